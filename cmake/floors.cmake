@@ -1,0 +1,61 @@
+# floor(NAME ...) makes one floor of the house: a library whose sources can include only what lies below them.
+#
+# Headers are included by their path under src ("core/clock.h"). Each floor has an include root of its own that
+# holds links to its folders and nothing else, so a header of an upper floor isn't found from a lower one.
+#
+#   FOLDERS f...        the folders src/f belong to the floor
+#   FEATURE_FOLDER f    the folders src/<feature>/f of all features belong to it
+#   ROOT f              the folder f beside src belongs to it
+#   SEES t...           the floors and libraries below
+function(floor name)
+  cmake_parse_arguments(FLOOR "" "FEATURE_FOLDER;ROOT" "FOLDERS;SEES" ${ARGN})
+  set(folders "")
+  foreach(folder IN LISTS FLOOR_FOLDERS)
+    list(APPEND folders "src/${folder}|${folder}")
+  endforeach()
+  if(FLOOR_FEATURE_FOLDER)
+    file(GLOB found CONFIGURE_DEPENDS LIST_DIRECTORIES true RELATIVE ${CMAKE_SOURCE_DIR}/src
+         ${CMAKE_SOURCE_DIR}/src/*/${FLOOR_FEATURE_FOLDER})
+    foreach(folder IN LISTS found)
+      list(APPEND folders "src/${folder}|${folder}")
+    endforeach()
+  endif()
+  if(FLOOR_ROOT)
+    list(APPEND folders "${FLOOR_ROOT}|${FLOOR_ROOT}")
+  endif()
+
+  set(root ${CMAKE_BINARY_DIR}/floors/${name})
+  file(MAKE_DIRECTORY ${root})
+  set(sources "")
+  foreach(pair IN LISTS folders)
+    string(REPLACE "|" ";" pair "${pair}")
+    list(GET pair 0 place)
+    list(GET pair 1 link)
+    cmake_path(GET link PARENT_PATH parent)
+    if(parent)
+      file(MAKE_DIRECTORY ${root}/${parent})
+    endif()
+    file(CREATE_LINK ${CMAKE_SOURCE_DIR}/${place} ${root}/${link} SYMBOLIC)
+    file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${place}/*.cpp)
+    list(FILTER found EXCLUDE REGEX "/main/")
+    list(APPEND sources ${found})
+  endforeach()
+
+  if(sources)
+    add_library(${name} STATIC ${sources})
+    target_include_directories(${name} PUBLIC ${root})
+    target_link_libraries(${name} PUBLIC ${FLOOR_SEES})
+  else()
+    add_library(${name} INTERFACE)
+    target_include_directories(${name} INTERFACE ${root})
+    target_link_libraries(${name} INTERFACE ${FLOOR_SEES})
+  endif()
+endfunction()
+
+# program(NAME SOURCE FLOOR) makes a program of one source file on top of a floor.
+function(program name source floor)
+  if(EXISTS ${CMAKE_SOURCE_DIR}/${source})
+    add_executable(${name} ${source})
+    target_link_libraries(${name} PRIVATE ${floor})
+  endif()
+endfunction()

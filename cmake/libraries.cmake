@@ -1,0 +1,24 @@
+# The outside libraries, all from Debian's packages, grouped by the floor that uses them.
+find_package(PkgConfig REQUIRED)
+find_package(Threads REQUIRED)
+find_package(fmt REQUIRED)
+find_package(nlohmann_json REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+
+pkg_check_modules(CORE REQUIRED IMPORTED_TARGET sqlite3 zlib libzip openssl libsecret-1)
+pkg_check_modules(SCENE REQUIRED IMPORTED_TARGET sdl2 SDL2_mixer SDL2_image epoxy freetype2 raqm fontconfig)
+pkg_check_modules(NET REQUIRED IMPORTED_TARGET libcurl)
+pkg_check_modules(ART REQUIRED IMPORTED_TARGET cairo librsvg-2.0)
+
+function(library_group name)
+  add_library(lib_${name} INTERFACE)
+  target_link_libraries(lib_${name} INTERFACE ${ARGN})
+  add_library(lib::${name} ALIAS lib_${name})
+endfunction()
+
+library_group(core PkgConfig::CORE fmt::fmt nlohmann_json::nlohmann_json Threads::Threads)
+library_group(scene PkgConfig::SCENE)
+library_group(net PkgConfig::NET)
+library_group(server)
+library_group(art PkgConfig::ART)

@@ -1,0 +1,307 @@
+#pragma once
+
+#include "core/errors.h"
+#include "core/value.h"
+
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <concepts>
+#include <limits>
+#include <map>
+#include <optional>
+#include <string>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+// Typed records: a struct says once what each member is called outside, and can then be read, written and merged.
+//
+//     struct Letter {
+//         std::string from;
+//         int gold = 0;
+//         Observable<bool> read{false};
+//
+//         static void fields(auto& f)
+//         {
+//             f("from", &Letter::from, needed);
+//             f("gold", &Letter::gold);
+//             f("read", &Letter::read);
+//         }
+//     };
+//
+//     Letter letter = readRecord<Letter>(value);   // throws DataError: "gold: a whole number, not text"
+//     Value value = writeRecord(letter);
+//     updateRecord(letter, value);                 // in place: whoever observes a field hears of its change
+//     patchRecord(letter, value);                  // the same, but what the value leaves out stays as it is
+//
+// A member that the value leaves out, or that is null, keeps the struct's own default unless it is `needed`.
+// Members may be numbers, texts, bools, enums (their numbers), Values, records, and optionals, vectors, arrays and maps
+// of these. An empty list stands for an empty map and the other way round, since some writers can't tell them apart.
+
+namespace vq
+{
+
+struct Needed {
+};
+inline constexpr Needed needed;
+
+template <class T>
+class Observable;
+
+namespace record
+{
+
+struct AnyFields {
+    template <class... Args>
+    void operator()(Args&&...)
+    {
+    }
+};
+
+template <class T>
+concept Record = requires(AnyFields& f)
+{
+    T::fields(f);
+};
+
+template <class T>
+struct IsObservable : std::false_type {
+};
+template <class T>
+struct IsObservable<Observable<T>> : std::true_type {
+};
+
+template <class T>
+struct IsVector : std::false_type {
+};
+template <class T>
+struct IsVector<std::vector<T>> : std::true_type {
+};
+
+template <class T>
+struct IsArray : std::false_type {
+};
+template <class T, std::size_t N>
+struct IsArray<std::array<T, N>> : std::true_type {
+};
+
+template <class T>
+struct IsOptional : std::false_type {
+};
+template <class T>
+struct IsOptional<std::optional<T>> : std::true_type {
+};
+
+template <class T>
+concept Map = requires
+{
+    typename T::mapped_type;
+}
+&&!std::same_as<T, Value>;
+
+// The place in the data that is being read, for the text of an error.
+struct Place {
+    const Place* outer = nullptr;
+    std::string_view name;
+
+    std::string text() const
+    {
+        std::string path = outer ? outer->text() : std::string();
+        return path.empty() || name.empty() ? path + std::string(name) : path + "." + std::string(name);
+    }
+};
+
+[[noreturn]] void wrong(const Place& place, std::string_view expected, const Value& found);
+[[noreturn]] void missing(const Place& place, std::string_view field);
+
+template <class Key>
+Key readKey(const std::string& text, const Place& place)
+{
+    if constexpr (std::integral<Key>) {
+        Key key{};
+        auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), key);
+        if (fault != std::errc() || end != text.data() + text.size())
+            wrong(place, "whole numbers as keys", Value(text));
+        return key;
+    } else {
+        return Key(text);
+    }
+}
+
+template <class Key>
+std::string writeKey(const Key& key)
+{
+    if constexpr (std::integral<Key>)
+        return std::to_string(key);
+    else
+        return std::string(key);
+}
+
+template <class T>
+void read(T& target, const Value& value, const Place& place);
+
+// Reads the members that the value holds; `whole` also asks for the needed ones.
+template <Record T>
+void readFields(T& target, const Value& value, const Place& place, bool whole)
+{
+    const bool empty = value.is_array() && value.empty();
+    if (!value.is_object() && !empty)
+        wrong(place, "a record", value);
+    auto field = [&](const char* name, auto member, auto... option) {
+        constexpr bool isNeeded = sizeof...(option) > 0;
+        auto found = empty ? value.end() : value.find(name);
+        if (found != value.end() && !found->is_null())
+            read(target.*member, *found, Place{&place, name});
+        else if (isNeeded && whole)
+            missing(place, name);
+    };
+    T::fields(field);
+}
+
+template <class T>
+void read(T& target, const Value& value, const Place& place)
+{
+    if constexpr (std::same_as<T, Value>) {
+        target = value;
+    } else if constexpr (IsObservable<T>::value) {
+        auto fresh = typename T::value_type();
+        read(fresh, value, place);
+        target = std::move(fresh);
+    } else if constexpr (IsOptional<T>::value) {
+        read(target.emplace(), value, place);
+    } else if constexpr (std::same_as<T, bool>) {
+        if (!value.is_boolean() && !(value.is_number_integer() && (value == 0 || value == 1)))
+            wrong(place, "true or false", value);
+        target = value.is_boolean() ? value.get<bool>() : value == 1;
+    } else if constexpr (std::is_enum_v<T>) {
+        std::underlying_type_t<T> number{};
+        read(number, value, place);
+        target = static_cast<T>(number);
+    } else if constexpr (std::integral<T>) {
+        if (value.is_number_float()) {
+            const double number = value.get<double>();
+            if (number != std::floor(number) || !(std::abs(number) < 9007199254740992.0) ||
+                !std::in_range<T>(static_cast<long long>(number)))
+                wrong(place, "a whole number", value);
+            target = static_cast<T>(number);
+        } else if (value.is_number_unsigned() && std::in_range<T>(value.get<std::uint64_t>())) {
+            target = static_cast<T>(value.get<std::uint64_t>());
+        } else if (value.is_number_integer() && !value.is_number_unsigned() &&
+                   std::in_range<T>(value.get<std::int64_t>())) {
+            target = static_cast<T>(value.get<std::int64_t>());
+        } else {
+            wrong(place, "a whole number", value);
+        }
+    } else if constexpr (std::floating_point<T>) {
+        if (!value.is_number())
+            wrong(place, "a number", value);
+        target = value.get<T>();
+    } else if constexpr (std::same_as<T, std::string>) {
+        if (!value.is_string())
+            wrong(place, "text", value);
+        target = value.get_ref<const std::string&>();
+    } else if constexpr (IsVector<T>::value) {
+        if (!value.is_array() && !(value.is_object() && value.empty()))
+            wrong(place, "a list", value);
+        T fresh(value.size());
+        for (std::size_t i = 0; i < value.size(); ++i) {
+            typename T::value_type item{};
+            read(item, value[i], Place{&place, std::to_string(i)});
+            fresh[i] = std::move(item);
+        }
+        target = std::move(fresh);
+    } else if constexpr (IsArray<T>::value) {
+        if (!value.is_array() || value.size() != target.size())
+            wrong(place, fmt::format("a list of {}", target.size()), value);
+        for (std::size_t i = 0; i < target.size(); ++i)
+            read(target[i], value[i], Place{&place, std::to_string(i)});
+    } else if constexpr (Map<T>) {
+        if (!value.is_object() && !(value.is_array() && value.empty()))
+            wrong(place, "a map", value);
+        T fresh;
+        if (value.is_object())
+            for (const auto& [key, item] : value.items())
+                read(fresh[readKey<typename T::key_type>(key, place)], item, Place{&place, key});
+        target = std::move(fresh);
+    } else {
+        static_assert(Record<T>, "this type can't be read: give it a static fields()");
+        T fresh;
+        readFields(fresh, value, place, true);
+        target = std::move(fresh);
+    }
+}
+
+template <class T>
+Value write(const T& source)
+{
+    if constexpr (IsObservable<T>::value) {
+        return write(source.get());
+    } else if constexpr (IsOptional<T>::value) {
+        return source ? write(*source) : Value();
+    } else if constexpr (std::is_enum_v<T>) {
+        return static_cast<std::underlying_type_t<T>>(source);
+    } else if constexpr (IsVector<T>::value || IsArray<T>::value) {
+        Value list = Value::array();
+        for (const auto& item : source)
+            list.push_back(write(static_cast<const typename T::value_type&>(item)));
+        return list;
+    } else if constexpr (Map<T>) {
+        Value map = Value::object();
+        for (const auto& [key, item] : source)
+            map[writeKey(key)] = write(item);
+        return map;
+    } else if constexpr (Record<T>) {
+        Value map = Value::object();
+        auto field = [&](const char* name, auto member, auto...) {
+            Value value = write(source.*member);
+            if (!value.is_null())
+                map[name] = std::move(value);
+        };
+        T::fields(field);
+        return map;
+    } else {
+        return source;
+    }
+}
+
+}
+
+template <class T>
+T readRecord(const Value& value, std::string_view name = {})
+{
+    T result{};
+    record::read(result, value, record::Place{nullptr, name});
+    return result;
+}
+
+template <class T>
+Value writeRecord(const T& source)
+{
+    return record::write(source);
+}
+
+// Either the whole value is good and every member takes its new state, or nothing changes.
+template <record::Record T>
+void updateRecord(T& target, const Value& value, std::string_view name = {})
+{
+    T fresh = readRecord<T>(value, name);
+    auto field = [&](const char*, auto member, auto...) { target.*member = std::move(fresh.*member); };
+    T::fields(field);
+}
+
+template <record::Record T>
+void patchRecord(T& target, const Value& value, std::string_view name = {})
+{
+    const record::Place place{nullptr, name};
+    T fresh;
+    record::readFields(fresh, value, place, false);
+    auto field = [&](const char* key, auto member, auto...) {
+        auto found = value.is_object() ? value.find(key) : value.end();
+        if (found != value.end() && !found->is_null())
+            target.*member = std::move(fresh.*member);
+    };
+    T::fields(field);
+}
+
+}

@@ -1,0 +1,107 @@
+#include "core/record.h"
+#include "core/table.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+enum class Colour { white, green };
+
+struct Gift {
+    std::string id;
+    int count = 1;
+    static void fields(auto& f)
+    {
+        f("id", &Gift::id, needed);
+        f("count", &Gift::count);
+    }
+};
+
+struct Letter {
+    std::string from = "nobody";
+    double weight = 0.5;
+    Colour colour = Colour::white;
+    std::vector<Gift> gifts;
+    std::map<int, bool> seen;
+    std::optional<std::uint8_t> rank;
+    static void fields(auto& f)
+    {
+        f("from", &Letter::from);
+        f("weight", &Letter::weight);
+        f("colour", &Letter::colour);
+        f("gifts", &Letter::gifts);
+        f("seen", &Letter::seen);
+        f("rank", &Letter::rank);
+    }
+};
+
+TEST(Record, comesBackAsItWasWritten)
+{
+    const Value value = Value::parse(
+        R"({"from": "Ann", "colour": 1, "gifts": [{"id": "BS1"}, {"id": "D", "count": 20.0}], "seen": {"7": true}, "rank": 3})");
+    const auto letter = readRecord<Letter>(value);
+    EXPECT_EQ(letter.from, "Ann");
+    EXPECT_EQ(letter.weight, 0.5);
+    EXPECT_EQ(letter.colour, Colour::green);
+    EXPECT_EQ(letter.gifts[0].count, 1);
+    EXPECT_EQ(letter.gifts[1].count, 20);
+    EXPECT_TRUE(letter.seen.at(7));
+    EXPECT_EQ(writeRecord(readRecord<Letter>(writeRecord(letter))), writeRecord(letter));
+}
+
+TEST(Record, wrongDataNamesItsPlace)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {R"({"from": 5})", "letter.from: text, not number"},
+        {R"({"gifts": [{"id": "D"}, {"id": "D", "count": "2"}]})", "letter.gifts.1.count: a whole number, not string"},
+        {R"({"gifts": [{}]})", "letter.gifts.0.id: is missing"},
+        {R"({"rank": 256})", "letter.rank: a whole number, not number"},
+        {R"({"rank": -1})", "letter.rank: a whole number, not number"},
+        {R"({"rank": 1e300})", "letter.rank: a whole number, not number"},
+        {R"({"seen": {"x": true}})", "letter.seen: whole numbers as keys, not string"},
+        {R"("text")", "letter: a record, not string"},
+    };
+    for (const auto& [json, message] : cases) {
+        try {
+            readRecord<Letter>(Value::parse(json), "letter");
+            ADD_FAILURE() << json;
+        } catch (const DataError& error) {
+            EXPECT_STREQ(error.what(), message);
+        }
+    }
+}
+
+TEST(Record, anUpdateIsWholeOrNothingAndAPatchKeepsTheRest)
+{
+    Letter letter{.from = "Ann", .weight = 2};
+    EXPECT_THROW(updateRecord(letter, Value{{"from", "Bob"}, {"weight", "heavy"}}), DataError);
+    EXPECT_EQ(letter.from, "Ann");
+    patchRecord(letter, Value{{"from", "Bob"}});
+    EXPECT_EQ(letter.from, "Bob");
+    EXPECT_EQ(letter.weight, 2);
+    updateRecord(letter, Value{{"from", "Cid"}});
+    EXPECT_EQ(letter.weight, 0.5);
+    // A member that fails half-way through a patch leaves the record whole as well.
+    EXPECT_THROW(patchRecord(letter, Value{{"from", "Dan"}, {"weight", "heavy"}}), DataError);
+    EXPECT_EQ(letter.from, "Cid");
+}
+
+TEST(Table, isOrderedAsPeopleCountAndRefusesAWrongRow)
+{
+    const Table<Gift> table(Value::parse(R"({"MQ_10": {"id": "a"}, "MQ_2": {"id": "b"}, "A": {"id": "c"}})"), "task");
+    std::string order;
+    for (const auto& [id, row] : table)
+        order += id + " ";
+    EXPECT_EQ(order, "A MQ_2 MQ_10 ");
+    EXPECT_EQ(table.at("MQ_2").id, "b");
+    EXPECT_EQ(table.find("MQ_3"), nullptr);
+    try {
+        Table<Gift>(Value::parse(R"({"MQ_1": {"count": 2}})"), "task");
+        ADD_FAILURE();
+    } catch (const DataError& error) {
+        EXPECT_STREQ(error.what(), "table task, row MQ_1.id: is missing");
+    }
+}
+
+}

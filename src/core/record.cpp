@@ -17,6 +17,18 @@ void record::missing(const Place& place, std::string_view field)
     throw DataError(fmt::format("{}: is missing", Place{&place, field}.text()));
 }
 
+std::size_t record::readWord(const Value& value, const char* const* words, std::size_t count, const Place& place)
+{
+    if (!value.is_string())
+        wrong(place, "text", value);
+    const auto& text = value.get_ref<const std::string&>();
+    const auto found = std::find(words, words + count, text);
+    if (found == words + count)
+        throw DataError(
+            fmt::format("{}: one of {}, not \"{}\"", place.text(), fmt::join(words, words + count, ", "), text));
+    return static_cast<std::size_t>(found - words);
+}
+
 bool naturalLess(std::string_view a, std::string_view b)
 {
     auto digit = [](char c) { return std::isdigit(static_cast<unsigned char>(c)) != 0; };

@@ -36,8 +36,13 @@
 //     patchRecord(letter, value);                  // the same, but what the value leaves out stays as it is
 //
 // A member that the value leaves out, or that is null, keeps the struct's own default unless it is `needed`.
-// Members may be numbers, texts, bools, enums (their numbers), Values, records, and optionals, vectors, arrays and maps
-// of these. An empty list stands for an empty map and the other way round, since some writers can't tell them apart.
+// Members may be numbers, texts, bools, enums, Values, records, and optionals, vectors, arrays and maps of these. An
+// enum is a number outside, or one of the words that a function beside it gives in the enum's order:
+//
+//     enum class Season { spring, summer };
+//     constexpr auto wordsOf(Season) { return std::array{"spring", "summer"}; }
+//
+// An empty list stands for an empty map and the other way round, since some writers can't tell them apart.
 
 namespace vq
 {
@@ -94,6 +99,12 @@ struct IsOptional<std::optional<T>> : std::true_type {
 };
 
 template <class T>
+concept Worded = std::is_enum_v<T> && requires(T value)
+{
+    wordsOf(value);
+};
+
+template <class T>
 concept Map = requires
 {
     typename T::mapped_type;
@@ -114,6 +125,7 @@ struct Place {
 
 [[noreturn]] void wrong(const Place& place, std::string_view expected, const Value& found);
 [[noreturn]] void missing(const Place& place, std::string_view field);
+std::size_t readWord(const Value& value, const char* const* words, std::size_t count, const Place& place);
 
 template <class Key>
 Key readKey(const std::string& text, const Place& place)
@@ -174,6 +186,9 @@ void read(T& target, const Value& value, const Place& place)
         if (!value.is_boolean() && !(value.is_number_integer() && (value == 0 || value == 1)))
             wrong(place, "true or false", value);
         target = value.is_boolean() ? value.get<bool>() : value == 1;
+    } else if constexpr (Worded<T>) {
+        constexpr auto words = wordsOf(T{});
+        target = static_cast<T>(readWord(value, words.data(), words.size(), place));
     } else if constexpr (std::is_enum_v<T>) {
         std::underlying_type_t<T> number{};
         read(number, value, place);
@@ -239,6 +254,8 @@ Value write(const T& source)
         return write(source.get());
     } else if constexpr (IsOptional<T>::value) {
         return source ? write(*source) : Value();
+    } else if constexpr (Worded<T>) {
+        return wordsOf(source)[static_cast<std::size_t>(source)];
     } else if constexpr (std::is_enum_v<T>) {
         return static_cast<std::underlying_type_t<T>>(source);
     } else if constexpr (IsVector<T>::value || IsArray<T>::value) {

@@ -8,6 +8,12 @@ namespace vq
 
 enum class Colour { white, green };
 
+enum class Season { spring, summer };
+constexpr auto wordsOf(Season)
+{
+    return std::array{"spring", "summer"};
+}
+
 struct Gift {
     std::string id;
     int count = 1;
@@ -25,6 +31,7 @@ struct Letter {
     std::vector<Gift> gifts;
     std::map<int, bool> seen;
     std::optional<std::uint8_t> rank;
+    Season season = Season::spring;
     static void fields(auto& f)
     {
         f("from", &Letter::from);
@@ -33,13 +40,14 @@ struct Letter {
         f("gifts", &Letter::gifts);
         f("seen", &Letter::seen);
         f("rank", &Letter::rank);
+        f("season", &Letter::season);
     }
 };
 
 TEST(Record, comesBackAsItWasWritten)
 {
     const Value value = Value::parse(
-        R"({"from": "Ann", "colour": 1, "gifts": [{"id": "BS1"}, {"id": "D", "count": 20.0}], "seen": {"7": true}, "rank": 3})");
+        R"({"from": "Ann", "colour": 1, "gifts": [{"id": "BS1"}, {"id": "D", "count": 20.0}], "seen": {"7": true}, "rank": 3, "season": "summer"})");
     const auto letter = readRecord<Letter>(value);
     EXPECT_EQ(letter.from, "Ann");
     EXPECT_EQ(letter.weight, 0.5);
@@ -47,6 +55,7 @@ TEST(Record, comesBackAsItWasWritten)
     EXPECT_EQ(letter.gifts[0].count, 1);
     EXPECT_EQ(letter.gifts[1].count, 20);
     EXPECT_TRUE(letter.seen.at(7));
+    EXPECT_EQ(letter.season, Season::summer);
     EXPECT_EQ(writeRecord(readRecord<Letter>(writeRecord(letter))), writeRecord(letter));
 }
 
@@ -56,6 +65,7 @@ TEST(Record, wrongDataNamesItsPlace)
         {R"({"from": 5})", "letter.from: text, not number"},
         {R"({"gifts": [{"id": "D"}, {"id": "D", "count": "2"}]})", "letter.gifts.1.count: a whole number, not string"},
         {R"({"gifts": [{}]})", "letter.gifts.0.id: is missing"},
+        {R"({"season": "winter"})", "letter.season: one of spring, summer, not \"winter\""},
         {R"({"rank": 256})", "letter.rank: a whole number, not number"},
         {R"({"rank": -1})", "letter.rank: a whole number, not number"},
         {R"({"rank": 1e300})", "letter.rank: a whole number, not number"},

@@ -48,6 +48,29 @@ void report(std::string_view what, BugLevel level = BugLevel::eLow);
 // Reports when something doesn't hold. The caller has to deal with the answer.
 [[nodiscard]] bool check(bool holds, std::string_view what);
 
+namespace detail
+{
+void caught(std::string_view border, std::string_view what, const Trace* trace) noexcept;
+}
+
+// Runs one step that must not take others down with it: one touch, one timer, one handler, one reply. What it throws
+// ends here, is logged with its trace and reported. Tells whether the step came through.
+template <class Step>
+bool guard(const char* border, Step&& step) noexcept
+{
+    try {
+        step();
+        return true;
+    } catch (const Error& error) {
+        detail::caught(border, error.what(), &error.trace());
+    } catch (const std::exception& error) {
+        detail::caught(border, error.what(), nullptr);
+    } catch (...) {
+        detail::caught(border, "something unknown was thrown", nullptr);
+    }
+    return false;
+}
+
 // Ends the current step when something doesn't hold.
 inline void require(bool holds, std::string_view what)
 {

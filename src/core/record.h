@@ -98,6 +98,13 @@ template <class T>
 struct IsOptional<std::optional<T>> : std::true_type {
 };
 
+// An open set that keeps its bindings when it is filled anew.
+template <class T>
+concept OpenSet = requires(T set, std::map<typename T::key_type, typename T::mapped_type> fresh)
+{
+    set.updateTo(fresh);
+};
+
 template <class T>
 concept Worded = std::is_enum_v<T> && requires(T value)
 {
@@ -231,6 +238,10 @@ void read(T& target, const Value& value, const Place& place)
             wrong(place, fmt::format("a list of {}", target.size()), value);
         for (std::size_t i = 0; i < target.size(); ++i)
             read(target[i], value[i], Place{&place, std::to_string(i)});
+    } else if constexpr (OpenSet<T>) {
+        std::map<typename T::key_type, typename T::mapped_type> fresh;
+        read(fresh, value, place);
+        target.updateTo(std::move(fresh));
     } else if constexpr (Map<T>) {
         if (!value.is_object() && !(value.is_array() && value.empty()))
             wrong(place, "a map", value);

@@ -1,0 +1,137 @@
+#pragma once
+
+#include "core/record.h"
+#include "core/signal.h"
+
+#include <map>
+#include <string>
+
+namespace vq
+{
+
+// An open set of values by key (items by id, heroes by id) that tells of every write.
+//
+// A write tells, in this order: whoever bound the key; "add" for a key that had no value, "remove" for one that loses
+// it, "set" for any other; then "update". Writing an equal value tells all of that again. Values stay where they are
+// for as long as their key has one, so a record in the set may hold observable fields of its own, and a reload leaves
+// their bindings alone.
+template <class V, class K = std::string>
+class BindableArray
+{
+public:
+    using mapped_type = V;
+    using key_type = K;
+    using Change = std::function<void(const K&, const V&)>;
+    using KeyHandler = std::function<void(const V*)>;
+
+    BindableArray() = default;
+    explicit BindableArray(std::map<K, V> values) : values_(std::move(values)) {}
+    BindableArray(const BindableArray& other) : values_(other.values_) {}
+    BindableArray& operator=(const BindableArray& other)
+    {
+        updateTo(other.values_);
+        return *this;
+    }
+
+    const V* find(const K& key) const
+    {
+        auto found = values_.find(key);
+        return found == values_.end() ? nullptr : &found->second;
+    }
+    V* find(const K& key) { return const_cast<V*>(std::as_const(*this).find(key)); }
+
+    // The value of a key, or the type's own default.
+    V get(const K& key) const
+    {
+        const V* value = find(key);
+        return value ? *value : V{};
+    }
+
+    void set(const K& key, V value)
+    {
+        auto [place, isNew] = values_.try_emplace(key);
+        place->second = std::move(value);
+        tell(key, isNew ? added_ : set_);
+    }
+
+    void remove(const K& key)
+    {
+        auto found = values_.find(key);
+        if (found == values_.end())
+            return;
+        auto gone = values_.extract(found);
+        if (auto bound = byKey_.find(key); bound != byKey_.end())
+            bound->second.raise(nullptr);
+        removed_.raise(gone.key(), gone.mapped());
+        updated_.raise(gone.key(), gone.mapped());
+    }
+
+    // Takes over another set key by key: first every value it holds, then the removal of what it lacks, then
+    // "updateTo".
+    void updateTo(std::map<K, V> fresh)
+    {
+        for (auto& [key, value] : fresh)
+            set(key, std::move(value));
+        std::vector<K> gone;
+        for (const auto& [key, value] : values_)
+            if (!fresh.contains(key))
+                gone.push_back(key);
+        for (const K& key : gone)
+            remove(key);
+        updatedTo_.raise();
+    }
+
+    // Hears the key's value now and after every write; null when it has none.
+    void bind(Owner& owner, const K& key, KeyHandler handler, int priority = 1) const
+    {
+        byKey_[key].bind(owner, handler, priority);
+        guard("listener", [&] { handler(find(key)); });
+    }
+    void bindAdd(Owner& owner, Change handler, int priority = 1) const
+    {
+        added_.bind(owner, std::move(handler), priority);
+    }
+    void bindRemove(Owner& owner, Change handler, int priority = 1) const
+    {
+        removed_.bind(owner, std::move(handler), priority);
+    }
+    void bindSet(Owner& owner, Change handler, int priority = 1) const
+    {
+        set_.bind(owner, std::move(handler), priority);
+    }
+    // Hears every write. A key that was removed is no longer found in the set.
+    void bindUpdate(Owner& owner, Change handler, int priority = 1) const
+    {
+        updated_.bind(owner, std::move(handler), priority);
+    }
+    void bindUpdateTo(Owner& owner, std::function<void()> handler, int priority = 1) const
+    {
+        updatedTo_.bind(owner, std::move(handler), priority);
+    }
+
+    auto begin() const { return values_.begin(); }
+    auto end() const { return values_.end(); }
+    std::size_t size() const { return values_.size(); }
+    bool empty() const { return values_.empty(); }
+    bool contains(const K& key) const { return values_.contains(key); }
+
+private:
+    // A handler may remove the key, so each step looks for the value again.
+    void tell(const K& key, const Signal<const K&, const V&>& kind)
+    {
+        const K held = key;
+        if (auto bound = byKey_.find(held); bound != byKey_.end())
+            bound->second.raise(find(held));
+        if (const V* value = find(held))
+            kind.raise(held, *value);
+        if (const V* value = find(held))
+            updated_.raise(held, *value);
+    }
+
+    std::map<K, V> values_;
+    mutable std::map<K, Signal<const V*>> byKey_;
+    Signal<const K&, const V&> mutable added_, removed_, set_, updated_;
+    mutable Signal<> updatedTo_;
+};
+
+}

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/table.h"
+#include "core/levels.h"
 
 #include <array>
 #include <functional>
@@ -110,18 +110,41 @@ struct SoldierStats : UnitStats {
     }
 };
 
+// How a soldier fares against each soldier class: damage added to its blows, and taken from theirs. A fight takes this
+// from the team's own record.
+struct SoldierFeature {
+    double dmgAdd1 = 0, dmgAdd2 = 0, dmgAdd3 = 0, dmgAdd4 = 0, dmgAdd5 = 0;
+    double dmgRdu1 = 0, dmgRdu2 = 0, dmgRdu3 = 0, dmgRdu4 = 0, dmgRdu5 = 0;
+
+    static void fields(auto& f)
+    {
+        f("dmgAdd_1", &SoldierFeature::dmgAdd1);
+        f("dmgAdd_2", &SoldierFeature::dmgAdd2);
+        f("dmgAdd_3", &SoldierFeature::dmgAdd3);
+        f("dmgAdd_4", &SoldierFeature::dmgAdd4);
+        f("dmgAdd_5", &SoldierFeature::dmgAdd5);
+        f("dmgRdu_1", &SoldierFeature::dmgRdu1);
+        f("dmgRdu_2", &SoldierFeature::dmgRdu2);
+        f("dmgRdu_3", &SoldierFeature::dmgRdu3);
+        f("dmgRdu_4", &SoldierFeature::dmgRdu4);
+        f("dmgRdu_5", &SoldierFeature::dmgRdu5);
+    }
+};
+
 enum class SoldierClass { footman = 1, bowman, cavalryman, magicman, pikeman };
 
 struct SoldierRow {
     SoldierClass type = SoldierClass::footman;
     int grade = 1;
     SoldierStats property;
+    SoldierFeature feature;
 
     static void fields(auto& f)
     {
         f("type", &SoldierRow::type, needed);
         f("grade", &SoldierRow::grade, needed);
         f("property", &SoldierRow::property, needed);
+        f("feature", &SoldierRow::feature);
     }
 };
 
@@ -186,7 +209,7 @@ struct Target {
     TargetUnits units;
     TargetTeams teams;
 };
-Target readTarget(std::string_view text);
+Target readTarget(std::string_view text, std::string_view place = "target");
 
 // What a hero's skill does to one side. In a passive skill the bonuses last for the whole fight and hp raises health.
 struct SkillEffect : Bonuses {
@@ -424,11 +447,6 @@ struct AtkParamsRow {
     static void fields(auto& f) { f("atk_params", &AtkParamsRow::atkParams, needed); }
 };
 
-struct ConstantRow {
-    double shuzhi = 0;
-    static void fields(auto& f) { f("shuzhi", &ConstantRow::shuzhi, needed); }
-};
-
 // Points of anger, of the 1000 that an ultimate skill takes.
 struct AngerGains {
     double heroInitial = 0;       // every hero at the start
@@ -438,8 +456,9 @@ struct AngerGains {
     double killHero = 0, killSoldier = 0;
 };
 
-// All tables of the fight, each row checked and every id in it known. Never changes once loaded, so any number of
-// battles on any number of threads can share it.
+// All tables of the fight, each row checked and every id in it known. They never change once loaded, so any number of
+// battles on any number of threads can share them. Rows by level are found with findRow(table, id, level); soldiers
+// named without a level, and all buffs, use level 1.
 class BattleTables
 {
 public:
@@ -456,14 +475,5 @@ public:
     Table<AtkParamsRow> atkParams;  // "h7" for a hero's level, "s2_4" for a soldier's grade and level
     AngerGains anger;
 };
-
-// The row named by the id itself, or else by the id and level. Fights use level 1 of soldiers without one, and of
-// buffs.
-template <class Row>
-const Row* findRow(const Table<Row>& table, std::string_view id, int level = 1)
-{
-    const Row* row = table.find(id);
-    return row ? row : table.find(fmt::format("{}_{}", id, level));
-}
 
 }

@@ -1,5 +1,4 @@
-#include "core/record.h"
-#include "core/table.h"
+#include "core/levels.h"
 
 #include <gtest/gtest.h>
 
@@ -112,6 +111,23 @@ TEST(Table, isOrderedAsPeopleCountAndRefusesAWrongRow)
     } catch (const DataError& error) {
         EXPECT_STREQ(error.what(), "table task, row MQ_1.id: is missing");
     }
+}
+
+TEST(Table, levelsLeftOutLieBetweenTheirNeighbours)
+{
+    const Table<Letter> table(Value::parse(R"({
+        "SK1_H2_1": {"weight": 10, "gifts": [{"id": "D", "count": 1}], "rank": 1},
+        "SK1_H2_11": {"weight": 30, "gifts": [], "rank": 6},
+        "SK1_H10_1": {"weight": 7},
+        "SK3": {"weight": 3}})"),
+                              "letter");
+    EXPECT_EQ(findRow(table, "SK1_H2_6")->weight, 20);
+    EXPECT_EQ(findRow(table, "SK1_H2", 6)->rank, 4);
+    EXPECT_EQ(findRow(table, "SK1_H2", 6)->gifts.size(), 1u);
+    EXPECT_EQ(findRow(table, "SK1_H2", 11)->weight, 30);
+    EXPECT_EQ(findRow(table, "SK3", 5)->weight, 3);
+    for (const char* none : {"SK1_H2_0", "SK1_H2_12", "SK1_H2", "SK1_H10_2", "SK2_1", "SK9_1", "SK1_H2_x", ""})
+        EXPECT_FALSE(findRow(table, none)) << none;
 }
 
 }

@@ -1,0 +1,69 @@
+// Builds the pictures of the game from their recipes, and makes contact sheets of them.
+#include "atlas.h"
+
+#include "sheet.h"
+
+#include <fmt/format.h>
+
+using namespace vq::art;
+using nlohmann::json;
+
+namespace
+{
+
+void writeWhenChanged(const std::filesystem::path& path, const json& value)
+{
+    std::string text = value.dump(1, '\t');
+    if (!std::filesystem::exists(path) || readFile(path) != text)
+        writeFile(path, text);
+}
+
+void build(const std::filesystem::path& source, const std::filesystem::path& out, const std::filesystem::path& cache)
+{
+    Drawings drawings(source / "content/art", source / "tools/art/node_modules/@iconify-json", cache);
+    Recipes recipes = readRecipes(source / "content/art", drawings);
+    size_t painted = paint(recipes.pictures, cache);
+
+    std::map<std::string, std::vector<const Picture*>> atlases;
+    for (const Picture& picture : recipes.pictures)
+        atlases[picture.atlas].push_back(&picture);
+    std::vector<std::pair<std::string, std::vector<const Picture*>>> list(atlases.begin(), atlases.end());
+    std::vector<json> parts(list.size());
+    inParallel(list.size(), [&](size_t i) { parts[i] = layAtlas(list[i].first, list[i].second, cache, out); });
+
+    json manifest = {{"atlases", json::object()}, {"pictures", json::object()}};
+    for (const json& part : parts) {
+        manifest["atlases"].update(part["atlases"]);
+        manifest["pictures"].update(part["pictures"]);
+    }
+    json animations = json::object();
+    for (auto& [name, animation] : recipes.animations)
+        animations[name] = {{"frames", animation.frames}, {"loop", animation.loop}};
+    writeWhenChanged(out / "pictures.json", manifest);
+    writeWhenChanged(out / "animations.json", animations);
+    fmt::print("{} pictures, {} painted, {} atlases\n", recipes.pictures.size(), painted, manifest["atlases"].size());
+}
+
+}
+
+int main(int count, char** arguments)
+{
+    std::vector<std::string> words(arguments + 1, arguments + count);
+    try {
+        if (words.size() == 3 && words[0] != "--sheet")
+            build(words[0], words[1], words[2]);
+        else if (words.size() >= 2 && words.size() <= 4 && words[0] == "--sheet")
+            drawSheet(VORQUILL_PACK, words[1], words.size() > 2 ? words[2] : "*",
+                      words.size() > 3 ? std::stod(words[3]) : 1);
+        else {
+            fmt::print(stderr,
+                       "art-builder SOURCE PACK CACHE                       builds the pictures\n"
+                       "art-builder --sheet OUT.png [PATTERN [SCALE]]       shows them, such as 'btn_*' at 2\n");
+            return 2;
+        }
+    } catch (const std::exception& e) {
+        fmt::print(stderr, "art-builder: {}\n", e.what());
+        return 1;
+    }
+    return 0;
+}

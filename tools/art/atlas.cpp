@@ -1,0 +1,182 @@
+#include "atlas.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <fmt/format.h>
+#include <numeric>
+#include <optional>
+
+namespace vq::art
+{
+
+using nlohmann::json;
+
+namespace
+{
+
+constexpr int largestPage = 2048;
+constexpr int border = 1; // pixels around each picture that repeat its edge, so that neighbours don't bleed in
+
+struct Box {
+    int x = 0, y = 0, w = 0, h = 0;
+    bool operator==(const Box&) const = default;
+};
+
+struct Placed {
+    Surface surface{nullptr, cairo_surface_destroy};
+    Box trimmed;             // what is left of the picture without its empty edges
+    std::optional<Box> spot; // where that lies on the page
+};
+
+uint32_t* row(cairo_surface_t* surface, int y)
+{
+    return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(surface) +
+                                       static_cast<ptrdiff_t>(y) * cairo_image_surface_get_stride(surface));
+}
+
+Box whole(cairo_surface_t* surface)
+{
+    return {0, 0, cairo_image_surface_get_width(surface), cairo_image_surface_get_height(surface)};
+}
+
+// The part of a picture that isn't empty, and one empty pixel around it for a smooth edge.
+Box withoutEmptyEdges(cairo_surface_t* surface)
+{
+    int width = cairo_image_surface_get_width(surface), height = cairo_image_surface_get_height(surface);
+    int left = width, top = height, right = 0, bottom = 0;
+    for (int y = 0; y < height; ++y) {
+        const uint32_t* pixels = row(surface, y);
+        for (int x = 0; x < width; ++x)
+            if (pixels[x] >> 24) {
+                left = std::min(left, x), right = std::max(right, x + 1);
+                top = std::min(top, y), bottom = y + 1;
+            }
+    }
+    if (right <= left)
+        return {0, 0, 1, 1};
+    left = std::max(0, left - 1), top = std::max(0, top - 1);
+    return {left, top, std::min(width, right + 1) - left, std::min(height, bottom + 1) - top};
+}
+
+// Places what fits on a page of this width and height, in rows, highest first. Returns how many are placed.
+size_t fillPage(std::vector<Placed*>& pictures, int width, int height)
+{
+    int x = 0, y = 0, rowHeight = 0;
+    size_t count = 0;
+    for (Placed* picture : pictures) {
+        int w = picture->trimmed.w + 2 * border, h = picture->trimmed.h + 2 * border;
+        if (x + w > width)
+            x = 0, y += rowHeight, rowHeight = 0;
+        picture->spot.reset();
+        if (x + w > width || y + h > height)
+            continue;
+        picture->spot = {x + border, y + border, picture->trimmed.w, picture->trimmed.h};
+        x += w, rowHeight = std::max(rowHeight, h), ++count;
+    }
+    return count;
+}
+
+void copyOnto(cairo_surface_t* page, const Placed& picture)
+{
+    const Box &from = picture.trimmed, &to = *picture.spot;
+    for (int y = -border; y < to.h + border; ++y) {
+        const uint32_t* source = row(picture.surface.get(), from.y + std::clamp(y, 0, from.h - 1)) + from.x;
+        uint32_t* target = row(page, to.y + y) + to.x;
+        std::memcpy(target, source, static_cast<size_t>(from.w) * 4);
+        target[-1] = source[0], target[to.w] = source[from.w - 1];
+    }
+}
+
+json list(const Box& box)
+{
+    return {box.x, box.y, box.w, box.h};
+}
+
+// Pages of a name: NAME, NAME-2, ... Each is as small as its pictures allow.
+json layPages(const std::string& name, std::vector<Placed*> left, const std::filesystem::path& out,
+              std::map<const Placed*, std::string>& pageOf)
+{
+    std::stable_sort(left.begin(), left.end(), [](auto* a, auto* b) { return a->trimmed.h > b->trimmed.h; });
+    json atlases = json::object();
+    for (int number = 1; !left.empty(); ++number) {
+        int width = 64, height = 64;
+        while (fillPage(left, width, height) < left.size() && height < largestPage)
+            (width <= height ? width : height) *= 2;
+        if (std::none_of(left.begin(), left.end(), [](auto* p) { return p->spot.has_value(); }))
+            throw std::runtime_error(fmt::format("{}: a picture is larger than a page", name));
+
+        std::string page = number == 1 ? name : fmt::format("{}-{}", name, number);
+        int used = 0;
+        for (Placed* picture : left)
+            if (picture->spot)
+                used = std::max(used, picture->spot->y + picture->spot->h + border);
+        Surface surface = newSurface(width, used);
+        std::vector<Placed*> rest;
+        for (Placed* picture : left) {
+            if (!picture->spot) {
+                rest.push_back(picture);
+                continue;
+            }
+            copyOnto(surface.get(), *picture);
+            pageOf[picture] = page;
+        }
+        cairo_surface_mark_dirty(surface.get());
+        std::string file = fmt::format("atlas/{}.png", page);
+        writePng(surface.get(), out / file);
+        atlases[page] = {{"file", file}, {"size", {width, used}}};
+        left = std::move(rest);
+    }
+    return atlases;
+}
+
+}
+
+json layAtlas(const std::string& name, const std::vector<const Picture*>& pictures, const std::filesystem::path& cache,
+              const std::filesystem::path& out)
+{
+    // What the atlas is made of. While it stays the same, so does the atlas.
+    json made = json::array();
+    for (const Picture* picture : pictures)
+        made.push_back({picture->name, picture->digest, picture->slice.value_or(std::array<double, 4>{})});
+    std::filesystem::path record = cache / "atlases" / (name + ".json");
+    if (std::filesystem::exists(record)) {
+        json last = json::parse(readFile(record), nullptr, false);
+        auto isThere = [&](const json& atlas) { return std::filesystem::exists(out / atlas["file"]); };
+        if (last.is_object() && last["made"] == made &&
+            std::all_of(last["atlases"].begin(), last["atlases"].end(), isThere))
+            return last;
+    }
+
+    // Pictures that look the same share their place: an animation that holds a pose costs nothing.
+    std::map<std::string, Placed> places;
+    for (const Picture* picture : pictures) {
+        Placed& place = places[picture->digest];
+        if (!place.surface) {
+            place.surface = readPng(paintedFile(*picture, cache));
+            place.trimmed = withoutEmptyEdges(place.surface.get());
+        }
+        if (picture->slice || pictures.size() == 1)
+            place.trimmed = whole(place.surface.get());
+    }
+    std::vector<Placed*> all;
+    for (auto& [digest, place] : places)
+        all.push_back(&place);
+    std::map<const Placed*, std::string> pageOf;
+    json result = {{"made", made}, {"atlases", layPages(name, all, out, pageOf)}, {"pictures", json::object()}};
+
+    for (const Picture* picture : pictures) {
+        const Placed& place = places[picture->digest];
+        json entry = {
+            {"atlas", pageOf[&place]}, {"frame", list(*place.spot)}, {"size", {picture->size.w, picture->size.h}}};
+        if (place.trimmed != whole(place.surface.get()))
+            entry["trim"] = {place.trimmed.x, place.trimmed.y};
+        if (picture->slice)
+            entry["slice"] = *picture->slice;
+        result["pictures"][picture->name] = entry;
+    }
+    writeFile(record, result.dump());
+    return result;
+}
+
+}

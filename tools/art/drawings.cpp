@@ -1,0 +1,328 @@
+#include "drawings.h"
+
+#include <cctype>
+#include <charconv>
+#include <fmt/format.h>
+#include <fstream>
+#include <set>
+#include <stdexcept>
+
+namespace vq::art
+{
+
+using nlohmann::json;
+
+namespace
+{
+
+bool isNameLetter(char c)
+{
+    return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.';
+}
+
+// Works out "w / 2 - 4", asking `lookUp` for the value of each name.
+template <class LookUp>
+class Calculation
+{
+public:
+    Calculation(std::string_view text, const LookUp& lookUp) : text_(text), lookUp_(lookUp) {}
+
+    double result()
+    {
+        double r = sum();
+        if (peek())
+            fail();
+        return r;
+    }
+
+private:
+    double sum()
+    {
+        double r = product();
+        while (peek() == '+' || peek() == '-')
+            r += text_[at_++] == '+' ? product() : -product();
+        return r;
+    }
+    double product()
+    {
+        double r = factor();
+        while (peek() == '*' || peek() == '/')
+            r = text_[at_++] == '*' ? r * factor() : r / factor();
+        return r;
+    }
+    double factor()
+    {
+        if (peek() == '-')
+            return ++at_, -factor();
+        if (peek() == '(') {
+            ++at_;
+            double r = sum();
+            if (peek() != ')')
+                fail();
+            return ++at_, r;
+        }
+        size_t from = at_;
+        while (at_ < text_.size() && isNameLetter(text_[at_]))
+            ++at_;
+        std::string word(text_.substr(from, at_ - from));
+        if (word.empty())
+            fail();
+        if (!std::isdigit(static_cast<unsigned char>(word[0])) && word[0] != '.')
+            word = lookUp_(word);
+        double number = 0;
+        auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
+        if (error != std::errc() || end != word.data() + word.size())
+            fail();
+        return number;
+    }
+    char peek()
+    {
+        while (at_ < text_.size() && text_[at_] == ' ')
+            ++at_;
+        return at_ < text_.size() ? text_[at_] : '\0';
+    }
+    [[noreturn]] void fail() { throw std::runtime_error(fmt::format("can't work out {{{}}}", text_)); }
+
+    std::string_view text_;
+    const LookUp& lookUp_;
+    size_t at_ = 0;
+};
+
+// The attributes of the tag that begins at `from`; `from` moves behind its end.
+Parameters readTag(std::string_view text, size_t& from)
+{
+    Parameters attributes;
+    size_t at = from + std::string_view("<draw").size();
+    while (true) {
+        while (at < text.size() && std::isspace(static_cast<unsigned char>(text[at])))
+            ++at;
+        if (text.substr(at, 2) == "/>")
+            break;
+        size_t equals = text.find("=\"", at);
+        size_t end = equals == text.npos ? text.npos : text.find('"', equals + 2);
+        if (end == text.npos)
+            throw std::runtime_error(fmt::format("a <draw> without its end: {}", text.substr(from, 60)));
+        attributes[std::string(text.substr(at, equals - at))] = text.substr(equals + 2, end - equals - 2);
+        at = end + 1;
+    }
+    from = at + 2;
+    return attributes;
+}
+
+// Gives the ids that a part declares a prefix of its own, so that two parts of one document don't mix them up.
+std::string withOwnIds(const std::string& body, const std::string& prefix)
+{
+    std::set<std::string, std::less<>> ids;
+    for (size_t at = 0; (at = body.find(" id=\"", at)) != body.npos;) {
+        at += 5;
+        ids.insert(body.substr(at, body.find('"', at) - at));
+    }
+    if (ids.empty())
+        return body;
+    std::string result;
+    size_t done = 0;
+    for (size_t at = 0; (at = body.find_first_of("#\"", at)) != body.npos; ++at) {
+        bool declares = body[at] == '"' && at >= 4 && body.compare(at - 4, 4, " id=") == 0;
+        if (body[at] == '"' && !declares)
+            continue;
+        size_t end = body.find_first_of("\")", at + 1);
+        if (end != body.npos && ids.contains(std::string_view(body).substr(at + 1, end - at - 1))) {
+            result.append(body, done, at + 1 - done).append(prefix);
+            done = at + 1;
+        }
+    }
+    return result.append(body, done);
+}
+
+// The text between <svg ...> and </svg>, and the tag's view box.
+std::pair<std::string, std::string> unwrapped(const std::string& svg)
+{
+    size_t open = svg.find("<svg");
+    size_t body = svg.find('>', open) + 1;
+    size_t box = svg.find("viewBox=\"", open);
+    size_t end = svg.rfind("</svg>");
+    if (open == svg.npos || box == svg.npos || box > body || end == svg.npos)
+        throw std::runtime_error("not an <svg viewBox=...> drawing");
+    box += 9;
+    return {svg.substr(body, end - body), svg.substr(box, svg.find('"', box) - box)};
+}
+
+}
+
+std::string readFile(const std::filesystem::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    if (!file)
+        throw std::runtime_error(fmt::format("can't read {}", path.string()));
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void writeFile(const std::filesystem::path& path, std::string_view text)
+{
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream file(path, std::ios::binary);
+    if (!file.write(text.data(), static_cast<std::streamsize>(text.size())).flush())
+        throw std::runtime_error(fmt::format("can't write {}", path.string()));
+}
+
+Drawings::Drawings(std::filesystem::path recipes, std::filesystem::path iconSets, std::filesystem::path cache)
+    : recipes_(std::move(recipes)), iconSets_(std::move(iconSets)), cache_(std::move(cache))
+{
+    json palette = json::parse(readFile(recipes_ / "palette.json"));
+    for (auto& [colour, tones] : palette.items())
+        for (auto& [tone, code] : tones.items())
+            palette_[colour][tone] = code;
+
+    // Each definition begins on a line of its own, indented by two blanks.
+    std::string look = unwrapped(fill(readFile(recipes_ / "look.svg"), {})).first;
+    for (size_t at = look.find("\n  <"); at != look.npos;) {
+        size_t next = look.find("\n  <", at + 1);
+        while (next != look.npos && look[next + 4] == '/')
+            next = look.find("\n  <", next + 1);
+        std::string element = look.substr(at, next - at);
+        if (size_t id = element.find(" id=\""); id != element.npos)
+            look_.emplace_back(element.substr(id + 5, element.find('"', id + 5) - id - 5), element);
+        at = next;
+    }
+}
+
+std::string Drawings::document(const std::string& name, const Parameters& parameters, Size size)
+{
+    return documentOf(fmt::format(R"(<draw name="{}" x="0" y="0" w="{}" h="{}"/>)", name, size.w, size.h), parameters,
+                      size);
+}
+
+std::string Drawings::documentOf(std::string_view body, const Parameters& parameters, Size size)
+{
+    parts_ = 0;
+    std::string drawn = expand(body, parameters);
+    return fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" )"
+                       R"(viewBox="0 0 {} {}"><defs>{}</defs>{}</svg>)",
+                       size.w, size.h, sharedDefinitions(drawn), drawn);
+}
+
+// Only the definitions that the body needs, and what those need: so a new gradient redraws only its users.
+std::string Drawings::sharedDefinitions(const std::string& body) const
+{
+    std::set<std::string> wanted;
+    auto collect = [&](const std::string& text, auto& self) -> void {
+        for (auto& [id, element] : look_)
+            if (!wanted.contains(id) &&
+                (text.find("(#" + id + ")") != text.npos || text.find("\"#" + id + "\"") != text.npos)) {
+                wanted.insert(id);
+                self(element, self);
+            }
+    };
+    collect(body, collect);
+    std::string result;
+    for (auto& [id, element] : look_)
+        if (wanted.contains(id))
+            result += element;
+    return result;
+}
+
+std::string Drawings::fill(std::string_view text, const Parameters& parameters) const
+{
+    std::string result;
+    size_t done = 0;
+    for (size_t open; (open = text.find('{', done)) != text.npos;) {
+        size_t close = text.find('}', open);
+        if (close == text.npos)
+            throw std::runtime_error("a { without its }");
+        result.append(text, done, open - done).append(value(text.substr(open + 1, close - open - 1), parameters));
+        done = close + 1;
+    }
+    return result.append(text, done);
+}
+
+std::string Drawings::value(std::string_view expression, const Parameters& parameters) const
+{
+    auto lookUp = [&](std::string_view name) -> std::string {
+        if (auto found = parameters.find(name); found != parameters.end())
+            return found->second;
+        if (size_t dot = name.find('.'); dot != name.npos) {
+            std::string_view colour = name.substr(0, dot);
+            auto parameter = parameters.find(colour);
+            auto tones = palette_.find(parameter == parameters.end() ? colour : std::string_view(parameter->second));
+            if (tones != palette_.end())
+                if (auto tone = tones->second.find(name.substr(dot + 1)); tone != tones->second.end())
+                    return tone->second;
+        }
+        throw std::runtime_error(fmt::format("nobody says what {{{}}} is", name));
+    };
+    if (size_t bar = expression.find('|'); bar != expression.npos) {
+        auto found = parameters.find(expression.substr(0, bar));
+        return found == parameters.end() ? std::string(expression.substr(bar + 1)) : found->second;
+    }
+    for (char c : expression)
+        if (!isNameLetter(c))
+            return fmt::format("{:.6g}", Calculation(expression, lookUp).result());
+    return lookUp(expression);
+}
+
+std::string Drawings::expand(std::string_view body, const Parameters& parameters)
+{
+    std::string filled = fill(body, parameters);
+    std::string result;
+    size_t done = 0;
+    for (size_t tag; (tag = filled.find("<draw ", done)) != filled.npos;) {
+        result.append(filled, done, tag - done);
+        result += placed(readTag(filled, tag), parameters);
+        done = tag;
+    }
+    return result.append(filled, done);
+}
+
+// Another drawing at its place. A <draw> without a name draws nothing: so a part can be left out by a parameter.
+std::string Drawings::placed(const Parameters& tag, const Parameters& parameters)
+{
+    Parameters inner = parameters;
+    for (auto& [name, text] : tag)
+        inner[name] = text;
+    const std::string& name = inner["name"];
+    if (name.empty())
+        return "";
+    try {
+        auto [body, box] = unwrapped(source(name));
+        std::string prefix = fmt::format("p{}-", ++parts_);
+        std::string drawn = expand(withOwnIds(body, prefix), inner);
+        return fmt::format(R"(<svg x="{}" y="{}" width="{}" height="{}" viewBox="{}" overflow="visible">{}</svg>)",
+                           fill("{x|0}", tag), fill("{y|0}", tag), inner.at("w"), inner.at("h"), fill(box, inner),
+                           drawn);
+    } catch (const std::exception& e) {
+        throw std::runtime_error(fmt::format("{}: {}", name, e.what()));
+    }
+}
+
+const std::string& Drawings::source(const std::string& name)
+{
+    auto found = sources_.find(name);
+    if (found == sources_.end()) {
+        bool ofSet = name.starts_with("emoji/") || name.starts_with("glyph/");
+        found = sources_.emplace(name, ofSet ? icon(name) : readFile(recipes_ / "drawings" / (name + ".svg"))).first;
+    }
+    return found->second;
+}
+
+// An icon of the two sets. They are a hundred megabytes of JSON, so what was used once is kept as a file.
+std::string Drawings::icon(const std::string& name)
+{
+    std::filesystem::path kept = cache_ / "icons" / (name + ".svg");
+    if (std::filesystem::exists(kept))
+        return readFile(kept);
+    std::string set = name.starts_with("emoji/") ? "fluent-emoji" : "game-icons";
+    if (!sets_.contains(set))
+        sets_[set] = json::parse(readFile(iconSets_ / set / "icons.json"));
+    const json& all = sets_[set];
+    std::string key = name.substr(6);
+    if (!all["icons"].contains(key))
+        throw std::runtime_error(fmt::format("{} has no icon {}", set, key));
+    std::string body = all["icons"][key]["body"];
+    for (size_t at; (at = body.find("currentColor")) != body.npos;)
+        body.replace(at, 12, "{fill|#fff}");
+    std::string svg = fmt::format(R"(<svg viewBox="0 0 {0} {0}">{1}</svg>)", all["width"].get<int>(), body);
+    writeFile(kept, svg);
+    return svg;
+}
+
+}

@@ -1,0 +1,112 @@
+#include "painter.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <exception>
+#include <fmt/format.h>
+#include <librsvg/rsvg.h>
+#include <mutex>
+#include <set>
+#include <stdexcept>
+#include <thread>
+
+namespace vq::art
+{
+
+namespace
+{
+
+constexpr double largestPicture = 2046; // the largest texture less the border around a picture
+
+void render(const Picture& picture, const std::filesystem::path& file)
+{
+    double scale = pixelsPerUnit(picture.size);
+    Surface surface = newSurface(static_cast<int>(std::ceil(picture.size.w * scale)),
+                                 static_cast<int>(std::ceil(picture.size.h * scale)));
+    GError* error = nullptr;
+    std::unique_ptr<RsvgHandle, decltype(&g_object_unref)> handle(
+        rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(picture.svg.data()), picture.svg.size(), &error),
+        g_object_unref);
+    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> context(cairo_create(surface.get()), cairo_destroy);
+    RsvgRectangle viewport{0, 0, picture.size.w * scale, picture.size.h * scale};
+    if (!handle || !rsvg_handle_render_document(handle.get(), context.get(), &viewport, &error)) {
+        std::string why = error ? error->message : "unknown";
+        g_clear_error(&error);
+        throw std::runtime_error(fmt::format("{}: can't be painted: {}", picture.name, why));
+    }
+    writePng(surface.get(), file);
+}
+
+}
+
+Surface newSurface(int width, int height)
+{
+    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), cairo_surface_destroy);
+    if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)
+        throw std::runtime_error(fmt::format("no picture of {} x {} pixels", width, height));
+    return surface;
+}
+
+Surface readPng(const std::filesystem::path& path)
+{
+    Surface surface(cairo_image_surface_create_from_png(path.c_str()), cairo_surface_destroy);
+    if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)
+        throw std::runtime_error(fmt::format("can't read {}", path.string()));
+    return surface;
+}
+
+// Written under another name first, so that a build that was stopped leaves no half picture.
+void writePng(cairo_surface_t* surface, const std::filesystem::path& path)
+{
+    std::filesystem::create_directories(path.parent_path());
+    std::filesystem::path unfinished = path.string() + ".part";
+    if (cairo_surface_write_to_png(surface, unfinished.c_str()) != CAIRO_STATUS_SUCCESS)
+        throw std::runtime_error(fmt::format("can't write {}", path.string()));
+    std::filesystem::rename(unfinished, path);
+}
+
+double pixelsPerUnit(Size size)
+{
+    return std::min(2.0, largestPicture / std::max(size.w, size.h));
+}
+
+std::filesystem::path paintedFile(const Picture& picture, const std::filesystem::path& cache)
+{
+    return cache / "painted" / (picture.digest + ".png");
+}
+
+size_t paint(const std::vector<Picture>& pictures, const std::filesystem::path& cache)
+{
+    std::vector<const Picture*> missing;
+    std::set<std::string> seen;
+    for (const Picture& picture : pictures)
+        if (seen.insert(picture.digest).second && !std::filesystem::exists(paintedFile(picture, cache)))
+            missing.push_back(&picture);
+    inParallel(missing.size(), [&](size_t i) { render(*missing[i], paintedFile(*missing[i], cache)); });
+    return missing.size();
+}
+
+void inParallel(size_t count, const std::function<void(size_t)>& work)
+{
+    std::atomic<size_t> next = 0;
+    std::mutex mutex;
+    std::exception_ptr failure;
+    std::vector<std::jthread> workers;
+    for (size_t i = 0; i < std::min<size_t>(count, std::max(1u, std::thread::hardware_concurrency())); ++i)
+        workers.emplace_back([&] {
+            for (size_t item; (item = next++) < count;)
+                try {
+                    work(item);
+                } catch (...) {
+                    std::scoped_lock lock(mutex);
+                    if (!failure)
+                        failure = std::current_exception();
+                }
+        });
+    workers.clear();
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+}

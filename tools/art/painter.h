@@ -1,0 +1,30 @@
+#pragma once
+
+#include "recipes.h"
+
+#include <cairo.h>
+#include <functional>
+#include <memory>
+
+namespace vq::art
+{
+
+using Surface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
+
+Surface newSurface(int width, int height);
+Surface readPng(const std::filesystem::path& path);
+void writePng(cairo_surface_t* surface, const std::filesystem::path& path);
+
+// How many pixels a design unit has: two, but fewer where a background would outgrow the largest texture.
+double pixelsPerUnit(Size size);
+
+// Where the painted picture is kept: under its digest, so that only what changed is painted again.
+std::filesystem::path paintedFile(const Picture& picture, const std::filesystem::path& cache);
+
+// Paints the pictures that aren't there yet, on all cores. Returns how many that were.
+size_t paint(const std::vector<Picture>& pictures, const std::filesystem::path& cache);
+
+// Calls work(0) ... work(count - 1) on all cores; throws the first failure once all are done.
+void inParallel(size_t count, const std::function<void(size_t)>& work);
+
+}

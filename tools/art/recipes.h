@@ -1,0 +1,41 @@
+#pragma once
+
+#include "drawings.h"
+
+#include <array>
+#include <optional>
+
+namespace vq::art
+{
+
+// One picture of the game, ready to be painted.
+struct Picture {
+    std::string name;
+    std::string atlas; // empty: the picture stands alone
+    std::string svg;
+    Size size;                                  // design units
+    std::optional<std::array<double, 4>> slice; // nine-slice caps: left, bottom, right, top
+    std::string digest;                         // the same for pictures that look the same
+};
+
+struct Animation {
+    int frames = 0;
+    bool loop = false;
+};
+
+struct Recipes {
+    std::vector<Picture> pictures;
+    std::map<std::string, Animation> animations;
+
+    // Fails when the name is taken.
+    void add(Picture picture);
+    void add(const std::string& name, Animation animation);
+
+private:
+    std::map<std::string, std::string> owners_; // picture to atlas
+};
+
+// Reads every recipe of a folder: pictures/*.json are families of pictures, figures/*.json are puppets.
+Recipes readRecipes(const std::filesystem::path& folder, Drawings& drawings);
+
+}

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <fmt/format.h>
 #include <fstream>
+#include <random>
 #include <set>
 #include <stdexcept>
 
@@ -262,15 +263,26 @@ std::string Drawings::value(std::string_view expression, const Parameters& param
 
 std::string Drawings::expand(std::string_view body, const Parameters& parameters)
 {
-    std::string filled = fill(body, parameters);
     std::string result;
     size_t done = 0;
-    for (size_t tag; (tag = filled.find("<draw ", done)) != filled.npos;) {
-        result.append(filled, done, tag - done);
-        result += placed(readTag(filled, tag), parameters);
+    for (size_t tag; (tag = body.find("<draw ", done)) != body.npos;) {
+        result += fill(body.substr(done, tag - done), parameters);
+        Parameters attributes = readTag(body, tag);
+        int times = attributes.contains("times") ? std::stoi(fill(attributes["times"], parameters)) : 1;
+        // A wood has no two equal trees: each copy gets its number and three chances between 0 and 1.
+        std::minstd_rand chance(static_cast<unsigned>(times));
+        for (int i = 0; i < times; ++i) {
+            Parameters copy = parameters;
+            if (times > 1) {
+                copy["i"] = std::to_string(i);
+                for (const char* name : {"p", "q", "r"})
+                    copy[name] = fmt::format("{:.3f}", static_cast<double>(chance() % 1000) / 1000);
+            }
+            result += placed(attributes, copy);
+        }
         done = tag;
     }
-    return result.append(filled, done);
+    return result += fill(body.substr(done), parameters);
 }
 
 // Another drawing at its place. A <draw> without a name draws nothing: so a part can be left out by a parameter.
@@ -278,17 +290,15 @@ std::string Drawings::placed(const Parameters& tag, const Parameters& parameters
 {
     Parameters inner = parameters;
     for (auto& [name, text] : tag)
-        inner[name] = text;
+        inner[name] = fill(text, parameters);
     const std::string& name = inner["name"];
     if (name.empty())
         return "";
     try {
         auto [body, box] = unwrapped(source(name));
-        std::string prefix = fmt::format("p{}-", ++parts_);
-        std::string drawn = expand(withOwnIds(body, prefix), inner);
+        std::string drawn = expand(withOwnIds(body, fmt::format("p{}-", ++parts_)), inner);
         return fmt::format(R"(<svg x="{}" y="{}" width="{}" height="{}" viewBox="{}" overflow="visible">{}</svg>)",
-                           fill("{x|0}", tag), fill("{y|0}", tag), inner.at("w"), inner.at("h"), fill(box, inner),
-                           drawn);
+                           inner.at("x"), inner.at("y"), inner.at("w"), inner.at("h"), fill(box, inner), drawn);
     } catch (const std::exception& e) {
         throw std::runtime_error(fmt::format("{}: {}", name, e.what()));
     }

@@ -1,9 +1,11 @@
 #include "recipes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fmt/format.h>
 #include <glib.h>
 #include <memory>
+#include <numbers>
 #include <sstream>
 #include <stdexcept>
 
@@ -58,7 +60,7 @@ void readFamily(const json& family, const std::string& atlas, Drawings& drawings
 {
     Parameters common;
     for (auto& [key, value] : family.items())
-        if (key != "each" && key != "name" && key != "draw" && key != "size" && key != "slice")
+        if (key != "each" && key != "name" && key != "draw" && key != "size" && key != "slice" && key != "frames" && key != "hold" && key != "loop")
             common[key] = text(value);
 
     for (Parameters& member : members(family.value("each", json::object()), common)) {
@@ -74,11 +76,14 @@ void readFamily(const json& family, const std::string& atlas, Drawings& drawings
         if (family.contains("slice"))
             picture.slice = family["slice"].get<std::array<double, 4>>();
 
-        int frames = family.value("frames", 0);
+        int frames = family.value("frames", 0), hold = family.value("hold", 1);
         for (int i = 1; i <= std::max(frames, 1); ++i) {
             if (frames) {
                 picture.name = fmt::format("{}_{}", name, i);
-                member["t"] = fmt::format("{:.4f}", (i - 1.0) / frames);
+                double t = static_cast<double>((i - 1) / hold * hold) / frames;
+                member["t"] = fmt::format("{:.4f}", t);
+                member["sin"] = fmt::format("{:.4f}", std::sin(t * 2 * std::numbers::pi));
+                member["cos"] = fmt::format("{:.4f}", std::cos(t * 2 * std::numbers::pi));
             }
             picture.svg = drawings.document(drawing, member, picture.size);
             recipes.add(picture);

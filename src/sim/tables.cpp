@@ -176,7 +176,8 @@ BattleTables::BattleTables(const std::function<Value(std::string_view)>& table)
     load(buffs, "skill_buff");
     load(lordSkills, "skill_lord_effect");
     load(scripts, "SkillAnimationConfig");
-    load(heroFrames, "HeroAnimationConfig");
+    if (const Value frames = table("HeroAnimationConfig"); !frames.is_null())
+        heroFrames = Table<FramesRow>(frames, "HeroAnimationConfig");
     load(atkParams, "skill_atk_params");
     anger = readAnger(Table<ConstantRow>(table("fight_constant"), "fight_constant"));
     Check(*this).all();

@@ -462,7 +462,7 @@ struct AngerGains {
 class BattleTables
 {
 public:
-    // `table` gives a table by its name, such as "hero". Throws DataError with table, row and column.
+    // `table` gives a table by its name, such as "hero", or null. Throws DataError with table, row and column.
     explicit BattleTables(const std::function<Value(std::string_view name)>& table);
 
     Table<HeroRow> heroes;          // "H1", "CH1"
@@ -471,8 +471,8 @@ public:
     Table<BuffRow> buffs;           // "BF25_1"
     Table<LordSkillRow> lordSkills; // "SK1_2"
     Table<SkillScript> scripts;     // "SK501_H1", "Lord_SK1"
-    Table<FramesRow> heroFrames;    // "H1_skill_back": how long the hero's ultimate skill holds its team
-    Table<AtkParamsRow> atkParams;  // "h7" for a hero's level, "s2_4" for a soldier's grade and level
+    Table<FramesRow> heroFrames;   // "H1_skill_back": how long an ultimate skill holds its team; none ships, so no time
+    Table<AtkParamsRow> atkParams; // "h7" for a hero's level, "s2_4" for a soldier's grade and level
     AngerGains anger;
 };
 

@@ -22,9 +22,9 @@ void Tie::untie()
 
 void Owner::end()
 {
-    if (anchor_) {
-        anchor_->alive = false;
-        drop(std::exchange(anchor_, nullptr));
+    if (lifeline_) {
+        lifeline_->alive = false;
+        drop(std::exchange(lifeline_, nullptr));
     }
     while (Tie* tie = first_) {
         tie->untie();
@@ -32,17 +32,17 @@ void Owner::end()
     }
 }
 
-void Owner::drop(Anchor* anchor)
+void Owner::drop(Lifeline* lifeline)
 {
-    if (anchor && --anchor->uses == 0)
-        delete anchor;
+    if (lifeline && --lifeline->uses == 0)
+        delete lifeline;
 }
 
-Owner::Anchor* Owner::anchor() const
+Owner::Lifeline* Owner::lifeline() const
 {
-    if (!anchor_)
-        anchor_ = new Anchor{1, true};
-    return anchor_;
+    if (!lifeline_)
+        lifeline_ = new Lifeline{1, true};
+    return lifeline_;
 }
 
 }

@@ -52,16 +52,16 @@ private:
     friend class Weak;
 
     // What weak references keep of an owner that may be gone.
-    struct Anchor {
+    struct Lifeline {
         int uses = 0;
         bool alive = true;
     };
 
-    Anchor* anchor() const;
-    static void drop(Anchor* anchor);
+    Lifeline* lifeline() const;
+    static void drop(Lifeline* lifeline);
 
     Tie* first_ = nullptr;
-    mutable Anchor* anchor_ = nullptr;
+    mutable Lifeline* lifeline_ = nullptr;
 };
 
 // A reference to somebody else's object: empty once that has ended.
@@ -70,22 +70,25 @@ class Weak
 {
 public:
     Weak() = default;
-    Weak(T* object) : object_(object), anchor_(object ? object->anchor() : nullptr) { take(); }
+    Weak(T* object) : object_(object), lifeline_(object ? static_cast<const Owner*>(object)->lifeline() : nullptr)
+    {
+        take();
+    }
     Weak(T& object) : Weak(&object) {}
-    Weak(const Weak& other) : object_(other.object_), anchor_(other.anchor_) { take(); }
+    Weak(const Weak& other) : object_(other.object_), lifeline_(other.lifeline_) { take(); }
     Weak(Weak&& other) noexcept
-        : object_(std::exchange(other.object_, nullptr)), anchor_(std::exchange(other.anchor_, nullptr))
+        : object_(std::exchange(other.object_, nullptr)), lifeline_(std::exchange(other.lifeline_, nullptr))
     {
     }
     Weak& operator=(Weak other) noexcept
     {
         std::swap(object_, other.object_);
-        std::swap(anchor_, other.anchor_);
+        std::swap(lifeline_, other.lifeline_);
         return *this;
     }
-    ~Weak() { Owner::drop(anchor_); }
+    ~Weak() { Owner::drop(lifeline_); }
 
-    T* get() const { return anchor_ && anchor_->alive ? object_ : nullptr; }
+    T* get() const { return lifeline_ && lifeline_->alive ? object_ : nullptr; }
     T* operator->() const { return get(); }
     T& operator*() const { return *get(); }
     explicit operator bool() const { return get() != nullptr; }
@@ -94,12 +97,12 @@ public:
 private:
     void take()
     {
-        if (anchor_)
-            ++anchor_->uses;
+        if (lifeline_)
+            ++lifeline_->uses;
     }
 
     T* object_ = nullptr;
-    Owner::Anchor* anchor_ = nullptr;
+    Owner::Lifeline* lifeline_ = nullptr;
 };
 
 }

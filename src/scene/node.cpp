@@ -1,0 +1,493 @@
+#include "scene/node.h"
+
+#include "scene/stage.h"
+
+#include <numbers>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr float clickTolerance = 20;
+constexpr float pressTolerance = 10;
+constexpr double pressInterval = 0.5;
+constexpr int pressTag = 999;
+
+std::uint8_t times(std::uint8_t a, std::uint8_t b)
+{
+    return static_cast<std::uint8_t>((a * b + 127) / 255);
+}
+
+}
+
+Node::~Node() = default;
+
+Node::Extras& Node::extras()
+{
+    if (!extras_)
+        extras_ = std::make_unique<Extras>();
+    return *extras_;
+}
+
+Node& Node::addChild(std::unique_ptr<Node> child, int z)
+{
+    require(child && !child->parent_, "a node has one parent");
+    Node& added = *child;
+    added.parent_ = this;
+    if (z != 0)
+        added.z_ = z;
+    unsorted_ = unsorted_ || (!children_.empty() && children_.back()->z_ > added.z_) || added.z_ < 0;
+    children_.push_back(std::move(child));
+    added.refreshPause(pausedTree_);
+    if (stage_)
+        added.enter(*stage_);
+    return added;
+}
+
+Node& Node::z(int order)
+{
+    if (z_ != order && parent_)
+        parent_->unsorted_ = true;
+    z_ = order;
+    return *this;
+}
+
+void Node::sortChildren()
+{
+    std::stable_sort(children_.begin(), children_.end(), [](const auto& a, const auto& b) { return a->z_ < b->z_; });
+    behind_ = static_cast<int>(
+        std::count_if(children_.begin(), children_.end(), [](const auto& child) { return child->z_ < 0; }));
+    unsorted_ = false;
+}
+
+const std::string& Node::name() const
+{
+    static const std::string none;
+    return extras_ ? extras_->name : none;
+}
+
+Node& Node::name(std::string text)
+{
+    extras().name = std::move(text);
+    return *this;
+}
+
+Node* Node::child(std::string_view name) const
+{
+    for (const auto& child : children_)
+        if (child->name() == name)
+            return child.get();
+    for (const auto& child : children_)
+        if (Node* found = child->child(name))
+            return found;
+    return nullptr;
+}
+
+std::unique_ptr<Node> Node::detach()
+{
+    require(parent_ != nullptr, "a node without a parent can't be detached");
+    if (stage_)
+        exit();
+    auto& siblings = parent_->children_;
+    auto place =
+        std::find_if(siblings.begin(), siblings.end(), [this](const auto& node) { return node.get() == this; });
+    std::unique_ptr<Node> self = std::move(*place);
+    siblings.erase(place);
+    parent_->unsorted_ = parent_->unsorted_ || z_ < 0;
+    parent_ = nullptr;
+    refreshPause(false);
+    return self;
+}
+
+void Node::removeSelf()
+{
+    if (!parent_)
+        return;
+    if (stage_)
+        stage_->leaving_.emplace_back(this);
+    else
+        removeNow();
+}
+
+void Node::removeNow()
+{
+    if (!parent_)
+        return;
+    Stage* const stage = stage_;
+    std::unique_ptr<Node> self = detach();
+    cleanup();
+    if (stage)
+        stage->gone_.push_back(std::move(self));
+}
+
+void Node::removeAllChildren()
+{
+    // A child that leaves may take others with it.
+    std::vector<Weak<Node>> all;
+    for (const auto& child : children_)
+        all.emplace_back(child.get());
+    for (const auto& child : all)
+        if (child)
+            child->removeSelf();
+}
+
+Node& Node::changeParent(Node& parent)
+{
+    if (parent_ == &parent)
+        return *this;
+    if (!parent_)
+        return *this;
+    const Vec2 place = parent.fromWorld(worldPos());
+    parent.addChild(detach());
+    return pos(place);
+}
+
+Signal<Node::Life>& Node::life()
+{
+    return extras().life;
+}
+
+void Node::enter(Stage& stage)
+{
+    stage_ = &stage;
+    keepBusy();
+    guard("node that enters", [this] { onEnter(); });
+    if (extras_)
+        extras_->life.raise(Life::enter);
+    for (std::size_t i = 0; stage_ && i < children_.size(); ++i)
+        if (!children_[i]->stage_)
+            children_[i]->enter(stage);
+}
+
+void Node::exit()
+{
+    for (std::size_t i = children_.size(); i-- > 0;)
+        if (i < children_.size() && children_[i]->stage_)
+            children_[i]->exit();
+    stage_->touches_.forget(*this);
+    guard("node that leaves", [this] { onExit(); });
+    if (extras_)
+        extras_->life.raise(Life::exit);
+    if (busyAt_ >= 0)
+        stage_->busy_[static_cast<std::size_t>(busyAt_)] = nullptr;
+    busyAt_ = -1;
+    stage_ = nullptr;
+}
+
+void Node::cleanup()
+{
+    for (const auto& child : children_)
+        child->cleanup();
+    guard("node that is cleaned up", [this] { onCleanup(); });
+    if (extras_)
+        extras_->life.raise(Life::cleanup);
+    stopAll();
+    Owner::end();
+}
+
+Node& Node::anchor(Vec2 point)
+{
+    anchor_ = point;
+    moved_ = true;
+    return *this;
+}
+
+Node& Node::size(Size size)
+{
+    if (size_ == size)
+        return *this;
+    size_ = size;
+    moved_ = true;
+    onResize();
+    return *this;
+}
+
+Node& Node::filter(Filter look)
+{
+    if (look.shader || extras_)
+        extras().filter = std::move(look);
+    return *this;
+}
+
+void Node::updateLocal() const
+{
+    float sine = 0, cosine = 1;
+    if (rotation_ != 0) {
+        const float angle = -rotation_ * std::numbers::pi_v<float> / 180;
+        sine = std::sin(angle);
+        cosine = std::cos(angle);
+    }
+    const float x = anchor_.x * size_.width, y = anchor_.y * size_.height;
+    local_.a = cosine * scale_.x;
+    local_.b = sine * scale_.x;
+    local_.c = -sine * scale_.y;
+    local_.d = cosine * scale_.y;
+    local_.tx = position_.x - local_.a * x - local_.c * y;
+    local_.ty = position_.y - local_.b * x - local_.d * y;
+    moved_ = false;
+}
+
+Matrix Node::toParent() const
+{
+    if (moved_)
+        updateLocal();
+    return local_;
+}
+
+Matrix Node::toWorld() const
+{
+    Matrix matrix = toParent();
+    for (const Node* node = parent_; node; node = node->parent_)
+        matrix = node->toParent() * matrix;
+    return matrix;
+}
+
+bool Node::containsWorld(Vec2 world) const
+{
+    return Rect{0, 0, size_.width, size_.height}.contains(fromWorld(world));
+}
+
+Rect Node::worldBounds() const
+{
+    Rect all = toWorld().around({0, 0, size_.width, size_.height});
+    for (const auto& child : children_)
+        if (child->visible_)
+            all = all.unitedWith(child->worldBounds());
+    return all;
+}
+
+void Node::show(Canvas& canvas, const Matrix& above, Color shadeAbove)
+{
+    if (!visible_)
+        return;
+    if (moved_)
+        updateLocal();
+    const Matrix at = above * local_;
+    Color shade = color_;
+    if (shadeAbove != Color()) {
+        shade = {times(shade.r, shadeAbove.r), times(shade.g, shadeAbove.g), times(shade.b, shadeAbove.b),
+                 times(shade.a, shadeAbove.a)};
+    }
+    if (opacity_ < 255)
+        shade.a = static_cast<std::uint8_t>(static_cast<float>(shade.a) * std::max(0.0f, opacity_) / 255 + 0.5f);
+
+    const Filter* const look = extras_ && extras_->filter.shader ? &extras_->filter : nullptr;
+    const Filter* const outer = canvas.filter();
+    if (look)
+        canvas.setFilter(look);
+    if (children_.empty()) {
+        draw(canvas, at, shade);
+    } else {
+        Color below;
+        if (colorReaches_)
+            below = shade;
+        below.a = opacityReaches_ ? shade.a : 255;
+        visit(canvas, at, shade, below);
+    }
+    if (look)
+        canvas.setFilter(outer);
+}
+
+void Node::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
+{
+    if (unsorted_)
+        sortChildren();
+    const std::size_t behind = static_cast<std::size_t>(behind_);
+    for (std::size_t i = 0; i < behind; ++i)
+        children_[i]->show(canvas, at, below);
+    draw(canvas, at, shade);
+    for (std::size_t i = behind; i < children_.size(); ++i)
+        children_[i]->show(canvas, at, below);
+}
+
+// ---- Time
+
+void Node::keepBusy()
+{
+    if (!stage_ || busyAt_ >= 0 || (running_.empty() && !(extras_ && extras_->frame)))
+        return;
+    busyAt_ = static_cast<int>(stage_->busy_.size());
+    stage_->busy_.push_back(this);
+}
+
+void Node::run(ActionPtr action, int tag)
+{
+    if (tag != noTag)
+        stop(tag);
+    running_.push_back({std::move(action), 0, tag});
+    keepBusy();
+}
+
+void Node::stop(int tag)
+{
+    for (Running& each : running_)
+        each.over = each.over || each.tag == tag;
+    if (stepping_ < 0)
+        std::erase_if(running_, [](const Running& each) { return each.over; });
+}
+
+void Node::stopAll()
+{
+    for (Running& each : running_)
+        each.over = true;
+    if (stepping_ < 0)
+        running_.clear();
+}
+
+bool Node::running(int tag) const
+{
+    return std::any_of(running_.begin(), running_.end(),
+                       [&](const Running& each) { return each.tag == tag && !each.over; });
+}
+
+void Node::step(float seconds)
+{
+    // An action may start and stop others, its own included, or take the node off the stage.
+    bool someOver = false;
+    const std::size_t count = running_.size();
+    for (std::size_t i = 0; i < count && stage_; ++i) {
+        if (!running_[i].over) {
+            stepping_ = static_cast<int>(i);
+            Action& action = *running_[i].action;
+            if (!running_[i].begun) {
+                running_[i].begun = true;
+                action.begin(*this);
+            }
+            const double elapsed = running_[i].elapsed += seconds;
+            const bool ended = elapsed >= action.duration();
+            action.at(*this, ended ? action.duration() : elapsed);
+            running_[i].over = running_[i].over || ended;
+        }
+        someOver = someOver || running_[i].over;
+    }
+    if (stage_ && extras_ && extras_->frame) {
+        const auto frame = extras_->frame;
+        guard("frame step", [&] { frame(seconds); });
+    }
+    stepping_ = -1;
+    if (someOver || !stage_)
+        std::erase_if(running_, [](const Running& each) { return each.over; });
+}
+
+void Node::performWithDelay(std::function<void()> step, double seconds, int tag)
+{
+    run(sequence(wait(seconds), call(std::move(step))), tag);
+}
+
+void Node::schedule(std::function<void()> step, double interval, int times, int tag)
+{
+    ActionPtr round = sequence(wait(interval), call(std::move(step)));
+    run(times > 0 ? repeat(times, std::move(round)) : forever(std::move(round)), tag);
+}
+
+void Node::onFrame(std::function<void(float)> step)
+{
+    extras().frame = std::move(step);
+    keepBusy();
+}
+
+Hold Node::pause(Reach reach)
+{
+    auto add = [reach](Node& node, int change) {
+        (reach == Reach::tree ? node.treeHolds_ : node.holds_) += change;
+        node.refreshPause(node.parent_ && node.parent_->pausedTree_);
+    };
+    add(*this, 1);
+    return Hold([add, node = Weak<Node>(this)] {
+        if (node)
+            add(*node, -1);
+    });
+}
+
+void Node::refreshPause(bool above)
+{
+    const bool paused = above || treeHolds_ > 0;
+    if (paused == pausedTree_)
+        return;
+    pausedTree_ = paused;
+    for (const auto& child : children_)
+        child->refreshPause(paused);
+}
+
+// ---- Touch
+
+void Node::onTouch(TouchHandler handler)
+{
+    extras().touch.push_back(std::make_shared<TouchHandler>(std::move(handler)));
+}
+
+void Node::onTouchFirst(TouchHandler handler)
+{
+    extras().touchFirst.push_back(std::make_shared<TouchHandler>(std::move(handler)));
+}
+
+void Node::onClick(std::function<void(const Touch&)> step)
+{
+    onTouch([step = std::move(step), armed = false](Touch& touch) mutable {
+        if (touch.began())
+            armed = true;
+        else if (touch.cancelled() || distance(touch.at(), touch.finger.start) > clickTolerance)
+            armed = false;
+        if (touch.ended() && std::exchange(armed, false))
+            step(touch);
+        return true;
+    });
+}
+
+void Node::onLongClick(std::function<void()> step, std::function<void(int)> end)
+{
+    struct Press {
+        bool held = false;
+        int steps = 0;
+    };
+    auto press = std::make_shared<Press>();
+    onTouch([this, press, step = std::move(step), end = std::move(end)](Touch& touch) {
+        auto letGo = [&] {
+            press->held = false;
+            stop(pressTag);
+        };
+        if (touch.began()) {
+            *press = {true, 0};
+            schedule(
+                [press, step] {
+                    ++press->steps;
+                    step();
+                },
+                pressInterval, 0, pressTag);
+        } else if (touch.cancelled() || distance(touch.at(), touch.finger.start) > pressTolerance) {
+            letGo();
+        } else if (touch.ended() && press->held) {
+            letGo();
+            if (press->steps == 0) {
+                press->steps = 1;
+                step();
+            }
+            if (end)
+                end(press->steps);
+        }
+        return true;
+    });
+}
+
+Node& Node::enableTouch(bool enabled)
+{
+    touchEnabled_ = enabled;
+    if (!enabled && stage_)
+        stage_->touches_.forget(*this);
+    return *this;
+}
+
+Node& Node::swallowTouch(bool swallows)
+{
+    extras().swallows = swallows;
+    return *this;
+}
+
+void Node::onKey(std::function<bool(const std::string&)> handler)
+{
+    extras().key = std::move(handler);
+}
+
+}

@@ -1,0 +1,115 @@
+#include "scene/stage.h"
+
+namespace vq
+{
+
+namespace
+{
+constexpr int wheelFingers = 1000; // no real finger has such a number
+}
+
+Stage::Stage(Size size)
+    : size_(size), touchLock_([this](bool held) {
+          if (held)
+              touches_.cancelAll();
+      }),
+      root_(std::make_unique<Node>())
+{
+    root_->anchor(0, 0).size(size);
+    root_->enter(*this);
+}
+
+Stage::~Stage()
+{
+    root_->exit();
+    root_->cleanup();
+}
+
+void Stage::resize(Size size)
+{
+    size_ = size;
+    root_->size(size);
+}
+
+void Stage::step(double seconds)
+{
+    const auto leaving = std::exchange(leaving_, {});
+    for (const auto& node : leaving)
+        if (node)
+            node->removeNow();
+
+    // Nodes that get something to do meanwhile begin with the next step; those that leave empty their place.
+    const float passed = static_cast<float>(seconds) * timeFactor_;
+    const std::size_t count = busy_.size();
+    for (std::size_t i = 0; i < count; ++i)
+        if (busy_[i] && !busy_[i]->paused())
+            busy_[i]->step(passed);
+
+    std::size_t kept = 0;
+    for (Node* node : busy_) {
+        if (!node)
+            continue;
+        const bool idle = node->running_.empty() && !(node->extras_ && node->extras_->frame);
+        node->busyAt_ = idle ? -1 : static_cast<int>(kept);
+        if (!idle)
+            busy_[kept++] = node;
+    }
+    busy_.resize(kept);
+    gone_.clear();
+}
+
+void Stage::draw(Canvas& canvas)
+{
+    root_->show(canvas, Matrix(), Color());
+}
+
+void Stage::touchBegan(int finger, Vec2 at)
+{
+    if (!touchLocked())
+        touches_.began(*root_, finger, at);
+}
+
+void Stage::wheel(Vec2 at, float turn)
+{
+    const float reach = 50, moved = reach * (turn > 0 ? 1.1f : 1 / 1.1f);
+    touchBegan(wheelFingers, at - Vec2{reach, 0});
+    touchBegan(wheelFingers + 1, at + Vec2{reach, 0});
+    touchMoved(wheelFingers, at - Vec2{moved, 0});
+    touchMoved(wheelFingers + 1, at + Vec2{moved, 0});
+    touchCancelled(wheelFingers);
+    touchCancelled(wheelFingers + 1);
+}
+
+void Stage::tap(Vec2 at)
+{
+    touchBegan(0, at);
+    touchEnded(0, at);
+}
+
+bool Stage::key(const std::string& key)
+{
+    return offerKey(*root_, key);
+}
+
+bool Stage::offerKey(Node& node, const std::string& key)
+{
+    if (!node.visible())
+        return false;
+    const auto& children = node.children();
+    for (std::size_t i = children.size(); i-- > 0;)
+        if (i < children.size() && offerKey(*children[i], key))
+            return true;
+    bool answered = false;
+    if (node.extras_ && node.extras_->key) {
+        const auto handler = node.extras_->key;
+        guard("key", [&] { answered = handler(key); });
+    }
+    return answered;
+}
+
+std::size_t Stage::busy() const
+{
+    return busy_.size();
+}
+
+}

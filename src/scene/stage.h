@@ -1,0 +1,64 @@
+#pragma once
+
+#include "scene/node.h"
+
+namespace vq
+{
+
+// Where the nodes live: it passes time to them, brings them touches and keys, and draws them. It needs no window, so a
+// test can play on one.
+class Stage
+{
+public:
+    explicit Stage(Size size);
+    Stage(const Stage&) = delete;
+    Stage& operator=(const Stage&) = delete;
+    ~Stage();
+
+    Node& root() { return *root_; }
+    const Size& size() const { return size_; }
+    Vec2 centre() const { return {size_.width / 2, size_.height / 2}; }
+    void resize(Size size);
+
+    // Lets time pass: actions and frame steps run, nodes that asked to leave go.
+    void step(double seconds);
+    void draw(Canvas& canvas);
+
+    // How fast time passes for the nodes; sounds follow it too.
+    float timeFactor() const { return timeFactor_; }
+    void timeFactor(float factor) { timeFactor_ = factor; }
+
+    void touchBegan(int finger, Vec2 at);
+    void touchMoved(int finger, Vec2 at) { touches_.moved(finger, at); }
+    void touchEnded(int finger, Vec2 at) { touches_.ended(finger, at); }
+    void touchCancelled(int finger) { touches_.cancel(finger); }
+    // A turn of the mouse wheel stands in for two fingers that move apart (above 0) or together.
+    void wheel(Vec2 at, float turn);
+    // A whole tap, for tests, tours and guides.
+    void tap(Vec2 at);
+    // While anybody keeps one of these, no touch begins, and those under way are cancelled.
+    [[nodiscard]] Hold lockTouch() { return touchLock_.take(); }
+    bool touchLocked() const { return touchLock_.held(); }
+
+    // A key that was released: "back", "menu" or its name. True when some node answered it.
+    bool key(const std::string& key);
+
+    // Nodes that hear about every frame or have actions under way.
+    std::size_t busy() const;
+
+private:
+    friend class Node;
+
+    bool offerKey(Node& node, const std::string& key);
+
+    Size size_;
+    Touches touches_;
+    Holds touchLock_;
+    std::vector<Node*> busy_;
+    std::vector<Weak<Node>> leaving_;
+    std::vector<std::unique_ptr<Node>> gone_; // may still be finishing a call; destroyed with the next step
+    std::unique_ptr<Node> root_;
+    float timeFactor_ = 1;
+};
+
+}

@@ -1,0 +1,117 @@
+#include "scene/texture.h"
+
+#include "core/errors.h"
+
+namespace vq
+{
+
+Texture::Texture(int width, int height, const std::uint8_t* rgba, Edge edge) : width_(width), height_(height)
+{
+    glGenTextures(1, &id_);
+    glBindTexture(GL_TEXTURE_2D, id_);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+    const GLint wrap = edge == Edge::repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+}
+
+Texture::~Texture()
+{
+    glDeleteTextures(1, &id_);
+}
+
+void Texture::write(int x, int y, int width, int height, const std::uint8_t* rgba)
+{
+    glBindTexture(GL_TEXTURE_2D, id_);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+}
+
+TextureArea TextureArea::of(const Texture& texture, float left, float top, float right, float bottom)
+{
+    auto part = [](float place, int whole) {
+        return static_cast<std::uint16_t>(std::clamp(place / static_cast<float>(whole), 0.0f, 1.0f) * 65535 + 0.5f);
+    };
+    return {part(left, texture.width()), part(bottom, texture.height()), part(right, texture.width()),
+            part(top, texture.height())};
+}
+
+namespace
+{
+
+constexpr const char* vertexSource = R"(#version 300 es
+layout(location = 0) in vec2 place;
+layout(location = 1) in vec2 where;
+layout(location = 2) in vec4 tint;
+uniform vec4 view;
+out highp vec2 uv;
+out mediump vec4 colour;
+void main() {
+    uv = where;
+    colour = tint;
+    gl_Position = vec4(place * view.xy + view.zw, 0.0, 1.0);
+})";
+
+constexpr const char* fragmentHead = R"(#version 300 es
+precision mediump float;
+in highp vec2 uv;
+in vec4 colour;
+out vec4 result;
+uniform sampler2D picture;
+uniform highp vec2 pixel;
+uniform vec4 p0, p1, p2, p3;
+)";
+
+constexpr const char* fragmentTail = R"(
+void main() { result = shade(texture(picture, uv), colour, uv); }
+)";
+
+GLuint compile(GLenum kind, const std::string& source)
+{
+    const GLuint shader = glCreateShader(kind);
+    const char* text = source.c_str();
+    glShaderSource(shader, 1, &text, nullptr);
+    glCompileShader(shader);
+    GLint good = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+    if (!good) {
+        char words[1024] = "";
+        glGetShaderInfoLog(shader, sizeof words, nullptr, words);
+        glDeleteShader(shader);
+        throw Error(fmt::format("a shader doesn't compile: {}", words));
+    }
+    return shader;
+}
+
+}
+
+Shader::Shader(const std::string& shade)
+{
+    const GLuint fragment = compile(GL_FRAGMENT_SHADER, fragmentHead + shade + fragmentTail);
+    const GLuint vertex = compile(GL_VERTEX_SHADER, vertexSource);
+    program_ = glCreateProgram();
+    glAttachShader(program_, vertex);
+    glAttachShader(program_, fragment);
+    glLinkProgram(program_);
+    glDeleteShader(vertex);
+    glDeleteShader(fragment);
+    GLint good = 0;
+    glGetProgramiv(program_, GL_LINK_STATUS, &good);
+    if (!good) {
+        glDeleteProgram(program_);
+        throw Error("a shader doesn't link");
+    }
+    view_ = glGetUniformLocation(program_, "view");
+    pixel_ = glGetUniformLocation(program_, "pixel");
+    const char* names[] = {"p0", "p1", "p2", "p3"};
+    for (std::size_t i = 0; i < values_.size(); ++i)
+        values_[i] = glGetUniformLocation(program_, names[i]);
+}
+
+Shader::~Shader()
+{
+    glDeleteProgram(program_);
+}
+
+}

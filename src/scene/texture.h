@@ -1,0 +1,78 @@
+#pragma once
+
+#include "scene/geometry.h"
+
+#include <epoxy/gl.h>
+
+#include <array>
+#include <memory>
+#include <string>
+
+namespace vq
+{
+
+// A picture in the memory of the graphics chip, with premultiplied alpha. Row 0 is the top one.
+class Texture
+{
+public:
+    enum class Edge { clamp, repeat };
+
+    // Without pixels it starts empty: to be written in parts, or drawn into.
+    Texture(int width, int height, const std::uint8_t* rgba, Edge edge = Edge::clamp);
+    Texture(const Texture&) = delete;
+    Texture& operator=(const Texture&) = delete;
+    ~Texture();
+
+    void write(int x, int y, int width, int height, const std::uint8_t* rgba);
+
+    GLuint id() const { return id_; }
+    int width() const { return width_; }
+    int height() const { return height_; }
+    std::size_t bytes() const { return static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_) * 4; }
+
+private:
+    GLuint id_ = 0;
+    int width_;
+    int height_;
+};
+
+// A part of a texture in sixteen-bit fractions of its size.
+struct TextureArea {
+    std::uint16_t left = 0;
+    std::uint16_t bottom = 65535;
+    std::uint16_t right = 65535;
+    std::uint16_t top = 0;
+
+    static TextureArea of(const Texture& texture, float left, float top, float right, float bottom);
+    friend constexpr bool operator==(const TextureArea&, const TextureArea&) = default;
+};
+
+// A fragment program. Its source defines `vec4 shade(vec4 texel, vec4 colour, vec2 uv)`, all colours premultiplied, and
+// may use the uniforms `picture` (the texture), `pixel` (the size of a pixel in uv) and `p0` to `p3` (the filter's
+// values).
+class Shader
+{
+public:
+    // Throws Error with the driver's words when the source doesn't compile.
+    explicit Shader(const std::string& shade);
+    Shader(const Shader&) = delete;
+    Shader& operator=(const Shader&) = delete;
+    ~Shader();
+
+private:
+    friend class Canvas;
+    GLuint program_ = 0;
+    GLint view_ = -1;
+    GLint pixel_ = -1;
+    std::array<GLint, 4> values_{-1, -1, -1, -1};
+};
+
+// A look that can be put on a node and taken off again: a shader with its values.
+struct Filter {
+    std::shared_ptr<const Shader> shader;
+    std::array<std::array<float, 4>, 4> values{};
+
+    friend bool operator==(const Filter& a, const Filter& b) = default;
+};
+
+}

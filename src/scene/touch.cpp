@@ -1,0 +1,163 @@
+#include "scene/touch.h"
+
+#include "scene/node.h"
+
+#include <algorithm>
+
+namespace vq
+{
+
+Touches::Held* Touches::find(int finger)
+{
+    auto found = std::find_if(held_.begin(), held_.end(), [&](const auto& held) { return held->finger.id == finger; });
+    return found == held_.end() ? nullptr : found->get();
+}
+
+void Touches::began(Node& root, int finger, Vec2 at)
+{
+    cancel(finger);
+    held_.push_back(std::make_unique<Held>(Held{{finger, at, at, at}, {}}));
+    offer(root, *held_.back());
+    if (Held* held = find(finger); held && held->parts.empty())
+        std::erase_if(held_, [&](const auto& each) { return each.get() == held; });
+}
+
+// Offers a touch to a node's tree from the front to the back. True when nothing further below may have it.
+bool Touches::offer(Node& node, Held& held)
+{
+    const Vec2 at = held.finger.at;
+    if (!node.visible_ || !node.stage_ || !node.admits(at))
+        return false;
+    const bool hit = node.touchEnabled_ && node.extras_ && node.containsWorld(at);
+    bool passedOn = false;
+    if (hit && !node.extras_->touchFirst.empty() && !ask(node, node.extras_->touchFirst, held, passedOn))
+        return false;
+
+    if (node.unsorted_)
+        node.sortChildren();
+    const Weak<Node> self(&node);
+    auto offerTo = [&](int from, int to) {
+        for (int i = to; i-- > from;)
+            if (self && static_cast<std::size_t>(i) < node.children_.size() &&
+                offer(*node.children_[static_cast<std::size_t>(i)], held))
+                return true;
+        return false;
+    };
+    const int behind = node.behind_;
+    if (offerTo(behind, static_cast<int>(node.children_.size())))
+        return true;
+    if (hit && self && ask(node, node.extras_->touch, held, passedOn) && !passedOn && node.extras_->swallows)
+        return true;
+    return self && offerTo(0, behind);
+}
+
+// True when at least one of the handlers wants the touch.
+bool Touches::ask(Node& node, const std::vector<std::shared_ptr<TouchHandler>>& handlers, Held& held, bool& passedOn)
+{
+    const auto asked = handlers; // a handler may add others
+    bool wanted = false;
+    for (const auto& handler : asked) {
+        const Part part{Weak<Node>(&node), handler};
+        if (!deliver(part, Touch::Phase::began, held.finger, &passedOn))
+            continue;
+        held.parts.push_back(part);
+        wanted = true;
+    }
+    return wanted;
+}
+
+bool Touches::deliver(const Part& part, Touch::Phase phase, const Finger& finger, bool* passedOn)
+{
+    Touch touch;
+    touch.phase = phase;
+    touch.finger = finger;
+    for (const auto& held : held_)
+        if (held->finger.id == finger.id || std::any_of(held->parts.begin(), held->parts.end(),
+                                                        [&](const Part& p) { return p.handler == part.handler; }))
+            touch.fingers.push_back(held->finger);
+    bool answer = false;
+    guard("touch", [&] { answer = (*part.handler)(touch); });
+    if (passedOn)
+        *passedOn = *passedOn || touch.passedOn_;
+    return phase == Touch::Phase::began ? answer : touch.takenOver_;
+}
+
+void Touches::moved(int finger, Vec2 at)
+{
+    Held* held = find(finger);
+    if (!held || held->finger.at == at)
+        return;
+    held->finger.before = std::exchange(held->finger.at, at);
+    const auto parts = held->parts;
+    for (const Part& part : parts) {
+        // Any handler may end the touch for some or all.
+        held = find(finger);
+        if (!held)
+            return;
+        if (!part.node || std::none_of(held->parts.begin(), held->parts.end(),
+                                       [&](const Part& p) { return p.handler == part.handler; }))
+            continue;
+        if (!deliver(part, Touch::Phase::moved, held->finger))
+            continue;
+        held = find(finger);
+        if (!held)
+            return;
+        const auto others = std::exchange(held->parts, {part});
+        const Finger now = held->finger;
+        for (const Part& other : others)
+            if (other.handler != part.handler && other.node)
+                deliver(other, Touch::Phase::cancelled, now);
+        return;
+    }
+}
+
+void Touches::ended(int finger, Vec2 at)
+{
+    Held* held = find(finger);
+    if (!held)
+        return;
+    held->finger.before = std::exchange(held->finger.at, at);
+    tell(finger, Touch::Phase::ended);
+}
+
+void Touches::cancel(int finger)
+{
+    tell(finger, Touch::Phase::cancelled);
+}
+
+// The last phase of a finger. It is forgotten first, so that a handler can start anew.
+void Touches::tell(int finger, Touch::Phase phase)
+{
+    auto found = std::find_if(held_.begin(), held_.end(), [&](const auto& held) { return held->finger.id == finger; });
+    if (found == held_.end())
+        return;
+    const std::unique_ptr<Held> held = std::move(*found);
+    held_.erase(found);
+    for (const Part& part : held->parts)
+        if (part.node)
+            deliver(part, phase, held->finger);
+}
+
+void Touches::cancelAll()
+{
+    while (!held_.empty())
+        cancel(held_.front()->finger.id);
+}
+
+void Touches::forget(Node& node)
+{
+    if (!node.extras_)
+        return;
+    std::vector<std::pair<Part, Finger>> told;
+    for (const auto& held : held_)
+        std::erase_if(held->parts, [&](const Part& part) {
+            if (part.node != &node)
+                return false;
+            told.emplace_back(part, held->finger);
+            return true;
+        });
+    for (const auto& [part, finger] : told)
+        deliver(part, Touch::Phase::cancelled, finger);
+}
+
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "core/owner.h"
+#include "scene/geometry.h"
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace vq
+{
+
+class Node;
+class Stage;
+
+struct Finger {
+    int id = 0;
+    Vec2 at;     // where it is now, in world coordinates
+    Vec2 before; // where it was at the phase before
+    Vec2 start;  // where it came down
+};
+
+// One phase of one finger, as a node gets it.
+class Touch
+{
+public:
+    enum class Phase { began, moved, ended, cancelled };
+
+    Phase phase = Phase::began;
+    Finger finger;
+    // All fingers that the handler holds, this one included, for pinching and turning.
+    std::vector<Finger> fingers;
+
+    bool began() const { return phase == Phase::began; }
+    bool moved() const { return phase == Phase::moved; }
+    bool ended() const { return phase == Phase::ended; }
+    bool cancelled() const { return phase == Phase::cancelled; }
+    Vec2 at() const { return finger.at; }
+
+    // Said at "began": the nodes below may take part in this touch as well.
+    void passOn() { passedOn_ = true; }
+    // Said at "moved": from now on the touch is this handler's alone; all others get "cancelled". A list takes the
+    // touch from its rows this way once it is dragged.
+    void takeOver() { takenOver_ = true; }
+
+private:
+    friend class Touches;
+    bool passedOn_ = false;
+    bool takenOver_ = false;
+};
+
+using TouchHandler = std::function<bool(Touch&)>;
+
+// Brings the fingers to the nodes. "ended" or "cancelled" always arrives, also when a node leaves in the middle.
+class Touches
+{
+public:
+    void began(Node& root, int finger, Vec2 at);
+    void moved(int finger, Vec2 at);
+    void ended(int finger, Vec2 at);
+    void cancel(int finger);
+    void cancelAll();
+    // The node is leaving or no longer takes touches.
+    void forget(Node& node);
+    bool any() const { return !held_.empty(); }
+
+private:
+    // One handler that takes part in one finger's touch.
+    struct Part {
+        Weak<Node> node;
+        std::shared_ptr<TouchHandler> handler;
+    };
+    struct Held {
+        Finger finger;
+        std::vector<Part> parts;
+    };
+
+    bool offer(Node& node, Held& held);
+    bool ask(Node& node, const std::vector<std::shared_ptr<TouchHandler>>& handlers, Held& held, bool& passedOn);
+    void tell(int finger, Touch::Phase phase);
+    bool deliver(const Part& part, Touch::Phase phase, const Finger& finger, bool* passedOn = nullptr);
+    Held* find(int finger);
+
+    std::vector<std::unique_ptr<Held>> held_;
+};
+
+}

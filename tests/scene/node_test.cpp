@@ -1,0 +1,269 @@
+#include "core/log.h"
+#include "core/observable.h"
+#include "scene/stage.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+class SceneTest : public testing::Test
+{
+protected:
+    void pass(double seconds, double frame = 0.05)
+    {
+        for (double t = 0; t < seconds - frame / 2; t += frame)
+            stage.step(frame);
+    }
+    std::string took() { return std::exchange(told, {}); }
+
+    Log log{{.quiet = true}};
+    Stage stage{{960, 640}};
+    Node& root{stage.root()};
+    std::string told;
+};
+
+class NodeTest : public SceneTest
+{
+};
+
+TEST_F(NodeTest, leavesForGoodAtTheNextStepWithAllThatIsBoundToIt)
+{
+    Observable<int> gold(1);
+    auto& view = root.add<Node>();
+    auto& label = view.add<Node>();
+    const Weak<Node> weak(label);
+    label.life().bind(label, [this](Node::Life life) { told += life == Node::Life::exit ? "exit " : "cleanup "; });
+    gold.bind(label, [this](int value) { told += std::to_string(value) + " "; });
+    view.removeSelf();
+    gold = 2;
+    EXPECT_EQ(took(), "1 2 ") << "until the next step it is still there";
+    stage.step(0);
+    gold = 3;
+    EXPECT_EQ(took(), "exit cleanup ");
+    EXPECT_FALSE(weak);
+    EXPECT_TRUE(root.children().empty());
+}
+
+TEST_F(NodeTest, mayRemoveItselfInItsOwnCalls)
+{
+    auto& node = root.add<Node>();
+    node.size(10, 10).pos(100, 100);
+    node.onClick([&](const Touch&) {
+        node.removeNow();
+        told += "clicked ";
+    });
+    stage.tap({100, 100});
+    stage.tap({100, 100});
+    auto& other = root.add<Node>();
+    other.run(sequence(wait(0.1), removal(), call([this] { told += "never "; })));
+    other.onFrame([this](float) { told += "frame "; });
+    pass(0.3);
+    EXPECT_EQ(took(), "clicked frame ");
+}
+
+TEST_F(NodeTest, movesToAnotherParentAndStaysOnTheScreen)
+{
+    auto& a = root.add<Node>().pos(100, 50).setScale(2).rotation(90);
+    auto& b = root.add<Node>().pos(-30, 7).setScale(-1, 1);
+    auto& node = a.add<Node>().pos(10, 20);
+    Observable<int> gold(1);
+    gold.bind(node, [this](int) { told += "g"; });
+    const Vec2 before = node.worldPos();
+    EXPECT_NEAR(before.x, 140, 1e-3);
+    EXPECT_NEAR(before.y, 30, 1e-3);
+    node.changeParent(b);
+    EXPECT_NEAR(distance(node.worldPos(), before), 0, 1e-3);
+    gold = 2;
+    EXPECT_EQ(took(), "gg");
+}
+
+TEST_F(NodeTest, boundsReachAroundDescendantsOnTheScreen)
+{
+    auto& map = root.add<Node>().size(100, 100).anchor(0, 0).setScale(0.5f);
+    map.add<Node>().size(20, 20).pos(110, 50);
+    map.add<Node>().size(500, 20).visible(false);
+    EXPECT_EQ(map.worldBounds(), (Rect{0, 0, 60, 50}));
+}
+
+TEST_F(NodeTest, aPausedTreeWaitsWhileItsSiblingsRunOn)
+{
+    auto& battle = root.add<Node>();
+    auto& soldier = battle.add<Node>();
+    auto& menu = root.add<Node>();
+    for (Node* node : {&soldier, &menu})
+        node->run(moveBy(1, {100, 0}));
+    Hold pause = battle.pause();
+    auto& late = battle.add<Node>();
+    late.run(moveBy(1, {100, 0}));
+    pass(0.5);
+    EXPECT_EQ(soldier.pos().x, 0);
+    EXPECT_EQ(late.pos().x, 0);
+    EXPECT_NEAR(menu.pos().x, 50, 0.01);
+    pause.release();
+    stage.timeFactor(2);
+    pass(0.5);
+    EXPECT_NEAR(soldier.pos().x, 100, 0.01);
+    EXPECT_NEAR(late.pos().x, 100, 0.01);
+}
+
+TEST_F(NodeTest, actionsKeepExactTimeOverUnevenFrames)
+{
+    auto& node = root.add<Node>();
+    int rounds = 0;
+    node.run(forever(sequence(moveTo(0.1, {10, 0}), call([&] { ++rounds; }), moveTo(0.1, {0, 0}))));
+    pass(10.05, 0.33);
+    EXPECT_EQ(rounds, 50);
+    node.run(moveTo(1, {500, 0}), 7);
+    node.run(sequence(together(ease(Ease::backOut, scaleTo(0.2, 2)), wait(1)), call([this] { told += "end"; })), 7);
+    EXPECT_TRUE(node.running(7));
+    pass(1.05);
+    EXPECT_EQ(node.scale(), (Vec2{2, 2}));
+    EXPECT_EQ(took(), "end");
+    EXPECT_FALSE(node.running(7));
+    EXPECT_LE(node.pos().x, 10) << "the first action under the tag was replaced";
+}
+
+TEST_F(NodeTest, everyEasingStartsAndEndsWhereItShould)
+{
+    for (int kind = 0; kind <= static_cast<int>(Ease::powerInOut); ++kind) {
+        EXPECT_NEAR(eased(static_cast<Ease>(kind), 0), 0, 0.001) << kind;
+        EXPECT_NEAR(eased(static_cast<Ease>(kind), 1), 1, 0.001) << kind;
+        EXPECT_NEAR(eased(static_cast<Ease>(kind), 0.4999f), eased(static_cast<Ease>(kind), 0.5001f), 0.01) << kind;
+    }
+}
+
+class TouchTest : public SceneTest
+{
+protected:
+    Node& button(std::string name, Vec2 at, int z = 0, bool claims = true)
+    {
+        Node& node = root.add<Node>().size(100, 100).pos(at).z(z);
+        node.onTouch([this, name, claims](Touch& touch) {
+            const char* phases[] = {"began", "moved", "ended", "cancelled"};
+            told += name + " " + phases[static_cast<int>(touch.phase)] + "; ";
+            return claims;
+        });
+        return node;
+    }
+};
+
+TEST_F(TouchTest, whoClaimsTheBeginGetsTheRest)
+{
+    button("low", {50, 50}, -1);
+    button("middle", {50, 50}).swallowTouch(false);
+    button("top", {50, 50}, 5, false);
+    stage.touchBegan(0, {50, 50});
+    EXPECT_EQ(took(), "top began; middle began; low began; ");
+    stage.touchMoved(0, {500, 50});
+    stage.touchEnded(0, {500, 50});
+    EXPECT_EQ(took(), "middle moved; low moved; middle ended; low ended; ");
+}
+
+TEST_F(TouchTest, cancelledAlwaysArrives)
+{
+    Node& a = button("a", {50, 50});
+    Node& b = button("b", {250, 50});
+    stage.touchBegan(0, {50, 50});
+    stage.touchBegan(1, {250, 50});
+    a.removeNow();
+    EXPECT_EQ(took(), "a began; b began; a cancelled; ");
+    {
+        const Hold lock = stage.lockTouch();
+        EXPECT_EQ(took(), "b cancelled; ");
+        stage.tap({250, 50});
+        EXPECT_EQ(took(), "");
+    }
+    stage.touchBegan(0, {250, 50});
+    b.enableTouch(false);
+    stage.touchEnded(0, {250, 50});
+    EXPECT_EQ(took(), "b began; b cancelled; ");
+}
+
+TEST_F(TouchTest, aListTakesTheTouchFromItsRowsOnceItIsDragged)
+{
+    Node& list = root.add<Node>().size(300, 300).anchor(0, 0);
+    bool open = true;
+    list.onTouchFirst([&](Touch& touch) {
+        if (touch.moved() && distance(touch.at(), touch.finger.start) > 10)
+            touch.takeOver();
+        told += touch.ended() ? "list ended; " : "";
+        return open;
+    });
+    Node& row = list.add<Node>().size(100, 40).pos(60, 60);
+    row.onClick([this](const Touch&) { told += "row; "; });
+    stage.tap({60, 60});
+    EXPECT_EQ(took(), "list ended; row; ");
+    stage.touchBegan(0, {60, 60});
+    stage.touchMoved(0, {60, 75});
+    stage.touchMoved(0, {60, 60});
+    stage.touchEnded(0, {60, 60});
+    EXPECT_EQ(took(), "list ended; ");
+    open = false;
+    stage.tap({60, 60});
+    EXPECT_EQ(took(), "");
+}
+
+TEST_F(TouchTest, aClickMayStrayALittleButNotComeBack)
+{
+    Node& node = root.add<Node>().size(100, 100).pos(50, 50);
+    node.onClick([this](const Touch&) { told += "click"; });
+    const std::pair<float, const char*> cases[] = {{20, "click"}, {21, ""}};
+    for (const auto& [stray, expected] : cases) {
+        stage.touchBegan(0, {50, 50});
+        stage.touchMoved(0, {50 + stray, 50});
+        stage.touchMoved(0, {50, 50});
+        stage.touchEnded(0, {50, 50});
+        EXPECT_EQ(took(), expected) << stray;
+    }
+}
+
+TEST_F(TouchTest, aLongPressStepsEveryHalfSecond)
+{
+    Node& node = root.add<Node>().size(100, 100).pos(50, 50);
+    node.onLongClick([this] { told += "step "; }, [this](int steps) { told += "end " + std::to_string(steps); });
+    const std::tuple<double, float, const char*> cases[] = {
+        {0.3, 0, "step end 1"}, {1.2, 0, "step step end 2"}, {1.2, 11, "step step "}};
+    for (const auto& [seconds, stray, expected] : cases) {
+        stage.touchBegan(0, {50, 50});
+        pass(seconds);
+        stage.touchMoved(0, {50 + stray, 50});
+        stage.touchEnded(0, {50 + stray, 50});
+        pass(1);
+        EXPECT_EQ(took(), expected);
+    }
+}
+
+TEST_F(TouchTest, allFingersComeInOneEventAndTheWheelStandsInForTwo)
+{
+    Node& map = root.add<Node>().size(300, 300).anchor(0, 0);
+    float spread = 1;
+    map.onTouch([&](Touch& touch) {
+        if (touch.moved() && touch.fingers.size() == 2)
+            spread *= distance(touch.fingers[0].at, touch.fingers[1].at) /
+                      distance(touch.fingers[0].before, touch.fingers[1].before);
+        return true;
+    });
+    stage.touchBegan(0, {100, 100});
+    stage.touchBegan(1, {200, 100});
+    stage.touchMoved(1, {300, 100});
+    EXPECT_NEAR(spread, 2, 1e-4);
+    stage.touchEnded(0, {100, 100});
+    stage.touchEnded(1, {300, 100});
+    spread = 1;
+    stage.wheel({100, 100}, 1);
+    EXPECT_GT(spread, 1.05f);
+}
+
+TEST_F(TouchTest, keysGoFromTheFrontToWhoeverAnswers)
+{
+    root.onKey([this](const std::string& key) { return told += "root " + key, true; });
+    Node& view = root.add<Node>();
+    view.onKey([this](const std::string& key) { return told += "view ", key == "back"; });
+    EXPECT_TRUE(stage.key("back"));
+    EXPECT_EQ(took(), "view ");
+    stage.key("menu");
+    EXPECT_EQ(took(), "view root menu");
+}
+
+}

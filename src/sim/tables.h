@@ -263,7 +263,7 @@ constexpr auto wordsOf(BuffType)
 enum class BuffState { none, coma, floating, ice, imp, invincible, sleep, stone, twine };
 constexpr auto wordsOf(BuffState)
 {
-    return std::array{"", "coma", "float", "ice", "imp", "invincible", "sleep", "stone", "twine"};
+    return std::array{"none", "coma", "float", "ice", "imp", "invincible", "sleep", "stone", "twine"};
 }
 
 struct BuffEffect : Bonuses {
@@ -399,7 +399,7 @@ struct ScriptPoint {
 enum class ScriptAction { none, move, moveBezier };
 constexpr auto wordsOf(ScriptAction)
 {
-    return std::array{"", "move", "move_bezier"};
+    return std::array{"none", "move", "move_bezier"};
 }
 
 // One step of a skill's animation. The fight reads from it how long the step lasts; counts are frames of 1/24 s.

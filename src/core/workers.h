@@ -1,0 +1,68 @@
+#pragma once
+
+#include "core/errors.h"
+#include "core/owner.h"
+
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <thread>
+#include <vector>
+
+namespace vq
+{
+
+// Threads for what would make a frame late: decoding pictures, reading files, fighting battles that nobody watches.
+class Workers
+{
+public:
+    explicit Workers(unsigned threads = std::max(2u, std::thread::hardware_concurrency()) - 1);
+    Workers(const Workers&) = delete;
+    // Waits for what is being done and drops the rest.
+    ~Workers();
+
+    // Runs `job` on some thread and gives its result to `done` in a later deliver(), or nothing when the job threw.
+    // `done` belongs to the owner and isn't called once that has ended.
+    template <class Job, class Done>
+    void run(Owner& owner, Job job, Done done)
+    {
+        using Result = std::invoke_result_t<Job>;
+        auto result = std::make_shared<std::optional<Result>>();
+        start(
+            owner, [result, job = std::move(job)]() mutable { result->emplace(job()); },
+            [result, done = std::move(done)]() mutable { done(std::move(*result)); });
+    }
+
+    // Hands out the finished results; called on the game thread once a frame.
+    void deliver();
+    // Hands out results as they come until nothing is left to do, for tests and loading without a screen.
+    void finish();
+
+private:
+    // The part of a task that lives on the game thread. The worker only passes its number on.
+    struct Reply final : Tie {
+        Reply(Owner& owner, std::function<void()> what) : Tie(owner), done(std::move(what)) {}
+        void ownerEnded() override { done = nullptr; }
+        std::function<void()> done;
+    };
+    struct Task {
+        std::function<void()> job;
+        Reply* reply;
+    };
+
+    void start(Owner& owner, std::function<void()> job, std::function<void()> done);
+    void work();
+
+    std::vector<std::unique_ptr<Reply>> replies_;
+    std::mutex mutex_;
+    std::condition_variable wake_, finished_;
+    std::deque<Task> waiting_;
+    std::vector<Reply*> ready_;
+    bool ending_ = false;
+    std::vector<std::thread> threads_;
+};
+
+}

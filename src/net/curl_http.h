@@ -1,0 +1,34 @@
+#pragma once
+
+#include "net/http.h"
+
+#include <memory>
+#include <vector>
+
+namespace vq
+{
+
+// The real network. Transfers go on in the background of the frames: update() moves all of them without waiting and
+// calls the handlers of those that have ended.
+class CurlHttp final : public Http
+{
+public:
+    CurlHttp();
+    ~CurlHttp() override;
+
+    void send(Owner& owner, HttpRequest request, Handler handler) override;
+    void download(Owner& owner, HttpDownload what, Handler handler, Progress progress = {}) override;
+
+    void update();
+
+private:
+    struct Transfer;
+
+    void start(std::shared_ptr<Transfer> transfer);
+    std::shared_ptr<Transfer> take(const Transfer* transfer);
+
+    void* multi_;
+    std::vector<std::shared_ptr<Transfer>> transfers_;
+};
+
+}

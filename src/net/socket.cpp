@@ -1,0 +1,225 @@
+#include "net/socket.h"
+
+#include "core/log.h"
+#include "net/frames.h"
+
+#include <asio.hpp>
+
+#include <array>
+#include <thread>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr double connectLimit = 3; // seconds
+constexpr double retryPause = 10;
+constexpr std::size_t mostUnsent = 1 << 20; // bytes; a server that reads nothing for so long is taken for gone
+
+const char* nameOf(SocketBase::State state)
+{
+    constexpr std::array names{"not connected", "in progress", "connected", "closed"};
+    return names[static_cast<std::size_t>(state)];
+}
+
+}
+
+// One connection, from its attempt to its end. What happens to it in the background of the frames only leaves notes
+// here; update() reads them, so no listener ever runs inside the network library.
+struct SocketBase::Line {
+    asio::io_context io;
+    asio::ip::tcp::resolver resolver{io};
+    asio::ip::tcp::socket socket{io};
+    std::array<char, 1 << 16> chunk;
+    std::size_t arrived = 0;
+    std::string sending, unsent;
+    FrameReader frames;
+    bool isLookingUp = true;
+    bool isUp = false;
+    asio::error_code fault;
+
+    void open(const std::string& host, int port)
+    {
+        resolver.async_resolve(host, std::to_string(port), [this](asio::error_code failed, const auto& places) {
+            isLookingUp = false;
+            if (failed) {
+                fault = failed;
+                return;
+            }
+            asio::async_connect(socket, places, [this](asio::error_code refused, const auto&) {
+                fault = refused;
+                isUp = !refused;
+                if (isUp)
+                    socket.set_option(asio::ip::tcp::no_delay(true), fault);
+            });
+        });
+    }
+
+    void read()
+    {
+        arrived = 0;
+        socket.async_read_some(asio::buffer(chunk), [this](asio::error_code failed, std::size_t count) {
+            fault = failed ? failed : fault;
+            arrived = count;
+        });
+    }
+
+    void write()
+    {
+        if (!sending.empty() || unsent.empty())
+            return;
+        sending.swap(unsent);
+        asio::async_write(socket, asio::buffer(sending), [this](asio::error_code failed, std::size_t) {
+            fault = failed ? failed : fault;
+            sending.clear();
+            write();
+        });
+    }
+
+    void poll()
+    {
+        io.restart();
+        io.poll();
+    }
+
+    // The system's name lookup can't be cut short, so a line that still waits for one ends on a thread of its own.
+    static void drop(std::shared_ptr<Line>& line)
+    {
+        if (line && line->isLookingUp)
+            std::thread([ending = std::move(line)]() mutable { ending.reset(); }).detach();
+        line.reset();
+    }
+};
+
+SocketBase::SocketBase(const Clock& clock) : clock_(clock) {}
+SocketBase::~SocketBase()
+{
+    Line::drop(line_);
+}
+
+void SocketBase::init(std::string ip, int port, Mode mode)
+{
+    if (ip.empty() || port <= 0) {
+        printError("Socket Need Ip and Port !!!");
+        return;
+    }
+    Line::drop(line_);
+    wanted_ = false;
+    ip_ = std::move(ip);
+    port_ = port;
+    mode_ = mode;
+    setState(State::notConnected);
+}
+
+void SocketBase::connect()
+{
+    if (ip_.empty())
+        return;
+    wanted_ = true;
+    Line::drop(line_);
+    line_ = std::make_shared<Line>();
+    line_->open(ip_, port_);
+    giveUpAt_ = clock_.now() + connectLimit;
+    setState(State::alreadyInProgress);
+}
+
+void SocketBase::close()
+{
+    wanted_ = false;
+    if (line_)
+        lose(State::closed, closed_);
+}
+
+bool SocketBase::sendMsg(const Value& message)
+{
+    if (state_ != State::alreadyConnected) {
+        printError("socket is not connected!!");
+        return false;
+    }
+    line_->unsent += makeFrame(message.dump(-1, ' ', false, Value::error_handler_t::replace));
+    line_->write();
+    return true;
+}
+
+void SocketBase::update()
+{
+    if (!line_) {
+        if (wanted_ && clock_.now() >= retryAt_)
+            connect();
+        return;
+    }
+    line_->poll();
+    if (state_ == State::alreadyInProgress) {
+        if (line_->isUp) {
+            setState(State::alreadyConnected);
+            line_->read();
+            connected_.raise();
+        } else if (line_->fault || clock_.now() >= giveUpAt_) {
+            lose(State::notConnected, failed_);
+        }
+    } else {
+        receive();
+    }
+}
+
+// A listener may close, restart or destroy the socket, so each step looks again whether this is still the same line.
+void SocketBase::receive()
+{
+    const std::shared_ptr<Line> line = line_;
+    const Weak<Owner> alive(life_);
+    const bool isReadOut = line->arrived > 0;
+    line->frames.add({line->chunk.data(), line->arrived});
+    try {
+        while (const auto message = line->frames.next()) {
+            guard("socket message", [&] { dispatch(*message); });
+            if (!alive || line_ != line)
+                return;
+        }
+    } catch (const DataError& error) {
+        printError("socket {}:{}: {}", ip_, port_, error.what());
+        line->fault = asio::error::message_size;
+    }
+    if (line->fault || line->unsent.size() > mostUnsent)
+        lose(State::closed, closed_);
+    else if (isReadOut)
+        line->read();
+}
+
+void SocketBase::dispatch(const std::string& message)
+{
+    std::string_view body = message;
+    if (mode_ == Mode::binary) {
+        if (body.size() < 2)
+            throw DataError("a binary message without a body");
+        const auto kind = static_cast<unsigned char>(body[0]);
+        body.remove_prefix(1);
+        if (kind == STREAM_TYPE_BIN) {
+            if (auto found = bodies_.find(static_cast<unsigned char>(body[0])); found != bodies_.end())
+                found->second.raise(body);
+            return;
+        }
+    }
+    const Value data = Value::parse(body);
+    const auto stp = data.is_object() ? data.find("stp") : data.end();
+    const bool isTyped = stp != data.end() && stp->is_number_integer();
+    if (auto found = data_.find(isTyped ? stp->get<std::int64_t>() : 0); found != data_.end())
+        found->second.raise(data);
+}
+
+void SocketBase::lose(State state, const Signal<>& event)
+{
+    Line::drop(line_);
+    retryAt_ = clock_.now() + retryPause;
+    setState(state);
+    event.raise();
+}
+
+void SocketBase::setState(State state)
+{
+    state_ = state;
+    printInfo("SocketBase:setState = {}", nameOf(state));
+}
+
+}

@@ -1,0 +1,132 @@
+#include "net/canned_server.h"
+#include "net/curl_http.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+namespace vq
+{
+
+class HttpTest : public testing::Test
+{
+protected:
+    // Lets frames pass until the handler was called or some seconds are over.
+    void wait()
+    {
+        for (int frame = 0; frame < 5000 && ended.empty(); ++frame) {
+            http.update();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    }
+    HttpReply ask(const CannedServer& server, HttpRequest request = {})
+    {
+        request.url = server.url();
+        http.send(owner, request, [this](const HttpReply& reply) { ended.push_back(reply); });
+        wait();
+        return ended.size() == 1 ? ended[0] : HttpReply{.status = -1};
+    }
+
+    CurlHttp http;
+    Owner owner;
+    std::vector<HttpReply> ended;
+};
+
+TEST_F(HttpTest, postsAFormAndHearsTheAnswer)
+{
+    std::string asked;
+    CannedServer server([&](const std::string& request) {
+        asked = request;
+        return "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nhi";
+    });
+    const HttpReply reply = ask(server, {.form = {{"name", "Ann & Bob=1"}, {"uid", "ü"}}});
+    EXPECT_TRUE(reply.ok());
+    EXPECT_EQ(reply.body, "hi");
+    EXPECT_THAT(asked, testing::StartsWith("POST /index.php "));
+    EXPECT_THAT(asked, testing::EndsWith("\r\n\r\nname=Ann%20%26%20Bob%3D1&uid=%C3%BC"));
+}
+
+TEST_F(HttpTest, everyBadEndIsOneClearOutcome)
+{
+    const struct {
+        const char* answer;
+        HttpReply::End end;
+        int status;
+    } cases[] = {
+        {"HTTP/1.1 500 Oops\r\nContent-Length: 0\r\n\r\n", HttpReply::End::answered, 500},
+        {"HTTP/1.1 200 OK\r\nContent-Length: 20\r\n\r\nhalf", HttpReply::End::failed, 0},
+        {"HTTP/1.1 200 OK\r\nContent-Length: 200000\r\n\r\n", HttpReply::End::failed, 0},
+        {"rubbish", HttpReply::End::failed, 0},
+        {"", HttpReply::End::failed, 0},
+    };
+    for (const auto& [answer, end, status] : cases) {
+        CannedServer server([text = answer](const std::string&) { return text; });
+        const HttpReply reply = ask(server);
+        EXPECT_EQ(reply.end, end) << answer;
+        EXPECT_EQ(reply.status, status) << answer;
+        EXPECT_EQ(reply.body, "") << answer;
+        ended.clear();
+    }
+    CannedServer large([](const std::string&) { return "HTTP/1.1 200 OK\r\n\r\n" + std::string(2000, 'x'); });
+    EXPECT_EQ(ask(large, {.sizeLimit = 1000}).fault, "the answer is too large");
+    ended.clear();
+    CannedServer silent([](const std::string&) { return ""; }, true);
+    EXPECT_EQ(ask(silent, {.timeLimit = 0.05}).end, HttpReply::End::timedOut);
+}
+
+TEST_F(HttpTest, aRequestEndsWithItsOwnerAndReleasesWhatItHeld)
+{
+    CannedServer server([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n"; });
+    Owner window;
+    auto mask = std::make_shared<int>();
+    const std::weak_ptr<int> held = mask;
+    http.send(window, {.url = server.url()},
+              [kept = std::move(mask)](const HttpReply&) { FAIL() << "its owner is gone"; });
+    http.update();
+    EXPECT_FALSE(held.expired());
+    window.end();
+    EXPECT_TRUE(held.expired());
+    EXPECT_TRUE(ask(server).ok()) << "others go on";
+}
+
+TEST_F(HttpTest, aDownloadTakesItsPlaceOnlyWhenItIsWholeAndRight)
+{
+    const auto folder = std::filesystem::path(testing::TempDir()) / "vorquill-download";
+    const auto file = folder / "packs" / "art.zip";
+    std::filesystem::remove_all(folder);
+    const auto content = [&] {
+        std::ifstream in(file);
+        return std::string(std::istreambuf_iterator<char>(in), {});
+    };
+    std::string answer;
+    CannedServer server([&](const std::string&) { return answer; });
+    const auto download = [&](const std::string& digest) {
+        std::uint64_t seen = 0;
+        ended.clear();
+        http.download(
+            owner, {.url = server.url(), .file = file, .digest = digest},
+            [this](const HttpReply& reply) { ended.push_back(reply); },
+            [&](std::uint64_t arrived, std::uint64_t whole) { seen = whole == 5 ? arrived : 0; });
+        wait();
+        return std::pair(ended.at(0), seen);
+    };
+    answer = "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello";
+    const auto [first, seen] = download("5d41402abc4b2a76b9719d911017c592");
+    EXPECT_TRUE(first.ok()) << first.fault;
+    EXPECT_EQ(seen, 5u);
+    EXPECT_EQ(content(), "hello");
+    EXPECT_TRUE(download("2cf24dba5fb0a30e26e83b2ac5b9e29e1b161e5c1fa7425e73043362938b9824").first.ok());
+
+    answer = "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhullo";
+    EXPECT_EQ(download("5d41402abc4b2a76b9719d911017c592").first.fault, "the file's digest is wrong");
+    answer = "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhul";
+    EXPECT_EQ(download("").first.end, HttpReply::End::failed);
+    answer = "HTTP/1.1 404 Gone\r\nContent-Length: 4\r\n\r\ngone";
+    EXPECT_EQ(download("").first.status, 404);
+    EXPECT_EQ(content(), "hello") << "what was there stays";
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1) << "nothing is left over";
+    std::filesystem::remove_all(folder);
+}
+
+}

@@ -1,16 +1,14 @@
 #pragma once
 
-#include "core/owner.h"
 #include "core/packs.h"
+#include "core/workers.h"
 #include "scene/texture.h"
 
-#include <functional>
 #include <map>
-#include <optional>
 #include <set>
-#include <vector>
 
-namespace vq {
+namespace vq
+{
 
 // A picture ready to be drawn. It keeps its atlas in memory for as long as somebody holds it.
 struct Picture {
@@ -22,53 +20,64 @@ struct Picture {
 };
 
 // All pictures of the packs, by bare names such as "btn_green". A folder in front of a name and an ending like ".png"
-// don't matter. Atlases are loaded when a picture of theirs is first asked for, or ahead of time in the background.
+// don't matter. An atlas is loaded when a picture of its is first asked for, or ahead of time on other threads.
 class Pictures
 {
 public:
-    explicit Pictures(const Packs& packs);
+    Pictures(const Packs& packs, Workers& workers);
     ~Pictures();
 
-    bool has(std::string_view name) const;
+    // The pictures of the program, as long as its device lives.
+    static Pictures& current();
+
+    bool has(std::string_view name) const { return find(name) != nullptr; }
     // A missing or broken picture gives the picture "default" and one line in the log.
     Picture get(std::string_view name);
 
-    // Loads the atlases of these pictures or atlases, decoding them on other threads. `progress` hears (done, total)
-    // after each and always hears the end.
+    // Loads the atlases that hold these pictures, or that have these names. `progress` hears (done, total) after each
+    // one, good or bad, and always hears the end.
     using Progress = std::function<void(int done, int total)>;
-    void preload(const std::vector<std::string>& names, Owner& owner, Progress progress);
-    // Takes what the other threads have finished; once a frame.
-    void update();
+    void preload(Owner& owner, const std::vector<std::string>& names, Progress progress);
 
-    // Atlases that stay for the whole run.
+    // These atlases stay for the whole run.
     void keep(const std::vector<std::string>& atlases);
-    // Lets go of what nobody shows any more: everything, or one atlas.
-    void releaseUnused();
-    void releaseUnused(std::string_view atlas);
+    // Lets go of what nobody shows any more: every atlas, or the one of that name.
+    void releaseUnused(std::string_view atlas = {});
 
-    // Tells the catalogue of pictures that came with a new pack.
+    // Reads the catalogue again, after a pack has come.
     void reload();
 
     std::size_t bytes() const;
+    // The names that were asked for in vain.
     const std::set<std::string, std::less<>>& missing() const { return missing_; }
 
 private:
-    struct Atlas;
-    struct Entry;
-    struct Loading;
     struct Image {
-        int width = 0, height = 0;
+        int width = 0;
+        int height = 0;
         std::vector<std::uint8_t> rgba;
+    };
+    struct Atlas {
+        std::string file;
+        std::shared_ptr<const Texture> texture;
+        bool kept = false;
+        bool broken = false;
+    };
+    struct Entry {
+        Atlas* atlas;
+        std::array<float, 4> frame; // in pixels of the atlas, y downwards
+        Picture picture;            // all but its texture and area
     };
 
     static Image decode(const Packs& packs, const std::string& file);
+    static std::string_view bare(std::string_view name);
     const Entry* find(std::string_view name) const;
-    std::shared_ptr<const Texture> load(Atlas& atlas);
+    bool load(Atlas& atlas);
 
     const Packs& packs_;
+    Workers& workers_;
     std::map<std::string, Atlas, std::less<>> atlases_;
     std::map<std::string, Entry, std::less<>> entries_;
-    std::vector<std::unique_ptr<Loading>> loading_;
     std::set<std::string, std::less<>> missing_;
 };
 

@@ -1,0 +1,214 @@
+#include "scene/pictures.h"
+
+#include "core/log.h"
+#include "core/record.h"
+
+#include <SDL_image.h>
+
+namespace vq
+{
+
+namespace
+{
+
+Pictures* currentPictures = nullptr;
+
+constexpr float pixelsPerUnit = 2; // pictures are painted for screens twice as fine as the design
+constexpr const char* fallback = "default";
+
+// The catalogue that the art builder writes beside the atlases.
+struct AtlasRow {
+    std::string file;
+    static void fields(auto& f) { f("file", &AtlasRow::file, needed); }
+};
+struct PictureRow {
+    std::string atlas;
+    std::array<float, 4> frame{};
+    std::array<float, 2> size{};
+    std::array<float, 2> trim{};
+    std::array<float, 4> slice{};
+    static void fields(auto& f)
+    {
+        f("atlas", &PictureRow::atlas, needed);
+        f("frame", &PictureRow::frame, needed);
+        f("size", &PictureRow::size, needed);
+        f("trim", &PictureRow::trim);
+        f("slice", &PictureRow::slice);
+    }
+};
+struct Catalogue {
+    std::map<std::string, AtlasRow> atlases;
+    std::map<std::string, PictureRow> pictures;
+    static void fields(auto& f)
+    {
+        f("atlases", &Catalogue::atlases, needed);
+        f("pictures", &Catalogue::pictures, needed);
+    }
+};
+
+}
+
+Pictures::Pictures(const Packs& packs, Workers& workers) : packs_(packs), workers_(workers)
+{
+    currentPictures = this;
+    reload();
+}
+
+Pictures::~Pictures()
+{
+    currentPictures = nullptr;
+}
+
+Pictures& Pictures::current()
+{
+    require(currentPictures != nullptr, "there are no pictures without a device");
+    return *currentPictures;
+}
+
+void Pictures::reload()
+{
+    auto catalogue = packs_.load("pictures.json", [](const std::string& text) {
+        auto read = readRecord<Catalogue>(Value::parse(text), "pictures.json");
+        for (const auto& [name, row] : read.pictures)
+            if (!read.atlases.contains(row.atlas))
+                throw DataError(fmt::format("pictures.json: {} stands in the unknown atlas {}", name, row.atlas));
+        return read;
+    });
+    if (!catalogue) {
+        printError("there is no catalogue of pictures");
+        return;
+    }
+    for (const auto& [name, row] : catalogue->atlases)
+        atlases_[name].file = row.file;
+    entries_.clear();
+    for (const auto& [name, row] : catalogue->pictures) {
+        const float width = row.frame[2] / pixelsPerUnit, height = row.frame[3] / pixelsPerUnit;
+        const Size size{row.size[0], row.size[1]};
+        const Rect frame{row.trim[0] / pixelsPerUnit, size.height - row.trim[1] / pixelsPerUnit - height, width,
+                         height};
+        const Insets slice{row.slice[0], row.slice[1], row.slice[2], row.slice[3]};
+        entries_[name] = {&atlases_[row.atlas], row.frame, Picture{nullptr, {}, size, frame, slice}};
+    }
+}
+
+std::string_view Pictures::bare(std::string_view name)
+{
+    name.remove_prefix(std::min(name.size(), name.rfind('/') + 1));
+    return name.substr(0, name.rfind('.'));
+}
+
+const Pictures::Entry* Pictures::find(std::string_view name) const
+{
+    auto found = entries_.find(bare(name));
+    return found == entries_.end() ? nullptr : &found->second;
+}
+
+Picture Pictures::get(std::string_view name)
+{
+    const Entry* entry = find(name);
+    if (entry && load(*entry->atlas)) {
+        Picture picture = entry->picture;
+        picture.texture = entry->atlas->texture;
+        const auto& [x, y, width, height] = entry->frame;
+        picture.area = TextureArea::of(*picture.texture, x, y, x + width, y + height);
+        return picture;
+    }
+    if (missing_.emplace(name).second)
+        printError("there is no picture {}", name);
+    if (name != fallback)
+        return get(fallback);
+    // Without any picture at all the game still runs: its pictures are invisible.
+    static const std::uint8_t clear[4] = {};
+    return {std::make_shared<Texture>(1, 1, clear), {}, {40, 40}, {0, 0, 40, 40}, {}};
+}
+
+Pictures::Image Pictures::decode(const Packs& packs, const std::string& file)
+{
+    auto image = packs.load(file, [&](const std::string& bytes) {
+        using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
+        const Surface read(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1),
+                           &SDL_FreeSurface);
+        if (!read)
+            throw DataError(IMG_GetError());
+        const Surface surface(SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGBA32, 0), &SDL_FreeSurface);
+        require(surface != nullptr, "a picture is too large for the memory");
+        Image decoded{surface->w, surface->h, {}};
+        decoded.rgba.resize(static_cast<std::size_t>(surface->w) * static_cast<std::size_t>(surface->h) * 4);
+        for (int y = 0; y < surface->h; ++y) {
+            const auto* from = static_cast<const std::uint8_t*>(surface->pixels) + y * surface->pitch;
+            std::uint8_t* to = decoded.rgba.data() + static_cast<std::ptrdiff_t>(y) * surface->w * 4;
+            for (int x = 0; x < surface->w; ++x, from += 4, to += 4) {
+                const unsigned alpha = from[3];
+                for (int part = 0; part < 3; ++part)
+                    to[part] = static_cast<std::uint8_t>((from[part] * alpha + 127) / 255);
+                to[3] = static_cast<std::uint8_t>(alpha);
+            }
+        }
+        return decoded;
+    });
+    if (!image)
+        throw DataError(fmt::format("the atlas {} can't be read", file));
+    return *std::move(image);
+}
+
+bool Pictures::load(Atlas& atlas)
+{
+    if (atlas.texture || atlas.broken)
+        return !atlas.broken;
+    atlas.broken = !guard("picture", [&] {
+        const Image image = decode(packs_, atlas.file);
+        atlas.texture = std::make_shared<Texture>(image.width, image.height, image.rgba.data());
+    });
+    return !atlas.broken;
+}
+
+void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Progress progress)
+{
+    std::set<Atlas*> wanted;
+    for (const std::string& name : names) {
+        if (auto atlas = atlases_.find(bare(name)); atlas != atlases_.end())
+            wanted.insert(&atlas->second);
+        else if (const Entry* entry = find(name))
+            wanted.insert(entry->atlas);
+        else
+            printError("{} not exist!!!", name);
+    }
+    std::erase_if(wanted, [](const Atlas* atlas) { return atlas->texture || atlas->broken; });
+    const int total = static_cast<int>(wanted.size());
+    if (total == 0)
+        return progress(0, 0);
+    auto done = std::make_shared<int>(0);
+    for (Atlas* atlas : wanted)
+        workers_.run(
+            owner, [this, file = atlas->file] { return decode(packs_, file); },
+            [atlas, done, total, progress](const std::optional<Image>& image) {
+                if (!image)
+                    atlas->broken = true;
+                else if (!atlas->texture)
+                    atlas->texture = std::make_shared<Texture>(image->width, image->height, image->rgba.data());
+                progress(++*done, total);
+            });
+}
+
+void Pictures::keep(const std::vector<std::string>& atlases)
+{
+    for (const std::string& name : atlases)
+        atlases_[name].kept = true;
+}
+
+void Pictures::releaseUnused(std::string_view atlas)
+{
+    for (auto& [name, each] : atlases_)
+        if ((atlas.empty() || name == atlas) && !each.kept && each.texture.use_count() == 1)
+            each.texture.reset();
+}
+
+std::size_t Pictures::bytes() const
+{
+    std::size_t sum = 0;
+    for (const auto& [name, atlas] : atlases_)
+        sum += atlas.texture ? atlas.texture->bytes() : 0;
+    return sum;
+}
+
+}

@@ -1,0 +1,21 @@
+#include "scene/screen_fit.h"
+
+namespace vq
+{
+
+ScreenFit fitScreen(int pixelWidth, int pixelHeight)
+{
+    const auto width = static_cast<float>(pixelWidth), height = static_cast<float>(pixelHeight);
+    const float longer = std::max(width, height), shorter = std::min(width, height);
+
+    float scale = 1;
+    if (pixelWidth == 2048 && pixelHeight == 1536)
+        scale = 2;
+    else if (pixelWidth == 2208 && pixelHeight == 1242)
+        scale = 1.656f;
+    else if (shorter > 768 || shorter < 640)
+        scale = longer / shorter > 1.6f ? shorter / 640 : longer / 1024;
+    return {{width / scale, height / scale}, scale};
+}
+
+}

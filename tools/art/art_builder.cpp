@@ -39,6 +39,9 @@ void build(const std::filesystem::path& source, const std::filesystem::path& out
     json animations = json::object();
     for (auto& [name, animation] : recipes.animations)
         animations[name] = {{"frames", animation.frames}, {"loop", animation.loop}};
+    for (auto& file : std::filesystem::directory_iterator(out / "atlas"))
+        if (!manifest["atlases"].contains(file.path().stem()))
+            std::filesystem::remove(file.path()); // left by a recipe that is gone
     writeWhenChanged(out / "pictures.json", manifest);
     writeWhenChanged(out / "animations.json", animations);
     fmt::print("{} pictures, {} painted, {} atlases\n", recipes.pictures.size(), painted, manifest["atlases"].size());

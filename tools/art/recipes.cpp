@@ -6,6 +6,7 @@
 #include <glib.h>
 #include <memory>
 #include <numbers>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 
@@ -21,6 +22,11 @@ std::string text(const json& value)
 {
     return value.is_string() ? value.get<std::string>() : value.dump();
 }
+
+json readJson(const std::filesystem::path& file)
+{
+    return json::parse(readFile(file), nullptr, true, true);
+} // with comments
 
 std::vector<std::string> words(const std::string& line)
 {
@@ -55,43 +61,97 @@ std::vector<Parameters> members(const json& each, const Parameters& common)
     return result;
 }
 
-// A family of pictures: one drawing, told something else for each member.
-void readFamily(const json& family, const std::string& atlas, Drawings& drawings, Recipes& recipes)
+// What the drawing of an animation is told about time: {t} runs from 0 to 1, {sin} and {cos} once around.
+void addTime(int frame, int frames, int hold, Parameters& parameters)
 {
-    Parameters common;
-    for (auto& [key, value] : family.items())
-        if (key != "each" && key != "name" && key != "draw" && key != "size" && key != "slice" && key != "frames" && key != "hold" && key != "loop")
-            common[key] = text(value);
-
-    for (Parameters& member : members(family.value("each", json::object()), common)) {
-        for (auto& [key, value] : member)
-            value = drawings.fill(value, member); // a parameter may speak of another
-        auto number = [&](const json& value) { return std::stod(drawings.fill(text(value), member)); };
-        std::string name = drawings.fill(family.at("name").get<std::string>(), member);
-        std::string drawing = drawings.fill(family.at("draw").get<std::string>(), member);
-        Picture picture;
-        picture.name = name;
-        picture.atlas = atlas;
-        picture.size = {number(family.at("size").at(0)), number(family.at("size").at(1))};
-        if (family.contains("slice"))
-            picture.slice = family["slice"].get<std::array<double, 4>>();
-
-        int frames = family.value("frames", 0), hold = family.value("hold", 1);
-        for (int i = 1; i <= std::max(frames, 1); ++i) {
-            if (frames) {
-                picture.name = fmt::format("{}_{}", name, i);
-                double t = static_cast<double>((i - 1) / hold * hold) / frames;
-                member["t"] = fmt::format("{:.4f}", t);
-                member["sin"] = fmt::format("{:.4f}", std::sin(t * 2 * std::numbers::pi));
-                member["cos"] = fmt::format("{:.4f}", std::cos(t * 2 * std::numbers::pi));
-            }
-            picture.svg = drawings.document(drawing, member, picture.size);
-            recipes.add(picture);
-        }
-        if (frames)
-            recipes.add(name, {frames, family.value("loop", false)});
-    }
+    double t = static_cast<double>(frame / hold * hold) / frames;
+    parameters["t"] = fmt::format("{:.4f}", t);
+    parameters["sin"] = fmt::format("{:.4f}", std::sin(t * 2 * std::numbers::pi));
+    parameters["cos"] = fmt::format("{:.4f}", std::cos(t * 2 * std::numbers::pi));
 }
+
+// Families become pictures: one drawing, told something else for each member, frame and move.
+class FamilyReader
+{
+public:
+    FamilyReader(const std::filesystem::path& folder, Drawings& drawings, Recipes& recipes)
+        : drawings_(drawings), recipes_(recipes), moves_(readJson(folder / "moves.json")),
+          costumes_(readJson(folder / "costumes.json"))
+    {
+    }
+
+    void read(const json& family, const std::string& atlas)
+    {
+        static const std::set<std::string, std::less<>> words = {"each",   "name", "draw", "size",  "slice",
+                                                                 "frames", "hold", "loop", "moves", "atlas"};
+        Parameters common;
+        for (auto& [key, value] : family.items())
+            if (!words.contains(key))
+                common[key] = text(value);
+        for (Parameters& member : members(family.value("each", json::object()), common)) {
+            for (auto& [key, value] : member)
+                value = drawings_.fill(value, member); // a parameter may speak of another
+            if (member.contains("wears"))
+                dress(member);
+            Animation animation{family.value("frames", 0), family.value("loop", false)};
+            if (family.contains("moves")) {
+                for (const std::string move : family["moves"]) {
+                    member["move"] = move;
+                    const std::string& stance = member.at("stance");
+                    addAnimation(family, atlas, member, moves_.animation(stance, move),
+                                 [&](int frame, Parameters& told) { moves_.addPose(stance, move, frame, told); });
+                }
+            } else if (animation.frames > 0) {
+                int hold = family.value("hold", 1);
+                addAnimation(family, atlas, member, animation,
+                             [&](int frame, Parameters& told) { addTime(frame, animation.frames, hold, told); });
+            } else {
+                if (member.contains("stance"))
+                    moves_.addPose(member.at("stance"), "stand", 0, member);
+                recipes_.add(picture(family, atlas, member, ""));
+            }
+        }
+    }
+
+private:
+    // Adds the costume that the member wears, but for what the family decides itself.
+    void dress(Parameters& member) const
+    {
+        for (const std::string& costume : {member.at("wears"), std::string("all")})
+            for (auto& [part, value] : costumes_.at(costume).items())
+                member.emplace(part, text(value));
+    }
+
+    template <class AddFrame>
+    void addAnimation(const json& family, const std::string& atlas, const Parameters& member, Animation animation,
+                      const AddFrame& addFrame)
+    {
+        for (int frame = 0; frame < animation.frames; ++frame) {
+            Parameters told = member;
+            addFrame(frame, told);
+            recipes_.add(picture(family, atlas, told, fmt::format("_{}", frame + 1)));
+        }
+        recipes_.add(drawings_.fill(text(family.at("name")), member), animation);
+    }
+
+    Picture picture(const json& family, const std::string& atlas, const Parameters& told, const std::string& suffix)
+    {
+        auto number = [&](const json& value) { return std::stod(drawings_.fill(text(value), told)); };
+        Picture result;
+        result.name = drawings_.fill(text(family.at("name")), told) + suffix;
+        result.atlas = drawings_.fill(family.value("atlas", atlas), told);
+        result.size = {number(family.at("size").at(0)), number(family.at("size").at(1))};
+        if (family.contains("slice"))
+            result.slice = family["slice"].get<std::array<double, 4>>();
+        result.svg = drawings_.document(drawings_.fill(text(family.at("draw")), told), told, result.size);
+        return result;
+    }
+
+    Drawings& drawings_;
+    Recipes& recipes_;
+    Moves moves_;
+    json costumes_;
+};
 
 }
 
@@ -123,14 +183,15 @@ Recipes readRecipes(const std::filesystem::path& folder, Drawings& drawings)
     std::sort(files.begin(), files.end());
 
     Recipes recipes;
+    FamilyReader reader(folder, drawings, recipes);
     for (const std::filesystem::path& file : files) {
         std::string where = file.stem();
         try {
-            json recipe = json::parse(readFile(file), nullptr, true, true);
+            json recipe = readJson(file);
             for (const json& family : recipe) {
                 where =
                     fmt::format("{}: {}", file.stem().string(), text(family.value("name", json("a nameless family"))));
-                readFamily(family, file.stem(), drawings, recipes);
+                reader.read(family, file.stem());
             }
         } catch (const std::exception& e) {
             throw std::runtime_error(fmt::format("{}: {}", where, e.what()));

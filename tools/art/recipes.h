@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drawings.h"
+#include "moves.h"
 
 #include <array>
 #include <optional>
@@ -18,11 +18,6 @@ struct Picture {
     std::string digest;                         // the same for pictures that look the same
 };
 
-struct Animation {
-    int frames = 0;
-    bool loop = false;
-};
-
 struct Recipes {
     std::vector<Picture> pictures;
     std::map<std::string, Animation> animations;
@@ -35,7 +30,7 @@ private:
     std::map<std::string, std::string> owners_; // picture to atlas
 };
 
-// Reads every recipe of a folder: pictures/*.json are families of pictures, figures/*.json are puppets.
+// Reads the families of pictures of a folder: pictures/NAME.json becomes the atlas NAME.
 Recipes readRecipes(const std::filesystem::path& folder, Drawings& drawings);
 
 }

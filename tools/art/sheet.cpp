@@ -27,7 +27,8 @@ void drawSheet(const std::filesystem::path& pack, const std::filesystem::path& o
     std::vector<Cell> cells;
     double x = gap, y = gap, rowHeight = 0;
     for (auto& [name, picture] : manifest["pictures"].items()) {
-        if (fnmatch(pattern.c_str(), name.c_str(), 0) != 0)
+        std::string withAtlas = fmt::format("{}/{}", picture["atlas"].get<std::string>(), name);
+        if (fnmatch(pattern.c_str(), name.c_str(), 0) != 0 && fnmatch(pattern.c_str(), withAtlas.c_str(), 0) != 0)
             continue;
         double w = picture["size"][0].get<double>() * scale, h = picture["size"][1].get<double>() * scale;
         double room = std::max(w, 5.5 * static_cast<double>(name.size()));

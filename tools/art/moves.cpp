@@ -1,0 +1,51 @@
+#include "moves.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+#include <stdexcept>
+
+namespace vq::art
+{
+
+using nlohmann::json;
+
+const json& Moves::find(const std::string& stance, const std::string& move) const
+{
+    for (const std::string& owner : {stance, std::string("all")})
+        if (moves_.contains(owner) && moves_[owner].contains(move))
+            return moves_[owner][move];
+    throw std::runtime_error(fmt::format("the stance {} has no move {}", stance, move));
+}
+
+Animation Moves::animation(const std::string& stance, const std::string& move) const
+{
+    const json& found = find(stance, move);
+    return {found.at("frames"), found.value("loop", false)};
+}
+
+void Moves::addPose(const std::string& stance, const std::string& move, int frame, Parameters& parameters) const
+{
+    const json& found = find(stance, move);
+    int frames = found.at("frames"), hold = found.value("hold", 2);
+    double now = frame / hold * hold;
+
+    std::map<double, json> keys;
+    for (auto& [time, pose] : found.at("keys").items())
+        keys[std::stod(time)] = pose;
+    if (found.value("loop", false))
+        keys[frames] = keys.at(0);
+    auto next = keys.upper_bound(now);
+    auto last = std::prev(next);
+    double part = next == keys.end() ? 0 : (now - last->first) / (next->first - last->first);
+    part = part * part * (3 - 2 * part);
+
+    json rest = moves_.at("all").at("rest");
+    rest.update(find(stance, "rest"));
+    for (auto& [joint, value] : rest.items()) {
+        double from = last->second.value(joint, 0.0);
+        double to = next == keys.end() ? from : next->second.value(joint, 0.0);
+        parameters[joint] = fmt::format("{:.2f}", value.get<double>() + from + (to - from) * part);
+    }
+}
+
+}

@@ -39,7 +39,9 @@ struct Packs::Pack {
 
     void openFolder()
     {
-        for (const auto& entry : std::filesystem::recursive_directory_iterator(place))
+        using Options = std::filesystem::directory_options;
+        for (const auto& entry :
+             std::filesystem::recursive_directory_iterator(place, Options::follow_directory_symlink))
             if (entry.is_regular_file())
                 names.emplace(entry.path().lexically_relative(place).generic_string(), 0);
     }

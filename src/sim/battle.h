@@ -1,0 +1,75 @@
+#pragma once
+
+#include "sim/battle_observer.h"
+#include "sim/start_data.h"
+#include "sim/statistics.h"
+
+#include <memory>
+#include <string_view>
+
+// Fights a battle: two camps of up to nine teams, in fixed steps of 0.033 s, from the server's start data to a record.
+//
+//     const BattleTables tables(loadTable);              // once; any number of battles can share them
+//     Value record = verification(tables, startData);    // the whole battle
+//
+//     Battle battle(tables, readStartData(startData));   // or step by step
+//     battle.setObserver(&display);
+//     while (!battle.isOver())
+//         battle.mainLoop();
+//
+// The same start data gives the same record on every machine, bit for bit, with or without a display. A battle keeps
+// everything in itself, reads no clock and no file, and can run on any thread. Bad start data throws DataError.
+
+namespace vq::sim
+{
+
+// For developers, and off unless set.
+struct BattleSwitches {
+    bool noAttack = false, noHurt = false, noMove = false;
+    bool freeSkills = false;      // hero skills need no anger, and lord skills cost no energy
+    bool unlimitedEnergy = false; // for lord skills
+    bool allUseSkills = false;    // every hero uses its ultimate skill by itself
+};
+
+class BattleField;
+
+class Battle
+{
+public:
+    Battle(const BattleTables& tables, BattleStartData start, BattleSwitches switches = {});
+    ~Battle();
+
+    // Shows the battle as it stands and then everything that happens, until another observer or none is set.
+    void setObserver(BattleObserver* observer);
+
+    void mainLoop(); // one step; nothing once the battle is over
+    bool isOver() const;
+
+    // The player's own uses of skills, between two steps. Each is recorded. They answer false, and change nothing, when
+    // the skill can't be used now: no anger or energy, nobody to aim at, a place that is taken.
+    bool useSkill(std::string_view teamId);
+    bool releaseLord(std::string_view lordId, const LordTarget& target);
+    void autoBattle(); // every hero that can uses its ultimate skill
+
+    bool checkLordEnergy(std::string_view lordId) const;
+    bool checkLordWall(Cell cell) const; // room for a wall or a monster
+
+    int frameIndex() const;
+    double battleLeftTime() const; // seconds
+    double lordEnergy() const;
+    double lordMaxEnergy() const;
+    const TeamList& selfArmy() const;  // camp 1
+    const TeamList& enemyArmy() const; // camp 2
+
+    // The display adds its time and frame rate before the record is sent.
+    const BattleStatistics& statistics() const;
+
+private:
+    std::unique_ptr<BattleField> field_;
+    std::size_t replayed_ = 0; // recorded uses that are done with
+};
+
+// Fights the whole battle without a display, with the uses of skills that the start data records, and gives its record.
+Value verification(const BattleTables& tables, const Value& startData);
+
+}

@@ -1,0 +1,295 @@
+#include "sim/battle_field.h"
+#include "sim/formulas.h"
+
+#include <algorithm>
+
+namespace vq::sim
+{
+
+namespace
+{
+
+SkillTargets only(BattleTeam& team)
+{
+    SkillTargets targets;
+    targets.teams.push_back(team);
+    return targets;
+}
+
+template <class Wanted>
+SkillTargets those(const TeamList& army, Wanted wanted)
+{
+    SkillTargets targets;
+    for (BattleTeam* team : army)
+        if (wanted(*team))
+            targets.teams.push_back(*team);
+    return targets;
+}
+
+// The nearest or farthest team in the caster's row, looking ahead. The first of equals counts.
+SkillTargets ahead(const BattleTeam& caster, const TeamList& army, bool nearest)
+{
+    SkillTargets targets;
+    int best = 0;
+    for (BattleTeam* team : army) {
+        const int dx = team->point.x - caster.point.x;
+        const int distance = caster.direction == TeamDirection::front ? dx : -dx;
+        if (team->point.y != caster.point.y || distance < (nearest ? 0 : 1))
+            continue;
+        if (targets.teams.empty() || (nearest ? distance < best : distance > best)) {
+            targets = only(*team);
+            best = distance;
+        }
+    }
+    return targets;
+}
+
+SkillTargets atRandom(TeamList army, int count, BattleRandom& random)
+{
+    SkillTargets targets;
+    for (; count > 0 && !army.empty(); --count) {
+        BattleTeam& team = army[static_cast<std::size_t>(random.draw(static_cast<int>(army.size())) - 1)];
+        targets.teams.push_back(team);
+        army.erase(team);
+    }
+    return targets;
+}
+
+// Sorts the army itself, which stays so.
+SkillTargets weakest(TeamList& army, std::size_t count)
+{
+    army.sort([](const BattleTeam& team) { return team.getHpRate(); });
+    SkillTargets targets;
+    for (std::size_t i = 0; i < std::min(count, army.size()); ++i)
+        targets.teams.push_back(army[i]);
+    return targets;
+}
+
+SkillTargets strongest(const TeamList& army)
+{
+    SkillTargets targets;
+    double best = 0;
+    for (BattleTeam* team : army)
+        if (const double rate = team->getHpRate(); rate > best) {
+            targets = only(*team);
+            best = rate;
+        }
+    return targets;
+}
+
+// The wind-up is over when the skill is on its way.
+double windUp(const SkillScript& script)
+{
+    return script.steps[0].next.value_or(0) * frameTime;
+}
+
+}
+
+SkillTargets selectTeams(BattleTeam& caster, TargetTeams choice, TeamList& army, BattleRandom& random)
+{
+    switch (choice) {
+    case TargetTeams::all:
+        return {true, army};
+    case TargetTeams::self:
+        return only(caster);
+    case TargetTeams::near:
+        return ahead(caster, army, true);
+    case TargetTeams::far:
+        return ahead(caster, army, false);
+    case TargetTeams::front:
+        return those(army, [&](const BattleTeam& team) {
+            return team.point.y == caster.point.y && team.direction != caster.direction;
+        });
+    case TargetTeams::string:
+        return those(army, [&](const BattleTeam& team) { return team.point.y == caster.point.y; });
+    case TargetTeams::strong:
+        return strongest(army);
+    case TargetTeams::weak:
+    case TargetTeams::weak1:
+        return weakest(army, 1);
+    case TargetTeams::weak2:
+        return weakest(army, 2);
+    case TargetTeams::weak3:
+        return weakest(army, 3);
+    case TargetTeams::random1:
+        return atRandom(army, 1, random);
+    case TargetTeams::random2:
+        return atRandom(army, 2, random);
+    case TargetTeams::random3:
+        return atRandom(army, 3, random);
+    }
+    return {};
+}
+
+// What comes of being struck doesn't anger an invincible team.
+void BattleField::addAnger(BattleTeam& team, double amount, bool reactive)
+{
+    const bool isInvincible = team.buffState[static_cast<std::size_t>(BuffState::invincible)] > 0;
+    if (team.hasHero() && amount != 0 && !(isInvincible && reactive && amount > 0)) {
+        team.anger = std::min(team.anger + amount, fullAnger);
+        tell(&BattleObserver::setAnger, team);
+    }
+    if (team.autoSkill && team.checkUseSkill())
+        teamUseSkill(team);
+}
+
+SkillRelease BattleField::skillFindTarget(BattleTeam& team, const Skill& skill)
+{
+    SkillRelease release{.team = &team, .skill = &skill, .shakes = team.shakes};
+    if (skill.own.effect)
+        release.own = selectTeams(team, skill.own.target.teams, army(team.enemy), random);
+    if (skill.enemy.effect)
+        release.enemy = selectTeams(team, skill.enemy.target.teams, army(!team.enemy), random);
+    return release;
+}
+
+const TeamList& BattleField::targets(const SkillRelease& release, bool enemies)
+{
+    const SkillTargets& side = enemies ? release.enemy : release.own;
+    return side.all ? army(release.team->enemy != enemies) : side.teams;
+}
+
+// From one step of the skill's script until it lands, as its projectile flies from the caster to the first target.
+double BattleField::getPlayingTime(const SkillRelease& release, int firstStep)
+{
+    const TeamList& enemies = targets(release, true);
+    const BattleTeam& first = enemies.empty() ? targets(release, false)[0] : enemies[0];
+    return playingTime(*release.skill->script, firstStep, getPositionByPoint(release.team->point),
+                       getPositionByPoint(first.point));
+}
+
+bool BattleField::hasTargets(const SkillRelease& release)
+{
+    return !targets(release, false).empty() || !targets(release, true).empty();
+}
+
+// The ultimate skill of a hero that needs no hand. Its anger is spent even when the skill finds nobody.
+void BattleField::teamUseSkill(BattleTeam& team)
+{
+    if (team.sk3->row) {
+        const SkillRelease release = skillFindTarget(team, *team.sk3);
+        if (hasTargets(release)) {
+            tell(&BattleObserver::useSkill, team, getPlayingTime(release, 1));
+            tell(&BattleObserver::skillTips, team, *team.sk3->row);
+            preparedSkills.add(windUp(*team.sk3->script), release);
+        }
+    }
+    setUseSkill(team, true);
+    addAction(team.skillDuration, {.what = TimedAction::What::endSkill, .team = &team});
+}
+
+bool BattleField::canUseSkill(const BattleTeam& team) const
+{
+    return switches.freeSkills ? team.hasHero() && team.sk3 : team.checkUseSkill();
+}
+
+// The ultimate skill by the player's hand. The display shows the wind-up while the battle rests, so the skill is under
+// way at once.
+bool BattleField::useSkill(BattleTeam& team)
+{
+    if (!team.sk3->row)
+        return false;
+    const SkillRelease release = skillFindTarget(team, *team.sk3);
+    if (!hasTargets(release))
+        return false;
+    releaseSkill(release);
+    tell(&BattleObserver::skillTips, team, *team.sk3->row);
+    setUseSkill(team, true);
+    addAction(team.skillDuration - windUp(*team.sk3->script), {.what = TimedAction::What::endSkill, .team = &team});
+    return true;
+}
+
+// While it is used the team stands and its hero strikes no blows. The anger is gone when it begins, and again when it
+// ends.
+void BattleField::setUseSkill(BattleTeam& team, bool isUsing)
+{
+    team.isUsingSkill = isUsing;
+    if (!team.hasHero())
+        return;
+    team.anger = 0;
+    tell(&BattleObserver::setAnger, team);
+    tell(&BattleObserver::setNormalScale, team);
+}
+
+// The next active skill in the hero's attack order. It lands on those it was aimed at, wherever they are by then.
+void BattleField::useActiveSkill(BattleTeam& team)
+{
+    const Skill& skill = team.atkOrder[team.atkIndex] == 1 ? *team.sk1 : *team.sk2;
+    rest(team, HumanSet::hero);
+    if (!skill.row)
+        return;
+    SkillRelease release = skillFindTarget(team, skill);
+    release.shakesScreen = false;
+    preparedSkills.add(windUp(*skill.script), release);
+}
+
+void BattleField::startPassive(BattleTeam& team)
+{
+    if (team.sk4->row)
+        releaseSkill(skillFindTarget(team, *team.sk4));
+}
+
+void BattleField::releaseSkill(const SkillRelease& release)
+{
+    if (!hasTargets(release))
+        return;
+    const Skill& skill = *release.skill;
+    if (skill.row->type == SkillRow::passive) {
+        land(release);
+        return;
+    }
+    for (bool enemies : {false, true})
+        if ((enemies ? skill.enemy : skill.own).effect)
+            for (BattleTeam* target : targets(release, enemies))
+                tell(&BattleObserver::showHeroEffect, *release.team, *target, *skill.row);
+    landings.add(getPlayingTime(release, 2), release);
+}
+
+void BattleField::land(const SkillRelease& release)
+{
+    for (bool enemies : {false, true}) {
+        const Skill::Side& side = enemies ? release.skill->enemy : release.skill->own;
+        const TeamList reached = targets(release, enemies); // a copy: a hero that it angers may sort the army
+        if (!side.effect)
+            continue;
+        for (BattleTeam* target : reached) {
+            if (!target->invalid)
+                applySkill(release, side, *target);
+            if (enemies && observer && release.skill->script && release.skill->script->physics == "fall")
+                tell(&BattleObserver::fall, *target);
+            if (enemies && release.shakesScreen)
+                tell(&BattleObserver::shakeScreen);
+        }
+    }
+}
+
+// A hero that has fallen since still gives its buffs, but neither wounds nor heals.
+void BattleField::applySkill(const SkillRelease& release, const Skill::Side& side, BattleTeam& target)
+{
+    BattleTeam& caster = *release.team;
+    const SkillEffect& effect = *side.effect;
+    const bool isPassive = release.skill->row->type == SkillRow::passive;
+    const bool heroOnly = side.target.units == TargetUnits::hero;
+    seedRandom();
+
+    if (caster.hasHero() && !isPassive) {
+        if (effect.dmgBase) {
+            const Bonuses& bonuses = heroOnly ? target.hero.bonuses : target.soldier.bonuses;
+            const Blow blow =
+                skillAttack(effect, caster.hero, bonuses, target.getDefByType(effect.atkType, heroOnly), frameIndex);
+            if (const double share = caster.hero.bonuses.vampire + effect.vampire; share != 0)
+                addBlood(caster, HumanSet::hero, share * blow.damage);
+            teamHurt(target, blow.damage, side.target.units, blow.kind);
+            if (BattleStatistics::Team* counts = statisticsOf(caster))
+                counts->output = counts->output.value_or(0) + blow.damage;
+        }
+        if (effect.hp != 0)
+            updateHp(target, effect.hp * caster.hero.stats.atkM, heroOnly);
+    }
+    if (side.buff && effect.occurRate >= getFixedRandom(frameIndex + 47))
+        addBuff(target, *side.buff, heroOnly);
+    if (isPassive)
+        addPlusBuff(target, effect, heroOnly);
+}
+
+}

@@ -1,0 +1,160 @@
+#include "sim/start_data.h"
+
+#include <algorithm>
+
+namespace vq::sim
+{
+
+namespace
+{
+
+const Value& member(const Value& value, const char* name)
+{
+    static const Value none;
+    auto found = value.is_object() ? value.find(name) : value.end();
+    return found == value.end() ? none : *found;
+}
+
+// Refuses what no battle has: figures that would overflow, and records within records without end.
+void checkNumbers(const Value& value, const std::string& place, int depth = 0)
+{
+    constexpr int deepest = 10;
+    if (depth > deepest)
+        throw DataError(place + ": nested too deeply");
+    if (value.is_number() && !(std::abs(value.get<double>()) <= largestNumber))
+        throw DataError(place + ": a smaller number");
+    if (value.is_structured())
+        for (const auto& [key, item] : value.items())
+            checkNumbers(item, place + "." + key, depth + 1);
+}
+
+// Some writers send a list as a map from "1", "2" ... to its items; its other keys aren't items.
+Value listOf(const Value& value)
+{
+    if (!value.is_object())
+        return value;
+    std::map<int, Value> items;
+    for (const auto& [key, item] : value.items()) {
+        int place = 0;
+        auto [end, fault] = std::from_chars(key.data(), key.data() + key.size(), place);
+        if (fault == std::errc() && end == key.data() + key.size())
+            items.emplace(place, item);
+    }
+    Value list = Value::array();
+    for (auto& [place, item] : items)
+        list.push_back(std::move(item));
+    return list;
+}
+
+// The battle type comes as a number or as its text.
+std::optional<BattleType> readBattleType(const Value& value)
+{
+    if (value.is_null())
+        return std::nullopt;
+    int number = 0;
+    if (value.is_string()) {
+        const auto& text = value.get_ref<const std::string&>();
+        auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
+        if (fault != std::errc() || end != text.data() + text.size())
+            throw DataError("pk_type: a number, not \"" + text + "\"");
+    } else {
+        number = readRecord<int>(value, "pk_type");
+    }
+    return static_cast<BattleType>(number);
+}
+
+// The lord's other fields are the display's, and may well be large numbers.
+BattleLordRecord readLord(const Value& value, const std::string& place)
+{
+    checkNumbers(member(value, "lord_property"), place + ".lord_property");
+    checkNumbers(member(value, "sword"), place + ".sword");
+    return readRecord<BattleLordRecord>(value, place);
+}
+
+LordTarget readLordTarget(const Value& value, const std::string& place)
+{
+    if (value.is_null())
+        return {};
+    if (value.is_string())
+        return {.teamId = value.get<std::string>()};
+    const Value& area = member(value, "p");
+    if (area.is_null())
+        return {.cell = readRecord<Cell>(value, place)};
+    return {.cell = readRecord<Cell>(area, place + ".p"),
+            .worldP = readRecord<Point>(member(value, "worldP"), place + ".worldP")};
+}
+
+// Entries that aren't uses, or don't tell when, are passed over, as they always were.
+std::vector<BattleReplayEvent> readReplay(const Value& value)
+{
+    std::vector<BattleReplayEvent> replay;
+    const Value list = listOf(value);
+    if (list.is_null())
+        return replay;
+    if (!list.is_array())
+        throw DataError(fmt::format("replay: a list, not {}", list.type_name()));
+    for (std::size_t i = 0; i < list.size(); ++i) {
+        const Value& entry = list[i];
+        if (member(entry, "frameIndex").is_null())
+            continue;
+        const std::string place = fmt::format("replay.{}", i);
+        auto text = [&](const char* name) {
+            const Value& found = member(entry, name);
+            return found.is_null() ? std::string() : readRecord<std::string>(found, place + "." + name);
+        };
+        replay.push_back({text("teamId"), text("lordId"), readRecord<int>(entry["frameIndex"], place + ".frameIndex"),
+                          readLordTarget(member(entry, "target"), place + ".target")});
+    }
+    std::stable_sort(replay.begin(), replay.end(),
+                     [](const auto& a, const auto& b) { return a.frameIndex < b.frameIndex; });
+    return replay;
+}
+
+}
+
+BattleStartData readStartData(const Value& value)
+{
+    if (!value.is_object())
+        throw DataError(fmt::format("start data: a record, not {}", value.type_name()));
+    BattleStartData start;
+    const Value& camps = member(value, "campList");
+    const Value& lords = member(value, "lord");
+    checkNumbers(camps, "campList");
+    checkNumbers(member(value, "replay"), "replay");
+    for (int camp : {0, 1}) {
+        const char* key = camp == 0 ? "1" : "2";
+        const std::string place = fmt::format("campList.{}", key);
+        const Value& list = member(camps, key);
+        if (list.is_null())
+            throw DataError(place + ": is missing");
+        start.camps[camp] = readRecord<std::vector<BattleTeamRecord>>(listOf(list), place);
+        if (const Value& lord = member(lords, key); !lord.is_null())
+            start.lords[camp] = readLord(lord, fmt::format("lord.{}", key));
+    }
+    if (member(value, "seed").is_null())
+        throw DataError("seed: is missing");
+    start.seed = readRecord<std::int64_t>(value["seed"], "seed");
+    start.battleType = readBattleType(member(value, "pk_type"));
+    start.replay = readReplay(member(value, "replay"));
+    return start;
+}
+
+Value writeReplayEvent(const BattleReplayEvent& event)
+{
+    Value value{{"frameIndex", event.frameIndex}};
+    if (event.lordId.empty()) {
+        value["teamId"] = event.teamId;
+        return value;
+    }
+    value["lordId"] = event.lordId;
+    const LordTarget& target = event.target;
+    if (target.worldP)
+        value["target"] = {{"p", writeRecord(*target.cell)}, {"worldP", writeRecord(*target.worldP)}};
+    else if (target.cell)
+        value["target"] = writeRecord(*target.cell);
+    else if (!target.teamId.empty())
+        value["target"] = target.teamId;
+    return value;
+}
+
+}

@@ -1,0 +1,258 @@
+#include "sim/battle_field.h"
+
+#include <cmath>
+
+namespace vq::sim
+{
+
+namespace
+{
+
+constexpr double monsterTime = 15, wallTime = 15; // seconds
+constexpr double passiveDelay = 0.2;
+constexpr double heroHpWithoutRecord = 2000;
+
+// What the server may lay over a hero's row.
+struct HeroProperty : UnitStats {
+    double anger = 0;
+
+    static void fields(auto& f)
+    {
+        UnitStats::fields(f);
+        f("anger", &HeroProperty::anger);
+    }
+};
+
+// A hero that players can own makes health of its constitution, and lends each of its soldiers a part of its strength.
+double hpOf(const HeroRow& hero)
+{
+    return hero.sort == 1 ? 20 * hero.con : 1000;
+}
+
+void addHeroBonus(SoldierStats& soldier, const HeroRow& hero)
+{
+    if (hero.sort != 1)
+        return;
+    soldier.atkP += 0.2 * hero.str + hero.cmd;
+    soldier.defP += 0.05 * hero.str + 0.25 * hero.cmd;
+    soldier.atkM += 0.2 * hero.intel + hero.cmd;
+    soldier.defM += 0.05 * hero.intel + 0.25 * hero.cmd;
+    soldier.hp += hero.con + 5 * hero.cmd;
+}
+
+double maxHpOf(const UnitStats& stats, double hp)
+{
+    if (stats.hpMax)
+        return *stats.hpMax;
+    return stats.hpRate.value_or(0) != 0 ? hp / *stats.hpRate : hp;
+}
+
+std::string placeOf(bool enemy, int teamPos)
+{
+    return fmt::format("campList.{}, team_pos {}", enemy ? 2 : 1, teamPos);
+}
+
+}
+
+const Skill* BattleField::findSkill(const std::string& id, int level)
+{
+    Skill& skill = skills.emplace_back();
+    skill.row = findRow(tables.skills, id, level);
+    if (!skill.row)
+        return &skill;
+    skill.script = tables.scripts.find(skill.row->skid);
+    auto look = [this](const std::optional<SkillEffect>& effect) {
+        return effect ? Skill::Side{&*effect, findBuff(effect->buffId), readTarget(effect->target)} : Skill::Side();
+    };
+    skill.own = look(skill.row->effectSelf);
+    skill.enemy = look(skill.row->effectEnemy);
+    return &skill;
+}
+
+const BuffRow* BattleField::findBuff(const std::string& id)
+{
+    if (id.empty())
+        return nullptr;
+    auto found = buffRows.find(id);
+    return &(found != buffRows.end() ? found : buffRows.emplace(id, findRow(tables.buffs, id, 1).value()).first)
+                ->second;
+}
+
+// The hero's row with what the server sent laid over it.
+void BattleField::equipHero(BattleTeam& team, const HeroRow& row, int slot)
+{
+    HeroProperty stats{row};
+    stats.hp = hpOf(row);
+    team.hero.maxHp = stats.hp;
+    if (team.record && team.record->property)
+        patchRecord(stats, *team.record->property, placeOf(team.enemy, team.record->teamPos) + ", property");
+    else
+        stats.hp = heroHpWithoutRecord;
+    static_cast<UnitStats&>(team.hero.stats) = stats;
+    team.hero.isHero = true;
+    if (const auto params = findRow(tables.atkParams, fmt::format("h{}", stats.lv)))
+        team.hero.atkParams = params->atkParams;
+
+    team.alive.add(HumanSet::hero);
+    team.setIndex(HumanSet::hero, slot);
+    team.hp[HumanSet::hero] = stats.hp;
+    team.anger = stats.anger > 0 ? stats.anger : stats.anger + tables.anger.heroInitial;
+    if (const FramesRow* frames = tables.heroFrames.find(team.heroId + "_skill_back"))
+        team.skillDuration = frames->num * frameTime;
+
+    // Without levels the hero knows all its skills; the ultimate one it always knows.
+    auto learned = [&](const std::string& id, int unknown = 0) -> const Skill* {
+        const auto* levels = team.record && team.record->skills ? &*team.record->skills : nullptr;
+        const int level = !levels ? 1 : levels->contains(id) ? levels->at(id) : unknown;
+        return id.empty() || level <= 0 ? nullptr : findSkill(id, level);
+    };
+    team.sk1 = learned(row.sk1);
+    team.sk2 = learned(row.sk2);
+    team.sk3 = learned(row.sk3, 1);
+    team.sk4 = learned(row.sk4);
+    if (team.sk4)
+        addAction(passiveDelay, {.what = TimedAction::What::startPassive, .team = &team});
+
+    // An active skill that the hero hasn't learned is a blow instead.
+    for (char digit : row.loop1 + row.loop2)
+        team.atkOrder.push_back(digit == '1' && team.sk1 ? 1 : digit == '2' && team.sk2 ? 2 : 0);
+    team.loopStart = row.loop1.size();
+}
+
+// The soldiers stand around the hero, who takes a place and the two beside it.
+void BattleField::equipSoldiers(BattleTeam& team, const SoldierRow& row, const HeroRow* hero, int heroSlot)
+{
+    const BattleSoldierRecord& record = team.record->soldier;
+    SoldierStats& stats = team.soldier.stats = row.property;
+    if (hero)
+        addHeroBonus(stats, *hero);
+    if (record.property) {
+        patchRecord(stats, *record.property, placeOf(team.enemy, team.record->teamPos) + ", soldier.property");
+        if (const auto params = findRow(tables.atkParams, fmt::format("s{}_{}", row.grade, stats.lv)))
+            team.soldier.atkParams = params->atkParams;
+    }
+    team.soldier.type = static_cast<int>(row.type);
+    if (!team.enemy) {
+        const SoldierFeature& f = team.record->soldierFeature;
+        team.soldier.dmgAdd = {0, f.dmgAdd1, f.dmgAdd2, f.dmgAdd3, f.dmgAdd4, f.dmgAdd5};
+        team.soldier.dmgRdu = {0, f.dmgRdu1, f.dmgRdu2, f.dmgRdu3, f.dmgRdu4, f.dmgRdu5};
+    }
+
+    int slot = 1;
+    for (int human = 0; human < record.num; ++human, ++slot) {
+        if (hero && slot == heroSlot - 1)
+            slot += 3;
+        team.alive.add(human);
+        team.setIndex(human, slot);
+        team.hp[human] = stats.hp;
+    }
+}
+
+// What the server sent is checked here as far as a single record can't know it.
+void BattleField::createTeam(const BattleTeamRecord& record, bool enemy)
+{
+    auto need = [&](bool holds, std::string_view what) {
+        if (!holds)
+            throw DataError(fmt::format("{}: {}", placeOf(enemy, record.teamPos), what));
+    };
+    const bool hasHero = !record.heroid.empty(), hasSoldiers = !record.soldier.id.empty() && record.soldier.num != 0;
+    const int mostSoldiers = hasHero ? 12 : 15;
+    need(record.teamPos >= 1 && record.teamPos <= formationPlaces, "a place from 1 to 9");
+    for (const BattleTeam* other : army(enemy))
+        need(other->record->teamPos != record.teamPos, "the place is taken");
+    need(hasHero || hasSoldiers, "a hero or soldiers are needed");
+    need(!hasHero || (record.heroPos && *record.heroPos >= 0 && *record.heroPos <= 2), "hero_pos from 0 to 2");
+    need(!hasSoldiers || (record.soldier.num > 0 && record.soldier.num <= mostSoldiers),
+         fmt::format("1 to {} soldiers", mostSoldiers));
+    const HeroRow* hero = tables.heroes.find(record.heroid);
+    need(!hasHero || hero, fmt::format("there is no hero {}", record.heroid));
+    const auto soldier = findRow(tables.soldiers, record.soldier.id, 1);
+    need(!hasSoldiers || soldier, fmt::format("there are no soldiers {}", record.soldier.id));
+
+    BattleTeam& team = teams.emplace_back();
+    team.enemy = enemy;
+    team.record = &record;
+    team.heroId = record.heroid;
+    team.teamId = record.heroidu.empty() ? record.heroid : record.heroidu;
+    team.totalFighting = start.lords[enemy].sword;
+    team.autoSkill = enemy || arena || switches.allUseSkills;
+
+    // Both camps face each other, so what is in front for one is behind for the other.
+    const int slot = hasHero ? (enemy ? 13 - 5 * *record.heroPos : 3 + 5 * *record.heroPos) : 0;
+    if (hasHero) {
+        equipHero(team, *hero, slot);
+        team.hero.lord = start.lords[enemy].lordProperty;
+        team.spdM = hero->spdM;
+    }
+    if (hasSoldiers) {
+        equipSoldiers(team, *soldier, hero, slot);
+        team.spdM = std::max(team.spdM, soldier->property.spdM);
+    }
+
+    team.hero.bonuses = record.buff;
+    team.soldier.bonuses = record.soldierBuff;
+    for (int human : team.alive) {
+        Unit& unit = team.unit(human);
+        team.addHpLimit(human, record.buff.hp);
+        if (!unit.isHero)
+            team.addHpLimit(human, record.soldierBuff.hp);
+        unit.maxHp = maxHpOf(unit.stats, team.hp[human]);
+        need(team.hp[human] > 0 && unit.maxHp > 0 && unit.maxHp <= largestNumber, "health above 0");
+    }
+    const int depth = (record.teamPos - 1) / 3 * 7;
+    enter(team, {enemy ? 20 - depth : 55 + depth, rowLine[(record.teamPos - 1) % 3]});
+}
+
+void BattleField::createMonster(const LordEffect& effect, Cell point)
+{
+    const HeroRow& row = tables.heroes.at(effect.target);
+    BattleTeam& team = teams.emplace_back();
+    team.kind = BattleTeam::Kind::monster;
+    team.heroId = team.teamId = effect.target;
+    team.autoSkill = switches.allUseSkills;
+    equipHero(team, row, 8);
+    team.spdM = row.spdM;
+    team.hero.lord = start.lords[0].lordProperty;
+
+    SoldierStats& stats = team.hero.stats;
+    stats.atkP *= effect.atkPCoff;
+    stats.defP *= effect.defPCoff;
+    stats.defM *= effect.defMCoff;
+    for (double* judged : {&stats.crit, &stats.critR, &stats.aegis, &stats.aegisR, &stats.hit})
+        *judged *= effect.atkjudgeCoff;
+    team.hero.atkParams *= effect.atkParamsCoff;
+    team.hero.maxHp *= effect.hpCoff;
+    team.hp[HumanSet::hero] *= effect.hpCoff;
+
+    enter(team, point);
+    addAction(monsterTime, {.what = TimedAction::What::leave, .team = &team});
+    tell(&BattleObserver::showCountDown, team, monsterTime);
+}
+
+void BattleField::createWall(const LordEffect& effect, Cell point)
+{
+    BattleTeam& wall = teams.emplace_back();
+    wall.kind = BattleTeam::Kind::wall;
+    wall.wallHp = effect.hp;
+    wall.shape = 0b010;
+    wall.structChange = false;
+    enter(wall, point);
+    const double time = effect.time.value_or(wallTime);
+    addAction(time, {.what = TimedAction::What::leave, .team = &wall});
+    tell(&BattleObserver::showCountDown, wall, time);
+}
+
+// Places a new member of the field. Walls belong to no army, so that skills pass them by.
+void BattleField::enter(BattleTeam& team, Cell point)
+{
+    team.attackInterval.fill(10); // seconds: everybody may strike at once
+    team.direction = team.enemy ? TeamDirection::front : TeamDirection::back;
+    setTeamCell(team, point, true);
+    rows[static_cast<std::size_t>(std::find(rowLine.begin(), rowLine.end(), point.y) - rowLine.begin())].push_back(
+        team);
+    if (team.isTeam())
+        (team.enemy ? enemyArmy : selfArmy).push_back(team);
+    tell(&BattleObserver::createTeam, team);
+}
+
+}

@@ -1,0 +1,69 @@
+#include "core/files.h"
+#include "sim/battle.h"
+
+#include <benchmark/benchmark.h>
+
+#include <thread>
+
+namespace vq::sim
+{
+
+static const BattleTables& shippedTables()
+{
+    static const BattleTables tables([](std::string_view name) {
+        const std::filesystem::path file = fmt::format("{}/content/tables/{}.json", VORQUILL_SOURCE, name);
+        return std::filesystem::exists(file) ? Value::parse(readFile(file)) : Value();
+    });
+    return tables;
+}
+
+// Nine full teams a camp, of all heroes and soldiers in turn, too tough to fall before the time is up.
+static Value fullBattle()
+{
+    const Value tough{{"hp", 1e9}};
+    Value start{{"seed", 7}};
+    for (int place = 1; place <= 9; ++place)
+        for (int camp : {1, 2})
+            start["campList"][std::to_string(camp)].push_back(
+                {{"team_pos", place},
+                 {"hero_pos", place % 3},
+                 {"heroid", fmt::format("H{}", place * 2 + camp)},
+                 {"property", tough},
+                 {"soldier", {{"id", fmt::format("S{}", place % 5 + 1)}, {"num", 12}, {"property", tough}}}});
+    return start;
+}
+
+static void fight(benchmark::State& state)
+{
+    const BattleTables& tables = shippedTables();
+    const Value start = fullBattle();
+    for (auto _ : state) {
+        Battle battle(tables, readStartData(start));
+        while (!battle.isOver())
+            battle.mainLoop();
+        benchmark::DoNotOptimize(writeStatistics(battle.statistics()));
+        if (battle.frameIndex() != 5448)
+            state.SkipWithError("the battle didn't last the whole time");
+    }
+    state.counters["battles/s"] =
+        benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
+}
+
+// The whole 180 s on one core.
+static void BattleFull(benchmark::State& state)
+{
+    fight(state);
+}
+BENCHMARK(BattleFull)->Unit(benchmark::kMillisecond);
+
+// The same on all cores at once, as a server would.
+static void BattleMany(benchmark::State& state)
+{
+    fight(state);
+}
+BENCHMARK(BattleMany)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->Threads(static_cast<int>(std::thread::hardware_concurrency()));
+
+}

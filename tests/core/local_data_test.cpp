@@ -1,0 +1,105 @@
+#include "core/local_data.h"
+#include "core/log.h"
+
+#include "temp_folder.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+namespace vq
+{
+
+class LocalDataTest : public testing::Test
+{
+protected:
+    Log log{{.quiet = true}};
+    TempFolder folder;
+    std::filesystem::path file = folder / "local.db";
+    std::optional<LocalData> local{file};
+
+    void reopen()
+    {
+        local.reset();
+        local.emplace(file);
+    }
+};
+
+TEST_F(LocalDataTest, remembersValuesAndIntegers)
+{
+    EXPECT_EQ(local->getData("abTestInfo"), Value::object());
+    EXPECT_EQ(local->getDataByInt("LOGIN_WORLD", -1), -1);
+    const Value formation = {{"hero", {1, 2.5, "H1", nullptr}}, {"open", false}};
+    local->writeData("self_formation", formation);
+    local->writeDataByInt("LOGIN_WORLD", 0);
+    local->writeData("self_formation'; DROP TABLE data; --", "a \xff text");
+    for (int run = 0; run < 2; ++run, reopen()) {
+        EXPECT_EQ(local->getData("self_formation"), formation);
+        EXPECT_EQ(local->getDataByInt("LOGIN_WORLD", -1), 0);
+        EXPECT_EQ(local->getDataByInt("self_formation", 7), 7);
+    }
+}
+
+TEST_F(LocalDataTest, battleTuningHasOneTableOfKeysAndDefaults)
+{
+    using namespace battle_tuning;
+    EXPECT_EQ(local->get(nearlyRule), 3);
+    EXPECT_EQ(local->get(soldierScale, "hero"), 1);
+    EXPECT_TRUE(local->get(shieldMusic).empty());
+    local->set(soldierScale, 1.25, "hero");
+    local->set(musicTimes, 5, "atk");
+    local->set(shieldMusic, {"footman"});
+    reopen();
+    EXPECT_EQ(local->get(soldierScale, "hero"), 1.2);
+    EXPECT_EQ(local->get(soldierScale, "footman"), 1);
+    EXPECT_EQ(local->getDataByInt("MUSIC_TIMESatk"), 5);
+    EXPECT_EQ(local->get(shieldMusic), std::vector<std::string>{"footman"});
+    local->writeData("SHIELD_TYPE", {nullptr, "bowman"});
+    EXPECT_EQ(local->get(shieldMusic), std::vector<std::string>{"bowman"});
+}
+
+// What the disk holds while the program runs is what a killed one leaves behind.
+TEST_F(LocalDataTest, aKilledProgramLeavesItsLastWholeState)
+{
+    local->writeDataByInt("loginIndex", 1);
+    local->writeDataByInt("loginIndex", 2);
+    const std::string pages = readFile(file), journal = readFile(folder / "local.db-wal");
+    ASSERT_GT(journal.size(), 2000u);
+    for (const auto& [lost, loginIndex] : {std::pair(0, 2), std::pair(100, 1)}) {
+        folder.write("killed.db", pages);
+        folder.write("killed.db-wal", journal.substr(0, journal.size() - static_cast<std::size_t>(lost)));
+        EXPECT_EQ(LocalData(folder / "killed.db").getDataByInt("loginIndex"), loginIndex);
+    }
+}
+
+TEST_F(LocalDataTest, aBrokenFileGivesWayToItsCopy)
+{
+    const std::string text(1000, 'x');
+    for (int i = 0; i < 30; ++i)
+        local->writeData("key" + std::to_string(i), text);
+    local.reset();
+    const std::string whole = readFile(file);
+    for (const std::size_t length : {0u, 1u, 50u, 600u, 4096u, 5000u, 20000u}) {
+        folder.write("local.db", whole.substr(0, length));
+        local.emplace(file);
+        EXPECT_EQ(local->getData("key29"), text) << length;
+        local.reset();
+    }
+    folder.write("local.db", std::string(10000, '?'));
+    folder.write("local.db.copy", "broken as well");
+    local.emplace(file);
+    EXPECT_EQ(local->getData("key29"), Value::object());
+    local->writeDataByInt("loginIndex", 1);
+    reopen();
+    EXPECT_EQ(local->getDataByInt("loginIndex"), 1);
+    EXPECT_EQ(readFile(folder / "local.db.broken"), std::string(10000, '?'));
+}
+
+TEST_F(LocalDataTest, withoutADiskItLastsForTheRun)
+{
+    LocalData nowhere(folder / "no folder/local.db");
+    nowhere.writeDataByInt("loginIndex", 1);
+    EXPECT_EQ(nowhere.getDataByInt("loginIndex"), 1);
+}
+
+}

@@ -73,6 +73,14 @@ public:
     void pushTarget(const Texture& target, Size size);
     void popTarget();
 
+    // How fine the target is, for what is painted to fit its pixels.
+    Vec2 pixelsPerUnit() const
+    {
+        const Target& target = targets_.back();
+        return {static_cast<float>(target.width) / target.size.width,
+                static_cast<float>(target.height) / target.size.height};
+    }
+
     // What the last frame took.
     struct Count {
         int calls = 0;

@@ -103,6 +103,8 @@ constexpr Color rgb(std::uint32_t hex)
 struct Matrix {
     float a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
+    friend constexpr bool operator==(const Matrix& a, const Matrix& b) = default;
+
     constexpr Vec2 apply(Vec2 p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
 
     // First `inner`, then this.

@@ -1,0 +1,330 @@
+#include "scene/sound.h"
+
+#include "core/log.h"
+#include "core/record.h"
+
+#include <SDL.h>
+#include <SDL_mixer.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr int sampleRate = 44100;
+constexpr int voiceCount = 32;
+constexpr double trackStartVolume = 0.7;
+constexpr auto fallbackTrack = "castle";
+
+// One moment of a decoded sound.
+struct Frame {
+    Sint16 left, right;
+};
+
+int mixerVolume(double volume)
+{
+    return static_cast<int>(std::lround(std::clamp(volume, 0.0, 1.0) * MIX_MAX_VOLUME));
+}
+
+SDL_RWops* open(const std::string& bytes)
+{
+    return SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size()));
+}
+
+std::string soundPath(const std::string& name)
+{
+    return "sound/" + name + ".ogg";
+}
+
+std::shared_ptr<Mix_Chunk> decode(const Packs& packs, const std::string& name)
+{
+    auto parse = [](const std::string& bytes) {
+        std::shared_ptr<Mix_Chunk> chunk(Mix_LoadWAV_RW(open(bytes), 1), Mix_FreeChunk);
+        if (!chunk || chunk->alen < sizeof(Frame))
+            throw DataError(chunk ? "it is empty" : Mix_GetError());
+        return chunk;
+    };
+    return packs.load(soundPath(name), parse).value_or(nullptr);
+}
+
+std::map<std::string, std::string> readAllMusic(const Packs& packs)
+{
+    auto parse = [](const std::string& text) {
+        return readRecord<std::map<std::string, std::string>>(Value::parse(text));
+    };
+    return packs.load("tables/all_music.json", parse).value_or(std::map<std::string, std::string>());
+}
+
+std::shared_ptr<Mix_Chunk> atSpeed(const Mix_Chunk& normal, double factor)
+{
+    const auto* from = reinterpret_cast<const Frame*>(normal.abuf);
+    const std::size_t last = normal.alen / sizeof(Frame) - 1;
+    const auto count = static_cast<std::size_t>(static_cast<double>(last) / factor) + 1;
+    auto* to = static_cast<Frame*>(SDL_malloc(count * sizeof(Frame)));
+    for (std::size_t i = 0; i < count; ++i) {
+        const double place = static_cast<double>(i) * factor;
+        const std::size_t before = std::min(static_cast<std::size_t>(place), last);
+        const Frame a = from[before], b = from[std::min(before + 1, last)];
+        const double part = place - static_cast<double>(before);
+        to[i] = {static_cast<Sint16>(std::lerp(a.left, b.left, part)),
+                 static_cast<Sint16>(std::lerp(a.right, b.right, part))};
+    }
+    Mix_Chunk* chunk = Mix_QuickLoad_RAW(reinterpret_cast<Uint8*>(to), static_cast<Uint32>(count * sizeof(Frame)));
+    chunk->allocated = 1; // the samples go with it
+    return {chunk, Mix_FreeChunk};
+}
+
+}
+
+struct Sound::Voice {
+    int channel;
+    std::string name;
+    std::shared_ptr<Mix_Chunk> chunk;
+    double length;
+    int priority = 0;
+    bool looping = false;
+};
+
+Sound::operator bool() const
+{
+    const auto voice = voice_.lock();
+    return voice && Mix_Playing(voice->channel);
+}
+
+double Sound::length() const
+{
+    const auto voice = voice_.lock();
+    return voice ? voice->length : 0;
+}
+
+void Sound::setVolume(double volume)
+{
+    if (const auto voice = voice_.lock())
+        Mix_Volume(voice->channel, mixerVolume(volume));
+}
+
+void Sound::setPriority(int priority)
+{
+    if (const auto voice = voice_.lock())
+        voice->priority = priority;
+}
+
+void Sound::loop()
+{
+    const auto voice = voice_.lock();
+    if (*this && !std::exchange(voice->looping, true))
+        Mix_PlayChannel(voice->channel, voice->chunk.get(), -1);
+}
+
+void Sound::stop()
+{
+    if (const auto voice = voice_.lock())
+        Mix_HaltChannel(voice->channel);
+}
+
+struct MusicManager::Device {
+    Device()
+    {
+        Mix_Init(MIX_INIT_OGG);
+        if (open())
+            return;
+        printInfo("no audio device, the game stays silent: {}", SDL_GetError());
+        SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
+        open();
+    }
+    ~Device()
+    {
+        Mix_CloseAudio();
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        Mix_Quit();
+    }
+
+    static bool open()
+    {
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+            return false;
+        if (Mix_OpenAudioDevice(sampleRate, AUDIO_S16SYS, 2, 1024, nullptr, 0) == 0) {
+            Mix_AllocateChannels(voiceCount);
+            return true;
+        }
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        return false;
+    }
+};
+
+// Music is decoded while it plays, so its bytes stay.
+struct MusicManager::Track {
+    Track(std::string track, std::string file)
+        : name(std::move(track)), bytes(std::move(file)), music(Mix_LoadMUS_RW(open(bytes), 1))
+    {
+        if (!music)
+            throw DataError(Mix_GetError());
+    }
+    ~Track() { Mix_FreeMusic(music); }
+
+    const std::string name;
+    const std::string bytes;
+    Mix_Music* const music;
+};
+
+MusicManager::MusicManager(const Packs& packs, Workers& workers)
+    : packs_(packs), workers_(workers), allMusic_(readAllMusic(packs)), device_(std::make_shared<Device>())
+{
+}
+
+MusicManager::~MusicManager() = default;
+
+void MusicManager::playMusic(const std::string& name)
+{
+    const std::string bare = bareName(name);
+    if (!musicBgm || bare == bgMusic())
+        return;
+    const std::string path = "music/" + bare + ".ogg";
+    auto track = packs_.load(path, [&](std::string bytes) { return std::make_unique<Track>(bare, std::move(bytes)); });
+    if (!track) {
+        tellMissing(path);
+        if (bare != fallbackTrack)
+            playMusic(fallbackTrack);
+        return;
+    }
+    setBackgroundMusicVolume(trackStartVolume);
+    Mix_PlayMusic((*track)->music, -1);
+    if (paused_)
+        Mix_PauseMusic();
+    track_ = *std::move(track);
+}
+
+void MusicManager::stopMusic()
+{
+    track_.reset();
+    Mix_HaltChannel(-1);
+    printInfo("MusicManager  stopMusic");
+}
+
+std::string MusicManager::bgMusic() const
+{
+    return track_ ? track_->name : "";
+}
+
+Sound MusicManager::playEffect(const std::string& name)
+{
+    if (!musicEffect || paused_)
+        return {};
+    const std::string bare = bareName(name);
+    const auto known = chunks_.find(bare);
+    Chunk chunk = known != chunks_.end() ? known->second : keep(bare, decode(packs_, bare));
+    if (!chunk)
+        return {};
+    const double length = static_cast<double>(chunk->alen / sizeof(Frame)) / sampleRate;
+    if (timeFactor_ != 1)
+        chunk = atSpeed(*chunk, timeFactor_);
+
+    std::erase_if(voices_, [](const auto& voice) { return !Mix_Playing(voice->channel); });
+    if (voices_.size() == voiceCount) {
+        const auto least = std::ranges::min_element(voices_, {}, [](const auto& voice) { return voice->priority; });
+        Mix_HaltChannel((*least)->channel);
+        voices_.erase(least);
+    }
+    const int channel = Mix_GroupAvailable(-1);
+    Mix_Volume(channel, MIX_MAX_VOLUME);
+    if (Mix_PlayChannel(channel, chunk.get(), 0) < 0)
+        return {};
+    voices_.push_back(std::make_shared<Sound::Voice>(Sound::Voice{channel, bare, chunk, length}));
+    return Sound(voices_.back());
+}
+
+void MusicManager::stopEffect(const std::string& name)
+{
+    const std::string bare = bareName(name);
+    for (const auto& voice : voices_)
+        if (voice->name == bare)
+            Mix_HaltChannel(voice->channel);
+}
+
+void MusicManager::loadBattleMusic(const std::vector<std::string>& names)
+{
+    loading_.end();
+    std::erase_if(chunks_, [](const auto& entry) { return entry.second.use_count() <= 1; });
+    for (const std::string& name : names) {
+        const std::string bare = bareName(name);
+        workers_.run(
+            loading_,
+            [device = device_, &packs = packs_, bare] {
+                Chunk chunk = decode(packs, bare);
+                SDL_TLSCleanup(); // SDL's last error, which a thread of others would never free
+                return chunk;
+            },
+            [this, bare](const std::optional<Chunk>& chunk) { keep(bare, chunk.value_or(nullptr)); });
+    }
+    printInfo("MusicManager  loadBattleMusic");
+}
+
+void MusicManager::updateBgMusicVolume(double volume)
+{
+    musicVolume_ = volume;
+    applyMusicVolume();
+}
+
+void MusicManager::updateEffectVolume(double volume)
+{
+    Mix_MasterVolume(mixerVolume(volume));
+}
+
+void MusicManager::setBackgroundMusicVolume(double factor)
+{
+    trackVolume_ = factor;
+    applyMusicVolume();
+}
+
+void MusicManager::applyMusicVolume()
+{
+    Mix_VolumeMusic(mixerVolume(trackVolume_ * musicVolume_));
+}
+
+void MusicManager::setTimeFactor(double factor)
+{
+    timeFactor_ = std::clamp(factor, 0.1, 10.0); // a sound can't stand still
+}
+
+void MusicManager::pauseAllMusic()
+{
+    paused_ = true;
+    Mix_PauseMusic();
+    Mix_Pause(-1);
+    printInfo("MusicManager  pauseAllMusic");
+}
+
+void MusicManager::resumeAllMusic()
+{
+    paused_ = false;
+    Mix_ResumeMusic();
+    Mix_Resume(-1);
+    printInfo("MusicManager  resumeAllMusic");
+}
+
+// "music/hero/MH1_atk.mp3" is MH1_atk, and the key bgm_1 is battleBgm_1.
+std::string MusicManager::bareName(const std::string& name) const
+{
+    const auto key = allMusic_.find(name);
+    return key != allMusic_.end() ? key->second : std::filesystem::path(name).stem().string();
+}
+
+MusicManager::Chunk MusicManager::keep(const std::string& name, const Chunk& chunk)
+{
+    if (!chunk)
+        tellMissing(soundPath(name));
+    return chunks_.try_emplace(name, chunk).first->second;
+}
+
+void MusicManager::tellMissing(const std::string& path)
+{
+    if (missing_.insert(path).second)
+        printError("there is no good copy of {}", path);
+}
+
+}

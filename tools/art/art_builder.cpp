@@ -1,6 +1,8 @@
 // Builds the pictures of the game from their recipes, and makes contact sheets of them.
 #include "atlas.h"
 
+#include "files.h"
+
 #include "sheet.h"
 
 #include <fmt/format.h>

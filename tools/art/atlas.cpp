@@ -1,5 +1,7 @@
 #include "atlas.h"
 
+#include "files.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>

@@ -1,5 +1,7 @@
 #include "drawings.h"
 
+#include "files.h"
+
 #include <cctype>
 #include <charconv>
 #include <fmt/format.h>
@@ -150,24 +152,8 @@ std::pair<std::string, std::string> unwrapped(const std::string& svg)
 
 }
 
-std::string readFile(const std::filesystem::path& path)
-{
-    std::ifstream file(path, std::ios::binary);
-    if (!file)
-        throw std::runtime_error(fmt::format("can't read {}", path.string()));
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-void writeFile(const std::filesystem::path& path, std::string_view text)
-{
-    std::filesystem::create_directories(path.parent_path());
-    std::ofstream file(path, std::ios::binary);
-    if (!file.write(text.data(), static_cast<std::streamsize>(text.size())).flush())
-        throw std::runtime_error(fmt::format("can't write {}", path.string()));
-}
-
 Drawings::Drawings(std::filesystem::path recipes, std::filesystem::path iconSets, std::filesystem::path cache)
-    : recipes_(std::move(recipes)), iconSets_(std::move(iconSets)), cache_(std::move(cache))
+    : recipes_(std::move(recipes)), iconSets_(std::move(iconSets)), cache_(std::move(cache)), puppets_(recipes_)
 {
     json palette = json::parse(readFile(recipes_ / "palette.json"));
     for (auto& [colour, tones] : palette.items())
@@ -289,6 +275,9 @@ std::string Drawings::expand(std::string_view body, const Parameters& parameters
 std::string Drawings::placed(const Parameters& tag, const Parameters& parameters)
 {
     Parameters inner = parameters;
+    if (auto wears = tag.find("wears"); wears != tag.end())
+        for (auto& [part, value] : puppets_.costume(fill(wears->second, parameters)))
+            inner[part] = value;
     for (auto& [name, text] : tag)
         inner[name] = fill(text, parameters);
     const std::string& name = inner["name"];

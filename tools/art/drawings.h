@@ -1,17 +1,12 @@
 #pragma once
 
-#include <filesystem>
-#include <map>
-#include <nlohmann/json.hpp>
-#include <string>
+#include "puppets.h"
+
 #include <string_view>
 #include <vector>
 
 namespace vq::art
 {
-
-// What a drawing is told: "colour" is "green", "w" is "80". A part sees what the whole was told.
-using Parameters = std::map<std::string, std::string, std::less<>>;
 
 struct Size {
     double w = 0;
@@ -22,12 +17,15 @@ struct Size {
 //
 // A drawing is an SVG file of the folder "drawings". {name} stands for a parameter, {name|x} for a parameter or x,
 // {w / 2 - 4} for a calculation and {colour.light} for a tone of the palette. <draw name="gem" x="" y="" w="" h=""/>
-// puts another drawing in; "emoji/castle" and "glyph/broadsword" come from the icon sets. The gradients, filters and
+// puts another drawing in; "emoji/castle" and "glyph/broadsword" come from the icon sets, times="9" repeats it, and
+// wears="H5" dresses a figure. The gradients, filters and
 // patterns of look.svg are at hand everywhere.
 class Drawings
 {
 public:
     Drawings(std::filesystem::path recipes, std::filesystem::path iconSets, std::filesystem::path cache);
+
+    const Puppets& puppets() const { return puppets_; }
 
     // The whole SVG document of a drawing, `size` design units large.
     std::string document(const std::string& name, const Parameters& parameters, Size size);
@@ -49,14 +47,12 @@ private:
     std::filesystem::path recipes_;
     std::filesystem::path iconSets_;
     std::filesystem::path cache_;
+    Puppets puppets_;
     std::map<std::string, Parameters, std::less<>> palette_;
     std::vector<std::pair<std::string, std::string>> look_; // id and element, in the order of the file
     std::map<std::string, std::string> sources_;
     std::map<std::string, nlohmann::json> sets_;
     int parts_ = 0; // numbers the parts of one document, so that their ids stay apart
 };
-
-std::string readFile(const std::filesystem::path& path);
-void writeFile(const std::filesystem::path& path, std::string_view text);
 
 }

@@ -1,5 +1,7 @@
 #include "recipes.h"
 
+#include "files.h"
+
 #include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
@@ -22,11 +24,6 @@ std::string text(const json& value)
 {
     return value.is_string() ? value.get<std::string>() : value.dump();
 }
-
-json readJson(const std::filesystem::path& file)
-{
-    return json::parse(readFile(file), nullptr, true, true);
-} // with comments
 
 std::vector<std::string> words(const std::string& line)
 {
@@ -74,9 +71,8 @@ void addTime(int frame, int frames, int hold, Parameters& parameters)
 class FamilyReader
 {
 public:
-    FamilyReader(const std::filesystem::path& folder, Drawings& drawings, Recipes& recipes)
-        : drawings_(drawings), recipes_(recipes), moves_(readJson(folder / "moves.json")),
-          costumes_(readJson(folder / "costumes.json"))
+    FamilyReader(Drawings& drawings, Recipes& recipes)
+        : drawings_(drawings), puppets_(drawings.puppets()), recipes_(recipes)
     {
     }
 
@@ -92,36 +88,26 @@ public:
             for (auto& [key, value] : member)
                 value = drawings_.fill(value, member); // a parameter may speak of another
             if (member.contains("wears"))
-                dress(member);
+                member.merge(puppets_.costume(member["wears"])); // but for what the family decides itself
             Animation animation{family.value("frames", 0), family.value("loop", false)};
             if (family.contains("moves")) {
                 for (const std::string move : family["moves"]) {
                     member["move"] = move;
                     const std::string& stance = member.at("stance");
-                    addAnimation(family, atlas, member, moves_.animation(stance, move),
-                                 [&](int frame, Parameters& told) { moves_.addPose(stance, move, frame, told); });
+                    addAnimation(family, atlas, member, puppets_.animation(stance, move),
+                                 [&](int frame, Parameters& told) { puppets_.pose(stance, move, frame, told); });
                 }
             } else if (animation.frames > 0) {
                 int hold = family.value("hold", 1);
                 addAnimation(family, atlas, member, animation,
                              [&](int frame, Parameters& told) { addTime(frame, animation.frames, hold, told); });
             } else {
-                if (member.contains("stance"))
-                    moves_.addPose(member.at("stance"), "stand", 0, member);
                 recipes_.add(picture(family, atlas, member, ""));
             }
         }
     }
 
 private:
-    // Adds the costume that the member wears, but for what the family decides itself.
-    void dress(Parameters& member) const
-    {
-        for (const std::string& costume : {member.at("wears"), std::string("all")})
-            for (auto& [part, value] : costumes_.at(costume).items())
-                member.emplace(part, text(value));
-    }
-
     template <class AddFrame>
     void addAnimation(const json& family, const std::string& atlas, const Parameters& member, Animation animation,
                       const AddFrame& addFrame)
@@ -148,9 +134,8 @@ private:
     }
 
     Drawings& drawings_;
+    const Puppets& puppets_;
     Recipes& recipes_;
-    Moves moves_;
-    json costumes_;
 };
 
 }
@@ -183,7 +168,7 @@ Recipes readRecipes(const std::filesystem::path& folder, Drawings& drawings)
     std::sort(files.begin(), files.end());
 
     Recipes recipes;
-    FamilyReader reader(folder, drawings, recipes);
+    FamilyReader reader(drawings, recipes);
     for (const std::filesystem::path& file : files) {
         std::string where = file.stem();
         try {

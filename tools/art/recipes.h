@@ -1,6 +1,6 @@
 #pragma once
 
-#include "moves.h"
+#include "drawings.h"
 
 #include <array>
 #include <optional>

@@ -1,5 +1,7 @@
 #include "sheet.h"
 
+#include "files.h"
+
 #include "painter.h"
 
 #include <algorithm>

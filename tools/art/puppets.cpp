@@ -1,4 +1,6 @@
-#include "moves.h"
+#include "puppets.h"
+
+#include "files.h"
 
 #include <algorithm>
 #include <fmt/format.h>
@@ -9,7 +11,23 @@ namespace vq::art
 
 using nlohmann::json;
 
-const json& Moves::find(const std::string& stance, const std::string& move) const
+Puppets::Puppets(const std::filesystem::path& folder)
+    : costumes_(readJson(folder / "costumes.json")), moves_(readJson(folder / "moves.json"))
+{
+}
+
+Parameters Puppets::costume(const std::string& name) const
+{
+    if (!costumes_.contains(name))
+        throw std::runtime_error(fmt::format("there is no costume {}", name));
+    json parts = costumes_.at("all");
+    parts.update(costumes_[name]);
+    Parameters figure = parts.get<Parameters>();
+    pose(figure.at("stance"), "stand", 0, figure);
+    return figure;
+}
+
+const json& Puppets::find(const std::string& stance, const std::string& move) const
 {
     for (const std::string& owner : {stance, std::string("all")})
         if (moves_.contains(owner) && moves_[owner].contains(move))
@@ -17,13 +35,13 @@ const json& Moves::find(const std::string& stance, const std::string& move) cons
     throw std::runtime_error(fmt::format("the stance {} has no move {}", stance, move));
 }
 
-Animation Moves::animation(const std::string& stance, const std::string& move) const
+Animation Puppets::animation(const std::string& stance, const std::string& move) const
 {
     const json& found = find(stance, move);
     return {found.at("frames"), found.value("loop", false)};
 }
 
-void Moves::addPose(const std::string& stance, const std::string& move, int frame, Parameters& parameters) const
+void Puppets::pose(const std::string& stance, const std::string& move, int frame, Parameters& figure) const
 {
     const json& found = find(stance, move);
     int frames = found.at("frames"), hold = found.value("hold", 2);
@@ -44,7 +62,7 @@ void Moves::addPose(const std::string& stance, const std::string& move, int fram
     for (auto& [joint, value] : rest.items()) {
         double from = last->second.value(joint, 0.0);
         double to = next == keys.end() ? from : next->second.value(joint, 0.0);
-        parameters[joint] = fmt::format("{:.2f}", value.get<double>() + from + (to - from) * part);
+        figure[joint] = fmt::format("{:.2f}", value.get<double>() + from + (to - from) * part);
     }
 }
 

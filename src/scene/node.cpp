@@ -46,6 +46,15 @@ Node& Node::addChild(std::unique_ptr<Node> child, int z)
     return added;
 }
 
+void Node::toFront(Node& child)
+{
+    auto place = std::find_if(children_.begin(), children_.end(), [&](const auto& each) { return each.get() == &child; });
+    if (place == children_.end())
+        return;
+    std::rotate(place, place + 1, children_.end());
+    unsorted_ = true;
+}
+
 Node& Node::z(int order)
 {
     if (z_ != order && parent_)
@@ -258,7 +267,7 @@ Rect Node::worldBounds() const
     return all;
 }
 
-void Node::show(Canvas& canvas, const Matrix& above, Color shadeAbove)
+void Node::render(Canvas& canvas, const Matrix& above, Color shadeAbove)
 {
     if (!visible_)
         return;
@@ -296,10 +305,10 @@ void Node::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
         sortChildren();
     const std::size_t behind = static_cast<std::size_t>(behind_);
     for (std::size_t i = 0; i < behind; ++i)
-        children_[i]->show(canvas, at, below);
+        children_[i]->render(canvas, at, below);
     draw(canvas, at, shade);
     for (std::size_t i = behind; i < children_.size(); ++i)
-        children_[i]->show(canvas, at, below);
+        children_[i]->render(canvas, at, below);
 }
 
 // ---- Time

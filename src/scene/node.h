@@ -36,6 +36,9 @@ public:
     }
     Node& addChild(std::unique_ptr<Node> child, int z = 0);
 
+    // A child goes in front of its siblings of the same z.
+    void toFront(Node& child);
+
     Node* parent() const { return parent_; }
     Stage* stage() const { return stage_; }
     const std::vector<std::unique_ptr<Node>>& children() const { return children_; }
@@ -220,7 +223,7 @@ private:
     };
 
     Extras& extras();
-    void show(Canvas& canvas, const Matrix& above, Color shadeAbove);
+    void render(Canvas& canvas, const Matrix& above, Color shadeAbove);
     void updateLocal() const;
     void enter(Stage& stage);
     void exit();

@@ -1,0 +1,79 @@
+#include "game/base_scene.h"
+
+#include "game/game.h"
+#include "game/plot_event.h"
+
+namespace vq
+{
+
+namespace
+{
+
+Node& makeLayer(Node& scene)
+{
+    return scene.add<Node>().anchor(0, 0).z(SceneManager::TOP_LEVEL_1);
+}
+
+}
+
+BaseScene::BaseScene(Game& its, std::string sceneId)
+    : game(its), views(its, makeLayer(*this), [this](bool seen) { setBackgroundVisible(seen); }),
+      sceneId_(std::move(sceneId)), layer_(*children().front())
+{
+    anchor(0, 0).size(game.stage.size());
+    layer_.size(size());
+    onKey([this](const std::string& key) {
+        if (key == "back")
+            askToQuit();
+        return key == "back";
+    });
+}
+
+void BaseScene::onEnter()
+{
+    game.scenes.runNextSceneSteps(sceneId_);
+    game.events.dispatchEvent({PlotEvent::EnterScene, {{"scene", sceneId_}}});
+}
+
+void BaseScene::onExit()
+{
+    game.events.dispatchEvent({PlotEvent::ExitScene, {{"scene", sceneId_}}});
+}
+
+void BaseScene::askToQuit()
+{
+    if (std::exchange(quitting_, true))
+        return;
+    game.prompts->ask(
+        "signOut_tips", [this] { game.device.quit(); }, [this] { quitting_ = false; });
+}
+
+void BaseScene::createGuideMask()
+{
+    closeGuideMask();
+    Node& mask = add<Node>().anchor(0, 0).z(SceneManager::GUIDE_LEVEL_2);
+    for (int i = 0; i < 4; ++i)
+        mask.add<Node>().anchor(0, 0).onTouch([](Touch&) { return true; });
+    guideMask_ = mask;
+    setGuideRect({});
+}
+
+void BaseScene::setGuideRect(const Rect& open)
+{
+    if (!guideMask_)
+        return;
+    const auto& sides = guideMask_->children();
+    const Size& screen = size();
+    sides[0]->pos(0, 0).size(open.x, screen.height);
+    sides[1]->pos(open.x, open.top()).size(open.width, screen.height - open.top());
+    sides[2]->pos(open.right(), 0).size(screen.width - open.right(), screen.height);
+    sides[3]->pos(open.x, 0).size(open.width, open.y);
+}
+
+void BaseScene::closeGuideMask()
+{
+    if (guideMask_)
+        guideMask_->removeNow();
+}
+
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "game/view_args.h"
+#include "scene/node.h"
+
+namespace vq
+{
+
+class Game;
+class Views;
+
+// How much of the screen a view takes. A view hides those below it that aren't larger.
+enum class ViewType {
+    UNKOWN_TYPE_VIEW = -1, // takes no part in hiding
+    SMALL_VIEW = 1,
+    MID_EXT_VIEW = 2,
+    MID_VIEW = 3,
+    LARGE_VIEW = 4,
+    FULL_VIEW = 5,
+};
+
+// Something the player opens above a scene: a window, a dialog, a popup. It is made in three steps: the constructor,
+// build() once, and show() at every opening, which may come again while it is open.
+class BaseView : public Node
+{
+public:
+    explicit BaseView(Game& its) : game(its) {}
+
+    Game& game;
+
+    ViewType getViewType() const { return type_; }
+    void registerViewType(ViewType type) { type_ = type; }
+    // The path it was opened by, which is also its name for the guide; empty for a page of another view.
+    const std::string& path() const { return path_; }
+
+    // Closes it unless the view says no.
+    void closeView();
+
+    virtual void build() {}
+    virtual void show(const ViewArgs&) {}
+
+protected:
+    // True when the view stays open or closes in a way of its own.
+    virtual bool onCloseView() { return false; }
+
+    void onEnter() override;
+    void onExit() override;
+
+private:
+    friend class Views;
+    ViewType type_ = ViewType::UNKOWN_TYPE_VIEW;
+    std::string path_;
+};
+
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "game/view_args.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace vq
+{
+
+class Game;
+class BaseView;
+class BaseScene;
+class ModuleBase;
+class Prompts;
+
+// All that the program knows how to make, by name. Each feature has one function that adds its own; app calls them all
+// at the start, and from then on nothing here changes.
+struct Features {
+    struct Manager {
+        std::function<std::unique_ptr<ModuleBase>(Game&)> make;
+        bool atLogin = false; // takes part in loading the player's data
+    };
+    struct Scene {
+        std::function<std::unique_ptr<BaseScene>(Game&, const ViewArgs&)> make;
+        std::vector<std::string> resources; // pictures and atlases loaded while the loading picture is shown
+    };
+    // A place where the tour takes a picture.
+    struct Stop {
+        std::string name;
+        std::function<void(Game&)> show;
+        std::string account; // the prepared account it needs; empty for any
+        double settle = 0.8; // seconds until everything has arrived
+    };
+
+    std::map<std::string, Manager, std::less<>> managers;
+    std::map<std::string, std::function<std::unique_ptr<BaseView>(Game&)>, std::less<>> views;
+    std::map<std::string, Scene, std::less<>> scenes;
+    std::vector<Stop> tour;
+    std::function<std::unique_ptr<Prompts>(Game&)> prompts;
+
+    // A manager class names its key: `static constexpr const char* key = "mailMgr";`
+    template <class M>
+    void manager(bool atLogin = false)
+    {
+        managers[M::key] = {[](Game& game) { return std::make_unique<M>(game); }, atLogin};
+    }
+    template <class V>
+    void view(const std::string& path)
+    {
+        views[path] = [](Game& game) { return std::make_unique<V>(game); };
+    }
+    template <class S>
+    void scene(const std::string& name, std::vector<std::string> resources = {})
+    {
+        scenes[name] = {[](Game& game, const ViewArgs& args) { return std::make_unique<S>(game, args); },
+                        std::move(resources)};
+    }
+    void stop(std::string name, std::function<void(Game&)> show, std::string account = {}, double settle = 0.8)
+    {
+        tour.push_back({std::move(name), std::move(show), std::move(account), settle});
+    }
+};
+
+}

@@ -1,0 +1,50 @@
+#include "game/game.h"
+
+namespace vq
+{
+
+Game::Game(Device& its)
+    : device(its), timers(device.clock), serverTime(device.clock),
+      stage(device.window ? device.window->size() : Size{960, 640}), prompts(device.features.prompts(*this)),
+      loading([this](bool held) { prompts->showLoading(held); }), network(*this, device.http), broadcast(device.clock),
+      controls(events), scenes(*this), user(*this)
+{
+}
+
+Game::~Game()
+{
+    // Nothing may call back into what is half gone.
+    Owner::end();
+    stage.root().removeAllChildren();
+    stage.step(0);
+}
+
+void Game::start()
+{
+    scenes.loginGame();
+}
+
+void Game::update(double seconds)
+{
+    broadcast.update();
+    timers.update();
+    stage.step(seconds);
+    device.log.deliver([this](const std::string& text, int level) { network.sendErrorMsgToServer(text, level); });
+}
+
+void Game::enterBackground()
+{
+    device.music.pauseAllMusic();
+    timers.enterBackground();
+    events.dispatchEvent({"APP_ENTER_BACKGROUND_EVENT"});
+}
+
+void Game::enterForeground()
+{
+    device.music.resumeAllMusic();
+    if (!timers.enterForeground())
+        return restart();
+    events.dispatchEvent({"APP_ENTER_FOREGROUND_EVENT"});
+}
+
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "core/global_event.h"
+#include "core/timers.h"
+#include "game/controls.h"
+#include "game/device.h"
+#include "game/network.h"
+#include "game/prompts.h"
+#include "game/scene_manager.h"
+#include "game/user.h"
+#include "net/socket.h"
+#include "scene/stage.h"
+
+namespace vq
+{
+
+// One game, from the sign-in to the next start: the session with its managers, the scenes, and all that calls back.
+// Starting anew means that this object goes and another one comes.
+class Game : public Owner
+{
+public:
+    explicit Game(Device& device);
+    ~Game();
+
+    Device& device;
+
+    // In the order in which they lean on each other; what comes later goes first.
+    GlobalEvent events;    // gEvent
+    Timers timers;         // tool.Timer
+    ServerTime serverTime; // tool.getServerTime
+    Stage stage;
+    std::unique_ptr<Prompts> prompts;
+    Holds loading;         // while anybody holds it, the player waits behind a mask
+    GameNetworkEx network; // gNetwork
+    SocketBase broadcast;  // gSocketClient
+    Controls controls;
+    SceneManager scenes; // gSceneMgr
+    User user;           // gUser
+
+    // The manager of a class, made when it is first asked for.
+    template <class M>
+    M& get()
+    {
+        return user.get<M>();
+    }
+
+    // Shows the sign-in.
+    void start();
+    // Lets one frame pass.
+    void update(double seconds);
+
+    void enterBackground();
+    void enterForeground();
+
+    // The game ends with this frame, and another one starts.
+    void restart() { over_ = true; }
+    bool over() const { return over_; }
+
+private:
+    bool over_ = false;
+};
+
+}

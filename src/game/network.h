@@ -1,0 +1,96 @@
+#pragma once
+
+#include "core/holds.h"
+#include "core/signal.h"
+#include "core/value.h"
+#include "net/http.h"
+
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+
+namespace vq
+{
+
+class Game;
+
+// What the server said to a request.
+struct ServerReply {
+    std::string msg; // "success", or the key of the text that says why not
+    Value info = Value::object();
+    double time = 0;      // the server's clock
+    bool answered = true; // false: nothing sensible came back
+
+    bool success() const { return answered && msg == "success"; }
+};
+
+struct SendOptions {
+    bool loading = true;      // the player waits behind the loading mask
+    bool hearFailure = false; // the handler also wants a reply that never came
+};
+
+// The one way to the game server. It adds what every request carries, tries a failed transfer again, applies what any
+// reply may bring for the whole session, and takes the errors that end the session out of the callers' hands.
+//
+// A request ends in exactly one way: its handler hears the answer, or it is destroyed unheard because the owner ended,
+// the server couldn't be reached or the session is over. Whatever the handler holds is released in every case.
+class GameNetworkEx
+{
+public:
+    using Handler = std::function<void(const ServerReply&)>;
+    using BlockHandler = std::function<void(const Value& block, double time)>;
+
+    static constexpr int tries = 3;
+
+    GameNetworkEx(Game& game, Http& http);
+
+    void sendMsgToServer(Owner& owner, const std::string& action, Value params, Handler handler,
+                         SendOptions options = {});
+
+    // Parts of `info` that any reply may bring, such as "task" or "stamina", go to whoever registered for them, before
+    // the request's own handler. Money that is older than what we know is left out.
+    void onBlock(Owner& owner, const std::string& name, BlockHandler handler);
+
+    // A value that rides on the next request, whatever that is. `done` hears whether the server has it. It goes again
+    // with a later request when the first one fails.
+    void setExtendData(const std::string& key, Value value, std::function<void(bool saved)> done = {});
+
+    void setToken(std::string token) { token_ = std::move(token); }
+    const std::string& token() const { return token_; }
+    // The address of the server, ending in "/". An empty one changes nothing.
+    void changeServer(const std::string& url);
+    const std::string& serverUrl() const { return url_; }
+
+    // Tells the server of a fault in the client.
+    void sendErrorMsgToServer(const std::string& text, int level);
+
+    // Requests that wait for their answer.
+    int waiting() const { return static_cast<int>(waiting_.size()); }
+
+private:
+    struct Request;
+    struct Extend {
+        Value value;
+        std::function<void(bool)> done;
+    };
+
+    void attempt(const std::shared_ptr<Request>& request);
+    void finish(const std::shared_ptr<Request>& request, const HttpReply& answer);
+    void applyBlocks(const ServerReply& reply);
+    void endSession(const std::string& msg);
+    void tellNoNetwork(const std::string& key);
+    std::uint64_t uniqueVersion();
+
+    Game& game_;
+    Http& http_;
+    std::string url_;
+    std::string token_;
+    std::map<std::string, Signal<const Value&, double>> blocks_;
+    std::map<std::string, Extend> extend_;
+    std::set<std::shared_ptr<Request>> waiting_;
+    double moneyTime_ = 0;
+    bool told_ = false; // the player knows that the network is gone
+};
+
+}

@@ -1,0 +1,125 @@
+#include "game/scene_manager.h"
+
+#include "core/log.h"
+#include "game/game.h"
+
+#include <algorithm>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* loginScene = "LoginScene";
+constexpr const char* loadingView = "app.commonView.TransitionView";
+
+// What the player sees while the next scene loads.
+class TransitionScene final : public BaseScene
+{
+public:
+    explicit TransitionScene(Game& its) : BaseScene(its, "TransitionScene")
+    {
+        loading_ = dynamic_cast<LoadingView*>(views.open(loadingView));
+    }
+    void updatePercent(float part)
+    {
+        if (loading_)
+            loading_->updatePercent(part);
+    }
+
+private:
+    Weak<LoadingView> loading_;
+};
+
+}
+
+SceneManager::SceneManager(Game& game) : game_(game) {}
+
+void SceneManager::loginGame()
+{
+    arrive(loginScene, {});
+}
+
+void SceneManager::replaceScene(std::unique_ptr<BaseScene> scene)
+{
+    game_.events.dispatchEvent({"SceneReplaceTransitionDidStart"});
+    if (scene_)
+        scene_->removeNow();
+    scene_ = scene.get();
+    game_.stage.root().addChild(std::move(scene));
+}
+
+void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args, std::function<void(Hold wait)> prepare)
+{
+    auto features = game_.device.features.scenes.find(name);
+    if (!check(features != game_.device.features.scenes.end(), fmt::format("there is no scene {}", name)))
+        return;
+    auto transition = std::make_unique<TransitionScene>(game_);
+    TransitionScene& shown = *transition;
+    replaceScene(std::move(transition));
+
+    // The next scene comes when the last of those who need time has ended, one frame later so that a full bar is seen.
+    const Hold arrival([this, name, args, loading = Weak<TransitionScene>(shown)] {
+        if (!loading)
+            return;
+        loading->updatePercent(1);
+        loading->performWithDelay([this, name, args] { arrive(name, args); }, 0);
+    });
+    if (prepare)
+        prepare(arrival);
+    if (!game_.device.pictures)
+        return;
+    game_.device.pictures->releaseUnused();
+    game_.device.pictures->preload(shown, features->second.resources, [&shown, arrival](int done, int total) {
+        shown.updatePercent(total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 1);
+    });
+}
+
+void SceneManager::arrive(const std::string& name, const ViewArgs& args)
+{
+    std::unique_ptr<BaseScene> next;
+    guard("scene", [&] { next = game_.device.features.scenes.at(name).make(game_, args); });
+    if (next)
+        return replaceScene(std::move(next));
+    // A scene that can't be built leads back to the sign-in, where the player can go on.
+    require(name != loginScene, "not even the sign-in can be shown");
+    printError("the scene {} can't be built", name);
+    loginGame();
+    game_.prompts->showMsg("err_scene");
+}
+
+void SceneManager::addTopView(std::unique_ptr<Node> node, int z)
+{
+    if (scene_)
+        scene_->addChild(std::move(node), z);
+}
+
+void SceneManager::performWithDelay(std::function<void()> step, double seconds, int tag)
+{
+    if (scene_)
+        scene_->performWithDelay(std::move(step), seconds, tag);
+}
+
+void SceneManager::stopActionByTag(int tag)
+{
+    if (scene_)
+        scene_->stop(tag);
+}
+
+void SceneManager::openViewInNextScene(const std::string& sceneName, std::function<void()> step)
+{
+    nextScene_.emplace_back(sceneName, std::move(step));
+}
+
+void SceneManager::runNextSceneSteps(const std::string& sceneName)
+{
+    auto mine = std::stable_partition(nextScene_.begin(), nextScene_.end(),
+                                      [&](const auto& each) { return each.first != sceneName; });
+    const std::vector steps(std::make_move_iterator(mine), std::make_move_iterator(nextScene_.end()));
+    nextScene_.erase(mine, nextScene_.end());
+    for (const auto& [name, step] : steps)
+        guard("step in the next scene", step);
+}
+
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "core/bindable_array.h"
+#include "game/module_base.h"
+
+#include <set>
+
+namespace vq
+{
+
+// What the player gives to sign in. Parameters of the login request, named as they travel.
+struct LoginData {
+    std::string uid;
+    std::string name;
+    std::string pw;
+    int reg = 1; // 1 lets the server make the account when there is none
+    int qereg = 1;
+    int device = 2;
+    std::string pf_access_token;
+    std::string uid_code;
+    bool guest = false; // stays here
+
+    static void fields(auto& f)
+    {
+        f("uid", &LoginData::uid);
+        f("name", &LoginData::name);
+        f("pw", &LoginData::pw);
+        f("reg", &LoginData::reg);
+        f("qereg", &LoginData::qereg);
+        f("device", &LoginData::device);
+        f("pf_access_token", &LoginData::pf_access_token);
+        f("uid_code", &LoginData::uid_code);
+    }
+};
+
+// The session: it signs the player in, hands the managers his data, and holds his currencies.
+class User : public Owner
+{
+public:
+    // Nobody keeps the player out of the game for longer, whatever he still waits for.
+    static constexpr double loginPatience = 15;
+
+    explicit User(Game& game);
+    ~User();
+
+    // The manager under a key, made when it is first asked for; null when there is none.
+    ModuleBase* getModule(std::string_view key);
+    template <class M>
+    M& get()
+    {
+        M* manager = dynamic_cast<M*>(getModule(M::key));
+        require(manager != nullptr, fmt::format("there is no manager {}", M::key));
+        return *manager;
+    }
+
+    void login(const LoginData& data);
+    // Loads the player's data and enters the game; `params` may carry the lord that a new player has chosen.
+    void initData(Value params = Value::object());
+    void enterCityScene();
+
+    bool isGuest() const { return data_.guest; }
+    const std::string& uid() const { return data_.uid; }
+    // The parts of the player's data that no manager takes.
+    const Value& actorInfo() const { return actorInfo_; }
+
+    // The player's currencies, by letter or by id of an item. Only replies of the server change them.
+    BindableArray<std::int64_t> score;
+    std::int64_t getItem(const std::string& id) const { return score.get(id); }
+    bool checkItem(const std::string& id, std::int64_t needed) const { return getItem(id) >= needed; }
+
+private:
+    void handleLogin(const ServerReply& reply);
+    void loginManagers(LoginBlocks blocks);
+    void complete();
+    void updateItem(const Value& money);
+    void startLoginSocket();
+
+    Game& game_;
+    LoginData data_;
+    Value actorInfo_ = Value::object();
+    std::map<std::string, std::unique_ptr<ModuleBase>, std::less<>> managers_;
+    std::vector<ModuleBase*> made_; // in the order of their making; the last one goes first
+    std::set<std::string> waiting_; // managers that still take in the player's data
+    bool entering_ = false;
+};
+
+}

@@ -1,0 +1,158 @@
+#include "game/views.h"
+
+#include "core/log.h"
+#include "game/game.h"
+
+#include <algorithm>
+
+namespace vq
+{
+
+Views::Views(Game& game, Node& layer, Covered background)
+    : game_(game), layer_(layer), background_(std::move(background))
+{
+}
+
+std::vector<Views::Open>::iterator Views::find(std::string_view path)
+{
+    std::erase_if(open_, [](const Open& each) { return !each.view; });
+    return std::find_if(open_.begin(), open_.end(), [&](const Open& each) { return each.path == path; });
+}
+
+BaseView* Views::get(std::string_view path) const
+{
+    for (const Open& each : open_)
+        if (each.path == path && each.view)
+            return each.view.get();
+    return nullptr;
+}
+
+BaseView* Views::top() const
+{
+    for (auto each = open_.rbegin(); each != open_.rend(); ++each)
+        if (each->view && !each->hidden)
+            return each->view.get();
+    return nullptr;
+}
+
+std::vector<BaseView*> Views::all() const
+{
+    std::vector<BaseView*> views;
+    for (const Open& each : open_)
+        if (each.view)
+            views.push_back(each.view.get());
+    return views;
+}
+
+BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* parent)
+{
+    if (auto known = find(path); known != open_.end()) {
+        known->hidden = false;
+        std::rotate(known, known + 1, open_.end());
+        BaseView& view = *open_.back().view;
+        view.parent()->toFront(view);
+        guard("view", [&] { view.show(args); });
+        refresh();
+        return get(path);
+    }
+
+    auto factory = game_.device.features.views.find(path);
+    if (!check(factory != game_.device.features.views.end(), fmt::format("there is no view {}", path)))
+        return nullptr;
+    Weak<BaseView> opened;
+    const bool built = guard("view", [&] {
+        std::unique_ptr<BaseView> view = factory->second(game_);
+        opened = view.get();
+        view->path_ = path;
+        view->build();
+        view->pos(game_.stage.centre());
+        (parent ? *parent : layer_).addChild(std::move(view));
+        open_.push_back({opened, path});
+        if (opened)
+            opened->show(args);
+    });
+    if (!built && opened && opened->parent())
+        opened->removeNow();
+    if (!built)
+        game_.prompts->showMsg("err_view");
+    refresh();
+    return opened.get();
+}
+
+void Views::close(BaseView& view)
+{
+    std::erase_if(open_, [&](const Open& each) { return each.view == &view; });
+    view.removeSelf();
+    refresh();
+}
+
+void Views::close(std::string_view path)
+{
+    if (BaseView* view = get(path))
+        close(*view);
+    else
+        printInfo("cannot find view:{}", path);
+}
+
+void Views::closeAll()
+{
+    waiting_.clear();
+    sequence_.end();
+    for (BaseView* view : all())
+        close(*view);
+}
+
+void Views::hide(std::string_view path)
+{
+    if (auto known = find(path); known != open_.end())
+        known->hidden = true;
+    refresh();
+}
+
+void Views::refresh()
+{
+    int largest = 0;
+    for (auto each = open_.rbegin(); each != open_.rend(); ++each) {
+        if (!each->view)
+            continue;
+        const int type = static_cast<int>(each->view->getViewType());
+        const bool typed = type > 0;
+        each->view->visible(!each->hidden && (!typed || type > largest));
+        if (typed && !each->hidden)
+            largest = std::max(largest, type);
+    }
+    const bool covered = largest == static_cast<int>(ViewType::FULL_VIEW);
+    if (covered != covered_) {
+        covered_ = covered;
+        background_(!covered);
+    }
+}
+
+void Views::openSeq(std::string path, ViewArgs args)
+{
+    waiting_.push_back({std::move(path), std::move(args)});
+    if (waiting_.size() == 1)
+        openNext();
+}
+
+void Views::openNext()
+{
+    while (!waiting_.empty()) {
+        const Waiting next = waiting_.front();
+        // One that is open for another reason, or can't be built, doesn't hold up the others.
+        BaseView* view = open(next.path, next.args);
+        if (view) {
+            view->life().bind(sequence_, [this](Node::Life life) {
+                if (life != Node::Life::cleanup || waiting_.empty())
+                    return;
+                sequence_.end();
+                waiting_.pop_front();
+                openNext();
+            });
+            return;
+        }
+        waiting_.pop_front();
+    }
+}
+
+}

@@ -5,7 +5,7 @@ namespace vq
 
 Device::Device(const Options& options, const Features& its)
     : features(its), server(options.server), log({options.folder / "debug", options.debug, options.quiet}),
-      clock(Clock::wallTime()), tables(packs), local(options.folder / "local.db"), music(packs, workers)
+      clock(Clock::wallTime()), tables(packs), local(options.folder / "local.db") /*MUSIC , music(packs, workers) */
 {
     for (const auto& pack : options.packs)
         packs.open(pack);

@@ -9,7 +9,7 @@
 #include "game/features.h"
 #include "net/curl_http.h"
 #include "scene/pictures.h"
-#include "scene/sound.h"
+//MUSIC #include "scene/sound.h"
 #include "scene/window.h"
 
 #include <filesystem>
@@ -46,7 +46,7 @@ public:
     Workers workers;
     LocalData local;
     CurlHttp http;
-    MusicManager music;
+    //MUSIC MusicManager music;
     std::unique_ptr<Window> window;
     std::unique_ptr<Pictures> pictures;
 

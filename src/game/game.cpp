@@ -34,14 +34,14 @@ void Game::update(double seconds)
 
 void Game::enterBackground()
 {
-    device.music.pauseAllMusic();
+    //MUSIC device.music.pauseAllMusic();
     timers.enterBackground();
     events.dispatchEvent({"APP_ENTER_BACKGROUND_EVENT"});
 }
 
 void Game::enterForeground()
 {
-    device.music.resumeAllMusic();
+    //MUSIC device.music.resumeAllMusic();
     if (!timers.enterForeground())
         return restart();
     events.dispatchEvent({"APP_ENTER_FOREGROUND_EVENT"});

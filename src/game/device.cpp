@@ -1,20 +1,48 @@
 #include "game/device.h"
 
+#include "net/curl_http.h"
+
 namespace vq
 {
 
-Device::Device(const Options& options, const Features& its)
-    : features(its), server(options.server), log({options.folder / "debug", options.debug, options.quiet}),
-      clock(Clock::wallTime()), tables(packs), local(options.folder / "local.db") /*MUSIC , music(packs, workers) */
+namespace
 {
-    for (const auto& pack : options.packs)
-        packs.open(pack);
+
+const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& places)
+{
+    for (const auto& place : places)
+        packs.open(place);
+    return packs;
+}
+
+}
+
+Device::Device(const Options& options, const Features& its, std::unique_ptr<Http> network)
+    : features(its), log({options.folder / "debug", options.debug, options.quiet}), clock(Clock::wallTime()),
+      tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
+      local(options.folder / "local.db"), secrets(options.folder / "secrets"), settings(local, options.language),
+      http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers)
+{
+    if (!options.server.empty())
+        config.HTTP_SERVER_URL = options.server;
+    settings.bindBgMusicVol(life_, [this](double volume) { music.updateBgMusicVolume(volume); });
+    settings.bindEffectVol(life_, [this](double volume) { music.updateEffectVolume(volume); });
     if (!options.window)
         return;
     window = std::make_unique<Window>(*options.window);
     pictures = std::make_unique<Pictures>(packs, workers);
 }
 
-Device::~Device() = default;
+Device::~Device()
+{
+    life_.end();
+}
+
+void Device::update(double seconds)
+{
+    clock.advance(seconds);
+    http->update();
+    workers.deliver();
+}
 
 }

@@ -6,7 +6,7 @@ namespace vq
 Game::Game(Device& its)
     : device(its), timers(device.clock), serverTime(device.clock),
       stage(device.window ? device.window->size() : Size{960, 640}), prompts(device.features.prompts(*this)),
-      loading([this](bool held) { prompts->showLoading(held); }), network(*this, device.http), broadcast(device.clock),
+      loading([this](bool held) { prompts->showLoading(held); }), network(*this, *device.http), broadcast(device.clock),
       controls(events), scenes(*this), user(*this)
 {
 }
@@ -29,19 +29,20 @@ void Game::update(double seconds)
     broadcast.update();
     timers.update();
     stage.step(seconds);
-    device.log.deliver([this](const std::string& text, int level) { network.sendErrorMsgToServer(text, level); });
+    if (device.config.IS_REPORT_BUG)
+        device.log.deliver([this](const std::string& text, int level) { network.sendErrorMsgToServer(text, level); });
 }
 
 void Game::enterBackground()
 {
-    //MUSIC device.music.pauseAllMusic();
+    device.music.pauseAllMusic();
     timers.enterBackground();
     events.dispatchEvent({"APP_ENTER_BACKGROUND_EVENT"});
 }
 
 void Game::enterForeground()
 {
-    //MUSIC device.music.resumeAllMusic();
+    device.music.resumeAllMusic();
     if (!timers.enterForeground())
         return restart();
     events.dispatchEvent({"APP_ENTER_FOREGROUND_EVENT"});

@@ -56,7 +56,10 @@ struct GameNetworkEx::Request {
     std::map<std::string, Extend> extend; // what rides along
 };
 
-GameNetworkEx::GameNetworkEx(Game& game, Http& http) : game_(game), http_(http), url_(game.device.server) {}
+GameNetworkEx::GameNetworkEx(Game& game, Http& http)
+    : game_(game), http_(http), url_(game.device.config.HTTP_SERVER_URL)
+{
+}
 
 void GameNetworkEx::changeServer(const std::string& url)
 {
@@ -195,8 +198,13 @@ void GameNetworkEx::tellNoNetwork(const std::string& key)
 
 void GameNetworkEx::sendErrorMsgToServer(const std::string& text, int level)
 {
-    const Value params{{"world", 1},  {"error_msg", text},       {"error_level", level},
-                       {"device", 2}, {"uid", game_.user.uid()}, {"version", game_.device.version}};
+    const Value params{
+        {"world", 1},
+        {"error_msg", text},
+        {"error_level", level},
+        {"device", 2},
+        {"uid", game_.user.uid()},
+        {"version", fmt::to_string(game_.device.config.VERSION.bigVersion) + game_.device.config.VERSION.updVersion}};
     sendMsgToServer(game_, reportAction, params, [](const ServerReply&) {}, {.loading = false});
 }
 

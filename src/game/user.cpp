@@ -94,9 +94,9 @@ void User::login(const LoginData& data)
 {
     data_ = data;
     Value params = writeRecord(data);
-    params["protocol_version"] = "protocol_01";
-    params["mb_version"] = game_.device.version;
-    params["lang"] = game_.device.language();
+    params["protocol_version"] = game_.device.config.VERSION.protocol_version;
+    params["mb_version"] = game_.device.config.PKG_VERSION;
+    params["lang"] = game_.device.settings.langVersion.get();
     params["mb_resolution"] = fmt::format("{:.0f}x{:.0f}", game_.stage.size().width, game_.stage.size().height);
     if (const auto world = game_.device.local.getDataByInt("LOGIN_WORLD", -1); world > 0)
         params["world"] = world;

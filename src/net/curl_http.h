@@ -19,7 +19,7 @@ public:
     void send(Owner& owner, HttpRequest request, Handler handler) override;
     void download(Owner& owner, HttpDownload what, Handler handler, Progress progress = {}) override;
 
-    void update();
+    void update() override;
 
 private:
     struct Transfer;

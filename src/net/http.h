@@ -51,6 +51,8 @@ public:
     virtual ~Http() = default;
     virtual void send(Owner& owner, HttpRequest request, Handler handler) = 0;
     virtual void download(Owner& owner, HttpDownload what, Handler handler, Progress progress = {}) = 0;
+    // Calls the handlers of what has ended; once a frame.
+    virtual void update() = 0;
 };
 
 }

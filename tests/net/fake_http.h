@@ -23,6 +23,8 @@ public:
         send(owner, {.url = std::move(what.url)}, std::move(handler));
     }
 
+    void update() override {}
+
     std::size_t waiting() const { return waiting_.size(); }
     const HttpRequest& asked(std::size_t place = 0) const { return waiting_.at(place)->request; }
 

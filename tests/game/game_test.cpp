@@ -1,0 +1,317 @@
+#include "game/plot_event.h"
+#include "game/server_action.h"
+#include "game_fixture.h"
+
+namespace vq
+{
+
+class NetworkTest : public GameTest
+{
+protected:
+    NetworkTest()
+    {
+        start();
+        game->network.setToken("token");
+    }
+    void ask(Owner& owner, const std::string& action = "BagAction.open", Value params = Value::object())
+    {
+        game->network.sendMsgToServer(owner, action, std::move(params),
+                                      [this](const ServerReply& reply) { told += "got " + reply.msg + "; "; });
+    }
+    Owner view;
+};
+
+TEST_F(NetworkTest, aRequestCarriesWhoAndWhichAndIsAnsweredOnce)
+{
+    device->clock.set(1500000000);
+    device->requests = 42;
+    ask(view, "BagAction.open", {{"id", "BS1"}, {"count", 3}});
+    const HttpRequest& asked = http->asked();
+    EXPECT_TRUE(asked.url.ends_with("proxy.php?method=BagAction.open"));
+    const std::map<std::string, std::string> form{
+        {"access_token", "token"}, {"act_unique_version", "150000000042"}, {"count", "3"}, {"id", "BS1"}};
+    EXPECT_EQ(asked.form, form);
+    http->answer(R"({"msg": "msg_code_817"})");
+    EXPECT_EQ(took(), "mask; no mask; got msg_code_817; ");
+    EXPECT_EQ(game->network.waiting(), 0);
+}
+
+TEST_F(NetworkTest, everyFailureReleasesTheMaskAndIsToldOnce)
+{
+    const std::string bodies[] = {"", "half a rep", "[1]", R"({"msg": 5})"};
+    for (const std::string& body : bodies) {
+        ask(view);
+        const std::string first = http->asked().form.at("act_unique_version");
+        for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt) {
+            EXPECT_EQ(http->asked().form.at("act_unique_version"), first) << "the server must know a repeat";
+            http->answer(body);
+        }
+        EXPECT_EQ(took(), body.empty() ? "mask; no mask; box err_code_2; " : "mask; no mask; ");
+    }
+    EXPECT_EQ(http->waiting(), 0u);
+    press();
+    EXPECT_TRUE(game->over());
+}
+
+TEST_F(NetworkTest, theServerMayEndTheSession)
+{
+    ask(view);
+    http->answer(R"({"msg": "err_code_4"})");
+    EXPECT_EQ(took(), "mask; no mask; box err_code_4; ");
+    EXPECT_FALSE(game->over());
+    ask(view);
+    http->answer(R"({"msg": "err_code_3"})");
+    EXPECT_TRUE(game->over());
+}
+
+TEST_F(NetworkTest, olderMoneyIsLeftOutButStillSetsTheClock)
+{
+    ask(view);
+    ask(view);
+    http->answer(success({{"money", {{"D", 50}}}}, 2000), 1);
+    http->answer(success({{"money", {{"D", 70}, {"G", 1}}}}, 1990));
+    EXPECT_EQ(game->user.getItem("D"), 50);
+    EXPECT_EQ(game->user.getItem("G"), 0);
+    EXPECT_NEAR(game->serverTime.now(), 1990, 1e-3);
+}
+
+TEST_F(NetworkTest, anAnswerCountsEvenWhenItsViewHasClosed)
+{
+    ask(view);
+    view.end();
+    http->answer(success({{"money", {{"D", 50}}}}));
+    EXPECT_EQ(took(), "mask; no mask; ");
+    EXPECT_EQ(game->user.getItem("D"), 50);
+}
+
+TEST_F(NetworkTest, extraDataRidesAlongAndGoesAgainAfterAFailure)
+{
+    game->network.setExtendData("guide_id", 7, [this](bool saved) { told += saved ? "saved; " : "refused; "; });
+    ask(view);
+    for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+        http->answer({.status = 500});
+    took();
+    ask(view);
+    EXPECT_EQ(http->asked().form.at("guide_id"), "7");
+    http->answer(success());
+    EXPECT_EQ(took(), "mask; no mask; saved; got success; ");
+    ask(view);
+    EXPECT_FALSE(http->asked().form.contains("guide_id"));
+}
+
+struct Use {
+    std::string id;
+    int count = 1;
+    static void fields(auto& f)
+    {
+        f("id", &Use::id);
+        f("count", &Use::count);
+    }
+};
+struct Gained {
+    std::map<std::string, int> items;
+    static void fields(auto& f) { f("items", &Gained::items, needed); }
+};
+class Bag final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "bag";
+    using ModuleBase::ModuleBase;
+    std::string log;
+    ServerAction<Use, Gained> use{*this, "BagAction.use", [this](const Use& sent, const Gained& got) {
+                                      log += fmt::format("{} of {}; ", got.items.size(), sent.id);
+                                  }};
+};
+
+class ActionTest : public GameTest
+{
+protected:
+    ActionTest()
+    {
+        features.manager<Bag>();
+        start();
+        game->network.setToken("token");
+    }
+    Owner view;
+};
+
+TEST_F(ActionTest, appliesASuccessThenTellsTheView)
+{
+    Bag& bag = game->get<Bag>();
+    auto use = [&] { bag.use({"BS1", 2}, view, [&](const Gained&) { bag.log += "view; "; }); };
+    use();
+    http->answer(success({{"items", {{"D", 5}}}}));
+    EXPECT_EQ(std::exchange(bag.log, {}), "1 of BS1; view; ");
+    use();
+    view.end();
+    http->answer(success({{"items", {{"D", 5}}}}));
+    EXPECT_EQ(std::exchange(bag.log, {}), "1 of BS1; ") << "the window has closed, the reward still counts";
+    took();
+    use();
+    http->answer(R"({"msg": "msg_code_817"})");
+    use();
+    http->answer(success({{"items", "many"}}));
+    EXPECT_EQ(bag.log, "");
+    EXPECT_EQ(took(), "mask; no mask; msg msg_code_817; mask; no mask; msg err_code_2; ");
+}
+
+class Slow final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "mailMgr";
+    using ModuleBase::ModuleBase;
+    void onLogin(const LoginBlocks&, Hold ready) override { kept = ready; }
+    Hold kept;
+};
+class Broken final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "itemMgr";
+    using ModuleBase::ModuleBase;
+    void onLogin(const LoginBlocks& blocks, Hold) override { throw Error("broken" + blocks.block("bagView").dump()); }
+};
+class City final : public BaseScene
+{
+public:
+    City(Game& its, const ViewArgs&) : BaseScene(its, "CityScene") {}
+};
+class Loading final : public LoadingView
+{
+public:
+    using LoadingView::LoadingView;
+    void updatePercent(float) override {}
+};
+
+class LoginTest : public GameTest
+{
+protected:
+    LoginTest()
+    {
+        features.manager<Slow>(true);
+        features.manager<Broken>(true);
+        features.scene<City>("CityScene");
+        features.view<Loading>("app.commonView.TransitionView");
+        start();
+        game->events.addTaskListener(*game, PlotEvent::EnterScene, [this](const TaskEvent& event) {
+            told += "enter " + event.event.get<std::string>("scene") + "; ";
+        });
+        game->events.addTaskListener(*game, "M_HandleLoginError",
+                                     [this](const TaskEvent&) { told += "login error; "; });
+    }
+    void signIn(int haveLord)
+    {
+        game->user.login({.uid = "guest", .pw = "secret"});
+        http->answer(success({{"access_token", "abc"}, {"have_lord", haveLord}}));
+    }
+};
+
+TEST_F(LoginTest, aNewPlayerGetsTheFirstLordAndGoesStraightIn)
+{
+    signIn(0);
+    EXPECT_EQ(http->asked().form.at("lord"), "1001");
+    http->answer(success({{"user_info", {{"score", {{"D", 20}}}}}, {"bagView", {{"x", 1}}}, {"w", 3}}));
+    EXPECT_EQ(game->user.getItem("D"), 20);
+    EXPECT_FALSE(game->user.actorInfo().contains("bagView"));
+    took();
+    game->get<Slow>().kept.release();
+    pass(0.2);
+    EXPECT_EQ(took(), "enter TransitionScene; enter CityScene; ");
+}
+
+TEST_F(LoginTest, nobodyKeepsThePlayerOutForEver)
+{
+    signIn(1);
+    http->answer(success());
+    took();
+    pass(User::loginPatience + 1);
+    EXPECT_EQ(took(), "enter TransitionScene; enter CityScene; ");
+    game->get<Slow>().kept.release();
+    pass(1);
+    EXPECT_EQ(took(), "");
+}
+
+TEST_F(LoginTest, aRefusedOrUnheardSignInComesBackToTheButtons)
+{
+    game->user.login({.uid = "guest"});
+    http->answer(R"({"msg": "err_code_9"})");
+    EXPECT_EQ(took(), "mask; no mask; msg err_code_9; login error; ");
+    game->user.login({.uid = "guest"});
+    for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+        http->answer({.end = HttpReply::End::timedOut});
+    EXPECT_EQ(took(), "mask; no mask; msg err_code_12; login error; ");
+}
+
+template <ViewType type>
+class TypedView : public BaseView
+{
+public:
+    explicit TypedView(Game& its) : BaseView(its) { registerViewType(type); }
+    void show(const ViewArgs& args) override { shown = args.as<int>(); }
+    int shown = 0;
+};
+
+class ViewsTest : public GameTest
+{
+protected:
+    ViewsTest()
+    {
+        features.view<TypedView<ViewType::SMALL_VIEW>>("small");
+        features.view<TypedView<ViewType::MID_VIEW>>("middle");
+        features.view<TypedView<ViewType::MID_VIEW>>("other");
+        features.view<TypedView<ViewType::FULL_VIEW>>("full");
+        features.view<TypedView<ViewType::LARGE_VIEW>>("large");
+        start();
+        game->scenes.replaceScene(std::make_unique<City>(*game, ViewArgs()));
+    }
+    Views& views() { return game->scenes.getScene()->views; }
+    std::string seen()
+    {
+        std::string names;
+        for (const BaseView* view : views().all())
+            if (view->visible())
+                names += view->path() + " ";
+        return names;
+    }
+};
+
+TEST_F(ViewsTest, aViewHidesThoseBelowThatAreNotLarger)
+{
+    views().open("middle");
+    views().open("small");
+    EXPECT_EQ(seen(), "middle small ");
+    views().open("other");
+    EXPECT_EQ(seen(), "other ");
+    views().close("other");
+    EXPECT_EQ(seen(), "middle small ");
+    views().closeAll();
+
+    for (const char* path : {"large", "full", "middle", "small"})
+        views().open(path);
+    BaseView& top = *views().open("other");
+    views().close(top);
+    EXPECT_EQ(seen(), "full middle small ");
+}
+
+TEST_F(ViewsTest, anOpenViewIsShownAgainWithItsNewArguments)
+{
+    auto* first = static_cast<TypedView<ViewType::MID_VIEW>*>(views().open("middle", 1));
+    views().open("other", 2);
+    EXPECT_EQ(views().open("middle", 3), first);
+    EXPECT_EQ(first->shown, 3);
+    EXPECT_EQ(seen(), "middle ");
+    EXPECT_EQ(views().open("nowhere"), nullptr);
+    EXPECT_EQ(views().open("small", std::string("wrong")), nullptr);
+    EXPECT_EQ(seen(), "middle ");
+}
+
+TEST_F(ViewsTest, popupsComeOneAfterTheOther)
+{
+    for (const char* path : {"small", "nowhere", "middle"})
+        views().openSeq(path);
+    EXPECT_EQ(seen(), "small ");
+    views().get("small")->closeView();
+    pass(0.1);
+    EXPECT_EQ(seen(), "middle ");
+}
+
+}

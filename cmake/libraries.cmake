@@ -11,6 +11,7 @@ pkg_check_modules(SCENE REQUIRED IMPORTED_TARGET sdl2 SDL2_mixer SDL2_image epox
 pkg_check_modules(NET REQUIRED IMPORTED_TARGET libcurl)
 pkg_check_modules(SERVER REQUIRED IMPORTED_TARGET cpp-httplib)
 pkg_check_modules(ART REQUIRED IMPORTED_TARGET cairo librsvg-2.0)
+pkg_check_modules(SOUND REQUIRED IMPORTED_TARGET fluidsynth)
 
 function(library_group name)
   add_library(lib_${name} INTERFACE)
@@ -24,3 +25,4 @@ library_group(net PkgConfig::NET)
 target_compile_definitions(lib_net INTERFACE ASIO_STANDALONE ASIO_NO_DEPRECATED)
 library_group(server PkgConfig::SERVER)
 library_group(art PkgConfig::ART)
+library_group(sound PkgConfig::SOUND)

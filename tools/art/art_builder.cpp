@@ -2,6 +2,7 @@
 #include "atlas.h"
 
 #include "files.h"
+#include "parallel.h"
 
 #include "sheet.h"
 

@@ -1,7 +1,10 @@
 #include "files.h"
 
+#include <array>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <fstream>
+#include <openssl/evp.h>
 #include <stdexcept>
 
 namespace vq::art
@@ -30,6 +33,15 @@ nlohmann::json readJson(const std::filesystem::path& path)
     } catch (const nlohmann::json::exception& e) {
         throw std::runtime_error(fmt::format("{}: {}", path.string(), e.what()));
     }
+}
+
+std::string digest(std::string_view text)
+{
+    std::array<unsigned char, EVP_MAX_MD_SIZE> sum{};
+    unsigned size = 0;
+    if (!EVP_Digest(text.data(), text.size(), sum.data(), &size, EVP_sha256(), nullptr))
+        throw std::runtime_error("no digest");
+    return fmt::format("{:02x}", fmt::join(sum.begin(), sum.begin() + size, ""));
 }
 
 }

@@ -1,15 +1,13 @@
 #include "painter.h"
 
+#include "parallel.h"
+
 #include <algorithm>
-#include <atomic>
 #include <cmath>
-#include <exception>
 #include <fmt/format.h>
 #include <librsvg/rsvg.h>
-#include <mutex>
 #include <set>
 #include <stdexcept>
-#include <thread>
 
 namespace vq::art
 {
@@ -85,28 +83,6 @@ size_t paint(const std::vector<Picture>& pictures, const std::filesystem::path& 
             missing.push_back(&picture);
     inParallel(missing.size(), [&](size_t i) { render(*missing[i], paintedFile(*missing[i], cache)); });
     return missing.size();
-}
-
-void inParallel(size_t count, const std::function<void(size_t)>& work)
-{
-    std::atomic<size_t> next = 0;
-    std::mutex mutex;
-    std::exception_ptr failure;
-    std::vector<std::jthread> workers;
-    for (size_t i = 0; i < std::min<size_t>(count, std::max(1u, std::thread::hardware_concurrency())); ++i)
-        workers.emplace_back([&] {
-            for (size_t item; (item = next++) < count;)
-                try {
-                    work(item);
-                } catch (...) {
-                    std::scoped_lock lock(mutex);
-                    if (!failure)
-                        failure = std::current_exception();
-                }
-        });
-    workers.clear();
-    if (failure)
-        std::rethrow_exception(failure);
 }
 
 }

@@ -3,7 +3,6 @@
 #include "recipes.h"
 
 #include <cairo.h>
-#include <functional>
 #include <memory>
 
 namespace vq::art
@@ -23,8 +22,5 @@ std::filesystem::path paintedFile(const Picture& picture, const std::filesystem:
 
 // Paints the pictures that aren't there yet, on all cores. Returns how many that were.
 size_t paint(const std::vector<Picture>& pictures, const std::filesystem::path& cache);
-
-// Calls work(0) ... work(count - 1) on all cores; throws the first failure once all are done.
-void inParallel(size_t count, const std::function<void(size_t)>& work);
 
 }

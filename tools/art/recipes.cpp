@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
-#include <glib.h>
-#include <memory>
 #include <numbers>
 #include <set>
 #include <sstream>
@@ -146,10 +144,7 @@ void Recipes::add(Picture picture)
     if (!isNew)
         throw std::runtime_error(
             fmt::format("two pictures are named {}: one in {}, one in {}", picture.name, owner->second, picture.atlas));
-    std::string look = fmt::format("{} x {}\n{}", picture.size.w, picture.size.h, picture.svg);
-    std::unique_ptr<char, decltype(&g_free)> sum(
-        g_compute_checksum_for_string(G_CHECKSUM_SHA256, look.data(), static_cast<gssize>(look.size())), g_free);
-    picture.digest = sum.get();
+    picture.digest = digest(fmt::format("{} x {}\n{}", picture.size.w, picture.size.h, picture.svg));
     pictures.push_back(std::move(picture));
 }
 

@@ -1,0 +1,121 @@
+// Builds the music and the sound effects of the game from their recipes.
+#include "files.h"
+#include "orchestra.h"
+#include "parallel.h"
+
+#include <atomic>
+#include <fmt/format.h>
+#include <spawn.h>
+#include <sstream>
+#include <sys/wait.h>
+
+using namespace vq::art;
+using namespace vq::sound;
+using nlohmann::json;
+namespace fs = std::filesystem;
+
+namespace
+{
+
+struct Sound {
+    fs::path file; // below the pack
+    json recipe;
+};
+
+void sox(const std::string& arguments)
+{
+    std::istringstream stream("sox -V1 " + arguments);
+    std::vector<std::string> words{std::istream_iterator<std::string>(stream), {}};
+    std::vector<char*> pointers;
+    for (std::string& word : words)
+        pointers.push_back(word.data());
+    pointers.push_back(nullptr);
+    pid_t process = 0;
+    int status = 0;
+    if (posix_spawnp(&process, "sox", nullptr, nullptr, pointers.data(), environ) != 0 ||
+        waitpid(process, &status, 0) < 0 || status != 0)
+        throw std::runtime_error(fmt::format("sox {}", arguments));
+}
+
+// A sound is a mix of layers. Each is played from a score or made by sox.
+void make(const Sound& sound, const fs::path& soundFont, const fs::path& target)
+{
+    std::string raw = fmt::format("-t raw -r {} -e signed -b 16 -c 2", sampleRate);
+    bool loop = sound.recipe.value("loop", false);
+    json layers = sound.recipe.contains("layers") ? sound.recipe["layers"] : json{sound.recipe};
+    std::string mixed;
+    std::vector<fs::path> parts;
+    for (const json& layer : layers) {
+        parts.push_back(fmt::format("{}.{}.raw", target.string(), parts.size()));
+        if (layer.contains("sox")) {
+            sox(fmt::format("-n {} {} {}", raw, parts.back().string(), layer["sox"].get<std::string>()));
+        } else {
+            std::vector<int16_t> samples = play(readScore(layer), soundFont, loop);
+            writeFile(parts.back(), {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(int16_t)});
+        }
+        mixed += fmt::format(" {} {}", raw, parts.back().string());
+    }
+    // An effect ends where nothing is left to hear.
+    std::string trim = loop ? "" : "reverse silence 1 0 -55d reverse";
+    fs::path unfinished = target.string() + ".part.ogg";
+    sox(fmt::format("{} {} -C 3 {} {} {} gain -n {}", parts.size() > 1 ? "-m" : "", mixed, unfinished.string(),
+                    sound.recipe.value("after", ""), trim, sound.recipe.value("level", -3)));
+    fs::rename(unfinished, target);
+    for (const fs::path& part : parts)
+        fs::remove(part);
+}
+
+std::vector<Sound> readSounds(const fs::path& folder)
+{
+    std::vector<Sound> sounds;
+    for (auto& entry : fs::directory_iterator(folder / "music"))
+        sounds.push_back({fs::path("music") / entry.path().stem(), readJson(entry.path())});
+    json effects = readJson(folder / "effects.json");
+    for (auto& [name, recipe] : effects.items()) {
+        json own = recipe.contains("like") ? effects.at(recipe["like"]) : json::object();
+        own.update(recipe);
+        sounds.push_back({fs::path("sound") / name, own});
+    }
+    return sounds;
+}
+
+void build(const fs::path& recipes, const fs::path& pack, const fs::path& cache, const fs::path& soundFont)
+{
+    std::vector<Sound> sounds = readSounds(recipes);
+    std::atomic<int> made = 0;
+    fs::create_directories(cache);
+    fs::remove_all(pack / "music");
+    fs::remove_all(pack / "sound");
+    fs::create_directories(pack / "music");
+    fs::create_directories(pack / "sound");
+    inParallel(sounds.size(), [&](size_t i) {
+        try {
+            fs::path kept = cache / (digest(sounds[i].recipe.dump()) + ".ogg");
+            if (!fs::exists(kept)) {
+                make(sounds[i], soundFont, kept);
+                ++made;
+            }
+            fs::copy_file(kept, pack / (sounds[i].file.string() + ".ogg"));
+        } catch (const std::exception& e) {
+            throw std::runtime_error(fmt::format("{}: {}", sounds[i].file.string(), e.what()));
+        }
+    });
+    fmt::print("{} sounds, {} made\n", sounds.size(), made.load());
+}
+
+}
+
+int main(int count, char** arguments)
+{
+    if (count != 5) {
+        fmt::print(stderr, "sound-builder RECIPES PACK CACHE SOUNDFONT\n");
+        return 2;
+    }
+    try {
+        build(arguments[1], arguments[2], arguments[3], arguments[4]);
+    } catch (const std::exception& e) {
+        fmt::print(stderr, "sound-builder: {}\n", e.what());
+        return 1;
+    }
+    return 0;
+}

@@ -1,11 +1,9 @@
 #pragma once
 
-#include "scene/texture.h"
+#include "scene/font_atlas.h"
 
-#include <memory>
 #include <string>
 #include <string_view>
-#include <vector>
 
 namespace vq
 {
@@ -13,26 +11,20 @@ namespace vq
 // The game's own hands. What they lack, other scripts and emoji, comes from fonts that fit them.
 enum class Face : std::uint8_t { plain, bold, title };
 
-// Where the lines of a face stand, in parts of the font size. Capitals stand in the middle of a line, so a text centred
+// The same for all faces, in parts of the font size. Capitals stand in the middle of a line, so a text that is centred
 // on a button looks centred.
-struct LineMetrics {
-    float height;
-    float baseline; // above the line's lower edge
-};
-LineMetrics lineMetrics(Face face);
+constexpr float lineHeight = 1.3f;
+constexpr float lineBaseline = 0.285f; // above the line's lower edge
 
 // One drawn sign of a text. Lengths are in parts of the font size.
 struct Glyph {
     std::uint32_t index = 0; // in its font
     std::uint32_t byte = 0;  // where in the text the characters begin that it shows
     std::uint16_t font = 0;
+    bool leftward = false; // it belongs to a script that runs to the left
     float advance = 0;
     Vec2 offset;
 };
-
-// The textures that glyphs are painted into. Whoever draws glyphs keeps the pages they are on; when they are full, new
-// ones take their place, and `Fonts::pages` tells.
-using GlyphPages = std::vector<std::unique_ptr<Texture>>;
 
 // The fonts of the device: finds the right one for every character, turns texts into glyphs and glyphs into pictures.
 class Fonts
@@ -50,19 +42,21 @@ public:
         std::size_t end;
         Face face;
     };
-    // The glyphs of one paragraph, from left to right as they are seen, added to `glyphs`. Bytes count from `start`.
-    void shape(std::string_view paragraph, std::size_t start, const std::vector<FaceRun>& runs,
+    // The glyphs of text[begin, end), which is one paragraph, from left to right as they are seen. They are added to
+    // `glyphs`.
+    void shape(std::string_view text, std::size_t begin, std::size_t end, const std::vector<FaceRun>& runs,
                std::vector<Glyph>& glyphs);
 
     // A glyph as it is painted for a size in pixels.
     struct Image {
-        Rect place; // in pixels, from the glyph's origin on the baseline
+        Rect place; // in pixels, from the glyph's origin on the baseline; empty when there is nothing to see
         TextureArea area;
         std::uint8_t page = 0;
-        bool coloured = false; // has its own colours, as emoji have
+        bool coloured = false; // it has its own colours, as emoji have
     };
     // `outline` widens the glyph by so many pixels; `shift` (0 to 3) moves it right by quarters of a pixel.
     const Image& image(const Glyph& glyph, float pixels, float outline, int shift);
+    // Where the images are. When new pages take their place, all images have to be asked for again.
     const std::shared_ptr<const GlyphPages>& pages() const;
 
 private:

@@ -39,7 +39,7 @@ void TextBlock::shape(std::string text)
     for (std::size_t begin = 0; begin <= shaped_.size() && !spans_.empty();) {
         const std::size_t end = std::min(shaped_.find('\n', begin), shaped_.size());
         const std::size_t first = glyphs_.size();
-        Fonts::current().shape(std::string_view(shaped_).substr(begin, end - begin), begin, faces, glyphs_);
+        Fonts::current().shape(shaped_, begin, end, faces, glyphs_);
         paragraphs_.push_back({begin, end, first, glyphs_.size()});
         begin = end + 1;
     }
@@ -138,7 +138,7 @@ std::size_t TextBlock::cutPlace() const
     const std::vector<float> before = widths(paragraph);
     const TextStyle& style = spans_[spanAt(last.begin)].style;
     std::vector<Glyph> dots;
-    Fonts::current().shape(ellipsis, 0, {{ellipsis.size(), style.face}}, dots);
+    Fonts::current().shape(ellipsis, 0, ellipsis.size(), {{ellipsis.size(), style.face}}, dots);
     const float room = flow_.width - dots[0].advance * style.size;
     std::size_t place = last.begin;
     for (std::size_t next = place; next <= paragraph.end; next = characterAfter(shaped_, next)) {
@@ -179,9 +179,8 @@ void TextBlock::placeLines()
         // A line is as high as its highest part; pictures stand in the middle of the capitals.
         float above = 0, below = 0;
         for (std::size_t span = spanAt(lines_[i].begin); span < spans_.size(); ++span) {
-            const LineMetrics metrics = lineMetrics(spans_[span].style.face);
             const float size = spans_[span].style.size;
-            const float up = (metrics.height - metrics.baseline) * size, down = metrics.baseline * size;
+            const float up = (lineHeight - lineBaseline) * size, down = lineBaseline * size;
             const float middle = (up - down) / 2, half = std::max(up + down, spans_[span].room.height) / 2;
             above = std::max(above, middle + half);
             below = std::max(below, half - middle);
@@ -228,7 +227,7 @@ void TextBlock::build(float scale)
                 const Fonts::Image& image =
                     fonts.image(glyphs_[i], style.size * painted, pass == letterPass ? 0 : style.outline * painted,
                                 static_cast<int>(quarters - x * 4));
-                if (image.place.empty())
+                if (image.place.empty() || (image.coloured && pass != letterPass))
                     continue;
                 const std::size_t tint =
                     image.coloured ? tints_.size() - 1 : span * passes + static_cast<std::size_t>(pass);

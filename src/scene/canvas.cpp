@@ -11,19 +11,18 @@ namespace vq
 namespace
 {
 
-constexpr const char* plainShade = "vec4 shade(vec4 texel, vec4 tint, vec2 at) { return texel * tint; }";
-constexpr const char* cutoutShade = R"(
-vec4 shade(vec4 texel, vec4 tint, vec2 at) {
-    if (texel.a * tint.a <= p0.x) discard;
-    return texel * tint;
-})";
+Canvas* currentCanvas = nullptr;
 
+constexpr std::uint32_t capacity = 32768; // quads in the buffer
 constexpr Rect everywhere{-1e6f, -1e6f, 2e6f, 2e6f};
+constexpr const char* plainShade = "vec4 shade(vec4 texel, vec4 tint, vec2 at) { return texel * tint; }";
 
 }
 
-Canvas::Canvas() : plain_(std::make_unique<Shader>(plainShade)), cutout_(std::make_unique<Shader>(cutoutShade))
+Canvas::Canvas() : clips_{everywhere}, targets_(1)
 {
+    currentCanvas = this;
+    shaders_[{}] = std::make_unique<Shader>(plainShade);
     const std::uint8_t pixel[] = {255, 255, 255, 255};
     white_ = std::make_unique<Texture>(1, 1, pixel);
 
@@ -55,21 +54,28 @@ Canvas::~Canvas()
     glDeleteBuffers(1, &vertices_);
     glDeleteBuffers(1, &indexes_);
     glDeleteVertexArrays(1, &array_);
+    currentCanvas = nullptr;
+}
+
+Canvas& Canvas::current()
+{
+    require(currentCanvas != nullptr, "there is no canvas without a window");
+    return *currentCanvas;
 }
 
 void Canvas::start(Size size, int pixelWidth, int pixelHeight)
 {
+    flush();
+    start_ = 0;
     counting_ = {};
     state_ = {};
     filter_ = nullptr;
-    masks_.clear();
+    openLayers_ = 0;
     clips_.assign(1, everywhere);
     targets_.assign(1, Target{0, size, pixelWidth, pixelHeight});
-    changed_ = true;
     useTarget();
-    glDisable(GL_SCISSOR_TEST);
     glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    clear();
 }
 
 void Canvas::finish()
@@ -80,13 +86,20 @@ void Canvas::finish()
 
 void Canvas::newCall(const Texture& texture)
 {
-    if (used_ == capacity)
+    if (next_ == end_) {
         flush();
-    if (!mapped_) {
+        if (start_ == capacity)
+            start_ = 0;
+        // From the front the buffer is a new one; further on the chip may still be reading what lies before.
         glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-        mapped_ = static_cast<Vertex*>(glMapBufferRange(GL_ARRAY_BUFFER, 0, capacity * 4 * sizeof(Vertex),
-                                                        GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_BUFFER_BIT));
+        const GLbitfield how =
+            start_ == 0 ? GL_MAP_INVALIDATE_BUFFER_BIT : GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT;
+        constexpr GLsizeiptr quad = 4 * sizeof(Vertex);
+        mapped_ = static_cast<Vertex*>(
+            glMapBufferRange(GL_ARRAY_BUFFER, start_ * quad, (capacity - start_) * quad, GL_MAP_WRITE_BIT | how));
         require(mapped_ != nullptr, "the graphics driver gives no memory to draw with");
+        next_ = mapped_;
+        end_ = mapped_ + static_cast<std::size_t>(capacity - start_) * 4;
     }
     state_.texture = texture.id();
     if (usedClips_.empty() || !(usedClips_.back() == clips_.back()))
@@ -99,16 +112,12 @@ void Canvas::newCall(const Texture& texture)
         state_.filter = static_cast<int>(filters_.size()) - 1;
     }
     changed_ = false;
-    if (!calls_.empty() && calls_.back().state == state_)
-        return;
-    calls_.push_back(
-        {state_, 1.0f / static_cast<float>(texture.width()), 1.0f / static_cast<float>(texture.height()), used_});
+    if (calls_.empty() || !(calls_.back().state == state_))
+        calls_.push_back({state_, used()});
 }
 
 void Canvas::setFilter(const Filter* filter)
 {
-    if (filter && !filter->shader)
-        filter = nullptr;
     changed_ = changed_ || filter != filter_;
     filter_ = filter;
 }
@@ -131,79 +140,55 @@ void Canvas::popClip()
     changed_ = true;
 }
 
-// Each open mask raises the stencil by one where drawing is allowed, so masks lie in each other without a limit of
-// their own. An inverted one raises everything first and lowers what its shape covers.
-void Canvas::beginMask(bool inverted, float threshold)
+// A layer is as large as what it will be laid on, so that one is drawn on like the other, pixel for pixel. The area
+// grows a little for the smooth edges of what stands on its border.
+void Canvas::beginLayer(const Rect& area)
 {
-    if (inverted) {
-        coverAll(Stencil::raise);
-        ++state_.level;
-    }
-    state_.stencil = inverted ? Stencil::lower : Stencil::raise;
-    state_.threshold = static_cast<std::uint8_t>(std::clamp(threshold, 0.0f, 1.0f) * 255);
-    masks_.push_back(inverted);
-    changed_ = true;
+    const Target& below = targets_.back();
+    if (openLayers_ == layers_.size())
+        layers_.emplace_back();
+    std::unique_ptr<Texture>& layer = layers_[openLayers_++];
+    if (!layer || layer->width() != below.width || layer->height() != below.height)
+        layer = std::make_unique<Texture>(below.width, below.height, nullptr);
+    enter(*layer, below.size, clips_.back().cutBy(area.grownBy(1)));
 }
 
-void Canvas::endMask()
+void Canvas::endLayer(Blend blend, const Filter* filter, Color colour)
 {
-    if (!masks_.back())
-        ++state_.level;
-    state_.stencil = Stencil::test;
-    state_.threshold = 0;
-    changed_ = true;
-}
-
-void Canvas::popMask()
-{
-    coverAll(Stencil::lower);
-    --state_.level;
-    masks_.pop_back();
-    state_.stencil = masks_.empty() ? Stencil::off : Stencil::test;
-    changed_ = true;
-}
-
-void Canvas::coverAll(Stencil how)
-{
-    const State kept = state_;
-    const Filter* const filter = std::exchange(filter_, nullptr);
-    state_.stencil = how;
-    state_.threshold = 0;
-    changed_ = true;
-    clips_.push_back(everywhere);
+    const Rect area = clips_.back();
+    popTarget();
+    const Filter* const outerFilter = std::exchange(filter_, filter);
+    const Blend outerBlend = std::exchange(state_.blend, blend);
+    pushClip(area);
     const Size size = targets_.back().size;
-    quad(*white_, Matrix(), {0, 0, size.width, size.height}, TextureArea(), Color());
-    clips_.pop_back();
-    state_ = kept;
-    filter_ = filter;
-    changed_ = true;
+    quad(*layers_[--openLayers_], Matrix(), {0, 0, size.width, size.height}, TextureArea(), colour);
+    popClip();
+    filter_ = outerFilter;
+    state_.blend = outerBlend;
 }
 
 void Canvas::pushTarget(const Texture& target, Size size)
 {
+    enter(target, size, everywhere);
+}
+
+void Canvas::enter(const Texture& target, Size size, const Rect& clip)
+{
     flush();
-    Target next{0, size, target.width(), target.height(), 0, state_};
-    glGenFramebuffers(1, &next.frame);
-    glGenRenderbuffers(1, &next.stencil);
-    targets_.push_back(next);
-    clips_.push_back(everywhere);
-    state_ = {};
+    targets_.push_back({target.frame(), size, target.width(), target.height(), filter_, state_.blend});
+    clips_.push_back(clip);
+    filter_ = nullptr;
+    state_.blend = Blend::normal;
     useTarget();
-    glBindRenderbuffer(GL_RENDERBUFFER, next.stencil);
-    glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH24_STENCIL8, next.width, next.height);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, next.stencil);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.id(), 0);
-    glDisable(GL_SCISSOR_TEST);
     glClearColor(0, 0, 0, 0);
-    glClear(GL_COLOR_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    clear();
 }
 
 void Canvas::popTarget()
 {
     flush();
-    glDeleteFramebuffers(1, &targets_.back().frame);
-    glDeleteRenderbuffers(1, &targets_.back().stencil);
-    state_ = targets_.back().outer;
+    filter_ = targets_.back().filter;
+    state_.blend = targets_.back().blend;
     targets_.pop_back();
     clips_.pop_back();
     useTarget();
@@ -215,98 +200,91 @@ void Canvas::useTarget()
     glViewport(0, 0, targets_.back().width, targets_.back().height);
 }
 
-void Canvas::setStencil(Stencil how, int level)
+void Canvas::clear()
 {
-    const GLboolean seen = how == Stencil::off || how == Stencil::test;
-    glColorMask(seen, seen, seen, seen);
-    if (how == Stencil::off)
-        return glDisable(GL_STENCIL_TEST);
-    glEnable(GL_STENCIL_TEST);
-    glStencilFunc(GL_EQUAL, level, 0xff);
-    glStencilOp(GL_KEEP, GL_KEEP, how == Stencil::raise ? GL_INCR : how == Stencil::lower ? GL_DECR : GL_KEEP);
+    setScissor(clips_.back());
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
+void Canvas::setScissor(const Rect& clip)
+{
+    if (clip == everywhere)
+        return glDisable(GL_SCISSOR_TEST);
+    const Target& target = targets_.back();
+    const Vec2 fine = pixelsPerUnit();
+    const auto left = static_cast<GLint>(std::lround(clip.x * fine.x));
+    const auto right = static_cast<GLint>(std::lround(clip.right() * fine.x));
+    const auto bottom = static_cast<GLint>(std::lround(clip.y * fine.y));
+    const auto top = static_cast<GLint>(std::lround(clip.top() * fine.y));
+    glEnable(GL_SCISSOR_TEST);
+    // A texture is drawn upside down, so that its row 0 is the top one.
+    glScissor(left, target.frame ? target.height - top : bottom, right - left, top - bottom);
 }
 
 void Canvas::apply(const State& state, const State* before)
 {
-    const Target& target = targets_.back();
     if (!before || before->texture != state.texture)
         glBindTexture(GL_TEXTURE_2D, state.texture);
-    if (!before || before->stencil != state.stencil || before->level != state.level)
-        setStencil(state.stencil, state.level);
+    if (!before || before->filter != state.filter)
+        useProgram(state.filter < 0 ? nullptr : &filters_[static_cast<std::size_t>(state.filter)]);
+    if (!before || before->clip != state.clip)
+        setScissor(usedClips_[static_cast<std::size_t>(state.clip)]);
     if (!before || before->blend != state.blend) {
-        if (state.blend == Blend::multiply)
-            glBlendFunc(GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA);
-        else if (state.blend == Blend::screen)
-            glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_COLOR);
-        else
-            glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-    }
-    if (!before || before->clip != state.clip) {
-        const Rect& clip = usedClips_[static_cast<std::size_t>(state.clip)];
-        if (clip == everywhere)
-            return glDisable(GL_SCISSOR_TEST);
-        const float kx = static_cast<float>(target.width) / target.size.width;
-        const float ky = static_cast<float>(target.height) / target.size.height;
-        const auto left = static_cast<GLint>(std::lround(clip.x * kx));
-        const auto right = static_cast<GLint>(std::lround(clip.right() * kx));
-        // A texture is drawn upside down, so that its row 0 is the top one.
-        const float low = target.frame ? target.size.height - clip.top() : clip.y;
-        const auto bottom = static_cast<GLint>(std::lround(low * ky));
-        const auto top = static_cast<GLint>(std::lround((low + clip.height) * ky));
-        glEnable(GL_SCISSOR_TEST);
-        glScissor(left, bottom, right - left, top - bottom);
+        constexpr std::pair<GLenum, GLenum> parts[] = {{GL_ONE, GL_ONE_MINUS_SRC_ALPHA},
+                                                       {GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA},
+                                                       {GL_ONE, GL_ONE_MINUS_SRC_COLOR},
+                                                       {GL_ZERO, GL_SRC_ALPHA},
+                                                       {GL_ZERO, GL_ONE_MINUS_SRC_ALPHA}};
+        const auto& [drawn, there] = parts[static_cast<std::size_t>(state.blend)];
+        glBlendFunc(drawn, there);
     }
 }
 
-void Canvas::useProgram(const Call& call)
+// A shader is compiled when it is first drawn with. One that is broken leaves the pictures as they are.
+void Canvas::useProgram(const Filter* filter)
 {
+    static const std::string none;
+    const std::string& source = filter ? *filter->shade : none;
+    auto found = shaders_.find(source);
+    if (found == shaders_.end()) {
+        found = shaders_.emplace(source, nullptr).first;
+        guard("shader", [&] { found->second = std::make_unique<Shader>(source); });
+    }
+    const Shader& shader = found->second ? *found->second : *shaders_.begin()->second;
     const Target& target = targets_.back();
-    const Filter* filter = call.state.filter < 0 ? nullptr : &filters_[static_cast<std::size_t>(call.state.filter)];
-    const Shader& shader = call.state.threshold ? *cutout_ : filter ? *filter->shader : *plain_;
     const float up = target.frame ? -1.0f : 1.0f;
     glUseProgram(shader.program_);
     glUniform4f(shader.view_, 2 / target.size.width, up * 2 / target.size.height, -1, -up);
-    if (shader.pixel_ >= 0)
-        glUniform2f(shader.pixel_, call.pixelX, call.pixelY);
-    if (call.state.threshold)
-        glUniform4f(shader.values_[0], static_cast<float>(call.state.threshold) / 255, 0, 0, 0);
-    else if (filter)
-        for (std::size_t i = 0; i < shader.values_.size(); ++i)
-            if (shader.values_[i] >= 0)
-                glUniform4fv(shader.values_[i], 1, filter->values[i].data());
+    if (!filter)
+        return;
+    if (shader.reach_ >= 0)
+        glUniform2f(shader.reach_, filter->reach / target.size.width, filter->reach / target.size.height);
+    for (std::size_t i = 0; i < shader.values_.size(); ++i)
+        if (shader.values_[i] >= 0)
+            glUniform4fv(shader.values_[i], 1, filter->values[i].data());
 }
 
 void Canvas::flush()
 {
-    if (mapped_) {
-        glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-        glUnmapBuffer(GL_ARRAY_BUFFER);
-        mapped_ = nullptr;
+    if (!mapped_)
+        return;
+    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+    glUnmapBuffer(GL_ARRAY_BUFFER);
+    glBindVertexArray(array_);
+    glEnable(GL_BLEND);
+    const std::uint32_t end = used();
+    const State* before = nullptr;
+    for (std::size_t i = 0; i < calls_.size(); ++i) {
+        const Call& call = calls_[i];
+        const std::uint32_t last = i + 1 < calls_.size() ? calls_[i + 1].first : end;
+        apply(call.state, std::exchange(before, &call.state));
+        glDrawElements(GL_TRIANGLES, static_cast<GLsizei>((last - call.first) * 6), GL_UNSIGNED_INT,
+                       reinterpret_cast<const void*>(static_cast<std::size_t>(call.first) * 6 * sizeof(std::uint32_t)));
     }
-    if (!calls_.empty()) {
-        glBindVertexArray(array_);
-        glEnable(GL_BLEND);
-        const Call* before = nullptr;
-        for (std::size_t i = 0; i < calls_.size(); ++i) {
-            const Call& call = calls_[i];
-            const std::uint32_t end = i + 1 < calls_.size() ? calls_[i + 1].first : used_;
-            if (end == call.first)
-                continue;
-            apply(call.state, before ? &before->state : nullptr);
-            if (!before || before->state.filter != call.state.filter ||
-                before->state.threshold != call.state.threshold ||
-                (call.state.filter >= 0 && before->state.texture != call.state.texture))
-                useProgram(call);
-            glDrawElements(
-                GL_TRIANGLES, static_cast<GLsizei>((end - call.first) * 6), GL_UNSIGNED_INT,
-                reinterpret_cast<const void*>(static_cast<std::size_t>(call.first) * 6 * sizeof(std::uint32_t)));
-            ++counting_.calls;
-            before = &call;
-        }
-        setStencil(Stencil::off, 0);
-    }
-    counting_.quads += static_cast<int>(used_);
-    used_ = 0;
+    counting_.calls += static_cast<int>(calls_.size());
+    counting_.quads += static_cast<int>(end - start_);
+    start_ = end;
+    mapped_ = next_ = end_ = nullptr;
     calls_.clear();
     filters_.clear();
     usedClips_.clear();

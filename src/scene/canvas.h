@@ -2,13 +2,15 @@
 
 #include "scene/texture.h"
 
+#include <map>
 #include <vector>
 
 namespace vq
 {
 
-// How what is drawn meets what is there. Adding needs no blend of its own: see Canvas::quad.
-enum class Blend : std::uint8_t { normal, multiply, screen };
+// How what is drawn meets what is there. Adding needs no blend of its own: see Canvas::quad. The last two draw nothing:
+// what is there stays only where something is drawn (keep), or everywhere else (cut).
+enum class Blend : std::uint8_t { normal, multiply, screen, keep, cut };
 
 // What nodes draw on: the window, or a texture. Quads that follow each other with the same texture, filter, blend and
 // clip go out in one call, so pictures from one atlas cost next to nothing.
@@ -19,6 +21,9 @@ public:
     Canvas(const Canvas&) = delete;
     Canvas& operator=(const Canvas&) = delete;
     ~Canvas();
+
+    // The canvas of the program, as long as its device has a window.
+    static Canvas& current();
 
     // A frame of the window: `size` in design units, shown on so many pixels.
     void start(Size size, int pixelWidth, int pixelHeight);
@@ -63,11 +68,10 @@ public:
     void popClip();
     const Rect& clip() const { return clips_.back(); }
 
-    // What is drawn between beginMask and endMask isn't seen. From then until popMask only the places it covered are
-    // drawn on, or with `inverted` only the others. Pixels with less alpha than the threshold (0 to 1) don't count.
-    void beginMask(bool inverted, float threshold);
-    void endMask();
-    void popMask();
+    // What is drawn inside `area` between these two comes out as one picture, which is then laid on what was there:
+    // the way to masks, and to looks that belong to a whole tree of nodes.
+    void beginLayer(const Rect& area);
+    void endLayer(Blend blend = Blend::normal, const Filter* filter = nullptr, Color colour = Color());
 
     // Draws into a texture until popTarget.
     void pushTarget(const Texture& target, Size size);
@@ -89,62 +93,62 @@ public:
     const Count& count() const { return count_; }
 
 private:
-    enum class Stencil : std::uint8_t { off, test, raise, lower };
-
     struct State {
         GLuint texture = 0;
         int filter = -1; // a place in filters_
         int clip = 0;    // a place in usedClips_
-        std::uint8_t level = 0;
-        std::uint8_t threshold = 0;
-        Stencil stencil = Stencil::off;
         Blend blend = Blend::normal;
         friend bool operator==(const State&, const State&) = default;
     };
     struct Call {
         State state;
-        float pixelX, pixelY;
         std::uint32_t first;
     };
     struct Target {
-        GLuint frame = 0;
-        Size size;
-        int width = 0;
-        int height = 0;
-        GLuint stencil = 0;
-        State outer; // what was in force before it
+        GLuint frame = 0; // 0 is the window
+        Size size{1, 1};
+        int width = 1;
+        int height = 1;
+        // What was in force before it.
+        const Filter* filter = nullptr;
+        Blend blend = Blend::normal;
     };
 
     Vertex* room(const Texture& texture)
     {
-        if (changed_ || texture.id() != state_.texture || used_ == capacity) [[unlikely]]
+        if (changed_ || texture.id() != state_.texture || next_ == end_) [[unlikely]]
             newCall(texture);
-        return mapped_ + 4 * static_cast<std::size_t>(used_++);
+        Vertex* const quad = next_;
+        next_ += 4;
+        return quad;
     }
 
-    static constexpr std::uint32_t capacity = 32768; // quads between two flushes
-
     void newCall(const Texture& texture);
+    std::uint32_t used() const { return start_ + static_cast<std::uint32_t>(next_ - mapped_) / 4; }
     void flush();
     void apply(const State& state, const State* before);
-    void useProgram(const Call& call);
-    void coverAll(Stencil how);
-    void setStencil(Stencil how, int level);
+    void useProgram(const Filter* filter);
+    void enter(const Texture& target, Size size, const Rect& clip);
     void useTarget();
+    void clear();
+    void setScissor(const Rect& clip);
 
-    std::unique_ptr<Shader> plain_, cutout_;
+    std::map<std::string, std::unique_ptr<Shader>, std::less<>> shaders_; // by source; none for one that is broken
     std::unique_ptr<Texture> white_;
     GLuint array_ = 0, vertices_ = 0, indexes_ = 0;
-    Vertex* mapped_ = nullptr;
-    std::uint32_t used_ = 0;
+
+    // The quads of the calls to come stand in the buffer from number start_ on; this part of it is mapped.
+    std::uint32_t start_ = 0;
+    Vertex *mapped_ = nullptr, *next_ = nullptr, *end_ = nullptr;
 
     State state_;
     bool changed_ = true; // the next quad needs a new call
     const Filter* filter_ = nullptr;
     std::vector<Filter> filters_;
     std::vector<Rect> clips_, usedClips_;
-    std::vector<bool> masks_; // the open ones: inverted or not
     std::vector<Target> targets_;
+    std::vector<std::unique_ptr<Texture>> layers_; // by depth, kept for the next frame
+    std::size_t openLayers_ = 0;
     std::vector<Call> calls_;
     Count count_, counting_;
 };

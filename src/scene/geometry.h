@@ -59,6 +59,7 @@ struct Rect {
         const float left = std::min(x, b.x), bottom = std::min(y, b.y);
         return {left, bottom, std::max(right(), b.right()) - left, std::max(top(), b.top()) - bottom};
     }
+    constexpr Rect grownBy(float edge) const { return {x - edge, y - edge, width + 2 * edge, height + 2 * edge}; }
     Rect cutBy(const Rect& b) const
     {
         const float left = std::max(x, b.x), bottom = std::max(y, b.y);
@@ -85,12 +86,14 @@ struct Color {
     std::uint8_t a = 255;
 
     friend constexpr bool operator==(Color a, Color b) = default;
-    constexpr Color withAlpha(std::uint8_t alpha) const { return {r, g, b, alpha}; }
-    constexpr Color premultiplied() const
+    // Each as a part of white, so white changes nothing.
+    friend constexpr Color operator*(Color a, Color b)
     {
-        auto times = [this](std::uint8_t part) { return static_cast<std::uint8_t>((part * a + 127) / 255); };
-        return {times(r), times(g), times(b), a};
+        auto times = [](std::uint8_t x, std::uint8_t y) { return static_cast<std::uint8_t>((x * y + 127) / 255); };
+        return {times(a.r, b.r), times(a.g, b.g), times(a.b, b.b), times(a.a, b.a)};
     }
+    constexpr Color withAlpha(std::uint8_t alpha) const { return {r, g, b, alpha}; }
+    constexpr Color premultiplied() const { return *this * Color{a, a, a, 255}; }
 };
 
 // 0xRRGGBB as a colour.
@@ -114,15 +117,15 @@ struct Matrix {
                 b * inner.c + d * inner.d, a * inner.tx + c * inner.ty + tx, b * inner.tx + d * inner.ty + ty};
     }
 
-    // Something scaled to 0 has no way back: the answer is a point far away, which nothing contains.
-    Vec2 unapply(Vec2 p) const
+    // The way back. Something scaled to 0 has none: every point then comes from far away, where nothing is.
+    Matrix inverse() const
     {
         const float area = a * d - b * c;
         if (area == 0)
-            return {-1e9f, -1e9f};
-        const float x = p.x - tx, y = p.y - ty;
-        return {(d * x - c * y) / area, (a * y - b * x) / area};
+            return {0, 0, 0, 0, -1e9f, -1e9f};
+        return {d / area, -b / area, -c / area, a / area, (c * ty - d * tx) / area, (b * tx - a * ty) / area};
     }
+    Vec2 unapply(Vec2 p) const { return inverse().apply(p); }
 
     // The upright rectangle around a turned one.
     Rect around(const Rect& r) const

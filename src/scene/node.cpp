@@ -15,11 +15,6 @@ constexpr float pressTolerance = 10;
 constexpr double pressInterval = 0.5;
 constexpr int pressTag = 999;
 
-std::uint8_t times(std::uint8_t a, std::uint8_t b)
-{
-    return static_cast<std::uint8_t>((a * b + 127) / 255);
-}
-
 }
 
 Node::~Node() = default;
@@ -215,7 +210,7 @@ Node& Node::size(Size size)
 
 Node& Node::filter(Filter look)
 {
-    if (look.shader || extras_)
+    if (look.shade || extras_)
         extras().filter = std::move(look);
     return *this;
 }
@@ -258,12 +253,12 @@ bool Node::containsWorld(Vec2 world) const
     return Rect{0, 0, size_.width, size_.height}.contains(fromWorld(world));
 }
 
-Rect Node::worldBounds() const
+Rect Node::boundsAt(const Matrix& at) const
 {
-    Rect all = toWorld().around({0, 0, size_.width, size_.height});
+    Rect all = at.around({0, 0, size_.width, size_.height});
     for (const auto& child : children_)
         if (child->visible_)
-            all = all.unitedWith(child->worldBounds());
+            all = all.unitedWith(child->boundsAt(at * child->toParent()));
     return all;
 }
 
@@ -274,29 +269,34 @@ void Node::render(Canvas& canvas, const Matrix& above, Color shadeAbove)
     if (moved_)
         updateLocal();
     const Matrix at = above * local_;
-    Color shade = color_;
-    if (shadeAbove != Color()) {
-        shade = {times(shade.r, shadeAbove.r), times(shade.g, shadeAbove.g), times(shade.b, shadeAbove.b),
-                 times(shade.a, shadeAbove.a)};
-    }
+    Color shade = shadeAbove == Color() ? color_ : color_ * shadeAbove;
     if (opacity_ < 255)
         shade.a = static_cast<std::uint8_t>(static_cast<float>(shade.a) * std::max(0.0f, opacity_) / 255 + 0.5f);
 
-    const Filter* const look = extras_ && extras_->filter.shader ? &extras_->filter : nullptr;
-    const Filter* const outer = canvas.filter();
-    if (look)
-        canvas.setFilter(look);
-    if (children_.empty()) {
-        draw(canvas, at, shade);
-    } else {
-        Color below;
-        if (colorReaches_)
-            below = shade;
-        below.a = opacityReaches_ ? shade.a : 255;
-        visit(canvas, at, shade, below);
+    const Filter* const look = extras_ && extras_->filter.shade ? &extras_->filter : nullptr;
+    if (!look)
+        return renderTree(canvas, at, shade);
+    if (look->reach > 0) {
+        const Color faded = Color().withAlpha(std::exchange(shade.a, std::uint8_t{255})).premultiplied();
+        canvas.beginLayer(boundsAt(at).grownBy(look->reach));
+        renderTree(canvas, at, shade);
+        return canvas.endLayer(Blend::normal, look, faded);
     }
-    if (look)
-        canvas.setFilter(outer);
+    const Filter* const outer = canvas.filter();
+    canvas.setFilter(look);
+    renderTree(canvas, at, shade);
+    canvas.setFilter(outer);
+}
+
+void Node::renderTree(Canvas& canvas, const Matrix& at, Color shade)
+{
+    if (children_.empty())
+        return draw(canvas, at, shade);
+    Color below;
+    if (colorReaches_)
+        below = shade;
+    below.a = opacityReaches_ ? shade.a : 255;
+    visit(canvas, at, shade, below);
 }
 
 void Node::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)

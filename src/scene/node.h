@@ -140,8 +140,13 @@ public:
     // The node alone, in its parent's units.
     Rect bounds() const { return toParent().around({0, 0, size_.width, size_.height}); }
     // The node with all visible descendants, in world coordinates.
-    Rect worldBounds() const;
+    Rect worldBounds() const { return boundsAt(toWorld()); }
+    // The same for a node that stands at `at`.
+    Rect boundsAt(const Matrix& at) const;
     bool containsWorld(Vec2 world) const;
+
+    // Draws the node with its descendants below what stands at `above`. The stage does it every frame.
+    void render(Canvas& canvas, const Matrix& above = Matrix(), Color shadeAbove = Color());
 
     // ---- Time. Nothing runs while the node isn't on stage.
 
@@ -223,7 +228,7 @@ private:
     };
 
     Extras& extras();
-    void render(Canvas& canvas, const Matrix& above, Color shadeAbove);
+    void renderTree(Canvas& canvas, const Matrix& at, Color shade);
     void updateLocal() const;
     void enter(Stage& stage);
     void exit();

@@ -60,7 +60,7 @@ void Stage::step(double seconds)
 
 void Stage::draw(Canvas& canvas)
 {
-    root_->render(canvas, Matrix(), Color());
+    root_->render(canvas);
 }
 
 void Stage::touchBegan(int finger, Vec2 at)

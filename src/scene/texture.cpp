@@ -19,13 +19,32 @@ Texture::Texture(int width, int height, const std::uint8_t* rgba, Edge edge) : w
 
 Texture::~Texture()
 {
+    glDeleteFramebuffers(1, &frame_);
     glDeleteTextures(1, &id_);
+}
+
+GLuint Texture::frame() const
+{
+    if (!frame_) {
+        glGenFramebuffers(1, &frame_);
+        glBindFramebuffer(GL_FRAMEBUFFER, frame_);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, id_, 0);
+    }
+    return frame_;
 }
 
 void Texture::write(int x, int y, int width, int height, const std::uint8_t* rgba)
 {
     glBindTexture(GL_TEXTURE_2D, id_);
     glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+}
+
+std::vector<std::uint8_t> Texture::read() const
+{
+    std::vector<std::uint8_t> rgba(bytes());
+    glBindFramebuffer(GL_FRAMEBUFFER, frame());
+    glReadPixels(0, 0, width_, height_, GL_RGBA, GL_UNSIGNED_BYTE, rgba.data());
+    return rgba;
 }
 
 TextureArea TextureArea::of(const Texture& texture, float left, float top, float right, float bottom)
@@ -59,7 +78,7 @@ in highp vec2 uv;
 in vec4 colour;
 out vec4 result;
 uniform sampler2D picture;
-uniform highp vec2 pixel;
+uniform highp vec2 reach;
 uniform vec4 p0, p1, p2, p3;
 )";
 
@@ -103,7 +122,7 @@ Shader::Shader(const std::string& shade)
         throw Error("a shader doesn't link");
     }
     view_ = glGetUniformLocation(program_, "view");
-    pixel_ = glGetUniformLocation(program_, "pixel");
+    reach_ = glGetUniformLocation(program_, "reach");
     const char* names[] = {"p0", "p1", "p2", "p3"};
     for (std::size_t i = 0; i < values_.size(); ++i)
         values_[i] = glGetUniformLocation(program_, names[i]);

@@ -7,6 +7,7 @@
 #include <array>
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace vq
 {
@@ -24,14 +25,18 @@ public:
     ~Texture();
 
     void write(int x, int y, int width, int height, const std::uint8_t* rgba);
+    std::vector<std::uint8_t> read() const;
 
     GLuint id() const { return id_; }
+    // What has to be bound to draw into the texture.
+    GLuint frame() const;
     int width() const { return width_; }
     int height() const { return height_; }
     std::size_t bytes() const { return static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_) * 4; }
 
 private:
     GLuint id_ = 0;
+    mutable GLuint frame_ = 0;
     int width_;
     int height_;
 };
@@ -47,9 +52,8 @@ struct TextureArea {
     friend constexpr bool operator==(const TextureArea&, const TextureArea&) = default;
 };
 
-// A fragment program. Its source defines `vec4 shade(vec4 texel, vec4 colour, vec2 uv)`, all colours premultiplied, and
-// may use the uniforms `picture` (the texture), `pixel` (the size of a pixel in uv) and `p0` to `p3` (the filter's
-// values).
+// A fragment program. Its source defines `vec4 shade(vec4 texel, vec4 tint, vec2 at)`, all colours premultiplied, and
+// may use the uniforms `picture` (the texture), `p0` to `p3` (the filter's values) and `reach` (the filter's reach).
 class Shader
 {
 public:
@@ -63,14 +67,17 @@ private:
     friend class Canvas;
     GLuint program_ = 0;
     GLint view_ = -1;
-    GLint pixel_ = -1;
+    GLint reach_ = -1;
     std::array<GLint, 4> values_{-1, -1, -1, -1};
 };
 
-// A look that can be put on a node and taken off again: a shader with its values.
+// A look that can be put on a node and taken off again: the source of a shader with its values.
 struct Filter {
-    std::shared_ptr<const Shader> shader;
+    std::shared_ptr<const std::string> shade;
     std::array<std::array<float, 4>, 4> values{};
+    // How far around a point the shader looks, in design units. Above 0 it is given the node with all that belongs to
+    // it as one picture.
+    float reach = 0;
 
     friend bool operator==(const Filter& a, const Filter& b) = default;
 };

@@ -1,9 +1,9 @@
 #include "scene/window.h"
 
 #include "core/log.h"
+#include "scene/capture.h"
 
 #include <SDL.h>
-#include <SDL_image.h>
 
 namespace vq
 {
@@ -61,7 +61,6 @@ Window::Window(const Options& options)
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
-    SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
     window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.width,
                                options.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     require(window_ != nullptr, SDL_GetError());
@@ -189,13 +188,7 @@ bool Window::capture(const std::filesystem::path& file) const
                          pixels.begin() + static_cast<std::ptrdiff_t>(high * row));
     for (std::size_t i = 3; i < pixels.size(); i += 4)
         pixels[i] = 255;
-    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), pixelWidth_, pixelHeight_, 32,
-                                                              static_cast<int>(row), SDL_PIXELFORMAT_RGBA32);
-    const bool saved = surface && IMG_SavePNG(surface, file.c_str()) == 0;
-    SDL_FreeSurface(surface);
-    if (!saved)
-        printError("the screen can't be saved to {}: {}", file.string(), SDL_GetError());
-    return saved;
+    return savePng(file, pixelWidth_, pixelHeight_, pixels);
 }
 
 void Window::startText(TextTarget& target, const Rect& area)

@@ -1,0 +1,44 @@
+#include "scene/clip.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// Whole on one side of the threshold and nothing on the other, but for the one pixel between them.
+const auto sharpEdge = std::make_shared<const std::string>(R"(
+vec4 shade(vec4 texel, vec4 tint, vec2 at) {
+    return vec4(clamp((texel.a - p0.x) / max(fwidth(texel.a), 0.001) + 0.5, 0.0, 1.0));
+})");
+
+}
+
+void ClipRect::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
+{
+    canvas.pushClip(at.around({0, 0, size().width, size().height}));
+    if (!canvas.clip().empty())
+        Node::visit(canvas, at, shade, below);
+    canvas.popClip();
+}
+
+Mask::Mask() : shapes_(add<Shapes>()) {}
+
+Mask& Mask::threshold(float alpha)
+{
+    edge_ = {sharpEdge, {{{std::max(alpha, 0.01f)}}}};
+    return *this;
+}
+
+void Mask::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
+{
+    const Rect area = inverted_ ? canvas.clip() : shapes_.boundsAt(at * shapes_.toParent());
+    canvas.beginLayer(area);
+    Node::visit(canvas, at, shade, below);
+    canvas.beginLayer(area);
+    shapes_.cut(canvas, at);
+    canvas.endLayer(inverted_ ? Blend::cut : Blend::keep, edge_.shade ? &edge_ : nullptr);
+    canvas.endLayer();
+}
+
+}

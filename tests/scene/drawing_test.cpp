@@ -1,0 +1,186 @@
+#include "core/log.h"
+#include "scene/capture.h"
+#include "scene/clip.h"
+#include "scene/shapes.h"
+#include "scene/sprite.h"
+#include "scene/window.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+constexpr Color red = rgb(0xff0000), green = rgb(0x00ff00), blue = rgb(0x0000ff), black = rgb(0);
+
+static void PrintTo(Color c, std::ostream* out)
+{
+    *out << int{c.r} << ' ' << int{c.g} << ' ' << int{c.b} << ' ' << int{c.a};
+}
+
+static Picture painted(int width, int height, const std::vector<Color>& pixels)
+{
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(pixels.data());
+    const Size size{static_cast<float>(width), static_cast<float>(height)};
+    return {std::make_shared<Texture>(width, height, bytes), {}, size, {0, 0, size.width, size.height}, {}};
+}
+
+// What a player would see, pixel by pixel, on a screen with one pixel a unit.
+class DrawingTest : public testing::Test
+{
+protected:
+    void draw()
+    {
+        window.canvas().start(window.size(), window.pixelWidth(), window.pixelHeight());
+        stage.draw(window.canvas());
+        window.canvas().finish();
+    }
+    // The pixel whose left bottom corner is at this point.
+    Color at(int x, int y)
+    {
+        Color colour;
+        glReadPixels(x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &colour);
+        return colour.withAlpha(255);
+    }
+
+    Log log{{.quiet = true}};
+    Window window{{.hidden = true}};
+    Stage stage{window.size()};
+    Node& root{stage.root()};
+};
+
+TEST_F(DrawingTest, edgesOnWholePixelsAreSharpAndOthersSmooth)
+{
+    root.add<Box>(Size{20, 20}, red).anchor(0, 0).pos(10, 10);
+    root.add<Box>(Size{20, 20}, red).anchor(0, 0).pos(50.5f, 10);
+    root.add<Disc>(30, red).border(green, 4).pos(200, 100);
+    root.add<Line>(std::vector<Vec2>{{300, 10}, {340, 10}, {340, 50}}, 6, blue);
+    draw();
+    EXPECT_EQ(at(9, 15), black);
+    EXPECT_EQ(at(10, 15), red);
+    EXPECT_EQ(at(29, 29), red);
+    EXPECT_EQ(at(30, 29), black);
+    EXPECT_NEAR(at(50, 15).r, 128, 2);
+    EXPECT_EQ(at(200, 100), red);
+    EXPECT_EQ(at(230, 100), green);
+    EXPECT_EQ(at(233, 100), black);
+    EXPECT_EQ(at(320, 8), blue);
+    EXPECT_EQ(at(341, 8), blue) << "the corner is filled";
+    EXPECT_EQ(at(338, 48), blue);
+}
+
+TEST_F(DrawingTest, aBentAreaIsFilledAsItIsDrawn)
+{
+    root.add<Polygon>(std::vector<Vec2>{{0, 0}, {0, 60}, {20, 60}, {20, 20}, {60, 20}, {60, 0}}, red);
+    draw();
+    EXPECT_EQ(at(5, 55), red);
+    EXPECT_EQ(at(55, 5), red);
+    EXPECT_EQ(at(40, 40), black);
+}
+
+TEST_F(DrawingTest, lightIsAddedToWhatIsThere)
+{
+    root.add<Box>(Size{20, 20}, rgb(0x004000)).anchor(0, 0);
+    root.add<Sprite>(painted(1, 1, {red})).glowing(true).size(20, 20).anchor(0, 0);
+    draw();
+    EXPECT_EQ(at(5, 5), rgb(0xff4000));
+}
+
+TEST_F(DrawingTest, aStretchedPictureKeepsItsCapsWhereItsEdgesWereTrimmed)
+{
+    // Of 6 x 6 units the outer one is empty and was trimmed; caps of 2 leave 2 in the middle.
+    std::vector<Color> pixels(16, green);
+    for (int i : {0, 3, 12, 15})
+        pixels[static_cast<std::size_t>(i)] = red;
+    Picture frame = painted(4, 4, pixels);
+    frame.size = {6, 6};
+    frame.frame = {1, 1, 4, 4};
+    frame.slice = {2, 2, 2, 2};
+    root.add<Sprite>(frame).size(40, 20).anchor(0, 0);
+    draw();
+    EXPECT_EQ(at(0, 10), black);
+    EXPECT_EQ(at(1, 1), red);
+    EXPECT_EQ(at(38, 18), red);
+    EXPECT_EQ(at(39, 18), black);
+    EXPECT_GT(at(20, 10).g, 250);
+}
+
+TEST_F(DrawingTest, aClipCutsWhatIsSeenAndTouched)
+{
+    auto& list = root.add<ClipRect>(Size{100, 100});
+    list.anchor(0, 0).pos(50, 50);
+    int taps = 0;
+    list.add<Box>(Size{400, 20}, red).pos(50, 50).onClick([&](const Touch&) { ++taps; });
+    draw();
+    EXPECT_EQ(at(50, 100), red);
+    EXPECT_EQ(at(149, 100), red);
+    EXPECT_EQ(at(49, 100), black);
+    EXPECT_EQ(at(150, 100), black);
+    stage.tap({60, 100});
+    stage.tap({160, 100});
+    EXPECT_EQ(taps, 1);
+}
+
+TEST_F(DrawingTest, aMaskKeepsOrCutsWhatItsShapesCover)
+{
+    root.add<Box>(Size{960, 640}, green).anchor(0, 0);
+    for (const bool holes : {false, true}) {
+        auto& mask = root.add<Mask>().inverted(holes);
+        mask.pos(holes ? 300 : 0, 0);
+        mask.add<Box>(Size{200, 200}, red).anchor(0, 0);
+        mask.shapes().add<Disc>(20, black).pos(50, 50);
+        mask.shapes().add<Disc>(20, black).pos(150, 60);
+    }
+    draw();
+    const std::tuple<int, int, bool> cases[] = {{50, 50, true}, {150, 60, true}, {100, 50, false}, {150, 30, false}};
+    for (const auto& [x, y, covered] : cases) {
+        EXPECT_EQ(at(x, y), covered ? red : green) << x << ' ' << y;
+        EXPECT_EQ(at(x + 300, y), covered ? green : red) << x << ' ' << y;
+    }
+}
+
+TEST_F(DrawingTest, masksLieInEachOther)
+{
+    auto& outer = root.add<Mask>();
+    outer.shapes().add<Box>(Size{100, 100}, black).anchor(0, 0);
+    auto& inner = outer.add<Mask>().inverted(true);
+    inner.add<Box>(Size{200, 200}, red).anchor(0, 0);
+    inner.shapes().add<Box>(Size{50, 50}, black).anchor(0, 0);
+    root.add<Box>(Size{10, 10}, blue).anchor(0, 0).pos(150, 150);
+    draw();
+    EXPECT_EQ(at(25, 25), black);
+    EXPECT_EQ(at(75, 75), red);
+    EXPECT_EQ(at(125, 75), black);
+    EXPECT_EQ(at(155, 155), blue);
+}
+
+TEST_F(DrawingTest, aThresholdMakesPartlyClearPixelsCountWhollyOrNotAtAll)
+{
+    for (const float threshold : {0.25f, 0.75f}) {
+        auto& mask = root.add<Mask>().threshold(threshold);
+        mask.pos(threshold < 0.5f ? 0 : 100, 0);
+        mask.add<Box>(Size{50, 50}, red).anchor(0, 0);
+        mask.shapes().add<Box>(Size{50, 50}, black.withAlpha(128)).anchor(0, 0);
+    }
+    draw();
+    EXPECT_EQ(at(25, 25), red);
+    EXPECT_EQ(at(125, 25), black);
+}
+
+TEST_F(DrawingTest, aSnapshotIsUprightAndLooksLikeItsNode)
+{
+    auto& view = root.add<Node>().size(40, 40).pos(100, 100).setScale(3).rotation(30);
+    view.add<Box>(Size{40, 20}, red).anchor(0, 0);
+    view.add<Box>(Size{20, 20}, blue).anchor(0, 0).pos(-10, 20); // sticks out
+    const Picture picture = snapshot(view);
+    view.visible(false);
+    root.add<Sprite>(picture).anchor(0, 0).pos(300, 300);
+    draw();
+    EXPECT_EQ(picture.size, (Size{40, 40}));
+    EXPECT_EQ(at(320, 310), red);
+    EXPECT_EQ(at(339, 301), red);
+    EXPECT_EQ(at(291, 330), blue);
+    EXPECT_EQ(at(320, 330), black);
+    EXPECT_EQ(at(340, 310), black);
+}
+
+}

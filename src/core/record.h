@@ -168,7 +168,7 @@ void readFields(T& target, const Value& value, const Place& place, bool whole)
     if (!value.is_object() && !empty)
         wrong(place, "a record", value);
     auto field = [&](const char* name, auto member, auto... option) {
-        constexpr bool isNeeded = sizeof...(option) > 0;
+        constexpr bool isNeeded = (std::same_as<decltype(option), Needed> || ...);
         auto found = empty ? value.end() : value.find(name);
         if (found != value.end() && !found->is_null())
             read(target.*member, *found, Place{&place, name});

@@ -1,0 +1,106 @@
+#include "server/engine/accounts.h"
+
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+#include <array>
+#include <vector>
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr int firstNumber = 10000;
+constexpr int world = 1;
+
+std::string hex(const unsigned char* bytes, std::size_t count)
+{
+    return fmt::format("{:02x}", fmt::join(bytes, bytes + count, ""));
+}
+
+// Slow on purpose, so that a stolen file doesn't give the secrets away.
+std::string slowDigest(std::string_view secret, std::string_view salt)
+{
+    constexpr std::uint64_t cost = 1 << 14, blockSize = 8, lanes = 1, memory = 64 << 20;
+    std::array<unsigned char, 32> digest;
+    const int done = EVP_PBE_scrypt(secret.data(), secret.size(), reinterpret_cast<const unsigned char*>(salt.data()),
+                                    salt.size(), cost, blockSize, lanes, memory, digest.data(), digest.size());
+    require(done == 1, "a secret can't be digested");
+    return hex(digest.data(), digest.size());
+}
+
+std::string quickDigest(std::string_view token)
+{
+    std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
+    unsigned int size = 0;
+    require(EVP_Digest(token.data(), token.size(), digest.data(), &size, EVP_sha256(), nullptr) == 1,
+            "a token can't be digested");
+    return hex(digest.data(), size);
+}
+
+bool same(std::string_view a, std::string_view b)
+{
+    return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
+}
+
+}
+
+std::string randomHex(std::size_t bytes)
+{
+    std::vector<unsigned char> raw(bytes);
+    require(RAND_bytes(raw.data(), static_cast<int>(bytes)) == 1, "there is no randomness");
+    return hex(raw.data(), bytes);
+}
+
+Accounts::Accounts(Database& database) : database_(database)
+{
+    database_.run("CREATE TABLE IF NOT EXISTS account (number INTEGER PRIMARY KEY, name TEXT UNIQUE, salt TEXT, "
+                  "secret TEXT, uid TEXT UNIQUE, token TEXT)");
+}
+
+bool Accounts::has(std::string_view name)
+{
+    return database_.ask("SELECT 1 FROM account WHERE name = ?", name).next();
+}
+
+std::string Accounts::create(std::string_view name, std::string_view secret)
+{
+    auto last = database_.ask("SELECT ifnull(max(number), ?) FROM account", firstNumber);
+    last.next();
+    const std::int64_t number = last.number(0) + 1;
+    const std::string uid = fmt::format("{}_{}", number, world);
+    const std::string salt = randomHex(16);
+    database_.run("INSERT INTO account (number, name, salt, secret, uid) VALUES (?, ?, ?, ?, ?)", number, name, salt,
+                  slowDigest(secret, salt), uid);
+    return uid;
+}
+
+std::optional<std::string> Accounts::find(std::string_view name, std::string_view secret)
+{
+    auto row = database_.ask("SELECT salt, secret, uid FROM account WHERE name = ?", name);
+    if (row.next() && same(slowDigest(secret, row.text(0)), row.text(1)))
+        return row.text(2);
+    return {};
+}
+
+std::string Accounts::newToken(std::string_view uid)
+{
+    const std::string token = randomHex(32);
+    database_.run("UPDATE account SET token = ? WHERE uid = ?", quickDigest(token), uid);
+    return token;
+}
+
+// The token itself is never compared: a digest that stands in the table can't be guessed piece by piece.
+std::optional<std::string> Accounts::playerOf(std::string_view token)
+{
+    const std::string digest = quickDigest(token);
+    auto row = database_.ask("SELECT token, uid FROM account WHERE token = ?", digest);
+    if (row.next() && same(row.text(0), digest))
+        return row.text(1);
+    return {};
+}
+
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "server/engine/database.h"
+
+#include <optional>
+
+namespace vq::server
+{
+
+// Who may play as whom. Of secrets and tokens only digests are kept.
+class Accounts
+{
+public:
+    explicit Accounts(Database& database);
+
+    bool has(std::string_view name);
+    // The uid of the new player.
+    std::string create(std::string_view name, std::string_view secret);
+    // The player behind a name, when the secret is the right one.
+    std::optional<std::string> find(std::string_view name, std::string_view secret);
+
+    // Signs a player in; his earlier token ends.
+    std::string newToken(std::string_view uid);
+    std::optional<std::string> playerOf(std::string_view token);
+
+private:
+    Database& database_;
+};
+
+// So many random bytes in hex, fit for secrets.
+std::string randomHex(std::size_t bytes);
+
+}

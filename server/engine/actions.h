@@ -1,0 +1,60 @@
+#pragma once
+
+#include "server/engine/call.h"
+
+#include <functional>
+
+namespace vq::server
+{
+
+// Everything the server can do, put together by the features.
+class Actions
+{
+public:
+    using Handler = std::function<void(Call&)>;
+
+    // A request of a signed-in player, by the name that the client sends.
+    void on(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), false}; }
+    // One that needs no sign-in. It has no player.
+    void onAnybody(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), true}; }
+
+    // A parameter that the client may send along with any request.
+    void onParam(const std::string& name, Handler handler) { params_[name] = std::move(handler); }
+
+    // Something that Call::later can ask for.
+    void job(const std::string& name, Handler handler) { jobs_[name] = std::move(handler); }
+
+    // A record that belongs to the basic information, which the client asks for after signing in.
+    template <class T>
+    void block()
+    {
+        onEnter([](Call& call) { call.answer({{T::block, writeRecord(call.mine<T>())}}); });
+    }
+    // For what has to be worked out first.
+    void onEnter(Handler handler) { entering_.push_back(std::move(handler)); }
+
+    // What is there before the first player comes.
+    void newWorld(Handler handler) { founding_.push_back(std::move(handler)); }
+
+    // What every new account begins with, and what the prepared account of a name has besides.
+    void newAccount(Handler handler) { prepared_[std::string()].push_back(std::move(handler)); }
+    void prepared(const std::string& name, Handler handler) { prepared_[name].push_back(std::move(handler)); }
+
+private:
+    friend class Call;
+    friend class World;
+
+    struct Entry {
+        Handler handler;
+        bool forAnybody = false;
+    };
+
+    std::map<std::string, Entry, std::less<>> handlers_;
+    std::map<std::string, Handler> params_;
+    std::map<std::string, Handler, std::less<>> jobs_;
+    std::vector<Handler> entering_;
+    std::vector<Handler> founding_;
+    std::map<std::string, std::vector<Handler>> prepared_;
+};
+
+}

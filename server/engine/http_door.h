@@ -1,0 +1,53 @@
+#pragma once
+
+#include "core/value.h"
+
+#include <asio/io_context.hpp>
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+#include <thread>
+
+namespace httplib
+{
+class Server;
+struct Response;
+}
+
+namespace vq::server
+{
+
+// Takes requests from the network, from many clients at once, and has them answered one after the other on the loop.
+class HttpDoor
+{
+public:
+    using Answer = std::function<std::string(const std::string& action, Value params)>;
+
+    // Port 0 takes any free one.
+    HttpDoor(asio::io_context& loop, int port, Answer answer);
+    ~HttpDoor();
+
+    int port() const { return port_; }
+
+    // The ways in which a server can fail its clients, for tests.
+    enum class Fault { none, slow, status500, half, noJson };
+    static constexpr auto faultNames = std::array{"none", "slow", "500", "half", "no json"};
+    // The next answers go wrong.
+    void fail(Fault fault, int times) { fault_ = fault, faults_ = times; }
+
+private:
+    std::string ask(const std::string& action, Value params);
+    bool spoil(httplib::Response& response);
+
+    asio::io_context& loop_;
+    Answer answer_;
+    std::unique_ptr<httplib::Server> http_;
+    int port_;
+    std::atomic<Fault> fault_ = Fault::none;
+    std::atomic<int> faults_ = 0;
+    std::thread thread_;
+};
+
+}

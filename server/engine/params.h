@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/record.h"
+
+namespace vq::server
+{
+
+// JSON from outside. Throws DataError when it isn't any, or is nested deeper than anything honest.
+Value parseOutside(std::string_view text);
+
+// Reads the parameters of a call into a record. A form knows only texts, so those for members of another type are read
+// as JSON first: numbers, and the maps and lists that travel as such.
+template <record::Record T>
+T readParams(const Value& params)
+{
+    T result;
+    auto field = [&](const char* name, auto member, auto... option) {
+        using Member = std::remove_cvref_t<decltype(result.*member)>;
+        const record::Place place{nullptr, name};
+        auto found = params.find(name);
+        if (found == params.end()) {
+            if (sizeof...(option) > 0)
+                record::missing({}, name);
+        } else if (std::same_as<Member, std::string> || record::Worded<Member> || !found->is_string()) {
+            record::read(result.*member, *found, place);
+        } else {
+            record::read(result.*member, parseOutside(found->template get_ref<const std::string&>()), place);
+        }
+    };
+    T::fields(field);
+    return result;
+}
+
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "core/record.h"
+#include "server/engine/database.h"
+
+#include <memory>
+
+namespace vq::server
+{
+
+// What one player keeps, or the world itself. Any record type that names its `block` can be asked for; it is read on
+// the first use, and save() writes those that have changed.
+class Records
+{
+public:
+    Records(Database& database, std::string owner) : database_(database), owner_(std::move(owner)) {}
+
+    template <class T>
+    T& get()
+    {
+        std::unique_ptr<Kept>& kept = kept_[T::block];
+        if (!kept) {
+            auto fresh = std::make_unique<KeptAs<T>>();
+            if (auto row = find(T::block); row.next())
+                record::read(fresh->value, Value::parse(row.text(0)), record::Place{nullptr, T::block});
+            fresh->saved = fresh->text();
+            kept = std::move(fresh);
+        }
+        return static_cast<KeptAs<T>&>(*kept).value;
+    }
+
+    bool has(std::string_view block) { return find(block).next(); }
+    void save();
+
+private:
+    struct Kept {
+        virtual ~Kept() = default;
+        virtual std::string text() const = 0;
+        std::string saved;
+    };
+    template <class T>
+    struct KeptAs final : Kept {
+        std::string text() const override
+        {
+            return writeRecord(value).dump(-1, ' ', false, Value::error_handler_t::replace);
+        }
+        T value{};
+    };
+
+    Database::Rows find(std::string_view block);
+
+    Database& database_;
+    std::string owner_;
+    std::map<std::string_view, std::unique_ptr<Kept>> kept_;
+};
+
+}

@@ -1,0 +1,80 @@
+#include "server/engine/server.h"
+
+#include "server/features/features.h"
+
+namespace vq::server
+{
+
+namespace
+{
+struct Fail {
+    std::string how;
+    int times = 1;
+
+    static void fields(auto& f)
+    {
+        f("how", &Fail::how, needed);
+        f("times", &Fail::times);
+    }
+};
+}
+
+Server::Server(const Options& options)
+    : broadcast_(loop_, [this](const std::string& token) { return world_->accounts().playerOf(token); })
+{
+    packs_.open(options.content);
+    std::filesystem::path file;
+    if (!options.data.empty()) {
+        std::filesystem::create_directories(options.data);
+        file = options.data / "server.db";
+    }
+    world_ = std::make_unique<World>(file, tables_, actions(options));
+    world_->onPush([this](const std::string& uid, const std::string& message) { broadcast_.send(uid, message); });
+    door_ = std::make_unique<HttpDoor>(loop_, options.port, [this](const std::string& action, Value params) {
+        return world_->act(action, std::move(params));
+    });
+    tick();
+    thread_ = std::thread([this] { loop_.run(); });
+}
+
+// Who is being answered still gets his answer.
+Server::~Server()
+{
+    door_.reset();
+    loop_.stop();
+    thread_.join();
+}
+
+Actions Server::actions(const Options& options)
+{
+    Actions all = allFeatures();
+    all.onEnter([port = broadcast_.port()](Call& call) {
+        call.answer({{"broadcast_url", "127.0.0.1"}, {"broadcast_port", port}});
+    });
+    if (!options.test)
+        return all;
+
+    addTestActions(all);
+    all.onAnybody("TestAction.fail", [this](Call& call) {
+        const auto fail = call.read<Fail>();
+        const auto& names = HttpDoor::faultNames;
+        const auto found = std::find(names.begin(), names.end(), fail.how);
+        if (found != names.end())
+            door_->fail(static_cast<HttpDoor::Fault>(found - names.begin()), fail.times);
+        else
+            broadcast_.sendRubbish();
+    });
+    return all;
+}
+
+void Server::tick()
+{
+    world_->runJobs();
+    timer_.expires_after(std::chrono::seconds(1));
+    timer_.async_wait([this](asio::error_code ended) {
+        if (!ended)
+            tick();
+    });
+}
+
+}

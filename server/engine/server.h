@@ -1,0 +1,44 @@
+#pragma once
+
+#include "server/engine/broadcast.h"
+#include "server/engine/http_door.h"
+#include "server/engine/world.h"
+
+#include <asio/executor_work_guard.hpp>
+#include <asio/steady_timer.hpp>
+
+namespace vq::server
+{
+
+// The whole game server: one thread on which everything happens in turn, and the doors to it.
+class Server
+{
+public:
+    struct Options {
+        std::filesystem::path data;    // folder for what is kept; empty: only in memory
+        std::filesystem::path content; // pack with the game's tables
+        int port = 0;                  // 0: any free one
+        bool test = false;             // lets anybody prepare accounts, move the clock and cause trouble
+    };
+
+    explicit Server(const Options& options);
+    ~Server();
+
+    int port() const { return door_->port(); }
+
+private:
+    Actions actions(const Options& options);
+    void tick();
+
+    asio::io_context loop_{1};
+    asio::executor_work_guard<asio::io_context::executor_type> open_{loop_.get_executor()};
+    asio::steady_timer timer_{loop_};
+    Packs packs_;
+    Tables tables_{packs_};
+    Broadcast broadcast_;
+    std::unique_ptr<World> world_;
+    std::unique_ptr<HttpDoor> door_;
+    std::thread thread_;
+};
+
+}

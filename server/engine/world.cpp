@@ -1,0 +1,165 @@
+#include "server/engine/world.h"
+
+#include "core/clock.h"
+#include "core/log.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr std::int64_t memory = 600; // seconds; a client that repeats a request does so at once
+
+// How far tests have moved the clock.
+struct Ahead {
+    static constexpr auto block = "ahead";
+    std::int64_t seconds = 0;
+    static void fields(auto& f) { f("seconds", &Ahead::seconds); }
+};
+
+std::string take(Value& params, const char* name)
+{
+    const std::string text = params.value(name, std::string());
+    params.erase(name);
+    return text;
+}
+
+std::string write(const Value& value)
+{
+    return value.dump(-1, ' ', false, Value::error_handler_t::replace);
+}
+
+}
+
+World::World(const std::filesystem::path& file, Tables& tables, Actions actions)
+    : database_(file), tables_(tables), actions_(std::move(actions))
+{
+    for (const char* table : {
+             "CREATE TABLE IF NOT EXISTS kept (owner TEXT, block TEXT, data TEXT, PRIMARY KEY (block, owner)) WITHOUT "
+             "ROWID",
+             "CREATE TABLE IF NOT EXISTS answer (uid TEXT, version TEXT, time INTEGER, reply TEXT, PRIMARY KEY (uid, "
+             "version)) WITHOUT ROWID",
+             "CREATE TABLE IF NOT EXISTS job (id INTEGER PRIMARY KEY AUTOINCREMENT, due INTEGER, uid TEXT, name TEXT, "
+             "params TEXT)",
+             "CREATE INDEX IF NOT EXISTS job_due ON job (due)",
+             "CREATE TABLE IF NOT EXISTS deed (uid TEXT, deed TEXT, what TEXT, time INTEGER, times INTEGER)",
+             "CREATE INDEX IF NOT EXISTS deed_done ON deed (uid, deed, what, time)",
+         })
+        database_.run(table);
+    Records shared(database_, {});
+    ahead_ = shared.get<Ahead>().seconds;
+    if (!shared.has("world")) {
+        Call call(*this, {}, Value::object(), now());
+        perform(call, [this](Call& founding) {
+            for (const auto& found : actions_.founding_)
+                found(founding);
+            database_.run("INSERT INTO kept (owner, block, data) VALUES ('', 'world', '{}')");
+        });
+    }
+}
+
+std::int64_t World::now() const
+{
+    return static_cast<std::int64_t>(Clock::wallTime()) + ahead_;
+}
+
+void World::pass(std::int64_t seconds)
+{
+    Records shared(database_, {});
+    shared.get<Ahead>().seconds = ahead_ += seconds;
+    shared.save();
+    runJobs();
+}
+
+std::string World::act(const std::string& action, Value params)
+{
+    runJobs();
+    const auto found = actions_.handlers_.find(action);
+    const bool isKnown = found != actions_.handlers_.end();
+    const std::string token = take(params, "access_token");
+    const std::string version = take(params, "act_unique_version");
+    std::string uid;
+    if (!isKnown || !found->second.forAnybody) {
+        const auto player = accounts_.playerOf(token);
+        if (!player)
+            return write({{"msg", "err_code_3"}, {"info", Value::object()}, {"time", now()}});
+        uid = *player;
+        if (auto row = database_.ask("SELECT reply FROM answer WHERE uid = ? AND version = ?", uid, version);
+            row.next())
+            return row.text(0);
+    }
+    if (!isKnown)
+        printInfo("nothing answers {}", write(action));
+
+    Call call(*this, uid, std::move(params), now());
+    return perform(
+        call,
+        [&](Call& c) {
+            if (isKnown)
+                found->second.handler(c);
+            for (const auto& [name, handler] : actions_.params_)
+                if (c.params_.contains(name))
+                    handler(c);
+        },
+        uid.empty() ? std::string() : version);
+}
+
+std::string World::perform(Call& call, const Actions::Handler& handler, const std::string& version)
+{
+    std::string msg = "success";
+    std::string reply;
+    const bool isWhole = guard("call", [&] {
+        const std::int64_t before = database_.changes();
+        Database::Transaction transaction(database_);
+        try {
+            handler(call);
+        } catch (const Refusal& refusal) {
+            msg = refusal.msg;
+            return;
+        }
+        call.save();
+        reply = write({{"msg", msg}, {"info", call.info_}, {"time", call.now_}});
+        if (!version.empty() && database_.changes() != before) {
+            database_.run("DELETE FROM answer WHERE uid = ? AND time < ?", call.uid_, call.now_ - memory);
+            database_.run("INSERT INTO answer (uid, version, time, reply) VALUES (?, ?, ?, ?)", call.uid_, version,
+                          call.now_, reply);
+        }
+        transaction.commit();
+    });
+    if (!isWhole || reply.empty())
+        return write({{"msg", isWhole ? msg : "err_code_4"}, {"info", Value::object()}, {"time", call.now_}});
+    if (call.passing_ > 0)
+        pass(call.passing_);
+    if (send_)
+        for (const auto& [uid, message] : call.pushes_)
+            send_(uid, write(message));
+    return reply;
+}
+
+void World::runJobs()
+{
+    while (true) {
+        std::int64_t id = 0, due = 0;
+        std::string uid, name, params;
+        {
+            auto row = database_.ask(
+                "SELECT id, due, uid, name, params FROM job WHERE due <= ? ORDER BY due, id LIMIT 1", now());
+            if (!row.next())
+                return;
+            id = row.number(0), due = row.number(1), uid = row.text(2), name = row.text(3), params = row.text(4);
+        }
+        Call call(*this, uid, Value::parse(params), due);
+        perform(call, [&](Call& c) {
+            database_.run("DELETE FROM job WHERE id = ?", id);
+            if (auto found = actions_.jobs_.find(name); found != actions_.jobs_.end())
+                found->second(c);
+            else
+                report("there is no job " + name);
+        });
+        // Also one that failed is over, or it would come back for ever.
+        database_.run("DELETE FROM job WHERE id = ?", id);
+    }
+}
+
+}

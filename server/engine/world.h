@@ -1,0 +1,43 @@
+#pragma once
+
+#include "server/engine/accounts.h"
+#include "server/engine/actions.h"
+
+namespace vq::server
+{
+
+// The game behind the doors: takes one request after the other, keeps what they change, and runs the jobs that fall
+// due.
+class World
+{
+public:
+    using Send = std::function<void(const std::string& uid, const std::string& message)>;
+
+    // An empty name keeps everything in memory.
+    World(const std::filesystem::path& file, Tables& tables, Actions actions);
+
+    // The JSON text of the reply. A request that comes a second time, because its answer was lost, is answered from
+    // memory and changes nothing.
+    std::string act(const std::string& action, Value params);
+
+    void runJobs();
+
+    std::int64_t now() const;
+    Accounts& accounts() { return accounts_; }
+    void onPush(Send send) { send_ = std::move(send); }
+
+private:
+    friend class Call;
+
+    void pass(std::int64_t seconds);
+    std::string perform(Call& call, const Actions::Handler& handler, const std::string& version = {});
+
+    Database database_;
+    Accounts accounts_{database_};
+    Tables& tables_;
+    Actions actions_;
+    Send send_;
+    std::int64_t ahead_ = 0; // of the real time
+};
+
+}

@@ -1,0 +1,114 @@
+#include "core/log.h"
+#include "server/features/features.h"
+#include "session/rules/session.h"
+
+// What the client keeps on the server, and what it tells about itself.
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr std::size_t mostData = 64 << 10; // bytes of one player
+constexpr std::size_t longestReport = 4000;
+
+struct Entry {
+    std::string type;
+    std::string key;
+    std::string value;
+
+    static void fields(auto& f)
+    {
+        f("type", &Entry::type, needed);
+        f("key", &Entry::key);
+        f("value", &Entry::value);
+    }
+};
+
+struct Switch {
+    std::string fn;
+    static void fields(auto& f) { f("fn", &Switch::fn); }
+};
+
+struct Guide {
+    std::string guide_id;
+    static void fields(auto& f) { f("guide_id", &Guide::guide_id, needed); }
+};
+
+struct Report {
+    std::string error_msg, version, uid;
+    int error_level = 0;
+
+    static void fields(auto& f)
+    {
+        f("error_msg", &Report::error_msg, needed);
+        f("version", &Report::version);
+        f("uid", &Report::uid);
+        f("error_level", &Report::error_level);
+    }
+};
+
+// A form turns everything into text. Numbers and records become again what they were.
+Value unpack(const std::string& text)
+{
+    try {
+        return parseOutside(text);
+    } catch (const DataError&) {
+        return text;
+    }
+}
+
+void keep(Call& call, const std::string& type, const Value& value)
+{
+    auto& data = call.mine<ClientData>();
+    data.set(type, value);
+    call.require(writeRecord(data).dump(-1, ' ', false, Value::error_handler_t::replace).size() <= mostData);
+}
+
+void set(Call& call)
+{
+    auto entry = call.read<Entry>();
+    // The chat's switch for translations comes in a form of its own.
+    if (entry.key.empty())
+        entry = {"state", entry.type, call.read<Switch>().fn};
+    Value all = call.mine<ClientData>().get(entry.type);
+    if (!all.is_object())
+        all = Value::object();
+    all[entry.key] = unpack(entry.value);
+    keep(call, entry.type, all);
+}
+
+void remove(Call& call)
+{
+    const auto entry = call.read<Entry>();
+    Value all = call.mine<ClientData>().get(entry.type);
+    if (!entry.key.empty() && all.is_object())
+        all.erase(entry.key);
+    else
+        all = Value::object();
+    keep(call, entry.type, all);
+}
+
+// Written as JSON, so that no report can pass for a line of the server's own.
+void hearReport(Call& call)
+{
+    const auto report = call.read<Report>();
+    printError("client {} level {} of {}: {}",
+               Value(report.version).dump(-1, ' ', true, Value::error_handler_t::replace), report.error_level,
+               Value(report.uid).dump(-1, ' ', true, Value::error_handler_t::replace),
+               Value(report.error_msg.substr(0, longestReport)).dump(-1, ' ', false, Value::error_handler_t::replace));
+}
+
+}
+
+void addClientData(Actions& actions)
+{
+    actions.block<ClientData>();
+    actions.on("UserAction.setClientData", set);
+    actions.on("UserAction.delClientData", remove);
+    actions.onParam("guide_id", [](Call& call) { keep(call, "task", unpack(call.read<Guide>().guide_id)); });
+    actions.onAnybody("ClientAction.setClientData", hearReport);
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "server/engine/actions.h"
+
+namespace vq::server
+{
+
+// Each feature adds what it can do, in a file of its own.
+void addSignIn(Actions& actions);
+void addPlayers(Actions& actions);
+void addClientData(Actions& actions);
+void addLord(Actions& actions);
+void addCity(Actions& actions);
+void addHeroes(Actions& actions);
+void addBag(Actions& actions);
+void addTasks(Actions& actions);
+void addCampaign(Actions& actions);
+void addMail(Actions& actions);
+void addVip(Actions& actions);
+void addActivities(Actions& actions);
+
+Actions allFeatures();
+
+// Only for a server that is started for tests.
+void addTestActions(Actions& actions);
+
+}

@@ -1,0 +1,45 @@
+#include "server/features/features.h"
+
+#include <random>
+
+// The players whom nobody plays. They fill rankings, arenas and maps, so that a new world isn't an empty one.
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr int inventedPlayers = 240;
+constexpr int highestLevel = 80;
+
+constexpr std::array names{"Aldric", "Brenna", "Cedran",  "Dorothea", "Edwin",  "Fiora",   "Gawen",  "Hilda",
+                           "Isolde", "Jorund", "Kestrel", "Leofric",  "Maelis", "Norbert", "Oriana", "Percival",
+                           "Quenby", "Rowena", "Sigmar",  "Tamsin",   "Ulric",  "Vesna",   "Wilmot", "Ysolda"};
+constexpr std::array houses{"Ashford",  "Briar",    "Crane",    "Dunmoor",  "Elmstead",
+                            "Falconer", "Greyhill", "Hawthorn", "Ironwood", "Larkspur"};
+static_assert(names.size() * houses.size() == inventedPlayers);
+
+void invent(Call& call)
+{
+    std::mt19937 dice(1);
+    for (int i = 0; i < inventedPlayers; ++i) {
+        const std::string uid = fmt::format("{}_1", i + 1);
+        Lord& lord = call.of<Lord>(uid);
+        lord.uid = uid;
+        lord.name = fmt::format("{} {}", names[static_cast<std::size_t>(i) % names.size()],
+                                houses[static_cast<std::size_t>(i) / names.size()]);
+        lord.lv = 1 + i * highestLevel / inventedPlayers;
+        lord.sword = 400 * lord.lv * lord.lv + static_cast<int>(dice() % 300);
+        lord.head = lord.fashion = 1001 + 1000 * static_cast<int>(dice() % 3);
+    }
+}
+
+}
+
+void addPlayers(Actions& actions)
+{
+    actions.newWorld(invent);
+}
+
+}

@@ -1,0 +1,44 @@
+#include "server/engine/accounts.h"
+#include "server/features/features.h"
+#include "server/features/sign_in.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+struct Prepare {
+    std::string name;
+    static void fields(auto& f) { f("name", &Prepare::name, needed); }
+};
+
+struct Pass {
+    std::int64_t seconds = 0;
+    static void fields(auto& f) { f("seconds", &Pass::seconds, needed); }
+};
+
+// Every call makes a new account, so that no test finds the traces of another.
+void prepare(Call& call)
+{
+    const std::string name = call.read<Prepare>().name;
+    const std::string account = name + "-" + randomHex(8), secret = randomHex(16);
+    makePlayer(call, account, secret, name);
+    giveLord(call, 1001);
+    call.begin(name);
+    call.answer({{"uid", account}, {"pw", secret}});
+}
+
+}
+
+void addTestActions(Actions& actions)
+{
+    actions.onAnybody("TestAction.prepare", prepare);
+    actions.onAnybody("TestAction.pass", [](Call& call) {
+        const std::int64_t seconds = call.read<Pass>().seconds;
+        call.require(seconds > 0 && seconds <= 400 * 86400);
+        call.pass(seconds);
+    });
+}
+
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "core/bindable_array.h"
+#include "core/observable.h"
+#include "core/record.h"
+
+// What the session itself learns at the sign-in. A record that names its `block` travels under that name in the basic
+// information, and the server keeps it under the same name.
+
+namespace vq
+{
+
+// Either form of a sign-in answers with this.
+struct LoginReply {
+    std::string access_token;
+    int have_lord = 0;      // 0 for a new account
+    int up_reward_type = 0; // the reward for an update: 1 can be claimed, 2 was
+    std::string host;       // where the game goes on; empty for the same server
+    std::string ab = "a0";
+    std::string uid_w;
+    int appsid = 0;
+
+    static void fields(auto& f)
+    {
+        f("access_token", &LoginReply::access_token, needed);
+        f("have_lord", &LoginReply::have_lord);
+        f("up_reward_type", &LoginReply::up_reward_type);
+        f("host", &LoginReply::host);
+        f("ab", &LoginReply::ab);
+        f("uid_w", &LoginReply::uid_w);
+        f("appsid", &LoginReply::appsid);
+    }
+};
+
+// The player's purse and his privileges.
+struct UserInfo {
+    BindableArray<std::int64_t> score; // amounts by currency letter
+    Observable<int> vip_lv{0};
+    Observable<int> vip_score{0};
+
+    static void fields(auto& f)
+    {
+        f("score", &UserInfo::score);
+        f("vip_lv", &UserInfo::vip_lv);
+        f("vip_score", &UserInfo::vip_score);
+    }
+};
+
+// What the basic information holds besides the blocks of the features.
+struct ActorInfo {
+    static constexpr auto block = "actorInfo";
+
+    UserInfo user_info;
+    Observable<int> head_icon{0};
+    BindableArray<int> special; // how many of an item with a daily limit were bought today
+    Observable<int> download{0};
+    std::string broadcast_url;
+    int broadcast_port = 0;
+    int app_id = 0;
+    int zone = 0;
+    int w = 0; // the player's world
+    Observable<int> arena_red{0};
+    Observable<int> cross_arena_red{0};
+    Observable<std::int64_t> his_Sword{0}; // the highest combat power so far
+
+    static void fields(auto& f)
+    {
+        f("user_info", &ActorInfo::user_info, needed);
+        f("head_icon", &ActorInfo::head_icon);
+        f("special", &ActorInfo::special);
+        f("download", &ActorInfo::download);
+        f("broadcast_url", &ActorInfo::broadcast_url);
+        f("broadcast_port", &ActorInfo::broadcast_port);
+        f("app_id", &ActorInfo::app_id);
+        f("zone", &ActorInfo::zone);
+        f("w", &ActorInfo::w);
+        f("arena_red", &ActorInfo::arena_red);
+        f("cross_arena_red", &ActorInfo::cross_arena_red);
+        f("his_Sword", &ActorInfo::his_Sword);
+    }
+};
+
+// What the client keeps on the server, by type and key. The guide's progress is a plain value under "task".
+struct ClientData : BindableArray<Value> {
+    static constexpr auto block = "client_data";
+};
+
+}

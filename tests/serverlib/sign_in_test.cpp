@@ -1,0 +1,75 @@
+#include "serverlib/test_server.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+TEST(SignIn, aGuestGetsALordAndEverythingTheClientAsksFor)
+{
+    TestServer server;
+    TestPlayer guest(server);
+    for (const char* block : {"lord", "maincity", "soldier_list", "heroView", "bagView", "task_data", "dungeonView",
+                              "techView", "vipView", "getAllMail", "client_data", "fourteenpayView"})
+        EXPECT_TRUE(guest.info.contains(block)) << block;
+    EXPECT_FALSE(guest.info.contains("group"));
+    EXPECT_EQ(guest.info["lord"]["lv"], 1);
+    EXPECT_EQ(guest.info["lord"]["fashion"], 1001);
+    EXPECT_EQ(guest.info["maincity"]["building_list"]["1"]["build_id"], "B1");
+    EXPECT_EQ(guest.info["task_data"]["main_task"]["MQ_1"]["fn"], 2);
+    EXPECT_EQ(guest.info["user_info"]["score"].size(), 6u);
+    EXPECT_GT(guest.info["broadcast_port"], 0);
+
+    const Value again = guest.signIn();
+    EXPECT_EQ(again["info"]["have_lord"], 1);
+    EXPECT_EQ(guest.call("IndexAction.run")["info"]["lord"], guest.info["lord"]);
+}
+
+TEST(SignIn, onlyTheRightSecretAndTokenOpenAnAccount)
+{
+    TestServer server;
+    TestPlayer ann(server);
+    const std::string old = ann.token;
+    auto account = ann.account;
+    account["pw"] = "guess";
+    EXPECT_EQ(ann.call("IndexAction.index", account)["msg"], "msg_code_5");
+    account["pw"] = "";
+    EXPECT_EQ(ann.call("IndexAction.index", account)["msg"], "msg_code_1");
+    EXPECT_EQ(ann.call("IndexAction.index", {{"uid", "nobody"}, {"pw", "x"}})["msg"], "msg_code_5");
+    EXPECT_EQ(ann.call("IndexAction.run")["msg"], "success");
+    ann.signIn();
+    for (const std::string& token : {old, std::string(), std::string("' OR 1=1 --"), ann.token.substr(1)})
+        EXPECT_EQ(ann.call("IndexAction.run", {{"access_token", token}})["msg"], "err_code_3") << token;
+}
+
+TEST(SignIn, aPreparedLordHasComeFar)
+{
+    TestServer server;
+    TestPlayer lord(server, "lord60");
+    EXPECT_EQ(lord.info["lord"]["lv"], 60);
+    EXPECT_GT(lord.info["user_info"]["score"]["D"], 100000);
+    EXPECT_TRUE(lord.info["heroView"]["had"].contains("H1"));
+    EXPECT_EQ(lord.call("TestAction.prepare", {{"name", "nobody"}})["msg"], "msg_code_1");
+}
+
+TEST(ClientData, isKeptAndTakesTheGuideFromAnyRequest)
+{
+    TestServer server;
+    TestPlayer player(server);
+    player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "a"}, {"value", "7"}});
+    player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "b"}, {"value", "seven {"}});
+    player.call("UserAction.setClientData", {{"type", "1"}, {"fn", "2"}});
+    player.call("Some.action", {{"guide_id", "30"}});
+    player.call("UserAction.delClientData", {{"type", "tips"}, {"key", "a"}});
+    const auto kept = [&] { return player.call("IndexAction.run")["info"]["client_data"]; };
+    const Value expected = Value::parse(R"({"tips": {"b": "seven {"}, "state": {"1": 2}, "task": 30})");
+    EXPECT_EQ(kept(), expected);
+    EXPECT_EQ(player.call("UserAction.setClientData",
+                          {{"type", "tips"}, {"key", "c"}, {"value", std::string(100000, 'x')}})["msg"],
+              "msg_code_1");
+    player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "d"}, {"value", std::string(90000, '[')}});
+    EXPECT_EQ(kept(), expected) << "a refused call leaves no trace";
+}
+
+}

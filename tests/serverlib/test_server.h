@@ -1,0 +1,75 @@
+#pragma once
+
+#include "net/curl_http.h"
+#include "server/engine/server.h"
+
+#include <thread>
+
+namespace vq
+{
+
+// A game server of the test's own, with an empty world that is gone afterwards.
+class TestServer : public server::Server
+{
+public:
+    explicit TestServer(const std::filesystem::path& data = {})
+        : Server({.data = data, .content = VORQUILL_SOURCE "/content", .test = true})
+    {
+    }
+};
+
+// Somebody who plays without a screen: signs in, calls actions, reads the replies.
+class TestPlayer
+{
+public:
+    using Params = std::map<std::string, std::string>;
+
+    // A new guest, or the prepared account of a name.
+    explicit TestPlayer(const server::Server& server, const std::string& prepared = {}) : port_(server.port())
+    {
+        account = {{"uid", server::randomHex(8)}, {"pw", server::randomHex(8)}, {"reg", "1"}};
+        if (!prepared.empty()) {
+            const Value made = call("TestAction.prepare", {{"name", prepared}}).at("info");
+            account = {{"uid", made.at("uid")}, {"pw", made.at("pw")}};
+        }
+        signIn();
+        info = call("IndexAction.run").at("info");
+    }
+
+    Value signIn()
+    {
+        const Value reply = call("IndexAction.index", account);
+        token = reply["info"].value("access_token", "");
+        return reply;
+    }
+
+    Value call(const std::string& action, Params params = {})
+    {
+        params.try_emplace("access_token", token);
+        params.try_emplace("act_unique_version", std::to_string(++calls_));
+        std::optional<HttpReply> reply;
+        http_.send(
+            owner_,
+            {.url = fmt::format("http://127.0.0.1:{}/proxy.php?method={}", port_, action), .form = std::move(params)},
+            [&](const HttpReply& answer) { reply = answer; });
+        while (!reply) {
+            http_.update();
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+        if (!reply->ok())
+            throw Error(fmt::format("{}: status {}, {}", action, reply->status, reply->fault));
+        return Value::parse(reply->body);
+    }
+
+    Params account;
+    std::string token;
+    Value info; // what came with the sign-in
+
+private:
+    CurlHttp http_;
+    Owner owner_;
+    int port_;
+    int calls_ = 0;
+};
+
+}

@@ -1,0 +1,155 @@
+#include "server/engine/world.h"
+
+#include <gtest/gtest.h>
+
+namespace vq::server
+{
+
+struct Work {
+    std::string id;
+    std::int64_t count = 0;
+    std::vector<int> list;
+
+    static void fields(auto& f)
+    {
+        f("id", &Work::id, needed);
+        f("count", &Work::count, needed);
+        f("list", &Work::list);
+    }
+};
+
+struct Tally {
+    static constexpr auto block = "tally";
+    std::vector<std::string> lines;
+    static void fields(auto& f) { f("lines", &Tally::lines); }
+};
+
+// A world with one player and a few actions of its own, asked without a network.
+class WorldTest : public testing::Test
+{
+protected:
+    WorldTest()
+    {
+        std::filesystem::remove(file);
+        open();
+        uid = world->accounts().create("ann", "secret");
+        token = world->accounts().newToken(uid);
+    }
+    ~WorldTest() override
+    {
+        world.reset();
+        std::filesystem::remove(file);
+    }
+
+    void open()
+    {
+        Actions actions;
+        actions.on("give", [](Call& call) {
+            const auto work = call.read<Work>();
+            call.grant({{work.id, 1}}, work.count);
+        });
+        actions.on("buy", [](Call& call) {
+            const auto work = call.read<Work>();
+            call.pay({{"G", 5}, {"BS1", 1}}, work.count);
+            call.push(call.uid(), SOCKET_STP::MAIL_RECV, {{"bought", work.id}});
+            call.note("buy", work.id, work.count);
+            call.grant({{work.id, 1}}, work.count);
+            call.require(work.list.empty(), "too late");
+        });
+        actions.on("break", [](Call& call) {
+            call.grant({{"G", 1}});
+            throw Error("a fault in a handler");
+        });
+        actions.on("build", [](Call& call) { call.later(60, "built", {{"id", "B1"}, {"count", 2}}); });
+        actions.job("built", [](Call& call) {
+            const auto work = call.read<Work>();
+            call.mine<Tally>().lines.push_back(fmt::format("{} at {}", work.id, call.now() - start));
+            if (work.count > 1)
+                call.later(60, "built", {{"id", "B2"}, {"count", 1}});
+        });
+        actions.on("look", [](Call& call) {
+            call.answer({{"tally", call.mine<Tally>().lines}, {"bought", call.deeds("buy", "BS2")}});
+            for (const char* id : {"G", "BS1", "BS2"})
+                call.answer({{id, call.count(id)}});
+        });
+        actions.on("wait", [](Call& call) { call.pass(call.read<Work>().count); });
+        world.emplace(file, tables, std::move(actions));
+        world->onPush([this](const std::string& to, const std::string& message) { pushed += to + message; });
+    }
+
+    Value act(const std::string& action, Value params = Value::object())
+    {
+        params.emplace("act_unique_version", std::to_string(++calls));
+        params["access_token"] = token;
+        return Value::parse(world->act(action, std::move(params)));
+    }
+    Value look() { return act("look")["info"]; }
+
+    static inline std::int64_t start = 0;
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "vorquill-world.db";
+    Packs packs;
+    Tables tables{packs};
+    std::optional<World> world;
+    std::string uid, token, pushed;
+    int calls = 0;
+};
+
+TEST_F(WorldTest, aCallCountsWholeOrNotAtAll)
+{
+    EXPECT_EQ(act("give", {{"id", "G"}, {"count", "12"}})["info"]["money"]["G"], 12);
+    act("give", {{"id", "BS1"}, {"count", "3"}});
+    const Value bought = act("buy", {{"id", "BS2"}, {"count", "2"}});
+    EXPECT_EQ(bought["info"], Value::parse(R"({"money": {"G": 2}})"));
+    EXPECT_NE(pushed.find(R"("info":{"bought":"BS2"},"stp":10)"), std::string::npos) << pushed;
+    const Value after = look();
+    EXPECT_EQ(after, Value::parse(R"({"G": 2, "BS1": 1, "BS2": 2, "bought": 2, "tally": []})"));
+
+    pushed.clear();
+    const std::pair<Value, const char*> refused[] = {
+        {{{"id", "BS2"}, {"count", "1"}}, "msg_code_3"},
+        {{{"id", "BS2"}, {"count", "0"}}, "msg_code_1"},
+        {{{"id", "BS2"}, {"count", "-1"}}, "msg_code_1"},
+        {{{"id", "BS2"}, {"count", "9223372036854775807"}}, "msg_code_8"},
+        {{{"id", "BS2"}, {"count", "two"}}, "msg_code_1"},
+        {{{"id", "BS2"}, {"count", "1e400"}}, "msg_code_1"},
+        {{{"id", "BS2"}}, "msg_code_1"},
+        {{{"id", "BS2"}, {"count", "1"}, {"list", std::string(5000, '[')}}, "msg_code_1"},
+    };
+    for (const auto& [params, msg] : refused)
+        EXPECT_EQ(act("buy", params)["msg"], msg) << params;
+    act("give", {{"id", "G"}, {"count", "100"}});
+    EXPECT_EQ(act("buy", {{"id", "BS2"}, {"count", "1"}, {"list", "[1]"}})["msg"], "too late");
+    EXPECT_EQ(act("break")["msg"], "err_code_4");
+    EXPECT_EQ(look(), Value::parse(R"({"G": 102, "BS1": 1, "BS2": 2, "bought": 2, "tally": []})"));
+    EXPECT_EQ(pushed, "");
+}
+
+TEST_F(WorldTest, aRepeatedRequestIsAnsweredFromMemoryAlsoAfterARestart)
+{
+    const Value give{{"id", "D"}, {"count", "5"}, {"act_unique_version", "150000000042"}};
+    const Value first = act("give", give);
+    EXPECT_EQ(act("give", give), first);
+    open();
+    EXPECT_EQ(act("give", give), first);
+    EXPECT_EQ(act("give", {{"id", "D"}, {"count", "1"}})["info"]["money"]["D"], 6);
+}
+
+TEST_F(WorldTest, jobsFallDueAtTheirOwnMomentsAndSurviveARestart)
+{
+    start = act("build")["time"];
+    open();
+    EXPECT_TRUE(look()["tally"].empty());
+    EXPECT_EQ(act("wait", {{"id", ""}, {"count", "3600"}})["time"], start + 3600);
+    EXPECT_EQ(look()["tally"], Value::parse(R"(["B1 at 60", "B2 at 120"])"));
+    open();
+    EXPECT_GE(act("look")["time"], start + 3600) << "the clock never goes back";
+}
+
+TEST_F(WorldTest, unknownActionsSucceedWithoutDoingAnything)
+{
+    const Value reply = act("FeedAction.somethingNew");
+    EXPECT_EQ(reply["msg"], "success");
+    EXPECT_EQ(reply["info"], Value::object());
+}
+
+}

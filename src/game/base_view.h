@@ -36,6 +36,8 @@ public:
     // Closes it unless the view says no.
     void closeView();
 
+    // Calls build, with whatever a kind of view needs before it.
+    virtual void prepare() { build(); }
     virtual void build() {}
     virtual void show(const ViewArgs&) {}
 

@@ -8,6 +8,8 @@ namespace vq
 namespace
 {
 
+Device* currentDevice = nullptr;
+
 const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& places)
 {
     for (const auto& place : places)
@@ -21,8 +23,10 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
     : features(its), log({options.folder / "debug", options.debug, options.quiet}), clock(Clock::wallTime()),
       tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
       local(options.folder / "local.db"), secrets(options.folder / "secrets"), settings(local, options.language),
-      http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers)
+      language(packs, settings.langVersion), http(network ? std::move(network) : std::make_unique<CurlHttp>()),
+      music(packs, workers)
 {
+    currentDevice = this;
     if (!options.server.empty())
         config.HTTP_SERVER_URL = options.server;
     settings.bindBgMusicVol(life_, [this](double volume) { music.updateBgMusicVolume(volume); });
@@ -31,6 +35,7 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
         return;
     window = std::make_unique<Window>(*options.window);
     pictures = std::make_unique<Pictures>(packs, workers);
+    fonts = std::make_unique<Fonts>();
 }
 
 Device::~Device()

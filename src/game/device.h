@@ -8,7 +8,9 @@
 #include "core/tables.h"
 #include "core/workers.h"
 #include "game/features.h"
+#include "game/lang_manager.h"
 #include "net/http.h"
+#include "scene/font.h"
 #include "scene/pictures.h"
 #include "scene/sound.h"
 #include "scene/window.h"
@@ -38,6 +40,9 @@ public:
     Device(const Device&) = delete;
     ~Device();
 
+    // The program's device, for those at the leaves of the tree who need a colour, a text or a sound.
+    static Device& current();
+
     const Features& features;
     Log log;
     Clock clock;
@@ -48,10 +53,12 @@ public:
     LocalData local; // gLocal
     SecretStore secrets;
     SystemSettingMgr settings; // gSystemSetting
+    LangManager language;      // gLanguage
     std::unique_ptr<Http> http;
     MusicManager music; // gMusic
     std::unique_ptr<Window> window;
     std::unique_ptr<Pictures> pictures;
+    std::unique_ptr<Fonts> fonts;
 
     // Lets the clock, the network and the workers go on by one frame.
     void update(double seconds);

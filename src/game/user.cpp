@@ -96,7 +96,7 @@ void User::login(const LoginData& data)
     Value params = writeRecord(data);
     params["protocol_version"] = game_.device.config.VERSION.protocol_version;
     params["mb_version"] = game_.device.config.PKG_VERSION;
-    params["lang"] = game_.device.settings.langVersion.get();
+    params["lang"] = game_.device.language.getNowLang();
     params["mb_resolution"] = fmt::format("{:.0f}x{:.0f}", game_.stage.size().width, game_.stage.size().height);
     if (const auto world = game_.device.local.getDataByInt("LOGIN_WORLD", -1); world > 0)
         params["world"] = world;

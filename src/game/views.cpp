@@ -64,7 +64,7 @@ BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* paren
         std::unique_ptr<BaseView> view = factory->second(game_);
         opened = view.get();
         view->path_ = path;
-        view->build();
+        view->prepare();
         view->pos(game_.stage.centre());
         (parent ? *parent : layer_).addChild(std::move(view));
         open_.push_back({opened, path});

@@ -1,0 +1,158 @@
+#include "game/lang_manager.h"
+
+#include "core/log.h"
+#include "core/record.h"
+
+#include <cmath>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* english = "en";
+constexpr std::string_view lordMarker = "#lordname#";
+
+LangManager* currentTexts = nullptr;
+
+// Devices and older settings name some languages in other ways.
+std::string tableOf(const std::string& code)
+{
+    for (const char* other : {"cn", "zh_cn", "zh-CN", "zh-SG"})
+        if (code == other)
+            return "zh";
+    for (const char* other : {"zh-TW", "zh-HK", "zh-MO"})
+        if (code == other)
+            return "zh_tw";
+    return code;
+}
+
+struct Shortened {
+    double value;
+    const char* suffix;
+};
+
+Shortened shorten(double value)
+{
+    static constexpr const char* suffixes[] = {"", "k", "M", "G"};
+    int step = 0;
+    for (; value >= 1000 && step < 3; ++step)
+        value /= 1000;
+    return {value, suffixes[step]};
+}
+
+}
+
+LangManager::LangManager(const Packs& packs, std::string code) : english_(load(packs, english))
+{
+    currentTexts = this;
+    code_ = tableOf(code);
+    // "de-AT" speaks German.
+    if (code_ != english) {
+        texts_ = load(packs, code_);
+        if (texts_.empty())
+            texts_ = load(packs, code_ = code_.substr(0, code_.find_first_of("-_")));
+    }
+    if (texts_.empty())
+        code_ = english;
+    printInfo("language: {}", code_);
+}
+
+LangManager::~LangManager()
+{
+    currentTexts = nullptr;
+}
+
+LangManager& LangManager::current()
+{
+    require(currentTexts != nullptr, "there are no texts without a device");
+    return *currentTexts;
+}
+
+LangManager::Texts LangManager::load(const Packs& packs, const std::string& code)
+{
+    Texts texts;
+    for (const std::string& file : packs.list("texts/" + code + "/")) {
+        const auto read = packs.load(file, [&](const std::string& text) {
+            return readRecord<std::map<std::string, std::string>>(Value::parse(text), file);
+        });
+        if (read)
+            texts.insert(read->begin(), read->end());
+    }
+    return texts;
+}
+
+const std::string* LangManager::find(std::string_view key) const
+{
+    if (auto own = texts_.find(key); own != texts_.end())
+        return &own->second;
+    auto fallback = english_.find(key);
+    return fallback == english_.end() ? nullptr : &fallback->second;
+}
+
+bool LangManager::hasKey(std::string_view key) const
+{
+    const Texts& own = code_ == english ? english_ : texts_;
+    return own.find(key) != own.end();
+}
+
+std::string LangManager::tryGet(std::string_view key, const std::vector<std::string>& args) const
+{
+    const std::string* text = find(key);
+    return text ? fill(*text, args) : std::string(key);
+}
+
+std::string LangManager::get(std::string_view key, const std::vector<std::string>& args) const
+{
+    if (const std::string* text = find(key))
+        return fill(*text, args);
+    if (!key.empty() && missing_.emplace(key).second)
+        printError("there is no text {}", key);
+    return std::string(key);
+}
+
+// One pass from left to right, so that nothing inside an argument or a name is ever filled in turn.
+std::string LangManager::fill(const std::string& text, const std::vector<std::string>& args) const
+{
+    if (text.find_first_of("{#") == std::string::npos)
+        return text;
+    std::string filled;
+    for (std::size_t i = 0; i < text.size();) {
+        const std::string_view rest = std::string_view(text).substr(i);
+        if (rest.starts_with(lordMarker) && lordName_) {
+            if (const std::string name = lordName_(); !name.empty()) {
+                filled += name;
+                i += lordMarker.size();
+                continue;
+            }
+        }
+        std::size_t place = 0;
+        const auto [end, fault] = std::from_chars(rest.data() + 1, rest.data() + rest.size(), place);
+        const auto length = static_cast<std::size_t>(end - rest.data());
+        if (rest.front() == '{' && fault == std::errc() && length < rest.size() && *end == '}' && place >= 1 &&
+            place <= args.size()) {
+            filled += args[place - 1];
+            i += length + 1;
+        } else {
+            filled += text[i++];
+        }
+    }
+    return filled;
+}
+
+std::string convertNumber(double value)
+{
+    if (value < 1000)
+        return fmt::format("{:.0f}", std::trunc(value));
+    const auto [part, suffix] = shorten(value);
+    return fmt::format("{:.1f}{}", part, suffix);
+}
+
+std::string convertNumberWithOutPoint(double value)
+{
+    const auto [part, suffix] = shorten(value);
+    return fmt::format("{:.0f}{}", std::trunc(part), suffix);
+}
+
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "core/packs.h"
+
+#include <fmt/format.h>
+
+#include <functional>
+#include <set>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace vq
+{
+
+// The texts of the game in the player's language. A text that his language lacks comes from the English table, and a
+// key that no table knows is shown as it is.
+//
+// A language is a folder of the packs, "texts/de", whose files each map keys to texts; a feature keeps a file of its
+// own.
+class LangManager
+{
+public:
+    LangManager(const Packs& packs, std::string code);
+    ~LangManager();
+
+    // The texts of the program, as long as its device lives.
+    static LangManager& current();
+
+    // The language in force: the asked one, or English when there is no table for it.
+    const std::string& getNowLang() const { return code_; }
+
+    // The text of a key, its places {1}, {2}, ... filled with the arguments.
+    std::string get(std::string_view key, const std::vector<std::string>& args = {}) const;
+    // The same for words that may be a key or a finished text: an unknown one is nobody's fault.
+    std::string tryGet(std::string_view key, const std::vector<std::string>& args = {}) const;
+    bool hasKey(std::string_view key) const;
+
+    // What stands for #lordname# in a text; the marker stays until somebody knows.
+    void setLordName(std::function<std::string()> lordName) { lordName_ = std::move(lordName); }
+
+    // Keys that were asked for in vain.
+    const std::set<std::string, std::less<>>& missing() const { return missing_; }
+
+private:
+    struct Hash {
+        using is_transparent = void;
+        std::size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
+    };
+    using Texts = std::unordered_map<std::string, std::string, Hash, std::equal_to<>>;
+
+    static Texts load(const Packs& packs, const std::string& code);
+    const std::string* find(std::string_view key) const;
+    std::string fill(const std::string& text, const std::vector<std::string>& args) const;
+
+    std::string code_;
+    Texts texts_, english_;
+    std::function<std::string()> lordName_;
+    mutable std::set<std::string, std::less<>> missing_;
+};
+
+// A number as texts show it: in its shortest form.
+template <class T>
+std::string textOf(const T& value)
+{
+    if constexpr (std::floating_point<T>)
+        return fmt::format("{:.14g}", value);
+    else
+        return fmt::format("{}", value);
+}
+
+// The text of a key in the player's language: tr("lord_level", 12).
+template <class... Args>
+std::string tr(std::string_view key, const Args&... args)
+{
+    return LangManager::current().get(key, {textOf(args)...});
+}
+
+// A number cut short for the player: 1250 is "1.2k".
+std::string convertNumber(double value);
+// The same without a fraction: 1500 is "1k".
+std::string convertNumberWithOutPoint(double value);
+
+}

@@ -1,0 +1,67 @@
+#include "core/log.h"
+#include "game/lang_manager.h"
+#include "temp_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+class LangManagerTest : public testing::Test
+{
+protected:
+    LangManagerTest()
+    {
+        folder.write(
+            "base/texts/en/common.json",
+            R"({"word_ok": "OK", "order": "{2} and {1}", "hail": "<font color='#01a6c9'>Hail</font> #lordname#, #1", "twice": "{1}{1}{0}{3}"})");
+        folder.write("base/texts/en/battle.json", R"({"fight": "Fight"})");
+        folder.write("base/texts/de/common.json", R"({"word_ok": "Gut"})");
+        folder.write("base/texts/zh/common.json", R"({"word_ok": "确定"})");
+        folder.write("update/texts/de/common.json", R"({"word_ok": "Gu)");
+        packs.open(folder / "base");
+        packs.open(folder / "update");
+    }
+    Log log{{.quiet = true}};
+    TempFolder folder;
+    Packs packs;
+};
+
+TEST_F(LangManagerTest, whatALanguageLacksComesFromEnglish)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"de", "de", "Gut"}, {"de-AT", "de", "Gut"}, {"zh-CN", "zh", "确定"}, {"ja", "en", "OK"}, {"", "en", "OK"}};
+    for (const auto& [asked, inForce, ok] : cases) {
+        const LangManager texts(packs, asked);
+        EXPECT_EQ(texts.getNowLang(), inForce);
+        EXPECT_EQ(tr("word_ok"), ok) << "a broken update gives way to what shipped";
+        EXPECT_EQ(tr("fight"), "Fight");
+    }
+}
+
+TEST_F(LangManagerTest, fillsPlacesAndTheLordsNameOnce)
+{
+    LangManager texts(packs, "en");
+    EXPECT_EQ(tr("order", "a", "b"), "b and a");
+    EXPECT_EQ(tr("order", "{2}", 2.5), "2.5 and {2}");
+    EXPECT_EQ(tr("twice", 7), "77{0}{3}");
+    EXPECT_EQ(tr("hail"), "<font color='#01a6c9'>Hail</font> #lordname#, #1");
+    texts.setLordName([] { return "#lordname# {1}"; });
+    EXPECT_EQ(tr("hail", "x"), "<font color='#01a6c9'>Hail</font> #lordname# {1}, #1");
+    EXPECT_EQ(texts.tryGet("Ann"), "Ann");
+    EXPECT_TRUE(texts.missing().empty());
+    EXPECT_EQ(tr("nowhere"), "nowhere");
+    EXPECT_TRUE(texts.missing().contains("nowhere"));
+}
+
+TEST(ConvertNumber, cutsLargeNumbersShort)
+{
+    const std::pair<double, const char*> cases[] = {
+        {0, "0"},          {999.9, "999"},  {1000, "1.0k"},    {1250, "1.2k"},  {1350, "1.4k"}, {999950, "1000.0k"},
+        {1234567, "1.2M"}, {2.5e9, "2.5G"}, {1e12, "1000.0G"}, {-5000, "-5000"}};
+    for (const auto& [value, text] : cases)
+        EXPECT_EQ(convertNumber(value), text);
+    EXPECT_EQ(convertNumberWithOutPoint(1500), "1k");
+}
+
+}

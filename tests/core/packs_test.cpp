@@ -6,6 +6,9 @@
 #include <gtest/gtest.h>
 #include <zip.h>
 
+#include <atomic>
+#include <thread>
+
 namespace vq
 {
 
@@ -108,6 +111,26 @@ TEST_F(PacksTest, brokenAndHostileArchivesGiveWay)
         ASSERT_TRUE(packs.open(archive));
         EXPECT_EQ(packs.read("a"), "shipped") << what;
     }
+}
+
+TEST_F(PacksTest, manyThreadsReadAtOnce)
+{
+    std::vector<std::pair<std::string, std::string>> entries;
+    for (char name = 'a'; name <= 'h'; ++name)
+        entries.push_back({{name}, std::string(50000, name)});
+    writeArchive(folder / "pack.zip", entries);
+    ASSERT_TRUE(packs.open(folder / "pack.zip"));
+    std::atomic<int> good = 0;
+    {
+        std::vector<std::jthread> readers;
+        for (const auto& entry : entries)
+            readers.emplace_back([&] {
+                for (int i = 0; i < 50; ++i)
+                    good += packs.read(entry.first) == entry.second;
+            });
+        EXPECT_TRUE(packs.open(folder / "pack.zip"));
+    }
+    EXPECT_EQ(good, 400);
 }
 
 TEST_F(PacksTest, aBrokenTableGivesWayToTheShippedOne)

@@ -35,7 +35,7 @@ struct BuildConfig {
     bool MUSIC_BGM = true;
     bool MUSIC_EFFECT = true;
 
-    // Features. Two of these switches close what they name.
+    // Features. A switch with CLOSE in its name hides one.
     bool SKIP_GUIDE = false;
     bool ENABLE_SKIP_PLOT = true;
     bool MICRO_GUIDE = true;

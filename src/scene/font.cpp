@@ -361,8 +361,8 @@ void Fonts::Parts::shapeItem(std::size_t begin, std::size_t end, bool leftward, 
     const float unit = font.unit * font.scale;
     for (unsigned i = 0; i < count; ++i) {
         const hb_glyph_position_t& place = positions[i];
-        glyphs.push_back({infos[i].codepoint, about[infos[i].cluster].byte, about[begin].font, leftward,
-                          static_cast<float>(place.x_advance) * unit,
+        glyphs.push_back({infos[i].codepoint, about[infos[i].cluster].byte, about[begin].font, about[begin].run,
+                          leftward, static_cast<float>(place.x_advance) * unit,
                           Vec2{static_cast<float>(place.x_offset), static_cast<float>(place.y_offset)} * unit});
     }
 }

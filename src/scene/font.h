@@ -21,6 +21,7 @@ struct Glyph {
     std::uint32_t index = 0; // in its font
     std::uint32_t byte = 0;  // where in the text the characters begin that it shows
     std::uint16_t font = 0;
+    std::uint16_t run = 0; // the face run it belongs to
     bool leftward = false; // it belongs to a script that runs to the left
     float advance = 0;
     Vec2 offset;
@@ -51,12 +52,12 @@ public:
     struct Image {
         Rect place; // in pixels, from the glyph's origin on the baseline; empty when there is nothing to see
         TextureArea area;
-        std::uint8_t page = 0;
+        const Texture* page = nullptr;
         bool coloured = false; // it has its own colours, as emoji have
     };
     // `outline` widens the glyph by so many pixels; `shift` (0 to 3) moves it right by quarters of a pixel.
     const Image& image(const Glyph& glyph, float pixels, float outline, int shift);
-    // Where the images are. When new pages take their place, all images have to be asked for again.
+    // What keeps the images. Full pages give way to new ones; whoever draws images keeps the pages they came from.
     const std::shared_ptr<const GlyphPages>& pages() const;
 
 private:

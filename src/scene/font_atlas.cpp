@@ -34,8 +34,7 @@ GlyphAtlas::Place GlyphAtlas::add(int width, int height, const std::uint8_t* rgb
     texture.write(shelf.used, shelf.y, width, height, rgba);
     const auto x = static_cast<float>(shelf.used), y = static_cast<float>(shelf.y);
     shelf.used += width;
-    return {TextureArea::of(texture, x, y, x + static_cast<float>(width), y + static_cast<float>(height)),
-            static_cast<std::uint8_t>(shelf.page)};
+    return {TextureArea::of(texture, x, y, x + static_cast<float>(width), y + static_cast<float>(height)), &texture};
 }
 
 }

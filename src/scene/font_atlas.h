@@ -8,7 +8,7 @@
 namespace vq
 {
 
-// The textures that glyphs are painted into. Whoever draws glyphs keeps the pages they are on.
+// The textures that glyphs are painted into.
 using GlyphPages = std::vector<std::unique_ptr<Texture>>;
 
 // Packs glyphs into pages as they come. When all pages are full it starts over with new ones.
@@ -17,7 +17,7 @@ class GlyphAtlas
 public:
     struct Place {
         TextureArea area;
-        std::uint8_t page = 0;
+        const Texture* page;
     };
     // The picture's outermost pixels should be empty, so that neighbours don't shine through.
     Place add(int width, int height, const std::uint8_t* rgba);

@@ -5,10 +5,11 @@
 namespace vq
 {
 
-Label::Label(std::string_view words, float fontSize, Color letters)
+Label::Label(std::string_view words, const TextStyle& look)
 {
-    color(letters);
-    style_.size = fontSize;
+    color(look.color);
+    style_ = look;
+    style_.color = Color();
     text(words);
 }
 
@@ -17,40 +18,66 @@ Label& Label::text(std::string_view words)
     std::string shown = shownText(words);
     const std::size_t end = shown.size();
     block_.set(std::move(shown), {{end, style_, {}}});
-    arrange();
-    return *this;
+    return arrange();
 }
 
-Label& Label::style(const TextStyle& style)
+Label& Label::style(const TextStyle& look)
 {
-    style_ = style;
+    color(look.color);
+    style_ = look;
+    style_.color = Color();
     return text(std::string(text()));
+}
+
+TextStyle Label::style() const
+{
+    TextStyle look = style_;
+    look.color = color();
+    return look;
+}
+
+Label& Label::fill(Picture picture)
+{
+    block_.fill(std::move(picture));
+    return *this;
 }
 
 Label& Label::align(Vec2 place)
 {
     flow_.align = place.x;
     alignY_ = place.y;
-    arrange();
-    return *this;
+    return arrange();
 }
 
-Label& Label::wrap(float width)
+Label& Label::maxLines(int lines)
+{
+    flow_.maxLines = lines;
+    return arrange();
+}
+
+Label& Label::lineSpacing(float units)
+{
+    flow_.spacing = units;
+    return arrange();
+}
+
+Label& Label::flow(float width, bool shrink)
 {
     boxed_ = false;
     flow_.width = width;
-    arrange();
-    return *this;
+    flow_.shrink = shrink;
+    return arrange();
 }
 
-void Label::arrange()
+Label& Label::arrange()
 {
     block_.arrange(flow_);
-    if (boxed_)
-        return;
-    arranging_ = true;
-    size(block_.size());
-    arranging_ = false;
+    if (!boxed_) {
+        arranging_ = true;
+        size(flow_.shrink ? textSize() : block_.size());
+        arranging_ = false;
+    }
+    return *this;
 }
 
 void Label::onResize()
@@ -62,10 +89,23 @@ void Label::onResize()
     arrange();
 }
 
+// Where the text's left bottom corner stands in the label.
+Vec2 Label::origin() const
+{
+    return {(size().width - block_.size().width) * flow_.align, (size().height - block_.size().height) * alignY_};
+}
+
+Rect Label::caret(std::size_t byte) const
+{
+    Rect caret = block_.caret(byte);
+    caret.x += origin().x;
+    caret.y += origin().y;
+    return caret;
+}
+
 void Label::draw(Canvas& canvas, const Matrix& at, Color shade)
 {
-    const float below = (size().height - block_.size().height) * alignY_;
-    block_.draw(canvas, at * Matrix{1, 0, 0, 1, 0, below}, shade);
+    block_.draw(canvas, at * Matrix{1, 0, 0, 1, origin().x, origin().y}, shade);
 }
 
 }

@@ -1,8 +1,10 @@
 #include "scene/text_block.h"
 
+#include "scene/canvas.h"
 #include "scene/text_breaks.h"
 
 #include <numeric>
+#include <utility>
 
 namespace vq
 {
@@ -17,7 +19,24 @@ constexpr float finelyPlaced = 28;
 // Larger ones are painted so large and stretched.
 constexpr float mostPixels = 200;
 
-enum Pass { shadowPass, outlinePass, letterPass, passes };
+// What is painted of each letter, from the back to the front. Each has its tint; the feet of the letters have another.
+enum Pass : std::uint8_t { shadowPass, outlinePass, letterPass, footTint, tintsOfSpan };
+
+constexpr int plainEdge = 64; // the head's colour all over
+
+std::uint8_t times(std::uint8_t a, std::uint8_t b)
+{
+    return static_cast<std::uint8_t>((a * b + 127) / 255);
+}
+
+// `edge` 0 gives the foot's colour, 64 the head's; what lies beyond is continued.
+Color between(Color foot, Color head, int edge)
+{
+    auto part = [edge](int low, int high) {
+        return static_cast<std::uint8_t>(std::clamp(low + (high - low) * edge / 64, 0, 255));
+    };
+    return {part(foot.r, head.r), part(foot.g, head.g), part(foot.b, head.b), part(foot.a, head.a)};
+}
 
 }
 
@@ -45,9 +64,12 @@ void TextBlock::shape(std::string text)
     }
 }
 
+// ---- Lines
+
 void TextBlock::arrange(const Flow& flow)
 {
     flow_ = flow;
+    shrunk_ = 1;
     if (shaped_ != text_)
         shape(text_);
     flowLines();
@@ -55,22 +77,23 @@ void TextBlock::arrange(const Flow& flow)
         shape(text_.substr(0, cutPlace()).append(ellipsis));
         flowLines();
     }
-    placeLines();
-    pages_ = nullptr;
+    stackLines();
+    placeGlyphs();
+    builtScale_ = 0;
 }
 
-std::size_t TextBlock::spanAt(std::size_t byte) const
+float TextBlock::advance(const Glyph& glyph) const
+{
+    const Span& span = spans_[glyph.run];
+    return span.room.width > 0 ? span.room.width * shrunk_ : glyph.advance * sizeOf(span);
+}
+
+std::size_t TextBlock::spanOf(std::size_t byte) const
 {
     std::size_t span = 0;
     while (span + 1 < spans_.size() && byte >= spans_[span].end)
         ++span;
     return span;
-}
-
-float TextBlock::advance(const Glyph& glyph) const
-{
-    const Span& span = spans_[spanAt(glyph.byte)];
-    return span.room.width > 0 ? span.room.width : glyph.advance * span.style.size;
 }
 
 // For each byte of a paragraph the width of what stands before it in the order of reading.
@@ -86,14 +109,21 @@ std::vector<float> TextBlock::widths(const Paragraph& paragraph) const
 void TextBlock::flowLines()
 {
     lines_.clear();
+    float widest = 0;
     for (const Paragraph& paragraph : paragraphs_) {
         float width = 0;
         for (std::size_t i = paragraph.firstGlyph; i < paragraph.lastGlyph; ++i)
             width += advance(glyphs_[i]);
-        if (flow_.width > 0 && width > flow_.width)
+        widest = std::max(widest, width);
+        if (flow_.width > 0 && width > flow_.width && !flow_.shrink)
             wrap(paragraph);
         else
-            lines_.push_back({paragraph.begin, paragraph.end});
+            lines_.push_back({paragraph.begin, paragraph.end, width});
+    }
+    if (flow_.shrink && flow_.width > 0 && widest > flow_.width) {
+        shrunk_ = flow_.width / widest;
+        for (Line& line : lines_)
+            line.width *= shrunk_;
     }
 }
 
@@ -103,60 +133,86 @@ void TextBlock::wrap(const Paragraph& paragraph)
     const std::string_view text = std::string_view(shaped_).substr(paragraph.begin, paragraph.end - paragraph.begin);
     const std::vector<float> before = widths(paragraph);
     const std::vector<std::uint32_t> breaks = lineBreaks(text);
-    auto visible = [&](std::size_t begin, std::size_t end) {
+    const auto visible = [&](std::size_t begin, std::size_t end) {
         while (end > begin && text[end - 1] == ' ')
             --end;
         return end;
     };
-    auto fits = [&](std::size_t begin, std::size_t end) {
+    const auto fits = [&](std::size_t begin, std::size_t end) {
         return before[visible(begin, end)] - before[begin] <= flow_.width + 0.01f;
     };
-    std::size_t begin = 0;
     auto next = breaks.begin();
-    while (begin < text.size()) {
-        std::size_t end = begin;
+    for (std::size_t begin = 0, end = 0; begin < text.size(); begin = end) {
         for (; next != breaks.end() && fits(begin, *next); ++next)
             end = *next;
         if (end == begin) {
             end = characterAfter(text, begin);
-            for (std::size_t more = end; more < *next && fits(begin, more); more = characterAfter(text, more))
+            for (std::size_t more = end; more < text.size() && fits(begin, more); more = characterAfter(text, more))
                 end = more;
         }
-        lines_.push_back({paragraph.begin + begin, paragraph.begin + (end < text.size() ? visible(begin, end) : end)});
-        begin = end;
+        const std::size_t shown = end < text.size() ? visible(begin, end) : end;
+        lines_.push_back({paragraph.begin + begin, paragraph.begin + shown, before[shown] - before[begin]});
     }
 }
 
 // Where the last line that is allowed has to end to leave room for an ellipsis.
 std::size_t TextBlock::cutPlace() const
 {
-    const Line& last = lines_[static_cast<std::size_t>(flow_.maxLines) - 1];
-    const Paragraph& paragraph = *std::find_if(paragraphs_.begin(), paragraphs_.end(),
-                                               [&](const Paragraph& each) { return last.begin <= each.end; });
-    if (flow_.width <= 0)
-        return paragraph.end;
-    const std::vector<float> before = widths(paragraph);
-    const TextStyle& style = spans_[spanAt(last.begin)].style;
-    std::vector<Glyph> dots;
-    Fonts::current().shape(ellipsis, 0, ellipsis.size(), {{ellipsis.size(), style.face}}, dots);
-    const float room = flow_.width - dots[0].advance * style.size;
-    std::size_t place = last.begin;
-    for (std::size_t next = place; next <= paragraph.end; next = characterAfter(shaped_, next)) {
-        if (before[next - paragraph.begin] - before[last.begin - paragraph.begin] > room)
-            break;
-        place = next;
-        if (next == paragraph.end)
-            break;
+    const std::size_t begin = lines_[static_cast<std::size_t>(flow_.maxLines) - 1].begin;
+    const Paragraph& paragraph =
+        *std::find_if(paragraphs_.begin(), paragraphs_.end(), [&](const Paragraph& each) { return begin <= each.end; });
+    std::size_t place = paragraph.end;
+    if (flow_.width > 0 && !flow_.shrink) {
+        const Span& span = spans_[spanOf(begin)];
+        std::vector<Glyph> dots;
+        Fonts::current().shape(ellipsis, 0, ellipsis.size(), {{ellipsis.size(), span.style.face}}, dots);
+        const std::vector<float> before = widths(paragraph);
+        const float most = before[begin - paragraph.begin] + flow_.width - dots[0].advance * sizeOf(span);
+        while (place > begin && before[place - paragraph.begin] > most)
+            place = characterBefore(shaped_, place);
     }
-    while (place > last.begin && shaped_[place - 1] == ' ')
+    while (place > begin && shaped_[place - 1] == ' ')
         --place;
     return place;
 }
 
-void TextBlock::placeLines()
+// A line is as high as its highest part. Pictures stand in the middle of the capitals.
+void TextBlock::stackLines()
 {
-    places_.assign(glyphs_.size(), {});
-    std::vector<std::size_t> lineOf(glyphs_.size());
+    size_ = {flow_.width, 0};
+    textWidth_ = 0;
+    for (Line& line : lines_) {
+        float above = 0, below = 0;
+        for (std::size_t i = spanOf(line.begin); i < spans_.size(); ++i) {
+            const float up = (lineHeight - lineBaseline) * sizeOf(spans_[i]), down = lineBaseline * sizeOf(spans_[i]);
+            const float middle = (up - down) / 2, half = std::max(up + down, spans_[i].room.height * shrunk_) / 2;
+            above = std::max(above, middle + half);
+            below = std::max(below, half - middle);
+            if (spans_[i].end >= line.end)
+                break;
+        }
+        if (size_.height > 0)
+            size_.height += flow_.spacing;
+        line.height = above + below;
+        size_.height += line.height;
+        line.bottom = -size_.height;
+        line.baseline = line.bottom + below;
+        textWidth_ = std::max(textWidth_, line.width);
+    }
+    if (flow_.width <= 0)
+        size_.width = textWidth_;
+    for (Line& line : lines_) {
+        line.left = (size_.width - line.width) * (spans_[spanOf(line.begin)].centred ? 0.5f : flow_.align);
+        line.bottom += size_.height;
+        line.baseline += size_.height;
+    }
+}
+
+// The glyphs of a paragraph come from left to right, whatever line they fall into; so each line fills from the left.
+void TextBlock::placeGlyphs()
+{
+    places_.resize(glyphs_.size());
+    std::vector<float> pens(lines_.size());
     std::size_t first = 0;
     for (const Paragraph& paragraph : paragraphs_) {
         std::size_t last = first;
@@ -166,80 +222,210 @@ void TextBlock::placeLines()
             std::size_t line = first;
             while (line < last && glyphs_[i].byte >= lines_[line + 1].begin)
                 ++line;
-            lineOf[i] = line;
-            places_[i].x = lines_[line].width;
+            places_[i] = {lines_[line].left + pens[line], lines_[line].baseline};
             if (glyphs_[i].byte < lines_[line].end)
-                lines_[line].width += advance(glyphs_[i]);
+                pens[line] += advance(glyphs_[i]);
         }
         first = last + 1;
     }
+}
 
-    size_ = {};
-    for (std::size_t i = 0; i < lines_.size(); ++i) {
-        // A line is as high as its highest part; pictures stand in the middle of the capitals.
-        float above = 0, below = 0;
-        for (std::size_t span = spanAt(lines_[i].begin); span < spans_.size(); ++span) {
-            const float size = spans_[span].style.size;
-            const float up = (lineHeight - lineBaseline) * size, down = lineBaseline * size;
-            const float middle = (up - down) / 2, half = std::max(up + down, spans_[span].room.height) / 2;
-            above = std::max(above, middle + half);
-            below = std::max(below, half - middle);
-            if (spans_[span].end >= lines_[i].end)
-                break;
+// ---- Places in the text
+
+Rect TextBlock::roomOf(std::size_t span) const
+{
+    for (std::size_t i = 0; i < glyphs_.size(); ++i)
+        if (glyphs_[i].run == span) {
+            const Size room{spans_[span].room.width * shrunk_, spans_[span].room.height * shrunk_};
+            const float middle = places_[i].y + (lineHeight / 2 - lineBaseline) * sizeOf(spans_[span]);
+            return {places_[i].x, middle - room.height / 2, room.width, room.height};
         }
-        size_.height += above + (i > 0 ? flow_.spacing : 0);
-        lines_[i].baseline = -size_.height;
-        size_.height += below;
-        size_.width = std::max(size_.width, lines_[i].width);
-    }
-    if (flow_.width > 0)
-        size_.width = flow_.width;
-    for (Line& line : lines_)
-        line.baseline += size_.height;
+    return {};
+}
+
+std::optional<std::size_t> TextBlock::spanAt(Vec2 point) const
+{
     for (std::size_t i = 0; i < glyphs_.size(); ++i) {
-        const Line& line = lines_[lineOf[i]];
-        places_[i] = {places_[i].x + (size_.width - line.width) * flow_.align, line.baseline};
+        const Line& line = lineAt(glyphs_[i].byte);
+        if (Rect{places_[i].x, line.bottom, advance(glyphs_[i]), line.height}.contains(point))
+            return glyphs_[i].run;
     }
+    return {};
+}
+
+const TextBlock::Line& TextBlock::lineAt(std::size_t byte) const
+{
+    std::size_t line = 0;
+    while (line + 1 < lines_.size() && byte >= lines_[line + 1].begin)
+        ++line;
+    return lines_[line];
+}
+
+// The characters that share a glyph or a group of glyphs share its width.
+Rect TextBlock::caret(std::size_t byte) const
+{
+    if (lines_.empty())
+        return {};
+    const Line& line = lineAt(byte);
+    byte = std::min(byte, line.end);
+    std::size_t begin = line.begin, end = line.end;
+    for (const Glyph& glyph : glyphs_) {
+        if (glyph.byte <= byte && glyph.byte < line.end)
+            begin = std::max<std::size_t>(begin, glyph.byte);
+        if (glyph.byte > byte)
+            end = std::min<std::size_t>(end, glyph.byte);
+    }
+    float left = size_.width, right = 0;
+    bool leftward = false;
+    for (std::size_t i = 0; i < glyphs_.size(); ++i)
+        if (glyphs_[i].byte == begin && begin < line.end) {
+            left = std::min(left, places_[i].x);
+            right = std::max(right, places_[i].x + advance(glyphs_[i]));
+            leftward = glyphs_[i].leftward;
+        }
+    if (left > right)
+        return {line.left, line.bottom, 0, line.height};
+    const float part = static_cast<float>(byte - begin) / static_cast<float>(std::max<std::size_t>(end - begin, 1));
+    return {leftward ? right - (right - left) * part : left + (right - left) * part, line.bottom, 0, line.height};
+}
+
+std::size_t TextBlock::byteAt(Vec2 point) const
+{
+    if (lines_.empty())
+        return 0;
+    const auto below =
+        std::find_if(lines_.begin(), lines_.end() - 1, [&](const Line& line) { return point.y >= line.bottom; });
+    std::size_t best = below->begin;
+    float nearest = std::numeric_limits<float>::max();
+    for (std::size_t byte = best;; byte = characterAfter(shaped_, byte)) {
+        const float distance = std::abs(caret(byte).x - point.x);
+        if (distance < nearest) {
+            nearest = distance;
+            best = byte;
+        }
+        if (byte >= below->end)
+            return best;
+    }
+}
+
+// ---- Drawing
+
+void TextBlock::fill(Picture picture)
+{
+    filling_ = std::move(picture);
+    builtScale_ = 0;
 }
 
 void TextBlock::build(float scale)
 {
-    Fonts& fonts = Fonts::current();
-    // A full set of pages is replaced in the middle of this; then all is built anew, on the new ones.
-    do {
-        pages_ = fonts.pages();
-        marks_.clear();
-        for (int pass = 0; pass < passes; ++pass) {
-            for (std::size_t i = 0; i < glyphs_.size(); ++i) {
-                const std::size_t span = spanAt(glyphs_[i].byte);
-                const TextStyle& style = spans_[span].style;
-                if (spans_[span].room.width > 0 || (pass == shadowPass && style.shadow == Vec2()) ||
-                    (pass == outlinePass && style.outline <= 0))
-                    continue;
-                const float pixels = style.size * scale;
-                const float painted = std::min(pixels, mostPixels) / pixels * scale; // pixels a unit
-                Vec2 at = places_[i] + glyphs_[i].offset * style.size;
-                if (pass == shadowPass)
-                    at += style.shadow;
-                const bool fine = pixels <= finelyPlaced;
-                const float quarters = std::round(at.x * painted * (fine ? 4.0f : 1.0f)) * (fine ? 1.0f : 4.0f);
-                const float x = std::floor(quarters / 4), y = std::round(at.y * painted);
-                const Fonts::Image& image =
-                    fonts.image(glyphs_[i], style.size * painted, pass == letterPass ? 0 : style.outline * painted,
-                                static_cast<int>(quarters - x * 4));
-                if (image.place.empty() || (image.coloured && pass != letterPass))
-                    continue;
-                const std::size_t tint =
-                    image.coloured ? tints_.size() - 1 : span * passes + static_cast<std::size_t>(pass);
-                marks_.push_back({{(x + image.place.x) / painted, (y + image.place.y) / painted,
-                                   image.place.width / painted, image.place.height / painted},
-                                  image.area,
-                                  static_cast<std::uint16_t>(tint),
-                                  image.page});
-            }
-        }
-    } while (pages_ != fonts.pages());
+    pages_.assign(1, Fonts::current().pages());
+    marks_.clear();
+    for (int pass = shadowPass; pass <= letterPass; ++pass) {
+        letters_ = marks_.size();
+        buildPass(pass, scale);
+    }
     builtScale_ = scale;
+}
+
+void TextBlock::buildPass(int pass, float scale)
+{
+    Fonts& fonts = Fonts::current();
+    for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+        const Span& span = spans_[glyphs_[i].run];
+        const TextStyle& style = span.style;
+        if (span.room.width > 0 || (pass == shadowPass && style.shadow == Vec2()) ||
+            (pass == outlinePass && style.outline <= 0))
+            continue;
+        const float size = sizeOf(span);
+        const float fine = std::min(scale, mostPixels / size); // the pixels a unit that it is painted with
+        const Vec2 origin = places_[i] + glyphs_[i].offset * size + (pass == shadowPass ? style.shadow : Vec2());
+        const float steps = size * fine <= finelyPlaced ? 4 : 1;
+        const float right = std::round(origin.x * fine * steps) / steps;
+        const float x = std::floor(right), y = std::round(origin.y * fine);
+        const Fonts::Image& image = fonts.image(glyphs_[i], size * fine, pass == letterPass ? 0 : style.outline * fine,
+                                                static_cast<int>((right - x) * 4));
+        if (image.place.empty() || (image.coloured && pass != letterPass))
+            continue;
+        if (pages_.back() != fonts.pages())
+            pages_.push_back(fonts.pages());
+        const Rect place{(x + image.place.x) / fine, (y + image.place.y) / fine, image.place.width / fine,
+                         image.place.height / fine};
+        const auto edge = [&](float at) {
+            const float capitals = (lineHeight - 2 * lineBaseline) * size;
+            return static_cast<std::int8_t>(std::clamp((at - places_[i].y) / capitals * 64, -127.0f, 127.0f));
+        };
+        const bool shaded = pass == letterPass && style.foot;
+        const std::size_t tint = image.coloured
+                                     ? spans_.size() * tintsOfSpan
+                                     : glyphs_[i].run * std::size_t{tintsOfSpan} + static_cast<std::size_t>(pass);
+        marks_.push_back({place, image.area, image.page, static_cast<std::uint16_t>(tint),
+                          shaded ? edge(place.y) : std::int8_t{plainEdge},
+                          shaded ? edge(place.top()) : std::int8_t{plainEdge}});
+    }
+}
+
+// Paints the letters in white and multiplies the picture onto them.
+void TextBlock::buildFilling(Canvas& canvas)
+{
+    filledPlace_ = {};
+    for (std::size_t i = letters_; i < marks_.size(); ++i)
+        filledPlace_ = filledPlace_.unitedWith(marks_[i].place);
+    const auto pixels = [this](float length) {
+        return std::max(1, static_cast<int>(std::lround(length * builtScale_)));
+    };
+    filled_ = std::make_unique<Texture>(pixels(filledPlace_.width), pixels(filledPlace_.height), nullptr);
+    const Filter* const filter = canvas.filter();
+    canvas.pushTarget(*filled_, {filledPlace_.width, filledPlace_.height});
+    canvas.setFilter(nullptr);
+    const Matrix at{1, 0, 0, 1, -filledPlace_.x, -filledPlace_.y};
+    mixTints(Color());
+    drawMarks(canvas, at, letters_, marks_.size());
+    canvas.setBlend(Blend::multiply);
+    for (const Line& line : lines_)
+        canvas.quad(*filling_.texture, at, {filledPlace_.x, line.bottom, filledPlace_.width, line.height},
+                    filling_.area, Color());
+    canvas.popTarget();
+    canvas.setFilter(filter);
+}
+
+void TextBlock::mixTints(Color shade)
+{
+    tints_.resize(spans_.size() * tintsOfSpan + 1);
+    for (std::size_t i = 0; i < spans_.size(); ++i) {
+        const TextStyle& style = spans_[i].style;
+        const Color letters{times(style.color.r, shade.r), times(style.color.g, shade.g), times(style.color.b, shade.b),
+                            times(style.color.a, shade.a)};
+        const auto behind = [&](Color own) { return own.withAlpha(times(own.a, letters.a)).premultiplied(); };
+        Color* const tints = &tints_[i * tintsOfSpan];
+        tints[shadowPass] = behind(style.shadowColor);
+        tints[outlinePass] = behind(style.outlineColor);
+        tints[letterPass] = letters.premultiplied();
+        tints[footTint] = behind(style.foot.value_or(letters));
+    }
+    tints_.back() = Color{255, 255, 255, shade.a}.premultiplied();
+}
+
+void TextBlock::drawMarks(Canvas& canvas, const Matrix& at, std::size_t from, std::size_t to) const
+{
+    for (std::size_t i = from; i < to; ++i) {
+        const Mark& mark = marks_[i];
+        const Color head = tints_[mark.tint];
+        if (mark.low == plainEdge && mark.high == plainEdge) {
+            canvas.quad(*mark.page, at, mark.place, mark.area, head);
+            continue;
+        }
+        const Color foot = tints_[mark.tint + 1u];
+        const Color low = between(foot, head, mark.low), high = between(foot, head, mark.high);
+        const auto corner = [&](float x, float y, std::uint16_t u, std::uint16_t v, Color colour) {
+            const Vec2 point = at.apply({x, y});
+            return Canvas::Vertex{point.x, point.y, u, v, colour};
+        };
+        const Rect& p = mark.place;
+        const TextureArea& a = mark.area;
+        canvas.quad(*mark.page,
+                    {corner(p.x, p.y, a.left, a.bottom, low), corner(p.right(), p.y, a.right, a.bottom, low),
+                     corner(p.right(), p.top(), a.right, a.top, high), corner(p.x, p.top(), a.left, a.top, high)});
+    }
 }
 
 void TextBlock::draw(Canvas& canvas, const Matrix& at, Color shade)
@@ -248,34 +434,27 @@ void TextBlock::draw(Canvas& canvas, const Matrix& at, Color shade)
         return;
     // Letters are painted for the pixels they cover once the text stands still; while it moves they are stretched.
     const Vec2 pixels = canvas.pixelsPerUnit();
-    const bool first = drawnAt_ == Matrix{0, 0, 0, 0, 0, 0}, still = at == drawnAt_;
+    const bool still = drawnAt_ == at, moving = drawnAt_ && !still;
     drawnAt_ = at;
-    const float scale = still   ? pixels.y * std::sqrt(std::abs(at.a * at.d - at.b * at.c))
-                        : first ? pixels.y
-                                : builtScale_;
-    tints_.resize(spans_.size() * passes + 1);
-    if (pages_ != Fonts::current().pages() || std::abs(scale - builtScale_) > 0.01f * scale)
+    const float scale = still             ? pixels.y * std::sqrt(std::abs(at.a * at.d - at.b * at.c))
+                        : builtScale_ > 0 ? builtScale_
+                                          : pixels.y;
+    if (scale <= 0)
+        return;
+    if (std::abs(scale - builtScale_) > 0.01f * scale || pages_.back() != Fonts::current().pages()) {
         build(scale);
-
+        if (filling_.texture)
+            buildFilling(canvas);
+    }
     Matrix place = at;
-    if ((first || still) && at.b == 0 && at.c == 0) {
+    if (!moving && at.b == 0 && at.c == 0) {
         place.tx = std::round(at.tx * pixels.x) / pixels.x;
         place.ty = std::round(at.ty * pixels.y) / pixels.y;
     }
-    auto times = [](std::uint8_t a, std::uint8_t b) { return static_cast<std::uint8_t>((a * b + 127) / 255); };
-    for (std::size_t i = 0; i < spans_.size(); ++i) {
-        const TextStyle& style = spans_[i].style;
-        const Color letters{times(style.color.r, shade.r), times(style.color.g, shade.g), times(style.color.b, shade.b),
-                            times(style.color.a, shade.a)};
-        tints_[i * passes + shadowPass] =
-            style.shadowColor.withAlpha(times(style.shadowColor.a, letters.a)).premultiplied();
-        tints_[i * passes + outlinePass] =
-            style.outlineColor.withAlpha(times(style.outlineColor.a, letters.a)).premultiplied();
-        tints_[i * passes + letterPass] = letters.premultiplied();
-    }
-    tints_.back() = Color{255, 255, 255, shade.a}.premultiplied();
-    for (const Mark& mark : marks_)
-        canvas.quad(*(*pages_)[mark.page], place, mark.place, mark.area, tints_[mark.tint]);
+    mixTints(shade);
+    drawMarks(canvas, place, 0, filling_.texture ? letters_ : marks_.size());
+    if (filling_.texture)
+        canvas.quad(*filled_, place, filledPlace_, TextureArea(), shade.premultiplied());
 }
 
 }

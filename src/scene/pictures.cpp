@@ -13,7 +13,6 @@ namespace
 
 Pictures* currentPictures = nullptr;
 
-constexpr float pixelsPerUnit = 2; // pictures are painted for screens twice as fine as the design
 constexpr const char* fallback = "default";
 
 // The catalogue that the art builder writes beside the atlases.
@@ -27,6 +26,7 @@ struct PictureRow {
     std::array<float, 2> size{};
     std::array<float, 2> trim{};
     std::array<float, 4> slice{};
+    float scale = 2; // pixels a design unit: pictures are painted for screens twice as fine as the design
     static void fields(auto& f)
     {
         f("atlas", &PictureRow::atlas, needed);
@@ -34,6 +34,7 @@ struct PictureRow {
         f("size", &PictureRow::size, needed);
         f("trim", &PictureRow::trim);
         f("slice", &PictureRow::slice);
+        f("scale", &PictureRow::scale);
     }
 };
 struct Catalogue {
@@ -82,9 +83,9 @@ void Pictures::reload()
         atlases_[name].file = row.file;
     entries_.clear();
     for (const auto& [name, row] : catalogue->pictures) {
-        const float width = row.frame[2] / pixelsPerUnit, height = row.frame[3] / pixelsPerUnit;
+        const float width = row.frame[2] / row.scale, height = row.frame[3] / row.scale;
         const Size size{row.size[0], row.size[1]};
-        const Rect frame{row.trim[0] / pixelsPerUnit, size.height - row.trim[1] / pixelsPerUnit - height, width,
+        const Rect frame{row.trim[0] / row.scale, size.height - row.trim[1] / row.scale - height, width,
                          height};
         const Insets slice{row.slice[0], row.slice[1], row.slice[2], row.slice[3]};
         entries_[name] = {&atlases_[row.atlas], row.frame, Picture{nullptr, {}, size, frame, slice}};

@@ -1,13 +1,14 @@
 // Builds the pictures of the game from their recipes, and makes contact sheets of them.
 #include "atlas.h"
 
-#include "files.h"
-#include "parallel.h"
+#include "builder.h"
+#include "core/files.h"
 
 #include "sheet.h"
 
 #include <fmt/format.h>
 
+using namespace vq;
 using namespace vq::art;
 using nlohmann::json;
 
@@ -18,7 +19,7 @@ void writeWhenChanged(const std::filesystem::path& path, const json& value)
 {
     std::string text = value.dump(1, '\t');
     if (!std::filesystem::exists(path) || readFile(path) != text)
-        writeFile(path, text);
+        keepFile(path, text);
 }
 
 void build(const std::filesystem::path& source, const std::filesystem::path& out, const std::filesystem::path& cache)

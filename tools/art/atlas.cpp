@@ -1,6 +1,7 @@
 #include "atlas.h"
 
-#include "files.h"
+#include "builder.h"
+#include "core/files.h"
 
 #include <algorithm>
 #include <cmath>
@@ -106,7 +107,7 @@ json layPages(const std::string& name, std::vector<Placed*> left, const std::fil
         while (fillPage(left, width, height) < left.size() && height < largestPage)
             (width <= height ? width : height) *= 2;
         if (std::none_of(left.begin(), left.end(), [](auto* p) { return p->spot.has_value(); }))
-            throw std::runtime_error(fmt::format("{}: a picture is larger than a page", name));
+            throw Error(fmt::format("{}: a picture is larger than a page", name));
 
         std::string page = number == 1 ? name : fmt::format("{}-{}", name, number);
         int used = 0;
@@ -173,11 +174,13 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
             {"atlas", pageOf[&place]}, {"frame", list(*place.spot)}, {"size", {picture->size.w, picture->size.h}}};
         if (place.trimmed != whole(place.surface.get()))
             entry["trim"] = {place.trimmed.x, place.trimmed.y};
+        if (double scale = pixelsPerUnit(picture->size); scale != 2)
+            entry["scale"] = scale;
         if (picture->slice)
             entry["slice"] = *picture->slice;
         result["pictures"][picture->name] = entry;
     }
-    writeFile(record, result.dump());
+    keepFile(record, result.dump());
     return result;
 }
 

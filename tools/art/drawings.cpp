@@ -1,6 +1,7 @@
 #include "drawings.h"
 
-#include "files.h"
+#include "builder.h"
+#include "core/files.h"
 
 #include <cctype>
 #include <charconv>
@@ -8,7 +9,6 @@
 #include <fstream>
 #include <random>
 #include <set>
-#include <stdexcept>
 
 namespace vq::art
 {
@@ -17,6 +17,8 @@ using nlohmann::json;
 
 namespace
 {
+
+constexpr int deepest = 30; // drawings in drawings
 
 bool isNameLetter(char c)
 {
@@ -84,7 +86,7 @@ private:
             ++at_;
         return at_ < text_.size() ? text_[at_] : '\0';
     }
-    [[noreturn]] void fail() { throw std::runtime_error(fmt::format("can't work out {{{}}}", text_)); }
+    [[noreturn]] void fail() { throw Error(fmt::format("can't work out {{{}}}", text_)); }
 
     std::string_view text_;
     const LookUp& lookUp_;
@@ -104,7 +106,7 @@ Parameters readTag(std::string_view text, size_t& from)
         size_t equals = text.find("=\"", at);
         size_t end = equals == text.npos ? text.npos : text.find('"', equals + 2);
         if (end == text.npos)
-            throw std::runtime_error(fmt::format("a <draw> without its end: {}", text.substr(from, 60)));
+            throw Error(fmt::format("a <draw> without its end: {}", text.substr(from, 60)));
         attributes[std::string(text.substr(at, equals - at))] = text.substr(equals + 2, end - equals - 2);
         at = end + 1;
     }
@@ -145,7 +147,7 @@ std::pair<std::string, std::string> unwrapped(const std::string& svg)
     size_t box = svg.find("viewBox=\"", open);
     size_t end = svg.rfind("</svg>");
     if (open == svg.npos || box == svg.npos || box > body || end == svg.npos)
-        throw std::runtime_error("not an <svg viewBox=...> drawing");
+        throw Error("not an <svg viewBox=...> drawing");
     box += 9;
     return {svg.substr(body, end - body), svg.substr(box, svg.find('"', box) - box)};
 }
@@ -181,7 +183,7 @@ std::string Drawings::document(const std::string& name, const Parameters& parame
 
 std::string Drawings::documentOf(std::string_view body, const Parameters& parameters, Size size)
 {
-    parts_ = 0;
+    parts_ = depth_ = 0;
     std::string drawn = expand(body, parameters);
     return fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" )"
                        R"(viewBox="0 0 {} {}"><defs>{}</defs>{}</svg>)",
@@ -215,7 +217,7 @@ std::string Drawings::fill(std::string_view text, const Parameters& parameters) 
     for (size_t open; (open = text.find('{', done)) != text.npos;) {
         size_t close = text.find('}', open);
         if (close == text.npos)
-            throw std::runtime_error("a { without its }");
+            throw Error("a { without its }");
         result.append(text, done, open - done).append(value(text.substr(open + 1, close - open - 1), parameters));
         done = close + 1;
     }
@@ -235,7 +237,7 @@ std::string Drawings::value(std::string_view expression, const Parameters& param
                 if (auto tone = tones->second.find(name.substr(dot + 1)); tone != tones->second.end())
                     return tone->second;
         }
-        throw std::runtime_error(fmt::format("nobody says what {{{}}} is", name));
+        throw Error(fmt::format("nobody says what {{{}}} is", name));
     };
     if (size_t bar = expression.find('|'); bar != expression.npos) {
         auto found = parameters.find(expression.substr(0, bar));
@@ -283,13 +285,16 @@ std::string Drawings::placed(const Parameters& tag, const Parameters& parameters
     const std::string& name = inner["name"];
     if (name.empty())
         return "";
+    if (++depth_ > deepest)
+        throw Error("it draws itself");
     try {
         auto [body, box] = unwrapped(source(name));
         std::string drawn = expand(withOwnIds(body, fmt::format("p{}-", ++parts_)), inner);
+        --depth_;
         return fmt::format(R"(<svg x="{}" y="{}" width="{}" height="{}" viewBox="{}" overflow="visible">{}</svg>)",
                            inner.at("x"), inner.at("y"), inner.at("w"), inner.at("h"), fill(box, inner), drawn);
     } catch (const std::exception& e) {
-        throw std::runtime_error(fmt::format("{}: {}", name, e.what()));
+        throw Error(fmt::format("{}: {}", name, e.what()));
     }
 }
 
@@ -310,17 +315,21 @@ std::string Drawings::icon(const std::string& name)
     if (std::filesystem::exists(kept))
         return readFile(kept);
     std::string set = name.starts_with("emoji/") ? "fluent-emoji" : "game-icons";
-    if (!sets_.contains(set))
-        sets_[set] = json::parse(readFile(iconSets_ / set / "icons.json"));
+    if (!sets_.contains(set)) {
+        std::ifstream file(iconSets_ / set / "icons.json");
+        if (!file)
+            throw Error(fmt::format("{} isn't installed: npm install --prefix tools/art", set));
+        sets_[set] = json::parse(file);
+    }
     const json& all = sets_[set];
     std::string key = name.substr(6);
     if (!all["icons"].contains(key))
-        throw std::runtime_error(fmt::format("{} has no icon {}", set, key));
+        throw Error(fmt::format("{} has no icon {}", set, key));
     std::string body = all["icons"][key]["body"];
     for (size_t at; (at = body.find("currentColor")) != body.npos;)
         body.replace(at, 12, "{fill|#fff}");
     std::string svg = fmt::format(R"(<svg viewBox="0 0 {0} {0}">{1}</svg>)", all["width"].get<int>(), body);
-    writeFile(kept, svg);
+    keepFile(kept, svg);
     return svg;
 }
 

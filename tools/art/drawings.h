@@ -53,6 +53,7 @@ private:
     std::map<std::string, std::string> sources_;
     std::map<std::string, nlohmann::json> sets_;
     int parts_ = 0; // numbers the parts of one document, so that their ids stay apart
+    int depth_ = 0;
 };
 
 }

@@ -1,13 +1,12 @@
 #include "painter.h"
 
-#include "parallel.h"
+#include "builder.h"
 
 #include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
 #include <librsvg/rsvg.h>
 #include <set>
-#include <stdexcept>
 
 namespace vq::art
 {
@@ -31,7 +30,7 @@ void render(const Picture& picture, const std::filesystem::path& file)
     if (!handle || !rsvg_handle_render_document(handle.get(), context.get(), &viewport, &error)) {
         std::string why = error ? error->message : "unknown";
         g_clear_error(&error);
-        throw std::runtime_error(fmt::format("{}: can't be painted: {}", picture.name, why));
+        throw Error(fmt::format("{}: can't be painted: {}", picture.name, why));
     }
     writePng(surface.get(), file);
 }
@@ -42,7 +41,7 @@ Surface newSurface(int width, int height)
 {
     Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), cairo_surface_destroy);
     if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)
-        throw std::runtime_error(fmt::format("no picture of {} x {} pixels", width, height));
+        throw Error(fmt::format("no picture of {} x {} pixels", width, height));
     return surface;
 }
 
@@ -50,7 +49,7 @@ Surface readPng(const std::filesystem::path& path)
 {
     Surface surface(cairo_image_surface_create_from_png(path.c_str()), cairo_surface_destroy);
     if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)
-        throw std::runtime_error(fmt::format("can't read {}", path.string()));
+        throw Error(fmt::format("can't read {}", path.string()));
     return surface;
 }
 
@@ -60,7 +59,7 @@ void writePng(cairo_surface_t* surface, const std::filesystem::path& path)
     std::filesystem::create_directories(path.parent_path());
     std::filesystem::path unfinished = path.string() + ".part";
     if (cairo_surface_write_to_png(surface, unfinished.c_str()) != CAIRO_STATUS_SUCCESS)
-        throw std::runtime_error(fmt::format("can't write {}", path.string()));
+        throw Error(fmt::format("can't write {}", path.string()));
     std::filesystem::rename(unfinished, path);
 }
 

@@ -1,10 +1,9 @@
 #include "puppets.h"
 
-#include "files.h"
+#include "builder.h"
 
 #include <algorithm>
 #include <fmt/format.h>
-#include <stdexcept>
 
 namespace vq::art
 {
@@ -12,14 +11,14 @@ namespace vq::art
 using nlohmann::json;
 
 Puppets::Puppets(const std::filesystem::path& folder)
-    : costumes_(readJson(folder / "costumes.json")), moves_(readJson(folder / "moves.json"))
+    : costumes_(readRecipe(folder / "costumes.json")), moves_(readRecipe(folder / "moves.json"))
 {
 }
 
 Parameters Puppets::costume(const std::string& name) const
 {
     if (!costumes_.contains(name))
-        throw std::runtime_error(fmt::format("there is no costume {}", name));
+        throw Error(fmt::format("there is no costume {}", name));
     json parts = costumes_.at("all");
     parts.update(costumes_[name]);
     Parameters figure = parts.get<Parameters>();
@@ -32,7 +31,7 @@ const json& Puppets::find(const std::string& stance, const std::string& move) co
     for (const std::string& owner : {stance, std::string("all")})
         if (moves_.contains(owner) && moves_[owner].contains(move))
             return moves_[owner][move];
-    throw std::runtime_error(fmt::format("the stance {} has no move {}", stance, move));
+    throw Error(fmt::format("the stance {} has no move {}", stance, move));
 }
 
 Animation Puppets::animation(const std::string& stance, const std::string& move) const

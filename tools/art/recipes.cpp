@@ -1,6 +1,6 @@
 #include "recipes.h"
 
-#include "files.h"
+#include "builder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +8,6 @@
 #include <numbers>
 #include <set>
 #include <sstream>
-#include <stdexcept>
 
 namespace vq::art
 {
@@ -142,16 +141,16 @@ void Recipes::add(Picture picture)
 {
     auto [owner, isNew] = owners_.emplace(picture.name, picture.atlas);
     if (!isNew)
-        throw std::runtime_error(
+        throw Error(
             fmt::format("two pictures are named {}: one in {}, one in {}", picture.name, owner->second, picture.atlas));
-    picture.digest = digest(fmt::format("{} x {}\n{}", picture.size.w, picture.size.h, picture.svg));
+    picture.digest = digest(fmt::format("{}: {} x {}\n{}", edition, picture.size.w, picture.size.h, picture.svg));
     pictures.push_back(std::move(picture));
 }
 
 void Recipes::add(const std::string& name, Animation animation)
 {
     if (!animations.emplace(name, animation).second)
-        throw std::runtime_error(fmt::format("two animations are named {}", name));
+        throw Error(fmt::format("two animations are named {}", name));
 }
 
 Recipes readRecipes(const std::filesystem::path& folder, Drawings& drawings)
@@ -167,14 +166,14 @@ Recipes readRecipes(const std::filesystem::path& folder, Drawings& drawings)
     for (const std::filesystem::path& file : files) {
         std::string where = file.stem();
         try {
-            json recipe = readJson(file);
+            json recipe = readRecipe(file);
             for (const json& family : recipe) {
                 where =
                     fmt::format("{}: {}", file.stem().string(), text(family.value("name", json("a nameless family"))));
                 reader.read(family, file.stem());
             }
         } catch (const std::exception& e) {
-            throw std::runtime_error(fmt::format("{}: {}", where, e.what()));
+            throw Error(fmt::format("{}: {}", where, e.what()));
         }
     }
     return recipes;

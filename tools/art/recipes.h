@@ -8,6 +8,9 @@
 namespace vq::art
 {
 
+// Raised when the builder itself paints or lays pictures in another way, so that none is taken from the cache.
+constexpr int edition = 2;
+
 // One picture of the game, ready to be painted.
 struct Picture {
     std::string name;

@@ -1,6 +1,7 @@
 #include "sheet.h"
 
-#include "files.h"
+#include "builder.h"
+#include "core/files.h"
 
 #include "painter.h"
 
@@ -8,7 +9,6 @@
 #include <cmath>
 #include <fmt/format.h>
 #include <fnmatch.h>
-#include <stdexcept>
 
 namespace vq::art
 {
@@ -40,7 +40,7 @@ void drawSheet(const std::filesystem::path& pack, const std::filesystem::path& o
         x += room + gap, rowHeight = std::max(rowHeight, h);
     }
     if (cells.empty())
-        throw std::runtime_error(fmt::format("no picture is named {}", pattern));
+        throw Error(fmt::format("no picture is named {}", pattern));
 
     double width = sheetWidth;
     for (const Cell& cell : cells)

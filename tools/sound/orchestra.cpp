@@ -1,11 +1,12 @@
 #include "orchestra.h"
 
+#include "core/errors.h"
+
 #include <algorithm>
 #include <cmath>
 #include <fluidsynth.h>
 #include <fmt/format.h>
 #include <memory>
-#include <stdexcept>
 
 namespace vq::sound
 {
@@ -30,7 +31,7 @@ struct Synthesizer {
         fluid_synth_set_reverb_group_roomsize(synth.get(), -1, 0.7);
         fluid_synth_set_reverb_group_level(synth.get(), -1, 0.6);
         if (fluid_synth_sfload(synth.get(), soundFont.c_str(), 1) == FLUID_FAILED)
-            throw std::runtime_error(fmt::format("can't read the sound font {}", soundFont.string()));
+            throw Error(fmt::format("can't read the sound font {}", soundFont.string()));
     }
 
     void seat(int channel, const Voice& voice)
@@ -46,7 +47,7 @@ struct Synthesizer {
                 fluid_synth_cc(synth.get(), channel, 91, 60);
                 return;
             }
-        throw std::runtime_error(fmt::format("the sound font has no {}", voice.instrument));
+        throw Error(fmt::format("the sound font has no {}", voice.instrument));
     }
 };
 

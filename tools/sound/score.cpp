@@ -1,10 +1,11 @@
 #include "score.h"
 
+#include "core/errors.h"
+
 #include <algorithm>
 #include <fmt/format.h>
 #include <map>
 #include <sstream>
-#include <stdexcept>
 
 namespace vq::sound
 {
@@ -37,7 +38,7 @@ std::vector<Words> bars(const std::string& text)
         std::istringstream stream(bar);
         result.emplace_back(std::istream_iterator<std::string>(stream), std::istream_iterator<std::string>());
         if (result.back().empty())
-            throw std::runtime_error(fmt::format("bar {} is empty", result.size()));
+            throw Error(fmt::format("bar {} is empty", result.size()));
     }
     return result;
 }
@@ -48,7 +49,7 @@ int takeTone(std::string& word)
     static const std::string letters = "c d ef g a b";
     size_t tone = word.empty() ? std::string::npos : letters.find(static_cast<char>(std::tolower(word[0])));
     if (tone == std::string::npos || word[0] == ' ')
-        throw std::runtime_error(fmt::format("{} is no note", word));
+        throw Error(fmt::format("{} is no note", word));
     size_t used = 1;
     int shift = 0;
     for (; used < word.size() && (word[used] == '#' || word[used] == 'b'); ++used)
@@ -72,7 +73,7 @@ Chord readChord(std::string word)
     Chord chord;
     int first = root(parts.at(0));
     if (!kinds.contains(parts[0]))
-        throw std::runtime_error(fmt::format("{} is no chord", word));
+        throw Error(fmt::format("{} is no chord", word));
     for (int step : kinds.at(parts[0]))
         chord.tones.push_back(first + step);
     chord.bass = parts.size() > 1 ? root(parts[1]) : first;
@@ -144,8 +145,8 @@ Score readScore(const json& piece)
         if (part.contains("notes")) {
             std::vector<Words> own = bars(part["notes"]);
             if (!harmony.empty() && own.size() != harmony.size())
-                throw std::runtime_error(fmt::format("{} has {} bars, the chords {}", score.voices.back().instrument,
-                                                     own.size(), harmony.size()));
+                throw Error(fmt::format("{} has {} bars, the chords {}", score.voices.back().instrument, own.size(),
+                                        harmony.size()));
             int octave = 4;
             for (size_t i = 0; i < own.size(); ++i)
                 writer.bar(i, own[i], [&](std::string word, size_t, size_t) {

@@ -1,7 +1,6 @@
 // Builds the music and the sound effects of the game from their recipes.
-#include "files.h"
+#include "builder.h"
 #include "orchestra.h"
-#include "parallel.h"
 
 #include <atomic>
 #include <fmt/format.h>
@@ -9,7 +8,7 @@
 #include <sstream>
 #include <sys/wait.h>
 
-using namespace vq::art;
+using namespace vq;
 using namespace vq::sound;
 using nlohmann::json;
 namespace fs = std::filesystem;
@@ -34,7 +33,7 @@ void sox(const std::string& arguments)
     int status = 0;
     if (posix_spawnp(&process, "sox", nullptr, nullptr, pointers.data(), environ) != 0 ||
         waitpid(process, &status, 0) < 0 || status != 0)
-        throw std::runtime_error(fmt::format("sox {}", arguments));
+        throw Error(fmt::format("sox {}", arguments));
 }
 
 // A sound is a mix of layers. Each is played from a score or made by sox.
@@ -51,7 +50,7 @@ void make(const Sound& sound, const fs::path& soundFont, const fs::path& target)
             sox(fmt::format("-n {} {} {}", raw, parts.back().string(), layer["sox"].get<std::string>()));
         } else {
             std::vector<int16_t> samples = play(readScore(layer), soundFont, loop);
-            writeFile(parts.back(), {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(int16_t)});
+            keepFile(parts.back(), {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(int16_t)});
         }
         mixed += fmt::format(" {} {}", raw, parts.back().string());
     }
@@ -69,8 +68,8 @@ std::vector<Sound> readSounds(const fs::path& folder)
 {
     std::vector<Sound> sounds;
     for (auto& entry : fs::directory_iterator(folder / "music"))
-        sounds.push_back({fs::path("music") / entry.path().stem(), readJson(entry.path())});
-    json effects = readJson(folder / "effects.json");
+        sounds.push_back({fs::path("music") / entry.path().stem(), readRecipe(entry.path())});
+    json effects = readRecipe(folder / "effects.json");
     for (auto& [name, recipe] : effects.items()) {
         json own = recipe.contains("like") ? effects.at(recipe["like"]) : json::object();
         own.update(recipe);
@@ -97,7 +96,7 @@ void build(const fs::path& recipes, const fs::path& pack, const fs::path& cache,
             }
             fs::copy_file(kept, pack / (sounds[i].file.string() + ".ogg"));
         } catch (const std::exception& e) {
-            throw std::runtime_error(fmt::format("{}: {}", sounds[i].file.string(), e.what()));
+            throw Error(fmt::format("{}: {}", sounds[i].file.string(), e.what()));
         }
     });
     fmt::print("{} sounds, {} made\n", sounds.size(), made.load());

@@ -1,0 +1,192 @@
+#include "atlas.h"
+#include "builder.h"
+
+#include "temp_folder.h"
+
+#include <gmock/gmock.h>
+
+namespace vq::art
+{
+
+using testing::HasSubstr;
+using testing::Not;
+
+// A small kingdom of recipes: one colour, one gradient, two drawings, one figure.
+struct Art : testing::Test {
+    Art()
+    {
+        folder.write("palette.json",
+                     R"({"red": {"light": "#f88", "base": "#f00"}, "blue": {"light": "#88f", "base": "#00f"}})");
+        folder.write("look.svg", R"(<svg viewBox="0 0 1 1">
+  <linearGradient id="gold"><stop stop-color="{red.light}"/></linearGradient>
+  <linearGradient id="unused"/>
+</svg>)");
+        folder.write("costumes.json", R"({"all": {"boots": "brown", "stance": "sword"}, "king": {"hat": "crown"}})");
+        folder.write("moves.json", R"({
+            "all": {"rest": {"arm": 10, "y": 0}, "stand": {"frames": 2, "keys": {"0": {}}}},
+            "sword": {"rest": {"arm": 30}, "strike": {"frames": 8, "hold": 2, "loop": true, "keys": {"0": {}, "4": {"arm": 90}}}}})");
+        draw(
+            "square",
+            R"(<svg viewBox="0 0 {w} {h}"><rect id="r" width="{w - 2 * 1}" height="{h}" fill="{colour.base}"/><use href="#r"/></svg>)");
+        draw("figure",
+             R"svg(<svg viewBox="0 0 10 10"><g transform="rotate({arm})">{hat|bare} {boots}</g></svg>)svg");
+    }
+
+    void draw(const std::string& name, std::string_view svg) { folder.write("drawings/" + name + ".svg", svg); }
+    Drawings drawings() { return {folder.path(), folder / "icons", folder / "cache"}; }
+    std::string document(std::string_view body, const Parameters& told = {})
+    {
+        return drawings().documentOf(body, told, {20, 10});
+    }
+    Recipes read(std::string_view families)
+    {
+        folder.write("pictures/ui.json", families);
+        Drawings pens = drawings();
+        return readRecipes(folder.path(), pens);
+    }
+    std::string faultOf(const std::function<void()>& step)
+    {
+        try {
+            step();
+        } catch (const Error& e) {
+            return e.what();
+        }
+        return "";
+    }
+
+    TempFolder folder;
+};
+
+TEST_F(Art, aDrawingIsToldItsSizeColoursAndParts)
+{
+    std::string svg = document(R"(<draw name="square" x="{w - 18}" y="0" w="8" h="4" colour="{of}"/>)",
+                               {{"w", "20"}, {"of", "blue"}});
+    EXPECT_THAT(svg, HasSubstr(R"(<svg x="2" y="0" width="8" height="4" viewBox="0 0 8 4")"));
+    EXPECT_THAT(svg, HasSubstr(R"(width="6" height="4" fill="#00f")"));
+}
+
+TEST_F(Art, partsKeepTheirIdsApartAndOnlyWhatIsUsedIsDefined)
+{
+    std::string two =
+        R"svg(<draw name="square" times="2" x="{i}" y="0" w="8" h="4" colour="red"/><rect fill="url(#gold)"/>)svg";
+    std::string svg = document(two);
+    EXPECT_THAT(svg, HasSubstr(R"(<rect id="p1-r")"));
+    EXPECT_THAT(svg, HasSubstr(R"(<use href="#p2-r"/>)"));
+    EXPECT_THAT(svg, HasSubstr(R"(id="gold"><stop stop-color="#f88")"));
+    EXPECT_THAT(svg, Not(HasSubstr("unused")));
+    EXPECT_EQ(svg, document(two)) << "what is painted once must not be painted again";
+}
+
+TEST_F(Art, aFaultNamesItsDrawing)
+{
+    draw("endless", R"(<svg viewBox="0 0 1 1"><draw name="endless" x="0" y="0" w="1" h="1"/></svg>)");
+    for (auto& [body, fault] : std::vector<std::pair<const char*, const char*>>{
+             {R"(<draw name="square" x="0" y="0" w="8" h="4"/>)", "square: nobody says what {colour.base} is"},
+             {R"(<draw name="square" x="0" y="0" w="8" h="4" colour="pink"/>)", "nobody says what {colour.base} is"},
+             {R"(<draw name="endless" x="0" y="0" w="8" h="4"/>)", "it draws itself"},
+             {R"(<draw name="nothing" x="0" y="0" w="8" h="4"/>)", "nothing.svg"},
+             {R"(<draw name="square" x="0)", "without its end"},
+             {"{1 + }", "can't work out {1 + }"}})
+        EXPECT_THAT(faultOf([&] { document(body); }), HasSubstr(fault)) << body;
+}
+
+TEST_F(Art, aFamilyHasEveryMemberOnce)
+{
+    Recipes recipes = read(R"([
+        { "name": "btn_{of}{state}", "draw": "square", "size": ["{w}", 10], "slice": [1, 2, 3, 4],
+          "each": { "of w": { "red": 20, "blue": 30 }, "state": { "": { "colour": "{of}" }, "_off": { "colour": "red" } } } },
+        { "name": "flag", "draw": "square", "size": [4, 4], "colour": "red", "frames": 3, "loop": true } ])");
+    std::vector<std::string> names;
+    for (const Picture& picture : recipes.pictures)
+        names.push_back(fmt::format("{} {}", picture.name, picture.size.w));
+    EXPECT_THAT(names, testing::UnorderedElementsAre("btn_red 20", "btn_red_off 20", "btn_blue 30", "btn_blue_off 30",
+                                                     "flag_1 4", "flag_2 4", "flag_3 4"));
+    EXPECT_EQ(recipes.animations.at("flag").frames, 3);
+
+    EXPECT_THAT(faultOf([&] {
+                    read(R"([{ "name": "a", "draw": "square", "size": [1, 1], "colour": "red" },
+                             { "name": "a", "draw": "square", "size": [1, 1], "colour": "blue" }])");
+                }),
+                HasSubstr("two pictures are named a"));
+}
+
+TEST_F(Art, aPuppetMovesSoftlyFromItsRestingPose)
+{
+    Recipes recipes = read(R"([{ "name": "{wears}_{move}", "draw": "figure", "size": [10, 10], "atlas": "{wears}",
+                                 "moves": ["stand", "strike"], "each": { "wears": ["king"] } }])");
+    std::map<std::string, const Picture*> frames;
+    for (const Picture& picture : recipes.pictures)
+        frames[picture.name] = &picture;
+    ASSERT_EQ(frames.size(), 10);
+    EXPECT_THAT(frames["king_stand_1"]->svg, HasSubstr("rotate(30.00)\">crown brown"));
+    EXPECT_THAT(frames["king_strike_3"]->svg, HasSubstr("rotate(75.00)"));
+    EXPECT_THAT(frames["king_strike_5"]->svg, HasSubstr("rotate(120.00)"));
+    EXPECT_THAT(frames["king_strike_7"]->svg, HasSubstr("rotate(75.00)"));
+    EXPECT_EQ(frames["king_strike_1"]->digest, frames["king_strike_2"]->digest) << "a held pose takes no second place";
+    EXPECT_EQ(frames["king_strike_1"]->atlas, "king");
+    EXPECT_TRUE(recipes.animations.at("king_strike").loop);
+}
+
+uint32_t pixel(cairo_surface_t* surface, int x, int y)
+{
+    return reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(surface) +
+                                       y * cairo_image_surface_get_stride(surface))[x];
+}
+
+TEST_F(Art, anAtlasHoldsItsPicturesApartAndIsLaidOnlyWhenTheyChange)
+{
+    draw("dot", R"(<svg viewBox="0 0 20 10"><rect x="5" y="2" width="4" height="4" fill="{colour.base}"/></svg>)");
+    const char* families = R"([
+        { "name": "full_{colour}", "draw": "plain", "size": [20, 10], "slice": [1, 1, 1, 1], "each": { "colour": ["red", "blue"] } },
+        { "name": "dot", "draw": "dot", "size": [20, 10], "colour": "red" } ])";
+    draw("plain", R"(<svg viewBox="0 0 {w} {h}"><rect width="{w}" height="{h}" fill="{colour.base}"/></svg>)");
+    Recipes recipes = read(families);
+    std::vector<const Picture*> all;
+    for (const Picture& picture : recipes.pictures)
+        all.push_back(&picture);
+    EXPECT_EQ(paint(recipes.pictures, folder / "cache"), 3);
+    EXPECT_EQ(paint(recipes.pictures, folder / "cache"), 0);
+
+    Value part = layAtlas("ui", all, folder / "cache", folder / "out");
+    Surface page = readPng(folder / "out/atlas/ui.png");
+    for (auto& [name, colour] : std::map<std::string, uint32_t>{{"full_red", 0xffff0000}, {"full_blue", 0xff0000ff}}) {
+        auto frame = part["pictures"][name]["frame"].get<std::array<int, 4>>();
+        EXPECT_EQ(frame[2], 40);
+        for (int x : {frame[0] - 1, frame[0], frame[0] + frame[2]}) // one pixel more on each side
+            EXPECT_EQ(pixel(page.get(), x, frame[1] - 1), colour) << name << " at " << x;
+    }
+    const Value& dot = part["pictures"]["dot"];
+    EXPECT_EQ(dot["trim"], Value({9, 3}));
+    EXPECT_EQ(dot["frame"][2], 10);
+    EXPECT_EQ(dot["size"], Value({20, 10}));
+
+    auto written = std::filesystem::last_write_time(folder / "out/atlas/ui.png");
+    EXPECT_EQ(layAtlas("ui", all, folder / "cache", folder / "out"), part);
+    EXPECT_EQ(std::filesystem::last_write_time(folder / "out/atlas/ui.png"), written);
+    std::filesystem::remove(folder / "out/atlas/ui.png");
+    layAtlas("ui", all, folder / "cache", folder / "out");
+    EXPECT_TRUE(std::filesystem::exists(folder / "out/atlas/ui.png"));
+}
+
+TEST_F(Art, whatIsTooMuchForOnePageGoesToTheNext)
+{
+    draw("plain", R"(<svg viewBox="0 0 {w} {h}"><rect width="{w}" height="{h}" fill="red"/><!-- {n} --></svg>)");
+    Recipes recipes = read(R"([{ "name": "p{n}", "draw": "plain", "size": [600, 600], "each": { "n": [1, 2, 3] } }])");
+    std::vector<const Picture*> all;
+    for (const Picture& picture : recipes.pictures)
+        all.push_back(&picture);
+    paint(recipes.pictures, folder / "cache");
+    Value part = layAtlas("big", all, folder / "cache", folder / "out");
+    EXPECT_EQ(part["atlases"].size(), 3);
+    EXPECT_TRUE(part["atlases"].contains("big-2"));
+
+    // A background alone is painted coarser rather than cut.
+    recipes = read(R"([{ "name": "sky", "draw": "plain", "size": [1140, 640], "n": 0 }])");
+    paint(recipes.pictures, folder / "cache");
+    part = layAtlas("sky", {&recipes.pictures[0]}, folder / "cache", folder / "out");
+    EXPECT_LE(part["atlases"]["sky"]["size"][0], 2048);
+    EXPECT_NEAR(part["pictures"]["sky"]["frame"][2].get<double>() / part["pictures"]["sky"]["scale"].get<double>(),
+                1140, 1);
+}
+
+}

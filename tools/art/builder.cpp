@@ -1,0 +1,62 @@
+#include "builder.h"
+
+#include "core/files.h"
+#include "core/workers.h"
+
+#include <array>
+#include <fmt/ranges.h>
+#include <openssl/evp.h>
+
+namespace vq
+{
+
+Value readRecipe(const std::filesystem::path& file)
+{
+    try {
+        return Value::parse(readFile(file), nullptr, true, true);
+    } catch (const Value::exception& e) {
+        throw DataError(fmt::format("{}: {}", file.string(), e.what()));
+    }
+}
+
+void keepFile(const std::filesystem::path& file, std::string_view text)
+{
+    std::filesystem::create_directories(file.parent_path());
+    replaceFile(file, text);
+}
+
+std::string digest(std::string_view text)
+{
+    std::array<unsigned char, EVP_MAX_MD_SIZE> sum{};
+    unsigned size = 0;
+    if (!EVP_Digest(text.data(), text.size(), sum.data(), &size, EVP_sha256(), nullptr))
+        throw Error("no digest");
+    return fmt::format("{:02x}", fmt::join(sum.begin(), sum.begin() + size, ""));
+}
+
+void inParallel(size_t count, const std::function<void(size_t)>& work)
+{
+    Workers workers(std::max(1u, std::thread::hardware_concurrency()));
+    Owner owner;
+    std::string failure;
+    for (size_t i = 0; i < count; ++i)
+        workers.run(
+            owner,
+            [&work, i] {
+                try {
+                    work(i);
+                    return std::string();
+                } catch (const std::exception& e) {
+                    return std::string(e.what());
+                }
+            },
+            [&failure](const std::optional<std::string>& fault) {
+                if (fault && !fault->empty())
+                    failure = *fault;
+            });
+    workers.finish();
+    if (!failure.empty())
+        throw Error(failure);
+}
+
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/errors.h"
+#include "core/value.h"
+
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <string_view>
+
+// What the art and the sound builder share.
+namespace vq
+{
+
+// A recipe; it may have comments.
+Value readRecipe(const std::filesystem::path& file);
+
+// Writes a file and the folders on the way to it.
+void keepFile(const std::filesystem::path& file, std::string_view text);
+
+// A name for a text: equal texts have equal digests.
+std::string digest(std::string_view text);
+
+// Calls work(0) ... work(count - 1) on all cores. When one of them fails, the rest is still done, then it throws.
+void inParallel(size_t count, const std::function<void(size_t)>& work);
+
+}

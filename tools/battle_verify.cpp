@@ -36,7 +36,7 @@ int main(int count, char** arguments)
             const auto file = folder / fmt::format("{}.json", name);
             return std::filesystem::exists(file) ? readJson(file) : Value();
         });
-        fmt::print("{}\n", sim::verification(tables, readJson(arguments[1])).dump());
+        fmt::print("{}\n", sim::verification(tables, readJson(arguments[1])));
     } catch (const std::exception& error) {
         fmt::print(stderr, "{}: {}\n", arguments[1], error.what());
         return 2;

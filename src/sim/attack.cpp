@@ -265,7 +265,7 @@ void BattleField::removeHuman(BattleTeam& team, int human)
     tell(&BattleObserver::deadRemove, team, human);
     team.removeHuman(human);
     if (team.covering.empty())
-        updateCells(team);
+        takeCells(team, team.point);
     if (BattleStatistics::Team* counts = statisticsOf(team)) {
         if (human == HumanSet::hero)
             counts->heroDead = team.heroId;
@@ -341,7 +341,7 @@ void BattleField::endCover(BattleTeam& team, int human)
     team.covering.remove(human);
     tell(&BattleObserver::setIndex, team, human);
     tell(&BattleObserver::change, team, human, TeamState::stand);
-    updateCells(team);
+    takeCells(team, team.point);
     team.structChange = true;
 }
 

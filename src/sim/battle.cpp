@@ -7,12 +7,33 @@
 namespace vq::sim
 {
 
+namespace
+{
+
+class Busy
+{
+public:
+    explicit Busy(BattleField& field) : isBusy_(field.isBusy), before_(std::exchange(field.isBusy, true)) {}
+    ~Busy() { isBusy_ = before_; }
+
+private:
+    bool& isBusy_;
+    const bool before_;
+};
+
+}
+
 Battle::Battle(const BattleTables& tables, BattleStartData start, BattleSwitches switches)
     : field_(std::make_unique<BattleField>(tables, std::move(start), switches))
 {
 }
 
 Battle::~Battle() = default;
+
+const BattleState& Battle::state() const
+{
+    return *field_;
+}
 
 void Battle::setObserver(BattleObserver* observer)
 {
@@ -24,70 +45,95 @@ void Battle::setObserver(BattleObserver* observer)
 // The recorded uses of the last step come first, since they were made after it.
 void Battle::mainLoop()
 {
-    BattleField& field = *field_;
-    if (field.over || field.isStepping)
+    if (!isReady())
         return;
-    const std::vector<BattleReplayEvent>& uses = field.start.replay;
-    for (; replayed_ < uses.size() && uses[replayed_].frameIndex <= field.frameIndex; ++replayed_) {
+    const std::vector<BattleReplayEvent>& uses = field_->start.replay;
+    for (; replayed_ < uses.size() && uses[replayed_].frameIndex <= field_->frameIndex; ++replayed_) {
         const BattleReplayEvent& use = uses[replayed_];
         if (use.lordId.empty())
-            useSkill(use.teamId);
+            tryUseSkill(use.teamId);
         else
-            releaseLord(use.lordId, use.target);
+            tryReleaseLord(use.lordId, use.target);
     }
-    field.isStepping = true;
-    field.mainLoop();
-    field.isStepping = false;
-    field.throwObserverFault();
+    {
+        const Busy busy(*field_);
+        field_->mainLoop();
+    }
+    field_->throwObserverFault();
 }
 
-bool Battle::isOver() const
-{
-    return field_->over;
-}
-
-// Summoned monsters can share a name, so this is the first team of it that is ready.
 bool Battle::useSkill(std::string_view teamId)
 {
-    BattleField& field = *field_;
-    for (BattleTeam* team : field.selfArmy) {
-        if (field.over || field.isStepping || team->teamId != teamId || !field.canUseSkill(*team))
-            continue;
-        const bool used = field.useSkill(*team);
-        if (used)
-            field.statistics.replay.push_back({.teamId = team->teamId, .frameIndex = field.frameIndex});
-        field.throwObserverFault();
-        return used;
-    }
-    return false;
+    const bool used = tryUseSkill(teamId);
+    field_->throwObserverFault();
+    return used;
+}
+
+bool Battle::releaseLord(std::string_view lordId, const LordTarget& target)
+{
+    const bool used = tryReleaseLord(lordId, target);
+    field_->throwObserverFault();
+    return used;
 }
 
 void Battle::autoBattle()
 {
     const TeamList army = field_->selfArmy; // a copy: a skill for the weakest sorts the army
     for (const BattleTeam* team : army)
-        useSkill(team->teamId);
+        tryUseSkill(team->teamId);
+    field_->throwObserverFault();
 }
 
-bool Battle::releaseLord(std::string_view lordId, const LordTarget& target)
+// Observers hear of things in the middle of a step, where nobody may lend a hand.
+bool Battle::isReady() const
 {
-    BattleField& field = *field_;
-    if (field.over || field.isStepping || !checkLordEnergy(lordId))
+    return !field_->over && !field_->isBusy;
+}
+
+// Summoned monsters can share a name, so this is the first team of that name that can use its skill.
+BattleTeam* Battle::readyTeam(std::string_view teamId) const
+{
+    for (BattleTeam* team : field_->selfArmy)
+        if (isReady() && team->teamId == teamId && field_->canUseSkill(*team))
+            return team;
+    return nullptr;
+}
+
+bool Battle::tryUseSkill(std::string_view teamId)
+{
+    BattleTeam* const team = readyTeam(teamId);
+    const Busy busy(*field_);
+    if (!team || !field_->useSkill(*team))
         return false;
-    const LordSkill& skill = field.lordSkills.find(lordId)->second;
-    LordTarget reached = target;
-    if (!field.releaseLord(skill, reached))
-        return false;
-    if (!field.switches.freeSkills)
-        field.lordEnergy -= std::abs(skill.row->mp);
-    field.statistics.replay.push_back({.lordId = skill.row->skid, .frameIndex = field.frameIndex, .target = reached});
-    field.throwObserverFault();
+    field_->statistics.replay.push_back({.teamId = team->teamId, .frameIndex = field_->frameIndex});
     return true;
+}
+
+bool Battle::tryReleaseLord(std::string_view lordId, const LordTarget& target)
+{
+    if (!isReady() || !checkLordEnergy(lordId))
+        return false;
+    const Busy busy(*field_);
+    const LordSkill& skill = field_->lordSkills.find(lordId)->second;
+    LordTarget reached = target;
+    if (!field_->releaseLord(skill, reached))
+        return false;
+    if (!field_->switches.freeSkills)
+        field_->lordEnergy -= std::abs(skill.row->mp);
+    field_->statistics.replay.push_back(
+        {.lordId = skill.row->skid, .frameIndex = field_->frameIndex, .target = reached});
+    return true;
+}
+
+TeamList Battle::skillFindTarget(std::string_view teamId) const
+{
+    BattleTeam* const team = readyTeam(teamId);
+    return team ? field_->preview(*team) : TeamList();
 }
 
 bool Battle::checkLordEnergy(std::string_view lordId) const
 {
-    auto found = field_->lordSkills.find(lordId);
+    const auto found = field_->lordSkills.find(lordId);
     return found != field_->lordSkills.end() && found->second.row &&
            (field_->switches.freeSkills || field_->lordEnergy >= std::abs(found->second.row->mp));
 }
@@ -96,41 +142,13 @@ bool Battle::checkLordWall(Cell cell) const
 {
     return field_->checkLordWall(cell);
 }
-int Battle::frameIndex() const
-{
-    return field_->frameIndex;
-}
-double Battle::battleLeftTime() const
-{
-    return field_->battleLeftTime;
-}
-double Battle::lordEnergy() const
-{
-    return field_->lordEnergy;
-}
-double Battle::lordMaxEnergy() const
-{
-    return field_->lordMaxEnergy;
-}
-const TeamList& Battle::selfArmy() const
-{
-    return field_->selfArmy;
-}
-const TeamList& Battle::enemyArmy() const
-{
-    return field_->enemyArmy;
-}
-const BattleStatistics& Battle::statistics() const
-{
-    return field_->statistics;
-}
 
-Value verification(const BattleTables& tables, const Value& startData)
+std::string verification(const BattleTables& tables, const Value& startData)
 {
     Battle battle(tables, readStartData(startData));
-    while (!battle.isOver())
+    while (!battle.state().over)
         battle.mainLoop();
-    return writeStatistics(battle.statistics());
+    return writeExact(writeStatistics(battle.state().statistics));
 }
 
 }

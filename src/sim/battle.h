@@ -10,12 +10,13 @@
 // Fights a battle: two camps of up to nine teams, in fixed steps of 0.033 s, from the server's start data to a record.
 //
 //     const BattleTables tables(loadTable);              // once; any number of battles can share them
-//     Value record = verification(tables, startData);    // the whole battle
+//     std::string record = verification(tables, start);  // the whole battle
 //
-//     Battle battle(tables, readStartData(startData));   // or step by step
+//     Battle battle(tables, readStartData(start));       // or step by step
 //     battle.setObserver(&display);
-//     while (!battle.isOver())
+//     while (!battle.state().over)
 //         battle.mainLoop();
+//     std::string record = writeExact(writeStatistics(battle.state().statistics));
 //
 // The same start data gives the same record on every machine, bit for bit, with or without a display. A battle keeps
 // everything in itself, reads no clock and no file, and can run on any thread. Bad start data throws DataError.
@@ -31,6 +32,16 @@ struct BattleSwitches {
     bool allUseSkills = false;    // every hero uses its ultimate skill by itself
 };
 
+// How a battle stands.
+struct BattleState {
+    int frameIndex = 0; // the last step begun
+    bool over = false;
+    double battleLeftTime = battleTime; // seconds
+    double lordEnergy = 0, lordMaxEnergy = 0;
+    TeamList selfArmy, enemyArmy; // camp 1 and camp 2
+    BattleStatistics statistics;
+};
+
 class BattleField;
 
 class Battle
@@ -43,7 +54,7 @@ public:
     void setObserver(BattleObserver* observer);
 
     void mainLoop(); // one step; nothing once the battle is over
-    bool isOver() const;
+    const BattleState& state() const;
 
     // The player's own uses of skills, between two steps. Each is recorded. They answer false, and change nothing, when
     // the skill can't be used now: no anger or energy, nobody to aim at, a place that is taken.
@@ -51,25 +62,23 @@ public:
     bool releaseLord(std::string_view lordId, const LordTarget& target);
     void autoBattle(); // every hero that can uses its ultimate skill
 
+    // For the display while the player aims. Whom the hero's skill would reach now: nobody when it can't be used.
+    TeamList skillFindTarget(std::string_view teamId) const;
     bool checkLordEnergy(std::string_view lordId) const;
     bool checkLordWall(Cell cell) const; // room for a wall or a monster
 
-    int frameIndex() const;
-    double battleLeftTime() const; // seconds
-    double lordEnergy() const;
-    double lordMaxEnergy() const;
-    const TeamList& selfArmy() const;  // camp 1
-    const TeamList& enemyArmy() const; // camp 2
-
-    // The display adds its time and frame rate before the record is sent.
-    const BattleStatistics& statistics() const;
-
 private:
+    bool isReady() const;
+    bool tryUseSkill(std::string_view teamId);
+    bool tryReleaseLord(std::string_view lordId, const LordTarget& target);
+    BattleTeam* readyTeam(std::string_view teamId) const;
+
     std::unique_ptr<BattleField> field_;
     std::size_t replayed_ = 0; // recorded uses that are done with
 };
 
-// Fights the whole battle without a display, with the uses of skills that the start data records, and gives its record.
-Value verification(const BattleTables& tables, const Value& startData);
+// Fights the whole battle without a display, with the uses of skills that the start data records, and gives the text of
+// its record.
+std::string verification(const BattleTables& tables, const Value& startData);
 
 }

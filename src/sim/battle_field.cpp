@@ -9,7 +9,7 @@ namespace vq::sim
 namespace
 {
 constexpr int stepsPerEnergy = 33; // about 1.09 s
-constexpr double energyAtStart = 50, energyOfDevelopers = 150, maxEnergy = 150, endlessEnergy = 9999;
+constexpr double energyAtStart = 50, maxEnergy = 150, endlessEnergy = 9999;
 
 bool isArena(std::optional<BattleType> type)
 {
@@ -31,12 +31,10 @@ void CellGrid::mark(Cell point, Shape shape, int change)
 }
 
 BattleField::BattleField(const BattleTables& allTables, BattleStartData startData, BattleSwitches chosen)
-    : tables(allTables), start(std::move(startData)), switches(chosen), arena(isArena(start.battleType)),
-      lordMaxEnergy(chosen.unlimitedEnergy ? endlessEnergy : maxEnergy),
-      lordEnergy(chosen.unlimitedEnergy ? endlessEnergy
-                 : chosen.freeSkills    ? energyOfDevelopers
-                                        : energyAtStart)
+    : tables(allTables), start(std::move(startData)), switches(chosen), arena(isArena(start.battleType))
 {
+    lordMaxEnergy = switches.unlimitedEnergy ? endlessEnergy : maxEnergy;
+    lordEnergy = switches.unlimitedEnergy ? endlessEnergy : energyAtStart;
     seedRandom();
     statistics.seed = start.seed;
     for (const auto& [id, level] : start.lords[0].lordSkills)

@@ -55,10 +55,13 @@ struct AttackPair {
 
 enum class BuffMoment : std::uint8_t { start, tick, end };
 
+// The teams of an army that a skill's choice names. Choosing the weakest sorts the army, which stays so.
+SkillTargets selectTeams(BattleTeam& caster, TargetTeams choice, TeamList& army, BattleRandom& random);
+
 // From one step of a script, counted from 1, until its skill lands, for a flight between two points of the layer.
 double playingTime(const SkillScript& script, int firstStep, Point from, Point to);
 
-class BattleField
+class BattleField : public BattleState
 {
 public:
     BattleField(const BattleTables& tables, BattleStartData start, BattleSwitches switches);
@@ -102,8 +105,8 @@ public:
     void moveTeam(BattleTeam& team, int dx);
     bool checkMove(BattleTeam& team, int dx);
     void changeRow(BattleTeam& team, int row, int target);
-    void setTeamCell(BattleTeam& team, Cell point, bool instant);
-    void updateCells(BattleTeam& team);
+    void setTeamCell(BattleTeam& team, Cell point);
+    void takeCells(BattleTeam& team, Cell point);
     void turn(BattleTeam& team, TeamDirection direction);
     void change(BattleTeam& team, TeamState state);
 
@@ -147,6 +150,7 @@ public:
     void useActiveSkill(BattleTeam& team);
     void startPassive(BattleTeam& team);
     SkillRelease skillFindTarget(BattleTeam& team, const Skill& skill);
+    TeamList preview(BattleTeam& team);
     const TeamList& targets(const SkillRelease& release, bool enemies);
     bool hasTargets(const SkillRelease& release);
     double getPlayingTime(const SkillRelease& release, int firstStep);
@@ -192,19 +196,13 @@ public:
     std::map<std::string, LordSkill, std::less<>> lordSkills; // what the lord of camp 1 can use
 
     std::deque<BattleTeam> teams; // everybody who ever took part
-    TeamList selfArmy, enemyArmy;
     std::array<TeamList, 3> rows; // from low to high columns
     CellGrid cells;
     std::vector<AttackPair> attackPairs;
 
-    int frameIndex = 0;  // the last step begun
     double loopTime = 0; // seconds since the last decisions
-    double battleLeftTime = battleTime;
-    bool isStepping = false, over = false;
-    const double lordMaxEnergy;
-    double lordEnergy;
+    bool isBusy = false;
     BattleRandom random;
-    BattleStatistics statistics;
 
     WaitList<TimedAction> actions;
     WaitList<SkillRelease> preparedSkills;

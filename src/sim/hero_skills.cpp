@@ -9,116 +9,12 @@ namespace vq::sim
 namespace
 {
 
-SkillTargets only(BattleTeam& team)
-{
-    SkillTargets targets;
-    targets.teams.push_back(team);
-    return targets;
-}
-
-template <class Wanted>
-SkillTargets those(const TeamList& army, Wanted wanted)
-{
-    SkillTargets targets;
-    for (BattleTeam* team : army)
-        if (wanted(*team))
-            targets.teams.push_back(*team);
-    return targets;
-}
-
-// The nearest or farthest team in the caster's row, looking ahead. The first of equals counts.
-SkillTargets ahead(const BattleTeam& caster, const TeamList& army, bool nearest)
-{
-    SkillTargets targets;
-    int best = 0;
-    for (BattleTeam* team : army) {
-        const int dx = team->point.x - caster.point.x;
-        const int distance = caster.direction == TeamDirection::front ? dx : -dx;
-        if (team->point.y != caster.point.y || distance < (nearest ? 0 : 1))
-            continue;
-        if (targets.teams.empty() || (nearest ? distance < best : distance > best)) {
-            targets = only(*team);
-            best = distance;
-        }
-    }
-    return targets;
-}
-
-SkillTargets atRandom(TeamList army, int count, BattleRandom& random)
-{
-    SkillTargets targets;
-    for (; count > 0 && !army.empty(); --count) {
-        BattleTeam& team = army[static_cast<std::size_t>(random.draw(static_cast<int>(army.size())) - 1)];
-        targets.teams.push_back(team);
-        army.erase(team);
-    }
-    return targets;
-}
-
-// Sorts the army itself, which stays so.
-SkillTargets weakest(TeamList& army, std::size_t count)
-{
-    army.sort([](const BattleTeam& team) { return team.getHpRate(); });
-    SkillTargets targets;
-    for (std::size_t i = 0; i < std::min(count, army.size()); ++i)
-        targets.teams.push_back(army[i]);
-    return targets;
-}
-
-SkillTargets strongest(const TeamList& army)
-{
-    SkillTargets targets;
-    double best = 0;
-    for (BattleTeam* team : army)
-        if (const double rate = team->getHpRate(); rate > best) {
-            targets = only(*team);
-            best = rate;
-        }
-    return targets;
-}
-
 // The wind-up is over when the skill is on its way.
 double windUp(const SkillScript& script)
 {
     return script.steps[0].next.value_or(0) * frameTime;
 }
 
-}
-
-SkillTargets selectTeams(BattleTeam& caster, TargetTeams choice, TeamList& army, BattleRandom& random)
-{
-    switch (choice) {
-    case TargetTeams::all:
-        return {true, army};
-    case TargetTeams::self:
-        return only(caster);
-    case TargetTeams::near:
-        return ahead(caster, army, true);
-    case TargetTeams::far:
-        return ahead(caster, army, false);
-    case TargetTeams::front:
-        return those(army, [&](const BattleTeam& team) {
-            return team.point.y == caster.point.y && team.direction != caster.direction;
-        });
-    case TargetTeams::string:
-        return those(army, [&](const BattleTeam& team) { return team.point.y == caster.point.y; });
-    case TargetTeams::strong:
-        return strongest(army);
-    case TargetTeams::weak:
-    case TargetTeams::weak1:
-        return weakest(army, 1);
-    case TargetTeams::weak2:
-        return weakest(army, 2);
-    case TargetTeams::weak3:
-        return weakest(army, 3);
-    case TargetTeams::random1:
-        return atRandom(army, 1, random);
-    case TargetTeams::random2:
-        return atRandom(army, 2, random);
-    case TargetTeams::random3:
-        return atRandom(army, 3, random);
-    }
-    return {};
 }
 
 // What comes of being struck doesn't anger an invincible team.
@@ -141,6 +37,21 @@ SkillRelease BattleField::skillFindTarget(BattleTeam& team, const Skill& skill)
     if (skill.enemy.effect)
         release.enemy = selectTeams(team, skill.enemy.target.teams, army(!team.enemy), random);
     return release;
+}
+
+// Whom the ultimate skill would reach. Asking changes neither the order of the armies nor the numbers to be drawn.
+TeamList BattleField::preview(BattleTeam& team)
+{
+    const TeamList keptSelf = selfArmy, keptEnemy = enemyArmy;
+    const BattleRandom keptRandom = random;
+    const SkillRelease release = skillFindTarget(team, *team.sk3);
+    TeamList reached = targets(release, true);
+    for (BattleTeam* own : targets(release, false))
+        reached.push_back(*own);
+    selfArmy = keptSelf;
+    enemyArmy = keptEnemy;
+    random = keptRandom;
+    return reached;
 }
 
 const TeamList& BattleField::targets(const SkillRelease& release, bool enemies)
@@ -180,15 +91,13 @@ void BattleField::teamUseSkill(BattleTeam& team)
 
 bool BattleField::canUseSkill(const BattleTeam& team) const
 {
-    return switches.freeSkills ? team.hasHero() && team.sk3 : team.checkUseSkill();
+    return switches.freeSkills ? team.hasHero() && team.sk3 && team.sk3->row : team.checkUseSkill();
 }
 
 // The ultimate skill by the player's hand. The display shows the wind-up while the battle rests, so the skill is under
 // way at once.
 bool BattleField::useSkill(BattleTeam& team)
 {
-    if (!team.sk3->row)
-        return false;
     const SkillRelease release = skillFindTarget(team, *team.sk3);
     if (!hasTargets(release))
         return false;

@@ -10,6 +10,12 @@ namespace vq::sim
 namespace
 {
 
+// A finger may point beyond the grid, but no further than the screen.
+bool isNearField(Cell cell)
+{
+    return cell.x > -columns && cell.x < 2 * columns && cell.y > -columns && cell.y < 2 * columns;
+}
+
 // A wall or a monster stands on the line of the nearest row, of two equally near ones on the lower.
 int nearestLine(int y)
 {
@@ -52,6 +58,8 @@ bool BattleField::checkLordWall(Cell cell) const
 bool BattleField::releaseLord(const LordSkill& skill, LordTarget& target)
 {
     const LordSkillRow& row = *skill.row;
+    if (target.cell && !isNearField(*target.cell))
+        return false;
     const bool stands = skill.use == LordSkill::Use::wall || skill.use == LordSkill::Use::summon;
     if (stands) {
         if (!target.cell || !checkLordWall(*target.cell))

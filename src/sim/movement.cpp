@@ -89,7 +89,7 @@ void BattleField::goOnToRow(BattleTeam& team)
         tell(&BattleObserver::setChangeRow, team);
         change(team, TeamState::stand);
     } else {
-        setTeamCell(team, {team.point.x, team.point.y + (team.destination > team.point.y ? 1 : -1)}, false);
+        setTeamCell(team, {team.point.x, team.point.y + (team.destination > team.point.y ? 1 : -1)});
     }
 }
 
@@ -142,7 +142,7 @@ void BattleField::lookInOtherRows(BattleTeam& team, int row)
     }
     const int dx = *x < team.point.x ? -1 : 1;
     if (*x != team.point.x && checkMove(team, dx))
-        setTeamCell(team, {team.point.x + dx, team.point.y}, false);
+        setTeamCell(team, {team.point.x + dx, team.point.y});
     else
         changeRow(team, row, *target);
 }
@@ -235,7 +235,7 @@ void BattleField::checkAttack(BattleTeam& team, BattleTeam& target)
     if (checkAttackDisWhole(team, target))
         startAttack(team, target);
     else if (checkMove(team, dx))
-        setTeamCell(team, {team.point.x + dx, team.point.y}, false);
+        setTeamCell(team, {team.point.x + dx, team.point.y});
     else if (checkAttackDis(team, target))
         startAttack(team, target);
     else
@@ -269,7 +269,7 @@ void BattleField::startAttack(BattleTeam& team, BattleTeam& target)
 void BattleField::moveTeam(BattleTeam& team, int dx)
 {
     if (checkMove(team, dx))
-        setTeamCell(team, {team.point.x + dx, team.point.y}, false);
+        setTeamCell(team, {team.point.x + dx, team.point.y});
     else
         change(team, TeamState::stand);
 }
@@ -315,24 +315,22 @@ void BattleField::changeRow(BattleTeam& team, int row, int target)
     tell(&BattleObserver::setTeamZorder);
 }
 
-void BattleField::setTeamCell(BattleTeam& team, Cell point, bool instant)
+void BattleField::setTeamCell(BattleTeam& team, Cell point)
 {
     const int distance = std::abs(point.x - team.point.x) + std::abs(point.y - team.point.y);
+    takeCells(team, point);
+    team.moveLeftTime = team.spdM;
+    tell(&BattleObserver::setPosition, team, distance / team.spdM);
+    change(team, TeamState::run);
+}
+
+// The cells under the team's present shape, instead of those that it had.
+void BattleField::takeCells(BattleTeam& team, Cell point)
+{
     cells.mark(team.placed.point, team.placed.shape, -1);
     team.placed = {point, team.getStruct()};
     cells.mark(team.placed.point, team.placed.shape, 1);
     team.point = point;
-    team.moveLeftTime = team.spdM;
-    tell(&BattleObserver::setPosition, team, instant || team.spdM <= 0 ? 0 : distance / team.spdM);
-    change(team, instant ? TeamState::stand : TeamState::run);
-}
-
-// After somebody fell or moved up, the team takes the cells of its new shape.
-void BattleField::updateCells(BattleTeam& team)
-{
-    cells.mark(team.placed.point, team.placed.shape, -1);
-    team.placed.shape = team.getStruct();
-    cells.mark(team.placed.point, team.placed.shape, 1);
 }
 
 // Its figures change places so that those in front stay in front. Every turn ends with the team standing.

@@ -40,4 +40,18 @@ Value writeStatistics(const BattleStatistics& statistics)
     return record;
 }
 
+std::string writeExact(const Value& value)
+{
+    if (value.is_number_float())
+        return fmt::format("{}", value.get<double>());
+    if (!value.is_structured())
+        return value.dump();
+    std::string text;
+    for (const auto& [key, item] : value.items()) {
+        text += text.empty() ? "" : ",";
+        text += (value.is_object() ? Value(key).dump() + ":" : "") + writeExact(item);
+    }
+    return value.is_object() ? "{" + text + "}" : "[" + text + "]";
+}
+
 }

@@ -28,12 +28,12 @@ struct BattleStatistics {
     int winner = 0;
     int time = 0;              // seconds on the wall clock; the fight itself has no clock
     std::optional<double> fps; // the display's
-
-    void addOutput(bool enemy, int place, double damage);
-    void addSoldierOutput(bool enemy, int place, double damage);
 };
 
-// The record as it is sent and stored. The same battle gives the same text on every machine.
+// The record as it is sent and stored.
 Value writeStatistics(const BattleStatistics& statistics);
+
+// JSON with every number in its shortest exact form, so that equal records are equal texts on every machine.
+std::string writeExact(const Value& value);
 
 }

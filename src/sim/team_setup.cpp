@@ -173,7 +173,9 @@ void BattleField::createTeam(const BattleTeamRecord& record, bool enemy)
     team.enemy = enemy;
     team.record = &record;
     team.heroId = record.heroid;
-    team.teamId = record.heroidu.empty() ? record.heroid : record.heroidu;
+    team.teamId = !record.heroidu.empty() ? record.heroidu
+                  : hasHero               ? record.heroid
+                                          : std::to_string(record.teamPos); // so that skills can be aimed at soldiers
     team.totalFighting = start.lords[enemy].sword;
     team.autoSkill = enemy || arena || switches.allUseSkills;
 
@@ -247,7 +249,8 @@ void BattleField::enter(BattleTeam& team, Cell point)
 {
     team.attackInterval.fill(10); // seconds: everybody may strike at once
     team.direction = team.enemy ? TeamDirection::front : TeamDirection::back;
-    setTeamCell(team, point, true);
+    team.moveLeftTime = team.spdM;
+    takeCells(team, point);
     rows[static_cast<std::size_t>(std::find(rowLine.begin(), rowLine.end(), point.y) - rowLine.begin())].push_back(
         team);
     if (team.isTeam())

@@ -39,10 +39,10 @@ static void fight(benchmark::State& state)
     const Value start = fullBattle();
     for (auto _ : state) {
         Battle battle(tables, readStartData(start));
-        while (!battle.isOver())
+        while (!battle.state().over)
             battle.mainLoop();
-        benchmark::DoNotOptimize(writeStatistics(battle.statistics()));
-        if (battle.frameIndex() != 5448)
+        benchmark::DoNotOptimize(writeStatistics(battle.state().statistics));
+        if (battle.state().frameIndex != 5448)
             state.SkipWithError("the battle didn't last the whole time");
     }
     state.counters["battles/s"] =

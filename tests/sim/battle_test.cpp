@@ -1,0 +1,211 @@
+#include "sim/frozen.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <future>
+#include <random>
+
+// Whole battles, from start data to the record.
+
+namespace vq::sim
+{
+
+static Value startOf(const std::string& name)
+{
+    return Value::parse(readFile(frozenData / "battles" / (name + ".json")));
+}
+
+static std::string recordOf(Battle& battle)
+{
+    while (!battle.state().over)
+        battle.mainLoop();
+    return writeExact(writeStatistics(battle.state().statistics)) + "\n";
+}
+
+// Five battles with the records that they have given ever since: battle-verify FILE tests/sim/data/tables.
+class StoredBattle : public testing::TestWithParam<const char*>
+{
+protected:
+    const Value start = startOf(GetParam());
+    const std::string record = readFile(frozenData / "battles" / fmt::format("{}.record", GetParam()));
+};
+INSTANTIATE_TEST_SUITE_P(All, StoredBattle, testing::Values("duel", "arena", "soldiers", "raid", "siege"));
+
+TEST_P(StoredBattle, givesItsRecordToTheLastBit)
+{
+    EXPECT_EQ(verification(frozenTables(), start) + "\n", record);
+}
+
+TEST_P(StoredBattle, isTheSameOnManyThreadsAtOnce)
+{
+    std::vector<std::future<std::string>> records;
+    for (int i = 0; i < 8; ++i)
+        records.push_back(
+            std::async(std::launch::async, [this] { return verification(frozenTables(), start) + "\n"; }));
+    for (auto& each : records)
+        EXPECT_EQ(each.get(), record);
+}
+
+TEST_P(StoredBattle, isTheSameForWhoeverWatches)
+{
+    // Tries all that a display could do wrong while it is told something.
+    struct Meddler : BattleObserver {
+        explicit Meddler(Battle& watched) : battle(watched) {}
+
+        void dropBlood(const BattleTeam& team, int, double, HitKind) override
+        {
+            ++blows;
+            battle.useSkill(team.teamId);
+            battle.autoBattle();
+            battle.releaseLord("SK9", {});
+            battle.mainLoop();
+            throw std::runtime_error("no picture");
+        }
+        Battle& battle;
+        int blows = 0;
+    };
+    BattleObserver idle;
+    Battle watched(frozenTables(), readStartData(start));
+    watched.setObserver(&idle);
+    EXPECT_EQ(recordOf(watched), record);
+
+    Battle meddled(frozenTables(), readStartData(start));
+    Meddler meddler(meddled);
+    meddled.setObserver(&meddler);
+    int faults = 0;
+    while (!meddled.state().over) {
+        try {
+            meddled.mainLoop();
+        } catch (const std::runtime_error&) {
+            ++faults;
+        }
+    }
+    EXPECT_EQ(recordOf(meddled), record);
+    EXPECT_GT(faults, 0);
+    EXPECT_GE(meddler.blows, faults);
+}
+
+// A player who uses all he has at any moment, and the replay of it.
+TEST(Battle, aReplayGivesTheBattleThatItReplays)
+{
+    Value start = startOf("raid");
+    for (unsigned seed = 1; seed <= 20; ++seed) {
+        start["seed"] = seed;
+        start.erase("replay");
+        std::mt19937 random(seed);
+        auto any = [&](std::size_t n) { return static_cast<int>(random() % n); };
+        Battle battle(frozenTables(), readStartData(start));
+        while (!battle.state().over) {
+            battle.mainLoop();
+            if (any(40) == 0)
+                battle.autoBattle();
+            if (any(20) != 0)
+                continue;
+            LordTarget target;
+            if (const TeamList& army = any(2) ? battle.state().selfArmy : battle.state().enemyArmy;
+                any(2) && !army.empty())
+                target.teamId = army[static_cast<std::size_t>(any(army.size()))].teamId;
+            else
+                target.cell = Cell{any(72), any(24)};
+            battle.releaseLord(fmt::format("SK{}", 1 + any(15)), target);
+        }
+        const std::string record = recordOf(battle);
+        ASSERT_GE(battle.state().statistics.replay.size(), 5u);
+        start["replay"] = Value::parse(record)["replay"];
+        EXPECT_EQ(verification(frozenTables(), start) + "\n", record) << "seed " << seed;
+    }
+}
+
+TEST(Battle, aCheatingReplayUsesNothingThatThePlayerCouldNot)
+{
+    Value start = startOf("siege");
+    start["replay"] = Value::array();
+    for (int i = 0; i < 100; ++i)
+        start["replay"].push_back({{"frameIndex", 10}, {"lordId", "SK9"}}); // 45 of 50 points of energy
+    start["replay"].push_back({{"frameIndex", 10}, {"teamId", "H12"}});     // half its anger
+    start["replay"].push_back({{"frameIndex", 500}, {"lordId", "SK8"}});    // no place named
+    start["replay"].push_back({{"frameIndex", 5000}, {"lordId", "SK99"}});  // nobody knows it
+    start["replay"].push_back("x");
+    const Value replay = Value::parse(verification(frozenTables(), start))["replay"];
+    EXPECT_EQ(replay, Value::parse(R"({"1": {"frameIndex": 10, "lordId": "SK9"}, "seed": 3})"));
+}
+
+TEST(Battle, timeAndEnergyRunByTheStep)
+{
+    Battle battle(frozenTables(), readStartData(startOf("siege")));
+    Value quiet = startOf("siege");
+    quiet.erase("replay");
+    Battle rested(frozenTables(), readStartData(quiet));
+    EXPECT_EQ(rested.state().lordEnergy, 50);
+    std::map<int, double> energy;
+    while (!rested.state().over) {
+        rested.mainLoop();
+        energy[rested.state().frameIndex] = rested.state().lordEnergy;
+    }
+    EXPECT_EQ(energy[1], 51);
+    EXPECT_EQ(energy[3266], 149);
+    EXPECT_EQ(energy[3267], 150);
+    EXPECT_EQ(energy[5400], 150);
+    EXPECT_EQ(rested.state().frameIndex, 5448);
+    EXPECT_EQ(rested.state().statistics.winner, 1);
+}
+
+TEST(Battle, anEmptyCampLosesBeforeTheFirstStep)
+{
+    for (int camp : {1, 2}) {
+        Value start = startOf("duel");
+        start["campList"][std::to_string(camp)] = Value::array();
+        Battle battle(frozenTables(), readStartData(start));
+        EXPECT_TRUE(battle.state().over);
+        EXPECT_EQ(battle.state().frameIndex, 0);
+        EXPECT_EQ(battle.state().statistics.winner, 3 - camp);
+    }
+}
+
+TEST(Battle, badStartDataIsRefusedWithItsPlace)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {R"({"campList": null})", "campList.1: is missing"},
+        {R"({"campList": {"2": null}})", "campList.2: is missing"},
+        {R"({"campList": {"2": 7}})", "campList.2: a list, not number"},
+        {R"({"seed": null})", "seed: is missing"},
+        {R"({"seed": "10"})", "seed: a whole number, not string"},
+        {R"({"pk_type": "raid"})", "pk_type: a number, not \"raid\""},
+        {R"({"campList": {"1": [{"hero_pos": 0}]}})", "campList.1.0.team_pos: is missing"},
+        {R"({"campList": {"1": [{"team_pos": 10, "heroid": "H1"}]}})", "campList.1, team_pos 10: a place from 1 to 9"},
+        {R"({"campList": {"1": [{"team_pos": 1, "heroid": "H1"}]}})", "campList.1, team_pos 1: hero_pos from 0 to 2"},
+        {R"({"campList": {"1": [{"team_pos": 1}]}})", "campList.1, team_pos 1: a hero or soldiers are needed"},
+        {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H99"}]}})",
+         "campList.1, team_pos 1: there is no hero H99"},
+        {R"({"campList": {"1": [{"team_pos": 1, "soldier": {"id": "S99", "num": 1}}]}})",
+         "campList.1, team_pos 1: there are no soldiers S99"},
+        {R"({"campList": {"1": [{"team_pos": 1, "soldier": {"id": "S1", "num": 2000000000}}]}})",
+         "campList.1, team_pos 1: 1 to 15 soldiers"},
+        {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H1", "soldier": {"id": "S1", "num": 13}}]}})",
+         "campList.1, team_pos 1: 1 to 12 soldiers"},
+        {R"({"campList": {"1": [{"team_pos": 1, "soldier": {"id": "S1", "num": 1}}, {"team_pos": 1, "soldier": {"id": "S1", "num": 1}}]}})",
+         "campList.1, team_pos 1: the place is taken"},
+        {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H1", "property": {"hp": 0}}]}})",
+         "campList.1, team_pos 1: health above 0"},
+        {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H1", "property": {"atk_p": "9"}}]}})",
+         "campList.1, team_pos 1, property.atk_p: a number, not string"},
+        {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H1", "property": {"atk_p": 1e300}}]}})",
+         "campList.1.0.property.atk_p: a smaller number"},
+        {R"({"lord": {"1": {"sword": 1e300}}})", "lord.1.sword: a smaller number"},
+        {R"({"replay": 5})", "replay: a list, not number"},
+        {R"({"replay": [{"frameIndex": 1, "lordId": "SK8", "target": {"x": 1}}]})", "replay.0.target.y: is missing"},
+    };
+    for (const auto& [change, message] : cases) {
+        Value start = startOf("duel");
+        start.merge_patch(Value::parse(change));
+        try {
+            verification(frozenTables(), start);
+            ADD_FAILURE() << change;
+        } catch (const DataError& error) {
+            EXPECT_STREQ(error.what(), message) << change;
+        }
+    }
+}
+
+}

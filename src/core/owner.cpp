@@ -26,6 +26,11 @@ void Owner::end()
         lifeline_->alive = false;
         drop(std::exchange(lifeline_, nullptr));
     }
+    endTies();
+}
+
+void Owner::endTies()
+{
     while (Tie* tie = first_) {
         tie->untie();
         tie->ownerEnded();

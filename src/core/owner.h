@@ -45,6 +45,8 @@ public:
     // Ends all that is tied to the owner and empties the weak references to it. What comes later starts a new life.
     // A class whose members may still call back while they are destroyed calls this first in its destructor.
     void end();
+    // Ends only the ties: weak references stay.
+    void endTies();
 
 private:
     friend class Tie;

@@ -248,9 +248,9 @@ Matrix Node::toWorld() const
     return matrix;
 }
 
-bool Node::containsWorld(Vec2 world) const
+bool Node::containsWorld(Vec2 world, float margin) const
 {
-    return Rect{0, 0, size_.width, size_.height}.contains(fromWorld(world));
+    return Rect{-margin, -margin, size_.width + 2 * margin, size_.height + 2 * margin}.contains(fromWorld(world));
 }
 
 Rect Node::boundsAt(const Matrix& at) const
@@ -491,6 +491,12 @@ Node& Node::enableTouch(bool enabled)
 Node& Node::swallowTouch(bool swallows)
 {
     extras().swallows = swallows;
+    return *this;
+}
+
+Node& Node::touchMargin(float units)
+{
+    extras().touchMargin = units;
     return *this;
 }
 

@@ -143,7 +143,7 @@ public:
     Rect worldBounds() const { return boundsAt(toWorld()); }
     // The same for a node that stands at `at`.
     Rect boundsAt(const Matrix& at) const;
-    bool containsWorld(Vec2 world) const;
+    bool containsWorld(Vec2 world, float margin = 0) const;
 
     // Draws the node with its descendants below what stands at `above`. The stage does it every frame.
     void render(Canvas& canvas, const Matrix& above = Matrix(), Color shadeAbove = Color());
@@ -188,6 +188,9 @@ public:
     // Whether nodes below the touched one stay untouched; true at first.
     Node& swallowTouch(bool swallows);
 
+    // Touches so far outside the node still count as on it.
+    Node& touchMargin(float units);
+
     // A key that is released goes from the front to the back until somebody answers true.
     void onKey(std::function<bool(const std::string& key)> handler);
 
@@ -224,6 +227,7 @@ private:
         std::function<void(float)> frame;
         std::function<bool(const std::string&)> key;
         std::vector<std::shared_ptr<TouchHandler>> touch, touchFirst;
+        float touchMargin = 0;
         bool swallows = true;
     };
 

@@ -28,7 +28,7 @@ bool Touches::offer(Node& node, Held& held)
     const Vec2 at = held.finger.at;
     if (!node.visible_ || !node.stage_ || !node.admits(at))
         return false;
-    const bool hit = node.touchEnabled_ && node.extras_ && node.containsWorld(at);
+    const bool hit = node.touchEnabled_ && node.extras_ && node.containsWorld(at, node.extras_->touchMargin);
     bool passedOn = false;
     if (hit && !node.extras_->touchFirst.empty() && !ask(node, node.extras_->touchFirst, held, passedOn))
         return false;

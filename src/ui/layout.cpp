@@ -1,0 +1,217 @@
+#include "ui/layout.h"
+
+#include "core/log.h"
+
+#include <algorithm>
+
+namespace vq
+{
+
+namespace
+{
+
+const std::map<std::string, float, std::less<>> edges = {
+    {"left", 0}, {"bottom", 0}, {"centre", 0.5f}, {"right", 1}, {"top", 1}, {"full", 1}, {"half", 0.5f},
+};
+
+Measure readMeasure(const Value& value)
+{
+    if (value.is_number())
+        return {0, value.get<float>()};
+    require(value.is_string(), "a number or a text like \"left+16\" is needed");
+    const std::string text = value;
+    const std::size_t sign = text.find_first_of("+-");
+    const auto edge = edges.find(text.substr(0, sign));
+    Measure measure;
+    if (edge == edges.end())
+        throw DataError(fmt::format("\"{}\" begins with no edge", text));
+    measure.part = edge->second;
+    if (sign != std::string::npos) {
+        const char* from = text.data() + sign + (text[sign] == '+');
+        const auto [end, fault] = std::from_chars(from, text.data() + text.size(), measure.offset);
+        if (fault != std::errc() || end != text.data() + text.size())
+            throw DataError(fmt::format("\"{}\" ends in no number", text));
+    }
+    return measure;
+}
+
+std::pair<Measure, Measure> readPair(const Value& value)
+{
+    if (!value.is_array() || value.size() != 2)
+        throw DataError("two lengths are needed");
+    return {readMeasure(value[0]), readMeasure(value[1])};
+}
+
+Vec2 readAnchor(const Value& value)
+{
+    if (value.is_array() && value.size() == 2)
+        return {value[0].get<float>(), value[1].get<float>()};
+    Vec2 anchor{0.5f, 0.5f};
+    const std::string text = value.is_string() ? value.get<std::string>() : "";
+    for (std::size_t from = 0; from <= text.size();) {
+        const std::size_t to = std::min(text.find('-', from), text.size());
+        const std::string word = text.substr(from, to - from);
+        if (word == "left" || word == "right")
+            anchor.x = edges.at(word);
+        else if (word == "bottom" || word == "top")
+            anchor.y = edges.at(word);
+        else if (word != "centre")
+            throw DataError(fmt::format("\"{}\" is no anchor", text));
+        from = to + 1;
+    }
+    return anchor;
+}
+
+// Finds the line on which the value at a path like "/children/2/size" begins, for the text of an error. The file is
+// known to be good JSON.
+class LineFinder
+{
+public:
+    explicit LineFinder(std::string_view text) : text_(text) {}
+
+    int find(const std::string& path)
+    {
+        std::size_t from = 1;
+        while (from < path.size()) {
+            const std::size_t to = std::min(path.find('/', from), path.size());
+            enter(path.substr(from, to - from));
+            from = to + 1;
+        }
+        blanks();
+        return 1 + static_cast<int>(std::count(text_.begin(), text_.begin() + static_cast<std::ptrdiff_t>(at_), '\n'));
+    }
+
+private:
+    void blanks() { at_ = std::min(text_.find_first_not_of(" \t\r\n,:", at_), text_.size()); }
+
+    std::string_view string()
+    {
+        const std::size_t start = ++at_;
+        while (text_[at_] != '"')
+            at_ += text_[at_] == '\\' ? 2 : 1;
+        return text_.substr(start, at_++ - start);
+    }
+
+    void skip()
+    {
+        blanks();
+        int depth = 0;
+        do {
+            const char c = text_[at_];
+            if (c == '"') {
+                string();
+                continue;
+            }
+            depth += c == '{' || c == '[' ? 1 : c == '}' || c == ']' ? -1 : 0;
+            ++at_;
+        } while (depth > 0 || (at_ < text_.size() && !std::strchr(",}] \n\r\t", text_[at_])));
+    }
+
+    void enter(const std::string& key)
+    {
+        blanks();
+        const bool list = text_[at_++] == '[';
+        for (int place = 0;; ++place) {
+            blanks();
+            if (at_ >= text_.size() || text_[at_] == '}' || text_[at_] == ']')
+                return;
+            if (list ? std::to_string(place) == key : string() == key)
+                return;
+            skip();
+        }
+    }
+
+    std::string_view text_;
+    std::size_t at_ = 0;
+};
+
+}
+
+Layout::Layout(std::string_view text, std::string file) : text_(text), file_(std::move(file))
+{
+    try {
+        head_ = Value::parse(text_);
+    } catch (const Value::parse_error& error) {
+        const auto line = std::count(text_.begin(), text_.begin() + static_cast<std::ptrdiff_t>(error.byte), '\n') + 1;
+        throw DataError(fmt::format("{}:{}: {}", file_, line, error.what()));
+    }
+    if (!head_.is_object())
+        refuse("", "a layout is a record");
+}
+
+void Layout::refuse(const std::string& path, std::string_view why) const
+{
+    throw DataError(fmt::format("{}:{}: {}", file_, LineFinder(text_).find(path), why));
+}
+
+void Layout::addTo(Node& parent)
+{
+    const Value children = head_.value("children", Value::array());
+    for (std::size_t i = 0; i < children.size(); ++i)
+        add(parent, children[i], "/children/" + std::to_string(i));
+    arrange();
+}
+
+void Layout::add(Node& parent, const Value& part, const std::string& path)
+{
+    static const auto common = layout::fieldNames<PartOptions>();
+    if (!part.is_object())
+        refuse(path, "a part is a record");
+    std::string kindName;
+    for (const auto& [key, value] : part.items())
+        if (widgetKinds().contains(key) && !common.contains(key))
+            kindName = key;
+    if (kindName.empty())
+        refuse(path, "this part names no kind of widget");
+    const WidgetKind& kind = widgetKinds().at(kindName);
+
+    // Options of the widget and of the part stand side by side; a misspelt one belongs to neither.
+    Value own = Value::object();
+    for (const auto& [key, value] : part.items()) {
+        if (kind.fields.contains(key))
+            own[key] = value;
+        else if (key != kindName && !common.contains(key))
+            refuse(path + "/" + key, fmt::format("a {} has no {}", kindName, key));
+    }
+    try {
+        const auto options = readRecord<PartOptions>(part);
+        std::unique_ptr<Node> made = kind.make(own);
+        Placed placed;
+        if (!options.at.is_null())
+            std::tie(placed.x, placed.y) = readPair(options.at);
+        if (!options.size.is_null()) {
+            std::tie(placed.width, placed.height) = readPair(options.size);
+            placed.sized = true;
+        }
+        if (!options.anchor.is_null())
+            made->anchor(readAnchor(options.anchor));
+        made->name(part.at(kindName)).visible(options.visible).rotation(options.rotation).opacity(options.opacity);
+        if (options.scale != 1)
+            made->setScale(options.scale);
+        Node& node = parent.addChild(std::move(made), options.z);
+        placed.node = node;
+        placed_.push_back(std::move(placed));
+        for (std::size_t i = 0; i < options.children.size(); ++i)
+            add(node, options.children[i], path + "/children/" + std::to_string(i));
+    } catch (const DataError& error) {
+        if (std::string_view(error.what()).starts_with(file_ + ":"))
+            throw;
+        refuse(path, error.what());
+    } catch (const std::exception& error) {
+        refuse(path, error.what());
+    }
+}
+
+void Layout::arrange()
+{
+    for (const Placed& placed : placed_) {
+        if (!placed.node || !placed.node->parent())
+            continue;
+        const Size& room = placed.node->parent()->size();
+        if (placed.sized)
+            placed.node->size(placed.width.in(room.width), placed.height.in(room.height));
+        placed.node->pos(placed.x.in(room.width), placed.y.in(room.height));
+    }
+}
+
+}

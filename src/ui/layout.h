@@ -1,0 +1,117 @@
+#pragma once
+
+#include "core/record.h"
+#include "scene/node.h"
+
+#include <map>
+#include <set>
+
+// Screens as data. A layout file lists parts; each names its kind and itself, and says where it stands:
+//
+//     { "frame": "MID", "title": "word_mail",
+//       "children": [
+//         { "list": "mails", "anchor": "top-left", "at": ["left+16", "top-16"], "size": [440, 360] },
+//         { "button": "take", "at": ["right-110", "bottom+36"], "style": "green", "text": "word_receive" } ] }
+//
+// `at` is the place of the part's anchor (its centre, unless told), measured from an edge or the centre of its parent.
+// A size may follow the parent too: ["full-32", 40]. What else a part may say are the fields of its widget's Options.
+
+namespace vq
+{
+
+// A length that may depend on the parent: 40, "left+16", "centre", "top-16", "full-32".
+struct Measure {
+    float part = 0;   // of the parent's length
+    float offset = 0; // added to it
+
+    float in(float parentLength) const { return part * parentLength + offset; }
+};
+
+// What every part may say, whatever its kind.
+struct PartOptions {
+    Value at;
+    Value size;
+    Value anchor;
+    float scale = 1;
+    float rotation = 0;
+    float opacity = 255;
+    int z = 0;
+    bool visible = true;
+    std::vector<Value> children;
+
+    static void fields(auto& f)
+    {
+        f("at", &PartOptions::at);
+        f("size", &PartOptions::size);
+        f("anchor", &PartOptions::anchor);
+        f("scale", &PartOptions::scale);
+        f("rotation", &PartOptions::rotation);
+        f("opacity", &PartOptions::opacity);
+        f("z", &PartOptions::z);
+        f("visible", &PartOptions::visible);
+        f("children", &PartOptions::children);
+    }
+};
+
+// How a kind of widget is made from its part of a layout.
+struct WidgetKind {
+    std::function<std::unique_ptr<Node>(const Value& options)> make;
+    std::set<std::string, std::less<>> fields; // what the options know
+};
+
+namespace layout
+{
+template <record::Record Options>
+std::set<std::string, std::less<>> fieldNames()
+{
+    std::set<std::string, std::less<>> names;
+    auto field = [&](const char* name, auto...) { names.emplace(name); };
+    Options::fields(field);
+    return names;
+}
+}
+
+// A widget class has a record `Options` and is made from one.
+template <class Widget>
+WidgetKind widgetKind()
+{
+    using Options = typename Widget::Options;
+    return {[](const Value& options) { return std::make_unique<Widget>(readRecord<Options>(options)); },
+            layout::fieldNames<Options>()};
+}
+
+// All kinds by the name that layouts use: one row for each in widget_kinds.cpp.
+const std::map<std::string, WidgetKind, std::less<>>& widgetKinds();
+
+// The parts of one layout, which follow when the room they stand in changes.
+class Layout
+{
+public:
+    // Reads the text of a layout file. A wrong one throws DataError with the file, the line and the reason.
+    Layout(std::string_view text, std::string file);
+
+    // What the file says beside its parts: the frame, the title.
+    const Value& head() const { return head_; }
+
+    // Makes the parts and puts them into a node.
+    void addTo(Node& parent);
+    // Puts every part back into its place, after a size has changed.
+    void arrange();
+
+private:
+    struct Placed {
+        Weak<Node> node;
+        Measure x, y, width, height;
+        bool sized = false;
+    };
+
+    void add(Node& parent, const Value& part, const std::string& path);
+    [[noreturn]] void refuse(const std::string& path, std::string_view why) const;
+
+    std::string text_;
+    std::string file_;
+    Value head_;
+    std::vector<Placed> placed_;
+};
+
+}

@@ -1,0 +1,81 @@
+#include "ui/look.h"
+
+#include "game/device.h"
+
+#include <optional>
+
+namespace vq
+{
+
+namespace
+{
+
+struct ColorRow {
+    static constexpr auto table = "color";
+    std::string rgb;
+    static void fields(auto& f) { f("rgb", &ColorRow::rgb, needed); }
+};
+struct QualityRow {
+    static constexpr auto table = "quality";
+    std::string color;
+    static void fields(auto& f) { f("color", &QualityRow::color, needed); }
+};
+struct FontSizeRow {
+    static constexpr auto table = "font_size";
+    float size = 20;
+    static void fields(auto& f) { f("size", &FontSizeRow::size, needed); }
+};
+
+std::optional<Color> parse(std::string_view text)
+{
+    if (const auto hash = text.find('#'); hash != std::string_view::npos) {
+        const std::string_view digits = text.substr(std::max(text.size(), std::size_t(6)) - 6);
+        std::uint32_t value = 0;
+        const auto [end, fault] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
+        if (digits.size() != 6 || fault != std::errc() || end != digits.data() + digits.size())
+            return std::nullopt;
+        return rgb(value);
+    }
+    constexpr std::string_view prefix = "QEColor.";
+    if (text.starts_with(prefix))
+        text.remove_prefix(prefix.size());
+    const ColorRow* row = Device::current().tables.get<ColorRow>().find(text);
+    return row ? parse(row->rgb) : std::nullopt;
+}
+
+}
+
+Color colorOf(std::string_view name)
+{
+    const auto color = parse(name);
+    if (!color)
+        printError("there is no colour {}", name);
+    return color.value_or(Color());
+}
+
+bool isColor(std::string_view name)
+{
+    return parse(name).has_value();
+}
+
+Color getColorByQuality(int quality)
+{
+    const QualityRow* row = Device::current().tables.get<QualityRow>().find(std::to_string(quality));
+    return row ? colorOf(row->color) : Color();
+}
+
+std::string convertColor2(Color color)
+{
+    return fmt::format("#{:02X}{:02X}{:02X}", color.r, color.g, color.b);
+}
+
+float fontSizeOf(std::string_view name)
+{
+    if (const FontSizeRow* row = Device::current().tables.get<FontSizeRow>().find(name))
+        return row->size;
+    float size = 0;
+    std::from_chars(name.data(), name.data() + name.size(), size);
+    return size > 0 ? size : 20;
+}
+
+}

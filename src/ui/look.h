@@ -1,0 +1,24 @@
+#pragma once
+
+#include "scene/geometry.h"
+
+#include <string_view>
+
+// The game's colours and type sizes by name. They are data: tables/color.json and tables/font_size.json.
+
+namespace vq
+{
+
+// "orange", "QEColor.orange" or "#f66b06". An unknown name is white and gives a line in the log.
+Color colorOf(std::string_view name);
+// Whether a text names a colour, for markup that may say anything.
+bool isColor(std::string_view name);
+// The colour of an item, hero or piece of equipment of quality 1 to 6.
+Color getColorByQuality(int quality);
+// "#F66B06", as markup writes it.
+std::string convertColor2(Color color);
+
+// "qe_22" or a number written as text.
+float fontSizeOf(std::string_view name);
+
+}

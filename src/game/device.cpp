@@ -41,6 +41,13 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
 Device::~Device()
 {
     life_.end();
+    currentDevice = nullptr;
+}
+
+Device& Device::current()
+{
+    require(currentDevice != nullptr, "there is no device");
+    return *currentDevice;
 }
 
 void Device::update(double seconds)

@@ -1,0 +1,17 @@
+#include "app/features.h"
+
+#include "login/view/login.h"
+#include "ui/screen_prompts.h"
+
+namespace vq
+{
+
+Features allFeatures()
+{
+    Features features;
+    features.prompts = makeScreenPrompts;
+    registerLogin(features);
+    return features;
+}
+
+}

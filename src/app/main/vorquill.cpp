@@ -1,0 +1,58 @@
+#include "app/features.h"
+#include "app/tour.h"
+
+#include <SDL.h>
+
+#include <cstring>
+#include <thread>
+
+// vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH] [--tour DIR [NAME]]
+int main(int count, char** words)
+{
+    using namespace vq;
+    Device::Options options;
+    options.window.emplace();
+    std::string tour, only;
+    for (int i = 1; i < count; ++i) {
+        const std::string name = words[i];
+        auto value = [&] { return std::string(i + 1 < count ? words[++i] : ""); };
+        if (name == "--pack") {
+            options.packs.emplace_back(value());
+        } else if (name == "--folder") {
+            options.folder = value();
+        } else if (name == "--server") {
+            options.server = value();
+        } else if (name == "--size") {
+            std::sscanf(value().c_str(), "%dx%d", &options.window->width, &options.window->height);
+        } else if (name == "--tour") {
+            tour = value();
+            options.window->hidden = true;
+            if (i + 1 < count)
+                only = value();
+        } else {
+            fmt::print(stderr, "usage: vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH] "
+                               "[--tour DIR [NAME]]\n");
+            return 2;
+        }
+    }
+    if (options.folder.empty()) {
+        char* own = SDL_GetPrefPath("Vorquill", "Vorquill");
+        options.folder = own ? own : "vorquill-data";
+        SDL_free(own);
+    }
+
+    const Features features = allFeatures();
+    Device device(options, features);
+    if (!tour.empty())
+        return takeTour(device, tour, only);
+
+    Player player(device);
+    auto last = std::chrono::steady_clock::now();
+    double passed = 0;
+    while (player.frame(passed)) {
+        const auto now = std::chrono::steady_clock::now();
+        passed = std::chrono::duration<double>(now - last).count();
+        last = now;
+    }
+    return 0;
+}

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <fnmatch.h>
 
 namespace vq::art
 {
@@ -13,6 +14,15 @@ using nlohmann::json;
 Puppets::Puppets(const std::filesystem::path& folder)
     : costumes_(readRecipe(folder / "costumes.json")), moves_(readRecipe(folder / "moves.json"))
 {
+}
+
+std::vector<std::string> Puppets::costumes(const std::string& pattern) const
+{
+    std::vector<std::string> names;
+    for (auto& [name, parts] : costumes_.items())
+        if (fnmatch(pattern.c_str(), name.c_str(), 0) == 0)
+            names.push_back(name);
+    return names;
 }
 
 Parameters Puppets::costume(const std::string& name) const

@@ -4,6 +4,7 @@
 #include <map>
 #include <nlohmann/json.hpp>
 #include <string>
+#include <vector>
 
 namespace vq::art
 {
@@ -25,6 +26,9 @@ class Puppets
 public:
     // Reads costumes.json and moves.json.
     explicit Puppets(const std::filesystem::path& folder);
+
+    // The names of the costumes that match a pattern such as "H*".
+    std::vector<std::string> costumes(const std::string& pattern) const;
 
     // Every part of a costume, at rest.
     Parameters costume(const std::string& name) const;

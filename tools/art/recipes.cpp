@@ -33,10 +33,12 @@ std::vector<std::string> words(const std::string& line)
 //   "colour": ["green", "red"]           {colour} is green, then red
 //   "id icon": {"G": "coin", ...}        {id} is G and {icon} is coin
 //   "state": {"_pressed": {"dy": 2}}     {state} is _pressed and {dy} is 2
-std::vector<Parameters> members(const json& each, const Parameters& common)
+//   "wears": "H*"                        {wears} is each costume with such a name
+std::vector<Parameters> members(const json& each, const Parameters& common, const Puppets& puppets)
 {
     std::vector<Parameters> result{common};
-    for (auto& [key, values] : each.items()) {
+    for (auto& [key, given] : each.items()) {
+        const json values = given.is_string() ? json(puppets.costumes(given)) : given;
         std::vector<std::string> names = words(key);
         std::vector<Parameters> longer;
         for (const Parameters& member : result)
@@ -81,7 +83,7 @@ public:
         for (auto& [key, value] : family.items())
             if (!words.contains(key))
                 common[key] = text(value);
-        for (Parameters& member : members(family.value("each", json::object()), common)) {
+        for (Parameters& member : members(family.value("each", json::object()), common, puppets_)) {
             for (auto& [key, value] : member)
                 value = drawings_.fill(value, member); // a parameter may speak of another
             if (member.contains("wears"))
@@ -99,7 +101,7 @@ public:
                 addAnimation(family, atlas, member, animation,
                              [&](int frame, Parameters& told) { addTime(frame, animation.frames, hold, told); });
             } else {
-                recipes_.add(picture(family, atlas, member, ""));
+                recipes_.add(picture(family, atlas, member));
             }
         }
     }
@@ -109,19 +111,26 @@ private:
     void addAnimation(const json& family, const std::string& atlas, const Parameters& member, Animation animation,
                       const AddFrame& addFrame)
     {
-        for (int frame = 0; frame < animation.frames; ++frame) {
+        const std::string name = drawings_.fill(text(family.at("name")), member);
+        Parameters before;
+        Picture frame;
+        for (int i = 0; i < animation.frames; ++i) {
             Parameters told = member;
-            addFrame(frame, told);
-            recipes_.add(picture(family, atlas, told, fmt::format("_{}", frame + 1)));
+            addFrame(i, told);
+            if (told != before) // not while a pose is held
+                frame = picture(family, atlas, told);
+            frame.name = fmt::format("{}_{}", name, i + 1);
+            recipes_.add(frame);
+            before = std::move(told);
         }
-        recipes_.add(drawings_.fill(text(family.at("name")), member), animation);
+        recipes_.add(name, animation);
     }
 
-    Picture picture(const json& family, const std::string& atlas, const Parameters& told, const std::string& suffix)
+    Picture picture(const json& family, const std::string& atlas, const Parameters& told)
     {
         auto number = [&](const json& value) { return std::stod(drawings_.fill(text(value), told)); };
         Picture result;
-        result.name = drawings_.fill(text(family.at("name")), told) + suffix;
+        result.name = drawings_.fill(text(family.at("name")), told);
         result.atlas = drawings_.fill(family.value("atlas", atlas), told);
         result.size = {number(family.at("size").at(0)), number(family.at("size").at(1))};
         if (family.contains("slice"))

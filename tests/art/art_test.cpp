@@ -28,8 +28,7 @@ struct Art : testing::Test {
         draw(
             "square",
             R"(<svg viewBox="0 0 {w} {h}"><rect id="r" width="{w - 2 * 1}" height="{h}" fill="{colour.base}"/><use href="#r"/></svg>)");
-        draw("figure",
-             R"svg(<svg viewBox="0 0 10 10"><g transform="rotate({arm})">{hat|bare} {boots}</g></svg>)svg");
+        draw("figure", R"svg(<svg viewBox="0 0 10 10"><g transform="rotate({arm})">{hat|bare} {boots}</g></svg>)svg");
     }
 
     void draw(const std::string& name, std::string_view svg) { folder.write("drawings/" + name + ".svg", svg); }
@@ -108,6 +107,8 @@ TEST_F(Art, aFamilyHasEveryMemberOnce)
                              { "name": "a", "draw": "square", "size": [1, 1], "colour": "blue" }])");
                 }),
                 HasSubstr("two pictures are named a"));
+    EXPECT_THAT(faultOf([&] { read(R"([{ "name": "a", "draw": "square", "size": [-1, "w"], "colour": "red" }])"); }),
+                HasSubstr("ui: \"a\": the size -1 can't be"));
 }
 
 TEST_F(Art, aPuppetMovesSoftlyFromItsRestingPose)
@@ -163,6 +164,8 @@ TEST_F(Art, anAtlasHoldsItsPicturesApartAndIsLaidOnlyWhenTheyChange)
     auto written = std::filesystem::last_write_time(folder / "out/atlas/ui.png");
     EXPECT_EQ(layAtlas("ui", all, folder / "cache", folder / "out"), part);
     EXPECT_EQ(std::filesystem::last_write_time(folder / "out/atlas/ui.png"), written);
+    layAtlas("ui", {all[0]}, folder / "cache", folder / "another pack");
+    EXPECT_EQ(layAtlas("ui", all, folder / "cache", folder / "out"), part);
     std::filesystem::remove(folder / "out/atlas/ui.png");
     layAtlas("ui", all, folder / "cache", folder / "out");
     EXPECT_TRUE(std::filesystem::exists(folder / "out/atlas/ui.png"));

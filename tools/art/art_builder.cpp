@@ -1,10 +1,9 @@
 // Builds the pictures of the game from their recipes, and makes contact sheets of them.
 #include "atlas.h"
-
 #include "builder.h"
-#include "core/files.h"
-
 #include "sheet.h"
+
+#include "core/files.h"
 
 #include <fmt/format.h>
 

@@ -4,10 +4,8 @@
 #include "core/files.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <fmt/format.h>
-#include <numeric>
 #include <optional>
 
 namespace vq::art
@@ -138,11 +136,11 @@ json layPages(const std::string& name, std::vector<Placed*> left, const std::fil
 json layAtlas(const std::string& name, const std::vector<const Picture*>& pictures, const std::filesystem::path& cache,
               const std::filesystem::path& out)
 {
-    // What the atlas is made of. While it stays the same, so does the atlas.
+    // What the atlas is made of. While it stays the same, so does the atlas. Each pack has a record of its own.
     json made = json::array();
     for (const Picture* picture : pictures)
         made.push_back({picture->name, picture->digest, picture->slice.value_or(std::array<double, 4>{})});
-    std::filesystem::path record = cache / "atlases" / (name + ".json");
+    std::filesystem::path record = cache / "atlases" / digest(std::filesystem::absolute(out / name).string());
     if (std::filesystem::exists(record)) {
         json last = json::parse(readFile(record), nullptr, false);
         auto isThere = [&](const json& atlas) { return std::filesystem::exists(out / atlas["file"]); };

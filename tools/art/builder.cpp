@@ -21,7 +21,8 @@ Value readRecipe(const std::filesystem::path& file)
 
 void keepFile(const std::filesystem::path& file, std::string_view text)
 {
-    std::filesystem::create_directories(file.parent_path());
+    if (file.has_parent_path())
+        std::filesystem::create_directories(file.parent_path());
     replaceFile(file, text);
 }
 

@@ -7,6 +7,7 @@
 #include <fmt/format.h>
 #include <librsvg/rsvg.h>
 #include <set>
+#include <unistd.h>
 
 namespace vq::art
 {
@@ -53,11 +54,11 @@ Surface readPng(const std::filesystem::path& path)
     return surface;
 }
 
-// Written under another name first, so that a build that was stopped leaves no half picture.
+// Written under another name first, so that a build that was stopped leaves no half picture, and two don't meet.
 void writePng(cairo_surface_t* surface, const std::filesystem::path& path)
 {
     std::filesystem::create_directories(path.parent_path());
-    std::filesystem::path unfinished = path.string() + ".part";
+    std::filesystem::path unfinished = fmt::format("{}.{}", path.string(), getpid());
     if (cairo_surface_write_to_png(surface, unfinished.c_str()) != CAIRO_STATUS_SUCCESS)
         throw Error(fmt::format("can't write {}", path.string()));
     std::filesystem::rename(unfinished, path);

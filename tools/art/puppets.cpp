@@ -53,7 +53,7 @@ Animation Puppets::animation(const std::string& stance, const std::string& move)
 void Puppets::pose(const std::string& stance, const std::string& move, int frame, Parameters& figure) const
 {
     const json& found = find(stance, move);
-    int frames = found.at("frames"), hold = found.value("hold", 2);
+    int frames = found.at("frames"), hold = std::max(1, found.value("hold", 2));
     double now = frame / hold * hold;
 
     std::map<double, json> keys;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <fmt/format.h>
 #include <numbers>
 #include <set>
@@ -66,59 +67,63 @@ void addTime(int frame, int frames, int hold, Parameters& parameters)
     parameters["cos"] = fmt::format("{:.4f}", std::cos(t * 2 * std::numbers::pi));
 }
 
-// Families become pictures: one drawing, told something else for each member, frame and move.
-class FamilyReader
+// A family becomes pictures: one drawing, told something else for each member, move and frame.
+class Family
 {
 public:
-    FamilyReader(Drawings& drawings, Recipes& recipes)
-        : drawings_(drawings), puppets_(drawings.puppets()), recipes_(recipes)
+    Family(const json& recipe, const std::string& atlas, Drawings& drawings, Recipes& recipes)
+        : recipe_(recipe), atlas_(recipe.value("atlas", atlas)), drawings_(drawings), recipes_(recipes)
     {
     }
 
-    void read(const json& family, const std::string& atlas)
+    void read()
     {
-        static const std::set<std::string, std::less<>> words = {"each",   "name", "draw", "size",  "slice",
-                                                                 "frames", "hold", "loop", "moves", "atlas"};
+        static const std::set<std::string, std::less<>> ownFields = {"each",   "name", "draw", "size",  "slice",
+                                                                     "frames", "hold", "loop", "moves", "atlas"};
         Parameters common;
-        for (auto& [key, value] : family.items())
-            if (!words.contains(key))
+        for (auto& [key, value] : recipe_.items())
+            if (!ownFields.contains(key))
                 common[key] = text(value);
-        for (Parameters& member : members(family.value("each", json::object()), common, puppets_)) {
+        for (Parameters& member : members(recipe_.value("each", json::object()), common, drawings_.puppets())) {
             for (auto& [key, value] : member)
                 value = drawings_.fill(value, member); // a parameter may speak of another
             if (member.contains("wears"))
-                member.merge(puppets_.costume(member["wears"])); // but for what the family decides itself
-            Animation animation{family.value("frames", 0), family.value("loop", false)};
-            if (family.contains("moves")) {
-                for (const std::string move : family["moves"]) {
-                    member["move"] = move;
-                    const std::string& stance = member.at("stance");
-                    addAnimation(family, atlas, member, puppets_.animation(stance, move),
-                                 [&](int frame, Parameters& told) { puppets_.pose(stance, move, frame, told); });
-                }
-            } else if (animation.frames > 0) {
-                int hold = family.value("hold", 1);
-                addAnimation(family, atlas, member, animation,
-                             [&](int frame, Parameters& told) { addTime(frame, animation.frames, hold, told); });
-            } else {
-                recipes_.add(picture(family, atlas, member));
-            }
+                member.merge(drawings_.puppets().costume(member["wears"])); // but for what the family decides itself
+            add(member);
         }
     }
 
 private:
-    template <class AddFrame>
-    void addAnimation(const json& family, const std::string& atlas, const Parameters& member, Animation animation,
-                      const AddFrame& addFrame)
+    void add(Parameters& member)
     {
-        const std::string name = drawings_.fill(text(family.at("name")), member);
+        if (recipe_.contains("moves")) {
+            const Puppets& puppets = drawings_.puppets();
+            const std::string stance = member.at("stance");
+            for (const std::string move : recipe_["moves"]) {
+                member["move"] = move;
+                addAnimation(member, puppets.animation(stance, move),
+                             [&](int frame, Parameters& told) { puppets.pose(stance, move, frame, told); });
+            }
+        } else if (int frames = recipe_.value("frames", 0); frames > 0) {
+            int hold = std::max(1, recipe_.value("hold", 1));
+            addAnimation(member, {frames, recipe_.value("loop", false)},
+                         [&](int frame, Parameters& told) { addTime(frame, frames, hold, told); });
+        } else {
+            recipes_.add(picture(member));
+        }
+    }
+
+    template <class AddFrame>
+    void addAnimation(const Parameters& member, Animation animation, const AddFrame& addFrame)
+    {
+        const std::string name = field("name", member);
         Parameters before;
         Picture frame;
         for (int i = 0; i < animation.frames; ++i) {
             Parameters told = member;
             addFrame(i, told);
             if (told != before) // not while a pose is held
-                frame = picture(family, atlas, told);
+                frame = picture(told);
             frame.name = fmt::format("{}_{}", name, i + 1);
             recipes_.add(frame);
             before = std::move(told);
@@ -126,21 +131,36 @@ private:
         recipes_.add(name, animation);
     }
 
-    Picture picture(const json& family, const std::string& atlas, const Parameters& told)
+    Picture picture(const Parameters& told) const
     {
-        auto number = [&](const json& value) { return std::stod(drawings_.fill(text(value), told)); };
         Picture result;
-        result.name = drawings_.fill(text(family.at("name")), told);
-        result.atlas = drawings_.fill(family.value("atlas", atlas), told);
-        result.size = {number(family.at("size").at(0)), number(family.at("size").at(1))};
-        if (family.contains("slice"))
-            result.slice = family["slice"].get<std::array<double, 4>>();
-        result.svg = drawings_.document(drawings_.fill(text(family.at("draw")), told), told, result.size);
+        result.name = field("name", told);
+        result.atlas = drawings_.fill(atlas_, told);
+        result.size = {length(0, told), length(1, told)};
+        if (recipe_.contains("slice"))
+            result.slice = recipe_["slice"].get<std::array<double, 4>>();
+        result.svg = drawings_.document(field("draw", told), told, result.size);
         return result;
     }
 
+    std::string field(const char* name, const Parameters& told) const
+    {
+        return drawings_.fill(recipe_.at(name).get<std::string>(), told);
+    }
+
+    double length(size_t side, const Parameters& told) const
+    {
+        const std::string given = drawings_.fill(text(recipe_.at("size").at(side)), told);
+        char* end = nullptr;
+        double result = std::strtod(given.c_str(), &end);
+        if (*end || !(result > 0 && result < 10000))
+            throw Error(fmt::format("the size {} can't be", given));
+        return result;
+    }
+
+    const json& recipe_;
+    std::string atlas_;
     Drawings& drawings_;
-    const Puppets& puppets_;
     Recipes& recipes_;
 };
 
@@ -171,15 +191,13 @@ Recipes readRecipes(const std::filesystem::path& folder, Drawings& drawings)
     std::sort(files.begin(), files.end());
 
     Recipes recipes;
-    FamilyReader reader(drawings, recipes);
     for (const std::filesystem::path& file : files) {
         std::string where = file.stem();
         try {
-            json recipe = readRecipe(file);
-            for (const json& family : recipe) {
-                where =
-                    fmt::format("{}: {}", file.stem().string(), text(family.value("name", json("a nameless family"))));
-                reader.read(family, file.stem());
+            const json families = readRecipe(file);
+            for (const json& family : families) {
+                where = fmt::format("{}: {}", file.stem().string(), family.at("name").dump());
+                Family(family, file.stem(), drawings, recipes).read();
             }
         } catch (const std::exception& e) {
             throw Error(fmt::format("{}: {}", where, e.what()));

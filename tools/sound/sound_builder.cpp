@@ -21,6 +21,7 @@ struct Sound {
     json recipe;
 };
 
+// Runs sox with these words. Its files have short names in the current folder, so no word has a blank.
 void sox(const std::string& arguments)
 {
     std::istringstream stream("sox -V1 " + arguments);
@@ -37,30 +38,30 @@ void sox(const std::string& arguments)
 }
 
 // A sound is a mix of layers. Each is played from a score or made by sox.
-void make(const Sound& sound, const fs::path& soundFont, const fs::path& target)
+void make(const Sound& sound, const fs::path& soundFont, const std::string& target)
 {
     std::string raw = fmt::format("-t raw -r {} -e signed -b 16 -c 2", sampleRate);
     bool loop = sound.recipe.value("loop", false);
     json layers = sound.recipe.contains("layers") ? sound.recipe["layers"] : json{sound.recipe};
     std::string mixed;
-    std::vector<fs::path> parts;
+    std::vector<std::string> parts;
     for (const json& layer : layers) {
-        parts.push_back(fmt::format("{}.{}.raw", target.string(), parts.size()));
+        parts.push_back(fmt::format("{}.{}.raw", target, parts.size()));
         if (layer.contains("sox")) {
-            sox(fmt::format("-n {} {} {}", raw, parts.back().string(), layer["sox"].get<std::string>()));
+            sox(fmt::format("-n {} {} {}", raw, parts.back(), layer["sox"].get<std::string>()));
         } else {
             std::vector<int16_t> samples = play(readScore(layer), soundFont, loop);
             keepFile(parts.back(), {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(int16_t)});
         }
-        mixed += fmt::format(" {} {}", raw, parts.back().string());
+        mixed += fmt::format(" {} {}", raw, parts.back());
     }
     // An effect ends where nothing is left to hear.
     std::string trim = loop ? "" : "reverse silence 1 0 -55d reverse";
-    fs::path unfinished = target.string() + ".part.ogg";
-    sox(fmt::format("{} {} -C 3 {} {} {} gain -n {}", parts.size() > 1 ? "-m" : "", mixed, unfinished.string(),
+    std::string unfinished = "part-" + target;
+    sox(fmt::format("{} {} -C 3 {} {} {} gain -n {}", parts.size() > 1 ? "-m" : "", mixed, unfinished,
                     sound.recipe.value("after", ""), trim, sound.recipe.value("level", -3)));
     fs::rename(unfinished, target);
-    for (const fs::path& part : parts)
+    for (const std::string& part : parts)
         fs::remove(part);
 }
 
@@ -83,13 +84,14 @@ void build(const fs::path& recipes, const fs::path& pack, const fs::path& cache,
     std::vector<Sound> sounds = readSounds(recipes);
     std::atomic<int> made = 0;
     fs::create_directories(cache);
+    fs::current_path(cache);
     fs::remove_all(pack / "music");
     fs::remove_all(pack / "sound");
     fs::create_directories(pack / "music");
     fs::create_directories(pack / "sound");
     inParallel(sounds.size(), [&](size_t i) {
         try {
-            fs::path kept = cache / (digest(sounds[i].recipe.dump()) + ".ogg");
+            std::string kept = digest(sounds[i].recipe.dump()) + ".ogg";
             if (!fs::exists(kept)) {
                 make(sounds[i], soundFont, kept);
                 ++made;
@@ -111,7 +113,7 @@ int main(int count, char** arguments)
         return 2;
     }
     try {
-        build(arguments[1], arguments[2], arguments[3], arguments[4]);
+        build(arguments[1], fs::absolute(arguments[2]), arguments[3], fs::absolute(arguments[4]));
     } catch (const std::exception& e) {
         fmt::print(stderr, "sound-builder: {}\n", e.what());
         return 1;

@@ -2,6 +2,7 @@
 
 #include "core/errors.h"
 #include "core/log.h"
+#include "scene/plain_text.h"
 
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
@@ -39,7 +40,7 @@ constexpr std::array<FaceRow, 3> faces{{
 constexpr float ownScale = 1.08f; // they are small for their size; this makes them as large as the others
 
 // Asked in this order for what a face lacks, before any other font of the device.
-constexpr const char* fallbacks[] = {"Noto Sans", "Noto Sans Thai", "Noto Naskh Arabic", "Noto Sans Hebrew",
+constexpr const char* fallbacks[] = {"Noto Sans", "Noto Sans Thai", "Noto Sans Arabic", "Noto Sans Hebrew",
                                      "Noto Sans CJK SC"};
 constexpr const char* emojiFamily = "Noto Color Emoji";
 constexpr UChar32 asEmoji = 0xfe0f; // follows a sign that is wanted in colour
@@ -81,22 +82,6 @@ const char* textOf(FcPattern* pattern, const char* key)
 {
     FcChar8* text = nullptr;
     return FcPatternGetString(pattern, key, 0, &text) == FcResultMatch ? reinterpret_cast<const char*>(text) : "";
-}
-
-// Whether a character can put a text out of the order in which it is written.
-bool turnsText(UChar32 character)
-{
-    switch (u_charDirection(character)) {
-    case U_RIGHT_TO_LEFT:
-    case U_RIGHT_TO_LEFT_ARABIC:
-    case U_ARABIC_NUMBER:
-    case U_RIGHT_TO_LEFT_EMBEDDING:
-    case U_RIGHT_TO_LEFT_OVERRIDE:
-    case U_RIGHT_TO_LEFT_ISOLATE:
-        return true;
-    default:
-        return false;
-    }
 }
 
 }
@@ -300,7 +285,7 @@ void Fonts::shape(std::string_view text, std::size_t begin, std::size_t end, con
             p.about.back().font = p.emojis();
         if (about.script > USCRIPT_INHERITED)
             leftward += uscript_isRightToLeft(about.script) ? 1 : -1;
-        turned = turned || (character > 0x590 && turnsText(character));
+        turned = turned || (character > 0x590 && turnsText(static_cast<char32_t>(character)));
         if (U16_LENGTH(character) == 2) {
             p.units.push_back(U16_LEAD(character));
             p.about.push_back(about);

@@ -1,6 +1,6 @@
 #include "scene/label.h"
 
-#include "scene/text_breaks.h"
+#include "scene/plain_text.h"
 
 namespace vq
 {

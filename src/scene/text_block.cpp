@@ -1,7 +1,7 @@
 #include "scene/text_block.h"
 
 #include "scene/canvas.h"
-#include "scene/text_breaks.h"
+#include "scene/plain_text.h"
 
 #include <numeric>
 #include <utility>
@@ -374,9 +374,7 @@ void TextBlock::buildFilling(Canvas& canvas)
         return std::max(1, static_cast<int>(std::lround(length * builtScale_)));
     };
     filled_ = std::make_unique<Texture>(pixels(filledPlace_.width), pixels(filledPlace_.height), nullptr);
-    const Filter* const filter = canvas.filter();
     canvas.pushTarget(*filled_, {filledPlace_.width, filledPlace_.height});
-    canvas.setFilter(nullptr);
     const Matrix at{1, 0, 0, 1, -filledPlace_.x, -filledPlace_.y};
     mixTints(Color());
     drawMarks(canvas, at, letters_, marks_.size());
@@ -385,7 +383,6 @@ void TextBlock::buildFilling(Canvas& canvas)
         canvas.quad(*filling_.texture, at, {filledPlace_.x, line.bottom, filledPlace_.width, line.height},
                     filling_.area, Color());
     canvas.popTarget();
-    canvas.setFilter(filter);
 }
 
 void TextBlock::mixTints(Color shade)

@@ -1,9 +1,13 @@
 #include "core/log.h"
+#include "scene/digits.h"
 #include "scene/label.h"
+#include "scene/plain_text.h"
+#include "scene/rich_text.h"
 #include "scene/sprite.h"
 #include "scene/window.h"
+#include "temp_folder.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace vq
 {
@@ -16,6 +20,250 @@ Picture plain(std::vector<std::uint8_t> rgba, int height = 1)
     return {std::make_shared<Texture>(1, height, rgba.data()), {}, {1, 1}, {0, 0, 1, 1}, {}};
 }
 
+std::optional<Color> colorOf(std::string_view name)
+{
+    if (name == "gold" || name == "QEColor.gold")
+        return rgb(0xffe400);
+    if (name.starts_with('#'))
+        return rgb(static_cast<std::uint32_t>(std::stoul(std::string(name.substr(1)), nullptr, 16)));
+    return {};
+}
+
+constexpr float lineOf16 = lineHeight * 16;
+
+}
+
+class TextTest : public testing::Test
+{
+protected:
+    Log log{{.quiet = true}};
+    Fonts fonts;
+};
+
+TEST_F(TextTest, wrapsEveryLanguageInsideItsWidth)
+{
+    struct Case {
+        const char* text;
+        float width;
+        int lines;
+    };
+    const Case cases[] = {
+        {"", 100, 1},
+        {"One line", 0, 1},
+        {"One line", 200, 1},
+        {"One\n\nthree", 200, 3},
+        {"The king counts his sheep before he goes to bed", 120, 4},
+        {"Donaudampfschifffahrtsgesellschaft", 120, 3},
+        {"กษัตริย์ผู้กล้าหาญปกป้องอาณาจักรจากมังกร", 120, 3},
+        {"勇敢的国王保护王国免受巨龙侵袭", 80, 3},
+        {"wwww", 1, 4},
+    };
+    for (const Case& each : cases) {
+        Label label(each.text, 16);
+        label.wrap(each.width);
+        EXPECT_FLOAT_EQ(label.size().height, static_cast<float>(each.lines) * lineOf16) << each.text;
+        if (each.width > 1) {
+            EXPECT_LE(label.textSize().width, each.width + 0.1f) << each.text;
+            EXPECT_EQ(label.size().width, each.width) << each.text;
+        }
+    }
+    Label chinese("国王保护王国，", 16);
+    chinese.wrap(chinese.size().width - 1);
+    EXPECT_GT(chinese.caret(std::string("国王保护王国").size()).x, 0) << "no line begins with a comma";
+}
+
+TEST_F(TextTest, fitsItsRoomByAnEllipsisOrSmallerLetters)
+{
+    const std::string_view words = "Ausrüstungsverbesserung für alle Bogenschützen";
+    Label label(words, 20);
+    const float whole = label.size().width;
+    label.wrap(150).maxLines(1);
+    EXPECT_FLOAT_EQ(label.size().height, lineHeight * 20);
+    EXPECT_LE(label.textSize().width, 150);
+    EXPECT_GT(label.textSize().width, 120) << "it uses the room it has";
+    EXPECT_EQ(label.text(), words) << "the text itself stays whole";
+    label.wrap(0);
+    EXPECT_EQ(label.size().width, whole);
+    label.shrink(whole / 2);
+    EXPECT_NEAR(label.size().width, whole / 2, 0.1);
+    EXPECT_NEAR(label.size().height, lineHeight * 10, 0.1);
+    label.shrink(whole + 10);
+    EXPECT_EQ(label.size().width, whole) << "letters never grow";
+    label.size(300, 100);
+    EXPECT_EQ(label.size(), (Size{300, 100})) << "a box stays as it is";
+    label.text("short");
+    EXPECT_EQ(label.size(), (Size{300, 100}));
+}
+
+TEST_F(TextTest, keepsTheOrderOfASentenceAroundAForeignName)
+{
+    const std::string name = "محمد";
+    const std::string rest = " has joined";
+    const Label label(name + rest, 20);
+    EXPECT_LT(label.caret(name.size() - 1).x, label.caret(name.size() + 1).x) << "an English sentence runs rightwards";
+    EXPECT_GT(label.caret(0).x, label.caret(2).x) << "the name leftwards";
+    const Label arabic("مرحبا بكم OK", 20);
+    EXPECT_GT(arabic.caret(0).x, arabic.size().width / 2) << "an Arabic one begins on the right";
+
+    // What a name holds to turn the text around ends with it.
+    const Label turned("a " + plainText("\u202eolleh") + " b", 20);
+    EXPECT_GT(turned.caret(turned.text().size()).x, turned.size().width * 0.9f);
+}
+
+TEST_F(TextTest, findsCaretsAndWholeCharacters)
+{
+    const std::string family = "👨‍👩‍👧", accented = "e\u0301", text = "fi" + family + accented + "ผู้ محمد";
+    Label label(text, 20);
+    label.size(400, 60).anchor(0, 0);
+    std::vector<std::size_t> places{0};
+    while (places.back() < text.size())
+        places.push_back(characterAfter(text, places.back()));
+    EXPECT_THAT(places, testing::Contains(2 + family.size()));
+    EXPECT_THAT(places, testing::Contains(2 + family.size() + accented.size()));
+    for (std::size_t i = 1; i < places.size(); ++i) {
+        EXPECT_EQ(characterBefore(text, places[i]), places[i - 1]);
+        const Rect caret = label.caret(places[i - 1]);
+        EXPECT_EQ(label.byteAt({caret.x, caret.y + 1}), places[i - 1]) << i;
+    }
+    EXPECT_EQ(characterAfter(text, text.size()), text.size());
+    EXPECT_EQ(characterBefore(text, 0), 0u);
+
+    Label lines("one two", 20);
+    lines.wrap(lines.size().width - 1);
+    EXPECT_GT(lines.caret(2).y, lines.caret(5).y);
+    EXPECT_EQ(lines.byteAt({-100, -100}), 4u);
+    EXPECT_EQ(Label().byteAt({5, 5}), 0u);
+}
+
+TEST_F(TextTest, showsBrokenBytesAsReplacementSigns)
+{
+    EXPECT_EQ(shownText("a\xff"
+                        "b\xc3(\xe0\x80\r\x01\tc\n"),
+              "a\ufffdb\ufffd(\ufffd\ufffd c\n");
+    EXPECT_EQ(shownText(plainText("<b> 1 > 2")), "<b> 1 > 2");
+    EXPECT_GT(Label("\xff\xfe", 20).size().width, 10);
+}
+
+TEST_F(TextTest, readsMarkupAndShowsWhatIsNone)
+{
+    // A part is written as its text and what is special about it.
+    auto read = [](std::string_view markup) {
+        std::string all;
+        for (const TextPart& part : readMarkup(markup, {}, colorOf)) {
+            all += "[" + (part.picture.empty() ? shownText(part.text) : "picture " + part.picture);
+            if (part.style.color != Color())
+                all += fmt::format(" #{:02x}{:02x}{:02x}", part.style.color.r, part.style.color.g, part.style.color.b);
+            if (part.style.size != 20)
+                all += fmt::format(" {}", part.style.size);
+            if (part.style.face == Face::bold)
+                all += " bold";
+            if (part.scale != 1)
+                all += fmt::format(" x{}", part.scale);
+            if (!part.link.empty())
+                all += " ->" + part.link;
+            if (part.centred)
+                all += " centred";
+            all += "]";
+        }
+        return all;
+    };
+    const std::string player = plainText("<color=gold>rich</color>");
+    const std::pair<std::string, const char*> cases[] = {
+        {"", ""},
+        {"plain", "[plain]"},
+        {"<color=QEColor.gold>[Ann]</color><color=#ffe5c4>hi</color>", "[[Ann] #ffe400][hi #ffe5c4]"},
+        {"Pay <font color='#01a6c9' size=\"18\">5</font>!", "[Pay ][5 #01a6c9 18][!]"},
+        {"<a bold=true link=ann>Ann</a>", "[Ann bold ->ann]"},
+        {"<a img=icon scale=0.5>x</a>", "[picture icon x0.5]"},
+        {"a<br/>b<br />c<br>", "[a][\n][b][\n][c][\n]"},
+        {"a<div align='center'>b<font color=gold>c</font></div>d", "[a][\n][b centred][c #ffe400 centred][\n][d]"},
+        {"<font size=30>a<font size=10>b</font>c</font>", "[a 30][b 10][c 30]"},
+        {"<font color=nocolor size=-3>a</font>", "[a]"},
+        {"1 < 2 <i>b</i> <font color=gold>c", "[1 ][<][ 2 ][<][i>b][<][/i> ][<][font color=gold>c]"},
+        {"</font><font", "[<][/font>][<][font]"},
+        {"<color=#ffe5c4>" + player + "</color>", "[<color=gold>rich</color> #ffe5c4]"},
+    };
+    for (const auto& [markup, parts] : cases)
+        EXPECT_EQ(read(markup), parts) << markup;
+
+    std::string deep;
+    for (int i = 0; i < 5000; ++i)
+        deep += "<a b=c>";
+    for (int i = 0; i < 5000; ++i)
+        deep += "</a>";
+    EXPECT_FALSE(readMarkup(deep, {}, colorOf).empty());
+}
+
+TEST_F(TextTest, putsNodesBetweenWordsAndHearsLinks)
+{
+    Stage stage({960, 640});
+    std::vector<TextPart> parts(4);
+    parts[0].text = "Ask ";
+    parts[1].text = "Ann";
+    parts[1].link = "player 7";
+    parts[2].node = std::make_unique<Node>();
+    parts[2].node->size(50, 80).name("guest");
+    parts[3].text = " now";
+    auto& text = stage.root().add<RichText>(std::move(parts));
+    text.anchor(0, 0).pos(100, 100);
+    const Node& guest = *text.child("guest");
+    const float before = Label("Ask Ann", 20).size().width;
+    EXPECT_NEAR(guest.worldBounds().x, 100 + before, 0.1);
+    EXPECT_NEAR(guest.pos().y, 40, 0.1);
+    EXPECT_NEAR(text.size().width, before + 50 + Label(" now", 20).size().width, 0.1);
+    EXPECT_EQ(text.size().height, 80);
+
+    std::string heard;
+    text.onLink([&](const std::string& link) { heard += link + ";"; });
+    const float ann = 100 + Label("Ask ", 20).size().width + 5;
+    stage.tap({ann, 140});
+    stage.tap({105, 140});
+    EXPECT_EQ(heard, "player 7;");
+
+    text.wrap(before + 10);
+    EXPECT_NEAR(guest.worldBounds().x, 100, 0.1) << "it went to the second line";
+    text.show({});
+    stage.step(0);
+    EXPECT_TRUE(text.children().empty());
+}
+
+TEST_F(TextTest, countsInTenSteps)
+{
+    Stage stage({960, 640});
+    std::vector<std::int64_t> shown;
+    stage.root().run(countNumber(5, 105, [&](std::int64_t now) { shown.push_back(now); }));
+    for (int i = 0; i < 30; ++i)
+        stage.step(0.01);
+    EXPECT_THAT(shown, testing::ElementsAre(15, 25, 35, 45, 55, 65, 75, 85, 95, 105));
+}
+
+TEST(Fonts, standInForAMissingOne)
+{
+    const TempFolder folder;
+    const auto config = folder.write("fonts.conf", R"(<?xml version="1.0"?><fontconfig>
+        <include>/etc/fonts/fonts.conf</include>
+        <selectfont><rejectfont><pattern><patelt name="family"><string>Vollkorn</string></patelt></pattern></rejectfont>
+        </selectfont></fontconfig>)");
+    Log log{{.quiet = true}};
+    setenv("FONTCONFIG_FILE", config.c_str(), 1);
+    {
+        const Fonts fonts;
+        EXPECT_GT(Label("word", 20).size().width, 20);
+    }
+    unsetenv("FONTCONFIG_FILE");
+}
+
+TEST(LabelDrawing, takesOneCallForManyLabels)
+{
+    Window window({.hidden = true});
+    const Fonts fonts;
+    Stage stage(window.size());
+    for (int i = 0; i < 40; ++i)
+        stage.root().add<Label>("Archer", TextStyle{.size = 16, .outline = 2, .shadow = {1, -1}});
+    window.show(stage);
+    window.show(stage);
+    EXPECT_EQ(window.canvas().count().calls, 1);
+    EXPECT_EQ(window.canvas().count().quads, 40 * 3 * 6);
 }
 
 // Sheets to look at: build/sheets/text_1.png as a common screen shows them, text_2.png as a fine one does.
@@ -98,6 +346,15 @@ TEST_P(TextSheet, isWorthALook)
     put("Shadow", {.size = 22, .color = rgb(0xffffff), .shadow = {1, -1}}, 490, y - 165);
     put("Turned", {.size = 22, .color = rgb(0x75e55e)}, 620, y - 165).rotation(12);
     put("Scaled", {.size = 11, .color = rgb(0x75e55e)}, 720, y - 165).setScale(2);
+
+    auto& rich = root.add<RichText>(
+        readMarkup("<div align='center'><font size='24' bold=true>The Royal Mail</font></div>"
+                   "Dear <font color='#bb0303'>" +
+                       plainText("<b>محمد</b>") +
+                       "</font>, your castle has <font color='#09ac01' size=24>12</font> new guests. "
+                       "<a link=visit color='#0070c0'>Visit them</a> before the sun goes down!<br/>กษัตริย์ 国王",
+                   {.size = 16, .color = rgb(0x3a2212)}, colorOf));
+    rich.wrap(300).anchor(0, 1).pos(10, 150);
 
     std::filesystem::create_directories(VORQUILL_BUILD "/sheets");
     window.show(stage);

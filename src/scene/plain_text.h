@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-// Where a text may be cut. Places are bytes of valid UTF-8.
+// What can be said and done about a text without a font. Places in it are bytes of valid UTF-8.
 
 namespace vq
 {
@@ -13,6 +13,13 @@ namespace vq
 // The text as it can be shown: bytes that are no UTF-8 become replacement signs, control characters blanks or nothing.
 // Line feeds stay.
 std::string shownText(std::string_view text);
+
+// What a player wrote, his name or a message, on its way into another text. No markup in it is obeyed, and the order of
+// its letters doesn't turn around what stands beside it.
+std::string plainText(std::string_view text);
+
+// Whether a character can put a text out of the order in which it is written, as Arabic letters do.
+bool turnsText(char32_t character);
 
 // What a player takes for one character may be many: a letter with its accents, a flag, a family of emoji. These give
 // the place after and before the one at `byte`, for carets and for deleting.

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/record.h"
+#include "scene/plain_text.h"
 
 #include <cmath>
 
@@ -122,7 +123,7 @@ std::string LangManager::fill(const std::string& text, const std::vector<std::st
         const std::string_view rest = std::string_view(text).substr(i);
         if (rest.starts_with(lordMarker) && lordName_) {
             if (const std::string name = lordName_(); !name.empty()) {
-                filled += name;
+                filled += plainText(name);
                 i += lordMarker.size();
                 continue;
             }
@@ -132,7 +133,7 @@ std::string LangManager::fill(const std::string& text, const std::vector<std::st
         const auto length = static_cast<std::size_t>(end - rest.data());
         if (rest.front() == '{' && fault == std::errc() && length < rest.size() && *end == '}' && place >= 1 &&
             place <= args.size()) {
-            filled += args[place - 1];
+            filled += plainText(args[place - 1]);
             i += length + 1;
         } else {
             filled += text[i++];

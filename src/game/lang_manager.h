@@ -30,7 +30,8 @@ public:
     // The language in force: the asked one, or English when there is no table for it.
     const std::string& getNowLang() const { return code_; }
 
-    // The text of a key, its places {1}, {2}, ... filled with the arguments.
+    // The text of a key, its places {1}, {2}, ... filled with the arguments. A player may have written those, so no
+    // markup in them is obeyed.
     std::string get(std::string_view key, const std::vector<std::string>& args = {}) const;
     // The same for words that may be a key or a finished text: an unknown one is nobody's fault.
     std::string tryGet(std::string_view key, const std::vector<std::string>& args = {}) const;

@@ -48,6 +48,7 @@ TEST_F(LangManagerTest, fillsPlacesAndTheLordsNameOnce)
     EXPECT_EQ(tr("hail"), "<font color='#01a6c9'>Hail</font> #lordname#, #1");
     texts.setLordName([] { return "#lordname# {1}"; });
     EXPECT_EQ(tr("hail", "x"), "<font color='#01a6c9'>Hail</font> #lordname# {1}, #1");
+    EXPECT_EQ(tr("order", "<b=c>", "b").find('<'), std::string::npos) << "what a player wrote brings no markup";
     EXPECT_EQ(texts.tryGet("Ann"), "Ann");
     EXPECT_TRUE(texts.missing().empty());
     EXPECT_EQ(tr("nowhere"), "nowhere");

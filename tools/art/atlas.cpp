@@ -157,7 +157,7 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
             place.surface = readPng(paintedFile(*picture, cache));
             place.trimmed = withoutEmptyEdges(place.surface.get());
         }
-        if (picture->slice || pictures.size() == 1)
+        if (picture->slice)
             place.trimmed = whole(place.surface.get());
     }
     std::vector<Placed*> all;

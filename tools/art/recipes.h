@@ -9,7 +9,7 @@ namespace vq::art
 {
 
 // Raised when the builder itself paints or lays pictures in another way, so that none is taken from the cache.
-constexpr int edition = 2;
+constexpr int edition = 3;
 
 // One picture of the game, ready to be painted.
 struct Picture {

@@ -172,9 +172,13 @@ struct MusicManager::Track {
     Mix_Music* const music;
 };
 
-MusicManager::MusicManager(const Packs& packs, Workers& workers)
-    : packs_(packs), workers_(workers), allMusic_(readAllMusic(packs)), device_(std::make_shared<Device>())
+MusicManager::MusicManager(const Packs& packs, Workers& workers, const BuildConfig& config,
+                           const SystemSettingMgr& settings)
+    : packs_(packs), workers_(workers), config_(config), settings_(settings), allMusic_(readAllMusic(packs)),
+      device_(std::make_shared<Device>())
 {
+    settings.bindBgMusicVol(bindings_, [this](double) { applyMusicVolume(); });
+    settings.bindEffectVol(bindings_, [](double volume) { Mix_MasterVolume(mixerVolume(volume)); });
 }
 
 MusicManager::~MusicManager() = default;
@@ -182,7 +186,7 @@ MusicManager::~MusicManager() = default;
 void MusicManager::playMusic(const std::string& name)
 {
     const std::string bare = bareName(name);
-    if (!musicBgm || bare == bgMusic())
+    if (!config_.MUSIC_BGM || bare == bgMusic())
         return;
     const std::string path = "music/" + bare + ".ogg";
     auto track = packs_.load(path, [&](std::string bytes) { return std::make_unique<Track>(bare, std::move(bytes)); });
@@ -213,7 +217,7 @@ std::string MusicManager::bgMusic() const
 
 Sound MusicManager::playEffect(const std::string& name)
 {
-    if (!musicEffect || paused_)
+    if (!config_.MUSIC_EFFECT || paused_)
         return {};
     const std::string bare = bareName(name);
     const auto known = chunks_.find(bare);
@@ -264,17 +268,6 @@ void MusicManager::loadBattleMusic(const std::vector<std::string>& names)
     printInfo("MusicManager  loadBattleMusic");
 }
 
-void MusicManager::updateBgMusicVolume(double volume)
-{
-    musicVolume_ = volume;
-    applyMusicVolume();
-}
-
-void MusicManager::updateEffectVolume(double volume)
-{
-    Mix_MasterVolume(mixerVolume(volume));
-}
-
 void MusicManager::setBackgroundMusicVolume(double factor)
 {
     trackVolume_ = factor;
@@ -283,7 +276,7 @@ void MusicManager::setBackgroundMusicVolume(double factor)
 
 void MusicManager::applyMusicVolume()
 {
-    Mix_VolumeMusic(mixerVolume(trackVolume_ * musicVolume_));
+    Mix_VolumeMusic(mixerVolume(trackVolume_ * settings_.getBgMusicRealVol()));
 }
 
 void MusicManager::setTimeFactor(double factor)

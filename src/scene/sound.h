@@ -1,6 +1,8 @@
 #pragma once
 
+#include "core/config.h"
 #include "core/packs.h"
+#include "core/settings.h"
 #include "core/workers.h"
 
 #include <map>
@@ -43,12 +45,10 @@ private:
 class MusicManager
 {
 public:
-    MusicManager(const Packs& packs, Workers& workers);
+    // Follows the player's volumes. While a switch of the configuration is off, nothing of its kind starts; what plays
+    // already goes on.
+    MusicManager(const Packs& packs, Workers& workers, const BuildConfig& config, const SystemSettingMgr& settings);
     ~MusicManager();
-
-    // While one is off, no further track, or no further effect, starts. What plays already goes on.
-    bool musicBgm = true;
-    bool musicEffect = true;
 
     // A track that plays already goes on as it is.
     void playMusic(const std::string& name);
@@ -62,9 +62,6 @@ public:
     // Decodes the effects of the coming battle in the background and lets go of those used before.
     void loadBattleMusic(const std::vector<std::string>& names);
 
-    // What the player has set, 0 to 1.
-    void updateBgMusicVolume(double volume);
-    void updateEffectVolume(double volume);
     // How loud this track is, of what the player has set. Every track begins at 0.7.
     void setBackgroundMusicVolume(double factor);
 
@@ -89,17 +86,18 @@ private:
 
     const Packs& packs_;
     Workers& workers_;
+    const BuildConfig& config_;
+    const SystemSettingMgr& settings_;
     const std::map<std::string, std::string> allMusic_;
     const std::shared_ptr<Device> device_; // closes after all that plays or is being decoded
     std::unique_ptr<Track> track_;
     std::map<std::string, Chunk> chunks_;
     std::vector<std::shared_ptr<Sound::Voice>> voices_; // in the order of their start
     std::set<std::string> missing_;
-    double musicVolume_ = 1;
     double trackVolume_ = 1;
     double timeFactor_ = 1;
     bool paused_ = false;
-    Owner loading_;
+    Owner bindings_, loading_;
 };
 
 }

@@ -55,7 +55,7 @@ protected:
         folder.write("sound/broken.ogg", tone(1, 100).substr(0, 30));
         folder.write("sound/empty.ogg", tone(0, 0));
         packs.open(folder.path());
-        sounds.emplace(packs, workers);
+        sounds.emplace(packs, workers, config, settings);
         Mix_SetPostMix(
             [](void* self, Uint8* stream, int size) {
                 auto& test = *static_cast<SoundTest*>(self);
@@ -88,6 +88,9 @@ protected:
     TempFolder folder;
     Packs packs;
     Workers workers;
+    BuildConfig config;
+    LocalData local{folder / "local.db"};
+    SystemSettingMgr settings{local, "en"};
     std::optional<MusicManager> sounds;
 };
 
@@ -99,16 +102,19 @@ TEST_F(SoundTest, oneTrackLoopsAtThePlayersVolume)
     EXPECT_NEAR(output(), 700, 10) << "it starts again at its end";
 
     sounds->setBackgroundMusicVolume(1);
-    sounds->updateBgMusicVolume(0.5);
+    settings.bgMusicVol = 50;
     EXPECT_NEAR(output(), 500, 10);
     sounds->playMusic("music/castle");
     EXPECT_NEAR(output(), 500, 10) << "it plays already and goes on as it is";
-    sounds->updateBgMusicVolume(1);
+    settings.bgMusic = false;
+    EXPECT_EQ(output(), 0);
+    settings.bgMusic = true;
+    settings.bgMusicVol = 100;
 
-    sounds->musicBgm = false;
+    config.MUSIC_BGM = false;
     sounds->playMusic("bgm_3");
     EXPECT_EQ(sounds->bgMusic(), "castle");
-    sounds->musicBgm = true;
+    config.MUSIC_BGM = true;
     sounds->playMusic("bgm_3");
     EXPECT_EQ(sounds->bgMusic(), "battleBgm_3");
     EXPECT_NEAR(output(), 1400, 10);
@@ -145,9 +151,9 @@ TEST_F(SoundTest, anEffectObeysItsHandleUntilItHasEnded)
     Sound horn = sounds->playEffect("horn");
     horn.setVolume(0.5);
     EXPECT_NEAR(output(), 200, 5);
-    sounds->updateEffectVolume(0.5);
+    settings.effectVol = 50;
     EXPECT_NEAR(output(), 100, 5);
-    sounds->updateEffectVolume(1);
+    settings.effectVol = 100;
     click.setVolume(0);
     click.stop();
     EXPECT_NEAR(output(), 200, 5) << "an old handle reaches no other sound";
@@ -159,7 +165,7 @@ TEST_F(SoundTest, anEffectObeysItsHandleUntilItHasEnded)
     run.stop();
     EXPECT_NEAR(output(), 200, 5);
 
-    sounds->musicEffect = false;
+    config.MUSIC_EFFECT = false;
     EXPECT_FALSE(sounds->playEffect("click"));
     sounds->stopEffect("horn.mp3");
     EXPECT_EQ(output(), 0) << "switched off or not, what plays can be stopped";
@@ -230,7 +236,7 @@ TEST_F(SoundTest, withoutADeviceEverythingRunsUnheard)
 {
     sounds.reset();
     SDL_setenv("SDL_AUDIODRIVER", "none", 1);
-    sounds.emplace(packs, workers);
+    sounds.emplace(packs, workers, config, settings);
     sounds->playMusic("castle");
     EXPECT_EQ(sounds->bgMusic(), "castle");
     const Sound click = sounds->playEffect("click");

@@ -24,13 +24,11 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
       tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
       local(options.folder / "local.db"), secrets(options.folder / "secrets"), settings(local, options.language),
       language(packs, settings.langVersion), http(network ? std::move(network) : std::make_unique<CurlHttp>()),
-      music(packs, workers)
+      music(packs, workers, config, settings)
 {
     currentDevice = this;
     if (!options.server.empty())
         config.HTTP_SERVER_URL = options.server;
-    settings.bindBgMusicVol(life_, [this](double volume) { music.updateBgMusicVolume(volume); });
-    settings.bindEffectVol(life_, [this](double volume) { music.updateEffectVolume(volume); });
     if (!options.window)
         return;
     window = std::make_unique<Window>(*options.window);
@@ -40,7 +38,6 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
 
 Device::~Device()
 {
-    life_.end();
     currentDevice = nullptr;
 }
 

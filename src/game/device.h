@@ -70,7 +70,6 @@ public:
     std::uint64_t requests = 0;
 
 private:
-    Owner life_;
     bool quitting_ = false;
 };
 

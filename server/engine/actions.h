@@ -15,7 +15,7 @@ public:
 
     // A request of a signed-in player, by the name that the client sends.
     void on(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), false}; }
-    // One that needs no sign-in. It has no player.
+    // One that needs no sign-in; without it there is no player.
     void onAnybody(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), true}; }
 
     // A parameter that the client may send along with any request.

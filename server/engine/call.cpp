@@ -58,7 +58,8 @@ std::vector<Lord> Call::lords()
     save();
     std::vector<Lord> all;
     for (auto row = world_.database_.ask("SELECT data FROM kept WHERE block = ?", Lord::block); row.next();)
-        all.push_back(readRecord<Lord>(Value::parse(row.text(0)), Lord::block));
+        if (auto lord = readRecord<Lord>(Value::parse(row.text(0)), Lord::block); lord.lv > 0)
+            all.push_back(std::move(lord));
     return all;
 }
 

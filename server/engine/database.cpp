@@ -25,6 +25,7 @@ Database::Database(const std::filesystem::path& file)
     const int result = sqlite3_open(file.empty() ? ":memory:" : file.c_str(), &handle);
     handle_.reset(handle);
     must(result, SQLITE_OK, handle);
+    run("PRAGMA locking_mode = EXCLUSIVE"); // a second server on the same data ends at once
     run("PRAGMA journal_mode = WAL");
     run("PRAGMA synchronous = NORMAL"); // a killed server loses nothing, a power failure at most the last moments
 }

@@ -15,7 +15,7 @@ namespace
 constexpr std::size_t largestRequest = 1 << 20; // bytes
 constexpr std::size_t visitors = 32;            // answered at once; each keeps a thread while it is connected
 constexpr time_t idleLimit = 1;                 // seconds that a silent connection is kept
-constexpr auto slowness = std::chrono::seconds(12);
+constexpr std::chrono::milliseconds slowness(12000), nap(50); // longer than any client waits
 }
 
 HttpDoor::HttpDoor(asio::io_context& loop, int port, Answer answer)
@@ -77,7 +77,8 @@ bool HttpDoor::spoil(httplib::Response& response)
     case Fault::none:
         break;
     case Fault::slow:
-        std::this_thread::sleep_for(slowness);
+        for (auto waited = slowness; waited > slowness.zero() && http_->is_running(); waited -= nap)
+            std::this_thread::sleep_for(nap);
         break;
     case Fault::status500:
         response.status = 500;

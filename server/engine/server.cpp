@@ -26,6 +26,7 @@ Server::Server(const Options& options)
     std::filesystem::path file;
     if (!options.data.empty()) {
         std::filesystem::create_directories(options.data);
+        std::filesystem::permissions(options.data, std::filesystem::perms::owner_all);
         file = options.data / "server.db";
     }
     world_ = std::make_unique<World>(file, tables_, actions(options));
@@ -69,7 +70,7 @@ Actions Server::actions(const Options& options)
 
 void Server::tick()
 {
-    world_->runJobs();
+    guard("jobs", [this] { world_->runJobs(); });
     timer_.expires_after(std::chrono::seconds(1));
     timer_.async_wait([this](asio::error_code ended) {
         if (!ended)

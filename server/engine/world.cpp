@@ -79,30 +79,24 @@ std::string World::act(const std::string& action, Value params)
     const bool isKnown = found != actions_.handlers_.end();
     const std::string token = take(params, "access_token");
     const std::string version = take(params, "act_unique_version");
-    std::string uid;
-    if (!isKnown || !found->second.forAnybody) {
-        const auto player = accounts_.playerOf(token);
-        if (!player)
-            return write({{"msg", "err_code_3"}, {"info", Value::object()}, {"time", now()}});
-        uid = *player;
-        if (auto row = database_.ask("SELECT reply FROM answer WHERE uid = ? AND version = ?", uid, version);
-            row.next())
-            return row.text(0);
-    }
+    const auto player = accounts_.playerOf(token);
+    if (!player && !(isKnown && found->second.forAnybody))
+        return write({{"msg", "err_code_3"}, {"info", Value::object()}, {"time", now()}});
+    const std::string uid = player.value_or(std::string());
+    if (auto row = database_.ask("SELECT reply FROM answer WHERE uid = ? AND version = ?", uid, version); row.next())
+        return row.text(0);
     if (!isKnown)
         printInfo("nothing answers {}", write(action));
 
     Call call(*this, uid, std::move(params), now());
-    return perform(
-        call,
-        [&](Call& c) {
-            if (isKnown)
-                found->second.handler(c);
-            for (const auto& [name, handler] : actions_.params_)
-                if (c.params_.contains(name))
-                    handler(c);
-        },
-        uid.empty() ? std::string() : version);
+    const auto answerAll = [&](Call& c) {
+        if (isKnown)
+            found->second.handler(c);
+        for (const auto& [name, handler] : actions_.params_)
+            if (player && c.params_.contains(name))
+                handler(c);
+    };
+    return perform(call, answerAll, player ? version : std::string());
 }
 
 std::string World::perform(Call& call, const Actions::Handler& handler, const std::string& version)

@@ -20,6 +20,17 @@ std::string makeFrame(std::string_view body)
     return frame.append(body);
 }
 
+std::string frameMessage(const Value& message)
+{
+    return makeFrame(message.dump(-1, ' ', false, Value::error_handler_t::replace));
+}
+
+std::int64_t typeOf(const Value& message)
+{
+    const auto stp = message.is_object() ? message.find("stp") : message.end();
+    return stp != message.end() && stp->is_number_integer() ? stp->get<std::int64_t>() : 0;
+}
+
 std::optional<std::string> FrameReader::next()
 {
     const std::string_view rest = std::string_view(bytes_).substr(handled_);

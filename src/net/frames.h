@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/value.h"
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,6 +12,10 @@ namespace vq
 {
 
 std::string makeFrame(std::string_view body);
+std::string frameMessage(const Value& message);
+
+// The number that a JSON message gives as its type; 0 when it gives none.
+std::int64_t typeOf(const Value& message);
 
 // Cuts what arrives back into messages, however the stream was split on its way.
 class FrameReader

@@ -138,7 +138,7 @@ bool SocketBase::sendMsg(const Value& message)
         printError("socket is not connected!!");
         return false;
     }
-    line_->unsent += makeFrame(message.dump(-1, ' ', false, Value::error_handler_t::replace));
+    line_->unsent += frameMessage(message);
     line_->write();
     return true;
 }
@@ -202,9 +202,7 @@ void SocketBase::dispatch(const std::string& message)
         }
     }
     const Value data = Value::parse(body);
-    const auto stp = data.is_object() ? data.find("stp") : data.end();
-    const bool isTyped = stp != data.end() && stp->is_number_integer();
-    if (auto found = data_.find(isTyped ? stp->get<std::int64_t>() : 0); found != data_.end())
+    if (auto found = data_.find(typeOf(data)); found != data_.end())
         found->second.raise(data);
 }
 

@@ -1,6 +1,7 @@
 #include "net/canned_server.h"
 #include "net/frames.h"
 #include "net/socket.h"
+#include "net/socket_udp.h"
 
 #include <gtest/gtest.h>
 
@@ -129,6 +130,29 @@ TEST_F(SocketTest, aListenerMayEndTheSocket)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     EXPECT_FALSE(chat);
+}
+
+TEST(SocketUDP, sendsFramesAndReadsTheAnswers)
+{
+    asio::io_context io;
+    asio::ip::udp::socket server(io, {asio::ip::address_v4::loopback(), 0});
+    SocketUDP log("127.0.0.1", server.local_endpoint().port());
+    Owner owner;
+    std::string told;
+    log.onData(owner, 3, [&](const Value& data) { told += data.dump(); });
+    while (!log.sendto({{"stp", 2}}))
+        std::this_thread::yield();
+    std::array<char, 100> asked;
+    asio::ip::udp::endpoint sender;
+    const std::size_t size = server.receive_from(asio::buffer(asked), sender);
+    EXPECT_EQ(std::string(asked.data(), size), makeFrame(R"({"stp":2})"));
+    for (const std::string& answer : {makeFrame("{") + "??", std::string("\x7f"), makeFrame(R"({"stp":3})")})
+        server.send_to(asio::buffer(answer), sender);
+    for (int i = 0; i < 1000 && told.empty(); ++i) {
+        log.update();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_EQ(told, R"({"stp":3})");
 }
 
 }

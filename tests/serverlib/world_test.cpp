@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 namespace vq::server
 {
 
@@ -143,6 +146,34 @@ TEST_F(WorldTest, jobsFallDueAtTheirOwnMomentsAndSurviveARestart)
     EXPECT_EQ(look()["tally"], Value::parse(R"(["B1 at 60", "B2 at 120"])"));
     open();
     EXPECT_GE(act("look")["time"], start + 3600) << "the clock never goes back";
+}
+
+TEST_F(WorldTest, whatWasAnsweredSurvivesAKill)
+{
+    world.reset();
+    int answers[2];
+    ASSERT_EQ(pipe(answers), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+        open();
+        for (char one = 1;; one = 1)
+            if (act("give", {{"id", "G"}, {"count", "1"}})["msg"] != "success" || write(answers[1], &one, 1) != 1)
+                _exit(1);
+    }
+    ::close(answers[1]);
+    std::int64_t answered = 0;
+    for (char one; answered < 100 && read(answers[0], &one, 1) == 1;)
+        ++answered;
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    for (char one; read(answers[0], &one, 1) == 1;)
+        ++answered;
+    ::close(answers[0]);
+    open();
+    calls = 1'000'000;
+    EXPECT_GE(answered, 100);
+    EXPECT_GE(look()["G"], answered);
+    EXPECT_LE(look()["G"], answered + 1) << "the last one may have died on its way out";
 }
 
 TEST_F(WorldTest, unknownActionsSucceedWithoutDoingAnything)

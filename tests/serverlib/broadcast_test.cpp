@@ -1,0 +1,52 @@
+#include "net/frames.h"
+#include "net/socket.h"
+#include "server/engine/broadcast.h"
+
+#include <asio/io_context.hpp>
+#include <gtest/gtest.h>
+
+namespace vq::server
+{
+
+TEST(Broadcast, reachesOnlyThoseWhoShowedAGoodToken)
+{
+    asio::io_context loop;
+    Broadcast broadcast(loop, [](const std::string& token) {
+        return token == "good" ? std::optional<std::string>("7_1") : std::nullopt;
+    });
+    Clock clock(1000);
+    Owner owner;
+    std::string told;
+    const auto visit = [&](SocketBase& socket, const std::string& name, const Value& login) {
+        socket.onConnected(owner, [&socket, login] { socket.sendMsg(login); });
+        socket.onClose(owner, [&told, name] { told += name + " lost "; });
+        socket.onData(owner, 10, [&told, name](const Value& data) { told += name + data.dump() + " "; });
+        socket.init("127.0.0.1", broadcast.port());
+        socket.connect();
+    };
+    SocketBase player(clock), thief(clock), stranger(clock);
+    const auto pass = [&] {
+        for (int i = 0; i < 50; ++i) {
+            loop.poll();
+            for (SocketBase* socket : {&player, &thief, &stranger})
+                socket->update();
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+        return std::exchange(told, {});
+    };
+    visit(thief, "thief", {{"stp", 1}, {"u", "7_1"}, {"access_token", "guess"}});
+    EXPECT_EQ(pass(), "thief lost ");
+    visit(stranger, "stranger", "hello");
+    EXPECT_EQ(pass(), "stranger lost ");
+    visit(player, "player", {{"stp", 1}, {"u", "7_1"}, {"access_token", "good"}});
+    EXPECT_EQ(pass(), "");
+    broadcast.send("7_1", R"({"stp":10})");
+    broadcast.send("8_1", R"({"stp":10})");
+    EXPECT_EQ(pass(), R"(player{"stp":10} )");
+    player.close();
+    pass();
+    broadcast.send("7_1", R"({"stp":10})");
+    EXPECT_EQ(pass(), "");
+}
+
+}

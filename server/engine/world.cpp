@@ -9,6 +9,7 @@ namespace vq::server
 namespace
 {
 
+constexpr auto serverFault = "msg_code_6";
 constexpr std::int64_t memory = 600; // seconds; a client that repeats a request does so at once
 
 // How far tests have moved the clock.
@@ -122,7 +123,7 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
         transaction.commit();
     });
     if (!isWhole || reply.empty())
-        return write({{"msg", isWhole ? msg : "err_code_4"}, {"info", Value::object()}, {"time", call.now_}});
+        return write({{"msg", isWhole ? msg : serverFault}, {"info", Value::object()}, {"time", call.now_}});
     if (call.passing_ > 0)
         pass(call.passing_);
     if (send_)

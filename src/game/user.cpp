@@ -199,7 +199,7 @@ void User::startLoginSocket()
     SocketBase& socket = game_.broadcast;
     socket.init(url, actorInfo_.value("broadcast_port", 0));
     socket.onConnected(*this, [this, &socket] {
-        Value frame{{"stp", 1}, {"u", uid()}, {"token", game_.network.token()}};
+        Value frame{{"stp", 1}, {"u", uid()}, {"access_token", game_.network.token()}};
         for (const auto& [name, from] : {std::pair("a", "app_id"), {"z", "zone"}, {"w", "w"}})
             if (auto found = actorInfo_.find(from); found != actorInfo_.end())
                 frame[name] = *found;

@@ -53,6 +53,20 @@ TEST(SignIn, aPreparedLordHasComeFar)
     EXPECT_EQ(lord.call("TestAction.prepare", {{"name", "nobody"}})["msg"], "msg_code_1");
 }
 
+TEST(TestActions, spoilAnswersAndMoveTheClock)
+{
+    TestServer server;
+    TestPlayer player(server);
+    for (const char* how : {"500", "half", "no json"}) {
+        player.call("TestAction.fail", {{"how", how}, {"times", "1"}});
+        EXPECT_ANY_THROW(player.call("IndexAction.run")) << how;
+        EXPECT_EQ(player.call("IndexAction.run")["msg"], "success");
+    }
+    const std::int64_t before = player.call("IndexAction.run")["time"];
+    player.call("TestAction.pass", {{"seconds", "86400"}});
+    EXPECT_GE(player.call("IndexAction.run")["time"], before + 86400);
+}
+
 TEST(ClientData, isKeptAndTakesTheGuideFromAnyRequest)
 {
     TestServer server;

@@ -122,7 +122,7 @@ TEST_F(WorldTest, aCallCountsWholeOrNotAtAll)
         EXPECT_EQ(act("buy", params)["msg"], msg) << params;
     act("give", {{"id", "G"}, {"count", "100"}});
     EXPECT_EQ(act("buy", {{"id", "BS2"}, {"count", "1"}, {"list", "[1]"}})["msg"], "too late");
-    EXPECT_EQ(act("break")["msg"], "err_code_4");
+    EXPECT_EQ(act("break")["msg"], "msg_code_6");
     EXPECT_EQ(look(), Value::parse(R"({"G": 102, "BS1": 1, "BS2": 2, "bought": 2, "tally": []})"));
     EXPECT_EQ(pushed, "");
 }

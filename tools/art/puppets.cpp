@@ -29,8 +29,14 @@ Parameters Puppets::costume(const std::string& name) const
 {
     if (!costumes_.contains(name))
         throw Error(fmt::format("there is no costume {}", name));
-    json parts = costumes_.at("all");
-    parts.update(costumes_[name]);
+    json parts = costumes_[name];
+    while (parts.contains("like")) {
+        json like = costumes_.at(parts["like"].get<std::string>());
+        parts.erase("like");
+        parts.insert(like.begin(), like.end()); // but for what this one names itself
+    }
+    const json& all = costumes_.at("all");
+    parts.insert(all.begin(), all.end());
     Parameters figure = parts.get<Parameters>();
     pose(figure.at("stance"), "stand", 0, figure);
     return figure;

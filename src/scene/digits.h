@@ -19,7 +19,7 @@ public:
 
     Digits& text(std::string_view signs);
     Digits& number(std::int64_t value);
-    // Counts on from the number before, which stays on the stage of this until it arrives.
+    // Counts from the number before to this one.
     Digits& roll(std::int64_t value);
     std::int64_t number() const { return number_; }
 

@@ -43,7 +43,7 @@ constexpr float ownScale = 1.08f; // they are small for their size; this makes t
 constexpr const char* fallbacks[] = {"Noto Sans", "Noto Sans Thai", "Noto Sans Arabic", "Noto Sans Hebrew",
                                      "Noto Sans CJK SC"};
 constexpr const char* emojiFamily = "Noto Color Emoji";
-constexpr UChar32 asEmoji = 0xfe0f; // follows a sign that is wanted in colour
+constexpr std::string_view asEmoji = "\ufe0f"; // follows a sign that is wanted in colour
 
 template <auto Free>
 struct Freed {
@@ -192,7 +192,7 @@ std::uint16_t Fonts::Parts::open(FcPattern* match, const FaceRow& face)
         return 0;
     }
     font.painting.reset(painting);
-    if (FT_HAS_FIXED_SIZES(painting))
+    if (!FT_IS_SCALABLE(painting))
         FT_Select_Size(painting, 0);
     const std::unique_ptr<hb_blob_t, Freed<hb_blob_destroy>> blob(hb_blob_create_from_file(font.file.c_str()));
     const std::unique_ptr<hb_face_t, Freed<hb_face_destroy>> shaping(
@@ -276,13 +276,12 @@ void Fonts::shape(std::string_view text, std::size_t begin, std::size_t end, con
         UChar32 character = 0;
         U8_NEXT_OR_FFFD(text.data(), at, end, character);
         const Face face = runs[run].face;
-        const std::uint16_t before =
-            p.about.empty() ? p.chains[static_cast<std::size_t>(face)].own : p.about.back().font;
+        std::uint16_t font = p.about.empty() ? p.chains[static_cast<std::size_t>(face)].own : p.about.back().font;
+        font = p.fontFor(character, face, font);
+        if (text.substr(at).starts_with(asEmoji) && p.fonts[p.emojis()].has(character))
+            font = p.emojis();
         UErrorCode error = U_ZERO_ERROR;
-        const Parts::Unit about{byte, p.fontFor(character, face, before), static_cast<std::uint16_t>(run),
-                                uscript_getScript(character, &error)};
-        if (character == asEmoji && !p.about.empty())
-            p.about.back().font = p.emojis();
+        const Parts::Unit about{byte, font, static_cast<std::uint16_t>(run), uscript_getScript(character, &error)};
         if (about.script > USCRIPT_INHERITED)
             leftward += uscript_isRightToLeft(about.script) ? 1 : -1;
         turned = turned || (character > 0x590 && turnsText(static_cast<char32_t>(character)));
@@ -381,7 +380,7 @@ Fonts::Image Fonts::Parts::paint(const Glyph& glyph, int size, float outline, in
 {
     Font& font = fonts[glyph.font];
     FT_Face const face = font.painting.get();
-    if (FT_HAS_FIXED_SIZES(face)) { // painted already, in one size and in colour
+    if (!FT_IS_SCALABLE(face)) { // painted already, in one size and in colour
         if (outline > 0 || FT_Load_Glyph(face, glyph.index, FT_LOAD_COLOR) != 0)
             return {};
         const FT_GlyphSlot slot = face->glyph;

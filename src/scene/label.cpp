@@ -10,15 +10,13 @@ Label::Label(std::string_view words, const TextStyle& look)
     color(look.color);
     style_ = look;
     style_.color = Color();
-    text(words);
+    set(shownText(words));
 }
 
 Label& Label::text(std::string_view words)
 {
     std::string shown = shownText(words);
-    const std::size_t end = shown.size();
-    block_.set(std::move(shown), {{end, style_, {}}});
-    return arrange();
+    return shown == text() ? *this : set(std::move(shown));
 }
 
 Label& Label::style(const TextStyle& look)
@@ -26,7 +24,14 @@ Label& Label::style(const TextStyle& look)
     color(look.color);
     style_ = look;
     style_.color = Color();
-    return text(std::string(text()));
+    return set(text());
+}
+
+Label& Label::set(std::string shown)
+{
+    const std::size_t end = shown.size();
+    block_.set(std::move(shown), {{end, style_, {}}});
+    return arrange();
 }
 
 TextStyle Label::style() const

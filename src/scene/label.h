@@ -49,6 +49,7 @@ protected:
     void onResize() override;
 
 private:
+    Label& set(std::string shown);
     Label& flow(float width, bool shrink);
     Label& arrange();
     Vec2 origin() const;

@@ -51,56 +51,62 @@ public:
 
     void read(std::string_view text, const Look& look, int depth = 0)
     {
-        while (!text.empty()) {
-            const std::size_t open = std::min(text.find('<'), text.size());
-            add(text.substr(0, open), look);
-            text.remove_prefix(open);
-            if (text.empty())
-                return;
-            const std::size_t used = depth < mostNested ? readElement(text, look, depth) : 0;
-            if (used == 0)
-                add("<", look);
-            text.remove_prefix(std::max<std::size_t>(used, 1));
+        std::size_t read = 0;
+        for (std::size_t at = text.find('<'); at != std::string_view::npos;) {
+            const std::optional<Element> element = depth < mostNested ? elementAt(text.substr(at)) : std::nullopt;
+            if (element) {
+                add(text.substr(read, at - read), look);
+                show(*element, look, depth);
+                read = at + element->length;
+            }
+            at = text.find('<', element ? read : at + 1);
         }
+        add(text.substr(read), look);
     }
 
     std::vector<TextPart> parts;
 
 private:
-    // Reads the element that the text begins with and tells how long it is; 0 when there is none.
-    std::size_t readElement(std::string_view text, const Look& outer, int depth)
+    struct Element {
+        std::string_view attributes, inside;
+        std::size_t length;
+    };
+
+    // The element that the text begins with, if it is one.
+    static std::optional<Element> elementAt(std::string_view text)
     {
         const std::size_t close = text.find('>');
         if (close == std::string_view::npos)
-            return 0;
-        std::string_view head = trimmed(text.substr(1, close - 1));
-        if (head == "br" || head == "br/" || head == "br /") {
-            add("\n", outer);
-            return close + 1;
-        }
-        const auto nameEnd =
-            static_cast<std::size_t>(std::find_if_not(head.begin(), head.end(), isName) - head.begin());
-        const std::string_view name = head.substr(0, nameEnd);
+            return {};
+        const std::string_view head = trimmed(text.substr(1, close - 1));
+        if (head == "br" || head == "br/" || head == "br /")
+            return Element{{}, "\n", close + 1};
+        const auto nameEnd = std::find_if_not(head.begin(), head.end(), isName) - head.begin();
+        const std::string_view name = head.substr(0, static_cast<std::size_t>(nameEnd));
         if (name.empty() || head.find('=') == std::string_view::npos)
-            return 0;
+            return {};
         const std::size_t end = findEnd(text, close + 1, name);
         if (end == std::string_view::npos)
-            return 0;
-
-        Look look = outer;
+            return {};
         // In <color=red> the name is an attribute as well.
-        std::string_view rest = head.size() > nameEnd && head[nameEnd] == '=' ? head : head.substr(nameEnd);
-        while (!(rest = trimmed(rest)).empty())
+        const bool both = head.size() > name.size() && head[name.size()] == '=';
+        return Element{both ? head : head.substr(name.size()), text.substr(close + 1, end - close - 1),
+                       text.find('>', end) + 1};
+    }
+
+    void show(const Element& element, const Look& outer, int depth)
+    {
+        Look look = outer;
+        for (std::string_view rest = trimmed(element.attributes); !rest.empty(); rest = trimmed(rest))
             rest = readAttribute(rest, look);
         const bool block = look.centred && !outer.centred;
         if (block && !atLineStart_)
             add("\n", outer);
         if (look.picture.empty())
-            read(text.substr(close + 1, end - close - 1), look, depth + 1);
+            read(element.inside, look, depth + 1);
         else
             add(pictureSign, look);
         newLine_ = newLine_ || block;
-        return text.find('>', end) + 1;
     }
 
     // The end tag that belongs to an element of this name, past others of its kind inside.

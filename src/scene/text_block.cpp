@@ -429,11 +429,12 @@ void TextBlock::draw(Canvas& canvas, const Matrix& at, Color shade)
 {
     if (shade.a == 0 || glyphs_.empty())
         return;
-    // Letters are painted for the pixels they cover once the text stands still; while it moves they are stretched.
+    // Letters are painted for the pixels they cover. While the text grows or turns they are stretched instead.
     const Vec2 pixels = canvas.pixelsPerUnit();
-    const bool still = drawnAt_ == at, moving = drawnAt_ && !still;
-    drawnAt_ = at;
-    const float scale = still             ? pixels.y * std::sqrt(std::abs(at.a * at.d - at.b * at.c))
+    const Matrix before = std::exchange(drawnAt_, at).value_or(Matrix{0, 0, 0, 0, at.tx, at.ty});
+    const bool moving = before.tx != at.tx || before.ty != at.ty;
+    const bool steady = before.a == at.a && before.b == at.b && before.c == at.c && before.d == at.d;
+    const float scale = steady            ? pixels.y * std::sqrt(std::abs(at.a * at.d - at.b * at.c))
                         : builtScale_ > 0 ? builtScale_
                                           : pixels.y;
     if (scale <= 0)

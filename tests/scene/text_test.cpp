@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "scene/capture.h"
 #include "scene/digits.h"
 #include "scene/label.h"
 #include "scene/plain_text.h"
@@ -179,8 +180,8 @@ TEST_F(TextTest, readsMarkupAndShowsWhatIsNone)
         {"a<div align='center'>b<font color=gold>c</font></div>d", "[a][\n][b centred][c #ffe400 centred][\n][d]"},
         {"<font size=30>a<font size=10>b</font>c</font>", "[a 30][b 10][c 30]"},
         {"<font color=nocolor size=-3>a</font>", "[a]"},
-        {"1 < 2 <i>b</i> <font color=gold>c", "[1 ][<][ 2 ][<][i>b][<][/i> ][<][font color=gold>c]"},
-        {"</font><font", "[<][/font>][<][font]"},
+        {"1 < 2 <i>b</i> <font color=gold>c", "[1 < 2 <i>b</i> <font color=gold>c]"},
+        {"</font><font", "[</font><font]"},
         {"<color=#ffe5c4>" + player + "</color>", "[<color=gold>rich</color> #ffe5c4]"},
     };
     for (const auto& [markup, parts] : cases)
@@ -235,6 +236,35 @@ TEST_F(TextTest, countsInTenSteps)
     for (int i = 0; i < 30; ++i)
         stage.step(0.01);
     EXPECT_THAT(shown, testing::ElementsAre(15, 25, 35, 45, 55, 65, 75, 85, 95, 105));
+}
+
+TEST(DigitsTest, writesWithPicturesAndRolls)
+{
+    Window window({.hidden = true});
+    const TempFolder folder;
+    savePng(folder / "n.png", 22, 8, std::vector<std::uint8_t>(22 * 8 * 4, 255));
+    std::string rows;
+    for (int i = 0; i < 10; ++i)
+        rows += fmt::format(R"("n_{}": {{"atlas": "n", "frame": [{}, 0, 2, 8], "size": [1, 4]}},)", i, i * 2);
+    folder.write("pictures.json", R"({"atlases": {"n": {"file": "n.png"}}, "pictures": {)" + rows +
+                                      R"("n_colon": {"atlas": "n", "frame": [20, 0, 2, 8], "size": [0.5, 4]}}})");
+    Packs packs;
+    packs.open(folder.path());
+    Workers workers;
+    const Pictures pictures(packs, workers);
+    Stage stage(window.size());
+    auto& digits = stage.root().add<Digits>("n", 95);
+    EXPECT_EQ(digits.size(), (Size{2, 4}));
+    digits.roll(105);
+    EXPECT_EQ(digits.number(), 105);
+    stage.step(0.01);
+    EXPECT_EQ(digits.size(), (Size{2, 4})) << "96 is on its way";
+    for (int i = 0; i < 30; ++i)
+        stage.step(0.01);
+    EXPECT_EQ(digits.size(), (Size{3, 4}));
+    digits.text("12:30 1");
+    EXPECT_EQ(digits.size(), (Size{6.5f, 4}));
+    EXPECT_TRUE(pictures.missing().empty());
 }
 
 TEST(Fonts, standInForAMissingOne)

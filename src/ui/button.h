@@ -40,8 +40,12 @@ public:
     QEButton() : QEButton(Options()) {}
 
     QEButton& onClicked(Owner& owner, std::function<void()> handler);
-    // For handlers that belong to whoever made the button.
-    QEButton& onClicked(std::function<void()> handler) { return onClicked(*this, std::move(handler)); }
+    // For whoever made the button: a new handler takes the place of the one before.
+    QEButton& onClicked(std::function<void()> handler)
+    {
+        maker_.endTies();
+        return onClicked(maker_, std::move(handler));
+    }
     // Comes every `interval` seconds while the button is held down.
     QEButton& onLongPressed(std::function<void()> handler, double interval = 0.3);
 
@@ -71,6 +75,7 @@ private:
     QELabel& label_;
     Sprite* icon_ = nullptr;
     Signal<> clicked_;
+    Owner maker_;
     Holds resting_;
     std::function<void()> longPress_;
     double longInterval_ = 0;

@@ -144,6 +144,15 @@ void Layout::refuse(const std::string& path, std::string_view why) const
     throw DataError(fmt::format("{}:{}: {}", file_, LineFinder(text_).find(path), why));
 }
 
+Size Layout::sizeIn(Size room) const
+{
+    const auto size = head_.find("size");
+    if (size == head_.end())
+        return {};
+    const auto [width, height] = readPair(*size);
+    return {width.in(room.width), height.in(room.height)};
+}
+
 void Layout::addTo(Node& parent)
 {
     const Value children = head_.value("children", Value::array());
@@ -191,8 +200,9 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
         Node& node = parent.addChild(std::move(made), options.z);
         placed.node = node;
         placed_.push_back(std::move(placed));
+        Node& room = kind.room ? kind.room(node) : node;
         for (std::size_t i = 0; i < options.children.size(); ++i)
-            add(node, options.children[i], path + "/children/" + std::to_string(i));
+            add(room, options.children[i], path + "/children/" + std::to_string(i));
     } catch (const DataError& error) {
         if (std::string_view(error.what()).starts_with(file_ + ":"))
             throw;

@@ -57,6 +57,7 @@ struct PartOptions {
 struct WidgetKind {
     std::function<std::unique_ptr<Node>(const Value& options)> make;
     std::set<std::string, std::less<>> fields; // what the options know
+    std::function<Node&(Node&)> room = {};     // where its children go, when it isn't the widget itself
 };
 
 namespace layout
@@ -71,13 +72,16 @@ std::set<std::string, std::less<>> fieldNames()
 }
 }
 
-// A widget class has a record `Options` and is made from one.
+// A widget class has a record `Options` and is made from one. Children go into its `content()` if it has one.
 template <class Widget>
 WidgetKind widgetKind()
 {
     using Options = typename Widget::Options;
-    return {[](const Value& options) { return std::make_unique<Widget>(readRecord<Options>(options)); },
-            layout::fieldNames<Options>()};
+    WidgetKind kind{[](const Value& options) { return std::make_unique<Widget>(readRecord<Options>(options)); },
+                    layout::fieldNames<Options>()};
+    if constexpr (requires(Widget & widget) { widget.content(); })
+        kind.room = [](Node& node) -> Node& { return static_cast<Widget&>(node).content(); };
+    return kind;
 }
 
 // All kinds by the name that layouts use: one row for each in widget_kinds.cpp.
@@ -92,6 +96,9 @@ public:
 
     // What the file says beside its parts: the frame, the title.
     const Value& head() const { return head_; }
+
+    // The size that the file asks for the whole, which may follow the room it gets; nothing when it says none.
+    Size sizeIn(Size room) const;
 
     // Makes the parts and puts them into a node.
     void addTo(Node& parent);

@@ -3,17 +3,20 @@
 #include "game/game.h"
 #include "ui/button.h"
 #include "ui/frame.h"
+#include "ui/label.h"
 #include "ui/layout.h"
+#include "ui/list.h"
 
 namespace vq
 {
 
 // A screen made from a layout. The file says what stands where; the class connects it in build() and fills it in
-// show(). Opened by itself it gets the frame that its layout names; as a page of another view it gets none.
-class View : public BaseView
+// show(); an updated file that lacks a part which the class names gives way to the one that shipped. Opened by itself
+// it gets the frame that its layout names; as a page of another view it gets none.
+class View : public BaseView, protected Parts
 {
 public:
-    View(Game& its, std::string layoutName) : BaseView(its), layoutName_(std::move(layoutName)) {}
+    View(Game& its, std::string layoutName) : BaseView(its), Parts(this), layoutName_(std::move(layoutName)) {}
 
     // Before it is prepared: it will stand inside another view.
     void asPage(Size room);
@@ -22,19 +25,6 @@ public:
     void setTitleName(std::string_view keyOrText);
 
 protected:
-    // A part of the layout by its name. An updated layout that lacks it gives way to the one that shipped.
-    template <class Widget>
-    Widget& part(std::string_view name)
-    {
-        auto* found = dynamic_cast<Widget*>(child(name));
-        if (!found)
-            throw DataError(fmt::format("the layout {} has no fitting {}", layoutName_, name));
-        return *found;
-    }
-    QEButton& button(std::string_view name) { return part<QEButton>(name); }
-    QELabel& label(std::string_view name) { return part<QELabel>(name); }
-    Sprite& picture(std::string_view name) { return part<Sprite>(name); }
-
     // The room for the view's parts.
     Node& content() { return *content_; }
 

@@ -2,6 +2,7 @@
 #include "ui/button.h"
 #include "ui/label.h"
 #include "ui/layout.h"
+#include "ui/list.h"
 
 namespace vq
 {
@@ -41,10 +42,8 @@ WidgetKind group()
 const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
 {
     static const std::map<std::string, WidgetKind, std::less<>> kinds = {
-        {"button", widgetKind<QEButton>()},
-        {"group", group()},
-        {"label", widgetKind<QELabel>()},
-        {"picture", picture()},
+        {"button", widgetKind<QEButton>()},   {"group", group()},     {"label", widgetKind<QELabel>()},
+        {"list", widgetKind<QEScrollList>()}, {"picture", picture()}, {"scroll", widgetKind<UIScrollView>()},
     };
     return kinds;
 }

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/errors.h"
+#include "scene/node.h"
+
+namespace vq
+{
+
+class QEButton;
+class QELabel;
+class QEScrollList;
+class Sprite;
+
+// The parts of a layout by their names, for whoever stands on one: a view, a row of a list. A name that the layout
+// lacks, or gives to another kind of widget, throws.
+class Parts
+{
+public:
+    explicit Parts(Node* root) : root_(*root) {}
+
+    template <class Widget>
+    Widget& part(std::string_view name) const
+    {
+        auto* found = dynamic_cast<Widget*>(root_.child(name));
+        if (!found)
+            throw DataError(fmt::format("the layout has no fitting part {}", name));
+        return *found;
+    }
+    QEButton& button(std::string_view name) const;
+    QELabel& label(std::string_view name) const;
+    Sprite& picture(std::string_view name) const;
+    QEScrollList& list(std::string_view name) const;
+
+private:
+    Node& root_;
+};
+
+}

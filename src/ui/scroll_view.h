@@ -1,0 +1,113 @@
+#pragma once
+
+#include "core/record.h"
+#include "scene/clip.h"
+#include "scene/sprite.h"
+
+namespace vq
+{
+
+enum class ScrollDirection { both, vertical, horizontal };
+constexpr auto wordsOf(ScrollDirection)
+{
+    return std::array{"both", "vertical", "horizontal"};
+}
+
+// A window onto something larger that the player drags about. After a fast drag the content glides on; past an edge it
+// springs back. What a touch hits inside gets it too, until the touch turns out to be a drag.
+//
+// Where the content stands is said by `scrolled`: how far it has gone from its beginning, right and down. At (0, 0) its
+// left top corner is in the view's.
+class UIScrollView : public ClipRect
+{
+public:
+    struct Options {
+        ScrollDirection direction = ScrollDirection::vertical;
+        float length = 0; // of the content along the direction; the view's own when it is 0
+        bool bounce = true;
+        bool bar = false; // shows where the player is while the content moves
+
+        static void fields(auto& f)
+        {
+            f("direction", &Options::direction);
+            f("length", &Options::length);
+            f("bounce", &Options::bounce);
+            f("bar", &Options::bar);
+        }
+    };
+    explicit UIScrollView(const Options& options);
+    UIScrollView() : UIScrollView(Options()) {}
+
+    // What scrolls. A layout's children of the view stand here.
+    Node& content() { return content_; }
+    void contentSize(Size size);
+    // Puts the content's children one below the other, the first on top, and makes the content as long as they need.
+    void stack(float gap = 0);
+
+    Vec2 scrolled() const { return scrolled_; }
+    // With a time the content glides there, unless it is on its way already; `then` follows its arrival.
+    void scrollTo(Vec2 place, double seconds = 0, std::function<void()> then = {});
+    void scrollBy(Vec2 way, double seconds = 0, std::function<void()> then = {});
+    void toBottom() { scrollTo(farthest()); }
+
+    // Whether nothing of the content is hidden on that side.
+    bool isSideLeft() const { return scrolled_.x <= nearly; }
+    bool isSideRight() const { return scrolled_.x >= farthest().x - nearly; }
+    bool isSideTop() const { return scrolled_.y <= nearly; }
+    // The other way round: whether there is more to see below.
+    bool isSideBottom() const { return scrolled_.y < farthest().y - nearly; }
+
+    // Follows every change of `scrolled`, for arrows that lead to more.
+    void onScroll(Owner& owner, std::function<void()> step) { moved_.bind(owner, std::move(step)); }
+    // The player let go of the content so far past an edge, right and down; at `scrolled` it is still there.
+    void onPulled(Owner& owner, std::function<void(Vec2 past)> step) { pulled_.bind(owner, std::move(step)); }
+
+    // Switches the dragging only: what is inside can still be touched.
+    void setScrollEnabled(bool enabled);
+
+protected:
+    // A drag has ended after a last step of `speed`; the content glides on or springs back.
+    virtual void release(Vec2 speed);
+    virtual void contentMoved() {}
+    void onResize() override;
+
+    bool vertical() const { return direction_ != ScrollDirection::horizontal; }
+    // The last place before the content springs back.
+    Vec2 farthest() const;
+    // Moves the content without telling anybody, when its length above the player's eyes has changed.
+    void shift(Vec2 way);
+    void settle();
+
+private:
+    static constexpr float nearly = 0.5f;
+
+    class Slide;
+
+    bool touched(Touch& touch);
+    void drag(Touch& touch);
+    bool follows(Vec2 way) const;
+    bool leftToInner(Vec2 way) const;
+    Vec2 along(Vec2 way) const;
+    Vec2 inside(Vec2 place) const;
+    void place(Vec2 scrolled);
+    void slide(Vec2 way, double seconds, Ease kind, std::function<void()> then);
+    void showBar(bool shown);
+
+    Node& content_;
+    ScrollDirection direction_;
+    float length_;
+    bool bounce_;
+    Sprite* bar_ = nullptr;
+    Vec2 scrolled_;
+    Signal<> moved_;
+    Signal<Vec2> pulled_;
+
+    bool enabled_ = true;
+    int finger_ = none; // the one that the content follows
+    static constexpr int none = -1;
+    bool dragged_ = false;
+    Vec2 speed_;
+    Weak<UIScrollView> inner_; // a view inside this one that the same finger is on
+};
+
+}

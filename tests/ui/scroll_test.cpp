@@ -1,0 +1,287 @@
+#include "game/game_fixture.h"
+#include "ui/list.h"
+
+namespace vq
+{
+namespace
+{
+
+// A stage with one finger on it.
+class ScrollTest : public GameTest
+{
+protected:
+    ScrollTest() { start(); }
+
+    // Drags from a point by some steps, each a touch event of its own.
+    void drag(Vec2 from, const std::vector<Vec2>& steps, bool letGo = true)
+    {
+        game->stage.touchBegan(1, from);
+        finger = from;
+        for (Vec2 step : steps)
+            game->stage.touchMoved(1, finger += step);
+        if (letGo)
+            game->stage.touchEnded(1, finger);
+    }
+    template <class T, class... Args>
+    T& put(Size size, const Args&... options)
+    {
+        T& widget = game->stage.root().add<T>(options...);
+        widget.anchor(0, 0).size(size);
+        return widget;
+    }
+
+    Vec2 finger;
+};
+
+TEST_F(ScrollTest, GlidesAfterAFastLastStepOnly)
+{
+    UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 2000});
+    drag({50, 50}, {{0, 30}, {0, 9}});
+    EXPECT_EQ(view.scrolled().y, 39);
+    pass(0.5);
+    EXPECT_EQ(view.scrolled().y, 39);
+
+    drag({50, 50}, {{0, 10}});
+    pass(0.25);
+    EXPECT_LT(view.scrolled().y, 39 + 10 + 60);
+    pass(0.05);
+    EXPECT_FLOAT_EQ(view.scrolled().y, 39 + 10 + 60);
+}
+
+TEST_F(ScrollTest, SpringsBackPastItsEdges)
+{
+    UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 300});
+    std::vector<float> pulls;
+    view.onPulled(*game, [&](Vec2 past) { pulls.push_back(past.y); });
+    drag({50, 150}, {{0, -40}, {0, -5}});
+    EXPECT_EQ(view.scrolled().y, -45);
+    pass(0.4);
+    EXPECT_NEAR(view.scrolled().y, 0, 0.01);
+    drag({50, 50}, {{0, 120}, {0, 5}});
+    pass(0.4);
+    EXPECT_NEAR(view.scrolled().y, 100, 0.01);
+    EXPECT_FALSE(view.isSideBottom());
+    EXPECT_EQ(pulls, (std::vector<float>{-45, 25}));
+}
+
+// A button inside a list that is inside another: who gets which touch.
+TEST_F(ScrollTest, TakesTheTouchFromWhatItDrags)
+{
+    UIScrollView& outer = put<UIScrollView>({300, 300}, UIScrollView::Options{.length = 900});
+    UIScrollView& inner = outer.content().add<UIScrollView>(
+        UIScrollView::Options{.direction = ScrollDirection::horizontal, .length = 900});
+    inner.anchor(0, 0).size(300, 100).pos(0, 800);
+    int taps = 0, cancelled = 0;
+    Node& button = inner.content().add<Node>();
+    button.size(50, 50).pos(50, 50);
+    button.onTouch([&](Touch& touch) {
+        taps += touch.ended();
+        cancelled += touch.cancelled();
+        return true;
+    });
+    const Vec2 at{50, 250};
+
+    drag(at, {{3, 4}});
+    EXPECT_EQ(taps, 1);
+    EXPECT_EQ(outer.scrolled(), Vec2());
+
+    drag(at, {{-15, 4}, {-15, 4}});
+    EXPECT_EQ(inner.scrolled(), Vec2(30, 0));
+    EXPECT_EQ(outer.scrolled(), Vec2());
+    EXPECT_EQ(cancelled, 1);
+    pass(1);
+    inner.scrollTo({});
+
+    drag(at, {{4, 15}, {4, 15}});
+    EXPECT_EQ(outer.scrolled(), Vec2(0, 30));
+    EXPECT_EQ(taps, 1);
+    EXPECT_EQ(cancelled, 2);
+}
+
+TEST_F(ScrollTest, ACancelledTouchFreesTheView)
+{
+    UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 2000});
+    drag({50, 50}, {{0, 30}}, false);
+    game->stage.touchCancelled(1);
+    drag({50, 50}, {{0, 30}, {0, 1}});
+    EXPECT_EQ(view.scrolled().y, 61);
+}
+
+TEST_F(ScrollTest, SaysWhenItIsPulledForAnotherPage)
+{
+    struct Case {
+        float pull;
+        std::vector<QEScrollList::Page> pages;
+    };
+    const Case cases[] = {
+        {-100, {}}, {-101, {QEScrollList::Page::PAGE_TOP}}, {200, {}}, {201, {QEScrollList::Page::PAGE_BOTTOM}}};
+    for (const auto& [pull, expected] : cases) {
+        QEScrollList& list = put<QEScrollList>({100, 200}, QEScrollList::Options{.row = {{"size", {100, 30}}}});
+        list.show(std::vector<int>(10), [](ListRow&, int) {});
+        std::vector<QEScrollList::Page> pages;
+        list.onPage(*game, [&](QEScrollList::Page page) { pages.push_back(page); });
+        drag({50, 100}, {{0, pull}});
+        EXPECT_EQ(pages, expected) << pull;
+        list.removeNow();
+    }
+}
+
+// ---- Lists
+
+struct Good {
+    std::string name;
+    float height = 50;
+};
+
+class ListTest : public ScrollTest
+{
+protected:
+    // Rows that remember the name that they were filled with.
+    void open(const BindableArray<Good>& goods, Size size = {100, 200})
+    {
+        list = &put<QEScrollList>(size, QEScrollList::Options{.row = {{"size", {100, 50}}}});
+        list->show(goods, [this](ListRow& row, const Good& good) {
+            ++fillings;
+            row.size(row.size().width, good.height).name(good.name);
+        });
+    }
+    // What the player sees from the top down: the names, with how far each begins below the view's upper edge.
+    std::string seen()
+    {
+        std::map<float, std::string> rows;
+        for (const auto& row : list->content().children()) {
+            const float top = list->size().height - row->worldBounds().top();
+            rows[top] += fmt::format("{}@{:.0f} ", row->name(), top);
+        }
+        std::string text;
+        for (const auto& [top, row] : rows)
+            text += row;
+        return text;
+    }
+
+    QEScrollList* list = nullptr;
+    int fillings = 0;
+};
+
+TEST_F(ListTest, FollowsItsEntries)
+{
+    BindableArray<Good> goods({{"a", {"apple"}}, {"b", {"bread"}}});
+    open(goods);
+    EXPECT_EQ(seen(), "apple@0 bread@50 ");
+
+    goods.set("c", {"cheese"});
+    goods.set("a", {"ale"});
+    goods.remove("b");
+    pass(0.1);
+    EXPECT_EQ(seen(), "ale@0 cheese@50 ");
+    EXPECT_EQ(fillings, 4) << "only rows whose entries were written";
+
+    list->show(
+        goods, [](ListRow& row, const Good& good) { row.name(good.name); },
+        [](const Good& a, const Good& b) { return a.name > b.name; },
+        [](const Good& good) { return good.name != "ale"; });
+    goods.set("d", {"dates"});
+    pass(0.1);
+    EXPECT_EQ(seen(), "dates@0 cheese@50 ");
+}
+
+TEST_F(ListTest, KeepsRowsOnlyForWhatIsInSight)
+{
+    BindableArray<Good, int> goods;
+    for (int i = 0; i < 5000; ++i)
+        goods.set(i, {std::to_string(i)});
+    list = &put<QEScrollList>({100, 200}, QEScrollList::Options{.row = {{"size", {100, 50}}}});
+    list->show(goods, [this](ListRow& row, const Good& good) {
+        ++fillings;
+        row.name(good.name);
+    });
+    EXPECT_EQ(fillings, 4);
+    list->scrollToItem("2500", QEScrollList::At::first);
+    EXPECT_EQ(seen(), "2500@0 2501@50 2502@100 2503@150 ");
+    list->toBottom();
+    EXPECT_EQ(seen(), "4996@0 4997@50 4998@100 4999@150 ");
+    EXPECT_EQ(list->getItem("4999")->name(), "4999");
+    EXPECT_EQ(list->getItem("0"), nullptr);
+}
+
+TEST_F(ListTest, WhatThePlayerLooksAtStaysWhereItIs)
+{
+    BindableArray<Good> goods;
+    for (char c = 'a'; c <= 'z'; ++c)
+        goods.set(std::string(1, c), {std::string(1, c)});
+    open(goods);
+    list->scrollTo({0, 510});
+    EXPECT_EQ(seen(), "k@-10 l@40 m@90 n@140 o@190 ");
+    goods.set("aa", {"new"});
+    goods.remove("c");
+    goods.set("b", {"b", 80});
+    goods.set("cc", {"more"});
+    pass(0.1);
+    EXPECT_EQ(seen(), "k@-10 l@40 m@90 n@140 o@190 ");
+
+    // Rows above that turn out to be higher than thought push upwards.
+    goods.set("j", {"j", 90});
+    pass(0.1);
+    list->scrollBy({0, -20});
+    EXPECT_EQ(seen(), "j@-80 k@10 l@60 m@110 n@160 ");
+
+    list->scrollTo({});
+    goods.set("0", {"first"});
+    pass(0.1);
+    EXPECT_EQ(seen().substr(0, 8), "first@0 ") << "at the top one sees what is new there";
+}
+
+TEST_F(ListTest, RowsOfAnyHeightReachTheEnd)
+{
+    BindableArray<Good> goods;
+    for (char c = 'a'; c <= 'z'; ++c)
+        goods.set(std::string(1, c), {std::string(1, c), c % 2 ? 50.0f : 90.0f});
+    open(goods);
+    list->toBottom();
+    EXPECT_EQ(seen(), "x@-30 y@60 z@110 ");
+}
+
+TEST_F(ListTest, StandsSideBySideWhereThereIsRoom)
+{
+    QEScrollList& grid =
+        put<QEScrollList>({300, 200}, QEScrollList::Options{.row = {{"size", {80, 60}}}, .gap = {10, 5}});
+    grid.show(std::vector<int>(4), [](ListRow&, int) {});
+    std::vector<Vec2> corners;
+    for (const auto& row : grid.content().children())
+        corners.emplace_back(row->worldBounds().x, row->worldBounds().top());
+    EXPECT_EQ(corners, (std::vector<Vec2>{{20, 200}, {110, 200}, {200, 200}, {20, 135}}));
+}
+
+TEST_F(ListTest, RowsForgetWhatTheyStoodFor)
+{
+    Observable<int> gold = 1;
+    std::string heard;
+    std::vector<std::string> names;
+    for (int i = 0; i < 50; ++i)
+        names.push_back(std::to_string(i));
+    list = &put<QEScrollList>({100, 100}, QEScrollList::Options{.row = {{"size", {100, 100}}}});
+    list->show(names, [&](ListRow& row, const std::string& name) {
+        gold.bindWrites(row, [&heard, name](int) { heard += name + " "; });
+        row.onClicked([&heard, name] { heard += "tap " + name + " "; });
+    });
+    list->scrollTo({0, 700});
+    gold = 2;
+    game->stage.tap({50, 50});
+    EXPECT_EQ(heard, "7 tap 7 ");
+}
+
+TEST_F(ListTest, OutlivesItsEntries)
+{
+    auto goods = std::make_unique<BindableArray<Good>>();
+    for (int i = 0; i < 50; ++i)
+        goods->set(std::to_string(i), {"good"});
+    open(*goods);
+    goods.reset();
+    list->scrollTo({0, 300});
+    list->refresh();
+    pass(0.1);
+    EXPECT_EQ(list->getCounts(), 50u);
+}
+
+}
+}

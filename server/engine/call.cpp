@@ -14,7 +14,7 @@ Call::Call(World& world, std::string uid, Value params, std::int64_t now)
 
 void Call::refuseData(const DataError& error) const
 {
-    printInfo("a request that makes no sense: {}", error.what());
+    printInfo("a request that makes no sense: {}", writeJson(error.what()));
     refuse(badRequest);
 }
 
@@ -117,7 +117,7 @@ void Call::push(const std::string& uid, SOCKET_STP type, Value info)
 void Call::later(std::int64_t seconds, std::string_view job, const Value& params)
 {
     world_.database_.run("INSERT INTO job (due, uid, name, params) VALUES (?, ?, ?, ?)",
-                         now_ + std::max<std::int64_t>(seconds, 1), uid_, job, params.dump());
+                         now_ + std::max<std::int64_t>(seconds, 1), uid_, job, writeJson(params));
 }
 
 void Call::note(std::string_view deed, std::string_view what, std::int64_t times)

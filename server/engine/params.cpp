@@ -3,6 +3,11 @@
 namespace vq::server
 {
 
+std::string writeJson(const Value& value)
+{
+    return value.dump(-1, ' ', false, Value::error_handler_t::replace);
+}
+
 Value parseOutside(std::string_view text)
 {
     constexpr int deepest = 32;

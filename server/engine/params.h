@@ -8,6 +8,9 @@ namespace vq::server
 // JSON from outside. Throws DataError when it isn't any, or is nested deeper than anything honest.
 Value parseOutside(std::string_view text);
 
+// The JSON text of a value, whatever bytes players put into its texts. No line of a log can be forged with it.
+std::string writeJson(const Value& value);
+
 // Reads the parameters of a call into a record. A form knows only texts, so those for members of another type are read
 // as JSON first: numbers, and the maps and lists that travel as such.
 template <record::Record T>

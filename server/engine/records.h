@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/record.h"
 #include "server/engine/database.h"
+#include "server/engine/params.h"
 
 #include <memory>
 
@@ -40,10 +40,7 @@ private:
     };
     template <class T>
     struct KeptAs final : Kept {
-        std::string text() const override
-        {
-            return writeRecord(value).dump(-1, ' ', false, Value::error_handler_t::replace);
-        }
+        std::string text() const override { return writeJson(writeRecord(value)); }
         T value{};
     };
 

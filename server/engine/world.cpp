@@ -26,11 +26,6 @@ std::string take(Value& params, const char* name)
     return text;
 }
 
-std::string write(const Value& value)
-{
-    return value.dump(-1, ' ', false, Value::error_handler_t::replace);
-}
-
 }
 
 World::World(const std::filesystem::path& file, Tables& tables, Actions actions)
@@ -82,12 +77,12 @@ std::string World::act(const std::string& action, Value params)
     const std::string version = take(params, "act_unique_version");
     const auto player = accounts_.playerOf(token);
     if (!player && !(isKnown && found->second.forAnybody))
-        return write({{"msg", "err_code_3"}, {"info", Value::object()}, {"time", now()}});
+        return writeJson({{"msg", "err_code_3"}, {"info", Value::object()}, {"time", now()}});
     const std::string uid = player.value_or(std::string());
     if (auto row = database_.ask("SELECT reply FROM answer WHERE uid = ? AND version = ?", uid, version); row.next())
         return row.text(0);
     if (!isKnown)
-        printInfo("nothing answers {}", write(action));
+        printInfo("nothing answers {}", writeJson(action));
 
     Call call(*this, uid, std::move(params), now());
     const auto answerAll = [&](Call& c) {
@@ -97,7 +92,8 @@ std::string World::act(const std::string& action, Value params)
             if (player && c.params_.contains(name))
                 handler(c);
     };
-    return perform(call, answerAll, player ? version : std::string());
+    // A sign-in is never answered from memory, since no token may be kept.
+    return perform(call, answerAll, isKnown && found->second.forAnybody ? std::string() : version);
 }
 
 std::string World::perform(Call& call, const Actions::Handler& handler, const std::string& version)
@@ -114,21 +110,21 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
             return;
         }
         call.save();
-        reply = write({{"msg", msg}, {"info", call.info_}, {"time", call.now_}});
+        reply = writeJson({{"msg", msg}, {"info", call.info_}, {"time", call.now_}});
         if (!version.empty() && database_.changes() != before) {
             database_.run("DELETE FROM answer WHERE uid = ? AND time < ?", call.uid_, call.now_ - memory);
-            database_.run("INSERT INTO answer (uid, version, time, reply) VALUES (?, ?, ?, ?)", call.uid_, version,
-                          call.now_, reply);
+            database_.run("INSERT OR REPLACE INTO answer (uid, version, time, reply) VALUES (?, ?, ?, ?)", call.uid_,
+                          version, call.now_, reply);
         }
         transaction.commit();
     });
     if (!isWhole || reply.empty())
-        return write({{"msg", isWhole ? msg : serverFault}, {"info", Value::object()}, {"time", call.now_}});
+        return writeJson({{"msg", isWhole ? msg : serverFault}, {"info", Value::object()}, {"time", call.now_}});
     if (call.passing_ > 0)
         pass(call.passing_);
     if (send_)
         for (const auto& [uid, message] : call.pushes_)
-            send_(uid, write(message));
+            send_(uid, writeJson(message));
     return reply;
 }
 

@@ -63,7 +63,7 @@ void keep(Call& call, const std::string& type, const Value& value)
 {
     auto& data = call.mine<ClientData>();
     data.set(type, value);
-    call.require(writeRecord(data).dump(-1, ' ', false, Value::error_handler_t::replace).size() <= mostData);
+    call.require(writeJson(writeRecord(data)).size() <= mostData);
 }
 
 void set(Call& call)
@@ -90,14 +90,11 @@ void remove(Call& call)
     keep(call, entry.type, all);
 }
 
-// Written as JSON, so that no report can pass for a line of the server's own.
 void hearReport(Call& call)
 {
-    const auto report = call.read<Report>();
-    printError("client {} level {} of {}: {}",
-               Value(report.version).dump(-1, ' ', true, Value::error_handler_t::replace), report.error_level,
-               Value(report.uid).dump(-1, ' ', true, Value::error_handler_t::replace),
-               Value(report.error_msg.substr(0, longestReport)).dump(-1, ' ', false, Value::error_handler_t::replace));
+    auto report = call.read<Report>();
+    report.error_msg.resize(std::min(report.error_msg.size(), longestReport));
+    printError("a client reports {}", writeJson(writeRecord(report)));
 }
 
 }

@@ -34,10 +34,10 @@ int findVictim(const BattleTeam& team, int slot)
     return victim;
 }
 
-bool isCooled(const BattleTeam& team, int human)
+// Seconds from one blow to the next.
+double restOf(const Unit& unit)
 {
-    const Unit& unit = team.unit(human);
-    return team.attackInterval[human] >= unit.stats.spdA * (1 + unit.bonuses.spdA);
+    return unit.stats.spdA * (1 + unit.bonuses.spdA);
 }
 
 }
@@ -69,9 +69,10 @@ void BattleField::attack(BattleTeam& team, BattleTeam& target)
     change(team, TeamState::attack);
     const int distance = getTeamAttackDis(team, target);
     const bool fromAbove = team.point.x > target.point.x;
+    const double soldierRest = restOf(team.soldier), heroRest = restOf(team.hero);
     for (int human : team.alive.without(team.covering)) {
         const bool isHero = human == HumanSet::hero;
-        if (!isCooled(team, human) || (isHero && team.isUsingSkill))
+        if (team.attackInterval[human] < (isHero ? heroRest : soldierRest) || (isHero && team.isUsingSkill))
             continue;
         const double reach = team.unit(human).stats.ranH - team.getAttackDisToFirstByHuman(human);
         const int place = isHero ? 3 : placeOf(team.slot[human]);

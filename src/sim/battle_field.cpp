@@ -35,6 +35,8 @@ BattleField::BattleField(const BattleTables& allTables, BattleStartData startDat
 {
     lordMaxEnergy = switches.unlimitedEnergy ? endlessEnergy : maxEnergy;
     lordEnergy = switches.unlimitedEnergy ? endlessEnergy : energyAtStart;
+    buffs.reserve(128);
+    attackPairs.reserve(64);
     seedRandom();
     statistics.seed = start.seed;
     for (const auto& [id, level] : start.lords[0].lordSkills)

@@ -204,10 +204,11 @@ public:
     bool isBusy = false;
     BattleRandom random;
 
-    WaitList<TimedAction> actions;
-    WaitList<SkillRelease> preparedSkills;
+    // With room for the fullest battles, so that no step has to ask for memory.
+    WaitList<TimedAction> actions{512};
+    WaitList<SkillRelease> preparedSkills{32};
     std::vector<BuffTicker> buffs;
-    WaitList<std::variant<SkillRelease, LordRelease, AreaRelease>> landings;
+    WaitList<std::variant<SkillRelease, LordRelease, AreaRelease>> landings{64};
 };
 
 // Columns between two teams, as far as the first block column's reach is concerned, and whether it reaches.

@@ -14,6 +14,12 @@ template <class Entry>
 class WaitList
 {
 public:
+    explicit WaitList(std::size_t room)
+    {
+        left_.reserve(room);
+        entries_.reserve(room);
+    }
+
     void add(double seconds, const Entry& entry)
     {
         left_.push_back(seconds);

@@ -33,37 +33,41 @@ static Value fullBattle()
     return start;
 }
 
-static void fight(benchmark::State& state)
+static int fight(const Value& start)
 {
-    const BattleTables& tables = shippedTables();
-    const Value start = fullBattle();
-    for (auto _ : state) {
-        Battle battle(tables, readStartData(start));
-        while (!battle.state().over)
-            battle.mainLoop();
-        benchmark::DoNotOptimize(writeStatistics(battle.state().statistics));
-        if (battle.state().frameIndex != 5448)
-            state.SkipWithError("the battle didn't last the whole time");
-    }
-    state.counters["battles/s"] =
-        benchmark::Counter(static_cast<double>(state.iterations()), benchmark::Counter::kIsRate);
+    Battle battle(shippedTables(), readStartData(start));
+    while (!battle.state().over)
+        battle.mainLoop();
+    benchmark::DoNotOptimize(writeStatistics(battle.state().statistics));
+    return battle.state().frameIndex;
 }
 
 // The whole 180 s on one core.
 static void BattleFull(benchmark::State& state)
 {
-    fight(state);
+    const Value start = fullBattle();
+    for (auto _ : state)
+        if (fight(start) != 5448)
+            state.SkipWithError("the battle didn't last the whole time");
 }
 BENCHMARK(BattleFull)->Unit(benchmark::kMillisecond);
 
-// The same on all cores at once, as a server would.
+// The same on all cores at once, as a server would: items are battles.
 static void BattleMany(benchmark::State& state)
 {
-    fight(state);
+    constexpr int each = 50;
+    const Value start = fullBattle();
+    const unsigned cores = std::thread::hardware_concurrency();
+    for (auto _ : state) {
+        std::vector<std::jthread> threads;
+        for (unsigned i = 0; i < cores; ++i)
+            threads.emplace_back([&] {
+                for (int battle = 0; battle < each; ++battle)
+                    fight(start);
+            });
+    }
+    state.SetItemsProcessed(state.iterations() * each * cores);
 }
-BENCHMARK(BattleMany)
-    ->Unit(benchmark::kMillisecond)
-    ->UseRealTime()
-    ->Threads(static_cast<int>(std::thread::hardware_concurrency()));
+BENCHMARK(BattleMany)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }

@@ -107,7 +107,7 @@ TEST(BattleNumbers, cellsAndPlacesLieOnTheLayer)
 TEST(BattleNumbers, waitsShrinkStepByStep)
 {
     for (const auto& [seconds, steps] : {std::pair(0.5, 16), {1, 31}, {2, 61}, {3.3, 101}}) {
-        WaitList<int> waits;
+        WaitList<int> waits(1);
         int fired = 0, step = 0;
         waits.add(seconds, 1);
         while (!fired) {

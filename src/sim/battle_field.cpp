@@ -139,11 +139,8 @@ void BattleField::checkBattleState()
     for (int row = 0; row < static_cast<int>(rows.size()); ++row)
         for (std::size_t place = 0; place < rows[row].size(); ++place)
             decide(rows[row][place], row, place);
-    if (observer)
-        tell(&BattleObserver::setAttackingNum,
-             static_cast<int>(std::count_if(teams.begin(), teams.end(), [](const BattleTeam& team) {
-                 return !team.invalid && team.isAttacking();
-             })));
+    const auto isFighting = [](const BattleTeam& team) { return !team.invalid && team.isAttacking(); };
+    tell(&BattleObserver::setAttackingNum, static_cast<int>(std::count_if(teams.begin(), teams.end(), isFighting)));
     loopTime = 0;
 }
 

@@ -83,6 +83,7 @@ public:
     void throwObserverFault();
 
     // team_setup.cpp: teams as the tables and the server describe them.
+    void checkRecord(const BattleTeamRecord& record, bool enemy);
     void createTeam(const BattleTeamRecord& record, bool enemy);
     void createMonster(const LordEffect& effect, Cell point);
     void createWall(const LordEffect& effect, Cell point);

@@ -89,7 +89,6 @@ struct BuffTicker {
     const BuffRow* row;
     bool heroOnly;
     double left, interval, times; // until the next tick, between two, and ticks to come
-    int applied = 0;
     bool ended = false;
 };
 

@@ -48,10 +48,12 @@ LordSkill BattleField::findLordSkill(const std::string& id, int level)
 // Whether a wall or a monster finds room at a cell, once it stands on the line of its row.
 bool BattleField::checkLordWall(Cell cell) const
 {
+    if (cell.y < 0 || cell.y > lines || cell.x <= 1 || cell.x >= columns)
+        return false;
     const int line = nearestLine(cell.y);
-    return cell.y >= 0 && cell.y <= lines && cell.x > 1 && cell.x < columns && !cells.taken(cell.x - 1, line) &&
-           !cells.taken(cell.x, line) && !cells.taken(cell.x + 1, line) &&
-           rows[0].size() + rows[1].size() + rows[2].size() < TeamList::capacity;
+    const std::size_t members = rows[0].size() + rows[1].size() + rows[2].size();
+    return !cells.taken(cell.x - 1, line) && !cells.taken(cell.x, line) && !cells.taken(cell.x + 1, line) &&
+           members < TeamList::capacity;
 }
 
 // Always for camp 1. Answers false, and changes nothing, when the target isn't what the skill needs.

@@ -53,6 +53,8 @@ struct BattleTeamRecord {
     SoldierFeature soldierFeature;      // counts for camp 1 alone
     std::map<std::string, double> item; // what the team drops when it falls
 
+    bool hasSoldiers() const { return !soldier.id.empty() && soldier.num != 0; }
+
     static void fields(auto& f)
     {
         f("team_pos", &BattleTeamRecord::teamPos, needed);

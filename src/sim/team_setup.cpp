@@ -52,6 +52,12 @@ std::string placeOf(bool enemy, int teamPos)
     return fmt::format("campList.{}, team_pos {}", enemy ? 2 : 1, teamPos);
 }
 
+void need(bool holds, const BattleTeamRecord& record, bool enemy, std::string_view what)
+{
+    if (!holds)
+        throw DataError(fmt::format("{}: {}", placeOf(enemy, record.teamPos), what));
+}
+
 }
 
 const Skill* BattleField::findSkill(const std::string& id, int level)
@@ -148,47 +154,54 @@ void BattleField::equipSoldiers(BattleTeam& team, const SoldierRow& row, const H
     }
 }
 
-// What the server sent is checked here as far as a single record can't know it.
+// What a record can't know by itself: that it goes together, with the other teams and with the tables.
+void BattleField::checkRecord(const BattleTeamRecord& record, bool enemy)
+{
+    const bool hasHero = !record.heroid.empty();
+    const int mostSoldiers = hasHero ? 12 : 15;
+    auto check = [&](bool holds, std::string_view what) { need(holds, record, enemy, what); };
+    check(record.teamPos >= 1 && record.teamPos <= formationPlaces, "a place from 1 to 9");
+    for (const BattleTeam* other : army(enemy))
+        check(other->record->teamPos != record.teamPos, "the place is taken");
+    check(hasHero || record.hasSoldiers(), "a hero or soldiers are needed");
+    if (hasHero) {
+        check(tables.heroes.find(record.heroid), fmt::format("there is no hero {}", record.heroid));
+        check(record.heroPos && *record.heroPos >= 0 && *record.heroPos <= 2, "hero_pos from 0 to 2");
+    }
+    if (record.hasSoldiers()) {
+        check(findRow(tables.soldiers, record.soldier.id, 1).has_value(),
+              fmt::format("there are no soldiers {}", record.soldier.id));
+        check(record.soldier.num > 0 && record.soldier.num <= mostSoldiers,
+              fmt::format("1 to {} soldiers", mostSoldiers));
+    }
+}
+
 void BattleField::createTeam(const BattleTeamRecord& record, bool enemy)
 {
-    auto need = [&](bool holds, std::string_view what) {
-        if (!holds)
-            throw DataError(fmt::format("{}: {}", placeOf(enemy, record.teamPos), what));
-    };
-    const bool hasHero = !record.heroid.empty(), hasSoldiers = !record.soldier.id.empty() && record.soldier.num != 0;
-    const int mostSoldiers = hasHero ? 12 : 15;
-    need(record.teamPos >= 1 && record.teamPos <= formationPlaces, "a place from 1 to 9");
-    for (const BattleTeam* other : army(enemy))
-        need(other->record->teamPos != record.teamPos, "the place is taken");
-    need(hasHero || hasSoldiers, "a hero or soldiers are needed");
-    need(!hasHero || (record.heroPos && *record.heroPos >= 0 && *record.heroPos <= 2), "hero_pos from 0 to 2");
-    need(!hasSoldiers || (record.soldier.num > 0 && record.soldier.num <= mostSoldiers),
-         fmt::format("1 to {} soldiers", mostSoldiers));
-    const HeroRow* hero = tables.heroes.find(record.heroid);
-    need(!hasHero || hero, fmt::format("there is no hero {}", record.heroid));
-    const auto soldier = findRow(tables.soldiers, record.soldier.id, 1);
-    need(!hasSoldiers || soldier, fmt::format("there are no soldiers {}", record.soldier.id));
-
+    checkRecord(record, enemy);
     BattleTeam& team = teams.emplace_back();
     team.enemy = enemy;
     team.record = &record;
     team.heroId = record.heroid;
-    team.teamId = !record.heroidu.empty() ? record.heroidu
-                  : hasHero               ? record.heroid
-                                          : std::to_string(record.teamPos); // so that skills can be aimed at soldiers
+    team.teamId = !record.heroidu.empty()  ? record.heroidu
+                  : !record.heroid.empty() ? record.heroid
+                                           : std::to_string(record.teamPos); // so that skills can be aimed at soldiers
     team.totalFighting = start.lords[enemy].sword;
     team.autoSkill = enemy || arena || switches.allUseSkills;
 
-    // Both camps face each other, so what is in front for one is behind for the other.
-    const int slot = hasHero ? (enemy ? 13 - 5 * *record.heroPos : 3 + 5 * *record.heroPos) : 0;
-    if (hasHero) {
+    const HeroRow* hero = tables.heroes.find(record.heroid);
+    int slot = 0;
+    if (hero) {
+        // Both camps face each other, so what is in front for one is behind for the other.
+        slot = enemy ? 13 - 5 * *record.heroPos : 3 + 5 * *record.heroPos;
         equipHero(team, *hero, slot);
         team.hero.lord = start.lords[enemy].lordProperty;
         team.spdM = hero->spdM;
     }
-    if (hasSoldiers) {
-        equipSoldiers(team, *soldier, hero, slot);
-        team.spdM = std::max(team.spdM, soldier->property.spdM);
+    if (record.hasSoldiers()) {
+        const SoldierRow soldier = *findRow(tables.soldiers, record.soldier.id, 1);
+        equipSoldiers(team, soldier, hero, slot);
+        team.spdM = std::max(team.spdM, soldier.property.spdM);
     }
 
     team.hero.bonuses = record.buff;
@@ -199,7 +212,7 @@ void BattleField::createTeam(const BattleTeamRecord& record, bool enemy)
         if (!unit.isHero)
             team.addHpLimit(human, record.soldierBuff.hp);
         unit.maxHp = maxHpOf(unit.stats, team.hp[human]);
-        need(team.hp[human] > 0 && unit.maxHp > 0 && unit.maxHp <= largestNumber, "health above 0");
+        need(team.hp[human] > 0 && unit.maxHp > 0 && unit.maxHp <= largestNumber, record, enemy, "health above 0");
     }
     const int depth = (record.teamPos - 1) / 3 * 7;
     enter(team, {enemy ? 20 - depth : 55 + depth, rowLine[(record.teamPos - 1) % 3]});

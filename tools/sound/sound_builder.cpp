@@ -67,15 +67,19 @@ void make(const Sound& sound, const fs::path& soundFont, const std::string& targ
 
 std::vector<Sound> readSounds(const fs::path& folder)
 {
-    std::vector<Sound> sounds;
+    json music = json::object();
     for (auto& entry : fs::directory_iterator(folder / "music"))
-        sounds.push_back({fs::path("music") / entry.path().stem(), readRecipe(entry.path())});
-    json effects = readRecipe(folder / "effects.json");
-    for (auto& [name, recipe] : effects.items()) {
-        json own = recipe.contains("like") ? effects.at(recipe["like"]) : json::object();
-        own.update(recipe);
-        sounds.push_back({fs::path("sound") / name, own});
-    }
+        music[entry.path().stem()] = readRecipe(entry.path());
+    std::vector<Sound> sounds;
+    auto add = [&](const fs::path& place, const json& recipes) {
+        for (auto& [name, recipe] : recipes.items()) {
+            json own = recipe.contains("like") ? recipes.at(recipe["like"].get<std::string>()) : json::object();
+            own.update(recipe);
+            sounds.push_back({place / name, own});
+        }
+    };
+    add("music", music);
+    add("sound", readRecipe(folder / "effects.json"));
     return sounds;
 }
 

@@ -58,9 +58,6 @@ enum class BuffMoment : std::uint8_t { start, tick, end };
 // The teams of an army that a skill's choice names. Choosing the weakest sorts the army, which stays so.
 SkillTargets selectTeams(BattleTeam& caster, TargetTeams choice, TeamList& army, BattleRandom& random);
 
-// From one step of a script, counted from 1, until its skill lands, for a flight between two points of the layer.
-double playingTime(const SkillScript& script, int firstStep, Point from, Point to);
-
 class BattleField : public BattleState
 {
 public:
@@ -154,7 +151,7 @@ public:
     TeamList preview(BattleTeam& team);
     const TeamList& targets(const SkillRelease& release, bool enemies);
     bool hasTargets(const SkillRelease& release);
-    double getPlayingTime(const SkillRelease& release, int firstStep);
+    double flightTime(const SkillRelease& release, int firstStep);
     void releaseSkill(const SkillRelease& release);
     void land(const SkillRelease& release);
     void applySkill(const SkillRelease& release, const Skill::Side& side, BattleTeam& target);

@@ -1,21 +1,11 @@
 #include "sim/battle_field.h"
 #include "sim/formulas.h"
+#include "sim/skill_script.h"
 
 #include <algorithm>
 
 namespace vq::sim
 {
-
-namespace
-{
-
-// The wind-up is over when the skill is on its way.
-double windUp(const SkillScript& script)
-{
-    return script.steps[0].next.value_or(0) * frameTime;
-}
-
-}
 
 // What comes of being struck doesn't anger an invincible team.
 void BattleField::addAnger(BattleTeam& team, double amount, bool reactive)
@@ -61,12 +51,12 @@ const TeamList& BattleField::targets(const SkillRelease& release, bool enemies)
 }
 
 // From one step of the skill's script until it lands, as its projectile flies from the caster to the first target.
-double BattleField::getPlayingTime(const SkillRelease& release, int firstStep)
+double BattleField::flightTime(const SkillRelease& release, int firstStep)
 {
     const TeamList& enemies = targets(release, true);
     const BattleTeam& first = enemies.empty() ? targets(release, false)[0] : enemies[0];
-    return playingTime(*release.skill->script, firstStep, getPositionByPoint(release.team->point),
-                       getPositionByPoint(first.point));
+    return getPlayingTime(*release.skill->script, firstStep, getPositionByPoint(release.team->point),
+                          getPositionByPoint(first.point));
 }
 
 bool BattleField::hasTargets(const SkillRelease& release)
@@ -80,9 +70,9 @@ void BattleField::teamUseSkill(BattleTeam& team)
     if (team.sk3->row) {
         const SkillRelease release = skillFindTarget(team, *team.sk3);
         if (hasTargets(release)) {
-            tell(&BattleObserver::useSkill, team, getPlayingTime(release, 1));
+            tell(&BattleObserver::useSkill, team, flightTime(release, 1));
             tell(&BattleObserver::skillTips, team, *team.sk3->row);
-            preparedSkills.add(windUp(*team.sk3->script), release);
+            preparedSkills.add(getDuration1To2(*team.sk3->script), release);
         }
     }
     setUseSkill(team, true);
@@ -104,7 +94,8 @@ bool BattleField::useSkill(BattleTeam& team)
     releaseSkill(release);
     tell(&BattleObserver::skillTips, team, *team.sk3->row);
     setUseSkill(team, true);
-    addAction(team.skillDuration - windUp(*team.sk3->script), {.what = TimedAction::What::endSkill, .team = &team});
+    addAction(team.skillDuration - getDuration1To2(*team.sk3->script),
+              {.what = TimedAction::What::endSkill, .team = &team});
     return true;
 }
 
@@ -129,7 +120,7 @@ void BattleField::useActiveSkill(BattleTeam& team)
         return;
     SkillRelease release = skillFindTarget(team, skill);
     release.shakesScreen = false;
-    preparedSkills.add(windUp(*skill.script), release);
+    preparedSkills.add(getDuration1To2(*skill.script), release);
 }
 
 void BattleField::startPassive(BattleTeam& team)
@@ -151,7 +142,7 @@ void BattleField::releaseSkill(const SkillRelease& release)
         if ((enemies ? skill.enemy : skill.own).effect)
             for (BattleTeam* target : targets(release, enemies))
                 tell(&BattleObserver::showHeroEffect, *release.team, *target, *skill.row);
-    landings.add(getPlayingTime(release, 2), release);
+    landings.add(flightTime(release, 2), release);
 }
 
 void BattleField::land(const SkillRelease& release)

@@ -1,5 +1,6 @@
 #include "sim/battle_field.h"
 #include "sim/formulas.h"
+#include "sim/skill_script.h"
 
 #include <algorithm>
 #include <cmath>
@@ -99,7 +100,7 @@ bool BattleField::releaseLord(const LordSkill& skill, LordTarget& target)
 void BattleField::releaseToTeam(const LordSkill& skill, BattleTeam& team)
 {
     tell(&BattleObserver::showLordEffect, *skill.row, team);
-    landings.add(playingTime(*skill.script, 2, {}, getPositionByPoint(team.point)), LordRelease{&team, &skill});
+    landings.add(getPlayingTime(*skill.script, 2, {}, getPositionByPoint(team.point)), LordRelease{&team, &skill});
 }
 
 void BattleField::land(const LordRelease& release)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/levels.h"
+#include "sim/coordinate.h"
 
 #include <array>
 #include <functional>
@@ -386,16 +387,6 @@ struct LordSkillRow {
     }
 };
 
-struct ScriptPoint {
-    double x = 0, y = 0;
-
-    static void fields(auto& f)
-    {
-        f("x", &ScriptPoint::x, needed);
-        f("y", &ScriptPoint::y, needed);
-    }
-};
-
 enum class ScriptAction { none, move, moveBezier };
 constexpr auto wordsOf(ScriptAction)
 {
@@ -409,7 +400,7 @@ struct ScriptStep {
     std::string id;
     ScriptAction action = ScriptAction::none;
     double speed = 0; // of a moving step, layer units a second
-    std::optional<ScriptPoint> startPos;
+    std::optional<Point> startPos;
     int repeatTimes = 1;
     double delay = 0;
 

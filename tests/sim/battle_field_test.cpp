@@ -1,6 +1,7 @@
 #include "sim/battle_field.h"
 #include "sim/formulas.h"
 #include "sim/frozen.h"
+#include "sim/skill_script.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -115,6 +116,25 @@ TEST(BattleNumbers, waitsShrinkStepByStep)
             waits.update(waits.size(), [&](int) { fired = step; });
         }
         EXPECT_EQ(fired, steps) << seconds;
+    }
+}
+
+TEST(BattleNumbers, aScriptTellsWhenItsSkillLands)
+{
+    constexpr Point from{256, 182}, to{928, 518};
+    const std::pair<const char*, double> cases[] = {
+        {R"([{"next": 12}, {"id": "a", "next": 15}, {"id": "b", "action": "move", "speed": 2000}, {"hit_trigger": 1}])",
+         15 / 24.0 + 751.32 / 2000 + 1 / 24.0},
+        {R"([{"next": 12}, {"id": "a", "action": "move", "speed": 3000, "startPos": {"x": -280, "y": 1000}}, {"hit_trigger": 1}])",
+         0.4752},
+        {R"([{"next": 12}, {"id": "a", "next": 3, "repeatTimes": 2}, {"delay": 0.5}, {"id": "b"}])", 6 / 24.0 + 0.5},
+        {R"([{"next": 12}, {"hit_trigger": 2, "next": 9}, {"next": 50}])", 2 / 24.0},
+        {R"([{"next": 12}])", 0},
+    };
+    for (const auto& [steps, seconds] : cases) {
+        const auto script = readRecord<SkillScript>(Value{{"steps", Value::parse(steps)}});
+        EXPECT_EQ(getDuration1To2(script), 0.5);
+        EXPECT_NEAR(getPlayingTime(script, 2, from, to), seconds, 1e-4) << steps;
     }
 }
 
@@ -454,6 +474,31 @@ TEST_F(BattleFieldTest, lordSkillsLandWhereTheyAreAimed)
     for (int step = 0; step < 15.1 / stepTime; ++step)
         f.updateTimers();
     EXPECT_TRUE(f.teams.back().removeTag) << "a monster stays for 15 seconds";
+}
+
+// Turns, deaths and soldiers on their way move many figures at once.
+TEST(BattleField, nobodyGetsLostInAWholeBattle)
+{
+    for (const char* name : {"arena", "soldiers", "raid"}) {
+        BattleField field(frozenTables(),
+                          readStartData(Value::parse(readFile(frozenData / "battles" / fmt::format("{}.json", name)))),
+                          {});
+        while (!field.over) {
+            field.mainLoop();
+            CellGrid cells;
+            for (const BattleTeam& team : field.teams) {
+                if (team.invalid)
+                    continue;
+                for (int human : team.alive)
+                    ASSERT_EQ(team.humanAt[team.slot[human]], human) << "no blow would find him";
+                cells.mark(team.placed.point, team.placed.shape, 1);
+                cells.mark(team.reserved.point, team.reserved.shape, 1);
+            }
+            for (int x = 1; x <= columns; ++x)
+                for (int y = 1; y <= lines; ++y)
+                    ASSERT_EQ(field.cells.taken(x, y), cells.taken(x, y)) << x << ", " << y;
+        }
+    }
 }
 
 }

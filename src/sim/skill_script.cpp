@@ -1,10 +1,19 @@
-#include "sim/battle_field.h"
+#include "sim/skill_script.h"
+
+#include "sim/constants.h"
+
+#include <algorithm>
 
 namespace vq::sim
 {
 
+double getDuration1To2(const SkillScript& script)
+{
+    return script.steps[0].next.value_or(0) * frameTime;
+}
+
 // The additions are agreed between client and server: keep their order.
-double playingTime(const SkillScript& script, int firstStep, Point from, Point to)
+double getPlayingTime(const SkillScript& script, int firstStep, Point from, Point to)
 {
     constexpr std::size_t lastStep = 10;
     double total = 0;
@@ -15,8 +24,7 @@ double playingTime(const SkillScript& script, int firstStep, Point from, Point t
         if (step.id.empty() && !step.next) {
             total += step.delay;
         } else if (step.action != ScriptAction::none && step.speed != 0) {
-            const Point start = step.startPos ? Point{step.startPos->x, step.startPos->y} : from;
-            total += getDistanceByPoints(start, to) / step.speed;
+            total += getDistanceByPoints(step.startPos.value_or(from), to) / step.speed;
         } else if (step.next) {
             total += *step.next * frameTime * step.repeatTimes;
         }

@@ -1,5 +1,6 @@
 #include "app/features.h"
 
+#include "home/view/home.h"
 #include "login/view/login.h"
 #include "ui/screen_prompts.h"
 
@@ -11,6 +12,7 @@ Features allFeatures()
     Features features;
     features.prompts = makeScreenPrompts;
     registerLogin(features);
+    registerHome(features);
     return features;
 }
 

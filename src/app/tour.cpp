@@ -1,11 +1,39 @@
 #include "app/tour.h"
 
+#include <thread>
+
 namespace vq
 {
 
+namespace
+{
+
+constexpr double frame = 1 / 30.0;
+constexpr auto patience = std::chrono::seconds(20);
+
+// The server answers in its own time, the tour's frames pass in no time: it waits for him.
+bool isBusy(Game& game)
+{
+    const BaseScene* scene = game.scenes.getScene();
+    return game.network.waiting() > 0 || game.loading.held() || (scene && scene->getSceneId() == "TransitionScene");
+}
+
+void settle(Player& player, double seconds)
+{
+    const auto giveUp = std::chrono::steady_clock::now() + patience;
+    for (double passed = 0; passed < seconds;) {
+        player.frame(frame);
+        if (isBusy(player.game()) && std::chrono::steady_clock::now() < giveUp)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        else
+            passed += frame;
+    }
+}
+
+}
+
 int takeTour(Device& device, const std::filesystem::path& folder, const std::string& only)
 {
-    constexpr double frame = 1 / 30.0;
     std::filesystem::create_directories(folder);
     Player player(device);
     int screens = 0;
@@ -13,8 +41,7 @@ int takeTour(Device& device, const std::filesystem::path& folder, const std::str
         if (!only.empty() && stop.name.find(only) == std::string::npos)
             continue;
         guard("stop of the tour", [&] { stop.show(player.game()); });
-        for (double t = 0; t < stop.settle; t += frame)
-            player.frame(frame);
+        settle(player, stop.settle);
         device.window->capture(folder / fmt::format("{:03}-{}.png", ++screens, stop.name));
     }
     const std::size_t pictures = device.pictures->missing().size();

@@ -2,6 +2,8 @@
 
 #include "net/curl_http.h"
 
+#include <random>
+
 namespace vq
 {
 
@@ -9,6 +11,18 @@ namespace
 {
 
 Device* currentDevice = nullptr;
+
+// Tells this installation from others; it has nothing to do with the machine.
+std::string deviceId(LocalData& local)
+{
+    constexpr const char* key = "DEVICE_ID";
+    if (const Value known = local.getData(key); known.is_string())
+        return known;
+    std::random_device random;
+    const std::string fresh = fmt::format("{:08x}{:08x}{:08x}{:08x}", random(), random(), random(), random());
+    local.writeData(key, fresh);
+    return fresh;
+}
 
 const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& places)
 {
@@ -22,9 +36,10 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
 Device::Device(const Options& options, const Features& its, std::unique_ptr<Http> network)
     : features(its), log({options.folder / "debug", options.debug, options.quiet}), clock(Clock::wallTime()),
       tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
-      local(options.folder / "local.db"), secrets(options.folder / "secrets"), settings(local, options.language),
-      language(packs, settings.langVersion), http(network ? std::move(network) : std::make_unique<CurlHttp>()),
-      music(packs, workers, config, settings)
+      local(options.folder / "local.db"), secrets(options.folder / "secrets"),
+      platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local))),
+      settings(local, platform->getCurrentLanguage()), language(packs, settings.langVersion),
+      http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings)
 {
     currentDevice = this;
     if (!options.server.empty())

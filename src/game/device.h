@@ -9,6 +9,7 @@
 #include "core/workers.h"
 #include "game/features.h"
 #include "game/lang_manager.h"
+#include "game/platform.h"
 #include "net/http.h"
 #include "scene/font.h"
 #include "scene/pictures.h"
@@ -29,7 +30,6 @@ public:
         std::filesystem::path folder;             // where the program may write
         std::vector<std::filesystem::path> packs; // what ships, the lowest first
         std::string server;                       // instead of the configured one
-        std::string language = "en";              // of the device
         std::optional<Window::Options> window;    // none: a game without a screen
         bool quiet = false;
         int debug = 0;
@@ -52,8 +52,9 @@ public:
     BuildConfig config;
     LocalData local; // gLocal
     SecretStore secrets;
-    SystemSettingMgr settings; // gSystemSetting
-    LangManager language;      // gLanguage
+    std::unique_ptr<Platform> platform; // gPlatform
+    SystemSettingMgr settings;          // gSystemSetting
+    LangManager language;               // gLanguage
     std::unique_ptr<Http> http;
     MusicManager music; // gMusic
     std::unique_ptr<Window> window;

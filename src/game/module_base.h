@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/owner.h"
+#include "core/record.h"
 #include "game/network.h"
 #include "game/view_args.h"
 
@@ -19,6 +20,12 @@ struct LoginBlocks {
 
     // A missing block is an empty record.
     const Value& block(std::string_view name) const;
+    // Fills the record that names this block, in place.
+    template <class Record>
+    void read(Record& target) const
+    {
+        updateRecord(target, block(Record::block), Record::block);
+    }
 };
 
 // Owns a feature's state and speaks for it to the server. One lives as long as the session, made when it is first asked

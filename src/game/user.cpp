@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "game/game.h"
 #include "game/plot_event.h"
+#include "session/rules/socket_stp.h"
 
 #include <algorithm>
 #include <array>
@@ -46,12 +47,6 @@ constexpr std::array loginOrder = {
     "microGuideMgr",
     "openServerMgr",
     "SuitMgr",
-};
-
-// The parts of the player's data that managers take; the rest is the session's own.
-constexpr std::array blockNames = {
-    "group",   "task_data",  "lord",     "maincity", "soldier_list", "client_data",     "techView",
-    "vipView", "getAllMail", "heroView", "bagView",  "dungeonView",  "fourteenpayView",
 };
 
 }
@@ -111,11 +106,11 @@ void User::handleLogin(const ServerReply& reply)
         game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
         return;
     }
-    game_.network.setToken(reply.info.value("access_token", ""));
-    game_.network.changeServer(reply.info.value("host", ""));
+    const auto login = readRecord<LoginReply>(reply.info, "login");
+    game_.network.setToken(login.access_token);
+    game_.network.changeServer(login.host);
     game_.device.local.writeDataByInt("LOGIN_WORLD", -1);
-    const bool isNew = reply.info.value("have_lord", 0) == 0;
-    if (!isNew)
+    if (login.have_lord != 0)
         return initData();
     game_.events.dispatchTaskEvent({PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] {
         initData({{"lord", firstLord}});
@@ -130,10 +125,7 @@ void User::initData(Value params)
             game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
             return;
         }
-        actorInfo_ = reply.info;
-        for (const char* block : blockNames)
-            actorInfo_.erase(block);
-        updateItem(actorInfo_.value("/user_info/score"_json_pointer, Value::object()));
+        updateRecord(actorInfo, reply.info, "basic information");
         loginManagers({reply.info, reply.time});
     });
 }
@@ -185,25 +177,25 @@ void User::updateItem(const Value& money)
 {
     for (const auto& [id, amount] : money.items()) {
         if (!amount.is_number())
-            score.remove(id);
-        else if (const auto number = amount.get<std::int64_t>(); !score.contains(id) || score.get(id) != number)
-            score.set(id, number);
+            score().remove(id);
+        else if (const auto number = amount.get<std::int64_t>(); !score().contains(id) || getItem(id) != number)
+            score().set(id, number);
     }
 }
 
 void User::startLoginSocket()
 {
-    const std::string url = actorInfo_.value("broadcast_url", "");
-    if (url.empty())
+    if (actorInfo.broadcast_url.empty())
         return;
     SocketBase& socket = game_.broadcast;
-    socket.init(url, actorInfo_.value("broadcast_port", 0));
+    socket.init(actorInfo.broadcast_url, actorInfo.broadcast_port);
     socket.onConnected(*this, [this, &socket] {
-        Value frame{{"stp", 1}, {"u", uid()}, {"access_token", game_.network.token()}};
-        for (const auto& [name, from] : {std::pair("a", "app_id"), {"z", "zone"}, {"w", "w"}})
-            if (auto found = actorInfo_.find(from); found != actorInfo_.end())
-                frame[name] = *found;
-        socket.sendMsg(frame);
+        socket.sendMsg({{"stp", static_cast<int>(SOCKET_STP::LOGIN)},
+                        {"a", actorInfo.app_id},
+                        {"z", actorInfo.zone},
+                        {"u", uid()},
+                        {"w", actorInfo.w},
+                        {"access_token", game_.network.token()}});
     });
     socket.connect();
 }

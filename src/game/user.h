@@ -1,7 +1,7 @@
 #pragma once
 
-#include "core/bindable_array.h"
 #include "game/module_base.h"
+#include "session/rules/session.h"
 
 #include <set>
 
@@ -60,13 +60,13 @@ public:
 
     bool isGuest() const { return data_.guest; }
     const std::string& uid() const { return data_.uid; }
-    // The parts of the player's data that no manager takes.
-    const Value& actorInfo() const { return actorInfo_; }
 
-    // The player's currencies, by letter or by id of an item. Only replies of the server change them.
-    BindableArray<std::int64_t> score;
-    std::int64_t getItem(const std::string& id) const { return score.get(id); }
-    bool checkItem(const std::string& id, std::int64_t needed) const { return getItem(id) >= needed; }
+    // The session's own part of the player's data. His currencies stand in it by letter, or by id of an item, and only
+    // replies of the server change them.
+    ActorInfo actorInfo;
+    BindableArray<std::int64_t>& score() { return actorInfo.user_info.score; }
+    std::int64_t getItem(const std::string& id) const { return actorInfo.user_info.score.get(id); }
+    bool checkItem(const std::string& id, std::int64_t wanted) const { return getItem(id) >= wanted; }
 
 private:
     void handleLogin(const ServerReply& reply);
@@ -77,7 +77,6 @@ private:
 
     Game& game_;
     LoginData data_;
-    Value actorInfo_ = Value::object();
     std::map<std::string, std::unique_ptr<ModuleBase>, std::less<>> managers_;
     std::vector<ModuleBase*> made_; // in the order of their making; the last one goes first
     std::set<std::string> waiting_; // managers that still take in the player's data

@@ -211,7 +211,7 @@ TEST_F(LoginTest, aNewPlayerGetsTheFirstLordAndGoesStraightIn)
     EXPECT_EQ(http->asked().form.at("lord"), "1001");
     http->answer(success({{"user_info", {{"score", {{"D", 20}}}}}, {"bagView", {{"x", 1}}}, {"w", 3}}));
     EXPECT_EQ(game->user.getItem("D"), 20);
-    EXPECT_FALSE(game->user.actorInfo().contains("bagView"));
+    EXPECT_EQ(game->user.actorInfo.w, 3);
     took();
     game->get<Slow>().kept.release();
     pass(0.2);
@@ -221,7 +221,7 @@ TEST_F(LoginTest, aNewPlayerGetsTheFirstLordAndGoesStraightIn)
 TEST_F(LoginTest, nobodyKeepsThePlayerOutForEver)
 {
     signIn(1);
-    http->answer(success());
+    http->answer(success({{"user_info", Value::object()}}));
     took();
     pass(User::loginPatience + 1);
     EXPECT_EQ(took(), "enter TransitionScene; enter CityScene; ");

@@ -1,5 +1,6 @@
 #include "login/view/login.h"
 
+#include "login/model/login_mgr.h"
 #include "ui/view.h"
 
 namespace vq
@@ -8,7 +9,9 @@ namespace vq
 namespace
 {
 
-// Asks the player how he wants to come in.
+using LoginType = Platform::LoginType;
+
+// Lets the player in as he came last, or asks him how he wants to come.
 class LoginView final : public View
 {
 public:
@@ -16,20 +19,63 @@ public:
 
     void build() override
     {
-        button("guest").onClicked([this] { game.user.login({.uid = "guest", .name = "lord1", .pw = "guest"}); });
+        const BuildConfig::Version& version = game.device.config.VERSION;
+        label("version").plain(fmt::format("v{}({})", version.bigVersion, version.updVersion));
+        for (const auto& [type, name] : buttons)
+            button(name).onClicked([this, type = type] { manager().login(type); });
+        game.events.addTaskListener(*this, "M_HandleLoginError", [this](const TaskEvent&) { offer(); });
+    }
+
+    void show(const ViewArgs&) override
+    {
+        const auto last = manager().automatic();
+        if (!last)
+            return offer();
+        for (const auto& [type, name] : buttons)
+            button(name).visible(false);
+        // Once the scene stands, so that whatever comes back finds it.
+        performWithDelay([this, last] { manager().login(*last); }, 0);
+    }
+
+private:
+    static constexpr std::pair<LoginType, const char*> buttons[] = {
+        {LoginType::LOGIN_WITH_GOOGLE, "google"},
+        {LoginType::LOGIN_WITH_FACEBOOK, "facebook"},
+        {LoginType::LOGIN_WITH_VK, "vk"},
+        {LoginType::LOGIN_WITH_NONE, "guest"},
+    };
+
+    LoginMgr& manager() { return game.get<LoginMgr>(); }
+
+    // The buttons of this channel, spread evenly over the screen.
+    void offer()
+    {
+        const auto offers = manager().offered();
+        for (const auto& [type, name] : buttons) {
+            const auto place = std::find(offers.begin(), offers.end(), type);
+            QEButton& each = button(name);
+            each.visible(place != offers.end());
+            const auto number = static_cast<float>(place - offers.begin() + 1);
+            each.pos(size().width * number / static_cast<float>(offers.size() + 1), each.pos().y);
+        }
     }
 };
 
 class LoginScene final : public BaseScene
 {
 public:
-    LoginScene(Game& its, const ViewArgs&) : BaseScene(its, "LoginScene") { views.open("app.login.LoginView"); }
+    LoginScene(Game& its, const ViewArgs&) : BaseScene(its, "LoginScene")
+    {
+        game.device.music.playMusic("plot_bg");
+        views.open("app.login.LoginView");
+    }
 };
 
 }
 
 void registerLogin(Features& features)
 {
+    features.manager<LoginMgr>();
     features.scene<LoginScene>("LoginScene");
     features.view<LoginView>("app.login.LoginView");
     features.stop("sign-in", [](Game&) {});

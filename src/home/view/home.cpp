@@ -1,0 +1,79 @@
+#include "home/view/home.h"
+
+#include "login/model/login_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "ui/view.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// Who the player is and what he owns, over whatever scene he is in.
+class PurseView final : public View
+{
+public:
+    explicit PurseView(Game& its) : View(its, "purse") {}
+
+    void build() override
+    {
+        Lord& lord = game.get<UserLordMgr>().lord;
+        lord.name.bind(*this, [this](const std::string& name) { label("name").plain(name); });
+        lord.lv.bind(*this, [this](int lv) { label("level").plain(std::to_string(lv)); });
+        for (const char* currency : {"D", "G", "W", "S", "I", "R"})
+            game.user.score().bind(*this, currency, [this, currency](const std::int64_t* amount) {
+                label(currency).plain(convertNumber(static_cast<double>(amount ? *amount : 0)));
+            });
+    }
+};
+
+// The player's castle in its valley.
+class CityScene final : public BaseScene
+{
+public:
+    CityScene(Game& its, const ViewArgs&) : BaseScene(its, "CityScene"), valley_(add<Node>())
+    {
+        game.device.music.playMusic("castle");
+        valley_.size(1140, 640).pos(game.stage.centre());
+        valley_.setScale(std::max({1.0f, size().width / 1140, size().height / 640}));
+        valley_.add<Sprite>("home_sky").pos(570, 320);
+        for (int cloud = 0; cloud < 5; ++cloud)
+            drift(valley_.add<Sprite>(fmt::format("cloud_{}", cloud % 3 + 1)), cloud);
+        valley_.add<Sprite>("home_land").pos(570, 320);
+        views.open("app.home.PurseView");
+    }
+
+protected:
+    void setBackgroundVisible(bool seen) override { valley_.visible(seen); }
+
+private:
+    static void drift(Sprite& cloud, int number)
+    {
+        constexpr float from = -120, to = 1260;
+        const float start = from + static_cast<float>(number) * 270;
+        const float speed = 6 + static_cast<float>(number % 3) * 3;
+        const float height = 540 - static_cast<float>(number * 37 % 110);
+        cloud.pos(start, height);
+        cloud.run(sequence(
+            moveTo((to - start) / speed, {to, height}), call([&cloud, speed, height] {
+                cloud.pos(from, height);
+                cloud.run(forever(sequence(moveTo((to - from) / speed, {to, height}), moveTo(0, {from, height}))));
+            })));
+    }
+
+    Node& valley_;
+};
+
+}
+
+void registerHome(Features& features)
+{
+    features.manager<UserLordMgr>(true);
+    features.scene<CityScene>("CityScene", {"home_sky", "home_land", "home"});
+    features.view<PurseView>("app.home.PurseView");
+    features.stop(
+        "home", [](Game& game) { game.get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE); }, "", 3);
+}
+
+}

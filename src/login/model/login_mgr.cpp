@@ -1,0 +1,113 @@
+#include "login/model/login_mgr.h"
+
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+#include <random>
+
+namespace vq
+{
+
+namespace
+{
+
+std::string hex(const unsigned char* bytes, std::size_t size)
+{
+    std::string text;
+    for (std::size_t i = 0; i < size; ++i)
+        text += fmt::format("{:02x}", bytes[i]);
+    return text;
+}
+
+std::string randomSecret()
+{
+    unsigned char bytes[24];
+    require(RAND_bytes(bytes, sizeof bytes) == 1, "the system gives no random numbers");
+    return hex(bytes, sizeof bytes);
+}
+
+// The same device is always the same guest.
+std::string guestId(const std::string& device)
+{
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned size = 0;
+    EVP_Digest(device.data(), device.size(), digest, &size, EVP_md5(), nullptr);
+    return hex(digest, size).substr(0, 16);
+}
+
+std::string guestName()
+{
+    std::random_device random;
+    return "lord" + std::to_string(std::uniform_int_distribution(0, 10000000)(random));
+}
+
+}
+
+std::vector<LoginMgr::LoginType> LoginMgr::offered() const
+{
+    using enum Platform::LoginType;
+    const std::string channel = game.device.platform->channelType();
+    if (channel == "GooglePlay")
+        return {LOGIN_WITH_GOOGLE, LOGIN_WITH_NONE};
+    if (channel == "Russia")
+        return {LOGIN_WITH_GOOGLE, LOGIN_WITH_VK, LOGIN_WITH_NONE};
+    if (channel == "Orvandel")
+        return {LOGIN_WITH_GOOGLE, LOGIN_WITH_FACEBOOK, LOGIN_WITH_NONE};
+    return {LOGIN_WITH_NONE};
+}
+
+std::optional<LoginMgr::LoginType> LoginMgr::automatic() const
+{
+    const std::string channel = game.device.platform->channelType();
+    const std::optional<int> last = game.device.settings.lastLoginType;
+    if (!last || channel == "Orvandel" || channel == "Windows")
+        return std::nullopt;
+    const auto offers = offered();
+    const auto type = static_cast<LoginType>(*last);
+    return std::find(offers.begin(), offers.end(), type) == offers.end() ? std::nullopt : std::optional(type);
+}
+
+void LoginMgr::login(LoginType type)
+{
+    if (type == LoginType::LOGIN_WITH_NONE)
+        return loginAsGuest();
+    const Hold mask = game.loading.take();
+    game.device.platform->login(type, *this, [this, type, mask](const auto& account, const std::string& fault) {
+        if (account)
+            return loginWith(type, *account);
+        game.prompts->showMsg(fault);
+        game.events.dispatchEvent({"M_HandleLoginError", {{"info", "error"}}});
+    });
+}
+
+void LoginMgr::loginAsGuest()
+{
+    const std::string uid = guestId(game.device.platform->deviceId());
+    game.device.settings.lastLoginType = static_cast<int>(LoginType::LOGIN_WITH_NONE);
+    game.device.settings.saveSetting();
+    game.user.login({.uid = uid, .name = guestName(), .pw = secretOf(uid), .guest = true});
+}
+
+void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
+{
+    game.device.settings.lastLoginType = static_cast<int>(type);
+    game.device.settings.saveSetting();
+    game.user.login({.uid = account.id,
+                     .name = account.displayName,
+                     .pw = secretOf(account.id),
+                     .pf_access_token = account.userToken.empty() ? account.id : account.userToken});
+}
+
+std::string LoginMgr::secretOf(const std::string& account)
+{
+    const std::string name = "account." + account;
+    std::string secret = game.device.secrets.get(name);
+    if (secret.empty()) {
+        secret = randomSecret();
+        if (!game.device.secrets.set(name, secret))
+            printError("the secret of this account can't be kept; the next start will not know it");
+    }
+    return secret;
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "game/game.h"
+
+namespace vq
+{
+
+// Turns every way of signing in into the session's login, and remembers on this device how the player came in last.
+class LoginMgr final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "LoginMgr";
+    explicit LoginMgr(Game& its) : ModuleBase(its) {}
+
+    using LoginType = Platform::LoginType;
+
+    // What the sign-in screen offers on this channel, from left to right.
+    std::vector<LoginType> offered() const;
+    // The kind that is to be repeated without asking, if there is one.
+    std::optional<LoginType> automatic() const;
+
+    void login(LoginType type);
+
+private:
+    void loginAsGuest();
+    void loginWith(LoginType type, const Platform::Account& account);
+    // The secret that proves this device's right to an account. It is made once and never leaves the protected store
+    // but to the server.
+    std::string secretOf(const std::string& account);
+};
+
+}

@@ -42,14 +42,22 @@ void Battle::setObserver(BattleObserver* observer)
     field_->throwObserverFault();
 }
 
+std::span<const BattleReplayEvent> Battle::dueReplay() const
+{
+    const std::vector<BattleReplayEvent>& uses = field_->start.replay;
+    std::size_t end = replayed_;
+    while (end < uses.size() && uses[end].frameIndex <= field_->frameIndex)
+        ++end;
+    return {uses.begin() + static_cast<std::ptrdiff_t>(replayed_), end - replayed_};
+}
+
 // The recorded uses of the last step come first, since they were made after it.
 void Battle::mainLoop()
 {
     if (!isReady())
         return;
-    const std::vector<BattleReplayEvent>& uses = field_->start.replay;
-    for (; replayed_ < uses.size() && uses[replayed_].frameIndex <= field_->frameIndex; ++replayed_) {
-        const BattleReplayEvent& use = uses[replayed_];
+    for (const BattleReplayEvent& use : dueReplay()) {
+        ++replayed_;
         if (use.lordId.empty())
             tryUseSkill(use.teamId);
         else

@@ -5,6 +5,7 @@
 #include "sim/statistics.h"
 
 #include <memory>
+#include <span>
 #include <string_view>
 
 // Fights a battle: two camps of up to nine teams, in fixed steps of 0.033 s, from the server's start data to a record.
@@ -55,6 +56,8 @@ public:
 
     void mainLoop(); // one step; nothing once the battle is over
     const BattleState& state() const;
+    // The recorded uses of skills that the next step begins with. A display shows their wind-ups first.
+    std::span<const BattleReplayEvent> dueReplay() const;
 
     // The player's own uses of skills, between two steps. Each is recorded. They answer false, and change nothing, when
     // the skill can't be used now: no anger or energy, nobody to aim at, a place that is taken.

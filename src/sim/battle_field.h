@@ -132,6 +132,7 @@ public:
     void endCover(BattleTeam& team, int human);
 
     // buffs.cpp: what lasts for a while, or for the rest of the battle.
+    int getBuffStack(const BattleTeam& team, const BuffRow& row) const;
     void addBuff(BattleTeam& team, const BuffRow& row, bool heroOnly);
     void updateBuffs(std::size_t known);
     void endBuffs(BattleTeam& team, bool harmfulOnly);

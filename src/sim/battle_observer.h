@@ -5,10 +5,10 @@
 namespace vq::sim
 {
 
-// What the display hears of a battle, while it happens. Everything is told by reference to the teams as they stand, so
-// positions, health and anger can be read from them; a figure is told by its number in its team (HumanSet). Durations
-// are seconds of battle time. Nothing that an observer does changes the fight: what it throws is thrown on when the
-// step is done.
+// What the display hears of a battle, while it happens. Teams stay where they are in memory as long as the battle, and
+// their positions, health and anger can be read at any time; a figure is told by its number in its team (HumanSet).
+// Durations are seconds of battle time. Nothing that an observer does changes the fight: what it throws is thrown on
+// when the step is done.
 class BattleObserver
 {
 public:
@@ -24,7 +24,7 @@ public:
     // Teams, monsters and walls.
     virtual void createTeam(const BattleTeam&) {}                        // with all its figures, where it stands
     virtual void showCountDown(const BattleTeam&, double /*seconds*/) {} // a monster or a wall that leaves by itself
-    virtual void setPosition(const BattleTeam&, double /*seconds*/) {}   // walks to the next cell; 0 is at once
+    virtual void setPosition(const BattleTeam&, double /*seconds*/) {}   // walks to the next cell
     virtual void setDirection(const BattleTeam&) {}
     virtual void setChangeRow(const BattleTeam&) {} // begins or ends its way to another row
     virtual void dispatchMeet(const BattleTeam&, const BattleTeam& /*target*/) {} // a fight begins
@@ -57,7 +57,7 @@ public:
     virtual void fall(const BattleTeam&) {}
     virtual void shakeScreen() {}
     virtual void addBuff(const BattleTeam&, const BuffRow&, bool /*heroOnly*/) {}
-    virtual void removeBuff(const BattleTeam&, const BuffRow&, bool /*heroOnly*/) {}
+    virtual void removeBuff(const BattleTeam&, const BuffRow&, bool /*heroOnly*/, int /*left*/) {}
     virtual void setSkillUnable(const BattleTeam&, bool /*unable*/, double /*seconds*/) {}
     virtual void immune(const BattleTeam&) {} // a blow did nothing
     virtual void absorb(const BattleTeam&) {} // the shield took a blow, or part of it

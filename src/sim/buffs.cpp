@@ -28,12 +28,17 @@ void count(int& counter, int change)
 
 }
 
+// How many of a buff run on the team.
+int BattleField::getBuffStack(const BattleTeam& team, const BuffRow& row) const
+{
+    return static_cast<int>(std::count_if(buffs.begin(), buffs.end(), [&](const BuffTicker& buff) {
+        return buff.team == &team && buff.row == &row && !buff.ended;
+    }));
+}
+
 void BattleField::addBuff(BattleTeam& team, const BuffRow& row, bool heroOnly)
 {
-    const auto running = std::count_if(buffs.begin(), buffs.end(), [&](const BuffTicker& buff) {
-        return buff.team == &team && buff.row == &row && !buff.ended;
-    });
-    if ((!row.positive && team.inbuff > 0) || running >= row.stackLimit ||
+    if ((!row.positive && team.inbuff > 0) || getBuffStack(team, row) >= row.stackLimit ||
         (row.type == BuffType::state && row.ppLv >= stateLevel))
         return;
     tell(&BattleObserver::addBuff, team, row, heroOnly);
@@ -114,7 +119,7 @@ void BattleField::handleBuff(const BuffTicker& buff, BuffMoment moment)
         team.absorbHurt += team.hero.stats.atkM * row.effect.ab;
     addBonuses(team, row.effect, sign, buff.heroOnly);
     if (ends)
-        tell(&BattleObserver::removeBuff, team, row, buff.heroOnly);
+        tell(&BattleObserver::removeBuff, team, row, buff.heroOnly, getBuffStack(team, row));
 }
 
 void BattleField::handleState(const BuffTicker& buff, int sign)

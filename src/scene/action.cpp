@@ -1,7 +1,7 @@
 #include "scene/action.h"
 
 #include "core/errors.h"
-#include "scene/node.h"
+#include "scene/tween.h"
 
 #include <numbers>
 
@@ -12,39 +12,6 @@ namespace
 {
 
 constexpr double endless = std::numeric_limits<double>::infinity();
-
-// A change over time. `start` notes what it sets out from, `apply` gets the part of the way, from 0 to 1.
-template <class Start, class Apply>
-class Tween final : public Action
-{
-public:
-    Tween(double seconds, Start start, Apply apply)
-        : Action(seconds), start_(std::move(start)), apply_(std::move(apply))
-    {
-    }
-    void begin(Node& node) override { from_ = start_(node); }
-    void at(Node& node, double seconds) override
-    {
-        apply_(node, from_, duration() > 0 ? static_cast<float>(seconds / duration()) : 1.0f);
-    }
-
-private:
-    Start start_;
-    Apply apply_;
-    std::invoke_result_t<Start, Node&> from_{};
-};
-
-template <class Start, class Apply>
-ActionPtr tween(double seconds, Start start, Apply apply)
-{
-    return std::make_unique<Tween<Start, Apply>>(seconds, std::move(start), std::move(apply));
-}
-
-// For changes by an amount: the part of the way that was done before, so that several may run at once.
-float nothingDone(Node&)
-{
-    return 0;
-}
 
 float mix(float a, float b, float part)
 {
@@ -186,7 +153,11 @@ class Call final : public Action
 public:
     explicit Call(std::function<void()> step) : Action(0), step_(std::move(step)) {}
     void begin(Node&) override {}
-    void at(Node&, double) override { guard("action", step_); }
+    void at(Node&, double) override
+    {
+        if (step_)
+            guard("action", step_);
+    }
 
 private:
     std::function<void()> step_;

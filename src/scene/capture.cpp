@@ -16,10 +16,19 @@ Picture snapshot(Node& node, float pixelsPerUnit)
     const int height = static_cast<int>(std::ceil(all.height * pixelsPerUnit) + 1);
     const Size size{static_cast<float>(width) / pixelsPerUnit, static_cast<float>(height) / pixelsPerUnit};
     auto texture = std::make_shared<Texture>(width, height, nullptr);
+    const Matrix at{1, 0, 0, 1, -all.x, -all.y};
     Canvas& canvas = Canvas::current();
-    canvas.pushTarget(*texture, size);
-    node.render(canvas, Matrix{1, 0, 0, 1, -all.x, -all.y} * node.toParent().inverse());
-    canvas.popTarget();
+    if (pixelsPerUnit < 1) {
+        // Halving is what a texture does well; more at once would skip pixels.
+        const Picture fine = snapshot(node, pixelsPerUnit * 2);
+        canvas.pushTarget(*texture, size);
+        canvas.quad(*fine.texture, at, fine.frame, fine.area, Color());
+        canvas.popTarget();
+    } else {
+        canvas.pushTarget(*texture, size);
+        node.render(canvas, at * node.toParent().inverse());
+        canvas.popTarget();
+    }
     return {texture, {}, node.size(), {all.x, all.y, size.width, size.height}, {}};
 }
 

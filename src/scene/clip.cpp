@@ -32,12 +32,20 @@ Mask& Mask::threshold(float alpha)
 
 void Mask::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
 {
+    const Filter* const edge = edge_.shade ? &edge_ : nullptr;
     const Rect area = inverted_ ? canvas.clip() : shapes_.boundsAt(at * shapes_.toParent());
     canvas.beginLayer(area);
     Node::visit(canvas, at, shade, below);
-    canvas.beginLayer(area);
-    shapes_.cut(canvas, at);
-    canvas.endLayer(inverted_ ? Blend::cut : Blend::keep, edge_.shade ? &edge_ : nullptr);
+    if (inverted_) {
+        canvas.setBlend(Blend::cut);
+        canvas.setFilter(edge);
+        shapes_.cut(canvas, at);
+    } else {
+        // What is to stay may be several shapes, so they have to be one first.
+        canvas.beginLayer(area);
+        shapes_.cut(canvas, at);
+        canvas.endLayer(Blend::keep, edge);
+    }
     canvas.endLayer();
 }
 

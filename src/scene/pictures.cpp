@@ -37,6 +37,10 @@ struct PictureRow {
         f("scale", &PictureRow::scale);
     }
 };
+struct AnimationRow {
+    int frames = 0;
+    static void fields(auto& f) { f("frames", &AnimationRow::frames, needed); }
+};
 struct Catalogue {
     std::map<std::string, AtlasRow> atlases;
     std::map<std::string, PictureRow> pictures;
@@ -85,11 +89,18 @@ void Pictures::reload()
     for (const auto& [name, row] : catalogue->pictures) {
         const float width = row.frame[2] / row.scale, height = row.frame[3] / row.scale;
         const Size size{row.size[0], row.size[1]};
-        const Rect frame{row.trim[0] / row.scale, size.height - row.trim[1] / row.scale - height, width,
-                         height};
+        const Rect frame{row.trim[0] / row.scale, size.height - row.trim[1] / row.scale - height, width, height};
         const Insets slice{row.slice[0], row.slice[1], row.slice[2], row.slice[3]};
         entries_[name] = {&atlases_[row.atlas], row.frame, Picture{nullptr, {}, size, frame, slice}};
     }
+
+    auto animations = packs_.load("animations.json", [](const std::string& text) {
+        return readRecord<std::map<std::string, AnimationRow>>(Value::parse(text), "animations.json");
+    });
+    animations_.clear();
+    if (animations)
+        for (const auto& [name, row] : *animations)
+            animations_[name].count = row.frames;
 }
 
 std::string_view Pictures::bare(std::string_view name)
@@ -121,6 +132,27 @@ Picture Pictures::get(std::string_view name)
     // Without any picture at all the game still runs: its pictures are invisible.
     static const std::uint8_t clear[4] = {};
     return {std::make_shared<Texture>(1, 1, clear), {}, {40, 40}, {0, 0, 40, 40}, {}};
+}
+
+Pictures::Frames Pictures::frames(std::string_view name)
+{
+    auto found = animations_.find(name);
+    if (found == animations_.end()) {
+        if (missing_.emplace(name).second)
+            printError("can not find animation id = {}", name);
+        static const auto none = std::make_shared<const std::vector<Picture>>();
+        return none;
+    }
+    Animation& animation = found->second;
+    if (!animation.frames) {
+        std::vector<Picture> frames;
+        for (int i = 1; i <= animation.count; ++i)
+            if (const std::string frame = fmt::format("{}_{}", name, i);
+                check(has(frame), "there is no frame " + frame))
+                frames.push_back(get(frame));
+        animation.frames = std::make_shared<const std::vector<Picture>>(std::move(frames));
+    }
+    return animation.frames;
 }
 
 Pictures::Image Pictures::decode(const Packs& packs, const std::string& file)
@@ -167,7 +199,12 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
 {
     std::set<Atlas*> wanted;
     for (const std::string& name : names) {
-        if (auto atlas = atlases_.find(bare(name)); atlas != atlases_.end())
+        if (name.ends_with('*')) {
+            const std::string_view start = std::string_view(name).substr(0, name.size() - 1);
+            for (auto atlas = atlases_.lower_bound(start); atlas != atlases_.end() && atlas->first.starts_with(start);
+                 ++atlas)
+                wanted.insert(&atlas->second);
+        } else if (auto atlas = atlases_.find(bare(name)); atlas != atlases_.end())
             wanted.insert(&atlas->second);
         else if (const Entry* entry = find(name))
             wanted.insert(entry->atlas);
@@ -199,6 +236,9 @@ void Pictures::keep(const std::vector<std::string>& atlases)
 
 void Pictures::releaseUnused(std::string_view atlas)
 {
+    for (auto& [name, animation] : animations_)
+        if (animation.frames.use_count() == 1)
+            animation.frames.reset();
     for (auto& [name, each] : atlases_)
         if ((atlas.empty() || name == atlas) && !each.kept && each.texture.use_count() == 1)
             each.texture.reset();

@@ -34,8 +34,13 @@ public:
     // A missing or broken picture gives the picture "default" and one line in the log.
     Picture get(std::string_view name);
 
-    // Loads the atlases that hold these pictures, or that have these names. `progress` hears (done, total) after each
-    // one, good or bad, and always hears the end.
+    // The pictures of an animation in their order; none and a line in the log when it isn't known.
+    using Frames = std::shared_ptr<const std::vector<Picture>>;
+    Frames frames(std::string_view name);
+    bool hasFrames(std::string_view name) const { return animations_.contains(name); }
+
+    // Loads the atlases that hold these pictures, or that have these names; "home*" means all atlases whose names begin
+    // like this. `progress` hears (done, total) after each one, good or bad, and always hears the end.
     using Progress = std::function<void(int done, int total)>;
     void preload(Owner& owner, const std::vector<std::string>& names, Progress progress);
 
@@ -46,6 +51,9 @@ public:
 
     // Reads the catalogue again, after a pack has come.
     void reload();
+
+    // Where the pictures come from, for what else belongs to the scene: particles, shaders.
+    const Packs& packs() const { return packs_; }
 
     std::size_t bytes() const;
     // The names that were asked for in vain.
@@ -78,6 +86,11 @@ private:
     Workers& workers_;
     std::map<std::string, Atlas, std::less<>> atlases_;
     std::map<std::string, Entry, std::less<>> entries_;
+    struct Animation {
+        int count = 0;
+        Frames frames; // once it was asked for
+    };
+    std::map<std::string, Animation, std::less<>> animations_;
     std::set<std::string, std::less<>> missing_;
 };
 

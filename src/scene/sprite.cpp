@@ -28,22 +28,18 @@ void Sprite::draw(Canvas& canvas, const Matrix& at, Color shade)
 {
     if (!picture_.texture || shade.a == 0)
         return;
-    Color colour = shade.premultiplied();
-    if (glowing_)
-        colour.a = 0;
     if (blend_ != Blend::normal)
         canvas.setBlend(blend_);
-    if (sliced_)
-        drawSliced(canvas, at, colour);
-    else
-        canvas.quad(*picture_.texture, at, frame_, picture_.area, colour);
+    const Color colour = tint(shade);
+    eachPart(
+        [&](const Rect& place, const TextureArea& area) { canvas.quad(*picture_.texture, at, place, area, colour); });
     if (blend_ != Blend::normal)
         canvas.setBlend(Blend::normal);
 }
 
 // Nine rectangles: corners as they are, edges stretched along, the middle both ways. Caps that don't fit share the
 // room.
-void Sprite::drawSliced(Canvas& canvas, const Matrix& at, Color colour) const
+std::array<std::pair<Rect, TextureArea>, 9> Sprite::slices() const
 {
     struct Axis {
         float place[4];           // in the node
@@ -66,15 +62,14 @@ void Sprite::drawSliced(Canvas& canvas, const Matrix& at, Color colour) const
                         p.area.right);
     const Axis y = axis(p.slice.bottom, p.slice.top, p.frame.y, p.frame.height, p.size.height, size().height,
                         p.area.bottom, p.area.top);
-    for (int row = 0; row < 3; ++row) {
-        for (int column = 0; column < 3; ++column) {
-            const Rect place{x.place[column], y.place[row], x.place[column + 1] - x.place[column],
-                             y.place[row + 1] - y.place[row]};
-            if (!place.empty())
-                canvas.quad(*p.texture, at, place,
-                            {x.picture[column], y.picture[row], x.picture[column + 1], y.picture[row + 1]}, colour);
-        }
+    std::array<std::pair<Rect, TextureArea>, 9> all;
+    for (std::size_t i = 0; i < 9; ++i) {
+        const std::size_t column = i % 3, row = i / 3;
+        all[i] = {
+            {x.place[column], y.place[row], x.place[column + 1] - x.place[column], y.place[row + 1] - y.place[row]},
+            {x.picture[column], y.picture[row], x.picture[column + 1], y.picture[row + 1]}};
     }
+    return all;
 }
 
 }

@@ -35,8 +35,24 @@ protected:
     void draw(Canvas& canvas, const Matrix& at, Color shade) override;
     void onResize() override;
 
+    // Gives `put` each rectangle of the node with the part of the texture that it shows.
+    template <class Put>
+    void eachPart(Put put) const
+    {
+        if (!sliced_)
+            return put(frame_, picture_.area);
+        for (const auto& [place, area] : slices())
+            if (!place.empty())
+                put(place, area);
+    }
+    Color tint(Color shade) const
+    {
+        const Color colour = shade.premultiplied();
+        return glowing_ ? colour.withAlpha(0) : colour;
+    }
+
 private:
-    void drawSliced(Canvas& canvas, const Matrix& at, Color colour) const;
+    std::array<std::pair<Rect, TextureArea>, 9> slices() const;
 
     Picture picture_;
     Rect frame_; // where its pixels stand in a node of the size it has now

@@ -71,7 +71,7 @@ void Stage::touchBegan(int finger, Vec2 at)
 
 void Stage::wheel(Vec2 at, float turn)
 {
-    const float reach = 50, moved = reach * (turn > 0 ? 1.1f : 1 / 1.1f);
+    const float reach = 100, moved = reach + (turn > 0 ? 16.0f : -16.0f);
     touchBegan(wheelFingers, at - Vec2{reach, 0});
     touchBegan(wheelFingers + 1, at + Vec2{reach, 0});
     touchMoved(wheelFingers, at - Vec2{moved, 0});

@@ -1,3 +1,6 @@
+#include "scene/clip.h"
+#include "scene/particles.h"
+#include "scene/shapes.h"
 #include "scene/sprite.h"
 #include "scene/window.h"
 
@@ -36,5 +39,51 @@ static void SceneSprites(benchmark::State& state)
     state.counters["calls"] = window.canvas().count().calls;
 }
 BENCHMARK(SceneSprites)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+// The same for particles, which are no nodes.
+static void SceneParticles(benchmark::State& state)
+{
+    Packs packs;
+    packs.open(VORQUILL_BUILD "/packs/base");
+    Workers workers(1);
+    Window window({.hidden = true});
+    Pictures pictures(packs, workers);
+    Stage stage(window.size());
+    ParticleKind kind{.life = {1e6f, 1e6f}, .speed = {1, 9}, .spin = {1, 90}};
+    kind.burst = static_cast<int>(state.range(0));
+    stage.root().add<Particles>(kind).pos(stage.centre());
+    glEnable(GL_RASTERIZER_DISCARD);
+    for (auto _ : state) {
+        stage.step(1 / 60.0);
+        window.canvas().start(window.size(), window.pixelWidth(), window.pixelHeight());
+        stage.draw(window.canvas());
+        window.canvas().finish();
+        glFinish();
+    }
+    glDisable(GL_RASTERIZER_DISCARD);
+}
+BENCHMARK(SceneParticles)->Arg(5000)->Unit(benchmark::kMillisecond);
+
+// A list of round heads, each with a mask of its own.
+static void SceneMasks(benchmark::State& state)
+{
+    Window window({.hidden = true});
+    Stage stage(window.size());
+    for (int i = 0; i < state.range(0); ++i) {
+        auto& mask = stage.root().add<Mask>();
+        mask.pos(static_cast<float>(40 + 80 * (i % 10)), static_cast<float>(40 + 80 * (i / 10)));
+        mask.add<Box>(Size{80, 80}, rgb(0xff0000));
+        mask.shapes().add<Disc>(40, rgb(0));
+    }
+    glEnable(GL_RASTERIZER_DISCARD);
+    for (auto _ : state) {
+        window.canvas().start(window.size(), window.pixelWidth(), window.pixelHeight());
+        stage.draw(window.canvas());
+        window.canvas().finish();
+        glFinish();
+    }
+    glDisable(GL_RASTERIZER_DISCARD);
+}
+BENCHMARK(SceneMasks)->Arg(20)->Unit(benchmark::kMillisecond);
 
 }

@@ -1,8 +1,10 @@
 #include "core/log.h"
 #include "scene/capture.h"
 #include "scene/clip.h"
+#include "scene/filters.h"
+#include "scene/fog.h"
+#include "scene/progress.h"
 #include "scene/shapes.h"
-#include "scene/sprite.h"
 #include "scene/window.h"
 
 #include <gtest/gtest.h>
@@ -181,6 +183,63 @@ TEST_F(DrawingTest, aSnapshotIsUprightAndLooksLikeItsNode)
     EXPECT_EQ(at(291, 330), blue);
     EXPECT_EQ(at(320, 330), black);
     EXPECT_EQ(at(340, 310), black);
+}
+
+TEST_F(DrawingTest, progressShowsItsPartOfAPicture)
+{
+    using Fill = Progress::Fill;
+    const Picture picture = painted(1, 1, {red});
+    // Which of the points right, below, left and above the centre are seen.
+    const std::tuple<Fill, float, const char*> cases[] = {
+        {Fill::right, 50, "-oxo"},     {Fill::left, 40, "x---"},      {Fill::up, 40, "-x--"},
+        {Fill::down, 40, "---x"},      {Fill::right, 0, "----"},      {Fill::clockwise, 35, "x--o"},
+        {Fill::clockwise, 60, "xx-o"}, {Fill::clockwise, 100, "xxxx"}};
+    int column = 0;
+    for (const auto& [fill, percent, seen] : cases) {
+        const int x = 50 + 100 * column++;
+        root.add<Progress>(picture, fill).percent(percent).size(80, 80).pos(static_cast<float>(x), 50);
+        draw();
+        const std::pair<int, int> points[] = {{x + 30, 50}, {x, 20}, {x - 30, 50}, {x, 80}};
+        for (int i = 0; i < 4; ++i)
+            if (seen[i] != 'o') { // on the border
+                EXPECT_EQ(at(points[i].first, points[i].second), seen[i] == 'x' ? red : black) << column << ' ' << i;
+            }
+    }
+}
+
+TEST_F(DrawingTest, looksGoOnAndOff)
+{
+    auto& box = root.add<Box>(Size{20, 20}, rgb(0x6496c8));
+    box.pos(100, 100).filter(greyFilter());
+    draw();
+    EXPECT_NEAR(at(100, 100).r, 0.2 * 100 + 0.3 * 150 + 0.5 * 200 + 0.1 * 255, 2);
+    EXPECT_EQ(at(100, 100).r, at(100, 100).b);
+    box.filter(hueFilter(120));
+    draw();
+    EXPECT_NEAR(at(100, 100).r, 200, 2);
+    EXPECT_NEAR(at(100, 100).g, 100, 2);
+    box.filter(outlineFilter(green, 3)).opacity(128);
+    draw();
+    EXPECT_NEAR(at(111, 100).g, 128, 2) << "the line lies outside and fades with the node";
+    EXPECT_EQ(at(115, 100), black);
+    box.filter({}).opacity(255);
+    draw();
+    EXPECT_EQ(at(100, 100), rgb(0x6496c8));
+    EXPECT_EQ(at(111, 100), black);
+}
+
+TEST_F(DrawingTest, fogClearsAtTheNearestCornerOfTheGrid)
+{
+    root.add<Box>(Size{240, 240}, red).anchor(0, 0);
+    auto& fog = root.add<FogWarMap>(Size{240, 240});
+    fog.color(black).anchor(0, 0);
+    fog.onUpdateSprite({90, 90}); // midway between four corners: the lower left one
+    fog.onUpdateSprite({5000, 5000});
+    draw();
+    EXPECT_GT(at(60, 60).r, 240);
+    EXPECT_NEAR(at(60, 90).r, 128, 4);
+    EXPECT_EQ(at(120, 120), black);
+    EXPECT_EQ(at(2, 2), black);
 }
 
 }

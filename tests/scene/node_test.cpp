@@ -1,5 +1,6 @@
 #include "core/log.h"
 #include "core/observable.h"
+#include "scene/pinch.h"
 #include "scene/stage.h"
 
 #include <gtest/gtest.h>
@@ -253,6 +254,29 @@ TEST_F(TouchTest, allFingersComeInOneEventAndTheWheelStandsInForTwo)
     spread = 1;
     stage.wheel({100, 100}, 1);
     EXPECT_GT(spread, 1.05f);
+}
+
+TEST_F(TouchTest, aPinchZoomsAroundItsMiddleWithinLimits)
+{
+    Node& map = root.add<Node>().size(1000, 1000).anchor(0, 0).pos(-100, -100);
+    int single = 0;
+    applyMultiTouchScale(
+        map, [&](Touch&) { ++single; }, 0.5f, 2);
+    const Vec2 middle = map.fromWorld({300, 200});
+    stage.touchBegan(0, {250, 200});
+    stage.touchBegan(1, {350, 200});
+    for (float apart = 50; apart < 125; apart += 3) {
+        stage.touchMoved(0, {300 - apart, 200});
+        stage.touchMoved(1, {300 + apart, 200});
+    }
+    EXPECT_NEAR(map.scale().x, std::pow(1.02, 14), 1e-3) << "slow fingers zoom as far as fast ones";
+    EXPECT_NEAR(distance(map.worldOf(middle), {300, 200}), 0, 0.1);
+    EXPECT_EQ(single, 1);
+    map.setScale(1.99f);
+    stage.touchMoved(1, {440, 200});
+    EXPECT_EQ(map.scale().x, 1.99f);
+    stage.touchEnded(0, {});
+    stage.touchEnded(1, {});
 }
 
 TEST_F(TouchTest, keysGoFromTheFrontToWhoeverAnswers)

@@ -1,0 +1,119 @@
+#include "core/log.h"
+#include "scene/animation.h"
+#include "scene/capture.h"
+#include "scene/filters.h"
+#include "scene/particles.h"
+#include "scene/stage.h"
+#include "scene/window.h"
+#include "temp_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+// A small pack: three frames of an animation in the atlas "map_1", and "map_2" whose file is broken.
+class PicturesTest : public testing::Test
+{
+protected:
+    PicturesTest()
+    {
+        folder.write("pictures.json", R"({
+            "atlases": { "map_1": { "file": "map_1.png" }, "map_2": { "file": "map_2.png" } },
+            "pictures": {
+                "default": { "atlas": "map_1", "frame": [0, 0, 2, 2], "size": [1, 1] },
+                "wave_1": { "atlas": "map_1", "frame": [0, 0, 2, 2], "size": [1, 1] },
+                "wave_2": { "atlas": "map_1", "frame": [2, 0, 2, 2], "size": [2, 1] },
+                "wave_3": { "atlas": "map_1", "frame": [4, 0, 2, 2], "size": [3, 1] },
+                "island": { "atlas": "map_2", "frame": [0, 0, 2, 2], "size": [9, 9] } } })");
+        folder.write("animations.json", R"({ "wave": { "frames": 3 } })");
+        folder.write("map_2.png", "no picture");
+        folder.write("shaders/broken.fsh", "vec4 shade(");
+        folder.write("particles/drop.json", R"({ "picture": "wave_1", "burst": 5, "life": [1, 1], "duration": 0.1 })");
+        savePng(folder.path() / "map_1.png", 6, 2, std::vector<std::uint8_t>(6 * 2 * 4, 255));
+        packs.open(folder.path());
+        pictures.emplace(packs, workers);
+    }
+
+    Log log{{.quiet = true}};
+    Window window{{.hidden = true}};
+    TempFolder folder;
+    Packs packs;
+    Workers workers{1};
+    std::optional<Pictures> pictures;
+    Stage stage{{960, 640}};
+    Node& root{stage.root()};
+};
+
+TEST_F(PicturesTest, whatIsMissingOrBrokenGivesTheDefault)
+{
+    EXPECT_EQ(pictures->get("sea/wave_2.png").size, (Size{2, 1}));
+    EXPECT_EQ(pictures->get("island").size, (Size{1, 1}));
+    EXPECT_EQ(pictures->get("nowhere").size, (Size{1, 1}));
+    EXPECT_TRUE(pictures->missing().contains("nowhere"));
+}
+
+TEST_F(PicturesTest, wholeGroupsAreLoadedAheadAndLetGoWhenNobodyShowsThem)
+{
+    Owner scene;
+    std::string told;
+    pictures->preload(scene, {"map*", "wave_1", "nowhere"},
+                      [&](int done, int total) { told += fmt::format("{}/{} ", done, total); });
+    workers.finish();
+    EXPECT_EQ(told, "1/2 2/2 ") << "a broken one counts as done";
+    EXPECT_GT(pictures->bytes(), 0u);
+    auto wave = pictures->frames("wave");
+    pictures->releaseUnused();
+    EXPECT_GT(pictures->bytes(), 0u);
+    wave.reset();
+    pictures->releaseUnused();
+    EXPECT_EQ(pictures->bytes(), 0u);
+}
+
+TEST_F(PicturesTest, anAnimationShowsEachFrameInItsTimeAndKeepsTheLast)
+{
+    auto& sprite = root.add<Sprite>();
+    bool ended = false;
+    sprite.run(sequence(getAnimation("wave", 0.1), call([&] { ended = true; })), 1);
+    std::string widths;
+    for (int i = 0; i < 5; ++i) {
+        stage.step(i == 0 ? 0.05 : 0.1);
+        widths += std::to_string(static_cast<int>(sprite.size().width));
+    }
+    EXPECT_EQ(widths, "12333");
+    EXPECT_TRUE(ended);
+    sprite.run(forever(getAnimation("unknown")));
+    stage.step(1);
+    EXPECT_EQ(sprite.size().width, 3);
+}
+
+TEST_F(PicturesTest, particlesLeaveWithTheLastOfThem)
+{
+    Weak<Particles> drops(root.add<Particles>("drop"));
+    stage.step(0.5);
+    EXPECT_EQ(drops->count(), 5u);
+    stage.step(1.1);
+    stage.step(0);
+    EXPECT_FALSE(drops);
+    Weak<Particles> unknown(root.add<Particles>("unknown"));
+    for (int i = 0; i < 3; ++i)
+        stage.step(0.1);
+    EXPECT_FALSE(unknown);
+}
+
+TEST_F(PicturesTest, aBrokenShaderLeavesThePictureAsItIs)
+{
+    root.add<Sprite>("wave_1").size(20, 20).anchor(0, 0).filter(shaderFilter("broken"));
+    root.add<Sprite>("wave_1").size(20, 20).anchor(0, 0).pos(20, 0).filter(shaderFilter("unknown"));
+    window.canvas().start(window.size(), window.pixelWidth(), window.pixelHeight());
+    stage.draw(window.canvas());
+    window.canvas().finish();
+    for (const int x : {10, 30}) {
+        Color colour;
+        glReadPixels(x, 10, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &colour);
+        EXPECT_EQ(colour, Color()) << x;
+    }
+    EXPECT_EQ(log.faults(), 1);
+}
+
+}

@@ -2,6 +2,7 @@
 
 #include "home/view/home.h"
 #include "login/view/login.h"
+#include "showcase/view/dialogs.h"
 #include "ui/screen_prompts.h"
 
 namespace vq
@@ -13,6 +14,7 @@ Features allFeatures()
     features.prompts = makeScreenPrompts;
     registerLogin(features);
     registerHome(features);
+    registerDialogShowcase(features);
     return features;
 }
 

@@ -16,7 +16,7 @@ void BaseView::closeView()
         removeSelf();
 }
 
-void BaseView::onEnter()
+void BaseView::tellEntered()
 {
     if (!path_.empty())
         game.events.dispatchEvent({PlotEvent::EnterView, {{"view", path_}}});

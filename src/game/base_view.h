@@ -24,7 +24,8 @@ enum class ViewType {
 class BaseView : public Node
 {
 public:
-    explicit BaseView(Game& its) : game(its) {}
+    // A view that isn't opened by its path brings its name for the guide along.
+    explicit BaseView(Game& its, std::string name = {}) : game(its), path_(std::move(name)) {}
 
     Game& game;
 
@@ -45,7 +46,10 @@ protected:
     // True when the view stays open or closes in a way of its own.
     virtual bool onCloseView() { return false; }
 
-    void onEnter() override;
+    // Tells the guide that the player sees the view. One that comes with an animation says it after that.
+    void tellEntered();
+
+    void onEnter() override { tellEntered(); }
     void onExit() override;
 
 private:

@@ -5,6 +5,7 @@
 #include "game/controls.h"
 #include "game/device.h"
 #include "game/network.h"
+#include "game/prompt_keys.h"
 #include "game/prompts.h"
 #include "game/scene_manager.h"
 #include "game/user.h"
@@ -30,6 +31,7 @@ public:
     ServerTime serverTime; // tool.getServerTime
     Stage stage;
     std::unique_ptr<Prompts> prompts;
+    PromptKeys promptKeys; // questions that the player doesn't want to hear again
     Holds loading;         // while anybody holds it, the player waits behind a mask
     GameNetworkEx network; // gNetwork
     SocketBase broadcast;  // gSocketClient

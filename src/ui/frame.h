@@ -1,20 +1,19 @@
 #pragma once
 
-#include "core/record.h"
+#include "core/enums.h"
 #include "scene/sprite.h"
-#include "ui/button.h"
+#include "ui/label.h"
 
 namespace vq
 {
 
-// What a layout says about the frame of its dialog.
+// What a layout's head says about the dialog around its parts.
 struct FrameOptions {
-    std::string frame; // "MIN", "MID", "MIDEX1", "BIG"; none for content that fills the screen or stands alone
+    FrameStyle frame = FrameStyle::eMid;
     std::string title;
-    std::vector<float> frameSize;      // larger than the style's own
-    std::string background = "nor";    // of the content: "nor" or "non"
-    std::vector<float> strip = {0, 0}; // kept free of the background at the right and the top, for tabs
-    bool mask = true;                  // darkens what lies behind, and closes the dialog when it is tapped
+    std::array<float, 2> frameSize{0, 0};                 // when it is larger than the style's own
+    FrameContBgStyle background = FrameContBgStyle::eNor; // of the content
+    std::array<float, 2> strip{0, 0}; // kept free of the background at the right and the top, for tabs
 
     static void fields(auto& f)
     {
@@ -23,7 +22,6 @@ struct FrameOptions {
         f("frameSize", &FrameOptions::frameSize);
         f("background", &FrameOptions::background);
         f("strip", &FrameOptions::strip);
-        f("mask", &FrameOptions::mask);
     }
 };
 
@@ -35,10 +33,11 @@ public:
 
     // Where the dialog's own parts stand.
     Node& content() { return content_; }
-    void setTitleName(std::string_view keyOrText) { title_.setString(keyOrText); }
+    void setTitleName(std::string_view keyOrText);
 
 private:
     Node& content_;
+    Sprite& band_;
     QELabel& title_;
 };
 

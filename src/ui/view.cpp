@@ -6,15 +6,33 @@ namespace vq
 namespace
 {
 
-constexpr float maskOpacity = 170;
 constexpr int openTag = 7001;
+constexpr float smallAtFirst = 0.8f;
+constexpr float openScaleRate = 1.05f; // it grows a little too large, then settles
+constexpr double openScaleDt1 = 0.2;
+constexpr double openScaleDt2 = 0.1;
 
-const std::map<std::string, ViewType, std::less<>> typeOfFrame = {
-    {"MIN", ViewType::SMALL_VIEW},
-    {"MIDEX1", ViewType::MID_EXT_VIEW},
-    {"MID", ViewType::MID_VIEW},
-    {"BIG", ViewType::LARGE_VIEW},
+// What the head of a layout says beside its frame.
+struct Standing {
+    Value frame, size;
+    bool full = false;
+    bool scale = true;     // it grows into sight
+    bool mask = true;      // darkens what lies behind
+    float maskAlpha = 170; // so much, of 255
+
+    static void fields(auto& f)
+    {
+        f("frame", &Standing::frame);
+        f("size", &Standing::size);
+        f("full", &Standing::full);
+        f("scale", &Standing::scale);
+        f("mask", &Standing::mask);
+        f("maskAlpha", &Standing::maskAlpha);
+    }
 };
+
+constexpr std::array typeOfFrame{ViewType::SMALL_VIEW, ViewType::MID_VIEW, ViewType::MID_EXT_VIEW,
+                                 ViewType::LARGE_VIEW};
 
 }
 
@@ -41,24 +59,36 @@ void View::buildFrom(const std::string& text, const std::string& file)
     while (!children().empty())
         children().back()->removeNow();
     endTies();
-    frame_ = nullptr;
+    panel_ = frame_ = nullptr;
     mask_ = nullptr;
     content_ = this;
 
     layout_ = std::make_unique<Layout>(text, file);
-    const auto options = readRecord<FrameOptions>(layout_->head(), file);
-    if (!isPage_ && !options.frame.empty()) {
-        registerViewType(typeOfFrame.at(options.frame));
-        frame_ = &add<Frame>(options, [this] { closeView(); });
-        size(frame_->size());
-        frame_->pos(size().width / 2, size().height / 2);
+    const auto standing = readRecord<Standing>(layout_->head(), file);
+    maskAlpha_ = standing.maskAlpha;
+    if (isPage_) {
+        // As large as the page of its holder.
+    } else if (!standing.frame.is_null()) {
+        const auto options = readRecord<FrameOptions>(layout_->head(), file);
+        registerViewType(typeOfFrame.at(static_cast<std::size_t>(options.frame)));
+        panel_ = frame_ = &add<Frame>(options, [this] { closeView(); });
         content_ = &frame_->content();
-        if (options.mask)
-            addMask();
-    } else if (!isPage_) {
+    } else if (!standing.size.is_null()) {
+        panel_ = content_ = &add<Node>();
+        panel_->size(layout_->sizeIn(game.stage.size()));
+        panel_->onTouch([](Touch&) { return true; });
+    } else {
         size(game.stage.size());
-        if (getViewType() == ViewType::UNKOWN_TYPE_VIEW && layout_->head().value("full", false))
+        if (standing.full)
             registerViewType(ViewType::FULL_VIEW);
+    }
+    if (panel_) {
+        size(panel_->size());
+        panel_->pos(size().width / 2, size().height / 2);
+        if (standing.mask)
+            addMask();
+        if (!standing.scale)
+            panel_ = nullptr;
     }
     layout_->addTo(*content_);
     build();
@@ -74,30 +104,38 @@ void View::addMask()
 {
     const Size& screen = game.stage.size();
     mask_ = &add<Sprite>("plain");
-    mask_->color(rgb(0x120803)).opacity(maskOpacity).size(screen.width + 4, screen.height + 4);
+    mask_->color(rgb(0x120803)).opacity(maskAlpha_).size(screen.width + 4, screen.height + 4);
     mask_->pos(size().width / 2, size().height / 2).z(-1);
     mask_->onClick([this](const Touch&) { closeView(); });
 }
 
+// Until it has arrived, nothing on the screen can be touched.
 void View::onEnter()
 {
-    if (frame_)
-        open();
-    BaseView::onEnter();
-}
-
-// Grows into sight; until it has settled nothing on the screen can be touched.
-void View::open()
-{
-    frame_->setScale(0.8f).opacity(0);
-    Hold lock = game.stage.lockTouch();
-    frame_->run(sequence(together(ease(Ease::backOut, scaleTo(0.22, 1)), fadeIn(0.12)),
-                         call([lock]() mutable { lock.release(); })),
+    if (!panel_)
+        return arrived();
+    opening_ = game.stage.lockTouch();
+    panel_->setScale(smallAtFirst).opacity(0);
+    panel_->run(sequence(together(scaleTo(openScaleDt1, openScaleRate), fadeIn(openScaleDt1 / 2)),
+                         scaleTo(openScaleDt2, 1), call([this] { arrived(); })),
                 openTag);
     if (mask_) {
         mask_->opacity(0);
-        mask_->run(fadeTo(0.2, maskOpacity));
+        mask_->run(fadeTo(openScaleDt1, maskAlpha_), openTag);
     }
+}
+
+void View::arrived()
+{
+    opening_.release();
+    guard("view", [&] { onScaleOver(); });
+    tellEntered();
+}
+
+void View::onExit()
+{
+    opening_.release();
+    BaseView::onExit();
 }
 
 void View::onResize()

@@ -11,36 +11,53 @@ namespace vq
 {
 
 // A screen made from a layout. The file says what stands where; the class connects it in build() and fills it in
-// show(); an updated file that lacks a part which the class names gives way to the one that shipped. Opened by itself
-// it gets the frame that its layout names; as a page of another view it gets none.
-class View : public BaseView, protected Parts
+// show(); an updated file that lacks a part which the class names gives way to the one that shipped.
+//
+// The head of the layout says how it stands when it is opened by itself; as a page of another view it has none of this.
+//     "frame": "MID", "title": "word_mail"     a dialog; see FrameOptions
+//     "size": [400, 300]                       a popup without a frame
+//     "full": true                             the whole screen, with nothing to be seen behind it
+// Dialogs and popups darken what lies behind; a tap there closes them.
+class View : public BaseView, public Parts
 {
 public:
-    View(Game& its, std::string layoutName) : BaseView(its), Parts(this), layoutName_(std::move(layoutName)) {}
+    View(Game& its, std::string layoutName, std::string name = {})
+        : BaseView(its, std::move(name)), Parts(this), layoutName_(std::move(layoutName))
+    {
+    }
 
     // Before it is prepared: it will stand inside another view.
     void asPage(Size room);
     void prepare() override;
 
     void setTitleName(std::string_view keyOrText);
+    // It is on its way into sight, and nothing on the screen can be touched.
+    bool getBolOnScaleShow() const { return static_cast<bool>(opening_); }
 
 protected:
     // The room for the view's parts.
     Node& content() { return *content_; }
 
+    // It has arrived, and the player can use it.
+    virtual void onScaleOver() {}
+
     void onEnter() override;
+    void onExit() override;
     void onResize() override;
 
 private:
     void buildFrom(const std::string& text, const std::string& file);
     void addMask();
-    void open();
+    void arrived();
 
     std::string layoutName_;
     std::unique_ptr<Layout> layout_;
+    Node* panel_ = nullptr; // what comes into sight: the frame or the popup
     Frame* frame_ = nullptr;
     Node* content_ = this;
     Sprite* mask_ = nullptr;
+    float maskAlpha_ = 0;
+    Hold opening_;
     bool isPage_ = false;
 };
 

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "scene/rich_text.h"
+#include "ui/view.h"
+
+namespace vq
+{
+
+class QEMsgBox;
+
+enum class MsgBoxType {
+    eConfirm,
+    eQuery,
+    eLvUpVip,
+    eNonWifi,
+    eUpdateFinish,
+    eUpdateForce,
+    eUpdateNormal,
+    eUseDiamond,
+};
+
+struct MsgBoxButton {
+    std::string text;
+    std::string style = "green";
+    bool confirms = false; // agrees to what was asked
+};
+
+// An amount of one item.
+struct ItemCount {
+    std::string id;
+    int num = 0;
+};
+
+struct MsgBoxOptions {
+    std::string text;                       // like all texts here a key, or markup as it stands
+    std::string moreText;                   // in green below it
+    MsgBoxType type = MsgBoxType::eConfirm; // gives the buttons
+    std::vector<MsgBoxButton> btns;         // or these, from the left
+    std::string titleName = "word_prompt";
+    std::optional<ItemCount> needItem;      // the price, shown on the first button
+    std::string promptKey;                  // adds a tick "don't ask me again", kept under this key
+    bool ticked = false;                    // how that tick stands at first
+    std::string mustAgree;                  // words beside a tick without which nobody can confirm
+    bool onTop = false;                     // above everything, and also when the scene changes
+    std::string viewId = "app.ui.QEMsgBox"; // its name for the guide
+};
+
+// What the player made of a box. There is one answer, however he closes it.
+struct MsgBoxAnswer {
+    int btnTag = 0; // the button, counted from the left; 0 for none
+    bool confirmed = false;
+    QEMsgBox* instance = nullptr; // none when he has asked not to be asked again
+};
+
+using MsgBoxHandler = std::function<void(const MsgBoxAnswer&)>;
+
+// Tells or asks the player something above what is open, and closes with his answer:
+//
+//     createMsgBox(game, {.text = "guild_tips1"});
+//     createMsgBox(game, {.text = tr("guild_kick", name), .type = MsgBoxType::eQuery, .promptKey = "guild_kick"},
+//     *this,
+//                  [this](const MsgBoxAnswer& answer) {
+//                      if (answer.confirmed)
+//                          guild().kick(member);
+//                  });
+class QEMsgBox : public View
+{
+public:
+    QEMsgBox(Game& its, MsgBoxOptions options);
+
+    void build() override;
+
+    void onAnswer(Owner& owner, MsgBoxHandler answered) { answered_.bind(owner, std::move(answered)); }
+    // Said while an answer is heard: the box stays until somebody closes it, for a purchase that may be refused.
+    void stay() { staying_ = true; }
+
+    QEButton* getButtonByIndex(int tag);
+    // For links in it.
+    RichText& message() { return *message_; }
+    void setString(std::string_view keyOrText);
+
+protected:
+    bool onCloseView() override;
+
+private:
+    void addButtons();
+    void tick(bool set);
+    void arrange();
+    void press(int tag);
+
+    MsgBoxOptions options_;
+    std::vector<QEButton*> buttons_;
+    RichText* message_ = nullptr;
+    bool ticked_ = false;
+    bool heard_ = false;
+    bool staying_ = false;
+    Signal<const MsgBoxAnswer&> answered_;
+};
+
+// Opens one. Null when the player has asked not to be asked again: then the answer came at once.
+QEMsgBox* createMsgBox(Game& game, const MsgBoxOptions& options, Owner& owner, MsgBoxHandler answered);
+// One that only tells something.
+QEMsgBox& createMsgBox(Game& game, const MsgBoxOptions& options);
+
+}

@@ -11,7 +11,7 @@ namespace
 {
 
 constexpr std::size_t mostData = 64 << 10; // bytes of one player
-constexpr std::size_t longestReport = 4000;
+constexpr std::size_t longestReport = 8000;
 
 struct Entry {
     std::string type;
@@ -47,6 +47,12 @@ struct Report {
         f("uid", &Report::uid);
         f("error_level", &Report::error_level);
     }
+};
+
+// When the client's requests went out and came back.
+struct Timing {
+    std::string data_json;
+    static void fields(auto& f) { f("data_json", &Timing::data_json, needed); }
 };
 
 // A form turns everything into text. Numbers and records become again what they were.
@@ -97,6 +103,11 @@ void hearReport(Call& call)
     printError("a client reports {}", writeJson(writeRecord(report)));
 }
 
+void hearTiming(Call& call)
+{
+    printInfo("a client timed its requests: {}", writeJson(call.read<Timing>().data_json.substr(0, longestReport)));
+}
+
 }
 
 void addClientData(Actions& actions)
@@ -106,6 +117,7 @@ void addClientData(Actions& actions)
     actions.on("UserAction.delClientData", remove);
     actions.onParam("guide_id", [](Call& call) { keep(call, "task", unpack(call.read<Guide>().guide_id)); });
     actions.onAnybody("ClientAction.setClientData", hearReport);
+    actions.onAnybody("ClientAction.setActLog", hearTiming);
 }
 
 }

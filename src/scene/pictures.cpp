@@ -4,6 +4,7 @@
 #include "core/record.h"
 
 #include <SDL_image.h>
+#include <charconv>
 
 namespace vq
 {
@@ -37,9 +38,21 @@ struct PictureRow {
         f("scale", &PictureRow::scale);
     }
 };
+// An animation's pictures, each shown for `hold` frames: its atlas, its place there (x, y, width, height) and its trim.
 struct AnimationRow {
     int frames = 0;
-    static void fields(auto& f) { f("frames", &AnimationRow::frames, needed); }
+    int hold = 1;
+    std::vector<std::string> atlases;
+    std::array<float, 2> size{};
+    std::vector<std::array<float, 7>> boxes;
+    static void fields(auto& f)
+    {
+        f("frames", &AnimationRow::frames, needed);
+        f("hold", &AnimationRow::hold);
+        f("atlases", &AnimationRow::atlases);
+        f("size", &AnimationRow::size);
+        f("boxes", &AnimationRow::boxes);
+    }
 };
 struct Catalogue {
     std::map<std::string, AtlasRow> atlases;
@@ -85,22 +98,38 @@ void Pictures::reload()
     }
     for (const auto& [name, row] : catalogue->atlases)
         atlases_[name].file = row.file;
-    entries_.clear();
-    for (const auto& [name, row] : catalogue->pictures) {
+    const auto entry = [this](const PictureRow& row) {
         const float width = row.frame[2] / row.scale, height = row.frame[3] / row.scale;
         const Size size{row.size[0], row.size[1]};
         const Rect frame{row.trim[0] / row.scale, size.height - row.trim[1] / row.scale - height, width, height};
         const Insets slice{row.slice[0], row.slice[1], row.slice[2], row.slice[3]};
-        entries_[name] = {&atlases_[row.atlas], row.frame, Picture{nullptr, {}, size, frame, slice}};
-    }
+        return Entry{&atlases_[row.atlas], row.frame, Picture{nullptr, {}, size, frame, slice}};
+    };
+    entries_.clear();
+    for (const auto& [name, row] : catalogue->pictures)
+        entries_[name] = entry(row);
 
-    auto animations = packs_.load("animations.json", [](const std::string& text) {
-        return readRecord<std::map<std::string, AnimationRow>>(Value::parse(text), "animations.json");
+    auto animations = packs_.load("animations.json", [&](const std::string& text) {
+        auto read = readRecord<std::map<std::string, AnimationRow>>(Value::parse(text), "animations.json");
+        for (const auto& [name, row] : read) {
+            bool good = row.hold > 0;
+            for (const auto& box : row.boxes)
+                good = good && box[0] >= 0 && box[0] < static_cast<float>(row.atlases.size());
+            for (const std::string& atlas : row.atlases)
+                good = good && catalogue->atlases.contains(atlas);
+            if (!good)
+                throw DataError(fmt::format("animations.json: {} has frames that stand nowhere", name));
+        }
+        return read;
     });
     animations_.clear();
     if (animations)
-        for (const auto& [name, row] : *animations)
-            animations_[name].count = row.frames;
+        for (const auto& [name, row] : *animations) {
+            Animation& animation = animations_[name] = {row.frames, row.hold, {}, nullptr};
+            for (const auto& [atlas, x, y, width, height, left, top] : row.boxes)
+                animation.boxes.push_back(entry(
+                    {row.atlases[static_cast<std::size_t>(atlas)], {x, y, width, height}, row.size, {left, top}}));
+        }
 }
 
 std::string_view Pictures::bare(std::string_view name)
@@ -111,8 +140,18 @@ std::string_view Pictures::bare(std::string_view name)
 
 const Pictures::Entry* Pictures::find(std::string_view name) const
 {
-    auto found = entries_.find(bare(name));
-    return found == entries_.end() ? nullptr : &found->second;
+    name = bare(name);
+    if (auto found = entries_.find(name); found != entries_.end())
+        return &found->second;
+    // "MH1_run_front_3" is the third frame of an animation.
+    const std::size_t cut = std::min(name.rfind('_'), name.size());
+    const auto animation = animations_.find(name.substr(0, cut));
+    std::size_t number = 0;
+    std::from_chars(name.data() + std::min(cut + 1, name.size()), name.data() + name.size(), number);
+    if (animation == animations_.end() || number == 0)
+        return nullptr;
+    const std::size_t box = (number - 1) / static_cast<std::size_t>(animation->second.hold);
+    return box < animation->second.boxes.size() ? &animation->second.boxes[box] : nullptr;
 }
 
 Picture Pictures::get(std::string_view name)

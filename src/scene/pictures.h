@@ -88,7 +88,9 @@ private:
     std::map<std::string, Entry, std::less<>> entries_;
     struct Animation {
         int count = 0;
-        Frames frames; // once it was asked for
+        int hold = 1;             // frames that each picture stays
+        std::vector<Entry> boxes; // its pictures, unless they stand among the others
+        Frames frames;            // once it was asked for
     };
     std::map<std::string, Animation, std::less<>> animations_;
     std::set<std::string, std::less<>> missing_;

@@ -5,6 +5,7 @@
 
 #include "core/files.h"
 
+#include <algorithm>
 #include <fmt/format.h>
 
 using namespace vq;
@@ -16,9 +17,34 @@ namespace
 
 void writeWhenChanged(const std::filesystem::path& path, const json& value)
 {
-    std::string text = value.dump(1, '\t');
+    std::string text = value.dump();
     if (!std::filesystem::exists(path) || readFile(path) != text)
         keepFile(path, text);
+}
+
+// Takes the frames of an animation out of the pictures and folds them into one row, each as
+// [atlas, x, y, w, h, trim x, trim y]. There are tens of thousands, and the game reads them before it shows anything.
+json folded(const std::string& name, Animation animation, json& pictures)
+{
+    json row = {
+        {"frames", animation.frames}, {"hold", animation.hold}, {"loop", animation.loop}, {"boxes", json::array()}};
+    for (int i = 0; i < animation.frames; ++i) {
+        auto place = pictures.find(fmt::format("{}_{}", name, i + 1));
+        const json frame = *place;
+        pictures.erase(place);
+        if (i % animation.hold != 0)
+            continue;
+        row["size"] = frame["size"];
+        json& atlases = row["atlases"];
+        size_t atlas = std::find(atlases.begin(), atlases.end(), frame["atlas"]) - atlases.begin();
+        if (atlas == atlases.size())
+            atlases.push_back(frame["atlas"]);
+        json box = {atlas};
+        for (const json& list : {frame["frame"], frame.value("trim", json{0, 0})})
+            box.insert(box.end(), list.begin(), list.end());
+        row["boxes"].push_back(box);
+    }
+    return row;
 }
 
 void build(const std::filesystem::path& source, const std::filesystem::path& out, const std::filesystem::path& cache)
@@ -41,7 +67,7 @@ void build(const std::filesystem::path& source, const std::filesystem::path& out
     }
     json animations = json::object();
     for (auto& [name, animation] : recipes.animations)
-        animations[name] = {{"frames", animation.frames}, {"loop", animation.loop}};
+        animations[name] = folded(name, animation, manifest["pictures"]);
     for (auto& file : std::filesystem::directory_iterator(out / "atlas"))
         if (!manifest["atlases"].contains(file.path().stem()))
             std::filesystem::remove(file.path()); // left by a recipe that is gone

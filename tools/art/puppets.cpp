@@ -53,19 +53,19 @@ const json& Puppets::find(const std::string& stance, const std::string& move) co
 Animation Puppets::animation(const std::string& stance, const std::string& move) const
 {
     const json& found = find(stance, move);
-    return {found.at("frames"), found.value("loop", false)};
+    return {found.at("frames"), std::max(1, found.value("hold", 2)), found.value("loop", false)};
 }
 
 void Puppets::pose(const std::string& stance, const std::string& move, int frame, Parameters& figure) const
 {
     const json& found = find(stance, move);
-    int frames = found.at("frames"), hold = std::max(1, found.value("hold", 2));
+    const auto [frames, hold, loop] = animation(stance, move);
     double now = frame / hold * hold;
 
     std::map<double, json> keys;
     for (auto& [time, pose] : found.at("keys").items())
         keys[std::stod(time)] = pose;
-    if (found.value("loop", false))
+    if (loop)
         keys[frames] = keys.at(0);
     auto next = keys.upper_bound(now);
     auto last = std::prev(next);

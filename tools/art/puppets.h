@@ -14,6 +14,7 @@ using Parameters = std::map<std::string, std::string, std::less<>>;
 
 struct Animation {
     int frames = 0; // 1/24 s each
+    int hold = 1;   // frames that each picture stays
     bool loop = false;
 };
 

@@ -59,9 +59,9 @@ std::vector<Parameters> members(const json& each, const Parameters& common, cons
 }
 
 // What the drawing of an animation is told about time: {t} runs from 0 to 1, {sin} and {cos} once around.
-void addTime(int frame, int frames, int hold, Parameters& parameters)
+void addTime(int frame, Animation animation, Parameters& parameters)
 {
-    double t = static_cast<double>(frame / hold * hold) / frames;
+    double t = static_cast<double>(frame / animation.hold * animation.hold) / animation.frames;
     parameters["t"] = fmt::format("{:.4f}", t);
     parameters["sin"] = fmt::format("{:.4f}", std::sin(t * 2 * std::numbers::pi));
     parameters["cos"] = fmt::format("{:.4f}", std::cos(t * 2 * std::numbers::pi));
@@ -105,9 +105,8 @@ private:
                              [&](int frame, Parameters& told) { puppets.pose(stance, move, frame, told); });
             }
         } else if (int frames = recipe_.value("frames", 0); frames > 0) {
-            int hold = std::max(1, recipe_.value("hold", 1));
-            addAnimation(member, {frames, recipe_.value("loop", false)},
-                         [&](int frame, Parameters& told) { addTime(frame, frames, hold, told); });
+            Animation animation{frames, std::max(1, recipe_.value("hold", 1)), recipe_.value("loop", false)};
+            addAnimation(member, animation, [&](int frame, Parameters& told) { addTime(frame, animation, told); });
         } else {
             recipes_.add(picture(member));
         }

@@ -15,11 +15,33 @@ namespace vq::art
 
 using nlohmann::json;
 
+namespace
+{
+
+// The catalogue of the pack, with the frames of its animations unfolded again.
+json catalogue(const std::filesystem::path& pack)
+{
+    json manifest = json::parse(readFile(pack / "pictures.json"));
+    const json animations = json::parse(readFile(pack / "animations.json"));
+    for (auto& [name, row] : animations.items())
+        for (size_t i = 0; i < row["boxes"].size(); ++i) {
+            const std::vector<int> box = row["boxes"][i];
+            manifest["pictures"][fmt::format("{}_{}", name, i * row["hold"].get<size_t>() + 1)] = {
+                {"atlas", row["atlases"][box[0]]},
+                {"size", row["size"]},
+                {"frame", {box[1], box[2], box[3], box[4]}},
+                {"trim", {box[5], box[6]}}};
+        }
+    return manifest;
+}
+
+}
+
 void drawSheet(const std::filesystem::path& pack, const std::filesystem::path& out, const std::string& pattern,
                double scale)
 {
     constexpr double sheetWidth = 1280, gap = 8, caption = 11;
-    json manifest = json::parse(readFile(pack / "pictures.json"));
+    const json manifest = catalogue(pack);
     std::map<std::string, Surface> pages;
 
     struct Cell {

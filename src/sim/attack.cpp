@@ -258,7 +258,6 @@ void BattleField::humanDead(BattleTeam& team, int human)
     const int slot = team.slot[human];
     removeHuman(team, human);
     coverPos(team, slot);
-    team.structChange = true;
 }
 
 void BattleField::removeHuman(BattleTeam& team, int human)
@@ -343,7 +342,6 @@ void BattleField::endCover(BattleTeam& team, int human)
     tell(&BattleObserver::setIndex, team, human);
     tell(&BattleObserver::change, team, human, TeamState::stand);
     takeCells(team, team.point);
-    team.structChange = true;
 }
 
 }

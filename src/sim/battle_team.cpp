@@ -61,9 +61,8 @@ void BattleTeam::removeHuman(int human)
 
 Shape BattleTeam::getStruct()
 {
-    if (!structChange || removeTag)
+    if (removeTag || !isTeam())
         return shape;
-    structChange = false;
     shape = 0;
     for (int human : alive)
         shape |= 1 << (columnOf(slot[human]) - 1);

@@ -125,9 +125,8 @@ struct BattleTeam {
     bool removeTag = false; // leaves the field with the next state step
     bool invalid = false;   // has left it
 
-    // Its shape and how far it reaches, renewed by getStruct when somebody fell or moved.
+    // Its shape and how far it reaches, renewed by getStruct whenever the team takes its cells.
     Shape shape = 0;
-    bool structChange = true;
     std::int8_t lowWidth = 3, highWidth = 3; // cells towards lower and higher columns
     std::int8_t teamWidth = 3, firstRow = 1;
 

@@ -274,17 +274,15 @@ void BattleField::moveTeam(BattleTeam& team, int dx)
         change(team, TeamState::stand);
 }
 
-// Turns the team that way and tells whether the cell before it is free. A team that faces the right edge of the field
-// asks for the cell behind it instead, and so may leave the grid a little.
+// Turns the team that way and tells whether the cell before it is free. Nobody leaves the field.
 bool BattleField::checkMove(BattleTeam& team, int dx)
 {
     const TeamDirection towards = dx < 0 ? TeamDirection::back : TeamDirection::front;
     if (team.direction != towards)
         turn(team, towards);
     const int width = team.getFrontCellWidth(), y = team.point.y;
-    const int upper = team.point.x + width + 1, lower = team.point.x - width;
-    const int x = dx > 0 && upper <= columns ? upper : lower;
-    return x >= 1 && x <= columns && !cells.taken(x, y);
+    const int x = dx < 0 ? team.point.x - width : team.point.x + width + 1;
+    return cells.has(x, y) && !cells.taken(x, y);
 }
 
 // Sets out for another row when the whole block is free there. The team already counts as a member of that row, and the
@@ -338,7 +336,6 @@ void BattleField::turn(BattleTeam& team, TeamDirection direction)
 {
     if (team.direction != direction) {
         team.direction = direction;
-        team.structChange = true;
         team.getStruct();
         team.exchangeColumns();
         tell(&BattleObserver::setDirection, team);

@@ -250,7 +250,6 @@ void BattleField::createWall(const LordEffect& effect, Cell point)
     wall.kind = BattleTeam::Kind::wall;
     wall.wallHp = effect.hp;
     wall.shape = 0b010;
-    wall.structChange = false;
     enter(wall, point);
     const double time = effect.time.value_or(wallTime);
     addAction(time, {.what = TimedAction::What::leave, .team = &wall});

@@ -428,6 +428,19 @@ TEST_F(BattleFieldTest, teamsFindTheirEnemies)
     }
 }
 
+TEST_F(BattleFieldTest, teamsStayOnTheFieldAndApart)
+{
+    BattleField& f = field(
+        {{.point = {69, 8}, .soldiers = 15}, {.point = {3, 15}, .soldiers = 15}, {.point = {40, 22}, .soldiers = 15}},
+        {{.point = {34, 22}, .soldiers = 15}});
+    EXPECT_FALSE(f.checkMove(team(0), 1));
+    EXPECT_TRUE(f.checkMove(team(0), -1));
+    EXPECT_FALSE(f.checkMove(team(1), -1));
+    EXPECT_TRUE(f.checkMove(team(1), 1));
+    EXPECT_FALSE(f.checkMove(team(2), -1));
+    EXPECT_TRUE(f.checkMove(team(2), 1));
+}
+
 TEST_F(BattleFieldTest, theWeakerSideWaitsForTheFirstBlow)
 {
     BattleField& f = field({{.hero = "H7", .point = {40, 8}}}, {{.hero = "H7", .point = {37, 8}}});

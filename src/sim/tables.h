@@ -111,8 +111,9 @@ struct SoldierStats : UnitStats {
     }
 };
 
-// How a soldier fares against each soldier class: damage added to its blows, and taken from theirs. A fight takes this
-// from the team's own record.
+// How a soldier fares against each soldier class: damage added to its blows, and taken from theirs. Both are below 0
+// for the class that it fears, for a fight knows these figures of the attacking camp alone, from the records of its
+// teams.
 struct SoldierFeature {
     double dmgAdd1 = 0, dmgAdd2 = 0, dmgAdd3 = 0, dmgAdd4 = 0, dmgAdd5 = 0;
     double dmgRdu1 = 0, dmgRdu2 = 0, dmgRdu3 = 0, dmgRdu4 = 0, dmgRdu5 = 0;

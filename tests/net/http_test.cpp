@@ -1,10 +1,9 @@
 #include "net/canned_server.h"
 #include "net/curl_http.h"
+#include "temp_folder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-
-#include <fstream>
 
 namespace vq
 {
@@ -92,13 +91,8 @@ TEST_F(HttpTest, aRequestEndsWithItsOwnerAndReleasesWhatItHeld)
 
 TEST_F(HttpTest, aDownloadTakesItsPlaceOnlyWhenItIsWholeAndRight)
 {
-    const auto folder = std::filesystem::path(testing::TempDir()) / "vorquill-download";
-    const auto file = folder / "packs" / "art.zip";
-    std::filesystem::remove_all(folder);
-    const auto content = [&] {
-        std::ifstream in(file);
-        return std::string(std::istreambuf_iterator<char>(in), {});
-    };
+    const TempFolder folder;
+    const auto file = folder.path() / "packs" / "art.zip";
     std::string answer;
     CannedServer server([&](const std::string&) { return answer; });
     const auto download = [&](const std::string& digest) {
@@ -115,7 +109,7 @@ TEST_F(HttpTest, aDownloadTakesItsPlaceOnlyWhenItIsWholeAndRight)
     const auto [first, seen] = download("5d41402abc4b2a76b9719d911017c592");
     EXPECT_TRUE(first.ok()) << first.fault;
     EXPECT_EQ(seen, 5u);
-    EXPECT_EQ(content(), "hello");
+    EXPECT_EQ(readFile(file), "hello");
     EXPECT_TRUE(download("2cf24dba5fb0a30e26e83b2ac5b9e29e1b161e5c1fa7425e73043362938b9824").first.ok());
 
     answer = "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhullo";
@@ -124,9 +118,8 @@ TEST_F(HttpTest, aDownloadTakesItsPlaceOnlyWhenItIsWholeAndRight)
     EXPECT_EQ(download("").first.end, HttpReply::End::failed);
     answer = "HTTP/1.1 404 Gone\r\nContent-Length: 4\r\n\r\ngone";
     EXPECT_EQ(download("").first.status, 404);
-    EXPECT_EQ(content(), "hello") << "what was there stays";
+    EXPECT_EQ(readFile(file), "hello") << "what was there stays";
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1) << "nothing is left over";
-    std::filesystem::remove_all(folder);
 }
 
 }

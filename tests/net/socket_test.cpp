@@ -41,15 +41,18 @@ protected:
         socket.onClose(owner, [this] { told += "lost "; });
         socket.onData(owner, 12, [this](const Value& data) { told += data.dump() + " "; });
     }
-    void pass(double seconds)
+    // Lets time pass, and frames go by until so much was told and a little longer, in case there is more.
+    void expectTold(double seconds, const std::string& expected)
     {
         clock.advance(seconds);
-        for (int i = 0; i < 30; ++i) {
+        for (int frame = 0, more = 20; frame < 5000 && more > 0; ++frame) {
             socket.update();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            if (told.size() >= expected.size())
+                --more;
         }
+        EXPECT_EQ(std::exchange(told, {}), expected);
     }
-    std::string took() { return std::exchange(told, {}); }
 
     Clock clock{1000};
     Owner owner;
@@ -69,17 +72,13 @@ TEST_F(SocketTest, signsInAgainAfterEveryReturnAndSurvivesBadMessages)
     socket.init("127.0.0.1", server.port());
     socket.connect();
     EXPECT_FALSE(socket.sendMsg({{"stp", 1}}));
-    pass(0);
-    EXPECT_EQ(took(), R"(up {"stp":12} {"a":1,"stp":12} lost )");
+    expectTold(0, R"(up {"stp":12} {"a":1,"stp":12} lost )");
     EXPECT_EQ(asked, makeFrame(R"({"stp":1})"));
     EXPECT_EQ(socket.getState(), SocketBase::State::closed);
-    pass(9);
-    EXPECT_EQ(took(), "");
-    pass(1);
-    EXPECT_EQ(took(), R"(up {"stp":12} {"a":1,"stp":12} lost )");
+    expectTold(9, "");
+    expectTold(1, R"(up {"stp":12} {"a":1,"stp":12} lost )");
     socket.close();
-    pass(60);
-    EXPECT_EQ(took(), "") << "who closed it wants no return";
+    expectTold(60, ""); // who closed it wants no return
 }
 
 TEST_F(SocketTest, aRefusedOrForeignServerIsTriedAgainLater)
@@ -91,13 +90,11 @@ TEST_F(SocketTest, aRefusedOrForeignServerIsTriedAgainLater)
     }
     socket.init("127.0.0.1", port);
     socket.connect();
-    pass(0);
-    EXPECT_EQ(took(), "refused ");
+    expectTold(0, "refused ");
     CannedServer foreign([](const std::string&) { return "HTTP/1.1 400 Bad Request\r\n\r\n"; }, true);
     socket.init("127.0.0.1", foreign.port());
     socket.connect();
-    pass(0);
-    EXPECT_EQ(took(), "up lost ");
+    expectTold(0, "up lost ");
 }
 
 TEST_F(SocketTest, aBinaryLineCarriesTypedBodiesAndText)
@@ -111,8 +108,7 @@ TEST_F(SocketTest, aBinaryLineCarriesTypedBodiesAndText)
     socket.onBody(owner, 7, [this](std::string_view body) { told += fmt::format("{:02x} ", fmt::join(body, "")); });
     socket.init("127.0.0.1", server.port(), SocketBase::Mode::binary);
     socket.connect();
-    pass(0);
-    EXPECT_EQ(took(), R"(up 07002a {"stp":12} )");
+    expectTold(0, R"(up 07002a {"stp":12} )");
 }
 
 TEST_F(SocketTest, aListenerMayEndTheSocket)

@@ -25,28 +25,31 @@ TEST(Broadcast, reachesOnlyThoseWhoShowedAGoodToken)
         socket.connect();
     };
     SocketBase player(clock), thief(clock), stranger(clock);
-    const auto pass = [&] {
-        for (int i = 0; i < 50; ++i) {
+    // Frames go by until so much was told and a little longer, in case there is more.
+    const auto expectTold = [&](const std::string& expected) {
+        for (int frame = 0, more = 20; frame < 5000 && more > 0; ++frame) {
             loop.poll();
             for (SocketBase* socket : {&player, &thief, &stranger})
                 socket->update();
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            if (told.size() >= expected.size() && player.getState() != SocketBase::State::alreadyInProgress)
+                --more;
         }
-        return std::exchange(told, {});
+        EXPECT_EQ(std::exchange(told, {}), expected);
     };
     visit(thief, "thief", {{"stp", 1}, {"u", "7_1"}, {"access_token", "guess"}});
-    EXPECT_EQ(pass(), "thief lost ");
+    expectTold("thief lost ");
     visit(stranger, "stranger", "hello");
-    EXPECT_EQ(pass(), "stranger lost ");
+    expectTold("stranger lost ");
     visit(player, "player", {{"stp", 1}, {"u", "7_1"}, {"access_token", "good"}});
-    EXPECT_EQ(pass(), "");
+    expectTold("");
     broadcast.send("7_1", R"({"stp":10})");
     broadcast.send("8_1", R"({"stp":10})");
-    EXPECT_EQ(pass(), R"(player{"stp":10} )");
+    expectTold(R"(player{"stp":10} )");
     player.close();
-    pass();
+    expectTold("player lost ");
     broadcast.send("7_1", R"({"stp":10})");
-    EXPECT_EQ(pass(), "");
+    expectTold("");
 }
 
 }

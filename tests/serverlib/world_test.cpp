@@ -1,4 +1,5 @@
 #include "server/engine/world.h"
+#include "temp_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -33,17 +34,10 @@ class WorldTest : public testing::Test
 protected:
     WorldTest()
     {
-        std::filesystem::remove(file);
         open();
         uid = world->accounts().create("ann", "secret");
         token = world->accounts().newToken(uid);
     }
-    ~WorldTest() override
-    {
-        world.reset();
-        std::filesystem::remove(file);
-    }
-
     void open()
     {
         Actions actions;
@@ -76,7 +70,7 @@ protected:
                 call.answer({{id, call.count(id)}});
         });
         actions.on("wait", [](Call& call) { call.pass(call.read<Work>().count); });
-        world.emplace(file, tables, std::move(actions));
+        world.emplace(folder / "world.db", tables, std::move(actions));
         world->onPush([this](const std::string& to, const std::string& message) { pushed += to + message; });
     }
 
@@ -89,7 +83,7 @@ protected:
     Value look() { return act("look")["info"]; }
 
     static inline std::int64_t start = 0;
-    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "vorquill-world.db";
+    const TempFolder folder;
     Packs packs;
     Tables tables{packs};
     std::optional<World> world;

@@ -3,6 +3,8 @@
 #include "home/view/home.h"
 #include "login/view/login.h"
 #include "showcase/view/dialogs.h"
+#include "showcase/view/widgets.h"
+#include "ui/common_views.h"
 #include "ui/screen_prompts.h"
 
 namespace vq
@@ -12,9 +14,11 @@ Features allFeatures()
 {
     Features features;
     features.prompts = makeScreenPrompts;
+    registerCommonViews(features);
     registerLogin(features);
     registerHome(features);
     registerDialogShowcase(features);
+    registerWidgetShowcase(features);
     return features;
 }
 

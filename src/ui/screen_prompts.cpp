@@ -1,58 +1,14 @@
 #include "ui/screen_prompts.h"
 
 #include "ui/loading.h"
+#include "ui/message_box.h"
 #include "ui/toast.h"
-#include "ui/view.h"
 
 namespace vq
 {
 
 namespace
 {
-
-// A text with one button, or a question with two. However the player closes it, exactly one answer follows.
-class PromptBox final : public View
-{
-public:
-    using Answer = std::function<void()>;
-
-    PromptBox(Game& its, std::string text, bool question, Answer yes, Answer no)
-        : View(its, "prompt_box"), text_(std::move(text)), question_(question), yes_(std::move(yes)),
-          answer_(std::move(no))
-    {
-    }
-
-    void build() override
-    {
-        label("text").setString(text_);
-        button("no").onClicked([this] { closeView(); }).visible(question_);
-        QEButton& yes = button("yes");
-        yes.onClicked([this] {
-            answer_ = std::move(yes_);
-            closeView();
-        });
-        if (!question_)
-            yes.pos(yes.parent()->size().width / 2, yes.pos().y);
-        onKey([this](const std::string& key) {
-            if (key == "back")
-                closeView();
-            return true;
-        });
-    }
-
-protected:
-    bool onCloseView() override
-    {
-        if (const Answer answer = std::exchange(answer_, {}))
-            answer();
-        return false;
-    }
-
-private:
-    std::string text_;
-    bool question_;
-    Answer yes_, answer_;
-};
 
 // What it shows stands above the scenes, so that it stays when one gives way to another.
 class ScreenPrompts final : public Prompts
@@ -68,11 +24,18 @@ public:
     }
     void tell(const std::string& text, std::function<void()> closed) override
     {
-        open(std::make_unique<PromptBox>(game_, text, false, closed, closed));
+        createMsgBox(game_, {.text = text, .onTop = true}, game_, [closed = std::move(closed)](const MsgBoxAnswer&) {
+            if (closed)
+                closed();
+        });
     }
     void ask(const std::string& text, std::function<void()> yes, std::function<void()> no) override
     {
-        open(std::make_unique<PromptBox>(game_, text, true, std::move(yes), std::move(no)));
+        createMsgBox(game_, {.text = text, .type = MsgBoxType::eQuery, .onTop = true}, game_,
+                     [yes = std::move(yes), no = std::move(no)](const MsgBoxAnswer& answer) {
+                         if (const auto& next = answer.confirmed ? yes : no)
+                             next();
+                     });
     }
     void showLoading(bool shown) override
     {
@@ -84,12 +47,6 @@ public:
 
 private:
     Node& root() { return game_.stage.root(); }
-    void open(std::unique_ptr<PromptBox> box)
-    {
-        box->prepare();
-        box->pos(game_.stage.centre());
-        root().addChild(std::move(box), SceneManager::MAXIMUM_LEVEL);
-    }
 
     Game& game_;
     Weak<Node> toast_, loading_;

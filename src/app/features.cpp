@@ -3,6 +3,7 @@
 #include "home/view/home.h"
 #include "login/view/login.h"
 #include "showcase/view/dialogs.h"
+#include "showcase/view/lists.h"
 #include "showcase/view/widgets.h"
 #include "ui/common_views.h"
 #include "ui/screen_prompts.h"
@@ -19,6 +20,7 @@ Features allFeatures()
     registerHome(features);
     registerDialogShowcase(features);
     registerWidgetShowcase(features);
+    registerListShowcase(features);
     return features;
 }
 

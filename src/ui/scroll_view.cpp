@@ -16,7 +16,7 @@ constexpr double bounceTime = 0.3;
 constexpr int slideTag = 4130;
 constexpr float barWidth = 6;
 constexpr float shortestBar = 24;
-constexpr float barOpacity = 128;
+constexpr float barOpacity = 200;
 
 float largest(Vec2 way)
 {
@@ -142,6 +142,16 @@ void UIScrollView::scrollBy(Vec2 way, double seconds, std::function<void()> then
         if (then)
             then();
     });
+}
+
+void UIScrollView::scrollToNode(const Node& node, double seconds)
+{
+    const Vec2 low = fromWorld(node.worldOf({})), high = fromWorld(node.worldOf(node.size().vec()));
+    auto way = [](float from, float to, float room) {
+        return from < 0 ? from : to > room ? std::min(from, to - room) : 0;
+    };
+    scrollBy({way(low.x, high.x, size().width), way(size().height - high.y, size().height - low.y, size().height)},
+             seconds);
 }
 
 void UIScrollView::settle()

@@ -6,6 +6,7 @@
 #include "showcase/view/lists.h"
 #include "showcase/view/widgets.h"
 #include "ui/common_views.h"
+#include "session/model/client_data_mgr.h"
 #include "ui/screen_prompts.h"
 
 namespace vq
@@ -16,6 +17,7 @@ Features allFeatures()
     Features features;
     features.prompts = makeScreenPrompts;
     registerCommonViews(features);
+    features.manager<ClientDataMgr>(true);
     registerLogin(features);
     registerHome(features);
     registerDialogShowcase(features);

@@ -52,6 +52,7 @@ struct GameNetworkEx::Request {
     Handler handler;
     SendOptions options;
     Hold loading;
+    std::uint64_t id = 0;
     int failures = 0;
     std::map<std::string, Extend> extend; // what rides along
 };
@@ -103,7 +104,8 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     for (const auto& [name, value] : params.items())
         if (!value.is_null())
             form[name] = formText(value);
-    form["act_unique_version"] = std::to_string(uniqueVersion());
+    request->id = uniqueVersion();
+    form["act_unique_version"] = std::to_string(request->id);
     if (login) {
         request->http.url = url_ + "index.php?method=IndexAction.index";
     } else {
@@ -115,7 +117,19 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
             form[key] = formText(extend.value);
     }
     waiting_.insert(request);
+    if (game_.device.config.ENABLE_NET_LOG)
+        reportTimes(times_.sent(request->id, action, game_.user.uid(), game_.device.clock.now()));
     attempt(request);
+}
+
+void GameNetworkEx::reportTimes(const std::optional<Value>& batch)
+{
+    // Sent past everything else: a report that gets lost isn't worth another try.
+    if (batch)
+        http_.send(game_,
+                   {.url = url_ + "proxy.php?method=ClientAction.setActLog",
+                    .form = {{"access_token", token_}, {"data_json", batch->dump()}}},
+                   [](const HttpReply&) {});
 }
 
 void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
@@ -152,6 +166,8 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
     }
 
     told_ = false;
+    if (game_.device.config.ENABLE_NET_LOG)
+        reportTimes(times_.received(request->id, request->action, game_.user.uid(), game_.device.clock.now()));
     applyBlocks(*reply);
     for (const auto& [key, extend] : request->extend)
         if (extend.done)

@@ -11,7 +11,7 @@
 namespace vq
 {
 
-// A whole client without a window against a whole server.
+// A whole client off screen against a whole server.
 class WayInTest : public testing::Test
 {
 protected:
@@ -37,8 +37,10 @@ protected:
     {
         player.reset();
         device.reset();
-        device = std::make_unique<Device>(
-            Device::Options{.folder = folder / "client", .server = address, .quiet = true}, features);
+        Device::Options options{.folder = folder / "client", .server = address, .quiet = true};
+        options.packs = {VORQUILL_SOURCE "/build/packs/base"};
+        options.window = {.hidden = true};
+        device = std::make_unique<Device>(options, features);
         player = std::make_unique<Player>(*device);
     }
     void signIn() { player->game().get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE); }

@@ -52,13 +52,13 @@ struct GameNetworkEx::Request {
     Handler handler;
     SendOptions options;
     Hold loading;
-    std::uint64_t id = 0;
     int failures = 0;
     std::map<std::string, Extend> extend; // what rides along
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
-    : game_(game), http_(http), url_(game.device.config.HTTP_SERVER_URL)
+    : game_(game), http_(http), url_(game.device.config.HTTP_SERVER_URL),
+      times_([this](const std::string& notes) { reportTimes(notes); })
 {
 }
 
@@ -104,8 +104,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     for (const auto& [name, value] : params.items())
         if (!value.is_null())
             form[name] = formText(value);
-    request->id = uniqueVersion();
-    form["act_unique_version"] = std::to_string(request->id);
+    form["act_unique_version"] = std::to_string(uniqueVersion());
     if (login) {
         request->http.url = url_ + "index.php?method=IndexAction.index";
     } else {
@@ -118,18 +117,17 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     }
     waiting_.insert(request);
     if (game_.device.config.ENABLE_NET_LOG)
-        reportTimes(times_.sent(request->id, action, game_.user.uid(), game_.device.clock.now()));
+        times_.sent(action, game_.user.uid(), form["act_unique_version"], game_.device.clock.now());
     attempt(request);
 }
 
-void GameNetworkEx::reportTimes(const std::optional<Value>& batch)
+// Sent past everything else: a report that gets lost isn't worth another try.
+void GameNetworkEx::reportTimes(const std::string& notes)
 {
-    // Sent past everything else: a report that gets lost isn't worth another try.
-    if (batch)
-        http_.send(game_,
-                   {.url = url_ + "proxy.php?method=ClientAction.setActLog",
-                    .form = {{"access_token", token_}, {"data_json", batch->dump()}}},
-                   [](const HttpReply&) {});
+    http_.send(game_,
+               {.url = url_ + "proxy.php?method=ClientAction.setActLog",
+                .form = {{"access_token", token_}, {"data_json", notes}}},
+               [](const HttpReply&) {});
 }
 
 void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
@@ -167,7 +165,8 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
 
     told_ = false;
     if (game_.device.config.ENABLE_NET_LOG)
-        reportTimes(times_.received(request->id, request->action, game_.user.uid(), game_.device.clock.now()));
+        times_.received(request->action, game_.user.uid(), request->http.form["act_unique_version"],
+                        game_.device.clock.now());
     applyBlocks(*reply);
     for (const auto& [key, extend] : request->extend)
         if (extend.done)

@@ -3,8 +3,8 @@
 #include "core/holds.h"
 #include "core/signal.h"
 #include "core/value.h"
-#include "game/net_log.h"
 #include "net/http.h"
+#include "net/net_log.h"
 
 #include <functional>
 #include <map>
@@ -82,7 +82,7 @@ private:
     void endSession(const std::string& msg);
     void tellNoNetwork(const std::string& key);
     std::uint64_t uniqueVersion();
-    void reportTimes(const std::optional<Value>& batch);
+    void reportTimes(const std::string& notes);
 
     Game& game_;
     Http& http_;

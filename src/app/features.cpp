@@ -3,6 +3,7 @@
 #include "home/view/home.h"
 #include "login/view/login.h"
 #include "showcase/view/dialogs.h"
+#include "showcase/view/icons.h"
 #include "showcase/view/lists.h"
 #include "showcase/view/widgets.h"
 #include "ui/common_views.h"
@@ -23,6 +24,7 @@ Features allFeatures()
     registerDialogShowcase(features);
     registerWidgetShowcase(features);
     registerListShowcase(features);
+    registerIconShowcase(features);
     return features;
 }
 

@@ -1,6 +1,7 @@
 #include "scene/sprite.h"
 #include "ui/button.h"
 #include "ui/drop_down.h"
+#include "ui/icon.h"
 #include "ui/label.h"
 #include "ui/layout.h"
 #include "ui/page_view.h"
@@ -48,6 +49,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"button", widgetKind<QEButton>()},
         {"drop_down", widgetKind<QEDropDownList>()},
         {"group", group()},
+        {"icon", widgetKind<QEIcons>()},
         {"label", widgetKind<QELabel>()},
         {"list", widgetKind<QEScrollList>()},
         {"page_bar", widgetKind<QEPageBar>()},

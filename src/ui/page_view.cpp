@@ -50,7 +50,7 @@ void QEPageBar::setMaxPage(int pages)
     while (!children().empty())
         children().back()->removeNow();
     for (int i = 0; i < pages; ++i)
-        add<Sprite>("page_dot").pos(dotStep * (static_cast<float>(i) + 0.5f), dotStep / 2);
+        add<Sprite>("page").pos(dotStep * (static_cast<float>(i) + 0.5f), dotStep / 2);
     size(dotStep * static_cast<float>(pages), dotStep);
     setCurPage(page_);
 }
@@ -59,7 +59,7 @@ void QEPageBar::setCurPage(int page)
 {
     page_ = page;
     for (std::size_t i = 0; i < children().size(); ++i)
-        static_cast<Sprite&>(*children()[i]).picture(static_cast<int>(i) == page ? "page_dot_on" : "page_dot");
+        static_cast<Sprite&>(*children()[i]).picture(static_cast<int>(i) == page ? "page_on" : "page");
 }
 
 void QEPageBar::follow(QEPageView& view)

@@ -83,8 +83,6 @@ protected:
 private:
     static constexpr float nearly = 0.5f;
 
-    class Slide;
-
     bool touched(Touch& touch);
     void drag(Touch& touch);
     bool follows(Vec2 way) const;

@@ -19,6 +19,8 @@ QETabBar::QETabBar(const Options& options)
     : options_(options), strip_(Node::add<UIScrollView>(UIScrollView::Options{.direction = options.direction}))
 {
     strip_.anchor(0, 0);
+    if (options_.image.empty())
+        options_.image = options_.direction == ScrollDirection::vertical ? "side_tab" : "tab";
     setTabs(options.texts, options.icons);
 }
 

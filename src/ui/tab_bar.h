@@ -15,7 +15,7 @@ public:
         std::vector<std::string> texts; // keys or finished texts, one a tab
         std::vector<std::string> icons; // pictures in front of them, or alone where the text is empty
         ScrollDirection direction = ScrollDirection::horizontal;
-        std::string image = "tab"; // "_selected" behind its name is the chosen tab's
+        std::string image; // instead of that for the direction; "_selected" behind its name is the chosen tab's
         float interval = 4;
         float least = 110; // length of a tab
         std::string font = "qe_20";

@@ -5,6 +5,7 @@
 #include "ui/label.h"
 #include "ui/layout.h"
 #include "ui/page_view.h"
+#include "ui/progress_bar.h"
 #include "ui/tab_bar.h"
 
 namespace vq
@@ -55,8 +56,10 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"page_bar", widgetKind<QEPageBar>()},
         {"pages", widgetKind<QEPageView>()},
         {"picture", picture()},
+        {"progress", widgetKind<QEProgressBar>()},
         {"scroll", widgetKind<UIScrollView>()},
         {"tabs", widgetKind<QETabBar>()},
+        {"water", widgetKind<QEExpWater>()},
     };
     // clang-format on
     return kinds;

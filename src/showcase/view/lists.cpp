@@ -4,6 +4,7 @@
 #include "ui/drop_down.h"
 #include "ui/mask.h"
 #include "ui/page_view.h"
+#include "ui/progress_bar.h"
 #include "ui/tab_bar.h"
 #include "ui/view.h"
 
@@ -97,6 +98,28 @@ public:
     }
 };
 
+// How far things have come, and a long text.
+class ProgressView final : public View
+{
+public:
+    explicit ProgressView(Game& its) : View(its, "showcase_progress") {}
+
+    void build() override
+    {
+        part<QEProgressBar>("count").setRate(12, 50);
+        part<QEProgressBar>("full").setRate(50, 50, true);
+        part<QEProgressBar>("time").setTime(3725);
+        auto& story = part<UIScrollView>("story");
+        for (const char* text :
+             {"The valley", "Long before the first stone of the castle was laid, the valley belonged to the wind.",
+              "Die Verteidigungsaufstellung", "Wer seine Burg liebt, der stellt Wachen auf, ehe der Abend kommt.",
+              "ตำนาน", "ผู้กล้าทุกคนเริ่มต้นจากก้าวแรกบนเส้นทางสู่ปราสาท"})
+            story.content().add<QELabel>(TextOptions{.text = text, .size = "qe_18", .color = "brown", .wrap = 250});
+        story.stack(10);
+        part<QETabBar>("side").setSelectIndex(0);
+    }
+};
+
 // One mask after the other.
 class MaskView final : public BaseView
 {
@@ -117,7 +140,7 @@ template <class V>
 V& open(Game& game, const char* path, const ViewArgs& args = {})
 {
     Views& views = game.scenes.getScene()->views;
-    for (const char* other : {"showcase.lists", "showcase.drag", "showcase.mask"})
+    for (const char* other : {"showcase.lists", "showcase.drag", "showcase.progress", "showcase.mask"})
         if (std::string_view(other) != path)
             views.close(other);
     return static_cast<V&>(*views.open(path, args));
@@ -149,6 +172,8 @@ void registerListShowcase(Features& features)
         game.stage.touchMoved(1, hero + Vec2{0, 30});
         game.stage.touchMoved(1, hero + Vec2{10, 160});
     });
+    features.view<ProgressView>("showcase.progress");
+    features.stop("progress", [](Game& game) { open<ProgressView>(game, "showcase.progress"); });
     features.view<MaskView>("showcase.mask");
     auto mask = [&features](const char* name, MaskView::Make make) {
         features.stop(name, [make](Game& game) { open<MaskView>(game, "showcase.mask", make); });

@@ -6,6 +6,7 @@
 #include "scene/filters.h"
 #include "scene/progress.h"
 #include "ui/look.h"
+#include "ui/tips_items.h"
 
 namespace vq
 {
@@ -51,6 +52,11 @@ QEIcons::QEIcons(const Options& options) : options_(options), body_(add<Node>())
     body_.size(side, side);
     icon_.pos(middle).name("icon");
     size(side, side);
+    if (options.tips)
+        onClicked(*this, [this] {
+            if (!data_.id.empty())
+                showTips(*this, ItemTips{data_.id});
+        });
 }
 
 QEIcons& QEIcons::show(IconData data)

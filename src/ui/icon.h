@@ -34,6 +34,7 @@ class QEIcons : public Node
 public:
     struct Options {
         IconType style = IconType::ITEM;
+        bool tips = false;               // a tap tells about the item
         bool name = false;               // of the item, below it
         std::string before, after;       // around the number: "-" for a loss, "/H" for an hourly yield
         std::string color = "ricewhite"; // of the number
@@ -41,6 +42,7 @@ public:
         static void fields(auto& f)
         {
             f("style", &Options::style);
+            f("tips", &Options::tips);
             f("name", &Options::name);
             f("before", &Options::before);
             f("after", &Options::after);

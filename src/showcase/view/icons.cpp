@@ -1,6 +1,6 @@
 #include "showcase/view/icons.h"
 
-#include "ui/icon.h"
+#include "ui/tips_items.h"
 #include "ui/view.h"
 
 namespace vq
@@ -9,7 +9,7 @@ namespace vq
 namespace
 {
 
-constexpr const char* path = "showcase.icons";
+constexpr const char *path = "showcase.icons", *tipsPath = "showcase.tips";
 
 struct Sample {
     IconData data;
@@ -75,12 +75,53 @@ private:
     }
 };
 
+// An icon in each corner, for the cards that tell about it.
+class TipsView final : public View
+{
+public:
+    explicit TipsView(Game& its) : View(its, "showcase_tips") {}
+
+    static constexpr std::array corners{"left top", "right top", "right bottom", "left bottom"};
+
+    void build() override
+    {
+        for (const char* corner : corners)
+            part<QEIcons>(corner).show({.id = "GIFT3", .num = 2});
+    }
+};
+
 }
 
 void registerIconShowcase(Features& features)
 {
     features.view<IconsView>(path);
+    features.view<TipsView>(tipsPath);
     features.stop("icons", [](Game& game) { game.scenes.getScene()->views.open(path); });
+
+    std::size_t count = 0;
+    auto tip = [&](const char* name, auto facts) {
+        const char* corner = TipsView::corners[count++ % TipsView::corners.size()];
+        features.stop(fmt::format("tips-{}", name), [corner, facts](Game& game) {
+            game.scenes.getScene()->views.close(path);
+            auto& view = static_cast<TipsView&>(*game.scenes.getScene()->views.open(tipsPath));
+            showTips(view.part<QEIcons>(corner), facts(game));
+        });
+    };
+    tip("item", [](Game&) { return ItemTips{"EXPH2"}; });
+    tip("word", [](Game&) { return "OK"; });
+    tip("text", [](Game&) {
+        return "Die Verteidigungsaufstellung der Burgmauern gilt, solange <color=orange>kein Held</color> unterwegs "
+               "ist.<br/>ของขวัญจากกิลด์";
+    });
+    tip("reward", [](Game&) {
+        return RewardTips{{{.id = "D", .num = 50},
+                           {.id = "G", .num = 20'000},
+                           {.id = "PW1", .num = 3},
+                           {.id = "EXPH2", .num = 5},
+                           {.id = "SPDB1", .num = 2}},
+                          "Finish all of today's tasks."};
+    });
+    tip("offer", [](Game&) { return RewardTips{{{.id = "PW1", .num = 3}, {.id = "FS3", .num = 5}}, "", true}; });
 }
 
 }

@@ -36,12 +36,13 @@ public:
             Action& step = *steps_[current_];
             if (!std::exchange(begun_, true))
                 step.begin(node);
-            const double inside = seconds - passed_;
-            if (inside < step.duration())
-                return step.at(node, inside);
+            // Added up like the whole, so that the last step ends exactly with it.
+            const double end = passed_ + step.duration();
+            if (seconds < end)
+                return step.at(node, seconds - passed_);
             ++current_;
             begun_ = false;
-            passed_ += step.duration();
+            passed_ = end;
             step.at(node, step.duration());
             if (node.interrupted())
                 return;
@@ -106,26 +107,26 @@ public:
 
     void begin(Node& node) override
     {
-        started_ = 0;
+        rounds_ = 0;
         step_->begin(node);
     }
 
     void at(Node& node, double seconds) override
     {
         const double round = step_->duration();
-        while (seconds - started_ >= round) {
+        while (seconds >= (rounds_ + 1) * round) {
             step_->at(node, round);
-            started_ += round;
-            if (seconds >= duration() || node.interrupted())
+            ++rounds_;
+            if (rounds_ * round >= duration() || node.interrupted())
                 return;
             step_->begin(node);
         }
-        step_->at(node, seconds - started_);
+        step_->at(node, seconds - rounds_ * round);
     }
 
 private:
     ActionPtr step_;
-    double started_ = 0;
+    double rounds_ = 0; // that are over
 };
 
 class Eased final : public Action
@@ -138,7 +139,9 @@ public:
     void begin(Node& node) override { step_->begin(node); }
     void at(Node& node, double seconds) override
     {
-        const float time = duration() > 0 ? static_cast<float>(seconds / duration()) : 1.0f;
+        if (seconds >= duration())
+            return step_->at(node, duration());
+        const auto time = static_cast<float>(seconds / duration());
         step_->at(node, static_cast<double>(eased(kind_, time, power_)) * duration());
     }
 

@@ -125,6 +125,21 @@ TEST_F(NodeTest, actionsKeepExactTimeOverUnevenFrames)
     EXPECT_LE(node.pos().x, 10) << "the first action under the tag was replaced";
 }
 
+TEST_F(NodeTest, theLastStepComesWhateverTheDurationsAddUpTo)
+{
+    auto& node = root.add<Node>();
+    int calls = 0;
+    const auto count = [&] { ++calls; };
+    for (int times = 1; times <= 40; ++times) {
+        calls = 0;
+        node.schedule(count, 0.05, times);
+        node.run(sequence(wait(0.1), wait(times * 0.1), wait(0.3), call(count)));
+        node.run(ease(Ease::sineOut, sequence(wait(0.1 * times), call(count))));
+        pass(5, 0.7);
+        EXPECT_EQ(calls, times + 2);
+    }
+}
+
 TEST_F(NodeTest, everyEasingStartsAndEndsWhereItShould)
 {
     for (int kind = 0; kind <= static_cast<int>(Ease::powerInOut); ++kind) {

@@ -64,6 +64,20 @@ struct Catalogue {
     }
 };
 
+// Each pixel the mean of four.
+std::vector<std::uint8_t> halved(const std::vector<std::uint8_t>& rgba, int width)
+{
+    const std::size_t row = static_cast<std::size_t>(width) * 4;
+    std::vector<std::uint8_t> half(rgba.size() / 4);
+    std::uint8_t* to = half.data();
+    for (const std::uint8_t* from = rgba.data(); from < rgba.data() + rgba.size(); from += 2 * row)
+        for (std::size_t x = 0; x < row; x += 8, to += 4)
+            for (std::size_t part = x; part < x + 4; ++part)
+                to[part - x] = static_cast<std::uint8_t>(
+                    (from[part] + from[part + 4] + from[part + row] + from[part + row + 4] + 2) / 4);
+    return half;
+}
+
 }
 
 Pictures::Pictures(const Packs& packs, Workers& workers) : packs_(packs), workers_(workers)
@@ -204,11 +218,11 @@ Pictures::Image Pictures::decode(const Packs& packs, const std::string& file)
             throw DataError(IMG_GetError());
         const Surface surface(SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGBA32, 0), &SDL_FreeSurface);
         require(surface != nullptr, "a picture is too large for the memory");
-        Image decoded{surface->w, surface->h, {}};
-        decoded.rgba.resize(static_cast<std::size_t>(surface->w) * static_cast<std::size_t>(surface->h) * 4);
+        Image decoded{surface->w + surface->w % 2, surface->h + surface->h % 2}; // even, to be halved
+        decoded.rgba.resize(static_cast<std::size_t>(decoded.width) * static_cast<std::size_t>(decoded.height) * 4);
         for (int y = 0; y < surface->h; ++y) {
             const auto* from = static_cast<const std::uint8_t*>(surface->pixels) + y * surface->pitch;
-            std::uint8_t* to = decoded.rgba.data() + static_cast<std::ptrdiff_t>(y) * surface->w * 4;
+            std::uint8_t* to = decoded.rgba.data() + static_cast<std::ptrdiff_t>(y) * decoded.width * 4;
             for (int x = 0; x < surface->w; ++x, from += 4, to += 4) {
                 const unsigned alpha = from[3];
                 for (int part = 0; part < 3; ++part)
@@ -216,11 +230,19 @@ Pictures::Image Pictures::decode(const Packs& packs, const std::string& file)
                 to[3] = static_cast<std::uint8_t>(alpha);
             }
         }
+        decoded.half = halved(decoded.rgba, decoded.width);
         return decoded;
     });
     if (!image)
         throw DataError(fmt::format("the atlas {} can't be read", file));
     return *std::move(image);
+}
+
+std::shared_ptr<const Texture> Pictures::upload(const Image& image)
+{
+    auto texture = std::make_shared<Texture>(image.width, image.height, image.rgba.data());
+    texture->addHalf(image.half.data());
+    return texture;
 }
 
 bool Pictures::load(Atlas& atlas)
@@ -229,7 +251,7 @@ bool Pictures::load(Atlas& atlas)
         return !atlas.broken;
     atlas.broken = !guard("picture", [&] {
         const Image image = decode(packs_, atlas.file);
-        atlas.texture = std::make_shared<Texture>(image.width, image.height, image.rgba.data());
+        atlas.texture = upload(image);
     });
     return !atlas.broken;
 }
@@ -262,7 +284,7 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
                 if (!image)
                     atlas->broken = true;
                 else if (!atlas->texture)
-                    atlas->texture = std::make_shared<Texture>(image->width, image->height, image->rgba.data());
+                    atlas->texture = upload(*image);
                 progress(++*done, total);
             });
 }

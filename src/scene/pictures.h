@@ -64,6 +64,7 @@ private:
         int width = 0;
         int height = 0;
         std::vector<std::uint8_t> rgba;
+        std::vector<std::uint8_t> half; // the same at half the size
     };
     struct Atlas {
         std::string file;
@@ -78,6 +79,7 @@ private:
     };
 
     static Image decode(const Packs& packs, const std::string& file);
+    static std::shared_ptr<const Texture> upload(const Image& image);
     static std::string_view bare(std::string_view name);
     const Entry* find(std::string_view name) const;
     bool load(Atlas& atlas);

@@ -23,6 +23,14 @@ Texture::~Texture()
     glDeleteTextures(1, &id_);
 }
 
+void Texture::addHalf(const std::uint8_t* rgba)
+{
+    glBindTexture(GL_TEXTURE_2D, id_);
+    glTexImage2D(GL_TEXTURE_2D, 1, GL_RGBA8, width_ / 2, height_ / 2, 0, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
+}
+
 GLuint Texture::frame() const
 {
     if (!frame_) {
@@ -82,8 +90,14 @@ uniform highp vec2 reach;
 uniform vec4 p0, p1, p2, p3;
 )";
 
+// How small a picture is drawn says its less squeezed direction, so the middle parts of a sliced one stay as sharp as
+// its corners.
 constexpr const char* fragmentTail = R"(
-void main() { result = shade(texture(picture, uv), colour, uv); }
+void main() {
+    highp vec2 size = vec2(textureSize(picture, 0)), x = dFdx(uv) * size, y = dFdy(uv) * size;
+    float smaller = 0.5 * log2(min(dot(x, x), dot(y, y))) - 0.5;
+    result = shade(textureLod(picture, uv, smaller), colour, uv);
+}
 )";
 
 GLuint compile(GLenum kind, const std::string& source)

@@ -26,6 +26,8 @@ public:
 
     void write(int x, int y, int width, int height, const std::uint8_t* rgba);
     std::vector<std::uint8_t> read() const;
+    // The same picture at half the size, for those that are also drawn small.
+    void addHalf(const std::uint8_t* rgba);
 
     GLuint id() const { return id_; }
     // What has to be bound to draw into the texture.

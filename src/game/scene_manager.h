@@ -5,11 +5,11 @@
 namespace vq
 {
 
-// What the view that is shown between two scenes can do besides: tell how far the loading has come, from 0 to 1.
-class LoadingView
+// Shows the progress of loading a scene.
+class LoadingView : public BaseView
 {
 public:
-    virtual ~LoadingView() = default;
+    using BaseView::BaseView;
     virtual void updatePercent(float part) = 0;
 };
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "core/record.h"
-#include "game/lang_manager.h"
 #include "scene/label.h"
 
 namespace vq
@@ -31,10 +30,6 @@ struct TextOptions {
     }
 };
 
-TextStyle textStyle(const TextOptions& options);
-// Where lines stand: 0 left, 0.5 centre, 1 right.
-float alignmentOf(const TextOptions& options);
-
 // A text in the player's language. A name that a player chose is given with `plain`, so that it is never taken for a
 // key.
 class QELabel : public Label
@@ -47,7 +42,7 @@ public:
     template <class... Args>
     QELabel& tr(std::string_view keyOrText, const Args&... args)
     {
-        return translate(keyOrText, {textOf(args)...});
+        return translate(keyOrText, {args...});
     }
     QELabel& setString(std::string_view keyOrText) { return translate(keyOrText, {}); }
     QELabel& plain(std::string_view text)

@@ -175,10 +175,10 @@ class City final : public BaseScene
 public:
     City(Game& its, const ViewArgs&) : BaseScene(its, "CityScene") {}
 };
-class Loading final : public BaseView, public LoadingView
+class Loading final : public LoadingView
 {
 public:
-    using BaseView::BaseView;
+    using LoadingView::LoadingView;
     void updatePercent(float) override {}
 };
 

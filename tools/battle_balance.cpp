@@ -7,7 +7,6 @@
 
 #include <atomic>
 #include <fstream>
-#include <iostream>
 #include <random>
 #include <thread>
 
@@ -95,7 +94,7 @@ public:
                     if (team.heroDead)
                         outcome.firstHeroLost = camp + 1;
         }
-        outcome.seconds = battle.state().frameIndex * 0.033;
+        outcome.seconds = battle.state().frameIndex * stepTime;
         outcome.winner = battle.state().statistics.winner;
         return outcome;
     }
@@ -191,7 +190,7 @@ void teamsOfEqualStage(const Arena& arena)
             outcomes[n] = arena.fight(arena.camp(sides[n][0], stage), arena.camp(sides[n][1], stage), n);
         });
         std::vector<double> seconds;
-        Tally first, loss;
+        Tally camp1, loss;
         int quick = 0, slow = 0, timeUp = 0;
         for (int n = 0; n < battles; ++n) {
             const Outcome& outcome = outcomes[n];
@@ -199,7 +198,7 @@ void teamsOfEqualStage(const Arena& arena)
             quick += outcome.seconds < 60;
             slow += outcome.seconds > 120;
             timeUp += outcome.seconds > 179;
-            first.won += outcome.winner == 1, ++first.fought;
+            camp1.won += outcome.winner == 1, ++camp1.fought;
             if (outcome.firstHeroLost)
                 loss.won += outcome.winner != outcome.firstHeroLost, ++loss.fought;
             for (int camp = 0; camp < 2; ++camp)
@@ -209,7 +208,7 @@ void teamsOfEqualStage(const Arena& arena)
         std::sort(seconds.begin(), seconds.end());
         fmt::print("{:>5} {:>4.0f} {:>4.0f} {:>4.0f} {:>4.0f}% {:>5.0f}% {:>6.1f}% {:>13.0f} {:>18.0f}\n", stage.level,
                    seconds[battles / 10], seconds[battles / 2], seconds[battles * 9 / 10], 100.0 * quick / battles,
-                   100.0 * slow / battles, 100.0 * timeUp / battles, first.share(), loss.share());
+                   100.0 * slow / battles, 100.0 * timeUp / battles, camp1.share(), loss.share());
     }
     std::vector<std::pair<double, std::string>> order;
     for (const auto& [hero, tally] : heroes)

@@ -3,6 +3,11 @@
 #include "home/view/home.h"
 #include "login/view/login.h"
 #include "showcase/view/dialogs.h"
+#include "showcase/view/icons.h"
+#include "showcase/view/lists.h"
+#include "showcase/view/widgets.h"
+#include "ui/common_views.h"
+#include "session/model/client_data_mgr.h"
 #include "ui/screen_prompts.h"
 
 namespace vq
@@ -12,9 +17,14 @@ Features allFeatures()
 {
     Features features;
     features.prompts = makeScreenPrompts;
+    registerCommonViews(features);
+    features.manager<ClientDataMgr>(true);
     registerLogin(features);
     registerHome(features);
     registerDialogShowcase(features);
+    registerWidgetShowcase(features);
+    registerListShowcase(features);
+    registerIconShowcase(features);
     return features;
 }
 

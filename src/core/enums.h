@@ -35,10 +35,12 @@ constexpr auto wordsOf(FrameContBgStyle)
     return std::array{"non", "nor"};
 }
 
-enum class IconType { ITEM = 1, ITEM_NO_FRAME, HERO_EXP, SKILL, HERO, LIGHT_ITEM, SPRITE };
-
-// Icons are squares; the number is the length of a side.
-enum class IconSize { S20_20 = 20, S28_28 = 28, S40_40 = 40, S60_60 = 60, S70_70 = 70, S80_80 = 80 };
+// What an icon shows. A bare one is an item without its slot.
+enum class IconType { ITEM, ITEM_NO_FRAME, SKILL, HERO, SPRITE };
+constexpr auto wordsOf(IconType)
+{
+    return std::array{"item", "bare", "skill", "hero", "fairy"};
+}
 
 // What a tip tells about.
 enum class TipsType {

@@ -24,7 +24,7 @@ struct LoginBlocks {
     template <class Record>
     void read(Record& target) const
     {
-        updateRecord(target, block(Record::block), Record::block);
+        record::read(target, block(Record::block), record::Place{nullptr, Record::block});
     }
 };
 

@@ -57,7 +57,8 @@ struct GameNetworkEx::Request {
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
-    : game_(game), http_(http), url_(game.device.config.HTTP_SERVER_URL)
+    : game_(game), http_(http), url_(game.device.config.HTTP_SERVER_URL),
+      times_([this](const std::string& notes) { reportTimes(notes); })
 {
 }
 
@@ -115,7 +116,18 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
             form[key] = formText(extend.value);
     }
     waiting_.insert(request);
+    if (game_.device.config.ENABLE_NET_LOG)
+        times_.sent(action, game_.user.uid(), form["act_unique_version"], game_.device.clock.now());
     attempt(request);
+}
+
+// Sent past everything else: a report that gets lost isn't worth another try.
+void GameNetworkEx::reportTimes(const std::string& notes)
+{
+    http_.send(game_,
+               {.url = url_ + "proxy.php?method=ClientAction.setActLog",
+                .form = {{"access_token", token_}, {"data_json", notes}}},
+               [](const HttpReply&) {});
 }
 
 void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
@@ -152,6 +164,9 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
     }
 
     told_ = false;
+    if (game_.device.config.ENABLE_NET_LOG)
+        times_.received(request->action, game_.user.uid(), request->http.form["act_unique_version"],
+                        game_.device.clock.now());
     applyBlocks(*reply);
     for (const auto& [key, extend] : request->extend)
         if (extend.done)

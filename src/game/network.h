@@ -4,6 +4,7 @@
 #include "core/signal.h"
 #include "core/value.h"
 #include "net/http.h"
+#include "net/net_log.h"
 
 #include <functional>
 #include <map>
@@ -81,6 +82,7 @@ private:
     void endSession(const std::string& msg);
     void tellNoNetwork(const std::string& key);
     std::uint64_t uniqueVersion();
+    void reportTimes(const std::string& notes);
 
     Game& game_;
     Http& http_;
@@ -89,6 +91,7 @@ private:
     std::map<std::string, Signal<const Value&, double>> blocks_;
     std::map<std::string, Extend> extend_;
     std::set<std::shared_ptr<Request>> waiting_;
+    NetLog times_;
     double moneyTime_ = 0;
     bool told_ = false; // the player knows that the network is gone
 };

@@ -18,18 +18,12 @@ constexpr const char* loadingView = "app.commonView.TransitionView";
 class TransitionScene final : public BaseScene
 {
 public:
-    explicit TransitionScene(Game& its) : BaseScene(its, "TransitionScene")
-    {
-        loading_ = dynamic_cast<LoadingView*>(views.open(loadingView));
-    }
+    explicit TransitionScene(Game& its) : BaseScene(its, "TransitionScene") { views.open(loadingView); }
     void updatePercent(float part)
     {
-        if (loading_)
-            loading_->updatePercent(part);
+        if (auto* loading = dynamic_cast<LoadingView*>(views.get(loadingView)))
+            loading->updatePercent(part);
     }
-
-private:
-    Weak<LoadingView> loading_;
 };
 
 }

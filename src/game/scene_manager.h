@@ -5,11 +5,11 @@
 namespace vq
 {
 
-// Shows the progress of loading a scene.
-class LoadingView : public BaseView
+// What the view that is shown between two scenes can do besides: tell how far the loading has come, from 0 to 1.
+class LoadingView
 {
 public:
-    using BaseView::BaseView;
+    virtual ~LoadingView() = default;
     virtual void updatePercent(float part) = 0;
 };
 

@@ -81,8 +81,15 @@ private:
             need(step.action == ScriptAction::none || step.speed > 0, "steps", "a moving step needs a speed");
     }
 
+    // Guards against a row that was copied and not renamed.
+    void named(std::string_view name, std::string_view column) const
+    {
+        need(name == id_ || name == record::splitLevel(id_).name, column, "is not what the row is called");
+    }
+
     void buff(const BuffRow& row) const
     {
+        named(row.buffId, "buff_id");
         need(row.dTime > 0, "d_time", "above 0");
         need(!row.interval || *row.interval > 0, "interval", "above 0");
         need((row.type == BuffType::state) == (row.state != BuffState::none), "state",
@@ -91,6 +98,7 @@ private:
 
     void skill(const SkillRow& row) const
     {
+        named(row.skid, "skid");
         need(row.effectSelf || row.effectEnemy, "effect_enemy", "is missing, and so is effect_self");
         if (row.type != SkillRow::passive)
             known(tables_.scripts, row.skid, "skid");
@@ -104,6 +112,7 @@ private:
 
     void lordSkill(const LordSkillRow& row) const
     {
+        named(row.skid, "skid");
         need(row.effectSelf || row.effectEnemy, "effect_enemy", "is missing, and so is effect_self");
         for (const auto& [column, effect] :
              {std::pair("effect_self", &row.effectSelf), {"effect_enemy", &row.effectEnemy}})

@@ -1,12 +1,11 @@
 #include "ui/label.h"
 
-#include "game/lang_manager.h"
 #include "ui/look.h"
 
 namespace vq
 {
 
-QELabel::QELabel(const Options& options)
+TextStyle textStyle(const TextOptions& options)
 {
     TextStyle look;
     look.size = fontSizeOf(options.size);
@@ -16,8 +15,18 @@ QELabel::QELabel(const Options& options)
         look.outline = options.outlineWidth;
         look.outlineColor = colorOf(options.outline);
     }
-    style(look);
-    align(options.align == "left" ? 0 : options.align == "right" ? 1 : 0.5f, 0.5f);
+    return look;
+}
+
+float alignmentOf(const TextOptions& options)
+{
+    return options.align == "left" ? 0 : options.align == "right" ? 1 : 0.5f;
+}
+
+QELabel::QELabel(const Options& options)
+{
+    style(textStyle(options));
+    align(alignmentOf(options), 0.5f);
     if (options.wrap > 0)
         wrap(options.wrap);
     setString(options.text);

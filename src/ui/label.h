@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/record.h"
+#include "game/lang_manager.h"
 #include "scene/label.h"
 
 namespace vq
@@ -30,6 +31,10 @@ struct TextOptions {
     }
 };
 
+TextStyle textStyle(const TextOptions& options);
+// Where lines stand: 0 left, 0.5 centre, 1 right.
+float alignmentOf(const TextOptions& options);
+
 // A text in the player's language. A name that a player chose is given with `plain`, so that it is never taken for a
 // key.
 class QELabel : public Label
@@ -42,7 +47,7 @@ public:
     template <class... Args>
     QELabel& tr(std::string_view keyOrText, const Args&... args)
     {
-        return translate(keyOrText, {args...});
+        return translate(keyOrText, {textOf(args)...});
     }
     QELabel& setString(std::string_view keyOrText) { return translate(keyOrText, {}); }
     QELabel& plain(std::string_view text)

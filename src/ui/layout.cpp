@@ -192,6 +192,8 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
             std::tie(placed.width, placed.height) = readPair(options.size);
             placed.sized = true;
         }
+        if (options.cover)
+            placed.cover = made->size();
         if (!options.anchor.is_null())
             made->anchor(readAnchor(options.anchor));
         made->name(part.at(kindName)).visible(options.visible).rotation(options.rotation).opacity(options.opacity);
@@ -220,6 +222,10 @@ void Layout::arrange()
         const Size& room = placed.node->parent()->size();
         if (placed.sized)
             placed.node->size(placed.width.in(room.width), placed.height.in(room.height));
+        if (const Size& own = placed.cover; own.width > 0 && own.height > 0) {
+            const float scale = std::max(room.width / own.width, room.height / own.height);
+            placed.node->size(own.width * scale, own.height * scale);
+        }
         placed.node->pos(placed.x.in(room.width), placed.y.in(room.height));
     }
 }

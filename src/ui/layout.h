@@ -35,6 +35,7 @@ struct PartOptions {
     float scale = 1;
     float rotation = 0;
     float opacity = 255;
+    bool cover = false; // grows in its own shape until it covers its parent
     int z = 0;
     bool visible = true;
     std::vector<Value> children;
@@ -47,6 +48,7 @@ struct PartOptions {
         f("scale", &PartOptions::scale);
         f("rotation", &PartOptions::rotation);
         f("opacity", &PartOptions::opacity);
+        f("cover", &PartOptions::cover);
         f("z", &PartOptions::z);
         f("visible", &PartOptions::visible);
         f("children", &PartOptions::children);
@@ -110,6 +112,7 @@ private:
         Weak<Node> node;
         Measure x, y, width, height;
         bool sized = false;
+        Size cover; // its own size, when it covers its parent
     };
 
     void add(Node& parent, const Value& part, const std::string& path);

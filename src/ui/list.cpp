@@ -10,23 +10,42 @@ namespace
 
 constexpr float pageTurn = 100;
 constexpr int arrangeTag = 4120;
+constexpr int glideTag = 4122;
+constexpr double glideTime = 0.2;
+constexpr int tapTag = 4131;
+constexpr double doubleTapTime = 0.2;
 constexpr Size firstGuess{80, 80};
 
 }
 
+QEScrollList& Parts::list(std::string_view name) const
+{
+    return part<QEScrollList>(name);
+}
+
 // ---- A row
 
-void ListRow::onClicked(std::function<void()> step)
+void ListRow::onClicked(std::function<void()> once, std::function<void()> twice)
 {
     if (!clickable_)
-        onClick([this](const Touch&) {
-            if (const auto clicked = clicked_) {
-                Device::current().music.playEffect("click_button_public");
-                clicked(); // which may fill the row anew
-            }
-        });
+        onClick([this](const Touch&) { tapped(); });
     clickable_ = true;
-    clicked_ = std::move(step);
+    clicked_ = std::move(once);
+    clickedTwice_ = std::move(twice);
+}
+
+void ListRow::tapped()
+{
+    const auto once = clicked_, twice = clickedTwice_; // they may fill the row anew
+    if (!once)
+        return;
+    Device::current().music.playEffect("click_button_public");
+    if (!twice)
+        return once();
+    if (!running(tapTag))
+        return performWithDelay(once, doubleTapTime, tapTag);
+    stop(tapTag);
+    twice();
 }
 
 void ListRow::onResize()
@@ -78,7 +97,7 @@ void QEScrollList::changed(const std::string& key)
         row->stale_ = row->stale_ || row->key_ == key;
     // Many writes may follow each other, and are shown together.
     if (!std::exchange(changed_, true))
-        performWithDelay([this] { arrange(); }, 0, arrangeTag);
+        performWithDelay([this] { arrangeSoftly(); }, 0, arrangeTag);
 }
 
 void QEScrollList::refresh()
@@ -172,6 +191,25 @@ void QEScrollList::arrange()
     arranging_ = false;
 }
 
+// After a change of the entries: rows that stay in sight move to their new places, and others fade in.
+void QEScrollList::arrangeSoftly()
+{
+    auto corner = [this](const ListRow& row) { return fromWorld(row.worldOf({0, row.size().height})); };
+    std::map<std::string, Vec2> before;
+    for (const ListRow* row : rows_)
+        before.emplace(row->key_, corner(*row));
+    arrange();
+    for (ListRow* row : rows_) {
+        const auto known = before.find(row->key_);
+        const Vec2 place = row->pos();
+        if (known == before.end()) {
+            row->opacity(0).run(fadeIn(glideTime), glideTag);
+        } else if (const Vec2 way = known->second - corner(*row); way.length() > 1) {
+            row->pos(place + way).run(ease(Ease::sineOut, moveTo(glideTime, place)), glideTag);
+        }
+    }
+}
+
 // Takes the entries as they are now. Rows stay with the entry that they stand for.
 void QEScrollList::read()
 {
@@ -228,12 +266,16 @@ void QEScrollList::flow()
         line = std::max(line, own.x);
     }
 
-    const ListRow* looked = nullptr;
-    for (const ListRow* row : rows_)
-        if (row->start_ && (!looked || row->place_ < looked->place_))
-            looked = row;
-    if (looked && turned(scrolled()).x > 0)
-        shift(turned({cells_[looked->place_].start - *looked->start_, 0}));
+    // One row may have gone elsewhere; the least that any of them moved is what all have moved.
+    float moved = std::numeric_limits<float>::infinity();
+    for (ListRow* row : rows_) {
+        row->stop(glideTag);
+        const float way = row->start_ ? cells_[row->place_].start - *row->start_ : moved;
+        if (std::abs(way) < std::abs(moved))
+            moved = way;
+    }
+    if (std::isfinite(moved) && turned(scrolled()).x > 0)
+        shift(turned({moved, 0}));
     const Vec2 whole = turned({start + line, room});
     if (fit_)
         size(whole.x, whole.y);
@@ -341,6 +383,8 @@ void QEScrollList::putAway(ListRow& row)
 {
     std::erase(rows_, &row);
     row.endTies();
+    row.stopAll();
+    row.opacity(255);
     spare_.emplace_back(static_cast<ListRow*>(row.detach().release()));
 }
 

@@ -18,8 +18,8 @@ public:
 
     // Of the entry, as text.
     const std::string& key() const { return key_; }
-    // A tap on the row.
-    void onClicked(std::function<void()> step);
+    // A tap on the row. With a step for a double tap, that for a single one waits a moment.
+    void onClicked(std::function<void()> once, std::function<void()> twice = {});
     // A row without a layout consists of one widget, which gives it its size. It is made by the first filling.
     template <class Widget, class... Args>
     Widget& widget(Args&&... args)
@@ -34,12 +34,14 @@ protected:
 private:
     friend class QEScrollList;
 
+    void tapped();
+
     std::string key_;
     std::size_t place_ = 0;      // among the entries
     std::optional<float> start_; // where it begins along the list; none before it was first put there
     bool stale_ = true;
     std::unique_ptr<Layout> layout_;
-    std::function<void()> clicked_;
+    std::function<void()> clicked_, clickedTwice_;
     bool clickable_ = false;
 };
 
@@ -133,6 +135,7 @@ private:
     void begin(Source source);
     void changed(const std::string& key);
     void arrange();
+    void arrangeSoftly();
     void read();
     void flow();
     std::pair<std::size_t, std::size_t> inSight() const;

@@ -1,7 +1,5 @@
 #include "ui/message_box.h"
 
-#include "ui/look.h"
-
 namespace vq
 {
 
@@ -33,13 +31,6 @@ const std::vector<MsgBoxButton>& buttonsOf(const MsgBoxOptions& options)
     return options.btns.empty() ? buttonsOf(options.type) : options.btns;
 }
 
-std::vector<TextPart> read(std::string_view keyOrText, const char* color)
-{
-    return readMarkup(
-        LangManager::current().tryGet(keyOrText), {.size = fontSizeOf("qe_20"), .color = colorOf(color)},
-        [](std::string_view name) { return isColor(name) ? std::optional(colorOf(name)) : std::nullopt; });
-}
-
 }
 
 QEMsgBox::QEMsgBox(Game& its, MsgBoxOptions options)
@@ -56,14 +47,15 @@ void QEMsgBox::build()
     Node& tickBox = part<Node>("tick");
     const bool mustAgree = !options_.mustAgree.empty();
     tickBox.visible(mustAgree || !options_.promptKey.empty());
-    QELabel& words = label("tickText");
-    words.setString(mustAgree ? options_.mustAgree : "word_nPrompt")
+    QELabel& tickText = label("tickText");
+    tickText.setString(mustAgree ? options_.mustAgree : "word_nPrompt")
         .shrink(part<Node>("words").size().width - tickRoom);
-    tickBox.size(tickRoom + words.textSize().width, tickBox.size().height);
+    tickBox.size(tickRoom + tickText.textSize().width, tickBox.size().height);
     tickBox.onClick([this](const Touch&) { tick(!ticked_); });
     tick(!mustAgree && game.promptKeys.ticked(options_.promptKey, options_.ticked));
 
-    message_ = &part<Node>("words").add<RichText>();
+    Node& words = part<Node>("words");
+    message_ = &words.add<QERichText>(TextOptions{.color = "brown", .wrap = words.size().width});
     setString(options_.text);
     onKey([this](const std::string& key) {
         if (key == "back")
@@ -96,12 +88,11 @@ void QEMsgBox::addButtons()
 
 void QEMsgBox::setString(std::string_view keyOrText)
 {
-    std::vector<TextPart> parts = read(keyOrText, "brown");
-    if (!options_.moreText.empty()) {
-        parts.push_back({.text = "\n"});
-        std::ranges::move(read(options_.moreText, "green"), std::back_inserter(parts));
-    }
-    message_->show(std::move(parts));
+    const LangManager& texts = game.device.language;
+    std::string markup = texts.tryGet(keyOrText);
+    if (!options_.moreText.empty())
+        markup += "<br/><color=green>" + texts.tryGet(options_.moreText) + "</color>";
+    message_->setString(markup);
     arrange();
 }
 
@@ -111,7 +102,7 @@ void QEMsgBox::arrange()
     const Size& room = part<Node>("words").size();
     Node& tickBox = part<Node>("tick");
     const float below = tickBox.visible() ? tickBox.bounds().top() : 0;
-    message_->wrap(room.width).align(0.5f).setScale(std::min(1.0f, (room.height - below) / message_->size().height));
+    message_->setScale(std::min(1.0f, (room.height - below) / message_->size().height));
     message_->pos(room.width / 2, (room.height + below) / 2);
 }
 

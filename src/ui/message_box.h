@@ -1,6 +1,6 @@
 #pragma once
 
-#include "scene/rich_text.h"
+#include "ui/rich_text.h"
 #include "ui/view.h"
 
 namespace vq
@@ -76,7 +76,7 @@ public:
 
     QEButton* getButtonByIndex(int tag);
     // For links in it.
-    RichText& message() { return *message_; }
+    QERichText& message() { return *message_; }
     void setString(std::string_view keyOrText);
 
 protected:
@@ -90,7 +90,7 @@ private:
 
     MsgBoxOptions options_;
     std::vector<QEButton*> buttons_;
-    RichText* message_ = nullptr;
+    QERichText* message_ = nullptr;
     bool ticked_ = false;
     bool heard_ = false;
     bool staying_ = false;

@@ -1,15 +1,11 @@
 #pragma once
 
-#include "core/errors.h"
-#include "scene/node.h"
+#include "ui/button.h"
 
 namespace vq
 {
 
-class QEButton;
-class QELabel;
 class QEScrollList;
-class Sprite;
 
 // The parts of a layout by their names, for whoever stands on one: a view, a row of a list. A name that the layout
 // lacks, or gives to another kind of widget, throws.
@@ -26,9 +22,9 @@ public:
             throw DataError(fmt::format("the layout has no fitting part {}", name));
         return *found;
     }
-    QEButton& button(std::string_view name) const;
-    QELabel& label(std::string_view name) const;
-    Sprite& picture(std::string_view name) const;
+    QEButton& button(std::string_view name) const { return part<QEButton>(name); }
+    QELabel& label(std::string_view name) const { return part<QELabel>(name); }
+    Sprite& picture(std::string_view name) const { return part<Sprite>(name); }
     QEScrollList& list(std::string_view name) const;
 
 private:

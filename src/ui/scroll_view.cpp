@@ -1,5 +1,7 @@
 #include "ui/scroll_view.h"
 
+#include "scene/tween.h"
+
 namespace vq
 {
 
@@ -16,7 +18,7 @@ constexpr double bounceTime = 0.3;
 constexpr int slideTag = 4130;
 constexpr float barWidth = 6;
 constexpr float shortestBar = 24;
-constexpr float barOpacity = 128;
+constexpr float barOpacity = 200;
 
 float largest(Vec2 way)
 {
@@ -24,28 +26,6 @@ float largest(Vec2 way)
 }
 
 }
-
-// Moves the content by a way, whatever else shifts it meanwhile.
-class UIScrollView::Slide final : public Action
-{
-public:
-    Slide(UIScrollView& view, Vec2 way, double seconds, Ease kind)
-        : Action(seconds), view_(view), way_(way), kind_(kind)
-    {
-    }
-    void begin(Node&) override {}
-    void at(Node&, double seconds) override
-    {
-        const float part = eased(kind_, static_cast<float>(seconds / duration()));
-        view_.place(view_.scrolled_ + way_ * (part - std::exchange(done_, part)));
-    }
-
-private:
-    UIScrollView& view_;
-    Vec2 way_;
-    Ease kind_;
-    float done_ = 0;
-};
 
 UIScrollView::UIScrollView(const Options& options)
     : ClipRect({}), content_(add<Node>()), direction_(options.direction), length_(options.length),
@@ -121,7 +101,12 @@ void UIScrollView::place(Vec2 scrolled)
 
 void UIScrollView::slide(Vec2 way, double seconds, Ease kind, std::function<void()> then)
 {
-    run(sequence(std::make_unique<Slide>(*this, way, seconds, kind), call(std::move(then))), slideTag);
+    // By steps, so that a shift on the way stays.
+    auto step = [this, way, kind](Node&, float& done, float part) {
+        const float now = eased(kind, part);
+        place(scrolled_ + way * (now - std::exchange(done, now)));
+    };
+    run(sequence(tween(seconds, nothingDone, step), call(std::move(then))), slideTag);
 }
 
 void UIScrollView::scrollTo(Vec2 target, double seconds, std::function<void()> then)
@@ -142,6 +127,16 @@ void UIScrollView::scrollBy(Vec2 way, double seconds, std::function<void()> then
         if (then)
             then();
     });
+}
+
+void UIScrollView::scrollToNode(const Node& node, double seconds)
+{
+    const Vec2 low = fromWorld(node.worldOf({})), high = fromWorld(node.worldOf(node.size().vec()));
+    auto way = [](float from, float to, float room) {
+        return from < 0 ? from : to > room ? std::min(from, to - room) : 0;
+    };
+    scrollBy({way(low.x, high.x, size().width), way(size().height - high.y, size().height - low.y, size().height)},
+             seconds);
 }
 
 void UIScrollView::settle()

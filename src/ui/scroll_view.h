@@ -49,6 +49,8 @@ public:
     void scrollTo(Vec2 place, double seconds = 0, std::function<void()> then = {});
     void scrollBy(Vec2 way, double seconds = 0, std::function<void()> then = {});
     void toBottom() { scrollTo(farthest()); }
+    // Just as far as a node of the content needs to be seen whole.
+    void scrollToNode(const Node& node, double seconds = 0);
 
     // Whether nothing of the content is hidden on that side.
     bool isSideLeft() const { return scrolled_.x <= nearly; }
@@ -80,8 +82,6 @@ protected:
 
 private:
     static constexpr float nearly = 0.5f;
-
-    class Slide;
 
     bool touched(Touch& touch);
     void drag(Touch& touch);

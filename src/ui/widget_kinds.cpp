@@ -1,8 +1,12 @@
 #include "scene/sprite.h"
 #include "ui/button.h"
+#include "ui/drop_down.h"
+#include "ui/icon.h"
 #include "ui/label.h"
 #include "ui/layout.h"
-#include "ui/list.h"
+#include "ui/page_view.h"
+#include "ui/progress_bar.h"
+#include "ui/tab_bar.h"
 
 namespace vq
 {
@@ -41,10 +45,23 @@ WidgetKind group()
 
 const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
 {
+    // clang-format off
     static const std::map<std::string, WidgetKind, std::less<>> kinds = {
-        {"button", widgetKind<QEButton>()},   {"group", group()},     {"label", widgetKind<QELabel>()},
-        {"list", widgetKind<QEScrollList>()}, {"picture", picture()}, {"scroll", widgetKind<UIScrollView>()},
+        {"button", widgetKind<QEButton>()},
+        {"drop_down", widgetKind<QEDropDownList>()},
+        {"group", group()},
+        {"icon", widgetKind<QEIcons>()},
+        {"label", widgetKind<QELabel>()},
+        {"list", widgetKind<QEScrollList>()},
+        {"page_bar", widgetKind<QEPageBar>()},
+        {"pages", widgetKind<QEPageView>()},
+        {"picture", picture()},
+        {"progress", widgetKind<QEProgressBar>()},
+        {"scroll", widgetKind<UIScrollView>()},
+        {"tabs", widgetKind<QETabBar>()},
+        {"water", widgetKind<QEExpWater>()},
     };
+    // clang-format on
     return kinds;
 }
 

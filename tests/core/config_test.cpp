@@ -39,7 +39,7 @@ TEST(BuildConfig, readsWhatDiffersAndMakesItsFolders)
 TEST(Language, theTableNamesEachInItsOwnWords)
 {
     Packs packs;
-    packs.open(VORQUILL_BUILD "/packs/base");
+    packs.open(VORQUILL_SOURCE "/build/packs/base");
     Tables tables(packs);
     EXPECT_EQ(tables.get<Language>().size(), 32u);
     EXPECT_EQ(tables.get<Language>().at("de").name, "Deutsch");

@@ -41,8 +41,9 @@ protected:
     {
         auto network = std::make_unique<FakeHttp>();
         http = network.get();
-        device = std::make_unique<Device>(Device::Options{.folder = folder.path(), .quiet = true}, features,
-                                          std::move(network));
+        options.folder = folder.path();
+        options.quiet = true;
+        device = std::make_unique<Device>(options, features, std::move(network));
         game = std::make_unique<Game>(*device);
     }
     void pass(double seconds, double frame = 0.05)
@@ -61,6 +62,7 @@ protected:
 
     TempFolder folder;
     Features features;
+    Device::Options options; // for a test that needs more than the defaults
     std::string told;
     std::function<void()> press;
     FakeHttp* http = nullptr;

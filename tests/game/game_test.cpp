@@ -175,10 +175,10 @@ class City final : public BaseScene
 public:
     City(Game& its, const ViewArgs&) : BaseScene(its, "CityScene") {}
 };
-class Loading final : public LoadingView
+class Loading final : public BaseView, public LoadingView
 {
 public:
-    using LoadingView::LoadingView;
+    using BaseView::BaseView;
     void updatePercent(float) override {}
 };
 

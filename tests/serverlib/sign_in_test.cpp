@@ -1,4 +1,12 @@
+#include "activity/rules/fourteen_pay.h"
+#include "campaign/rules/campaign.h"
+#include "city/rules/city.h"
+#include "hero/rules/hero.h"
+#include "mail/rules/mail.h"
 #include "serverlib/test_server.h"
+#include "session/rules/session.h"
+#include "task/rules/tasks.h"
+#include "vip/rules/vip.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -41,6 +49,21 @@ TEST(SignIn, onlyTheRightSecretAndTokenOpenAnAccount)
     ann.signIn();
     for (const std::string& token : {old, std::string(), std::string("' OR 1=1 --"), ann.token.substr(1)})
         EXPECT_EQ(ann.call("IndexAction.run", {{"access_token", token}})["msg"], "err_code_3") << token;
+}
+
+template <class Block>
+void expectTyped(const Value& info)
+{
+    EXPECT_EQ(writeRecord(readRecord<Block>(info.at(Block::block), Block::block)), info[Block::block]);
+}
+
+TEST(SignIn, everyBlockIsWhatTheClientReads)
+{
+    TestServer server;
+    const auto check = []<class... Blocks>(const Value& info) { (expectTyped<Blocks>(info), ...); };
+    for (const char* account : {"", "lord60"})
+        check.operator()<Lord, City, SoldierList, Technologies, Heroes, Bag, Tasks, Campaign, VipTime, Mailbox,
+                         ClientData, FourteenPay>(TestPlayer(server, account).info);
 }
 
 TEST(SignIn, aPreparedLordHasComeFar)

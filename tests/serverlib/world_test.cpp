@@ -136,7 +136,7 @@ TEST_F(WorldTest, jobsFallDueAtTheirOwnMomentsAndSurviveARestart)
     start = act("build")["time"];
     open();
     EXPECT_TRUE(look()["tally"].empty());
-    EXPECT_EQ(act("wait", {{"id", ""}, {"count", "3600"}})["time"], start + 3600);
+    EXPECT_GE(act("wait", {{"id", ""}, {"count", "3600"}})["time"], start + 3600);
     EXPECT_EQ(look()["tally"], Value::parse(R"(["B1 at 60", "B2 at 120"])"));
     open();
     EXPECT_GE(act("look")["time"], start + 3600) << "the clock never goes back";

@@ -32,6 +32,14 @@ TEST(BattleTables, shippedHeroesArePlayableAndNamed)
             EXPECT_TRUE(findRow(tables.skills, skill, 100)) << id << " " << skill;
             isText("name_" + skill);
             isText("desc_" + skill);
+            const SkillRow row = *findRow(tables.skills, skill, 1);
+            if (skill != hero.sk4 && row.effectSelf && row.effectSelf->hp > 0) {
+                EXPECT_GT(row.effectSelf->hp * hero.atkM, 10) << skill << " heals by shares instead of points";
+            }
+            if (row.effectEnemy && row.effectEnemy->doubleRate > 0) {
+                EXPECT_TRUE(row.effectEnemy->doubleRate > 0.904 && row.effectEnemy->doubleRate < 1.098)
+                    << skill << " strikes a heavy blow always or never";
+            }
         }
         isText("Effect_" + hero.sk4);
     }
@@ -112,6 +120,8 @@ TEST(BattleTables, aFaultIsRefusedWithItsPlace)
          "table skill, row SK501_H1_1.effect_enemy.target: one of all, self, near, far, front, string, strong, weak, "
          "weak1, "
          "weak2, weak3, random1, random2, random3, not \"nearest\""},
+        {"skill", R"({"SK501_H1_1": {"skid": "SK502_H1"}})",
+         "table skill, row SK501_H1_1.skid: is not what the row is called"},
         {"skill", R"({"SK501_H1_1": {"effect_enemy": null, "effect_self": null}})",
          "table skill, row SK501_H1_1.effect_enemy: is missing, and so is effect_self"},
         {"skill_buff", R"({"BF8": {"state": "asleep"}})",

@@ -172,7 +172,7 @@ TEST_F(ListTest, FollowsItsEntries)
     goods.set("c", {"cheese"});
     goods.set("a", {"ale"});
     goods.remove("b");
-    pass(0.1);
+    pass(0.4);
     EXPECT_EQ(seen(), "ale@0 cheese@50 ");
     EXPECT_EQ(fillings, 4) << "only rows whose entries were written";
 
@@ -181,7 +181,7 @@ TEST_F(ListTest, FollowsItsEntries)
         [](const Good& a, const Good& b) { return a.name > b.name; },
         [](const Good& good) { return good.name != "ale"; });
     goods.set("d", {"dates"});
-    pass(0.1);
+    pass(0.4);
     EXPECT_EQ(seen(), "dates@0 cheese@50 ");
 }
 
@@ -216,18 +216,18 @@ TEST_F(ListTest, WhatThePlayerLooksAtStaysWhereItIs)
     goods.remove("c");
     goods.set("b", {"b", 80});
     goods.set("cc", {"more"});
-    pass(0.1);
+    pass(0.4);
     EXPECT_EQ(seen(), "k@-10 l@40 m@90 n@140 o@190 ");
 
     // Rows above that turn out to be higher than thought push upwards.
     goods.set("j", {"j", 90});
-    pass(0.1);
+    pass(0.4);
     list->scrollBy({0, -20});
     EXPECT_EQ(seen(), "j@-80 k@10 l@60 m@110 n@160 ");
 
     list->scrollTo({});
     goods.set("0", {"first"});
-    pass(0.1);
+    pass(0.4);
     EXPECT_EQ(seen().substr(0, 8), "first@0 ") << "at the top one sees what is new there";
 }
 
@@ -270,6 +270,38 @@ TEST_F(ListTest, RowsForgetWhatTheyStoodFor)
     EXPECT_EQ(heard, "7 tap 7 ");
 }
 
+TEST_F(ListTest, TellsSingleFromDoubleTaps)
+{
+    std::string heard;
+    put<QEScrollList>({100, 100}, QEScrollList::Options{.row = {{"size", {100, 100}}}})
+        .show(std::vector{1},
+              [&](ListRow& row, int) { row.onClicked([&] { heard += "once "; }, [&] { heard += "twice "; }); });
+    game->stage.tap({50, 50});
+    pass(0.3);
+    game->stage.tap({50, 50});
+    pass(0.1);
+    game->stage.tap({50, 50});
+    pass(0.3);
+    EXPECT_EQ(heard, "once twice ");
+}
+
+TEST_F(ListTest, ARowThatGoesElsewhereTakesNobodyAlong)
+{
+    BindableArray<Good> goods;
+    for (char c = 'a'; c <= 'z'; ++c)
+        goods.set(std::string(1, c), {std::string(1, c)});
+    open(goods);
+    list->show(
+        goods, [](ListRow& row, const Good& good) { row.name(good.name); },
+        [](const Good& a, const Good& b) { return a.name < b.name; });
+    list->scrollTo({0, 510});
+    goods.set("m", {"0"});
+    pass(0.05);
+    EXPECT_NE(seen(), "j@-10 k@40 l@90 n@140 o@190 ") << "the gap closes softly";
+    pass(0.4);
+    EXPECT_EQ(seen(), "j@-10 k@40 l@90 n@140 o@190 ");
+}
+
 TEST_F(ListTest, OutlivesItsEntries)
 {
     auto goods = std::make_unique<BindableArray<Good>>();
@@ -279,7 +311,7 @@ TEST_F(ListTest, OutlivesItsEntries)
     goods.reset();
     list->scrollTo({0, 300});
     list->refresh();
-    pass(0.1);
+    pass(0.4);
     EXPECT_EQ(list->getCounts(), 50u);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/bindable_array.h"
+#include "core/enums.h"
 #include "core/record.h"
 
 namespace vq
@@ -8,6 +9,22 @@ namespace vq
 
 // Items, currencies or both, by id: a price, a reward, what a box holds.
 using Items = std::map<std::string, std::int64_t>;
+
+// What all items of an id have in common. Their texts have the keys item_name_ID and item_desc_ID.
+struct ItemKind {
+    static constexpr auto table = "item";
+
+    ItemType type{};
+    int quality = 0;      // 1 to 6: white, green, blue, violet, orange, red
+    std::string iconName; // of its picture, when that isn't the id
+
+    static void fields(auto& f)
+    {
+        f("type", &ItemKind::type, needed);
+        f("quality", &ItemKind::quality, needed);
+        f("iconName", &ItemKind::iconName);
+    }
+};
 
 // Gold, diamonds, wood, stone, iron and rice are in the purse, not in the bag.
 bool isCurrency(std::string_view id);

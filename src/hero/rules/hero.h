@@ -83,6 +83,20 @@ struct HeroKind {
     }
 };
 
+// How far a military rank, 1 to 12, has come: its colour, and the step within that.
+struct MilitaryQuality {
+    static constexpr auto table = "hero_military_quality";
+
+    int quality = 1;
+    int quality_lv = 1;
+
+    static void fields(auto& f)
+    {
+        f("quality", &MilitaryQuality::quality, needed);
+        f("quality_lv", &MilitaryQuality::quality_lv, needed);
+    }
+};
+
 Hero newHero(const std::string& id, const HeroKind& kind);
 
 struct Heroes {

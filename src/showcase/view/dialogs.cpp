@@ -2,6 +2,7 @@
 
 #include "scene/plain_text.h"
 #include "ui/message_box.h"
+#include "ui/tabbed_window.h"
 
 namespace vq
 {
@@ -13,20 +14,50 @@ constexpr const char* thai = "คุณต้องการออกจาก�
 constexpr const char* german = "Möchtet Ihr die Verteidigungsaufstellung der Burgmauern wirklich auflösen? Sämtliche "
                                "Mannschaftstransportwagen kehren dann unverrichteter Dinge zurück.";
 
-void show(Game& game, const MsgBoxOptions& options)
+// Each stands as long as its picture needs.
+void leaveSoon(BaseView& view)
 {
-    static Weak<QEMsgBox> before;
-    if (before)
-        before->removeNow();
-    before = createMsgBox(game, options);
+    view.performWithDelay([&view] { view.closeView(); }, 1);
 }
+
+class ShowcasePage final : public View
+{
+public:
+    explicit ShowcasePage(Game& its) : View(its, "showcase_page") {}
+    void show(const ViewArgs& args) override { label("words").setString(args.as<std::string>()); }
+};
+
+class ShowcaseWindow final : public TabbedWindow
+{
+public:
+    explicit ShowcaseWindow(Game& its) : TabbedWindow(its) {}
+
+    void build() override
+    {
+        const auto page = [](std::string text, std::string icon, std::string words) {
+            return WindowTab{
+                .text = std::move(text), .icon = std::move(icon), .page = "showcase.page", .args = std::move(words)};
+        };
+        std::vector<WindowTab> tabs = {page("Members", "icon_friends", "Forty brave souls sit around the fire."),
+                                       page("Siege", "icon_sword", ""), page("Verteidigung", "", german),
+                                       page("ของขวัญ", "", thai)};
+        tabs[3].redDot = &news_;
+        tabs[1].locked = [] { return std::string("The siege begins at level 20."); };
+        setTitleName("Guild Hall of the Evening Star");
+        setTabs(std::move(tabs));
+    }
+
+private:
+    Observable<bool> news_ = true;
+};
 
 }
 
 void registerDialogShowcase(Features& features)
 {
     auto box = [&](const char* name, MsgBoxOptions options) {
-        features.stop(fmt::format("box-{}", name), [options = std::move(options)](Game& game) { show(game, options); });
+        features.stop(fmt::format("box-{}", name),
+                      [options = std::move(options)](Game& game) { leaveSoon(createMsgBox(game, options)); });
     };
     box("confirm", {.text = "The harvest has been brought in."});
     box("query", {.text = german, .type = MsgBoxType::eQuery});
@@ -41,6 +72,19 @@ void registerDialogShowcase(Features& features)
     box("update", {.text = "A new chapter is ready for you.", .type = MsgBoxType::eUpdateNormal});
     box("vip", {.text = plainText("ملكة الصحراء") + " asks you to join her in the golden hall.",
                 .type = MsgBoxType::eLvUpVip});
+
+    auto dialog = [&](const std::string& name, const ViewArgs& args = {}) {
+        features.stop("dialog-" + name, [path = "showcase." + name, args](Game& game) {
+            leaveSoon(*game.scenes.getScene()->views.open(path, args));
+        });
+    };
+    features.views["showcase.mid"] = [](Game& game) { return std::make_unique<View>(game, "showcase_mid"); };
+    features.views["showcase.tall"] = [](Game& game) { return std::make_unique<View>(game, "showcase_tall"); };
+    features.view<ShowcasePage>("showcase.page");
+    features.view<ShowcaseWindow>("showcase.window");
+    dialog("mid");
+    dialog("tall");
+    dialog("window", AtTab{2});
 }
 
 }

@@ -1,0 +1,127 @@
+#include "showcase/view/icons.h"
+
+#include "ui/tips_items.h"
+#include "ui/view.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char *path = "showcase.icons", *tipsPath = "showcase.tips";
+
+struct Sample {
+    IconData data;
+    float size = 80;
+    QEIcons::Options options = {};
+};
+
+class IconsView final : public View
+{
+public:
+    explicit IconsView(Game& its) : View(its, "showcase_icons") {}
+
+    void build() override
+    {
+        line("items", {{{.id = "PW1", .num = 5}},
+                       {{.id = "EXPH2", .num = 12'500}},
+                       {{.id = "GIFT3", .num = 1}},
+                       {{.id = "GEM4_7"}},
+                       {{.id = "EQ6_4"}},
+                       {{.id = "D", .num = 1'250'000}},
+                       {{.id = "H3S", .num = 60}},
+                       {{}}});
+        const QEIcons::Options named{.name = true};
+        line("states", {{{.id = "RES5", .num = 3, .grey = true}},
+                        {{.id = "RES5", .num = 3, .check = true}},
+                        {{.id = "RES5", .num = 3, .select = true}},
+                        {{.id = "FS3", .num = 20}, 80, named},
+                        {{.id = "SPDB1", .num = 8}, 70},
+                        {{.id = "SPDB1", .num = 8}, 60},
+                        {{.id = "SPDB1", .num = 8}, 40},
+                        {{.id = "SPDB1"}, 28},
+                        {{.id = "SPDB1"}, 20}});
+        const QEIcons::Options hero{.style = IconType::HERO};
+        line("heroes",
+             {{{.id = "H1"}, 80, hero},
+              {{.id = "H2", .lv = 7, .star = 1, .military_lv = 3}, 80, hero},
+              {{.id = "H3", .select = true, .lv = 60, .star = 5, .military_lv = 11}, 80, hero},
+              {{.id = "H5", .lv = 60, .star = 3, .military_lv = 12, .hp_rate = 0.7f, .anger_rate = 0.3f}, 80, hero},
+              {{.id = "H6", .grey = true, .check = true, .lv = 20, .star = 2, .hp_rate = 0}, 80, hero},
+              {{.id = "H7", .lv = 31, .star = 4, .exp_rate = 0.4f, .exp_obtain = 1250}, 70, hero},
+              {{}, 80, hero}});
+        const QEIcons::Options skill{.style = IconType::SKILL};
+        const QEIcons::Options fairy{.style = IconType::SPRITE};
+        line("skills", {{{.id = "SK501"}, 80, skill},
+                        {{.id = "SK502", .grey = true}, 80, skill},
+                        {{.id = "SK3"}, 60, skill},
+                        {{}, 80, skill},
+                        {{.id = "FAIRY10_3", .num = 4}, 80, fairy}});
+        const QEIcons::Options bare{.style = IconType::ITEM_NO_FRAME};
+        line("bare",
+             {{{.id = "G", .num = 125'000}, 28, bare},
+              {{.id = "W", .num = 0}, 28, bare},
+              {{.id = "R", .num = 3600}, 40, {.style = IconType::ITEM_NO_FRAME, .after = "/H"}},
+              {{.id = "S", .num = 480}, 50, {.style = IconType::ITEM_NO_FRAME, .before = "-", .color = "red"}}});
+    }
+
+private:
+    void line(const char* name, std::vector<Sample> samples)
+    {
+        list(name).show(std::move(samples), [](ListRow& row, const Sample& sample) {
+            row.widget<QEIcons>(sample.options).show(sample.data).size(sample.size, sample.size);
+        });
+    }
+};
+
+// An icon in each corner, for the cards that tell about it.
+class TipsView final : public View
+{
+public:
+    explicit TipsView(Game& its) : View(its, "showcase_tips") {}
+
+    static constexpr std::array corners{"left top", "right top", "right bottom", "left bottom"};
+
+    void build() override
+    {
+        for (const char* corner : corners)
+            part<QEIcons>(corner).show({.id = "GIFT3", .num = 2});
+    }
+};
+
+}
+
+void registerIconShowcase(Features& features)
+{
+    features.view<IconsView>(path);
+    features.view<TipsView>(tipsPath);
+    features.stop("icons", [](Game& game) { game.scenes.getScene()->views.open(path); });
+
+    std::size_t count = 0;
+    auto tip = [&](const char* name, auto facts) {
+        const char* corner = TipsView::corners[count++ % TipsView::corners.size()];
+        features.stop(fmt::format("tips-{}", name), [corner, facts](Game& game) {
+            game.scenes.getScene()->views.close(path);
+            auto& view = static_cast<TipsView&>(*game.scenes.getScene()->views.open(tipsPath));
+            showTips(view.part<QEIcons>(corner), facts(game));
+        });
+    };
+    tip("item", [](Game&) { return ItemTips{"EXPH2"}; });
+    tip("word", [](Game&) { return "OK"; });
+    tip("text", [](Game&) {
+        return "Die Verteidigungsaufstellung der Burgmauern gilt, solange <color=orange>kein Held</color> unterwegs "
+               "ist.<br/>ของขวัญจากกิลด์";
+    });
+    tip("reward", [](Game&) {
+        return RewardTips{{{.id = "D", .num = 50},
+                           {.id = "G", .num = 20'000},
+                           {.id = "PW1", .num = 3},
+                           {.id = "EXPH2", .num = 5},
+                           {.id = "SPDB1", .num = 2}},
+                          "Finish all of today's tasks."};
+    });
+    tip("offer", [](Game&) { return RewardTips{{{.id = "PW1", .num = 3}, {.id = "FS3", .num = 5}}, "", true}; });
+}
+
+}

@@ -1,0 +1,72 @@
+#include "ui/page_view.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr float TOUCH_LENGTH_FOR_PAGE = 60;
+constexpr float flickSpeed = 10;
+constexpr double turnTime = 0.3;
+constexpr float dotStep = 22;
+
+}
+
+int QEPageView::getMaxPage()
+{
+    getCounts(); // brings the list up to date
+    const Size& whole = content().size();
+    const float length = vertical() ? whole.height : whole.width;
+    return pageLength() > 0 ? static_cast<int>(std::ceil(length / pageLength() - 0.01f)) : 0;
+}
+
+void QEPageView::setCurPage(int page, bool animated)
+{
+    if (page < 0 || page >= getMaxPage())
+        return;
+    const float start = static_cast<float>(page) * pageLength();
+    scrollTo(vertical() ? Vec2{0, start} : Vec2{start, 0}, animated ? turnTime : 0);
+    if (page != std::exchange(page_, page))
+        turned_.raise(page);
+}
+
+void QEPageView::release(Vec2 speed)
+{
+    const float last = vertical() ? speed.y : speed.x;
+    const float pulled = (vertical() ? scrolled().y : scrolled().x) - static_cast<float>(page_) * pageLength();
+    const float decides = std::abs(last) >= flickSpeed ? last : std::abs(pulled) >= TOUCH_LENGTH_FOR_PAGE ? pulled : 0;
+    const int page = page_ + (decides > 0) - (decides < 0);
+    setCurPage(std::clamp(page, 0, std::max(0, getMaxPage() - 1)), true);
+}
+
+QEPageBar::QEPageBar(const Options& options)
+{
+    setMaxPage(options.pages);
+}
+
+void QEPageBar::setMaxPage(int pages)
+{
+    while (!children().empty())
+        children().back()->removeNow();
+    for (int i = 0; i < pages; ++i)
+        add<Sprite>("page").pos(dotStep * (static_cast<float>(i) + 0.5f), dotStep / 2);
+    size(dotStep * static_cast<float>(pages), dotStep);
+    setCurPage(page_);
+}
+
+void QEPageBar::setCurPage(int page)
+{
+    page_ = page;
+    for (std::size_t i = 0; i < children().size(); ++i)
+        static_cast<Sprite&>(*children()[i]).picture(static_cast<int>(i) == page ? "page_on" : "page");
+}
+
+void QEPageBar::follow(QEPageView& view)
+{
+    setMaxPage(view.getMaxPage());
+    setCurPage(view.getCurPage());
+    view.onPageChange(*this, [this](int page) { setCurPage(page); });
+}
+
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ui/tips.h"
+
+namespace vq
+{
+
+// What an item is, what it does and where to get it.
+struct ItemTips {
+    std::string id;
+};
+void explain(QEIconTips& tips, const ItemTips& item);
+
+// The description of an item, with the figures of what it does.
+std::string itemDescription(const std::string& id);
+
+// What a box or an offer holds.
+struct RewardTips {
+    std::vector<IconData> items;
+    std::string text;     // how to get it
+    bool details = false; // tells about each item
+};
+void explain(QEIconTips& tips, const RewardTips& reward);
+
+}

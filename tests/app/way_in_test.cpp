@@ -1,0 +1,137 @@
+#include "app/features.h"
+#include "app/player.h"
+#include "login/model/login_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "serverlib/test_server.h"
+#include "session/model/client_data_mgr.h"
+#include "temp_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+// A whole client off screen against a whole server.
+class WayInTest : public testing::Test
+{
+protected:
+    WayInTest()
+    {
+        features.prompts = [this](Game&) { return std::make_unique<Told>(*this); };
+    }
+
+    struct Told final : Prompts {
+        explicit Told(WayInTest& its) : test(its) {}
+        void showMsg(const std::string& text) override { test.told += text + "; "; }
+        void tell(const std::string& text, std::function<void()> closed) override
+        {
+            test.told += "box " + text + "; ";
+            test.press = std::move(closed);
+        }
+        void ask(const std::string&, std::function<void()>, std::function<void()>) override {}
+        void showLoading(bool) override {}
+        WayInTest& test;
+    };
+
+    void start(const std::string& address)
+    {
+        player.reset();
+        device.reset();
+        Device::Options options{.folder = folder / "client", .server = address, .quiet = true};
+        options.packs = {VORQUILL_SOURCE "/build/packs/base"};
+        options.window = {.hidden = true};
+        device = std::make_unique<Device>(options, features);
+        player = std::make_unique<Player>(*device);
+    }
+    void signIn() { player->game().get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE); }
+    std::string scene() { return player->game().scenes.getScene()->getSceneId(); }
+
+    // Plays until something holds, or far too long.
+    template <class Condition>
+    bool playUntil(Condition condition)
+    {
+        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!condition()) {
+            if (std::chrono::steady_clock::now() > giveUp)
+                return false;
+            player->frame(1 / 30.0);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return true;
+    }
+    bool arrives()
+    {
+        return playUntil([this] { return scene() == "CityScene"; });
+    }
+    static std::string address(const server::Server& server)
+    {
+        return fmt::format("http://127.0.0.1:{}/", server.port());
+    }
+
+    TempFolder folder;
+    Features features = allFeatures();
+    std::string told;
+    std::function<void()> press;
+    std::unique_ptr<Device> device;
+    std::unique_ptr<Player> player;
+};
+
+TEST_F(WayInTest, aGuestComesInAndIsTheSameLordNextTime)
+{
+    TestServer server;
+    start(address(server));
+    EXPECT_EQ(scene(), "LoginScene");
+    signIn();
+    ASSERT_TRUE(arrives()) << told;
+    Game& game = player->game();
+    const std::string uid = game.get<UserLordMgr>().lord.uid;
+    EXPECT_GT(game.user.getItem("G"), 0);
+    auto& data = game.get<ClientDataMgr>();
+    data.setData("1", true, "state");
+    ASSERT_TRUE(playUntil([&] { return data.getData("1", "state") == true; }));
+
+    start(address(server));
+    signIn();
+    ASSERT_TRUE(arrives()) << told;
+    EXPECT_EQ(player->game().get<UserLordMgr>().lord.uid.substr(0), uid);
+    EXPECT_TRUE(player->game().get<ClientDataMgr>().data.contains("state"));
+    EXPECT_EQ(told, "");
+}
+
+TEST_F(WayInTest, everyTroubleOfTheServerIsToldOnceAndThePlayerGoesOn)
+{
+    TestServer server;
+    const char* troubles[] = {"500", "half", "no json"};
+    for (const char* trouble : troubles) {
+        start(address(server));
+        TestPlayer(server).call("TestAction.fail", {{"how", trouble}, {"times", "3"}});
+        signIn();
+        ASSERT_TRUE(playUntil([this] { return !told.empty(); })) << trouble;
+        EXPECT_EQ(std::exchange(told, {}), "err_code_12; ") << trouble;
+        EXPECT_EQ(scene(), "LoginScene");
+        signIn();
+        ASSERT_TRUE(arrives()) << trouble;
+    }
+}
+
+TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
+{
+    auto server = std::make_unique<TestServer>(folder / "server");
+    const std::string where = address(*server);
+    start(where);
+    signIn();
+    ASSERT_TRUE(arrives());
+    server.reset();
+    player->game().user.initData();
+    ASSERT_TRUE(playUntil([this] { return !told.empty(); }));
+    EXPECT_EQ(std::exchange(told, {}), "box err_code_12; ");
+
+    server = std::make_unique<TestServer>(folder / "server");
+    device->config.HTTP_SERVER_URL = address(*server);
+    press();
+    ASSERT_TRUE(playUntil([this] { return scene() == "LoginScene"; }));
+    signIn();
+    EXPECT_TRUE(arrives()) << told;
+}
+
+}

@@ -1,0 +1,97 @@
+#include "ui/drop_down.h"
+#include "ui/page_view.h"
+#include "ui/screen_fixture.h"
+#include "ui/tab_bar.h"
+
+namespace vq
+{
+namespace
+{
+
+class ChoiceTest : public ScreenTest
+{
+protected:
+    std::vector<int> heard;
+    std::function<void(int)> hear = [this](int index) { heard.push_back(index); };
+    std::vector<int> took() { return std::exchange(heard, {}); }
+};
+
+TEST_F(ChoiceTest, TabsTellOfTapsAndOfTheFirstChoiceByCode)
+{
+    auto& tabs = put<QETabBar>({400, 42}, QETabBar::Options{.texts = {"a", "b", "c"}, .interval = 0, .least = 120});
+    tabs.onTabClicked(*game, hear);
+    auto tap = [&](float x) { game->stage.tap({x, 20}); };
+
+    tabs.setSelectIndex(1);
+    EXPECT_EQ(took(), std::vector{1});
+    tabs.setSelectIndex(2);
+    EXPECT_EQ(tabs.getSelectIndex(), 2);
+    tap(300);
+    EXPECT_EQ(took(), std::vector<int>{}) << "neither a later choice by code nor a tap on the chosen tab";
+    tap(10);
+    EXPECT_EQ(took(), std::vector{0});
+    tabs.setTouchEnabled(false);
+    tap(300);
+    EXPECT_EQ(tabs.getSelectIndex(), 0);
+    tabs.reInitParams();
+    tabs.setSelectIndex(0);
+    EXPECT_EQ(took(), std::vector{0});
+    EXPECT_EQ(tabs.getBtnByIndex(3), nullptr);
+}
+
+TEST_F(ChoiceTest, TabsThatDontFitScrollToTheChosenOne)
+{
+    auto& tabs = put<QETabBar>({200, 42}, QETabBar::Options{.texts = {"a", "b", "c"}, .interval = 0, .least = 120});
+    tabs.setSelectIndex(2);
+    pass(0.3);
+    EXPECT_NEAR(tabs.getBtnByIndex(2)->worldBounds().right(), 200, 0.1);
+}
+
+TEST_F(ChoiceTest, ADropDownListTellsOfANewChoice)
+{
+    auto& choice = put<QEDropDownList>({200, 40}, QEDropDownList::Options{.texts = {"a", "b", "c"}});
+    choice.pos(100, 300);
+    choice.onSelect(*game, hear);
+    auto pick = [&](int index) {
+        game->stage.tap({150, 320});
+        game->stage.tap({150, 280.0f - 40 * static_cast<float>(index)});
+        pass(0.1);
+    };
+    pick(1);
+    EXPECT_EQ(took(), std::vector{1});
+    pick(1);
+    choice.setCurSelectIndex(2);
+    pick(2);
+    EXPECT_EQ(took(), std::vector<int>{});
+    game->stage.tap({150, 280});
+    EXPECT_EQ(took(), std::vector<int>{}) << "the list is closed";
+}
+
+TEST_F(ChoiceTest, PagesTurnOneAtATime)
+{
+    auto& pages = put<QEPageView>({300, 100}, QEScrollList::Options{.direction = ScrollDirection::horizontal,
+                                                                    .row = {{"size", {"full", "full"}}}});
+    pages.show(std::vector<int>(3), [](ListRow&, int) {});
+    pages.onPageChange(*game, hear);
+    auto swipe = [&](float way, float last) {
+        game->stage.touchBegan(1, {150, 50});
+        game->stage.touchMoved(1, {150 + way - last, 50});
+        game->stage.touchMoved(1, {150 + way, 50});
+        game->stage.touchEnded(1, {150 + way, 50});
+        pass(0.5);
+        return pages.scrolled().x;
+    };
+    EXPECT_EQ(pages.getMaxPage(), 3);
+    EXPECT_NEAR(swipe(120, 5), 0, 0.1) << "there is none before the first";
+    EXPECT_NEAR(swipe(-59, -5), 0, 0.1);
+    EXPECT_NEAR(swipe(-60, -5), 300, 0.1);
+    EXPECT_NEAR(swipe(-20, -12), 600, 0.1);
+    EXPECT_NEAR(swipe(-100, -12), 600, 0.1);
+    EXPECT_EQ(took(), (std::vector{1, 2}));
+    pages.setCurPage(3);
+    pages.turnPage(-1);
+    EXPECT_EQ(took(), std::vector{1});
+}
+
+}
+}

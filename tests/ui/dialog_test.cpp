@@ -1,0 +1,194 @@
+#include "game/plot_event.h"
+#include "ui/message_box.h"
+#include "ui/screen_fixture.h"
+#include "ui/tab_bar.h"
+#include "ui/tabbed_window.h"
+
+namespace vq
+{
+namespace
+{
+
+class BoxTest : public ScreenTest
+{
+protected:
+    // Asks, and notes the answers.
+    QEMsgBox* ask(const MsgBoxOptions& options)
+    {
+        QEMsgBox* box = createMsgBox(*game, options, *game, [this](const MsgBoxAnswer& answer) {
+            answers += fmt::format("{}{} ", answer.btnTag, answer.confirmed ? " yes" : "");
+        });
+        pass(0.5);
+        return box;
+    }
+    void tap(Node& node)
+    {
+        game->stage.tap(node.worldBounds().centre());
+        pass(0.1);
+    }
+
+    std::string answers;
+};
+
+TEST_F(BoxTest, GivesOneAnswerHoweverItIsClosed)
+{
+    const MsgBoxOptions query{.text = "Sure?", .type = MsgBoxType::eQuery};
+    Weak<QEMsgBox> box = ask(query);
+    tap(*box->getButtonByIndex(1));
+    EXPECT_FALSE(box);
+    tap(*ask(query)->getButtonByIndex(2));
+    ask(query)->closeView();
+    ask(query);
+    game->stage.tap({5, 5}); // beside it
+    ask(query);
+    game->stage.key("back");
+    EXPECT_EQ(answers, "1 yes 2 0 0 0 ");
+}
+
+TEST_F(BoxTest, StaysForAPurchaseThatMayBeRefused)
+{
+    Weak<QEMsgBox> box = createMsgBox(*game, {.needItem = ItemCount{"D", 5}}, *game,
+                                      [](const MsgBoxAnswer& answer) { answer.instance->stay(); });
+    pass(0.5);
+    tap(*box->getButtonByIndex(1));
+    ASSERT_TRUE(box);
+    box->closeView();
+    pass(0.1);
+    EXPECT_FALSE(box);
+}
+
+// A tick counts when the player confirms.
+TEST_F(BoxTest, AsksNoMoreWhatWasTickedAndConfirmed)
+{
+    const MsgBoxOptions query{.type = MsgBoxType::eQuery, .promptKey = "raid"};
+    auto tickAndPress = [&](int button) {
+        QEMsgBox* box = ask(query);
+        ASSERT_TRUE(box);
+        tap(box->part<Node>("tick"));
+        tap(*box->getButtonByIndex(button));
+    };
+    tickAndPress(2);
+    tickAndPress(1);
+    EXPECT_EQ(ask(query), nullptr);
+    EXPECT_EQ(answers, "2 1 yes 1 yes ");
+
+    MsgBoxOptions preset{.promptKey = "heroes", .ticked = true};
+    tap(*ask(preset)->getButtonByIndex(1));
+    EXPECT_EQ(ask(preset), nullptr);
+    preset.promptKey = "soldiers";
+    QEMsgBox* box = ask(preset);
+    tap(box->part<Node>("tick"));
+    tap(*box->getButtonByIndex(1));
+    EXPECT_NE(ask(preset), nullptr) << "he took the tick away";
+}
+
+TEST_F(BoxTest, ConfirmsOnlyWhatWasAgreedTo)
+{
+    QEMsgBox* box = ask({.type = MsgBoxType::eQuery, .mustAgree = "I know"});
+    tap(*box->getButtonByIndex(1));
+    EXPECT_EQ(answers, "");
+    tap(box->part<Node>("tick"));
+    tap(*box->getButtonByIndex(1));
+    EXPECT_EQ(answers, "1 yes ");
+}
+
+// ---- Views
+
+// Notes what happens to it.
+class Noted final : public View
+{
+public:
+    Noted(Game& its, std::string& notes) : View(its, "empty"), notes_(notes) { notes_ += "built "; }
+    ~Noted() override { notes_ += "gone "; }
+    void show(const ViewArgs& args) override { notes_ += args.as<std::string>() + " "; }
+    void onScaleOver() override { notes_ += "arrived "; }
+
+private:
+    std::string& notes_;
+};
+
+class ViewTest : public ScreenTest
+{
+protected:
+    ViewTest()
+    {
+        folder.write("pack/layouts/empty.json", R"({ "frame": "MIN" })");
+        device->packs.open(folder.path() / "pack");
+        features.views["noted"] = [this](Game& its) { return std::make_unique<Noted>(its, notes); };
+        game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "Test"));
+    }
+    Views& views() { return game->scenes.getScene()->views; }
+
+    std::string notes;
+};
+
+TEST_F(ViewTest, TheGuideHearsOnceThatADialogHasArrived)
+{
+    game->events.addTaskListener(*game, PlotEvent::EnterView, [this](const TaskEvent&) { notes += "entered "; });
+    BaseView& view = *views().open("noted", std::string("first"));
+    pass(0.2);
+    EXPECT_EQ(notes, "built first ");
+    EXPECT_TRUE(game->stage.touchLocked());
+    pass(0.2);
+    EXPECT_EQ(notes, "built first arrived entered ");
+    EXPECT_FALSE(game->stage.touchLocked());
+
+    notes.clear();
+    views().open("noted", std::string("second"));
+    auto away = view.detach();
+    pass(0.5);
+    game->scenes.getScene()->getUILayer().addChild(std::move(away));
+    pass(0.5);
+    EXPECT_EQ(notes, "second arrived entered ");
+}
+
+TEST_F(ViewTest, NothingStaysLockedWhenADialogLeavesTooSoon)
+{
+    views().open("noted");
+    pass(0.1);
+    views().closeAll();
+    pass(0.1);
+    EXPECT_FALSE(game->stage.touchLocked());
+}
+
+// Four tabs: one isn't shown, one is locked.
+class Window final : public TabbedWindow
+{
+public:
+    using TabbedWindow::TabbedWindow;
+    void build() override
+    {
+        setTabs({{.text = "a", .page = "noted", .args = std::string("apples")},
+                 {.text = "b", .page = "noted", .shown = [] { return false; }},
+                 {.text = "c", .page = "noted", .locked = [] { return std::string("later"); }},
+                 {.text = "d", .page = "noted", .args = std::string("dates")}});
+    }
+};
+
+TEST_F(ViewTest, AWindowHasOnlyTheChosenPage)
+{
+    features.view<Window>("window");
+    auto& window = dynamic_cast<Window&>(*views().open("window"));
+    pass(0.5);
+    EXPECT_EQ(notes, "built arrived apples ");
+    auto tap = [&](int place) {
+        notes.clear();
+        game->stage.tap(window.part<QETabBar>("tabs").getBtnByIndex(place)->worldBounds().centre());
+        pass(0.1);
+        return notes;
+    };
+    EXPECT_EQ(tap(2), "built arrived dates gone ");
+    EXPECT_EQ(tap(1), "");
+    EXPECT_EQ(took(), "msg later; ");
+    EXPECT_EQ(window.part<QETabBar>("tabs").getSelectIndex(), 2);
+
+    notes.clear();
+    views().open("window", AtTab{3, std::string("figs")});
+    EXPECT_EQ(notes, "figs ");
+    views().open("window", AtTab{2});
+    pass(0.1);
+    EXPECT_EQ(notes, "figs built arrived apples gone ") << "a locked tab gives way to the first open one";
+}
+
+}
+}

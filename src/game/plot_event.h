@@ -11,6 +11,7 @@ inline constexpr const char* EnterView = "EnterView";                 // view
 inline constexpr const char* ExitView = "ExitView";                   // view
 inline constexpr const char* LoginComplete = "LoginComplete";         //
 inline constexpr const char* PrePlayStory = "PrePlayStory";           // bNewUser
+inline constexpr const char* UserLongStandby = "UserLongStandby";     //
 inline constexpr const char* ExtendData = "ExtendData";               // id, response
 inline constexpr const char* RegisteredControl = "RegisteredControl"; // controlId
 

@@ -43,6 +43,12 @@ std::string keyOf(SDL_Keycode code)
     return SDL_GetKeyName(code);
 }
 
+std::string clipboard()
+{
+    const std::unique_ptr<char, decltype(&SDL_free)> text(SDL_GetClipboardText(), SDL_free);
+    return text ? text.get() : "";
+}
+
 constexpr int mouseFinger = 0;
 
 }
@@ -154,6 +160,8 @@ bool Window::handleInput(Stage& stage)
                 guard("typed text", [&] { text_->typed(event.text.text); });
             break;
         case SDL_KEYDOWN:
+            if (text_ && event.key.keysym.sym == SDLK_v && (event.key.keysym.mod & (KMOD_CTRL | KMOD_GUI)))
+                guard("pasted text", [&] { text_->typed(clipboard()); });
             if (const std::string key = editKeyOf(event.key.keysym.sym); text_ && !key.empty())
                 guard("edit key", [&] { text_->editKey(key); });
             break;

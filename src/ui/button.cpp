@@ -1,7 +1,9 @@
 #include "ui/button.h"
 
 #include "game/device.h"
-#include "scene/pictures.h"
+#include "scene/filters.h"
+#include "scene/plain_text.h"
+#include "ui/tool_tip.h"
 
 namespace vq
 {
@@ -9,12 +11,26 @@ namespace vq
 namespace
 {
 
-constexpr float margin = 12; // a finger is wider than a small button
 constexpr float pressedScale = 0.95f;
 constexpr int longPressTag = 888;
+constexpr int tipsTag = 999;
+constexpr double tipsPatience = 1.3;
 constexpr int zoomTag = 889;
 constexpr float iconGap = 6;
-constexpr float textRoom = 24; // that the caps of the picture take
+constexpr float textRoom = 28;    // that the caps of the picture take
+constexpr float lineRoom = 8;     // the same above and below
+constexpr float twoLines = 0.75f; // how small one line may get
+
+// Whether lines of this width cut no word, by the average width of a letter.
+bool wordsFit(const QELabel& label, float width)
+{
+    std::size_t longest = 0, from = 0;
+    for (const std::size_t to : lineBreaks(label.text())) {
+        longest = std::max(longest, to - from);
+        from = to;
+    }
+    return label.textSize().width * static_cast<float>(longest) <= width * static_cast<float>(label.text().size());
+}
 
 }
 
@@ -32,7 +48,7 @@ QEButton::QEButton(const Options& options)
     const Size picture = face_.picture().size;
     size(std::max(picture.width, options.text.empty() ? 0 : label_.textSize().width + 2 * textRoom), picture.height);
     refresh();
-    touchMargin(margin);
+    touchMargin(options.margin);
     onTouch([this](Touch& touch) { return touched(touch); });
 }
 
@@ -46,19 +62,25 @@ void QEButton::arrange()
     body_.size(size()).pos(size().width / 2, size().height / 2);
     face_.size(size()).pos(size().width / 2, size().height / 2);
     const float iconWidth = icon_ ? icon_->size().width * icon_->scale().x + (label_.text().empty() ? 0 : iconGap) : 0;
-    const float width = iconWidth + label_.textSize().width;
-    // A long word in some language shrinks instead of leaving the button.
-    const float fit = std::min(1.0f, (size().width - textRoom) / std::max(1.0f, width));
+    const float room = size().width - textRoom;
+    // Long words in some language take two lines, and shrink before they leave the button.
+    label_.wrap(0);
+    const float lineWidth = room / twoLines - iconWidth;
+    if (label_.textSize().width > lineWidth && wordsFit(label_, lineWidth))
+        label_.wrap(lineWidth);
+    const Size words = label_.textSize();
+    const float width = iconWidth + words.width;
+    const float fit =
+        std::min({1.0f, room / std::max(1.0f, width), (size().height - lineRoom) / std::max(1.0f, words.height)});
     const float left = (size().width - width * fit) / 2, middle = size().height / 2 + 2;
     if (icon_)
         icon_->pos(left + icon_->size().width * icon_->scale().x * fit / 2, middle);
-    label_.setScale(fit).pos(left + (iconWidth + label_.textSize().width / 2) * fit, middle);
+    label_.setScale(fit).pos(left + (iconWidth + words.width / 2) * fit, middle);
 }
 
 bool QEButton::touched(Touch& touch)
 {
-    const Vec2 at = fromWorld(touch.at());
-    const bool inside = Rect{-margin, -margin, size().width + 2 * margin, size().height + 2 * margin}.contains(at);
+    const bool inside = containsWorld(touch.at(), options_.margin);
     if (touch.began()) {
         if (!enabled_ || resting_.held())
             return false;
@@ -86,6 +108,14 @@ void QEButton::press(bool down)
     stop(longPressTag);
     if (down && longPress_)
         schedule(longPress_, longInterval_, 0, longPressTag);
+    stop(tipsTag);
+    if (down && !tips_.empty())
+        performWithDelay(
+            [this] {
+                press(false);
+                QEToolTip::open(*this, tips_);
+            },
+            tipsPatience, tipsTag);
 }
 
 void QEButton::refresh()
@@ -93,8 +123,8 @@ void QEButton::refresh()
     const bool on = enabled_ && !resting_.held();
     const std::string state = !on ? "_disabled" : pressed_ || selected_ ? "_pressed" : "";
     const bool own = Pictures::current().has(options_.image + state);
-    face_.picture(own ? options_.image + state : options_.image);
-    face_.size(size());
+    face_.picture(own ? options_.image + state : options_.image).size(size());
+    face_.filter(on || own ? Filter() : greyFilter());
     label_.opacity(on ? 255 : 170);
 }
 
@@ -108,6 +138,12 @@ QEButton& QEButton::onLongPressed(std::function<void()> handler, double interval
 {
     longPress_ = std::move(handler);
     longInterval_ = interval;
+    return *this;
+}
+
+QEButton& QEButton::onLongPressedShowTips(std::string keyOrText)
+{
+    tips_ = std::move(keyOrText);
     return *this;
 }
 

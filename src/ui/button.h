@@ -21,6 +21,7 @@ public:
         std::string icon; // a picture in front of the text
         std::string sound = "click_button_public";
         float limit = 0;
+        float margin = 12; // around it that a finger may miss it by
         bool enabled = true;
 
         static void fields(auto& f)
@@ -33,6 +34,7 @@ public:
             f("icon", &Options::icon);
             f("sound", &Options::sound);
             f("limit", &Options::limit);
+            f("margin", &Options::margin);
             f("enabled", &Options::enabled);
         }
     };
@@ -48,6 +50,8 @@ public:
     }
     // Comes every `interval` seconds while the button is held down.
     QEButton& onLongPressed(std::function<void()> handler, double interval = 0.3);
+    // Says more about the button when it is held down for long; that press doesn't count as a click.
+    QEButton& onLongPressedShowTips(std::string keyOrText);
 
     QEButton& setIsEnabled(bool enabled);
     bool getIsEnabled() const { return enabled_; }
@@ -77,6 +81,7 @@ private:
     Signal<> clicked_;
     Owner maker_;
     Holds resting_;
+    std::string tips_;
     std::function<void()> longPress_;
     double longInterval_ = 0;
     bool enabled_ = true;

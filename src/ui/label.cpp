@@ -1,5 +1,6 @@
 #include "ui/label.h"
 
+#include "scene/digits.h"
 #include "ui/look.h"
 
 namespace vq
@@ -15,26 +16,32 @@ TextStyle textStyle(const TextOptions& options)
         look.outline = options.outlineWidth;
         look.outlineColor = colorOf(options.outline);
     }
+    if (!options.shadow.empty()) {
+        look.shadow = {1, -1};
+        look.shadowColor = colorOf(options.shadow);
+    }
     return look;
-}
-
-float alignmentOf(const TextOptions& options)
-{
-    return options.align == "left" ? 0 : options.align == "right" ? 1 : 0.5f;
 }
 
 QELabel::QELabel(const Options& options)
 {
     style(textStyle(options));
-    align(alignmentOf(options), 0.5f);
+    align(placeOf(options.align));
     if (options.wrap > 0)
         wrap(options.wrap);
+    if (options.shrink > 0)
+        shrink(options.shrink);
+    if (!options.paint.empty())
+        fill(Pictures::current().get(options.paint));
     setString(options.text);
 }
 
-QELabel& QELabel::translate(std::string_view keyOrText, const std::vector<std::string>& args)
+QELabel& QELabel::setNum(std::int64_t number)
 {
-    return plain(LangManager::current().tryGet(keyOrText, args));
+    constexpr int countingTag = 168;
+    run(countNumber(number_, number, [this](std::int64_t now) { plain(std::to_string(now)); }), countingTag);
+    number_ = number;
+    return *this;
 }
 
 }

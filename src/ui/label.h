@@ -15,8 +15,11 @@ struct TextOptions {
     std::string face;    // "bold" or "title"
     std::string outline; // its colour; none when empty
     float outlineWidth = 1.5f;
+    std::string shadow;           // its colour; none when empty
+    std::string paint;            // a picture that fills the letters, such as "paint_gold"
     float wrap = 0;               // lines wrap at this width
-    std::string align = "centre"; // of the lines: "left", "centre", "right"
+    float shrink = 0;             // letters get smaller where a line would be wider than this
+    std::string align = "centre"; // of the text in its box, and of its lines: "left", "top-right"
 
     static void fields(auto& f)
     {
@@ -26,14 +29,15 @@ struct TextOptions {
         f("face", &TextOptions::face);
         f("outline", &TextOptions::outline);
         f("outlineWidth", &TextOptions::outlineWidth);
+        f("shadow", &TextOptions::shadow);
+        f("paint", &TextOptions::paint);
         f("wrap", &TextOptions::wrap);
+        f("shrink", &TextOptions::shrink);
         f("align", &TextOptions::align);
     }
 };
 
 TextStyle textStyle(const TextOptions& options);
-// Where lines stand: 0 left, 0.5 centre, 1 right.
-float alignmentOf(const TextOptions& options);
 
 // A text in the player's language. A name that a player chose is given with `plain`, so that it is never taken for a
 // key.
@@ -47,17 +51,21 @@ public:
     template <class... Args>
     QELabel& tr(std::string_view keyOrText, const Args&... args)
     {
-        return translate(keyOrText, {textOf(args)...});
+        return plain(LangManager::current().tryGet(keyOrText, {textOf(args)...}));
     }
-    QELabel& setString(std::string_view keyOrText) { return translate(keyOrText, {}); }
+    QELabel& setString(std::string_view keyOrText) { return tr(keyOrText); }
     QELabel& plain(std::string_view text)
     {
         Label::text(text);
         return *this;
     }
 
+    // Counts from the number before to this one.
+    QELabel& setNum(std::int64_t number);
+    std::int64_t getNum() const { return number_; }
+
 private:
-    QELabel& translate(std::string_view keyOrText, const std::vector<std::string>& args);
+    std::int64_t number_ = 0;
 };
 
 }

@@ -1,6 +1,7 @@
 #include "ui/layout.h"
 
 #include "core/log.h"
+#include "ui/look.h"
 
 #include <algorithm>
 
@@ -46,20 +47,8 @@ Vec2 readAnchor(const Value& value)
 {
     if (value.is_array() && value.size() == 2)
         return {value[0].get<float>(), value[1].get<float>()};
-    Vec2 anchor{0.5f, 0.5f};
-    const std::string text = value.is_string() ? value.get<std::string>() : "";
-    for (std::size_t from = 0; from <= text.size();) {
-        const std::size_t to = std::min(text.find('-', from), text.size());
-        const std::string word = text.substr(from, to - from);
-        if (word == "left" || word == "right")
-            anchor.x = edges.at(word);
-        else if (word == "bottom" || word == "top")
-            anchor.y = edges.at(word);
-        else if (word != "centre")
-            throw DataError(fmt::format("\"{}\" is no anchor", text));
-        from = to + 1;
-    }
-    return anchor;
+    require(value.is_string(), "an anchor is two numbers or a word like \"top-left\"");
+    return placeOf(value.get_ref<const std::string&>());
 }
 
 // Finds the line on which the value at a path like "/children/2/size" begins, for the text of an error. The file is

@@ -78,4 +78,21 @@ float fontSizeOf(std::string_view name)
     return size > 0 ? size : 20;
 }
 
+Vec2 placeOf(std::string_view words)
+{
+    Vec2 place{0.5f, 0.5f};
+    for (std::size_t from = 0; from <= words.size();) {
+        const std::size_t to = std::min(words.find('-', from), words.size());
+        const std::string_view word = words.substr(from, to - from);
+        if (word == "left" || word == "right")
+            place.x = word == "right" ? 1 : 0;
+        else if (word == "bottom" || word == "top")
+            place.y = word == "top" ? 1 : 0;
+        else if (word != "centre")
+            throw DataError(fmt::format("\"{}\" is no place in a box", words));
+        from = to + 1;
+    }
+    return place;
+}
+
 }

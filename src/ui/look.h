@@ -21,4 +21,7 @@ std::string convertColor2(Color color);
 // "qe_22" or a number written as text.
 float fontSizeOf(std::string_view name);
 
+// A place in a box: "centre", "left", "top-right". Throws for any other word.
+Vec2 placeOf(std::string_view words);
+
 }

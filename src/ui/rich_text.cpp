@@ -7,7 +7,7 @@ namespace vq
 
 QERichText::QERichText(const Options& options) : look_(textStyle(options))
 {
-    align(alignmentOf(options)).wrap(options.wrap);
+    align(placeOf(options.align).x).wrap(options.wrap);
     setString(options.text);
 }
 

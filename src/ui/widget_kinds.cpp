@@ -7,6 +7,17 @@
 #include "ui/page_view.h"
 #include "ui/progress_bar.h"
 #include "ui/tab_bar.h"
+#include "ui/atlas_num.h"
+#include "ui/check_box.h"
+#include "ui/countdown.h"
+#include "ui/layout.h"
+#include "ui/list.h"
+#include "ui/resource_num.h"
+#include "ui/rich_text.h"
+#include "ui/slider_bar.h"
+#include "ui/spend_diamonds.h"
+#include "ui/text_input.h"
+#include "ui/vip_sign.h"
 
 namespace vq
 {
@@ -60,6 +71,20 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"scroll", widgetKind<UIScrollView>()},
         {"tabs", widgetKind<QETabBar>()},
         {"water", widgetKind<QEExpWater>()},
+        {"check", widgetKind<QECheckBoxGroup>()},
+        {"countdown", widgetKind<QECountdown>()},
+        {"diamondButton", widgetKind<QEUseDiamondBtn>()},
+        {"group", group()},
+        {"input", widgetKind<QETextInput>()},
+        {"label", widgetKind<QELabel>()},
+        {"list", widgetKind<QEScrollList>()},
+        {"number", widgetKind<QEAtlasNum>()},
+        {"picture", picture()},
+        {"resource", widgetKind<QEResourceNumBtn>()},
+        {"richText", widgetKind<QERichText>()},
+        {"scroll", widgetKind<UIScrollView>()},
+        {"slider", widgetKind<QESliderBar>()},
+        {"vipSign", widgetKind<VipSign>()},
     };
     // clang-format on
     return kinds;

@@ -1,6 +1,13 @@
 #include "showcase/view/widgets.h"
 
-#include "game/game.h"
+#include "ui/check_box.h"
+#include "ui/countdown.h"
+#include "ui/resource_num.h"
+#include "ui/rich_text.h"
+#include "ui/rules_view.h"
+#include "ui/show_msg.h"
+#include "ui/text_input.h"
+#include "ui/tool_tip.h"
 
 namespace vq
 {
@@ -9,11 +16,91 @@ namespace
 {
 
 constexpr const char* transition = "app.commonView.TransitionView";
+constexpr const char* buttons = "app.showcase.ButtonsView";
+constexpr const char* texts = "app.showcase.TextsView";
+
+class ButtonsView final : public View
+{
+public:
+    explicit ButtonsView(Game& its) : View(its, "showcase_buttons") {}
+
+    void build() override
+    {
+        button("chosen").setIsSelected(true);
+        part<QEResourceNumBtn>("enough").setNeed(game, "G", 0, 50);
+        part<QEResourceNumBtn>("short").setNeed(game, "W", 12500);
+    }
+    // Holds a button down until the view closes.
+    void hold() { game.stage.touchBegan(1, button("pressed").worldPos()); }
+
+protected:
+    void onExit() override
+    {
+        game.stage.touchCancelled(1);
+        View::onExit();
+    }
+};
+
+class TextsView final : public View
+{
+public:
+    explicit TextsView(Game& its) : View(its, "showcase_texts") {}
+
+    void build() override
+    {
+        const double now = game.serverTime.now();
+        part<QECountdown>("left").until(game.serverTime, now + 90061);
+        part<QECountdown>("sale").until(game.serverTime, now + 599);
+        part<QERichText>("arabic").tr("showcase_says", "ملكة الصحراء",
+                                      "I <color=red>obey</color> no markup");
+        part<QECheckBoxGroup>("ticks").setCheckedAt(0).setCheckedAt(1).setEnabledAt(1, false);
+        part<QECheckBoxGroup>("one").setCheckedAt(1);
+    }
+};
+
+Views& views(Game& game)
+{
+    return game.scenes.getScene()->views;
+}
 
 }
 
 void registerWidgetShowcase(Features& features)
 {
+    features.view<ButtonsView>(buttons);
+    features.view<TextsView>(texts);
+
+    features.stop("buttons", [](Game& game) {
+        auto& view = dynamic_cast<ButtonsView&>(*views(game).open(buttons));
+        view.performWithDelay([&view] { view.hold(); }, 0.6);
+    });
+    features.stop("button tip", [](Game& game) {
+        game.stage.touchCancelled(1);
+        QEToolTip::open(*views(game).get(buttons)->child("own"),
+                        "Your <color=QEColor.orange>guild</color> can help with every building.");
+    });
+    features.stop("texts", [](Game& game) {
+        views(game).close(buttons);
+        BaseView& view = *views(game).open(texts);
+        view.performWithDelay([&view] { dynamic_cast<QETextInput&>(*view.child("typing")).startEditing(); }, 0.5);
+    });
+    features.stop("rules", [](Game& game) {
+        views(game).close(texts);
+        views(game).open(RulesView::path, RulesArgs{{"loding_tips1", "loding_tips4",
+                                                     "<color=QEColor.green>Every day</color> at midnight the shops "
+                                                     "fill up again.<br/>What you didn't buy is gone by then.",
+                                                     "loding_tips13"}});
+    });
+    features.stop("floating numbers", [](Game& game) {
+        views(game).close(RulesView::path);
+        Node& layer = game.scenes.getScene()->getUILayer();
+        auto& gain = layer.add<QEShowMsg>(TextOptions{.text = "Attack +120", .size = "qe_25", .color = "grassgreen"});
+        gain.pos(400, 300);
+        gain.motion({400, 400});
+        auto& hit = layer.add<QEShowMsg>(TextOptions{.text = "Critical!", .size = "qe_25", .color = "orange"});
+        hit.pos(620, 300);
+        hit.motion2();
+    });
     features.stop("toast", [](Game& game) { game.prompts->showMsg("err_code_12"); });
     features.stop("question", [](Game& game) { game.prompts->ask("signOut_tips", {}); });
     features.stop("waiting", [](Game& game) {
@@ -22,7 +109,7 @@ void registerWidgetShowcase(Features& features)
     });
     features.stop("transition", [](Game& game) {
         game.prompts->showLoading(false);
-        BaseView& view = *game.scenes.getScene()->views.open(transition);
+        BaseView& view = *views(game).open(transition);
         dynamic_cast<LoadingView&>(view).updatePercent(0.6f);
         view.performWithDelay([&view] { view.closeView(); }, 1);
     });

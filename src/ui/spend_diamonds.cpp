@@ -1,0 +1,62 @@
+#include "ui/spend_diamonds.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* chargeView = "app.charge.view.ChargeMainView";
+
+void offerMoreDiamonds(Game& game)
+{
+    createMsgBox(game, {.text = "word_diamondsIn", .type = MsgBoxType::eQuery}, game,
+                 [&game](const MsgBoxAnswer& answer) {
+                     if (answer.confirmed)
+                         game.scenes.getScene()->views.open(chargeView);
+                 });
+}
+
+}
+
+void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure)
+{
+    const MsgBoxOptions question{.text = spending.tips,
+                                 .type = MsgBoxType::eUseDiamond,
+                                 .needItem = ItemCount{"D", spending.num},
+                                 .promptKey = spending.promptKey};
+    createMsgBox(game, question, owner,
+                 [&game, num = spending.num, ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
+                     if (answer.confirmed)
+                         game.user.checkItem("D", num) ? ensure() : offerMoreDiamonds(game);
+                 });
+}
+
+QEUseDiamondBtn::QEUseDiamondBtn(const Options& options)
+    : QEButton({.style = "red", .text = std::to_string(options.num), .icon = "D_28_28"}), spending_{options.num,
+                                                                                                    options.tips,
+                                                                                                    options.promptKey},
+      nilTips_(options.nilTips)
+{
+    size(160, 50);
+    add<QELabel>(TextOptions{.text = options.text, .size = "qe_18", .outline = "darkbrown", .shrink = 200})
+        .pos(size().width / 2, size().height + 14);
+}
+
+void QEUseDiamondBtn::onBought(Game& game, std::function<void()> ensure)
+{
+    onClicked([this, &game, ensure = std::move(ensure)] {
+        if (spending_.num > 0)
+            spendDiamonds(game, spending_, *this, ensure);
+        else if (!nilTips_.empty())
+            game.prompts->showMsg(nilTips_);
+    });
+}
+
+void QEUseDiamondBtn::setNum(int num)
+{
+    spending_.num = num;
+    setLabelString(std::to_string(num));
+}
+
+}

@@ -10,12 +10,15 @@
 #include "ui/atlas_num.h"
 #include "ui/check_box.h"
 #include "ui/countdown.h"
+#include "ui/drop_down.h"
 #include "ui/layout.h"
 #include "ui/list.h"
+#include "ui/page_view.h"
 #include "ui/resource_num.h"
 #include "ui/rich_text.h"
 #include "ui/slider_bar.h"
 #include "ui/spend_diamonds.h"
+#include "ui/tab_bar.h"
 #include "ui/text_input.h"
 #include "ui/vip_sign.h"
 
@@ -73,18 +76,22 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"water", widgetKind<QEExpWater>()},
         {"check", widgetKind<QECheckBoxGroup>()},
         {"countdown", widgetKind<QECountdown>()},
-        {"diamondButton", widgetKind<QEUseDiamondBtn>()},
+        {"diamond_button", widgetKind<QEUseDiamondBtn>()},
+        {"drop_down", widgetKind<QEDropDownList>()},
         {"group", group()},
         {"input", widgetKind<QETextInput>()},
         {"label", widgetKind<QELabel>()},
         {"list", widgetKind<QEScrollList>()},
         {"number", widgetKind<QEAtlasNum>()},
+        {"page_bar", widgetKind<QEPageBar>()},
+        {"pages", widgetKind<QEPageView>()},
         {"picture", picture()},
         {"resource", widgetKind<QEResourceNumBtn>()},
-        {"richText", widgetKind<QERichText>()},
+        {"rich_text", widgetKind<QERichText>()},
         {"scroll", widgetKind<UIScrollView>()},
         {"slider", widgetKind<QESliderBar>()},
-        {"vipSign", widgetKind<VipSign>()},
+        {"tabs", widgetKind<QETabBar>()},
+        {"vip_sign", widgetKind<VipSign>()},
     };
     // clang-format on
     return kinds;

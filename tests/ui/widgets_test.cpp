@@ -1,0 +1,231 @@
+#include "ui/button.h"
+#include "ui/check_box.h"
+#include "ui/countdown.h"
+#include "ui/idle_watch.h"
+#include "ui/screen_fixture.h"
+#include "ui/screen_prompts.h"
+#include "ui/slider_bar.h"
+#include "ui/spend_diamonds.h"
+#include "ui/text_input.h"
+#include "ui/tool_tip.h"
+
+#include "game/plot_event.h"
+
+namespace vq
+{
+namespace
+{
+
+class WidgetTest : public ScreenTest
+{
+protected:
+    void touch(const Node& node) { game->stage.tap(node.worldOf((node.size().vec()) * 0.5f)); }
+
+    std::string heard;
+};
+
+TEST_F(WidgetTest, AButtonRestsAfterAClickOnlyWhenItIsAskedTo)
+{
+    auto& free = put<QEButton>({100, 50}, QEButton::Options());
+    free.onClicked([&] { heard += "free "; });
+    touch(free);
+    touch(free);
+    EXPECT_EQ(std::exchange(heard, {}), "free free ");
+    free.removeNow();
+
+    auto& limited = put<QEButton>({100, 50}, QEButton::Options{.limit = 0.5f});
+    limited.onClicked([&] { heard += "limited "; });
+    touch(limited);
+    touch(limited);
+    pass(0.6);
+    touch(limited);
+    EXPECT_EQ(heard, "limited limited ");
+}
+
+TEST_F(WidgetTest, APressCountsOnlyWhereItBeganAndEnds)
+{
+    auto& button = put<QEButton>({100, 50}, QEButton::Options());
+    button.onClicked([&] { heard += "click "; });
+    button.onLongPressed([&] { heard += "held "; });
+    Stage& stage = game->stage;
+    stage.touchBegan(1, {50, 25});
+    stage.touchMoved(1, {300, 300});
+    stage.touchEnded(1, {300, 300});
+    EXPECT_EQ(heard, "");
+    stage.touchBegan(1, {50, 25});
+    stage.touchMoved(1, {300, 300});
+    stage.touchMoved(1, {50, 25});
+    pass(1);
+    stage.touchEnded(1, {50, 25});
+    EXPECT_EQ(std::exchange(heard, {}), "held held held click ");
+    stage.touchBegan(1, {50, 25});
+    stage.touchCancelled(1);
+    EXPECT_EQ(heard, "");
+
+    // Reading about a button doesn't press it.
+    button.onLongPressed({});
+    button.onLongPressedShowTips("word_ok");
+    stage.touchBegan(1, {50, 25});
+    pass(1.5);
+    stage.touchEnded(1, {50, 25});
+    EXPECT_EQ(heard, "");
+    EXPECT_TRUE(stage.root().child("tool tip"));
+    stage.tap({900, 600});
+    pass(0.1);
+    EXPECT_FALSE(stage.root().child("tool tip"));
+}
+
+TEST_F(WidgetTest, ACountdownEndsOnceOnTheServersClock)
+{
+    game->serverTime.reset(5000);
+    auto& left = put<QECountdown>({100, 20});
+    left.until(game->serverTime, 5002, [&] { heard += "done "; });
+    EXPECT_EQ(left.text(), "00:00:02");
+    pass(1.5);
+    EXPECT_EQ(left.text(), "00:00:01");
+    EXPECT_EQ(heard, "");
+    pass(1);
+    EXPECT_EQ(left.text(), "00:00:00");
+    EXPECT_EQ(heard, "done ");
+    // What is over already ends at once, and an end may begin the next.
+    left.until(game->serverTime, 10, [&] {
+        heard += "again ";
+        left.until(game->serverTime, game->serverTime.now() + 60);
+    });
+    pass(1.1);
+    EXPECT_EQ(heard, "done again ");
+    EXPECT_EQ(left.text(), "00:00:59");
+}
+
+TEST_F(WidgetTest, ATextFieldKeepsToItsLimits)
+{
+    struct Case {
+        QETextInput::Options options;
+        std::string typed, kept;
+    };
+    const Case cases[] = {
+        {{.maxLength = 3}, "abcd", "abc"},
+        {{.maxLength = 2}, "é👨‍👩‍👧x", "é👨‍👩‍👧"}, // characters as people count them
+        {{.maxBytes = 4}, "äöü", "äö"},
+        {{}, "two\nlines", "two lines"},
+        {{.lines = true}, "two\nlines", "two\nlines"},
+    };
+    for (const Case& each : cases) {
+        auto& input = put<QETextInput>({200, 40}, each.options);
+        input.typed(each.typed);
+        EXPECT_EQ(input.getText(), each.kept);
+        input.removeNow();
+    }
+}
+
+TEST_F(WidgetTest, TypingBeginsWithATapAndEndsElsewhere)
+{
+    auto& input = put<QETextInput>({200, 40}, QETextInput::Options{.text = "ab"});
+    input.onEdit(*game, [&](QETextInput::Edit edit) { heard += std::to_string(static_cast<int>(edit)); });
+    game->stage.tap({190, 20});
+    input.typed("c");
+    input.editKey("left");
+    input.editKey("backspace");
+    EXPECT_EQ(input.getText(), "ac");
+    game->stage.tap({600, 400});
+    EXPECT_FALSE(input.editing());
+    EXPECT_EQ(heard, "0112");
+    // Taken away in the middle, it leaves nothing behind that could be typed into.
+    input.startEditing();
+    input.removeNow();
+    pass(0.1);
+    game->stage.tap({600, 400});
+}
+
+TEST_F(WidgetTest, ASliderOffersWhatThereIs)
+{
+    auto& slider = put<QESliderBar>({400, 44}, QESliderBar::Options{.num = 200, .maxNum = 95, .interval = 10});
+    EXPECT_EQ(slider.getNum(), 95);
+    slider.onChanged(*game, [&](int num) { heard += std::to_string(num) + " "; });
+    EXPECT_EQ(slider.setBarValue(0).getNum(), 10);
+    EXPECT_EQ(slider.setRange(1, 0).getNum(), 0);
+    EXPECT_EQ(heard, "10 0 ");
+}
+
+TEST_F(WidgetTest, OneOfSeveralOrEachForItself)
+{
+    auto& one = put<QECheckBoxGroup>({400, 40}, QECheckBoxGroup::Options{.texts = {"a", "b", "c"}, .radio = true});
+    one.onSelectChanged(*game, [&](int index, bool) { heard += std::to_string(index) + " "; });
+    const auto tap = [&](QECheckBoxGroup& group, std::size_t box) {
+        touch(*group.children().front()->children().at(box));
+    };
+    tap(one, 1);
+    tap(one, 1);
+    tap(one, 2);
+    EXPECT_EQ(heard, "1 2 ");
+    EXPECT_EQ(one.getSelectedInfo(), std::vector{2});
+    one.removeNow();
+
+    auto& any = put<QECheckBoxGroup>({400, 40}, QECheckBoxGroup::Options{.texts = {"a", "b", "c"}});
+    any.setCheckedAt(0).setEnabledAt(1, false);
+    tap(any, 1);
+    tap(any, 2);
+    EXPECT_EQ(any.getSelectedInfo(), (std::vector{0, 2}));
+}
+
+TEST_F(WidgetTest, DiamondsAreAskedForAndCounted)
+{
+    auto& button = put<QEUseDiamondBtn>({160, 50}, QEUseDiamondBtn::Options{.num = 20, .tips = "Sure?"});
+    button.onBought(*game, [&] { heard += "bought "; });
+    const auto press = [&](int tag) {
+        pass(0.5);
+        auto* box = dynamic_cast<QEMsgBox*>(game->stage.root().children().back().get());
+        ASSERT_TRUE(box);
+        touch(*box->getButtonByIndex(tag));
+        pass(0.5);
+    };
+    game->user.score().set("D", 19);
+    touch(button);
+    press(1);
+    EXPECT_EQ(heard, "");
+    press(2); // no, thanks: he doesn't want more diamonds
+    game->user.score().set("D", 20);
+    touch(button);
+    press(1);
+    EXPECT_EQ(heard, "bought ");
+}
+
+TEST_F(WidgetTest, TheGuideHearsOfAnIdlePlayer)
+{
+    game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "Scene"));
+    game->events.addTaskListener(*game, PlotEvent::UserLongStandby, [&](const TaskEvent&) { heard += "idle "; });
+    watchForIdle(*game);
+    pass(299, 1);
+    game->stage.tap({10, 10});
+    watchForIdle(*game);
+    pass(299, 1);
+    EXPECT_EQ(heard, "");
+    pass(2, 1);
+    EXPECT_EQ(heard, "idle ");
+}
+
+TEST_F(WidgetTest, TheWaitingMaskTakesTouchesAtOnceAndOneToastIsShown)
+{
+    const auto prompts = makeScreenPrompts(*game);
+    auto& button = put<QEButton>({100, 50}, QEButton::Options());
+    button.onClicked([&] { heard += "click "; });
+    const std::size_t before = game->stage.root().children().size();
+    prompts->showLoading(true);
+    touch(button);
+    prompts->showLoading(false);
+    EXPECT_EQ(heard, "");
+    touch(button);
+    EXPECT_EQ(heard, "click ");
+
+    prompts->showMsg("word_ok");
+    pass(1);
+    prompts->showMsg("word_cancel");
+    EXPECT_EQ(game->stage.root().children().size(), before + 1);
+    pass(2.3);
+    EXPECT_EQ(game->stage.root().children().size(), before + 1);
+    pass(0.5);
+    EXPECT_EQ(game->stage.root().children().size(), before);
+}
+
+}
+}

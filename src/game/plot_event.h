@@ -9,6 +9,7 @@ inline constexpr const char* EnterScene = "EnterScene";               // scene
 inline constexpr const char* ExitScene = "ExitScene";                 // scene
 inline constexpr const char* EnterView = "EnterView";                 // view
 inline constexpr const char* ExitView = "ExitView";                   // view
+inline constexpr const char* FloatMsgShow = "FloatMsgShow";           // bShow, view, id, item
 inline constexpr const char* LoginComplete = "LoginComplete";         //
 inline constexpr const char* PrePlayStory = "PrePlayStory";           // bNewUser
 inline constexpr const char* UserLongStandby = "UserLongStandby";     //

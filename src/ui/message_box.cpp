@@ -144,16 +144,7 @@ bool QEMsgBox::onCloseView()
 
 QEMsgBox& createMsgBox(Game& game, const MsgBoxOptions& options)
 {
-    auto made = std::make_unique<QEMsgBox>(game, options);
-    QEMsgBox& box = *made;
-    box.prepare();
-    box.pos(game.stage.centre());
-    BaseScene* scene = game.scenes.getScene();
-    if (options.onTop || !scene)
-        game.stage.root().addChild(std::move(made), SceneManager::MAXIMUM_LEVEL);
-    else
-        scene->getUILayer().addChild(std::move(made));
-    return box;
+    return openAbove(std::make_unique<QEMsgBox>(game, options), options.onTop);
 }
 
 QEMsgBox* createMsgBox(Game& game, const MsgBoxOptions& options, Owner& owner, MsgBoxHandler answered)

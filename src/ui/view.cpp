@@ -144,4 +144,16 @@ void View::onResize()
         layout_->arrange();
 }
 
+void openAbove(std::unique_ptr<View> view, bool onTop)
+{
+    Game& game = view->game;
+    view->prepare();
+    view->pos(game.stage.centre());
+    BaseScene* scene = game.scenes.getScene();
+    if (onTop || !scene)
+        game.stage.root().addChild(std::move(view), SceneManager::MAXIMUM_LEVEL);
+    else
+        scene->getUILayer().addChild(std::move(view));
+}
+
 }

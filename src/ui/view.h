@@ -61,4 +61,15 @@ private:
     bool isPage_ = false;
 };
 
+// Opens a view above all that is open, as often as it is asked for: a question, a notice. With `onTop` it stands above
+// everything, and stays when the scene changes.
+void openAbove(std::unique_ptr<View> view, bool onTop = false);
+template <class V>
+V& openAbove(std::unique_ptr<V> view, bool onTop = false)
+{
+    V& opened = *view;
+    openAbove(std::unique_ptr<View>(std::move(view)), onTop);
+    return opened;
+}
+
 }

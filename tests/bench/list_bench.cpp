@@ -1,7 +1,5 @@
-#include "game/game.h"
-#include "temp_folder.h"
+#include "bench/game_screen.h"
 #include "ui/list.h"
-#include "ui/screen_prompts.h"
 
 #include <benchmark/benchmark.h>
 
@@ -15,14 +13,13 @@ struct Letter {
 };
 
 // A list as screens have them: rows with pictures, texts and a button.
-class ListFrame
+class ListFrame : public GameScreen
 {
 public:
     explicit ListFrame(int count)
     {
         for (int i = 0; i < count; ++i)
             letters.set(i, {"Letter " + std::to_string(i), "The royal kitchen"});
-        device.window->show(game.stage);
     }
     void open()
     {
@@ -44,27 +41,6 @@ public:
     }
     void close() { list->removeNow(); }
 
-    // Without filling pixels, on which a software driver would spend the frame.
-    void frame()
-    {
-        glEnable(GL_RASTERIZER_DISCARD);
-        game.stage.step(1 / 60.0);
-        Canvas& canvas = device.window->canvas();
-        canvas.start(game.stage.size(), 960, 640);
-        game.stage.draw(canvas);
-        canvas.finish();
-        glFinish();
-        glDisable(GL_RASTERIZER_DISCARD);
-    }
-
-    TempFolder folder;
-    Features features{.prompts = makeScreenPrompts};
-    Device device{{.folder = folder.path(),
-                   .packs = {VORQUILL_BUILD "/packs/base"},
-                   .window = Window::Options{.hidden = true},
-                   .quiet = true},
-                  features};
-    Game game{device};
     BindableArray<Letter, int> letters;
     QEScrollList* list = nullptr;
 };

@@ -1,4 +1,5 @@
 #include "game/plot_event.h"
+#include "ui/float_msg.h"
 #include "ui/message_box.h"
 #include "ui/screen_fixture.h"
 #include "ui/tab_bar.h"
@@ -188,6 +189,24 @@ TEST_F(ViewTest, AWindowHasOnlyTheChosenPage)
     views().open("window", AtTab{2});
     pass(0.1);
     EXPECT_EQ(notes, "figs built arrived apples gone ") << "a locked tab gives way to the first open one";
+}
+
+TEST_F(ViewTest, NewsOfOneKindTakeThePlaceOfTheOlder)
+{
+    game->events.addTaskListener(*game, PlotEvent::FloatMsgShow, [this](const TaskEvent& news) {
+        notes += fmt::format("{} {} ", news.event.get<std::string>("id"), news.event.get<bool>("bShow") ? "in" : "out");
+    });
+    showFloatMsg(*game, {.id = "mount", .text1 = "A horse!"}, *game);
+    showFloatMsg(*game, {.id = "sword", .btntext = "word_ok"}, *game, [this] { notes += "wear "; });
+    pass(1.1);
+    showFloatMsg(*game, {.id = "mount", .text1 = "A lion!"}, *game);
+    pass(1.1);
+    EXPECT_EQ(notes, "mount in sword in mount out mount in ");
+    notes.clear();
+    Node& card = *game->scenes.getScene()->getUILayer().child("card sword ");
+    game->stage.tap(card.child("go")->worldBounds().centre());
+    pass(1.1);
+    EXPECT_EQ(notes, "wear sword out ");
 }
 
 }

@@ -1,6 +1,7 @@
 #include "showcase/view/dialogs.h"
 
 #include "scene/plain_text.h"
+#include "ui/float_msg.h"
 #include "ui/message_box.h"
 #include "ui/tabbed_window.h"
 
@@ -85,6 +86,25 @@ void registerDialogShowcase(Features& features)
     dialog("mid");
     dialog("tall");
     dialog("window", AtTab{2});
+
+    features.stop(
+        "news",
+        [](Game& game) {
+            showFloatMsg(game,
+                         {.id = "showcase",
+                          .text1 = "Ein neues Reittier steht im Stall!",
+                          .text2 = "Es wartet auf seinen Herrn.",
+                          .btntext = "word_receive",
+                          .item = "MT3"},
+                         game);
+        },
+        {}, 1.6);
+    features.stop(
+        "news-short",
+        [](Game& game) {
+            showFloatMsg(game, {.id = "showcase", .text1 = "The arena has opened its gates.", .item = "MT3"}, game);
+        },
+        {}, 1.6);
 }
 
 }

@@ -368,14 +368,15 @@ void QEScrollList::fill(ListRow& row)
 {
     row.stale_ = false;
     row.endTies();
-    row.clicked_ = {};
+    row.clicked_ = row.clickedTwice_ = {};
     guard("row of a list", [&] { source_.fill(row); });
-    if (row.layout_ || row.children().empty())
+    if (row.children().empty() || (row.layout_ && row.layout_->head().contains("children")))
         return;
     Node& widget = *row.children().front();
     const Rect box = widget.bounds();
-    row.size(box.width, box.height);
-    widget.pos(widget.pos() - Vec2{box.x, box.y});
+    if (!row.layout_)
+        row.size(box.width, box.height);
+    widget.pos(widget.pos() + row.size().vec() * 0.5f - box.centre());
 }
 
 // Off the stage, so that no finger still holds what will soon mean something else.

@@ -20,7 +20,8 @@ public:
     const std::string& key() const { return key_; }
     // A tap on the row. With a step for a double tap, that for a single one waits a moment.
     void onClicked(std::function<void()> once, std::function<void()> twice = {});
-    // A row without a layout consists of one widget, which gives it its size. It is made by the first filling.
+    // The one widget that a row without a layout consists of, made by the first filling. It gives the row its size,
+    // unless the list says one.
     template <class Widget, class... Args>
     Widget& widget(Args&&... args)
     {

@@ -3,6 +3,7 @@
 #include "ui/drop_down.h"
 #include "ui/icon.h"
 #include "ui/label.h"
+#include "ui/hero_strip.h"
 #include "ui/layout.h"
 #include "ui/page_view.h"
 #include "ui/progress_bar.h"
@@ -65,6 +66,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"drop_down", widgetKind<QEDropDownList>()},
         {"group", group()},
         {"icon", widgetKind<QEIcons>()},
+        {"heroes", widgetKind<QECommonHeroScrollView>()},
         {"label", widgetKind<QELabel>()},
         {"list", widgetKind<QEScrollList>()},
         {"page_bar", widgetKind<QEPageBar>()},

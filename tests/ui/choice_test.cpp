@@ -1,4 +1,5 @@
 #include "ui/drop_down.h"
+#include "ui/hero_strip.h"
 #include "ui/page_view.h"
 #include "ui/screen_fixture.h"
 #include "ui/tab_bar.h"
@@ -65,6 +66,30 @@ TEST_F(ChoiceTest, ADropDownListTellsOfANewChoice)
     EXPECT_EQ(took(), std::vector<int>{});
     game->stage.tap({150, 280});
     EXPECT_EQ(took(), std::vector<int>{}) << "the list is closed";
+}
+
+TEST_F(ChoiceTest, TheBestHeroIsPickedFirst)
+{
+    BindableArray<Hero> heroes;
+    auto add = [&](const char* id, int battle, int level, int power) {
+        Hero hero;
+        hero.id = id;
+        hero.battle_on = battle;
+        hero.lv = level;
+        hero.sword = power;
+        heroes.set(id, hero);
+    };
+    add("H1", 0, 9, 10);
+    add("H2", 0, 9, 20);
+    add("H3", 1, 1, 1);
+    auto& strip = put<QECommonHeroScrollView>({100, 460}, QECommonHeroScrollView::Options{.add = true});
+    std::string picked;
+    strip.onPick(*game, [&](const std::string& hero) { picked += hero + " "; });
+    strip.onAdd(*game, [&] { picked += "more "; });
+    strip.show(heroes);
+    for (float row : {0, 1, 1, 2, 3})
+        game->stage.tap({50, 420 - 47 - row * 94});
+    EXPECT_EQ(picked, "H3 H2 H1 more ");
 }
 
 TEST_F(ChoiceTest, PagesTurnOneAtATime)

@@ -2,6 +2,7 @@
 
 #include "ui/drag.h"
 #include "ui/drop_down.h"
+#include "ui/hero_strip.h"
 #include "ui/mask.h"
 #include "ui/page_view.h"
 #include "ui/progress_bar.h"
@@ -81,6 +82,16 @@ public:
 
     void build() override
     {
+        for (const char* id : {"H1", "H2", "H3", "H5", "H6", "H7"}) {
+            Hero hero;
+            hero.id = id;
+            hero.lv = static_cast<int>(heroes_.size()) * 7 + 1;
+            hero.star = static_cast<int>(heroes_.size()) % 5 + 1;
+            hero.battle_on = id == std::string_view("H3");
+            heroes_.set(id, hero);
+        }
+        part<QECommonHeroScrollView>("strip").show(heroes_);
+
         auto& sheet = add<QEDragForFormation>();
         sheet.registStateChange([](const QEDrag::Event&) { return true; });
         for (const char* name : {"slot0", "slot1", "slot2"}) {
@@ -96,6 +107,9 @@ public:
                 sheet.addDragItem(box, std::make_unique<Sprite>("avatar_" + id), QEDragForFormation::LIST_HERO);
         });
     }
+
+private:
+    BindableArray<Hero> heroes_;
 };
 
 // How far things have come, and a long text.

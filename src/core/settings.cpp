@@ -13,8 +13,7 @@ constexpr auto storedAs = "system_setting";
 
 SystemSettingMgr::SystemSettingMgr(LocalData& local, const std::string& deviceLanguage) : local_(local)
 {
-    const bool traditional = deviceLanguage == "zh-TW" || deviceLanguage == "zh-HK" || deviceLanguage == "zh-MO";
-    langVersion = traditional ? "zh_tw" : deviceLanguage;
+    langVersion = deviceLanguage;
     try {
         patchRecord<Settings>(*this, local.getData(storedAs));
     } catch (const DataError& error) {

@@ -28,7 +28,7 @@ struct Settings {
     Observable<bool> camelotHideTitle{false};
     Observable<bool> camelotHideEffect{false};
 
-    Observable<std::string> langVersion; // code of the language; that of the device at first
+    Observable<std::string> langVersion; // as chosen, or as the device names its own at first
     Observable<bool> debugShowView{false};
 
     Observable<std::optional<int>> lastLoginType; // how the player signed in last

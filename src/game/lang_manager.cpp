@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/record.h"
+#include "scene/pictures.h"
 #include "scene/plain_text.h"
 
 #include <cmath>
@@ -17,16 +18,13 @@ constexpr std::string_view lordMarker = "#lordname#";
 
 LangManager* currentTexts = nullptr;
 
-// Devices and older settings name some languages in other ways.
+// Chinese has two tables, and devices and older settings have many names for them: "zh-Hant_TW", "zh_cn", "cn".
 std::string tableOf(const std::string& code)
 {
-    for (const char* other : {"cn", "zh_cn", "zh-CN", "zh-SG"})
-        if (code == other)
-            return "zh";
-    for (const char* other : {"zh-TW", "zh-HK", "zh-MO"})
-        if (code == other)
+    for (const char* traditional : {"zh-TW", "zh-HK", "zh-MO", "zh-Hant"})
+        if (code.starts_with(traditional))
             return "zh_tw";
-    return code;
+    return code == "tw" ? "zh_tw" : code == "cn" ? "zh" : code;
 }
 
 struct Shortened {
@@ -92,29 +90,29 @@ const std::string* LangManager::find(std::string_view key) const
     return fallback == english_.end() ? nullptr : &fallback->second;
 }
 
-bool LangManager::hasKey(std::string_view key) const
-{
-    const Texts& own = code_ == english ? english_ : texts_;
-    return own.find(key) != own.end();
-}
-
 std::string LangManager::tryGet(std::string_view key, const std::vector<std::string>& args) const
 {
     const std::string* text = find(key);
-    return text ? fill(*text, args) : std::string(key);
+    return text ? fill(key, *text, args) : std::string(key);
 }
 
 std::string LangManager::get(std::string_view key, const std::vector<std::string>& args) const
 {
     if (const std::string* text = find(key))
-        return fill(*text, args);
-    if (!key.empty() && missing_.emplace(key).second)
-        printError("there is no text {}", key);
+        return fill(key, *text, args);
+    if (!key.empty())
+        miss(std::string(key));
     return std::string(key);
 }
 
+void LangManager::miss(const std::string& what) const
+{
+    if (missing_.insert(what).second)
+        printError("there is no text {}", what);
+}
+
 // One pass from left to right, so that nothing inside an argument or a name is ever filled in turn.
-std::string LangManager::fill(const std::string& text, const std::vector<std::string>& args) const
+std::string LangManager::fill(std::string_view key, const std::string& text, const std::vector<std::string>& args) const
 {
     if (text.find_first_of("{#") == std::string::npos)
         return text;
@@ -131,15 +129,29 @@ std::string LangManager::fill(const std::string& text, const std::vector<std::st
         std::size_t place = 0;
         const auto [end, fault] = std::from_chars(rest.data() + 1, rest.data() + rest.size(), place);
         const auto length = static_cast<std::size_t>(end - rest.data());
-        if (rest.front() == '{' && fault == std::errc() && length < rest.size() && *end == '}' && place >= 1 &&
-            place <= args.size()) {
-            filled += plainText(args[place - 1]);
-            i += length + 1;
-        } else {
-            filled += text[i++];
+        if (rest.front() == '{' && fault == std::errc() && length < rest.size() && *end == '}') {
+            if (place >= 1 && place <= args.size()) {
+                filled += plainText(args[place - 1]);
+                i += length + 1;
+                continue;
+            }
+            miss(fmt::format("for {{{}}} in {}", place, key));
         }
+        filled += text[i++];
     }
     return filled;
+}
+
+std::string trPicture(std::string_view pattern)
+{
+    const auto nameIn = [&](std::string_view code) {
+        std::string name(pattern);
+        if (const std::size_t place = name.find("%s"); place != std::string::npos)
+            name.replace(place, 2, code);
+        return name;
+    };
+    const std::string own = nameIn(LangManager::current().getNowLang());
+    return Pictures::current().has(own) ? own : nameIn(english);
 }
 
 std::string convertNumber(double value)

@@ -27,7 +27,8 @@ public:
     // The texts of the program, as long as its device lives.
     static LangManager& current();
 
-    // The language in force: the asked one, or English when there is no table for it.
+    // The language in force: the asked one, or English when there is no table for it. Whoever wants to know what the
+    // player reads asks here, not his settings.
     const std::string& getNowLang() const { return code_; }
 
     // The text of a key, its places {1}, {2}, ... filled with the arguments. A player may have written those, so no
@@ -35,12 +36,13 @@ public:
     std::string get(std::string_view key, const std::vector<std::string>& args = {}) const;
     // The same for words that may be a key or a finished text: an unknown one is nobody's fault.
     std::string tryGet(std::string_view key, const std::vector<std::string>& args = {}) const;
-    bool hasKey(std::string_view key) const;
+    // Finds the end of numbered lines: "task_dialog_MQ_1_1", "task_dialog_MQ_1_2", ...
+    bool hasKey(std::string_view key) const { return find(key) != nullptr; }
 
     // What stands for #lordname# in a text; the marker stays until somebody knows.
     void setLordName(std::function<std::string()> lordName) { lordName_ = std::move(lordName); }
 
-    // Keys that were asked for in vain.
+    // Keys that were asked for in vain, and places that nobody filled.
     const std::set<std::string, std::less<>>& missing() const { return missing_; }
 
 private:
@@ -52,7 +54,8 @@ private:
 
     static Texts load(const Packs& packs, const std::string& code);
     const std::string* find(std::string_view key) const;
-    std::string fill(const std::string& text, const std::vector<std::string>& args) const;
+    std::string fill(std::string_view key, const std::string& text, const std::vector<std::string>& args) const;
+    void miss(const std::string& what) const;
 
     std::string code_;
     Texts texts_, english_;
@@ -76,6 +79,10 @@ std::string tr(std::string_view key, const Args&... args)
 {
     return LangManager::current().get(key, {textOf(args)...});
 }
+
+// The name of a picture with words in it, which is painted once a language: "logo_%s" is "logo_de" for a German player,
+// and "logo_en" when there is none for him.
+std::string trPicture(std::string_view pattern);
 
 // A number cut short for the player: 1250 is "1.2k".
 std::string convertNumber(double value);

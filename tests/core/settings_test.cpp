@@ -22,7 +22,7 @@ TEST_F(SettingsTest, onlyWhatWasSavedOutlivesARestart)
     {
         SystemSettingMgr settings(local, "zh-HK");
         EXPECT_TRUE(settings.bgMusic && settings.battleShowHeroHp && !settings.battleShowSoldierHp);
-        EXPECT_EQ(settings.langVersion.get(), "zh_tw");
+        EXPECT_EQ(settings.langVersion.get(), "zh-HK");
         EXPECT_FALSE(settings.lastLoginType.get());
         settings.bgMusic = false;
         settings.lastLoginType = 2;

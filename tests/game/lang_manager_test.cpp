@@ -1,7 +1,9 @@
 #include "core/log.h"
 #include "game/lang_manager.h"
+#include "scene/pictures.h"
 #include "temp_folder.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace vq
@@ -18,6 +20,7 @@ protected:
         folder.write("base/texts/en/battle.json", R"({"fight": "Fight"})");
         folder.write("base/texts/de/common.json", R"({"word_ok": "Gut"})");
         folder.write("base/texts/zh/common.json", R"({"word_ok": "确定"})");
+        folder.write("base/texts/zh_tw/common.json", R"({"word_ok": "確定"})");
         folder.write("update/texts/de/common.json", R"({"word_ok": "Gu)");
         packs.open(folder / "base");
         packs.open(folder / "update");
@@ -30,12 +33,16 @@ protected:
 TEST_F(LangManagerTest, whatALanguageLacksComesFromEnglish)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"de", "de", "Gut"}, {"de-AT", "de", "Gut"}, {"zh-CN", "zh", "确定"}, {"ja", "en", "OK"}, {"", "en", "OK"}};
+        {"de", "de", "Gut"},     {"de-AT", "de", "Gut"}, {"zh-CN", "zh", "确定"},    {"zh-Hans_HK", "zh", "确定"},
+        {"zh_cn", "zh", "确定"}, {"cn", "zh", "确定"},   {"zh-HK", "zh_tw", "確定"}, {"zh-Hant_TW", "zh_tw", "確定"},
+        {"tw", "zh_tw", "確定"}, {"ja", "en", "OK"},     {"", "en", "OK"},
+    };
     for (const auto& [asked, inForce, ok] : cases) {
         const LangManager texts(packs, asked);
         EXPECT_EQ(texts.getNowLang(), inForce);
         EXPECT_EQ(tr("word_ok"), ok) << "a broken update gives way to what shipped";
         EXPECT_EQ(tr("fight"), "Fight");
+        EXPECT_TRUE(texts.hasKey("fight") && !texts.hasKey("flight"));
     }
 }
 
@@ -50,9 +57,22 @@ TEST_F(LangManagerTest, fillsPlacesAndTheLordsNameOnce)
     EXPECT_EQ(tr("hail", "x"), "<font color='#01a6c9'>Hail</font> #lordname# {1}, #1");
     EXPECT_EQ(tr("order", "<b=c>", "b").find('<'), std::string::npos) << "what a player wrote brings no markup";
     EXPECT_EQ(texts.tryGet("Ann"), "Ann");
-    EXPECT_TRUE(texts.missing().empty());
+    EXPECT_EQ(tr(""), "");
     EXPECT_EQ(tr("nowhere"), "nowhere");
-    EXPECT_TRUE(texts.missing().contains("nowhere"));
+    EXPECT_THAT(texts.missing(), testing::ElementsAre("for {0} in twice", "for {3} in twice", "nowhere"));
+}
+
+TEST_F(LangManagerTest, picturesWithWordsComeInThePlayersLanguageOrInEnglish)
+{
+    folder.write("base/pictures.json", R"({
+        "atlases": {"words": {"file": "words.png"}},
+        "pictures": {"logo_de": {"atlas": "words", "frame": [0, 0, 1, 1], "size": [1, 1]}}})");
+    packs.open(folder / "base");
+    Workers workers;
+    const Pictures pictures(packs, workers);
+    const LangManager texts(packs, "de");
+    EXPECT_EQ(trPicture("logo_%s"), "logo_de");
+    EXPECT_EQ(trPicture("guide_%s.png"), "guide_en.png");
 }
 
 TEST(ConvertNumber, cutsLargeNumbersShort)

@@ -39,7 +39,8 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
       local(options.folder / "local.db"), secrets(options.folder / "secrets"),
       platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local))),
       settings(local, platform->getCurrentLanguage()), language(packs, settings.langVersion),
-      http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings)
+      http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings),
+      serverPictures(*http, workers, config.ICON_RES_PATH)
 {
     currentDevice = this;
     if (!options.server.empty())

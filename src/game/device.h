@@ -10,6 +10,7 @@
 #include "game/features.h"
 #include "game/lang_manager.h"
 #include "game/platform.h"
+#include "game/server_pictures.h"
 #include "net/http.h"
 #include "scene/font.h"
 #include "scene/pictures.h"
@@ -59,6 +60,7 @@ public:
     MusicManager music; // gMusic
     std::unique_ptr<Window> window;
     std::unique_ptr<Pictures> pictures;
+    ServerPictures serverPictures;
     std::unique_ptr<Fonts> fonts;
 
     // Lets the clock, the network and the workers go on by one frame.

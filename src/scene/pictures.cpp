@@ -3,7 +3,6 @@
 #include "core/log.h"
 #include "core/record.h"
 
-#include <SDL_image.h>
 #include <charconv>
 
 namespace vq
@@ -63,20 +62,6 @@ struct Catalogue {
         f("pictures", &Catalogue::pictures, needed);
     }
 };
-
-// Each pixel the mean of four.
-std::vector<std::uint8_t> halved(const std::vector<std::uint8_t>& rgba, int width)
-{
-    const std::size_t row = static_cast<std::size_t>(width) * 4;
-    std::vector<std::uint8_t> half(rgba.size() / 4);
-    std::uint8_t* to = half.data();
-    for (const std::uint8_t* from = rgba.data(); from < rgba.data() + rgba.size(); from += 2 * row)
-        for (std::size_t x = 0; x < row; x += 8, to += 4)
-            for (std::size_t part = x; part < x + 4; ++part)
-                to[part - x] = static_cast<std::uint8_t>(
-                    (from[part] + from[part + 4] + from[part + row] + from[part + row + 4] + 2) / 4);
-    return half;
-}
 
 }
 
@@ -208,41 +193,12 @@ Pictures::Frames Pictures::frames(std::string_view name)
     return animation.frames;
 }
 
-Pictures::Image Pictures::decode(const Packs& packs, const std::string& file)
+Image Pictures::decode(const Packs& packs, const std::string& file)
 {
-    auto image = packs.load(file, [&](const std::string& bytes) {
-        using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
-        const Surface read(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1),
-                           &SDL_FreeSurface);
-        if (!read)
-            throw DataError(IMG_GetError());
-        const Surface surface(SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGBA32, 0), &SDL_FreeSurface);
-        require(surface != nullptr, "a picture is too large for the memory");
-        Image decoded{surface->w + surface->w % 2, surface->h + surface->h % 2}; // even, to be halved
-        decoded.rgba.resize(static_cast<std::size_t>(decoded.width) * static_cast<std::size_t>(decoded.height) * 4);
-        for (int y = 0; y < surface->h; ++y) {
-            const auto* from = static_cast<const std::uint8_t*>(surface->pixels) + y * surface->pitch;
-            std::uint8_t* to = decoded.rgba.data() + static_cast<std::ptrdiff_t>(y) * decoded.width * 4;
-            for (int x = 0; x < surface->w; ++x, from += 4, to += 4) {
-                const unsigned alpha = from[3];
-                for (int part = 0; part < 3; ++part)
-                    to[part] = static_cast<std::uint8_t>((from[part] * alpha + 127) / 255);
-                to[3] = static_cast<std::uint8_t>(alpha);
-            }
-        }
-        decoded.half = halved(decoded.rgba, decoded.width);
-        return decoded;
-    });
+    auto image = packs.load(file, [](const std::string& bytes) { return readImage(bytes); });
     if (!image)
         throw DataError(fmt::format("the atlas {} can't be read", file));
     return *std::move(image);
-}
-
-std::shared_ptr<const Texture> Pictures::upload(const Image& image)
-{
-    auto texture = std::make_shared<Texture>(image.width, image.height, image.rgba.data());
-    texture->addHalf(image.half.data());
-    return texture;
 }
 
 bool Pictures::load(Atlas& atlas)

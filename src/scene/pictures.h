@@ -2,7 +2,7 @@
 
 #include "core/packs.h"
 #include "core/workers.h"
-#include "scene/texture.h"
+#include "scene/image.h"
 
 #include <map>
 #include <set>
@@ -60,12 +60,6 @@ public:
     const std::set<std::string, std::less<>>& missing() const { return missing_; }
 
 private:
-    struct Image {
-        int width = 0;
-        int height = 0;
-        std::vector<std::uint8_t> rgba;
-        std::vector<std::uint8_t> half; // the same at half the size
-    };
     struct Atlas {
         std::string file;
         std::shared_ptr<const Texture> texture;
@@ -79,7 +73,6 @@ private:
     };
 
     static Image decode(const Packs& packs, const std::string& file);
-    static std::shared_ptr<const Texture> upload(const Image& image);
     static std::string_view bare(std::string_view name);
     const Entry* find(std::string_view name) const;
     bool load(Atlas& atlas);

@@ -6,6 +6,7 @@
 #include "ui/hero_strip.h"
 #include "ui/layout.h"
 #include "ui/page_view.h"
+#include "ui/player_head.h"
 #include "ui/progress_bar.h"
 #include "ui/tab_bar.h"
 #include "ui/atlas_num.h"
@@ -65,6 +66,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"button", widgetKind<QEButton>()},
         {"drop_down", widgetKind<QEDropDownList>()},
         {"group", group()},
+        {"head", widgetKind<QEPlayerHead>()},
         {"icon", widgetKind<QEIcons>()},
         {"heroes", widgetKind<QECommonHeroScrollView>()},
         {"label", widgetKind<QELabel>()},
@@ -72,6 +74,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"page_bar", widgetKind<QEPageBar>()},
         {"pages", widgetKind<QEPageView>()},
         {"picture", picture()},
+        {"power", widgetKind<QEPower>()},
         {"progress", widgetKind<QEProgressBar>()},
         {"scroll", widgetKind<UIScrollView>()},
         {"tabs", widgetKind<QETabBar>()},

@@ -2,6 +2,7 @@
 
 #include "login/model/login_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "ui/player_head.h"
 #include "ui/view.h"
 
 namespace vq
@@ -20,6 +21,7 @@ public:
     {
         Lord& lord = game.get<UserLordMgr>().lord;
         lord.name.bind(*this, [this](const std::string& name) { label("name").plain(name); });
+        lord.head.bind(*this, [this](int head) { part<QEPlayerHead>("head").show(game, {.head = head}); });
         lord.lv.bind(*this, [this](int lv) { label("level").plain(std::to_string(lv)); });
         for (const char* currency : {"D", "G", "W", "S", "I", "R"})
             game.user.score().bind(*this, currency, [this, currency](const std::int64_t* amount) {

@@ -1,5 +1,6 @@
 #include "showcase/view/icons.h"
 
+#include "ui/player_head.h"
 #include "ui/tips_items.h"
 #include "ui/view.h"
 
@@ -58,6 +59,11 @@ public:
                         {{.id = "SK3"}, 60, skill},
                         {{}, 80, skill},
                         {{.id = "FAIRY10_3", .num = 4}, 80, fairy}});
+        const std::vector<PlayerPicture> players{{.head = 3001}, {.head = 2001}};
+        list("players").show(players, [this](ListRow& row, const PlayerPicture& player) {
+            row.widget<QEPlayerHead>(QEPlayerHead::Options{.round = row.key() == "1"}).show(game, player);
+        });
+        part<QEPower>("power").show(128'450);
         const QEIcons::Options bare{.style = IconType::ITEM_NO_FRAME};
         line("bare",
              {{{.id = "G", .num = 125'000}, 28, bare},

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "core/record.h"
+
+namespace vq
+{
+
+// How a player looks in lists, as the server tells it.
+struct PlayerPicture {
+    std::string img;     // his own portrait: an address, or a path on the game server
+    std::string fimg;    // another one, which goes before it
+    int head = 0;        // the lord's head that he has chosen
+    std::string def_img; // a picture by name in place of that
+
+    static void fields(auto& f)
+    {
+        f("img", &PlayerPicture::img);
+        f("fimg", &PlayerPicture::fimg);
+        f("head", &PlayerPicture::head);
+        f("def_img", &PlayerPicture::def_img);
+    }
+
+    // The picture of ours that stands for him.
+    std::string drawn() const
+    {
+        if (!def_img.empty())
+            return def_img;
+        return fmt::format("LordIcon_{}", head > 0 && img.empty() ? head : 1001);
+    }
+    // The portrait to be fetched, if any.
+    const std::string& portrait() const { return img.empty() || fimg.empty() ? img : fimg; }
+};
+
+}

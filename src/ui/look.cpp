@@ -26,7 +26,9 @@ struct FontSizeRow {
     static void fields(auto& f) { f("size", &FontSizeRow::size, needed); }
 };
 
-std::optional<Color> parse(std::string_view text)
+}
+
+std::optional<Color> findColor(std::string_view text)
 {
     if (const auto hash = text.find('#'); hash != std::string_view::npos) {
         const std::string_view digits = text.substr(std::max(text.size(), std::size_t(6)) - 6);
@@ -40,22 +42,15 @@ std::optional<Color> parse(std::string_view text)
     if (text.starts_with(prefix))
         text.remove_prefix(prefix.size());
     const ColorRow* row = Device::current().tables.get<ColorRow>().find(text);
-    return row ? parse(row->rgb) : std::nullopt;
-}
-
+    return row && row->rgb.starts_with('#') ? findColor(row->rgb) : std::nullopt;
 }
 
 Color colorOf(std::string_view name)
 {
-    const auto color = parse(name);
+    const auto color = findColor(name);
     if (!color)
         printError("there is no colour {}", name);
     return color.value_or(Color());
-}
-
-bool isColor(std::string_view name)
-{
-    return parse(name).has_value();
 }
 
 Color getColorByQuality(int quality)

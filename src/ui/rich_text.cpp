@@ -17,8 +17,7 @@ QERichText& QERichText::translate(std::string_view keyOrText, const std::vector<
     if (markup == markup_)
         return *this;
     markup_ = std::move(markup);
-    show(readMarkup(markup_, look_,
-                    [](std::string_view name) { return isColor(name) ? std::optional(colorOf(name)) : std::nullopt; }));
+    show(readMarkup(markup_, look_, findColor));
     return *this;
 }
 

@@ -8,7 +8,7 @@ namespace
 
 constexpr Size whole{400, 44};
 constexpr float gap = 20; // half the knob fits in
-constexpr float rim = 3; // of the track around what fills it
+constexpr float rim = 3;  // of the track around what fills it
 constexpr float boxWidth = 76;
 
 }

@@ -49,7 +49,7 @@ QEToolTip::QEToolTip(std::string_view keyOrText)
     add<Sprite>("tip").size(size()).pos(size().width / 2, size().height / 2).z(-1);
 }
 
-QEToolTip& QEToolTip::open(const Node& target, std::string_view keyOrText)
+QEToolTip& QEToolTip::open(Node& target, std::string_view keyOrText)
 {
     Node& root = target.stage()->root();
     if (Node* old = root.child(tipName))
@@ -63,6 +63,7 @@ QEToolTip& QEToolTip::open(const Node& target, std::string_view keyOrText)
         return false;
     });
     tip.onTouch([](Touch&) { return true; });
+    target.life().bind(tip, [&layer](Life) { layer.removeSelf(); });
     tip.opacity(0).run(fadeIn(0.1));
     return tip;
 }

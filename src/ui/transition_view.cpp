@@ -1,5 +1,7 @@
 #include "ui/transition_view.h"
 
+#include "scene/animation.h"
+
 #include <random>
 
 namespace vq
@@ -16,6 +18,7 @@ constexpr double tipTime = 5;
 void TransitionView::build()
 {
     updatePercent(0);
+    picture("runner").setScale(-1, 1).run(forever(getHumanAnimation("MS1", "run", "front", "blue")));
     tip_ = static_cast<int>(std::random_device()() % tips);
     showTip();
     schedule([this] { showTip(); }, tipTime);
@@ -26,7 +29,8 @@ void TransitionView::updatePercent(float part)
     Node& fill = picture("fill");
     const float whole = fill.parent()->size().width - 2 * fill.pos().x;
     fill.size(whole * std::clamp(part, 0.0f, 1.0f), fill.size().height);
-    picture("knob").pos(fill.pos().x + fill.size().width, picture("knob").pos().y);
+    for (const char* follower : {"knob", "runner"})
+        picture(follower).pos(fill.pos().x + fill.size().width, picture(follower).pos().y);
 }
 
 // Another one each time, so that a long wait has something to read.

@@ -155,10 +155,12 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
     static const auto common = layout::fieldNames<PartOptions>();
     if (!part.is_object())
         refuse(path, "a part is a record");
+    // A word can be a kind here and an option there: { "button": "buy", "icon": "gem" } is a button.
     std::string kindName;
     for (const auto& [key, value] : part.items())
-        if (widgetKinds().contains(key) && !common.contains(key))
-            kindName = key;
+        if (const auto found = widgetKinds().find(key); found != widgetKinds().end() && !common.contains(key))
+            if (kindName.empty() || found->second.fields.contains(kindName))
+                kindName = key;
     if (kindName.empty())
         refuse(path, "this part names no kind of widget");
     const WidgetKind& kind = widgetKinds().at(kindName);

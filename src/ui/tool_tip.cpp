@@ -57,13 +57,13 @@ QEToolTip& QEToolTip::open(Node& target, std::string_view keyOrText)
     Node& layer = root.add<Node>().name(tipName).anchor(0, 0).size(target.stage()->size()).z(SceneManager::MASK_TIPS);
     auto& tip = layer.add<QEToolTip>(keyOrText);
     placeBeside(tip, target);
-    layer.onTouch([&layer, &tip](Touch& touch) {
+    layer.onTouch([&tip](Touch& touch) {
         if (touch.began() && !tip.containsWorld(touch.at()))
-            layer.removeSelf();
+            tip.close();
         return false;
     });
     tip.onTouch([](Touch&) { return true; });
-    target.life().bind(tip, [&layer](Life) { layer.removeSelf(); });
+    target.life().bind(tip, [&tip](Life) { tip.close(); });
     tip.opacity(0).run(fadeIn(0.1));
     return tip;
 }

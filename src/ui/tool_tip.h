@@ -17,6 +17,7 @@ public:
     static QEToolTip& open(Node& target, std::string_view keyOrText);
 
     explicit QEToolTip(std::string_view keyOrText);
+    void close() { parent()->removeSelf(); }
 };
 
 }

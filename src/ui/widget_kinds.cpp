@@ -88,6 +88,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"diamond_button", widgetKind<QEUseDiamondBtn>()},
         {"drop_down", widgetKind<QEDropDownList>()},
         {"group", group()},
+        {"icon", widgetKind<QEIcons>()},
         {"input", widgetKind<QETextInput>()},
         {"label", widgetKind<QELabel>()},
         {"list", widgetKind<QEScrollList>()},
@@ -95,12 +96,14 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"page_bar", widgetKind<QEPageBar>()},
         {"pages", widgetKind<QEPageView>()},
         {"picture", picture()},
+        {"progress", widgetKind<QEProgressBar>()},
         {"resource", widgetKind<QEResourceNumBtn>()},
         {"rich_text", widgetKind<QERichText>()},
         {"scroll", widgetKind<UIScrollView>()},
         {"slider", widgetKind<QESliderBar>()},
         {"tabs", widgetKind<QETabBar>()},
         {"vip_sign", widgetKind<VipSign>()},
+        {"water", widgetKind<QEExpWater>()},
     };
     // clang-format on
     return kinds;

@@ -1,0 +1,65 @@
+#include "ui/layout.h"
+#include "ui/screen_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace vq
+{
+namespace
+{
+
+using LayoutTest = ScreenTest;
+
+TEST_F(LayoutTest, EveryLayoutThatShipsIsGood)
+{
+    for (const std::string& file : device->packs.list("layouts/")) {
+        Node& room = game->stage.root().add<Node>();
+        room.size(960, 640);
+        EXPECT_NO_THROW(Layout(*device->packs.read(file), file).addTo(room)) << file;
+        room.removeNow();
+    }
+    EXPECT_THAT(device->pictures->missing(), testing::IsEmpty());
+}
+
+TEST_F(LayoutTest, AWrongLayoutIsRefusedWithItsLineAndTheReason)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {"{ \"children\": [\n { \"buton\": \"ok\" } ] }", "l.json:2: this part names no kind of widget"},
+        {"{ \"children\": [\n { \"button\": \"ok\" },\n { \"button\": \"no\",\n \"stile\": \"red\" } ] }",
+         "l.json:4: a button has no stile"},
+        {"{ \"children\": [ { \"button\": \"ok\", \"at\": [\"middle\", 0] } ] }",
+         "l.json:1: \"middle\" begins with no edge"},
+        {"{ \"children\": [ { \"label\": \"a\", \"text\": 5 } ] }", "l.json:1: text: text, not number"},
+        {"[]", "l.json:1: a layout is a record"},
+    };
+    for (const auto& [text, reason] : cases) {
+        Node& room = game->stage.root().add<Node>();
+        try {
+            Layout(text, "l.json").addTo(room);
+            ADD_FAILURE() << text;
+        } catch (const DataError& error) {
+            EXPECT_EQ(error.what(), reason);
+        }
+    }
+    EXPECT_THROW(Layout("{ \"children\": [", "l.json"), DataError);
+}
+
+TEST_F(LayoutTest, PartsFollowTheirRoom)
+{
+    Node& room = game->stage.root().add<Node>();
+    room.size(1000, 600);
+    Layout layout(R"({ "children": [
+        { "picture": "back", "source": "plain", "cover": true, "at": ["centre", "centre"] },
+        { "group": "bar", "at": ["right-10", "top-20"], "size": ["full-40", "half"], "anchor": "top-right" } ] })",
+                  "l.json");
+    layout.addTo(room);
+    EXPECT_EQ(room.child("back")->size(), (Size{1000, 1000}));
+    EXPECT_EQ(room.child("bar")->bounds(), (Rect{30, 280, 960, 300}));
+    room.size(600, 800);
+    layout.arrange();
+    EXPECT_EQ(room.child("back")->size(), (Size{800, 800}));
+    EXPECT_EQ(room.child("bar")->bounds(), (Rect{30, 380, 560, 400}));
+}
+
+}
+}

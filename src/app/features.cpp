@@ -1,6 +1,7 @@
 #include "app/features.h"
 
 #include "home/view/home.h"
+#include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "showcase/view/dialogs.h"
 #include "showcase/view/icons.h"
@@ -21,6 +22,7 @@ Features allFeatures()
     features.manager<ClientDataMgr>(true);
     registerLogin(features);
     registerHome(features);
+    registerChangeServer(features);
     registerDialogShowcase(features);
     registerWidgetShowcase(features);
     registerListShowcase(features);

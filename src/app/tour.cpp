@@ -1,5 +1,8 @@
 #include "app/tour.h"
 
+#include "login/model/login_mgr.h"
+
+#include <set>
 #include <thread>
 
 namespace vq
@@ -30,16 +33,80 @@ void settle(Player& player, double seconds)
     }
 }
 
+bool isIn(Game& game)
+{
+    const BaseScene* scene = game.scenes.getScene();
+    return scene && scene->getSceneId() != "LoginScene";
+}
+
+// Signs in as an account that the server prepares under this name, or as the guest of this device.
+void enter(Player& player, const std::string& account)
+{
+    Game& game = player.game();
+    if (account.empty())
+        return game.get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE);
+    game.device.http->send(
+        game, {.url = game.network.serverUrl() + "proxy.php?method=TestAction.prepare", .form = {{"name", account}}},
+        [&game](const HttpReply& reply) {
+            const Value made = Value::parse(reply.body).at("info");
+            game.user.login({.uid = made.at("uid"), .pw = made.at("pw"), .reg = 0});
+        });
+}
+
+// Brings the player to where a stop needs him.
+void goTo(Player& player, const Features::Stop& stop, std::string& account)
+{
+    const bool other = !stop.account.empty() && stop.account != account;
+    if (stop.atSignIn || (isIn(player.game()) && !other))
+        return;
+    if (isIn(player.game())) {
+        player.game().restart();
+        player.frame(frame);
+    }
+    account = stop.account;
+    enter(player, account);
+    const auto giveUp = std::chrono::steady_clock::now() + patience;
+    while (!isIn(player.game()) && std::chrono::steady_clock::now() < giveUp) {
+        player.frame(frame);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    settle(player, 0.5);
+}
+
+std::set<std::string> openViews(Game& game)
+{
+    std::set<std::string> paths;
+    if (const BaseScene* scene = game.scenes.getScene())
+        for (const BaseView* view : scene->views.all())
+            paths.insert(view->path());
+    return paths;
+}
+
 }
 
 int takeTour(Device& device, const std::filesystem::path& folder, const std::string& only)
 {
     std::filesystem::create_directories(folder);
     Player player(device);
+    settle(player, 0.1);
+    std::string account;
+    std::set<std::string> before;
+    std::string last = "-";
     int screens = 0;
     for (const Features::Stop& stop : device.features.tour) {
         if (!only.empty() && stop.name.find(only) == std::string::npos)
             continue;
+        goTo(player, stop, account);
+        // "lists-scrolled" goes on where "lists" was; any other stop finds the screen as it was before.
+        if (!stop.name.starts_with(last + "-")) {
+            if (BaseScene* scene = player.game().scenes.getScene(); scene && last != "-")
+                for (const std::string& path : openViews(player.game()))
+                    if (!before.contains(path))
+                        scene->views.close(path);
+            settle(player, 0.1);
+            before = openViews(player.game());
+            last = stop.name;
+        }
         guard("stop of the tour", [&] { stop.show(player.game()); });
         settle(player, stop.settle);
         device.window->capture(folder / fmt::format("{:03}-{}.png", ++screens, stop.name));

@@ -32,8 +32,9 @@ struct Features {
     struct Stop {
         std::string name;
         std::function<void(Game&)> show;
-        std::string account; // the prepared account it needs; empty for any
-        double settle = 0.8; // seconds until everything has arrived
+        std::string account;   // the prepared account it needs; empty for any
+        double settle = 0.8;   // seconds until everything has arrived
+        bool atSignIn = false; // before the player has come in
     };
 
     std::map<std::string, Manager, std::less<>> managers;

@@ -1,6 +1,5 @@
 #include "home/view/home.h"
 
-#include "login/model/login_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "ui/player_head.h"
 #include "ui/view.h"
@@ -74,8 +73,7 @@ void registerHome(Features& features)
     features.manager<UserLordMgr>(true);
     features.scene<CityScene>("CityScene", {"home_sky", "home_land", "home"});
     features.view<PurseView>("app.home.PurseView");
-    features.stop(
-        "home", [](Game& game) { game.get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE); }, "", 3);
+    features.stop("home", [](Game&) {});
 }
 
 }

@@ -1,5 +1,7 @@
 #include "login/model/login_mgr.h"
 
+#include "login/model/servers.h"
+
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 
@@ -78,6 +80,23 @@ void LoginMgr::login(LoginType type)
         game.prompts->showMsg(fault);
         game.events.dispatchEvent({"M_HandleLoginError", {{"info", "error"}}});
     });
+}
+
+void LoginMgr::getServerInfo()
+{
+    game.network.sendMsgToServer(*this, "UserAction.serverInfo", Value::object(), [this](const ServerReply& reply) {
+        if (!reply.success())
+            return game.prompts->showMsg(reply.msg);
+        const auto worlds = readRecord<Worlds>(reply.info, "worlds");
+        if (BaseScene* scene = game.scenes.getScene())
+            scene->views.open(changeServerView, worlds);
+    });
+}
+
+void LoginMgr::enterWorld(int backId)
+{
+    game.device.local.writeDataByInt("LOGIN_WORLD", backId);
+    game.restart();
 }
 
 void LoginMgr::loginAsGuest()

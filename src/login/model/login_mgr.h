@@ -21,6 +21,12 @@ public:
 
     void login(LoginType type);
 
+    static constexpr const char* changeServerView = "app.View.GM.ChangeServerView";
+    // Shows the player all worlds.
+    void getServerInfo();
+    // Leaves this world; the sign-in that follows leads into the other.
+    void enterWorld(int backId);
+
 private:
     void loginAsGuest();
     void loginWith(LoginType type, const Platform::Account& account);

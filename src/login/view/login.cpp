@@ -78,7 +78,7 @@ void registerLogin(Features& features)
     features.manager<LoginMgr>();
     features.scene<LoginScene>("LoginScene");
     features.view<LoginView>("app.login.LoginView");
-    features.stop("sign-in", [](Game&) {});
+    features.tour.push_back({.name = "sign-in", .show = [](Game&) {}, .atSignIn = true});
 }
 
 }

@@ -54,7 +54,7 @@ private:
 //     });
 //
 // Rows stand side by side as far as the list is wide, then below each other. Only those in sight exist, so a list may
-// have thousands of entries.
+// have thousands of entries. An entry may change or go while its row is seen: what a handler needs of it is its key.
 class QEScrollList : public UIScrollView
 {
 public:

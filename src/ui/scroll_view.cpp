@@ -165,8 +165,8 @@ void UIScrollView::release(Vec2 speed)
 void UIScrollView::setScrollEnabled(bool enabled)
 {
     enabled_ = enabled;
-    if (!enabled)
-        finger_ = none;
+    if (!enabled && std::exchange(finger_, none) != none)
+        settle();
 }
 
 bool UIScrollView::touched(Touch& touch)

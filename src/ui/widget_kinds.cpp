@@ -88,6 +88,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"diamond_button", widgetKind<QEUseDiamondBtn>()},
         {"drop_down", widgetKind<QEDropDownList>()},
         {"group", group()},
+        {"heroes", widgetKind<QECommonHeroScrollView>()},
         {"icon", widgetKind<QEIcons>()},
         {"input", widgetKind<QETextInput>()},
         {"label", widgetKind<QELabel>()},

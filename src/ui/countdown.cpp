@@ -5,6 +5,20 @@
 namespace vq
 {
 
+namespace
+{
+
+// The words wait until they have a time to tell.
+TextOptions silent(TextOptions options)
+{
+    options.text.clear();
+    return options;
+}
+
+}
+
+QECountdown::QECountdown(const Options& options) : QELabel(silent(options)), words_(options.text) {}
+
 QECountdown& QECountdown::until(const ServerTime& clock, double end, std::function<void()> done)
 {
     clock_ = &clock;

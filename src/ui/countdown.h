@@ -14,7 +14,7 @@ namespace vq
 class QECountdown : public QELabel
 {
 public:
-    explicit QECountdown(const Options& options = {}) : QELabel(options), words_(options.text) {}
+    explicit QECountdown(const Options& options = {});
 
     // `end` is on the server's clock. `done` follows once when it has come, also when that was long ago.
     QECountdown& until(const ServerTime& clock, double end, std::function<void()> done = {});

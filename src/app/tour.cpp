@@ -53,12 +53,12 @@ void enter(Player& player, const std::string& account)
         });
 }
 
-// Brings the player to where a stop needs him.
-void goTo(Player& player, const Features::Stop& stop, std::string& account)
+// Brings the player to where a stop needs him. Tells whether he wasn't there already.
+bool goTo(Player& player, const Features::Stop& stop, std::string& account)
 {
     const bool other = !stop.account.empty() && stop.account != account;
     if (stop.atSignIn || (isIn(player.game()) && !other))
-        return;
+        return false;
     if (isIn(player.game())) {
         player.game().restart();
         player.frame(frame);
@@ -71,6 +71,7 @@ void goTo(Player& player, const Features::Stop& stop, std::string& account)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     settle(player, 0.5);
+    return true;
 }
 
 std::set<std::string> openViews(Game& game)
@@ -91,15 +92,16 @@ int takeTour(Device& device, const std::filesystem::path& folder, const std::str
     settle(player, 0.1);
     std::string account;
     std::set<std::string> before;
-    std::string last = "-";
+    std::string last;
     int screens = 0;
     for (const Features::Stop& stop : device.features.tour) {
         if (!only.empty() && stop.name.find(only) == std::string::npos)
             continue;
-        goTo(player, stop, account);
+        if (goTo(player, stop, account))
+            last.clear();
         // "lists-scrolled" goes on where "lists" was; any other stop finds the screen as it was before.
-        if (!stop.name.starts_with(last + "-")) {
-            if (BaseScene* scene = player.game().scenes.getScene(); scene && last != "-")
+        if (last.empty() || !stop.name.starts_with(last + "-")) {
+            if (BaseScene* scene = player.game().scenes.getScene(); scene && !last.empty())
                 for (const std::string& path : openViews(player.game()))
                     if (!before.contains(path))
                         scene->views.close(path);

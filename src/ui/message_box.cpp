@@ -1,5 +1,11 @@
 #include "ui/message_box.h"
 
+#include "ui/check_box.h"
+#include "ui/text_input.h"
+#include "ui/tips_items.h"
+
+#include <ranges>
+
 namespace vq
 {
 
@@ -9,7 +15,10 @@ namespace
 constexpr float buttonHeight = 50;
 constexpr float buttonWidth = 160;
 constexpr float slotGap = 10;
-constexpr float tickRoom = 42; // of the mark, in front of its words
+constexpr float rowGap = 8;
+constexpr float rewardStep = 95;
+constexpr Size inputSize{240, 44};
+constexpr int longestWord = 50;
 
 const std::vector<MsgBoxButton>& buttonsOf(MsgBoxType type)
 {
@@ -31,6 +40,13 @@ const std::vector<MsgBoxButton>& buttonsOf(const MsgBoxOptions& options)
     return options.btns.empty() ? buttonsOf(options.type) : options.btns;
 }
 
+// Whatever the case of its letters from a to z.
+bool sameWord(std::string_view a, std::string_view b)
+{
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; };
+    return std::ranges::equal(a, b, {}, lower, lower);
+}
+
 }
 
 QEMsgBox::QEMsgBox(Game& its, MsgBoxOptions options)
@@ -43,20 +59,14 @@ void QEMsgBox::build()
     registerViewType(ViewType::UNKOWN_TYPE_VIEW); // what it is about stays in sight
     setTitleName(options_.titleName);
     addButtons();
-
-    Node& tickBox = part<Node>("tick");
-    const bool mustAgree = !options_.mustAgree.empty();
-    tickBox.visible(mustAgree || !options_.promptKey.empty());
-    QELabel& tickText = label("tickText");
-    tickText.setString(mustAgree ? options_.mustAgree : "word_nPrompt")
-        .shrink(part<Node>("words").size().width - tickRoom);
-    tickBox.size(tickRoom + tickText.textSize().width, tickBox.size().height);
-    tickBox.onClick([this](const Touch&) { tick(!ticked_); });
-    tick(!mustAgree && game.promptKeys.ticked(options_.promptKey, options_.ticked));
-
+    below_.clear();
+    addRewards();
+    addInput();
+    addTick();
     Node& words = part<Node>("words");
     message_ = &words.add<QERichText>(TextOptions{.color = "brown", .wrap = words.size().width});
     setString(options_.text);
+    refresh();
     onKey([this](const std::string& key) {
         if (key == "back")
             closeView();
@@ -86,6 +96,57 @@ void QEMsgBox::addButtons()
     game.controls.registerControlID("btn_msgbox_confirm", {.ctrl = buttons_.front()});
 }
 
+void QEMsgBox::addRewards()
+{
+    if (options_.reward_list.empty())
+        return;
+    Node& row = part<Node>("words").add<Node>();
+    float x = rewardStep / 2;
+    for (const auto& [id, num] : options_.reward_list) {
+        auto& icon = row.add<QEIcons>();
+        icon.show({.id = id, .num = num}).pos(x, icon.size().height / 2);
+        icon.onClicked([&icon] { showTips(icon, ItemTips{icon.data().id}); });
+        row.size(x + rewardStep / 2, icon.size().height);
+        x += rewardStep;
+    }
+    below_.push_back(&row);
+}
+
+void QEMsgBox::addInput()
+{
+    input_ = nullptr;
+    if (options_.mustType.empty())
+        return;
+    input_ = &part<Node>("words").add<QETextInput>(QETextInput::Options{.maxLength = longestWord});
+    input_->size(inputSize).name("input");
+    input_->onEdit(*this, [this](QETextInput::Edit) { refresh(); });
+    below_.push_back(input_);
+}
+
+void QEMsgBox::addTick()
+{
+    tick_ = nullptr;
+    const bool mustAgree = !options_.mustAgree.empty();
+    if (!mustAgree && options_.promptKey.empty())
+        return;
+    const std::string words = mustAgree ? options_.mustAgree : "word_nPrompt";
+    tick_ = &part<Node>("words").add<QECheckBoxGroup>(QECheckBoxGroup::Options{.texts = {words}, .font = "qe_18"});
+    tick_->size(std::min(tick_->size().width, part<Node>("words").size().width), tick_->size().height).name("tick");
+    tick_->setCheckedAt(0, !mustAgree && game.promptKeys.ticked(options_.promptKey, options_.ticked));
+    tick_->onSelectChanged(*this, [this](int, bool) { refresh(); });
+    below_.push_back(tick_);
+}
+
+// Confirming has to wait until the player has done what is asked of him.
+void QEMsgBox::refresh()
+{
+    const bool agreed = options_.mustAgree.empty() || tick_->isCheckedAt(0);
+    const bool typed = options_.mustType.empty() || sameWord(input_->getText(), options_.mustType);
+    for (std::size_t i = 0; i < buttons_.size(); ++i)
+        buttons_[i]->setIsEnabled((agreed && typed) || !buttonsOf(options_)[i].confirms);
+}
+
+// The message stands in the middle of the room that the other things leave. A long one gets smaller.
 void QEMsgBox::setString(std::string_view keyOrText)
 {
     const LangManager& texts = game.device.language;
@@ -93,26 +154,15 @@ void QEMsgBox::setString(std::string_view keyOrText)
     if (!options_.moreText.empty())
         markup += "<br/><color=green>" + texts.tryGet(options_.moreText) + "</color>";
     message_->setString(markup);
-    arrange();
-}
 
-// The words stand in the middle of the room that the tick leaves. Many of them get smaller.
-void QEMsgBox::arrange()
-{
     const Size& room = part<Node>("words").size();
-    Node& tickBox = part<Node>("tick");
-    const float below = tickBox.visible() ? tickBox.bounds().top() : 0;
-    message_->setScale(std::min(1.0f, (room.height - below) / message_->size().height));
-    message_->pos(room.width / 2, (room.height + below) / 2);
-}
-
-void QEMsgBox::tick(bool set)
-{
-    ticked_ = set;
-    picture("mark").picture(set ? "check_on" : "check");
-    if (!options_.mustAgree.empty())
-        for (std::size_t i = 0; i < buttons_.size(); ++i)
-            buttons_[i]->setIsEnabled(set || !buttonsOf(options_)[i].confirms);
+    float used = 0;
+    for (Node* each : below_ | std::views::reverse) {
+        each->pos(room.width / 2, used + each->size().height / 2);
+        used += each->size().height + rowGap;
+    }
+    message_->setScale(std::min(1.0f, (room.height - used) / message_->size().height));
+    message_->pos(room.width / 2, (room.height + used) / 2);
 }
 
 QEButton* QEMsgBox::getButtonByIndex(int tag)
@@ -124,7 +174,7 @@ void QEMsgBox::press(int tag)
 {
     const bool confirmed = buttonsOf(options_)[static_cast<std::size_t>(tag) - 1].confirms;
     if (confirmed && !options_.promptKey.empty())
-        game.promptKeys.confirmed(options_.promptKey, ticked_);
+        game.promptKeys.confirmed(options_.promptKey, tick_->isCheckedAt(0));
     heard_ = true;
     staying_ = false;
     const Weak<QEMsgBox> self = this;

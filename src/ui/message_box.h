@@ -1,12 +1,15 @@
 #pragma once
 
+#include "bag/rules/items.h"
 #include "ui/rich_text.h"
 #include "ui/view.h"
 
 namespace vq
 {
 
+class QECheckBoxGroup;
 class QEMsgBox;
+class QETextInput;
 
 enum class MsgBoxType {
     eConfirm,
@@ -41,6 +44,8 @@ struct MsgBoxOptions {
     std::string promptKey;                  // adds a tick "don't ask me again", kept under this key
     bool ticked = false;                    // how that tick stands at first
     std::string mustAgree;                  // words beside a tick without which nobody can confirm
+    std::string mustType;                   // a word to write before one can confirm, for what can't be undone
+    Items reward_list;                      // items that come with the news
     bool onTop = false;                     // above everything, and also when the scene changes
     std::string viewId = "app.ui.QEMsgBox"; // its name for the guide
 };
@@ -84,14 +89,18 @@ protected:
 
 private:
     void addButtons();
-    void tick(bool set);
-    void arrange();
+    void addTick();
+    void addRewards();
+    void addInput();
+    void refresh();
     void press(int tag);
 
     MsgBoxOptions options_;
     std::vector<QEButton*> buttons_;
     QERichText* message_ = nullptr;
-    bool ticked_ = false;
+    std::vector<Node*> below_; // what stands below the message, from the top
+    QECheckBoxGroup* tick_ = nullptr;
+    QETextInput* input_ = nullptr;
     bool heard_ = false;
     bool staying_ = false;
     Signal<const MsgBoxAnswer&> answered_;

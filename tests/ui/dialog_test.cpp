@@ -1,9 +1,11 @@
 #include "game/plot_event.h"
 #include "ui/float_msg.h"
+#include "ui/item_count_box.h"
 #include "ui/message_box.h"
 #include "ui/screen_fixture.h"
 #include "ui/tab_bar.h"
 #include "ui/tabbed_window.h"
+#include "ui/text_input.h"
 
 namespace vq
 {
@@ -65,7 +67,7 @@ TEST_F(BoxTest, AsksNoMoreWhatWasTickedAndConfirmed)
     auto tickAndPress = [&](int button) {
         QEMsgBox* box = ask(query);
         ASSERT_TRUE(box);
-        tap(box->part<Node>("tick"));
+        tap(*box->child("tick"));
         tap(*box->getButtonByIndex(button));
     };
     tickAndPress(2);
@@ -78,7 +80,7 @@ TEST_F(BoxTest, AsksNoMoreWhatWasTickedAndConfirmed)
     EXPECT_EQ(ask(preset), nullptr);
     preset.promptKey = "soldiers";
     QEMsgBox* box = ask(preset);
-    tap(box->part<Node>("tick"));
+    tap(*box->child("tick"));
     tap(*box->getButtonByIndex(1));
     EXPECT_NE(ask(preset), nullptr) << "he took the tick away";
 }
@@ -88,9 +90,42 @@ TEST_F(BoxTest, ConfirmsOnlyWhatWasAgreedTo)
     QEMsgBox* box = ask({.type = MsgBoxType::eQuery, .mustAgree = "I know"});
     tap(*box->getButtonByIndex(1));
     EXPECT_EQ(answers, "");
-    tap(box->part<Node>("tick"));
+    tap(*box->child("tick"));
     tap(*box->getButtonByIndex(1));
     EXPECT_EQ(answers, "1 yes ");
+}
+
+TEST_F(BoxTest, ConfirmsOnceTheWordIsTyped)
+{
+    QEMsgBox* box = ask({.type = MsgBoxType::eQuery, .mustType = "yes"});
+    auto& input = *dynamic_cast<QETextInput*>(box->child("input"));
+    input.startEditing();
+    for (const char* wrong : {"", "yes ", "no"}) {
+        input.setText(wrong);
+        input.stopEditing();
+        tap(*box->getButtonByIndex(1));
+    }
+    EXPECT_EQ(answers, "");
+    input.setText("");
+    input.typed("YeS");
+    tap(*box->getButtonByIndex(1));
+    EXPECT_EQ(answers, "1 yes ");
+}
+
+TEST_F(BoxTest, CountsItems)
+{
+    std::vector<int> counts;
+    auto ask = [&](ItemCountOptions options) -> View& {
+        View& box = askItemCount(*game, std::move(options), *game, [&](int count) { counts.push_back(count); });
+        pass(0.5);
+        return box;
+    };
+    tap(ask({.id = "PW1", .most = 12, .num = 12}).button("ok"));
+    tap(ask({.id = "PW1", .most = 99, .interval = 5}).button("ok"));
+    View& none = ask({.id = "PW1", .most = 0});
+    tap(none.button("ok"));
+    none.closeView();
+    EXPECT_EQ(counts, (std::vector{12, 5}));
 }
 
 // ---- Views

@@ -2,6 +2,7 @@
 
 #include "scene/plain_text.h"
 #include "ui/float_msg.h"
+#include "ui/item_count_box.h"
 #include "ui/message_box.h"
 #include "ui/tabbed_window.h"
 
@@ -73,6 +74,34 @@ void registerDialogShowcase(Features& features)
     box("update", {.text = "A new chapter is ready for you.", .type = MsgBoxType::eUpdateNormal});
     box("vip", {.text = plainText("ملكة الصحراء") + " asks you to join her in the golden hall.",
                 .type = MsgBoxType::eLvUpVip});
+
+    box("rewards", {.text = "The kingdom has grown. Thank you for your patience!",
+                    .type = MsgBoxType::eUpdateFinish,
+                    .reward_list = {{"D", 100}, {"G", 20000}, {"PW1", 3}}});
+    box("type", {.text = "The guild and all it has built will be gone for good. Type <color=red>yes</color> if that is "
+                         "what you want.",
+                 .type = MsgBoxType::eQuery,
+                 .mustType = "yes"});
+    auto count = [&](const char* name, ItemCountOptions options) {
+        features.stop(fmt::format("count-{}", name), [options = std::move(options)](Game& game) {
+            leaveSoon(askItemCount(game, options, game, [](int) {}));
+        });
+    };
+    count("use", {.id = "PW1", .most = 12, .num = 12});
+    count("sell", {.titleName = "word_sell",
+                   .button = "word_sell",
+                   .id = "EXPH2",
+                   .most = 40,
+                   .num = 7,
+                   .coin = "G",
+                   .price = [](int num) { return 450 * num; }});
+    count("buy", {.titleName = "word_buy",
+                  .id = "SPDB1",
+                  .most = 99,
+                  .num = 5,
+                  .interval = 5,
+                  .coin = "D",
+                  .price = [](int num) { return 12 * num; }});
 
     auto dialog = [&](const std::string& name, const ViewArgs& args = {}) {
         features.stop("dialog-" + name, [path = "showcase." + name, args](Game& game) {

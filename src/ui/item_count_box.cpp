@@ -1,0 +1,63 @@
+#include "ui/item_count_box.h"
+
+#include "ui/icon.h"
+#include "ui/rich_text.h"
+#include "ui/slider_bar.h"
+
+namespace vq
+{
+
+namespace
+{
+
+class ItemCountBox final : public View
+{
+public:
+    ItemCountBox(Game& its, ItemCountOptions options)
+        : View(its, "item_count", "app.ui.ItemCountBox"), options_(std::move(options))
+    {
+    }
+
+    void build() override
+    {
+        registerViewType(ViewType::UNKOWN_TYPE_VIEW); // what it is about stays in sight
+        setTitleName(options_.titleName);
+        part<QEIcons>("icon").show({.id = options_.id});
+        label("name").setString("item_name_" + options_.id);
+        Node& place = part<Node>("slider");
+        auto& slider = place.add<QESliderBar>(
+            QESliderBar::Options{.num = options_.num, .maxNum = options_.most, .interval = options_.interval});
+        slider.size(place.size()).pos(place.size().width / 2, place.size().height / 2);
+        slider.onChanged(*this, [this](int count) { refresh(count); });
+        refresh(slider.getNum());
+        button("ok").setLabelString(options_.button).onClicked([this, &slider] {
+            chosen.raise(slider.getNum());
+            closeView();
+        });
+    }
+
+    Signal<int> chosen;
+
+private:
+    void refresh(int count)
+    {
+        part<QERichText>("count").tr("item_count", count, options_.most);
+        if (options_.price)
+            part<QERichText>("price").tr("item_count_price", options_.coin, convertNumber(options_.price(1)),
+                                         convertNumber(options_.price(count)));
+        button("ok").setIsEnabled(count > 0);
+    }
+
+    ItemCountOptions options_;
+};
+
+}
+
+View& askItemCount(Game& game, ItemCountOptions options, Owner& owner, std::function<void(int count)> chosen)
+{
+    auto box = std::make_unique<ItemCountBox>(game, std::move(options));
+    box->chosen.bind(owner, std::move(chosen));
+    return openAbove(std::move(box));
+}
+
+}

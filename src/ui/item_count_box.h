@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ui/view.h"
+
+namespace vq
+{
+
+// How many of one item the player may use, sell or buy.
+struct ItemCountOptions {
+    std::string titleName = "word_use";
+    std::string button = "word_ok";
+    std::string id; // of the item
+    int most = 1;
+    int num = 1;      // at first
+    int interval = 1; // the step of the buttons for more and less, and the least he can choose
+
+    // What so many of them cost or bring, in gold ("G") or diamonds ("D"); none when nothing is paid.
+    std::string coin;
+    std::function<std::int64_t(int count)> price;
+};
+
+// Asks for the count. Whoever closes the dialog otherwise has chosen none, and `chosen` isn't called.
+View& askItemCount(Game& game, ItemCountOptions options, Owner& owner, std::function<void(int count)> chosen);
+
+}

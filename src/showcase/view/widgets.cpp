@@ -74,7 +74,7 @@ void registerWidgetShowcase(Features& features)
         auto& view = dynamic_cast<ButtonsView&>(*views(game).open(buttons));
         view.performWithDelay([&view] { view.hold(); }, 0.6);
     });
-    features.stop("button tip", [](Game& game) {
+    features.stop("buttons-tip", [](Game& game) {
         game.stage.touchCancelled(1);
         QEToolTip::open(*views(game).get(buttons)->child("own"),
                         "Your <color=QEColor.orange>guild</color> can help with every building.");

@@ -6,6 +6,7 @@
 #include "showcase/view/dialogs.h"
 #include "showcase/view/icons.h"
 #include "showcase/view/lists.h"
+#include "showcase/view/unlocks.h"
 #include "showcase/view/widgets.h"
 #include "ui/common_views.h"
 #include "session/model/client_data_mgr.h"
@@ -27,6 +28,7 @@ Features allFeatures()
     registerWidgetShowcase(features);
     registerListShowcase(features);
     registerIconShowcase(features);
+    registerUnlockShowcase(features);
     return features;
 }
 

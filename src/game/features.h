@@ -1,7 +1,9 @@
 #pragma once
 
+#include "game/red_dots.h"
 #include "game/view_args.h"
 
+#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -16,6 +18,20 @@ class BaseView;
 class BaseScene;
 class ModuleBase;
 class Prompts;
+
+// What the tables ask about the player. Each fact is a number, and a row says how far it has to have come.
+enum class Fact {
+    lordLevel,
+    taskDone,      // of a task: 1 once it was handed in
+    buildingLevel, // of a kind of building: that of the highest one, 0 without any
+    serverDay,     // whole days since the server opened
+    svipLevel,
+    packHere, // of a pack that is downloaded later, "big" or "camelot": 1 once it is here
+};
+constexpr auto wordsOf(Fact)
+{
+    return std::array{"lord level", "task done", "building level", "server day", "SVIP level", "pack here"};
+}
 
 // All that the program knows how to make, by name. Each feature has one function that adds its own; app calls them all
 // at the start, and from then on nothing here changes.
@@ -42,6 +58,12 @@ struct Features {
     std::map<std::string, Scene, std::less<>> scenes;
     std::vector<Stop> tour;
     std::function<std::unique_ptr<Prompts>(Game&)> prompts;
+
+    // Whoever owns a fact answers for it; `of` says which task, building or pack is meant.
+    std::map<Fact, std::function<int(Game&, const std::string& of)>> facts;
+    std::vector<RedDotRow> redDots;
+    // Places that a route can't just open as a view, by the name that table jump_entry has for them.
+    std::map<std::string, std::function<void(Game&, const Value& params)>, std::less<>> targets;
 
     // A manager class names its key: `static constexpr const char* key = "mailMgr";`
     template <class M>

@@ -7,7 +7,7 @@ Game::Game(Device& its)
     : device(its), timers(device.clock), serverTime(device.clock),
       stage(device.window ? device.window->size() : Size{960, 640}), prompts(device.features.prompts(*this)),
       loading([this](bool held) { prompts->showLoading(held); }), network(*this, *device.http), broadcast(device.clock),
-      controls(events), scenes(*this), user(*this)
+      controls(events), scenes(*this), user(*this), unlocks(*this), redDots(*this), routes(*this)
 {
 }
 
@@ -28,6 +28,7 @@ void Game::update(double seconds)
 {
     broadcast.update();
     timers.update();
+    redDots.update();
     stage.step(seconds);
     if (device.config.IS_REPORT_BUG)
         device.log.deliver([this](const std::string& text, int level) { network.sendErrorMsgToServer(text, level); });

@@ -7,7 +7,10 @@
 #include "game/network.h"
 #include "game/prompt_keys.h"
 #include "game/prompts.h"
+#include "game/red_dots.h"
+#include "game/routes.h"
 #include "game/scene_manager.h"
+#include "game/unlocks.h"
 #include "game/user.h"
 #include "net/socket.h"
 #include "scene/stage.h"
@@ -38,6 +41,9 @@ public:
     Controls controls;
     SceneManager scenes; // gSceneMgr
     User user;           // gUser
+    Unlocks unlocks;     // which features the player has
+    RedDots redDots;     // redDotMgr
+    Routes routes;       // gJumpEntryMgr
 
     // The manager of a class, made when it is first asked for.
     template <class M>

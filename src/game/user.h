@@ -57,6 +57,7 @@ public:
     // Loads the player's data and enters the game; `params` may carry the lord that a new player has chosen.
     void initData(Value params = Value::object());
     void enterCityScene();
+    bool newInCity = true; // until he enters it for the first time since the start
 
     bool isGuest() const { return data_.guest; }
     const std::string& uid() const { return data_.uid; }

@@ -1,5 +1,6 @@
 #include "home/view/home.h"
 
+#include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 #include "ui/player_head.h"
 #include "ui/view.h"
@@ -46,6 +47,11 @@ public:
     }
 
 protected:
+    void onEnter() override
+    {
+        BaseScene::onEnter();
+        game.events.dispatchEvent({PlotEvent::EnterCity, {{"isFirst", std::exchange(game.user.newInCity, false)}}});
+    }
     void setBackgroundVisible(bool seen) override { valley_.visible(seen); }
 
 private:
@@ -71,6 +77,9 @@ private:
 void registerHome(Features& features)
 {
     features.manager<UserLordMgr>(true);
+    features.facts[Fact::lordLevel] = [](Game& game, const std::string&) {
+        return game.get<UserLordMgr>().getLordLv();
+    };
     features.scene<CityScene>("CityScene", {"home_sky", "home_land", "home"});
     features.view<PurseView>("app.home.PurseView");
     features.stop("home", [](Game&) {});

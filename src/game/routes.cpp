@@ -1,0 +1,78 @@
+#include "game/routes.h"
+
+#include "core/log.h"
+#include "game/game.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* downloadView = "app.View.BigPackage.BigPackageMainView";
+
+}
+
+bool Routes::goTo(std::string_view key, Value params)
+{
+    const Route* route = game_.device.tables.get<Route>().find(key);
+    if (!route) {
+        printInfo("there is no route {}", key);
+        return false;
+    }
+    Value all = route->params;
+    all.update(params);
+    if (route->bigPackage && !game_.unlocks.reaches(Fact::packHere, 1, "big")) {
+        game_.scenes.getScene()->views.open(downloadView);
+        return false;
+    }
+    if (const std::string why = whyClosed(*route); !why.empty()) {
+        game_.prompts->showMsg(why);
+        return false;
+    }
+    return route->to.empty() ? lead(*route, all) : goTo(route->to, std::move(all));
+}
+
+std::string Routes::whyClosed(const Route& route) const
+{
+    const Unlocks& unlocks = game_.unlocks;
+    std::string why;
+    if (!route.unlock.empty())
+        why = unlocks.whyLocked(route.unlock);
+    if (why.empty() && !route.buy.empty())
+        why = unlocks.whyNotForSale(route.buy);
+    if (why.empty() && !route.building.empty() && !unlocks.reaches(Fact::buildingLevel, 1, route.building))
+        why = tr("notUnlock_architecture");
+    return why;
+}
+
+bool Routes::lead(const Route& route, const Value& params)
+{
+    const Features& features = game_.device.features;
+    const std::string here = game_.unlocks.placeOf(game_.scenes.getScene()->getSceneId());
+    if (!route.inside.empty() && route.inside != here)
+        return false;
+
+    const ViewArgs args = params.empty() ? ViewArgs() : ViewArgs(params);
+    std::function<void()> arrive;
+    if (const auto answer = features.targets.find(route.target); answer != features.targets.end())
+        arrive = [this, &answer = answer->second, params] { answer(game_, params); };
+    else if (features.views.contains(route.target))
+        arrive = [this, &route, args] { game_.scenes.getScene()->views.open(route.target, args); };
+
+    const bool travels = !route.scene.empty() && route.scene != here;
+    if ((!route.target.empty() && !arrive) || (travels && !features.scenes.contains(route.scene))) {
+        game_.prompts->showMsg("route_soon");
+        return false;
+    }
+    if (travels) {
+        if (arrive)
+            game_.scenes.openViewInNextScene(route.scene, std::move(arrive));
+        game_.scenes.enterNextScene(route.scene, args);
+    } else if (arrive) {
+        arrive();
+    }
+    return true;
+}
+
+}

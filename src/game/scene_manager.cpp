@@ -64,10 +64,15 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
         prepare(arrival);
     if (!game_.device.pictures)
         return;
-    game_.device.pictures->releaseUnused();
-    game_.device.pictures->preload(shown, features->second.resources, [&shown, arrival](int done, int total) {
-        shown.updatePercent(total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 1);
-    });
+    // With the next frame the last scene is gone, and its pictures can go too.
+    shown.performWithDelay(
+        [this, &shown, &resources = features->second.resources, arrival] {
+            game_.device.pictures->releaseUnused();
+            game_.device.pictures->preload(shown, resources, [&shown, arrival](int done, int total) {
+                shown.updatePercent(total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 1);
+            });
+        },
+        0);
 }
 
 void SceneManager::arrive(const std::string& name, const ViewArgs& args)

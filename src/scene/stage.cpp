@@ -33,6 +33,7 @@ void Stage::resize(Size size)
 
 void Stage::step(double seconds)
 {
+    std::exchange(gone_, {}).clear();
     const auto leaving = std::exchange(leaving_, {});
     for (const auto& node : leaving)
         if (node)
@@ -55,7 +56,6 @@ void Stage::step(double seconds)
             busy_[kept++] = node;
     }
     busy_.resize(kept);
-    gone_.clear();
 }
 
 void Stage::draw(Canvas& canvas)

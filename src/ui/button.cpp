@@ -3,7 +3,7 @@
 #include "game/device.h"
 #include "scene/filters.h"
 #include "scene/plain_text.h"
-#include "ui/tool_tip.h"
+#include "ui/tips.h"
 
 namespace vq
 {
@@ -113,7 +113,7 @@ void QEButton::press(bool down)
         performWithDelay(
             [this] {
                 press(false);
-                QEToolTip::open(*this, tips_);
+                showTips(*this, tips_);
             },
             tipsPatience, tipsTag);
 }

@@ -1,6 +1,6 @@
 #include "ui/gain_item.h"
 
-#include "scene/sprite.h"
+#include "ui/icon.h"
 
 namespace vq
 {
@@ -8,28 +8,30 @@ namespace vq
 namespace
 {
 
-void fly(Game& game, std::string_view picture, Vec2 target, double duration, std::function<void()> arrived)
+void fly(Game& game, std::unique_ptr<Node> icon, Vec2 target, double duration, std::function<void()> arrived)
 {
     BaseScene* scene = game.scenes.getScene();
     if (!scene)
         return;
-    auto& icon = scene->getUILayer().add<Sprite>(picture);
-    icon.pos(game.stage.centre());
+    icon->pos(game.stage.centre());
     // It starts up fast and arrives fast.
-    icon.run(sequence(wait(0.5), ease(Ease::powerIn, moveBy(0.1, {0, 80}), 0.2f),
-                      ease(Ease::powerIn, moveTo(duration, target), 3), call(std::move(arrived)), removal()));
+    icon->run(sequence(wait(0.5), ease(Ease::powerIn, moveBy(0.1, {0, 80}), 0.2f),
+                       ease(Ease::powerIn, moveTo(duration, target), 3), call(std::move(arrived)), removal()));
+    scene->getUILayer().addChild(std::move(icon));
 }
 
 }
 
-void flyItem(Game& game, const std::string& id)
+void flyItem(Game& game, const std::string& id, std::int64_t num)
 {
-    fly(game, id + "_80_80", {game.stage.size().width / 2, 0}, 0.3, [] {});
+    auto icon = std::make_unique<QEIcons>();
+    icon->show({.id = id, .num = num});
+    fly(game, std::move(icon), {game.stage.size().width / 2, 0}, 0.3, [] {});
 }
 
 void flyUnlockedIcon(Game& game, std::string_view picture, Vec2 target, double duration, std::function<void()> arrived)
 {
-    fly(game, picture, target, duration, std::move(arrived));
+    fly(game, std::make_unique<Sprite>(picture), target, duration, std::move(arrived));
 }
 
 }

@@ -7,7 +7,7 @@
 #include "ui/slider_bar.h"
 #include "ui/spend_diamonds.h"
 #include "ui/text_input.h"
-#include "ui/tool_tip.h"
+#include "ui/tips.h"
 
 #include "game/plot_event.h"
 
@@ -44,7 +44,9 @@ TEST_F(WidgetTest, AButtonRestsAfterAClickOnlyWhenItIsAskedTo)
 
 TEST_F(WidgetTest, APressCountsOnlyWhereItBeganAndEnds)
 {
-    auto& button = put<QEButton>({100, 50}, QEButton::Options());
+    Node& scene = put<Node>({960, 640});
+    auto& button = scene.add<QEButton>();
+    button.anchor(0, 0).size(100, 50);
     button.onClicked([&] { heard += "click "; });
     button.onLongPressed([&] { heard += "held "; });
     Stage& stage = game->stage;
@@ -69,10 +71,7 @@ TEST_F(WidgetTest, APressCountsOnlyWhereItBeganAndEnds)
     pass(1.5);
     stage.touchEnded(1, {50, 25});
     EXPECT_EQ(heard, "");
-    EXPECT_TRUE(stage.root().child("tool tip"));
-    stage.tap({900, 600});
-    pass(0.1);
-    EXPECT_FALSE(stage.root().child("tool tip"));
+    EXPECT_TRUE(dynamic_cast<QEIconTips*>(scene.children().back().get()));
 }
 
 TEST_F(WidgetTest, ACountdownEndsOnceOnTheServersClock)

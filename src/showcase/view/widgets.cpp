@@ -2,12 +2,13 @@
 
 #include "ui/check_box.h"
 #include "ui/countdown.h"
+#include "ui/gain_item.h"
 #include "ui/resource_num.h"
 #include "ui/rich_text.h"
 #include "ui/rules_view.h"
 #include "ui/show_msg.h"
 #include "ui/text_input.h"
-#include "ui/tool_tip.h"
+#include "ui/tips.h"
 
 namespace vq
 {
@@ -51,8 +52,7 @@ public:
         const double now = game.serverTime.now();
         part<QECountdown>("left").until(game.serverTime, now + 90061);
         part<QECountdown>("sale").until(game.serverTime, now + 599);
-        part<QERichText>("arabic").tr("showcase_says", "ملكة الصحراء",
-                                      "I <color=red>obey</color> no markup");
+        part<QERichText>("arabic").tr("showcase_says", "ملكة الصحراء", "I <color=red>obey</color> no markup");
         part<QECheckBoxGroup>("ticks").setCheckedAt(0).setCheckedAt(1).setEnabledAt(1, false);
         part<QECheckBoxGroup>("one").setCheckedAt(1);
     }
@@ -76,43 +76,41 @@ void registerWidgetShowcase(Features& features)
     });
     features.stop("buttons-tip", [](Game& game) {
         game.stage.touchCancelled(1);
-        QEToolTip::open(*views(game).get(buttons)->child("own"),
-                        "Your <color=QEColor.orange>guild</color> can help with every building.");
+        showTips(*views(game).get(buttons)->child("own"),
+                 "Your <color=QEColor.orange>guild</color> can help with every building.");
     });
     features.stop("texts", [](Game& game) {
-        views(game).close(buttons);
         BaseView& view = *views(game).open(texts);
         view.performWithDelay([&view] { dynamic_cast<QETextInput&>(*view.child("typing")).startEditing(); }, 0.5);
     });
     features.stop("rules", [](Game& game) {
-        views(game).close(texts);
         views(game).open(RulesView::path, RulesArgs{{"loding_tips1", "loding_tips4",
                                                      "<color=QEColor.green>Every day</color> at midnight the shops "
                                                      "fill up again.<br/>What you didn't buy is gone by then.",
                                                      "loding_tips13"}});
     });
-    features.stop("floating numbers", [](Game& game) {
-        views(game).close(RulesView::path);
-        Node& layer = game.scenes.getScene()->getUILayer();
-        auto& gain = layer.add<QEShowMsg>(TextOptions{.text = "Attack +120", .size = "qe_25", .color = "grassgreen"});
-        gain.pos(400, 300);
-        gain.motion({400, 400});
-        auto& hit = layer.add<QEShowMsg>(TextOptions{.text = "Critical!", .size = "qe_25", .color = "orange"});
-        hit.pos(620, 300);
-        hit.motion2();
-    });
-    features.stop("toast", [](Game& game) { game.prompts->showMsg("err_code_12"); });
-    features.stop("question", [](Game& game) { game.prompts->ask("signOut_tips", {}); });
+    features.stop(
+        "gains",
+        [](Game& game) {
+            Node& layer = game.scenes.getScene()->getUILayer();
+            auto& gain =
+                layer.add<QEShowMsg>(TextOptions{.text = "Attack +120", .size = "qe_25", .color = "grassgreen"});
+            gain.pos(300, 300);
+            gain.motion({300, 400});
+            auto& hit = layer.add<QEShowMsg>(TextOptions{.text = "Critical!", .size = "qe_25", .color = "orange"});
+            hit.pos(700, 300);
+            hit.motion2();
+            flyItem(game, "GIFT1", 3);
+            game.prompts->showMsg("msg_code_2");
+        },
+        {}, 0.65);
+    // These two stand above all views, where the tour doesn't clear away.
     features.stop("waiting", [](Game& game) {
-        game.stage.key("back"); // closes the question
         game.prompts->showLoading(true);
+        game.stage.root().performWithDelay([&game] { game.prompts->showLoading(false); }, 1);
     });
-    features.stop("transition", [](Game& game) {
-        game.prompts->showLoading(false);
-        BaseView& view = *views(game).open(transition);
-        dynamic_cast<LoadingView&>(view).updatePercent(0.6f);
-        view.performWithDelay([&view] { view.closeView(); }, 1);
-    });
+    features.stop("transition",
+                  [](Game& game) { dynamic_cast<LoadingView&>(*views(game).open(transition)).updatePercent(0.6f); });
 }
 
 }

@@ -7,22 +7,12 @@
 #include "ui/hero_strip.h"
 #include "ui/icon.h"
 #include "ui/label.h"
-#include "ui/hero_strip.h"
-#include "ui/layout.h"
-#include "ui/page_view.h"
-#include "ui/player_head.h"
-#include "ui/progress_bar.h"
-#include "ui/red_dot.h"
-#include "ui/tab_bar.h"
-#include "ui/atlas_num.h"
-#include "ui/check_box.h"
-#include "ui/countdown.h"
-#include "ui/drop_down.h"
 #include "ui/layout.h"
 #include "ui/list.h"
 #include "ui/page_view.h"
 #include "ui/player_head.h"
 #include "ui/progress_bar.h"
+#include "ui/red_dot.h"
 #include "ui/resource_num.h"
 #include "ui/rich_text.h"
 #include "ui/slider_bar.h"
@@ -71,22 +61,6 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
     // clang-format off
     static const std::map<std::string, WidgetKind, std::less<>> kinds = {
         {"button", widgetKind<QEButton>()},
-        {"drop_down", widgetKind<QEDropDownList>()},
-        {"group", group()},
-        {"head", widgetKind<QEPlayerHead>()},
-        {"icon", widgetKind<QEIcons>()},
-        {"heroes", widgetKind<QECommonHeroScrollView>()},
-        {"label", widgetKind<QELabel>()},
-        {"list", widgetKind<QEScrollList>()},
-        {"page_bar", widgetKind<QEPageBar>()},
-        {"pages", widgetKind<QEPageView>()},
-        {"picture", picture()},
-        {"power", widgetKind<QEPower>()},
-        {"progress", widgetKind<QEProgressBar>()},
-        {"red_dot", widgetKind<QERedDot>()},
-        {"scroll", widgetKind<UIScrollView>()},
-        {"tabs", widgetKind<QETabBar>()},
-        {"water", widgetKind<QEExpWater>()},
         {"check", widgetKind<QECheckBoxGroup>()},
         {"countdown", widgetKind<QECountdown>()},
         {"diamond_button", widgetKind<QEUseDiamondBtn>()},
@@ -104,6 +78,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"picture", picture()},
         {"power", widgetKind<QEPower>()},
         {"progress", widgetKind<QEProgressBar>()},
+        {"red_dot", widgetKind<QERedDot>()},
         {"resource", widgetKind<QEResourceNumBtn>()},
         {"rich_text", widgetKind<QERichText>()},
         {"scroll", widgetKind<UIScrollView>()},

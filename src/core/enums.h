@@ -36,35 +36,11 @@ constexpr auto wordsOf(FrameContBgStyle)
 }
 
 // What an icon shows. A bare one is an item without its slot.
-enum class IconType { ITEM, ITEM_NO_FRAME, SKILL, HERO, SPRITE };
+enum class IconType { ITEM, ITEM_NO_FRAME, SKILL, HERO, SPRITE, FASHION };
 constexpr auto wordsOf(IconType)
 {
-    return std::array{"item", "bare", "skill", "hero", "fairy"};
+    return std::array{"item", "bare", "skill", "hero", "fairy", "fashion"};
 }
-
-// What a tip tells about.
-enum class TipsType {
-    ITEM = 1,
-    SKILL,
-    SOUL_STONE,
-    EQUIP,
-    RANK,
-    LABEL,
-    UITIPS,
-    MOUNT,
-    FASHION,
-    DAILYTASK,
-    RES_ITEM,
-    VIP_ITEM,
-    SPRITE,
-    QUEUE_ITEM,
-    DOUBLEREWARD,
-    HERO_ATTR,
-    SOLDIER_BOX,
-    HERO_INFO = 19,
-    GEM_INFO,
-    SVIP_FORGE,
-};
 
 enum class BattleCamp { WE = 1, ENEMY };
 enum class BattleReplayType { INSTANT = 1, HISTORY };

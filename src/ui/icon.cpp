@@ -34,9 +34,11 @@ std::string pictureOf(IconType style, const std::string& id)
         return {};
     if (style == IconType::HERO)
         return "avatar_" + id;
-    if (style == IconType::SPRITE)
-        return id.substr(0, id.find('_')) + "_80_80"; // behind it stands the fairy's quality
-    const ItemKind* kind = style == IconType::SKILL ? nullptr : kindOf(id);
+    if (style == IconType::FASHION)
+        return "lord_fashion_icon_" + id;
+    if (style == IconType::SPRITE || style == IconType::SKILL)
+        return id.substr(0, id.find('_')) + "_80_80"; // behind it stand the fairy's quality and the skill's hero
+    const ItemKind* kind = kindOf(id);
     return (kind && !kind->iconName.empty() ? kind->iconName : id) + "_80_80";
 }
 
@@ -92,6 +94,7 @@ void QEIcons::refresh()
     drawSlot();
     drawWords();
     drawMarks();
+    drawStars();
     if (options_.style == IconType::HERO)
         drawHero();
 }
@@ -148,6 +151,21 @@ void QEIcons::drawMarks()
         select->pos(middle).size(side + 14, side + 14).z(4);
 }
 
+void QEIcons::drawStars()
+{
+    Node* stars = part<Node>("stars", data_.star > 0);
+    if (!stars)
+        return;
+    stars->z(3);
+    while (int(stars->children().size()) > data_.star)
+        stars->children().back()->removeNow();
+    while (int(stars->children().size()) < data_.star)
+        stars->add<Sprite>("star").setScale(0.4f);
+    float x = side / 2 - float(data_.star - 1) / 2 * starStep;
+    for (const auto& star : stars->children())
+        star->pos(std::exchange(x, x + starStep), 11);
+}
+
 void QEIcons::drawHero()
 {
     const auto& ranks = Device::current().tables.get<MilitaryQuality>();
@@ -165,16 +183,6 @@ void QEIcons::drawHero()
 
     if (auto* level = part<QELabel>("level", data_.lv >= 0, words(16)))
         level->plain(fmt::format("Lv.{}", data_.lv)).anchor(0, 1).pos(6, side - 3).z(3);
-
-    Node& stars = *part<Node>("stars", true);
-    stars.z(3);
-    while (int(stars.children().size()) > data_.star)
-        stars.children().back()->removeNow();
-    while (int(stars.children().size()) < data_.star)
-        stars.add<Sprite>("star").setScale(0.4f);
-    float x = side / 2 - float(data_.star - 1) / 2 * starStep;
-    for (const auto& star : stars.children())
-        star->pos(std::exchange(x, x + starStep), 11);
 
     drawBar("hp", "bar_red", data_.hp_rate, -7);
     drawBar("anger", "bar_yellow", data_.anger_rate, -18);

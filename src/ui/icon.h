@@ -17,7 +17,7 @@ struct IconData {
 
     // Of a hero
     int lv = -1;
-    int star = 0;
+    int star = 0; // what the lord wears has them too
     int military_lv = 0;
     float hp_rate = -1; // this one and the next two are bars, from 0 to 1
     float anger_rate = -1;
@@ -80,6 +80,7 @@ private:
     void drawSlot();
     void drawWords();
     void drawMarks();
+    void drawStars();
     void drawHero();
     void drawBar(const char* name, const char* picture, float rate, float y);
 

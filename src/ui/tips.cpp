@@ -1,9 +1,9 @@
 #include "ui/tips.h"
 
-#include "core/time_text.h"
 #include "game/scene_manager.h"
 #include "scene/stage.h"
 #include "ui/button.h"
+#include "ui/countdown.h"
 #include "ui/look.h"
 
 namespace vq
@@ -15,6 +15,7 @@ namespace
 constexpr const char* nodeName = "tips";
 constexpr float margin = 16;
 constexpr float iconSide = 72, iconGap = 12;
+constexpr float timeWidth = 80; // of "00:00:00"
 constexpr float fromScreenEdge = 20, fromObject = 20;
 constexpr Size onlyWidth{42, 422}; // the least and the most that a text alone takes
 
@@ -155,17 +156,12 @@ void QEIconTips::countDown(std::string_view name, const ServerTime& clock, doubl
     auto clockIcon = std::make_unique<Sprite>("icon_clock");
     clockIcon->setScale(0.6f);
     const float height = clockIcon->size().height * 0.6f;
-    QERichText& time = words("00:00:00", "grassgreen", width_ - margin, 0, 1);
-    put(std::move(clockIcon), width_ - margin - time.textSize().width - 6, 1);
-    auto tick = [&time, &clock, end, then = std::move(then)] {
-        time.setString(getTimeString(end - clock.now()));
-        if (end <= clock.now() && then)
-            then();
-    };
-    tick();
-    time.schedule(tick, 1);
-    const float room = width_ - 2 * margin - time.textSize().width - height - 14;
-    next(std::max(height, words(name, "lightbrown", margin, room).textSize().height));
+    auto time = std::make_unique<QECountdown>(TextOptions{.size = "qe_18", .color = "grassgreen"});
+    time->until(clock, end, std::move(then));
+    const float left = width_ - margin - timeWidth - 6;
+    put(std::move(time), width_ - margin, 1);
+    put(std::move(clockIcon), left, 1);
+    next(std::max(height, words(name, "lightbrown", margin, left - height - 8 - margin).textSize().height));
 }
 
 void QEIconTips::button(std::string_view text, std::function<void()> step, bool enabled)

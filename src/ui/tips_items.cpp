@@ -7,9 +7,6 @@
 namespace vq
 {
 
-namespace
-{
-
 // Light enough to be read on the dark card.
 std::string colorOfItem(const std::string& id)
 {
@@ -19,8 +16,6 @@ std::string colorOfItem(const std::string& id)
     auto lighter = [](std::uint8_t part) { return std::uint8_t(part + (255 - part) * 2 / 5); };
     const Color color = getColorByQuality(kind->quality);
     return convertColor2({lighter(color.r), lighter(color.g), lighter(color.b)});
-}
-
 }
 
 std::string itemDescription(const std::string& id)

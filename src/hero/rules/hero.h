@@ -70,6 +70,7 @@ struct HeroKind {
     int star = 1;
     int quality = 1;
     std::string sk3; // the skill that a new hero masters already
+    std::map<std::string, double, std::less<>> hero_coe; // the shares of the lord's attributes that he takes over
 
     static void fields(auto& f)
     {
@@ -80,6 +81,7 @@ struct HeroKind {
         f("star", &HeroKind::star);
         f("quality", &HeroKind::quality);
         f("sk3", &HeroKind::sk3);
+        f("hero_coe", &HeroKind::hero_coe);
     }
 };
 

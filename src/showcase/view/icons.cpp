@@ -1,7 +1,9 @@
 #include "showcase/view/icons.h"
 
 #include "ui/player_head.h"
+#include "ui/tips_heroes.h"
 #include "ui/tips_items.h"
+#include "ui/tips_lord.h"
 #include "ui/view.h"
 
 namespace vq
@@ -126,6 +128,71 @@ void registerIconShowcase(Features& features)
                            {.id = "EXPH2", .num = 5},
                            {.id = "SPDB1", .num = 2}},
                           "Finish all of today's tasks."};
+    });
+    tip("skill", [](Game&) { return SkillTips{"SK503_H1", 12}; });
+    tip("skill-passive", [](Game&) { return SkillTips{"SK504_H1", 100}; });
+    tip("skill-lord",
+        [](Game&) { return SkillTips{"SK2", 1, SkillOwner::lord, "Opens at lord's level 12", [] {}, false}; });
+    tip("skill-lord-heal", [](Game&) { return SkillTips{"SK14", 3, SkillOwner::lord}; });
+    tip("hero", [](Game&) {
+        static const Hero hero = [] {
+            Hero made{.id = "H3", .soldier_id = "S12"};
+            made.lv = 57;
+            made.star = 4;
+            made.quality = 3;
+            made.military_lv = 9;
+            return made;
+        }();
+        return HeroTips{hero};
+    });
+    tip("hero-share", [](Game&) { return HeroShareTips{"H1"}; });
+    tip("equipment", [](Game&) {
+        return EquipTips{.id = "EQ5_2",
+                         .lv = 40,
+                         .attributes = {{"hp", 1200, 90}, {"attack", 340, 90}},
+                         .streng = 3,
+                         .mostStreng = 20,
+                         .forging = 2,
+                         .sockets = {{.gem = "GEM1_4", .value = 180, .added = 9}, {}, {.opensAt = 50}, {.opensAt = 60}},
+                         .worn = true,
+                         .change = [] {}};
+    });
+    tip("fashion", [](Game&) {
+        return FashionTips{"2001",
+                           3,
+                           {{"attack", 50, 12}, {"wisdom", 50, 12}, {"def", 30, 8}, {"hp", 400, 60}},
+                           {{"attack", 20}, {"wisdom", 20}, {"def", 10}, {"hp", 150}}};
+    });
+    tip("mount", [](Game&) {
+        return MountTips{.id = "MT1_3",
+                         .attributes = {{"attack", 80}, {"wisdom", 80}, {"def", 60}, {"hp", 900}},
+                         .missing = "Train your mounts to grade 3."};
+    });
+    tip("fairy", [](Game&) { return FairyTips{"FAIRY10", 3, 100, 480, {{"atk_p", "120"}, {"def_p", "80"}}}; });
+    tip("summon", [](Game&) {
+        return SummonTips{"Call a fairy of the meadow", "FA", 30, "She stays until you let her go."};
+    });
+    tip("storage", [](Game& game) {
+        return StorageTips{{{"G", 125'000, 100'000},
+                            {"R", 8'000, 100'000},
+                            {"W", 61'000, 100'000},
+                            {"S", 400, 100'000},
+                            {"I", 0, 100'000}},
+                           game.serverTime,
+                           game.serverTime.now() + 8'000};
+    });
+    tip("until", [](Game& game) {
+        return UntilTips{"Double harvest", "Every stage of the campaign gives twice as much.", game.serverTime,
+                         game.serverTime.now() + 100'000};
+    });
+    tip("forging", [](Game&) {
+        ForgingTips forging;
+        for (int svip = 1; svip <= 17; ++svip)
+            forging.levels.push_back({svip / 2, svip / 4});
+        return forging;
+    });
+    tip("soldiers", [](Game&) {
+        return SoldierBoxTips{"GIFT2", {{"S1", 20}, {"S7", 12}, {"S13", 5}, {"S19", 1}, {"S20", 1}}};
     });
     tip("offer", [](Game&) { return RewardTips{{{.id = "PW1", .num = 3}, {.id = "FS3", .num = 5}}, "", true}; });
 }

@@ -39,7 +39,8 @@ void QEResourceNumBtn::setNeed(Game& game, const std::string& id, std::int64_t n
     number_.plain(convertNumber(static_cast<double>(num)));
     extra_.plain(add > 0 ? "(+" + convertNumber(static_cast<double>(add)) + ")" : "");
     more_.onClicked([&game, id, num] {
-        game.scenes.getScene()->views.open(useItemView, Value{{"type", useTypeOf(id)}, {"id", id}, {"num", num}});
+        game.scenes.getScene()->views.open(useItemView,
+                                           Value{{"mode", 1}, {"itemType", useTypeOf(id)}, {"id", id}, {"num", num}});
     });
     purse_.end();
     game.user.score().bind(purse_, id, [this, num](const std::int64_t* has) {

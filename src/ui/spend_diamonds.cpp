@@ -6,14 +6,12 @@ namespace vq
 namespace
 {
 
-constexpr const char* chargeView = "app.charge.view.ChargeMainView";
-
 void offerMoreDiamonds(Game& game)
 {
     createMsgBox(game, {.text = "word_diamondsIn", .type = MsgBoxType::eQuery}, game,
                  [&game](const MsgBoxAnswer& answer) {
                      if (answer.confirmed)
-                         game.scenes.getScene()->views.open(chargeView);
+                         game.routes.goTo("payDiamond");
                  });
 }
 

@@ -56,6 +56,19 @@ TEST_F(UnlocksTest, thePlayerHearsWhatIsMissingFirst)
     EXPECT_EQ(unlocks().whyNotForSale("78"), "");
 }
 
+TEST_F(UnlocksTest, aBuildingMayBeMissing)
+{
+    folder.write("tables/f_funtion_unlock_mb.json",
+                 R"({"FORGE": {"lord_lv": 1, "open": 1, "need_build": "B5", "build_lv": 3}})");
+    options.packs.push_back(folder.path());
+    int built = 2;
+    features.facts[Fact::buildingLevel] = [&](Game&, const std::string& kind) { return kind == "B5" ? built : 0; };
+    start();
+    EXPECT_EQ(unlocks().whyLocked("FORGE"), tr("unlock_condition", tr("unlock_build", "build_name_B5", 3)));
+    built = 3;
+    EXPECT_EQ(unlocks().whyLocked("FORGE"), "");
+}
+
 TEST_F(UnlocksTest, aFactWithoutAnOwnerCountsAsReachedButFavoursNobody)
 {
     start();

@@ -78,18 +78,18 @@ TEST(SceneSheet, drawsEverythingWithoutAFault)
     }
 
     auto knight = [&](Node& parent, Vec2 at, const Filter& look) -> Node& {
-        return parent.addChild(getPlayingAnimation("MH1_stand_front")).pos(at).setScale(0.7f).filter(look);
+        return parent.addChild(getPlayingAnimation("MH1_stand_front")).pos(at).setScale(0.55f).filter(look);
     };
     Node& filters = cell("plain, grey, hue, outline");
-    knight(filters, {40, 105}, {});
-    knight(filters, {110, 105}, greyFilter());
-    knight(filters, {40, 45}, hueFilter(120));
-    knight(filters, {110, 45}, outlineFilter());
+    knight(filters, {40, 112}, {});
+    knight(filters, {110, 112}, greyFilter());
+    knight(filters, {40, 56}, hueFilter(120));
+    knight(filters, {110, 56}, outlineFilter());
     Node& shaders = cell("gold, blue, faded, tinted");
-    knight(shaders, {40, 105}, shaderFilter("gold"));
-    knight(shaders, {110, 105}, shaderFilter("blue"));
-    knight(shaders, {40, 45}, outlineFilter()).opacity(120);
-    knight(shaders, {110, 45}, {}).color(rgb(0x60ff60));
+    knight(shaders, {40, 112}, shaderFilter("gold"));
+    knight(shaders, {110, 112}, shaderFilter("blue"));
+    knight(shaders, {40, 56}, outlineFilter()).opacity(120);
+    knight(shaders, {110, 56}, {}).color(rgb(0x60ff60));
 
     Node& captured = cell("snapshot, soft snapshot");
     auto& card = captured.add<Sprite>("panel_parchment").size(70, 90).pos(40, 80);

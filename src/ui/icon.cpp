@@ -5,7 +5,6 @@
 #include "hero/rules/hero.h"
 #include "scene/filters.h"
 #include "scene/progress.h"
-#include "ui/look.h"
 #include "ui/tips_items.h"
 
 namespace vq
@@ -135,8 +134,7 @@ void QEIcons::drawWords()
         number->z(2);
     }
     if (auto* name = part<QELabel>("name", options_.name && !data_.id.empty(), words(numberSize))) {
-        const ItemKind* kind = kindOf(data_.id);
-        name->style(textStyle(words(numberSize, kind ? convertColor2(getColorByQuality(kind->quality)) : "white")));
+        name->style(textStyle(words(numberSize, colorOfItem(data_.id))));
         name->tr("item_name_" + data_.id).shrink(side + 20);
         name->anchor(0.5f, 1).pos(side / 2, -2).z(2);
     }

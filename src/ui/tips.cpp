@@ -114,15 +114,20 @@ void QEIconTips::only(std::string_view text)
 void QEIconTips::value(std::string_view name, std::string_view amount, std::string_view added, std::string_view color)
 {
     float right = width_ - margin, height = 0;
-    auto atRight = [&](std::string_view text, std::string_view its) {
-        const Size taken = words(text, its, right, 0, 1).textSize();
-        right -= taken.width + 8;
-        height = std::max(height, taken.height);
+    std::vector<QERichText*> parts;
+    auto add = [&](std::string_view text, std::string_view its, float x, float width, float align) {
+        if (text.empty())
+            return;
+        parts.push_back(&words(text, its, x, width, align));
+        height = std::max(height, parts.back()->textSize().height);
+        right -= align * (parts.back()->textSize().width + 8);
     };
-    if (!added.empty())
-        atRight(added, "grassgreen");
-    atRight(amount, color);
-    next(std::max(height, words(name, "lightbrown", margin, right - margin).textSize().height), 4);
+    add(added, "grassgreen", right, 0, 1);
+    add(amount, color, right, 0, 1);
+    add(name, "lightbrown", margin, right - margin, 0);
+    for (QERichText* part : parts)
+        part->pos(part->pos().x, -depth_ - (height - part->textSize().height) / 2);
+    next(height, 4);
 }
 
 void QEIconTips::columns(const std::vector<std::string>& texts, std::string_view color)

@@ -153,6 +153,7 @@ protected:
         features.views["noted"] = [this](Game& its) { return std::make_unique<Noted>(its, notes); };
         game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "Test"));
     }
+    ~ViewTest() override { game.reset(); } // its views still note that they go
     Views& views() { return game->scenes.getScene()->views; }
 
     std::string notes;

@@ -109,6 +109,7 @@ void QEMsgBox::addRewards()
         row.size(x + rewardStep / 2, icon.size().height);
         x += rewardStep;
     }
+    row.setScale(std::min(1.0f, part<Node>("words").size().width / row.size().width));
     below_.push_back(&row);
 }
 

@@ -62,8 +62,7 @@ using MsgBoxHandler = std::function<void(const MsgBoxAnswer&)>;
 // Tells or asks the player something above what is open, and closes with his answer:
 //
 //     createMsgBox(game, {.text = "guild_tips1"});
-//     createMsgBox(game, {.text = tr("guild_kick", name), .type = MsgBoxType::eQuery, .promptKey = "guild_kick"},
-//     *this,
+//     createMsgBox(game, {.text = tr("guild_kick", name), .type = MsgBoxType::eQuery}, *this,
 //                  [this](const MsgBoxAnswer& answer) {
 //                      if (answer.confirmed)
 //                          guild().kick(member);

@@ -1,5 +1,7 @@
 #include "ui/slider_bar.h"
 
+#include "ui/text_input.h"
+
 namespace vq
 {
 
@@ -23,6 +25,7 @@ QESliderBar::QESliderBar(const Options& options)
     less_.onClicked([this] { setBarValue(num_ - interval_); });
     more_.onClicked([this] { setBarValue(num_ + interval_); });
     track_.touchMargin(12).onTouch([this](Touch& touch) { return drag(touch); });
+    box_.onClick([this](const Touch&) { write(); });
     setBarValue(options.num);
     size(whole);
 }
@@ -73,6 +76,25 @@ bool QESliderBar::drag(Touch& touch)
     const auto range = static_cast<float>(maxNum_ - minNum_);
     setBarValue(minNum_ + static_cast<int>(std::lround(part * range)));
     return true;
+}
+
+// A field takes the number's place until the player is done. What is no number becomes the least.
+void QESliderBar::write()
+{
+    auto& field = box_.add<QETextInput>(QETextInput::Options{
+        .placeHolder = std::to_string(num_), .color = "ricewhite", .image = "inset_dark", .maxLength = 9});
+    field.size(box_.size()).pos(box_.size().width / 2, box_.size().height / 2).name("written");
+    field.onEdit(*this, [this, &field](QETextInput::Edit edit) {
+        if (edit != QETextInput::Edit::ended)
+            return;
+        const std::string text = field.getText();
+        field.removeSelf();
+        int value = 0;
+        std::from_chars(text.data(), text.data() + text.size(), value);
+        if (!text.empty())
+            setBarValue(value);
+    });
+    field.startEditing();
 }
 
 void QESliderBar::refresh()

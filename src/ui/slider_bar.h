@@ -7,7 +7,8 @@
 namespace vq
 {
 
-// Asks for a count: a bar with a knob to drag, a button for one less and one for one more, and the number itself.
+// Asks for a count: a bar with a knob to drag, a button for one less and one for one more, and the number itself,
+// which he can also write.
 class QESliderBar : public Node
 {
 public:
@@ -43,6 +44,7 @@ protected:
 
 private:
     bool drag(Touch& touch);
+    void write();
     void refresh();
 
     int minNum_, maxNum_, interval_;

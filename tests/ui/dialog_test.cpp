@@ -122,10 +122,15 @@ TEST_F(BoxTest, CountsItems)
     };
     tap(ask({.id = "PW1", .most = 12, .num = 12}).button("ok"));
     tap(ask({.id = "PW1", .most = 99, .interval = 5}).button("ok"));
+    View& written = ask({.id = "PW1", .most = 12});
+    Node& slider = *written.part<Node>("slider").children().front();
+    game->stage.tap(slider.worldOf({slider.size().width - 20, slider.size().height / 2}));
+    dynamic_cast<QETextInput&>(*slider.child("written")).typed("50");
+    tap(written.button("ok"));
     View& none = ask({.id = "PW1", .most = 0});
     tap(none.button("ok"));
     none.closeView();
-    EXPECT_EQ(counts, (std::vector{12, 5}));
+    EXPECT_EQ(counts, (std::vector{12, 5, 12}));
 }
 
 // ---- Views

@@ -5,26 +5,22 @@
 namespace vq
 {
 
-namespace
-{
-
-std::string lockOf(const WindowTab& tab)
-{
-    return tab.locked ? tab.locked() : std::string();
-}
-
-}
-
 void TabbedWindow::show(const ViewArgs& args)
 {
     fillBar();
     const auto at = args.as<AtTab>();
-    auto open = [&](std::size_t tab) { return lockOf(tabs_[tab]).empty(); };
+    auto open = [&](std::size_t tab) { return whyLocked(tab).empty(); };
     const auto wanted = std::ranges::find(shown_, static_cast<std::size_t>(at.tab));
     if (wanted != shown_.end() && open(*wanted))
         choose(*wanted, at.args);
     else if (const auto first = std::ranges::find_if(shown_, open); first != shown_.end())
         choose(*first, {});
+}
+
+std::string TabbedWindow::whyLocked(std::size_t tab) const
+{
+    const std::string& feature = tabs_[tab].unlock;
+    return feature.empty() ? feature : game.unlocks.whyLocked(feature);
 }
 
 void TabbedWindow::fillBar()
@@ -37,26 +33,20 @@ void TabbedWindow::fillBar()
             continue;
         shown_.push_back(i);
         texts.push_back(tab.text);
-        icons.push_back(lockOf(tab).empty() ? tab.icon : "icon_lock");
+        icons.push_back(whyLocked(i).empty() ? tab.icon : "icon_lock");
     }
     auto& bar = part<QETabBar>("tabs");
     bar.setTabs(texts, icons);
     bar_.endTies();
     bar.onTabClicked(bar_, [this](int place) { tapped(shown_.at(static_cast<std::size_t>(place))); });
-    for (std::size_t place = 0; place < shown_.size(); ++place) {
-        const Observable<bool>* redDot = tabs_[shown_[place]].redDot;
-        if (!redDot)
-            continue;
-        Node& tab = *bar.getBtnByIndex(static_cast<int>(place));
-        Node& dot = tab.add<Sprite>("red_dot");
-        dot.pos(tab.size().width - 14, tab.size().height - 14).z(1);
-        redDot->bind(bar_, [&dot](bool waits) { dot.visible(waits); });
-    }
+    for (std::size_t place = 0; place < shown_.size(); ++place)
+        if (const auto& redDots = tabs_[shown_[place]].redDots; !redDots.empty())
+            bindRedDot(*bar.getBtnByIndex(static_cast<int>(place)), {redDots, {-14, -14}});
 }
 
 void TabbedWindow::tapped(std::size_t tab)
 {
-    const std::string lock = lockOf(tabs_[tab]);
+    const std::string lock = whyLocked(tab);
     if (!lock.empty())
         game.prompts->showMsg(lock);
     if (lock.empty() && tab != chosen_)

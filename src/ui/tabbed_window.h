@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/red_dot.h"
 #include "ui/view.h"
 
 namespace vq
@@ -12,9 +13,9 @@ struct WindowTab {
     std::string page; // the path of the view that stands there
     ViewArgs args;    // what that is shown with
 
-    std::function<bool()> shown;              // without it the tab always is
-    std::function<std::string()> locked;      // why the page can't be opened yet; empty once it can
-    const Observable<bool>* redDot = nullptr; // marks the tab while something waits there
+    std::function<bool()> shown; // without it the tab always is
+    std::string unlock;          // the feature that has to be open for it; a locked tab says why it is
+    std::vector<RedDotId> redDots;
 };
 
 // What a tabbed window is opened with.
@@ -32,7 +33,7 @@ struct AtTab {
 //     {
 //         setTitleName("word_guild");
 //         setTabs({{.text = "word_members", .page = "app.guild.view.Members"},
-//                  {.text = "word_shop", .page = "app.guild.view.Shop", .locked = [] { return shopLocked(); }}});
+//                  {.text = "word_shop", .page = "app.guild.view.Shop", .unlock = "GUILD_SHOP"}});
 //     }
 class TabbedWindow : public View
 {
@@ -48,6 +49,7 @@ protected:
     void setTabs(std::vector<WindowTab> tabs) { tabs_ = std::move(tabs); }
 
 private:
+    std::string whyLocked(std::size_t tab) const;
     void fillBar();
     void tapped(std::size_t tab);
     void choose(std::size_t tab, const ViewArgs& args);

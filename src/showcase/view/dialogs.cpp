@@ -4,6 +4,7 @@
 #include "ui/float_msg.h"
 #include "ui/item_count_box.h"
 #include "ui/message_box.h"
+#include "ui/tab_bar.h"
 #include "ui/tabbed_window.h"
 
 namespace vq
@@ -43,14 +44,15 @@ public:
         std::vector<WindowTab> tabs = {page("Members", "icon_friends", "Forty brave souls sit around the fire."),
                                        page("Siege", "icon_sword", ""), page("Verteidigung", "", german),
                                        page("ของขวัญ", "", thai)};
-        tabs[3].redDot = &news_;
-        tabs[1].locked = [] { return std::string("The siege begins at level 20."); };
+        tabs[1].unlock = "SIEGE"; // a feature to come
         setTitleName("Guild Hall of the Evening Star");
         setTabs(std::move(tabs));
     }
-
-private:
-    Observable<bool> news_ = true;
+    void show(const ViewArgs& args) override
+    {
+        TabbedWindow::show(args);
+        bindRedDot(*part<QETabBar>("tabs").getBtnByIndex(3), {.offset = {-14, -14}}).setShow(true);
+    }
 };
 
 }

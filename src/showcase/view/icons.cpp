@@ -105,6 +105,11 @@ void registerIconShowcase(Features& features)
     features.view<IconsView>(path);
     features.view<TipsView>(tipsPath);
     features.stop("icons", [](Game& game) { game.scenes.getScene()->views.open(path); });
+    features.stop("icons-moving", [](Game& game) {
+        auto& view = static_cast<IconsView&>(*game.scenes.getScene()->views.open(path));
+        view.list("heroes").getItem("5")->widget<QEIcons>().showLevelUp(2, 0);
+        view.list("items").getItem("2")->widget<QEIcons>().showStampEft(0.5, 0.5);
+    });
 
     std::size_t count = 0;
     auto tip = [&](const char* name, auto facts) {

@@ -3,6 +3,7 @@
 #include "server/engine/call.h"
 
 #include <functional>
+#include <set>
 
 namespace vq::server
 {
@@ -24,10 +25,17 @@ public:
     // Something that Call::later can ask for.
     void job(const std::string& name, Handler handler) { jobs_[name] = std::move(handler); }
 
-    // A record that belongs to the basic information, which the client asks for after signing in.
+    // A record that the client has too: any reply tells by itself what its call has changed there.
+    template <class T>
+    void share()
+    {
+        shared_.insert(T::block);
+    }
+    // One that also belongs to the basic information, which the client asks for after signing in.
     template <class T>
     void block()
     {
+        share<T>();
         onEnter([](Call& call) { call.answer({{T::block, writeRecord(call.mine<T>())}}); });
     }
     // For what has to be worked out first.
@@ -51,6 +59,7 @@ private:
 
     std::map<std::string, Entry, std::less<>> handlers_;
     std::map<std::string, Handler> params_;
+    std::set<std::string> shared_;
     std::map<std::string, Handler, std::less<>> jobs_;
     std::vector<Handler> entering_;
     std::vector<Handler> founding_;

@@ -1,8 +1,11 @@
 #include "server/engine/call.h"
 
 #include "core/log.h"
+#include "server/engine/accounts.h"
 #include "server/engine/world.h"
 #include "session/rules/session.h"
+
+#include <random>
 
 namespace vq::server
 {
@@ -45,12 +48,18 @@ void Call::enter()
 {
     for (const auto& step : world_.actions_.entering_)
         step(*this);
+    entered_ = true;
 }
 
 void Call::save()
 {
-    for (auto& [owner, records] : records_)
-        records.save();
+    for (auto& [owner, records] : records_) {
+        const Value changes = records.save();
+        if (owner == uid_ && !entered_)
+            for (const std::string& block : world_.actions_.shared_)
+                if (changes.contains(block))
+                    info_[block].update(changes[block], true);
+    }
 }
 
 std::vector<Lord> Call::lords()
@@ -63,15 +72,21 @@ std::vector<Lord> Call::lords()
     return all;
 }
 
+bool Call::inPurse(const std::string& id)
+{
+    const ItemKind* kind = table<ItemKind>().find(id);
+    return kind && kind->pack == ItemKind::purse;
+}
+
 std::int64_t Call::count(const std::string& id)
 {
-    return isCurrency(id) ? mine<ActorInfo>().user_info.score.get(id) : mine<Bag>().item_list.get(id);
+    return inPurse(id) ? mine<ActorInfo>().user_info.score.get(id) : mine<Bag>().item_list.get(id);
 }
 
 void Call::change(const std::string& id, std::int64_t difference)
 {
     const std::int64_t left = count(id) + difference;
-    if (isCurrency(id)) {
+    if (inPurse(id)) {
         mine<ActorInfo>().user_info.score.set(id, left);
         info_["money"][id] = left;
     } else if (left > 0) {
@@ -85,6 +100,7 @@ namespace
 {
 // The most of anything that a player can hold, far from where numbers end.
 constexpr std::int64_t mostOfAnything = 1'000'000'000'000;
+constexpr std::int64_t mostPieces = 1000; // of equipment, in one reward
 
 std::int64_t multiply(std::int64_t each, std::int64_t times)
 {
@@ -105,8 +121,20 @@ void Call::pay(const Items& price, std::int64_t times)
 void Call::grant(const Items& reward, std::int64_t times)
 {
     require(times > 0);
-    for (const auto& [id, each] : reward)
-        change(id, std::min(multiply(each, times), mostOfAnything - count(id)));
+    for (const auto& [id, each] : reward) {
+        const std::int64_t all = multiply(each, times);
+        if (table<ItemKind>().at(id).type != ItemType::EQ)
+            change(id, std::min(all, mostOfAnything - count(id)));
+        else
+            for (std::int64_t i = 0; i < std::min(all, mostPieces); ++i)
+                mine<Bag>().equip.set(randomHex(8), {.id = id});
+    }
+}
+
+std::size_t Call::roll(std::size_t sides)
+{
+    static std::mt19937_64 dice{std::random_device()()};
+    return std::uniform_int_distribution<std::size_t>(0, sides - 1)(dice);
 }
 
 void Call::push(const std::string& uid, SOCKET_STP type, Value info)

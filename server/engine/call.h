@@ -79,11 +79,13 @@ public:
         return tables().template get<Row>();
     }
 
-    // Takes a price so many times, or refuses with what is short. Gives a reward so many times. The reply tells the new
-    // balances of currencies by itself.
+    // Takes a price so many times, or refuses with what is short. Gives a reward so many times; a piece of equipment
+    // gets a key of its own.
     void pay(const Items& price, std::int64_t times = 1);
     void grant(const Items& reward, std::int64_t times = 1);
     std::int64_t count(const std::string& id);
+    // Chance: a number below this one.
+    static std::size_t roll(std::size_t sides);
 
     // Sends a message over the broadcast socket, once the call has succeeded and if the player is there.
     void push(const std::string& uid, SOCKET_STP type, Value info);
@@ -118,6 +120,7 @@ private:
     [[noreturn]] void refuseData(const DataError& error) const;
     Records& records(const std::string& owner);
     Tables& tables();
+    bool inPurse(const std::string& id);
     void change(const std::string& id, std::int64_t difference);
     void save();
 
@@ -129,6 +132,7 @@ private:
     std::map<std::string, Records> records_;
     std::vector<Push> pushes_;
     std::int64_t passing_ = 0;
+    bool entered_ = false; // everything is in the reply already
 };
 
 }

@@ -30,7 +30,8 @@ public:
     }
 
     bool has(std::string_view block) { return find(block).next(); }
-    void save();
+    // Gives what has changed, by block, in the form of mergeRecord().
+    Value save();
 
 private:
     struct Kept {

@@ -97,6 +97,7 @@ void giveLord(Call& call, int look)
 
 void addSignIn(Actions& actions)
 {
+    actions.share<ActorInfo>();
     actions.onAnybody("IndexAction.index", signIn);
     actions.on("IndexAction.run", enter);
     actions.on("UserAction.serverInfo", tellServers);

@@ -34,6 +34,7 @@
 //     Value value = writeRecord(letter);
 //     updateRecord(letter, value);                 // in place: whoever observes a field hears of its change
 //     patchRecord(letter, value);                  // the same, but what the value leaves out stays as it is
+//     mergeRecord(letter, value);                  // and so in all that it holds: null takes an entry of a map away
 //
 // A member that the value leaves out, or that is null, keeps the struct's own default unless it is `needed`.
 // Members may be numbers, texts, bools, enums, Values, records, and optionals, vectors, arrays and maps of these. An
@@ -258,6 +259,58 @@ void read(T& target, const Value& value, const Place& place)
     }
 }
 
+// Lays changes over a value. Only what really changes is written, so nobody hears of anything else.
+template <class T>
+void merge(T& target, const Value& change, const Place& place)
+{
+    if constexpr (std::same_as<T, Value>) {
+        target.merge_patch(change);
+    } else if constexpr (IsObservable<T>::value) {
+        auto fresh = target.get();
+        merge(fresh, change, place);
+        if constexpr (std::is_arithmetic_v<decltype(fresh)>)
+            if (fresh == target.get())
+                return;
+        target = std::move(fresh);
+    } else if constexpr (OpenSet<T> || Map<T>) {
+        if (!change.is_object())
+            return read(target, change, place);
+        for (const auto& [name, item] : change.items()) {
+            const auto key = readKey<typename T::key_type>(name, place);
+            if constexpr (OpenSet<T>) {
+                if (item.is_null()) {
+                    target.remove(key);
+                    continue;
+                }
+                auto fresh = target.get(key);
+                merge(fresh, item, Place{&place, name});
+                if constexpr (std::is_arithmetic_v<decltype(fresh)>)
+                    if (target.contains(key) && fresh == target.get(key))
+                        continue;
+                target.set(key, std::move(fresh));
+            } else if (item.is_null()) {
+                target.erase(key);
+            } else {
+                merge(target[key], item, Place{&place, name});
+            }
+        }
+    } else if constexpr (Record<T>) {
+        if (!change.is_object())
+            wrong(place, "a record", change);
+        auto field = [&](const char* name, auto member, auto...) {
+            if (const auto found = change.find(name); found == change.end())
+                return;
+            else if (found->is_null())
+                target.*member = T().*member;
+            else
+                merge(target.*member, *found, Place{&place, name});
+        };
+        T::fields(field);
+    } else {
+        read(target, change, place);
+    }
+}
+
 template <class T>
 Value write(const T& source)
 {
@@ -330,6 +383,16 @@ void patchRecord(T& target, const Value& value, std::string_view name = {})
             target.*member = std::move(fresh.*member);
     };
     T::fields(field);
+}
+
+// Wrong changes change nothing.
+template <record::Record T>
+void mergeRecord(T& target, const Value& change, std::string_view name = {})
+{
+    const record::Place place{nullptr, name};
+    T trial = target;
+    record::merge(trial, change, place);
+    record::merge(target, change, place);
 }
 
 }

@@ -45,6 +45,33 @@ std::optional<ServerReply> readReply(const std::string& body)
 
 }
 
+namespace
+{
+void leaveOut(Value& changes, const Value& newer)
+{
+    for (const auto& [key, value] : newer.items()) {
+        const auto same = changes.find(key);
+        if (same == changes.end())
+            continue;
+        if (same->is_object() && value.is_object())
+            leaveOut(*same, value);
+        else
+            changes.erase(same);
+    }
+}
+}
+
+Value NewestChanges::take(Value changes, double time)
+{
+    constexpr double latest = 120; // no answer comes later than that
+    std::erase_if(known_, [&](const auto& known) { return known.first < time - latest; });
+    known_.emplace_back(time, changes);
+    for (const auto& [when, newer] : known_)
+        if (when > time)
+            leaveOut(changes, newer);
+    return changes;
+}
+
 struct GameNetworkEx::Request {
     Weak<Owner> owner;
     std::string action;

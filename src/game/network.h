@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/holds.h"
+#include "core/record.h"
 #include "core/signal.h"
-#include "core/value.h"
 #include "net/http.h"
 #include "net/net_log.h"
 
@@ -31,6 +31,16 @@ struct SendOptions {
     bool hearFailure = false; // the handler also wants a reply that never came
 };
 
+// Answers may overtake each other. This takes out of a late one what newer ones have said already.
+class NewestChanges
+{
+public:
+    Value take(Value changes, double time);
+
+private:
+    std::vector<std::pair<double, Value>> known_; // of the last while, by the server's clock
+};
+
 // The one way to the game server. It adds what every request carries, tries a failed transfer again, applies what any
 // reply may bring for the whole session, and takes the errors that end the session out of the callers' hands.
 //
@@ -52,6 +62,16 @@ public:
     // Parts of `info` that any reply may bring, such as "task" or "stamina", go to whoever registered for them, before
     // the request's own handler. Money that is older than what we know is left out.
     void onBlock(Owner& owner, const std::string& name, BlockHandler handler);
+
+    // A record that the server keeps too: what any answer says has changed under its block is merged into it. So nobody
+    // works out for himself what a request has done.
+    template <record::Record T>
+    void follow(Owner& owner, T& target)
+    {
+        onBlock(owner, T::block, [&target, newest = NewestChanges()](const Value& changes, double time) mutable {
+            mergeRecord(target, newest.take(changes, time), T::block);
+        });
+    }
 
     // A value that rides on the next request, whatever that is. `done` hears whether the server has it. It goes again
     // with a later request when the first one fails.

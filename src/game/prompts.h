@@ -22,4 +22,10 @@ public:
     virtual void showLoading(bool shown) = 0;
 };
 
+class Game;
+
+// Tells the player why the server says no. If it is for want of diamonds, he is shown the way to more.
+void showRefusal(Game& game, const std::string& msg);
+void offerTopUp(Game& game);
+
 }

@@ -12,28 +12,29 @@ struct NoAnswer {
 
 // One thing the player can ask of the server, declared once in its manager:
 //
-//     ServerAction<UseItem, Gained> useItem{*this, "BagAction.useItem",
-//         [this](const UseItem& sent, const Gained& got) { take(sent.id, sent.count); add(got.items); }};
+//     const ServerAction<SellItems> sellItems{*this, "ItemAction.sellItems"};
+//     const ServerAction<ItemAmount, Gained> openBox{*this, "ItemAction.openbag", showGained};
 //
-//     bag.useItem({"BS1", 3});                                   // from a view
-//     bag.useItem({"BS1", 3}, *this, [this](const Gained& got) { celebrate(got); });
+//     items.sellItems({{{"BS1", 3}}});                                          // from a view
+//     items.sellItems({{{"BS1", 3}}}, *this, [this](const NoAnswer&) { thank(); });
 //
-// `apply` changes the manager's state when a success arrives, whether or not the view that asked is still there. A
-// refusal is told to the player and changes nothing. Nothing is sent twice while the player waits behind the mask.
+// Money, items and all else that both sides keep have changed when the answer arrives, since their records follow the
+// server. What a success does besides stands in the declaration and happens whether or not the view that asked is still
+// there. A refusal is told to the player and changes nothing. Nothing is sent twice while he waits behind the mask.
 template <class Asked, class Answer = NoAnswer>
 class ServerAction
 {
 public:
-    using Apply = std::function<void(const Asked&, const Answer&)>;
+    using Done = std::function<void(Game&, const Answer&)>;
     using Then = std::function<void(const Answer&)>;
 
-    ServerAction(ModuleBase& manager, std::string name, Apply apply = {}, SendOptions options = {})
-        : manager_(manager), name_(std::move(name)), apply_(std::move(apply)), options_(options)
+    ServerAction(ModuleBase& manager, std::string name, Done done = {}, SendOptions options = {})
+        : manager_(manager), name_(std::move(name)), done_(std::move(done)), options_(options)
     {
     }
 
     void operator()(const Asked& asked) const { send(asked, {}); }
-    // `then` follows once the manager has applied the answer, unless its owner has gone.
+    // `then` follows a success unless its owner has gone.
     void operator()(const Asked& asked, Owner& owner, Then then) const
     {
         auto call = std::make_shared<Signal<const Answer&>>();
@@ -44,12 +45,12 @@ public:
 private:
     void send(const Asked& asked, std::shared_ptr<Signal<const Answer&>> then) const
     {
-        auto handler = [this, asked, then](const ServerReply& reply) {
+        auto handler = [this, then](const ServerReply& reply) {
             if (!reply.success())
-                return manager_.game.prompts->showMsg(reply.msg);
+                return showRefusal(manager_.game, reply.msg);
             const Answer answer = readRecord<Answer>(reply.info, name_);
-            if (apply_)
-                apply_(asked, answer);
+            if (done_)
+                done_(manager_.game, answer);
             if (then)
                 then->raise(answer);
         };
@@ -58,7 +59,7 @@ private:
 
     ModuleBase& manager_;
     std::string name_;
-    Apply apply_;
+    Done done_;
     SendOptions options_;
 };
 

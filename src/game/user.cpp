@@ -53,6 +53,7 @@ constexpr std::array loginOrder = {
 
 User::User(Game& game) : game_(game)
 {
+    game_.network.follow(*this, actorInfo);
     game_.network.onBlock(*this, "money", [this](const Value& money, double) { updateItem(money); });
 }
 

@@ -57,8 +57,10 @@ BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* paren
     }
 
     auto factory = game_.device.features.views.find(path);
-    if (!check(factory != game_.device.features.views.end(), fmt::format("there is no view {}", path)))
+    if (!check(factory != game_.device.features.views.end(), fmt::format("there is no view {}", path))) {
+        game_.prompts->showMsg("err_view");
         return nullptr;
+    }
     Weak<BaseView> opened;
     const bool built = guard("view", [&] {
         std::unique_ptr<BaseView> view = factory->second(game_);

@@ -99,6 +99,9 @@ TEST_F(NetworkTest, extraDataRidesAlongAndGoesAgainAfterAFailure)
     EXPECT_FALSE(http->asked().form.contains("guide_id"));
 }
 
+namespace
+{
+
 struct Use {
     std::string id;
     int count = 1;
@@ -118,10 +121,11 @@ public:
     static constexpr const char* key = "bag";
     using ModuleBase::ModuleBase;
     std::string log;
-    ServerAction<Use, Gained> use{*this, "BagAction.use", [this](const Use& sent, const Gained& got) {
-                                      log += fmt::format("{} of {}; ", got.items.size(), sent.id);
-                                  }};
+    ServerAction<Use, Gained> use{
+        *this, "BagAction.use", [this](Game&, const Gained& got) { log += fmt::format("{} got; ", got.items.size()); }};
 };
+
+}
 
 class ActionTest : public GameTest
 {
@@ -141,11 +145,11 @@ TEST_F(ActionTest, appliesASuccessThenTellsTheView)
     auto use = [&] { bag.use({"BS1", 2}, view, [&](const Gained&) { bag.log += "view; "; }); };
     use();
     http->answer(success({{"items", {{"D", 5}}}}));
-    EXPECT_EQ(std::exchange(bag.log, {}), "1 of BS1; view; ");
+    EXPECT_EQ(std::exchange(bag.log, {}), "1 got; view; ");
     use();
     view.end();
     http->answer(success({{"items", {{"D", 5}}}}));
-    EXPECT_EQ(std::exchange(bag.log, {}), "1 of BS1; ") << "the window has closed, the reward still counts";
+    EXPECT_EQ(std::exchange(bag.log, {}), "1 got; ") << "the window has closed, the reward still counts";
     took();
     use();
     http->answer(R"({"msg": "msg_code_817"})");

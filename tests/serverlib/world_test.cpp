@@ -34,6 +34,7 @@ class WorldTest : public testing::Test
 protected:
     WorldTest()
     {
+        packs.open(VORQUILL_SOURCE "/content");
         open();
         uid = world->accounts().create("ann", "secret");
         token = world->accounts().newToken(uid);
@@ -65,8 +66,8 @@ protected:
                 call.later(60, "built", {{"id", "B2"}, {"count", 1}});
         });
         actions.on("look", [](Call& call) {
-            call.answer({{"tally", call.mine<Tally>().lines}, {"bought", call.deeds("buy", "BS2")}});
-            for (const char* id : {"G", "BS1", "BS2"})
+            call.answer({{"tally", call.mine<Tally>().lines}, {"bought", call.deeds("buy", "FS2")}});
+            for (const char* id : {"G", "BS1", "FS2"})
                 call.answer({{id, call.count(id)}});
         });
         actions.on("wait", [](Call& call) { call.pass(call.read<Work>().count); });
@@ -95,29 +96,29 @@ TEST_F(WorldTest, aCallCountsWholeOrNotAtAll)
 {
     EXPECT_EQ(act("give", {{"id", "G"}, {"count", "12"}})["info"]["money"]["G"], 12);
     act("give", {{"id", "BS1"}, {"count", "3"}});
-    const Value bought = act("buy", {{"id", "BS2"}, {"count", "2"}});
+    const Value bought = act("buy", {{"id", "FS2"}, {"count", "2"}});
     EXPECT_EQ(bought["info"], Value::parse(R"({"money": {"G": 2}})"));
-    EXPECT_NE(pushed.find(R"("info":{"bought":"BS2"},"stp":10)"), std::string::npos) << pushed;
+    EXPECT_NE(pushed.find(R"("info":{"bought":"FS2"},"stp":10)"), std::string::npos) << pushed;
     const Value after = look();
-    EXPECT_EQ(after, Value::parse(R"({"G": 2, "BS1": 1, "BS2": 2, "bought": 2, "tally": []})"));
+    EXPECT_EQ(after, Value::parse(R"({"G": 2, "BS1": 1, "FS2": 2, "bought": 2, "tally": []})"));
 
     pushed.clear();
     const std::pair<Value, const char*> refused[] = {
-        {{{"id", "BS2"}, {"count", "1"}}, "msg_code_3"},
-        {{{"id", "BS2"}, {"count", "0"}}, "msg_code_1"},
-        {{{"id", "BS2"}, {"count", "-1"}}, "msg_code_1"},
-        {{{"id", "BS2"}, {"count", "9223372036854775807"}}, "msg_code_8"},
-        {{{"id", "BS2"}, {"count", "two"}}, "msg_code_1"},
-        {{{"id", "BS2"}, {"count", "1e400"}}, "msg_code_1"},
-        {{{"id", "BS2"}}, "msg_code_1"},
-        {{{"id", "BS2"}, {"count", "1"}, {"list", std::string(5000, '[')}}, "msg_code_1"},
+        {{{"id", "FS2"}, {"count", "1"}}, "msg_code_3"},
+        {{{"id", "FS2"}, {"count", "0"}}, "msg_code_1"},
+        {{{"id", "FS2"}, {"count", "-1"}}, "msg_code_1"},
+        {{{"id", "FS2"}, {"count", "9223372036854775807"}}, "msg_code_8"},
+        {{{"id", "FS2"}, {"count", "two"}}, "msg_code_1"},
+        {{{"id", "FS2"}, {"count", "1e400"}}, "msg_code_1"},
+        {{{"id", "FS2"}}, "msg_code_1"},
+        {{{"id", "FS2"}, {"count", "1"}, {"list", std::string(5000, '[')}}, "msg_code_1"},
     };
     for (const auto& [params, msg] : refused)
         EXPECT_EQ(act("buy", params)["msg"], msg) << params;
     act("give", {{"id", "G"}, {"count", "100"}});
-    EXPECT_EQ(act("buy", {{"id", "BS2"}, {"count", "1"}, {"list", "[1]"}})["msg"], "too late");
+    EXPECT_EQ(act("buy", {{"id", "FS2"}, {"count", "1"}, {"list", "[1]"}})["msg"], "too late");
     EXPECT_EQ(act("break")["msg"], "msg_code_6");
-    EXPECT_EQ(look(), Value::parse(R"({"G": 102, "BS1": 1, "BS2": 2, "bought": 2, "tally": []})"));
+    EXPECT_EQ(look(), Value::parse(R"({"G": 102, "BS1": 1, "FS2": 2, "bought": 2, "tally": []})"));
     EXPECT_EQ(pushed, "");
 }
 

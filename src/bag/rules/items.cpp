@@ -3,10 +3,37 @@
 namespace vq
 {
 
-bool isCurrency(std::string_view id)
+std::int64_t ItemKind::gives(std::string_view what) const
 {
-    constexpr std::string_view letters = "GDWSIR";
-    return id.size() == 1 && letters.find(id[0]) != letters.npos;
+    const auto found = effect.find(what);
+    return found != effect.end() && found->second.is_number() ? found->second.get<std::int64_t>() : 0;
+}
+
+Items contentsOf(const ItemKind& box, std::int64_t count, const std::function<std::size_t(std::size_t)>& roll)
+{
+    const bool isSurprise = box.type == ItemType::MRRB || box.type == ItemType::GEM_BOX;
+    Items all;
+    if (!isSurprise) {
+        for (const auto& [id, each] : box.effect)
+            all[id] = each.get<std::int64_t>() * count;
+        return all;
+    }
+    for (; count > 0; --count) {
+        const auto& [id, num] = *std::next(box.effect.begin(), static_cast<std::ptrdiff_t>(roll(box.effect.size())));
+        all[id] += num.get<std::int64_t>();
+    }
+    return all;
+}
+
+std::int64_t mostToUse(std::int64_t held, std::int64_t each, std::int64_t room)
+{
+    return each <= 0 ? held : std::clamp<std::int64_t>(room / each, 0, held);
+}
+
+std::int64_t ItemPrice::diamonds(std::int64_t count) const
+{
+    const double exact = D_purchase * static_cast<double>(count);
+    return exact > 0 ? std::max<std::int64_t>(1, static_cast<std::int64_t>(exact)) : 0;
 }
 
 std::string_view shortageText(std::string_view id)

@@ -5,6 +5,7 @@ namespace vq
 
 UserLordMgr::UserLordMgr(Game& its) : MgrBase(its, "app.lord.UserLordMgr")
 {
+    game.network.follow(*this, lord);
     game.network.onBlock(*this, "lord_sword", [this](const Value& sword, double) { lord.sword = sword; });
     game.network.onBlock(*this, "stamina", [this](const Value& stamina, double) { lord.power = stamina; });
 }
@@ -13,6 +14,11 @@ void UserLordMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     blocks.read(lord);
     game.device.language.setLordName([name = Weak<UserLordMgr>(this)] { return name ? name->getLordName() : ""; });
+}
+
+std::int64_t UserLordMgr::mostToEat(std::int64_t held, std::int64_t each) const
+{
+    return mostToUse(held, each, game.device.tables.get<StaminaRule>().at("PW").power_max - lord.power);
 }
 
 }

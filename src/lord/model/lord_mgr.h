@@ -1,6 +1,7 @@
 #pragma once
 
-#include "game/game.h"
+#include "bag/rules/requests.h"
+#include "game/server_action.h"
 #include "lord/rules/lord.h"
 
 namespace vq
@@ -17,6 +18,12 @@ public:
 
     int getLordLv() const { return lord.lv; }
     const std::string& getLordName() const { return lord.name; }
+
+    // How many things that each give so much stamina still fit.
+    std::int64_t mostToEat(std::int64_t held, std::int64_t each) const;
+
+    const ServerAction<ItemAmount> lvUp{*this, "LordAction.lvUp"};
+    const ServerAction<GainStamina> addLordStamina{*this, "LordAction.addLordStamina"};
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/observable.h"
-#include "core/record.h"
+#include "core/table.h"
 
 namespace vq
 {
@@ -29,6 +29,32 @@ struct Lord {
         f("power", &Lord::power);
         f("head", &Lord::head);
         f("fashion", &Lord::fashion);
+    }
+};
+
+// The experience at which a level begins, in rows "lordlv_1" and so on.
+struct LordLevel {
+    static constexpr auto table = "lord_exp";
+    std::int64_t exp_need = 0;
+    static void fields(auto& f) { f("exp_need", &LordLevel::exp_need, needed); }
+};
+
+// Adds experience and the levels that come with it. At the highest level what is too much is lost.
+void gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t gain);
+
+// The limits of stamina, in the one row "PW".
+struct StaminaRule {
+    static constexpr auto table = "lord_power";
+
+    int power_restore = 0; // it comes back by itself up to here
+    int power_max = 0;     // items fill it up to here
+    int power_item = 0;    // the most that items give in a day
+
+    static void fields(auto& f)
+    {
+        f("power_restore", &StaminaRule::power_restore, needed);
+        f("power_max", &StaminaRule::power_max, needed);
+        f("power_item", &StaminaRule::power_item, needed);
     }
 };
 

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "bag/rules/requests.h"
+#include "game/game.h"
+
+namespace vq
+{
+
+// What the reward popup is opened with.
+struct Rewards {
+    Items items;
+    std::string title = "word_getReward";
+    std::function<void()> done; // follows when everything has flown to its place
+};
+
+// Shows the player what he has just got. Several popups come one after the other, and one without items is over at
+// once.
+void showRewards(Game& game, Rewards rewards);
+void showGained(Game& game, const Gained& gained);
+
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "bag/model/gained.h"
+#include "game/server_action.h"
+
+namespace vq
+{
+
+// Something that lies in the bag, under the item's id or, for a piece of equipment, under its own key.
+struct Goods {
+    std::string id;
+    std::int64_t num = 1;
+};
+
+// What the player holds, and all that he can do with it from the bag.
+class UserItemMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "itemMgr";
+    explicit UserItemMgr(Game& its);
+
+    Bag bag;
+    BindableArray<Goods> goods; // what lies in it: items, and equipment that nobody wears
+
+    // How many he has, of items and currencies alike.
+    std::int64_t getItemById(const std::string& id) const;
+    // An id without a row is of a kind that can do nothing.
+    const ItemKind& getConfigById(std::string_view id) const;
+    const ItemPrice& priceOf(std::string_view id) const;
+
+    // How many of an item he can use at once.
+    std::int64_t mostUseable(const std::string& id) const;
+    // Uses an item as its kind wants it: some open a window of their own first.
+    void useItem(const std::string& id, std::int64_t num);
+
+    const ServerAction<UseItem, Gained> usePack{*this, "ItemAction.useItem", showGained};
+    const ServerAction<ItemAmount, Gained> openBox{*this, "ItemAction.openbag", showGained};
+    const ServerAction<UseItem> startBuff{*this, "BuildingAction.buildUseItem"};
+    const ServerAction<SellItem> sellItem{*this, "ItemAction.sellItem"};
+    const ServerAction<SellItems> sellItems{*this, "ItemAction.sellItems"};
+    const ServerAction<ResolveEquip> resolveEquip{*this, "ItemAction.resolveEquip"};
+    const ServerAction<BuyItems> buyItems{*this, "ShopAction.buy"};
+
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+};
+
+}

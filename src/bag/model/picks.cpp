@@ -1,0 +1,48 @@
+#include "bag/model/picks.h"
+
+namespace vq
+{
+
+Picks::Picks(UserItemMgr& items, Rules rules) : items_(items), rules_(std::move(rules))
+{
+    items_.goods.bindUpdate(*this, [this](const std::string& key, const Goods&) {
+        const std::int64_t held = items_.goods.get(key).num;
+        if (!items_.goods.contains(key))
+            counts.remove(key);
+        else if (counts.get(key) > held)
+            counts.set(key, held);
+    });
+}
+
+void Picks::pick(const std::string& key, bool picked)
+{
+    const Goods* goods = items_.goods.find(key);
+    if (picked && goods && takes(*goods))
+        counts.set(key, goods->num);
+    else
+        counts.remove(key);
+}
+
+void Picks::pickQuality(int quality, bool picked)
+{
+    for (const auto& [key, goods] : items_.goods)
+        if (items_.getConfigById(goods.id).quality == quality && takes(goods))
+            pick(key, picked);
+}
+
+void Picks::setCount(const std::string& key, std::int64_t count)
+{
+    if (has(key))
+        counts.set(key, std::clamp<std::int64_t>(count, 1, items_.goods.get(key).num));
+}
+
+Items Picks::worth() const
+{
+    Items sum;
+    for (const auto& [key, count] : counts)
+        for (const auto& [id, each] : rules_.brings(items_.goods.get(key).id))
+            sum[id] += each * count;
+    return sum;
+}
+
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "bag/rules/items.h"
+
+// What the client sends about items and what it gets back, as both sides read it.
+
+namespace vq
+{
+
+// So many of one item, to open, to use or to sell.
+struct ItemAmount {
+    std::string item_id;
+    std::int64_t item_num = 1;
+
+    static void fields(auto& f)
+    {
+        f("item_id", &ItemAmount::item_id, needed);
+        f("item_num", &ItemAmount::item_num);
+    }
+};
+
+// The same for "ItemAction.useItem" and "BuildingAction.buildUseItem", which call the count otherwise.
+struct UseItem {
+    std::string item_id;
+    std::int64_t num_item = 1;
+    int type = 4; // of the second one: from the bag, not for a building's work
+
+    static void fields(auto& f)
+    {
+        f("item_id", &UseItem::item_id, needed);
+        f("num_item", &UseItem::num_item);
+        f("type", &UseItem::type);
+    }
+};
+
+// Of what gives stamina.
+struct GainStamina {
+    std::string item_id;
+    std::int64_t item_num = 1;
+    int type = 0; // 0 uses it up, 1 buys it for diamonds
+
+    static void fields(auto& f)
+    {
+        f("item_id", &GainStamina::item_id, needed);
+        f("item_num", &GainStamina::item_num);
+        f("type", &GainStamina::type);
+    }
+};
+
+// So many of one item, or one piece of equipment by its own key.
+struct SellItem {
+    std::string item_id;
+    std::int64_t item_num = 1;
+    std::string equip_idu;
+
+    static void fields(auto& f)
+    {
+        f("item_id", &SellItem::item_id, needed);
+        f("item_num", &SellItem::item_num);
+        f("equip_idu", &SellItem::equip_idu);
+    }
+};
+
+// Of things in the bag that go together, how many each: items by id, pieces of equipment by their own keys.
+struct SellItems {
+    Items item_json;
+    static void fields(auto& f) { f("item_json", &SellItems::item_json, needed); }
+};
+struct ResolveEquip {
+    Items item;
+    static void fields(auto& f) { f("item", &ResolveEquip::item, needed); }
+};
+struct BuyItems {
+    Items item;
+    static void fields(auto& f) { f("item", &BuyItems::item, needed); }
+};
+
+// What the player got, to show it to him. He has it already.
+struct Gained {
+    Items reward_list;
+    static void fields(auto& f) { f("reward_list", &Gained::reward_list); }
+};
+
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "bag/rules/requests.h"
+#include "game/server_action.h"
+#include "vip/rules/vip.h"
+
+namespace vq
+{
+
+// The player's VIP time and points.
+class VipMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "vipMgr";
+    explicit VipMgr(Game& its) : MgrBase(its, "app.vip.VipMgr") { game.network.follow(*this, vip); }
+
+    VipTime vip;
+
+    // Each uses one piece of an item.
+    const ServerAction<ItemAmount> activateVip{*this, "FeedAction.activateVip"};
+    const ServerAction<ItemAmount> addVipPoint{*this, "FeedAction.addVipPoint"};
+
+    void onLogin(const LoginBlocks& blocks, Hold) override { blocks.read(vip); }
+};
+
+}

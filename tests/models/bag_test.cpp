@@ -1,0 +1,145 @@
+#include "bag/model/picks.h"
+#include "game/game_fixture.h"
+#include "lord/model/lord_mgr.h"
+#include "vip/model/vip_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+class BagTest : public GameTest
+{
+protected:
+    BagTest()
+    {
+        features.manager<UserItemMgr>();
+        features.manager<UserLordMgr>();
+        features.manager<VipMgr>();
+        options.packs = {VORQUILL_SOURCE "/content"};
+        start();
+        game->network.setToken("token");
+        bag().bag.item_list.updateTo({{"GIFT1", 5}, {"BS1", 1}, {"PW1", 9}, {"RES1", 3}});
+        bag().bag.equip.updateTo({{"a1", {.id = "EQ1_2"}}, {"a2", {.id = "EQ2_2", .eq_pos = 2}}});
+    }
+    UserItemMgr& bag() { return game->get<UserItemMgr>(); }
+    std::string counts()
+    {
+        std::string all;
+        for (const auto& [key, goods] : bag().goods)
+            all += fmt::format("{} {}, ", key, goods.num);
+        return all;
+    }
+    std::string asked() { return http->asked().url.substr(http->asked().url.find('=') + 1); }
+};
+
+constexpr auto before = "BS1 1, GIFT1 5, PW1 9, RES1 3, a1 1, ";
+
+}
+
+TEST_F(BagTest, theAnswerSaysWhatTheBagHolds)
+{
+    EXPECT_EQ(counts(), before); // without the blade that the lord wears
+    bag().useItem("GIFT1", 3);
+    EXPECT_EQ(asked(), "ItemAction.openbag");
+    EXPECT_EQ(http->asked().form.at("item_num"), "3");
+    http->answer(success({{"reward_list", {{"BS1", 6}, {"G", 10}}},
+                          {"bagView", {{"item_list", {{"BS1", 7}, {"GIFT1", 2}}}}},
+                          {"money", {{"G", 10}}}}));
+    EXPECT_EQ(counts(), "BS1 7, GIFT1 2, PW1 9, RES1 3, a1 1, ");
+    EXPECT_EQ(bag().getItemById("G"), 10);
+    EXPECT_EQ(bag().getItemById("BS1"), 7);
+    EXPECT_EQ(bag().getItemById("nothing"), 0);
+}
+
+TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
+{
+    const std::vector<std::pair<const char*, std::function<void()>>> actions = {
+        {"ItemAction.useItem", [&] { bag().useItem("RES1", 1); }},
+        {"ItemAction.openbag", [&] { bag().useItem("GIFT1", 1); }},
+        {"BuildingAction.buildUseItem", [&] { bag().useItem("SG1", 1); }},
+        {"LordAction.lvUp", [&] { bag().useItem("EXPL1", 1); }},
+        {"LordAction.addLordStamina", [&] { bag().useItem("PW1", 1); }},
+        {"FeedAction.activateVip", [&] { bag().useItem("VIPA1", 1); }},
+        {"FeedAction.addVipPoint", [&] { bag().useItem("VIPC1", 1); }},
+        {"ItemAction.sellItem",
+         [&] {
+             bag().sellItem({"EQ1_2", 1, "a1"});
+         }},
+        {"ItemAction.sellItems",
+         [&] {
+             bag().sellItems({{{"RES1", 1}}});
+         }},
+        {"ItemAction.resolveEquip",
+         [&] {
+             bag().resolveEquip({{{"a1", 1}}});
+         }},
+        {"ShopAction.buy",
+         [&] {
+             bag().buyItems({{{"FS2", 5}}});
+         }},
+    };
+    for (const auto& [name, act] : actions) {
+        act();
+        EXPECT_EQ(asked(), name);
+        http->answer(R"({"msg": "msg_code_8"})");
+        EXPECT_EQ(took(), "mask; no mask; msg msg_code_8; ") << name;
+        act();
+        http->answer(R"({"msg": "msg_code_2"})");
+        EXPECT_EQ(took(), "mask; no mask; ask word_diamondsIn; ") << name;
+        act();
+        for (int tries = 0; tries < GameNetworkEx::tries; ++tries)
+            http->answer("rubbish");
+        EXPECT_EQ(took().substr(0, 15), "mask; no mask; ") << name;
+        EXPECT_EQ(counts(), before) << name;
+        EXPECT_EQ(http->waiting(), 0u);
+        act();
+        http->answer(success({{"bagView", "rubbish"}})); // an answer that makes no sense changes nothing either
+        EXPECT_EQ(counts(), before) << name;
+        took();
+    }
+}
+
+TEST_F(BagTest, aLateAnswerUndoesNothingThatANewerOneSaid)
+{
+    bag().useItem("RES1", 1);
+    bag().useItem("PW1", 1);
+    http->answer(success({{"bagView", {{"item_list", {{"PW1", 8}, {"RES1", nullptr}}}}}}, 1010), 1);
+    http->answer(success({{"bagView", {{"item_list", {{"BS1", 2}, {"RES1", 2}}}}}}, 1000));
+    EXPECT_EQ(counts(), "BS1 2, GIFT1 5, PW1 8, a1 1, ");
+}
+
+TEST_F(BagTest, noMoreIsUsedThanFits)
+{
+    const std::tuple<int, int, int, int> cases[] = {
+        {9, 5, 10, 2}, {9, 5, 4, 0}, {1, 5, 10, 1}, {9, 5, -3, 0}, {9, 0, 10, 9}};
+    for (const auto& [held, each, room, most] : cases)
+        EXPECT_EQ(mostToUse(held, each, room), most) << held << " of " << each << " into " << room;
+    game->get<UserLordMgr>().lord.power = 335;
+    EXPECT_EQ(bag().mostUseable("PW1"), 2);
+    EXPECT_EQ(bag().mostUseable("GIFT1"), 5);
+}
+
+TEST_F(BagTest, picksFollowWhatTheBagHolds)
+{
+    Picks picks(bag(), {[](const ItemKind& kind) { return kind.sell; },
+                        [this](const std::string& id) { return bag().priceOf(id).sale(); }});
+    for (const char* key : {"PW1", "RES1", "GIFT1", "a1", "a2"})
+        picks.pick(key, true);
+    EXPECT_EQ(picks.all(), (Items{{"PW1", 9}, {"RES1", 3}, {"a1", 1}})); // a parcel isn't for sale
+    picks.setCount("PW1", 4);
+    picks.setCount("RES1", 7);
+    EXPECT_EQ(picks.worth(), (Items{{"G", 4 * 50 + 3 * 10 + 100}}));
+    bag().sellItems({picks.all()});
+    http->answer(R"({"msg": "msg_code_8"})");
+    EXPECT_EQ(picks.all().size(), 3u);
+    bag().sellItems({picks.all()});
+    http->answer(
+        success({{"bagView", {{"item_list", {{"PW1", 2}, {"RES1", nullptr}}}, {"equip", {{"a1", nullptr}}}}}}));
+    EXPECT_EQ(picks.all(), (Items{{"PW1", 2}}));
+    picks.pickQuality(2, false);
+    EXPECT_TRUE(picks.all().empty());
+}
+
+}

@@ -1,0 +1,75 @@
+#include "bag/rules/items.h"
+#include "core/packs.h"
+#include "core/tables.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace vq
+{
+
+// Every item that any table names, in whatever column, has a row, a picture and its texts.
+TEST(ItemTable, whatIsNamedAnywhereExists)
+{
+    Packs packs;
+    packs.open(VORQUILL_SOURCE "/content");
+    Tables tables(packs);
+    const Table<ItemKind>& items = tables.get<ItemKind>();
+    std::string missing;
+
+    Value texts = Value::object();
+    for (const auto& file : std::filesystem::directory_iterator(VORQUILL_SOURCE "/content/texts/en"))
+        texts.update(Value::parse(std::ifstream(file.path())));
+    const Value pictures = Value::parse(std::ifstream(VORQUILL_BUILD "/packs/base/pictures.json")).at("pictures");
+    auto need = [&](const std::string& item, const Value& where, const std::string& name) {
+        if (!where.contains(name))
+            missing += fmt::format("{}: no {}\n", item, name);
+    };
+    for (const auto& [id, kind] : items) {
+        need(id, texts, "item_name_" + id);
+        need(id, texts, "item_desc_" + id);
+        for (const int way : kind.get_way_tips)
+            need(id, texts, fmt::format("get_way_{}", way));
+        need(id, pictures, (kind.iconName.empty() ? id : kind.iconName) + "_80_80");
+        if (kind.sell && !tables.get<ItemPrice>().find(id))
+            missing += id + ": sold for nothing\n";
+        const auto buff = kind.effect.find("buff");
+        if (buff != kind.effect.end() && !tables.get<ItemBuff>().find(buff->second.get<std::string>()))
+            missing += id + ": no such buff\n";
+        EXPECT_TRUE(kind.quality >= 1 && kind.quality <= 6) << id;
+    }
+
+    // Members that hold an item's id, or a map from ids to amounts.
+    const std::set<std::string> single = {"need_item", "item_id", "item", "advance_eq_id"};
+    const std::set<std::string> maps = {"item_sell",   "item_purchase", "resolve",   "reward",
+                                        "reward_list", "item_list",     "need_item", "item"};
+    const std::function<void(const Value&, const std::string&)> search = [&](const Value& value,
+                                                                             const std::string& place) {
+        if (!value.is_structured())
+            return;
+        for (const auto& [key, inner] : value.items()) {
+            if (single.contains(key) && inner.is_string() && !items.find(inner.get<std::string>()))
+                missing += fmt::format("{}.{}: no item {}\n", place, key, inner.get<std::string>());
+            if (maps.contains(key) && inner.is_object())
+                for (const auto& [id, amount] : inner.items())
+                    if (amount.is_number() && !items.find(id))
+                        missing += fmt::format("{}.{}: no item {}\n", place, key, id);
+            search(inner, place + "." + key);
+        }
+    };
+    for (const auto& file : std::filesystem::directory_iterator(VORQUILL_SOURCE "/content/tables"))
+        search(Value::parse(std::ifstream(file.path())), file.path().stem());
+    for (const auto& [id, kind] : items)
+        if (kind.type == ItemType::MRB || kind.type == ItemType::MRRB || kind.type == ItemType::GEM_BOX ||
+            kind.type == ItemType::RESP) {
+            EXPECT_FALSE(kind.effect.empty()) << id;
+            for (const auto& [held, amount] : kind.effect)
+                if (!items.find(held) || !amount.is_number_integer())
+                    missing += fmt::format("{} holds no good {}\n", id, held);
+        }
+    EXPECT_EQ(missing, "");
+}
+
+}

@@ -1,0 +1,82 @@
+#include "serverlib/test_server.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+// A new lord begins with a purse and a few things; see addBag().
+class BagTest : public testing::Test
+{
+protected:
+    // The answer's message, and what it says has changed in the bag and in the purse.
+    std::string act(const std::string& action, TestPlayer::Params params)
+    {
+        const Value reply = lord.call(action, std::move(params));
+        changed = reply["info"].value("bagView", Value::object());
+        money = reply["info"].value("money", Value::object());
+        info = reply["info"];
+        return reply["msg"];
+    }
+
+    TestServer server;
+    TestPlayer lord{server};
+    Value changed, money, info;
+};
+
+}
+
+TEST_F(BagTest, aBoxGivesWhatItHoldsAndTheReplyTellsTheNewCounts)
+{
+    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "GIFT1"}, {"item_num", "2"}}), "msg_code_8");
+    EXPECT_EQ(changed, Value::object());
+    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "GIFT1"}, {"item_num", "1"}}), "success");
+    EXPECT_EQ(info["reward_list"], Value({{"EXPL1", 3}, {"G", 2000}, {"PW1", 2}, {"SPD1", 2}}));
+    EXPECT_EQ(changed["item_list"], Value({{"EXPL1", 8}, {"GIFT1", nullptr}, {"PW1", 5}, {"SPD1", 2}}));
+    EXPECT_EQ(money, Value({{"G", 7000}}));
+    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "GIFT4"}}), "success");
+    EXPECT_EQ(info["reward_list"].size(), 1u);
+}
+
+TEST_F(BagTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
+{
+    EXPECT_EQ(act("ItemAction.useItem", {{"item_id", "RES1"}, {"num_item", "2"}}), "success");
+    EXPECT_EQ(money, Value({{"R", 4000}}));
+    EXPECT_EQ(act("LordAction.lvUp", {{"item_id", "EXPL1"}, {"item_num", "5"}}), "success");
+    EXPECT_EQ(info["lord"], Value({{"exp", 50}, {"lv", 4}}));
+    EXPECT_EQ(act("LordAction.addLordStamina", {{"item_id", "PW1"}, {"item_num", "3"}}), "success");
+    EXPECT_EQ(info["stamina"], 150);
+    EXPECT_EQ(act("BuildingAction.buildUseItem", {{"item_id", "SG1"}, {"num_item", "1"}, {"type", "4"}}), "success");
+    // Wrong ways to use things that are there, and things that are nowhere.
+    for (const char* id : {"GIFT1", "EQ1_2", "D", "../item", ""})
+        EXPECT_EQ(act("ItemAction.useItem", {{"item_id", id}, {"num_item", "1"}}), "msg_code_1") << id;
+    EXPECT_NE(act("ItemAction.openbag", {{"item_id", "GIFT1"}, {"item_num", "-1"}}), "success");
+
+    TestPlayer rich(server, "lord60");
+    EXPECT_EQ(rich.call("LordAction.addLordStamina", {{"item_id", "PW2"}, {"item_num", "5"}})["msg"], "boss_tips9");
+    EXPECT_EQ(rich.call("LordAction.addLordStamina", {{"item_id", "PW2"}, {"item_num", "4"}})["msg"], "success");
+}
+
+TEST_F(BagTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)
+{
+    const auto pieces = lord.info["bagView"]["equip"];
+    ASSERT_EQ(pieces.size(), 1u);
+    const std::string blade = pieces.begin().key();
+    EXPECT_EQ(act("ItemAction.sellItems", {{"item_json", R"({"PW1": 2, "RES1": 3})"}}), "msg_code_8");
+    EXPECT_EQ(act("ItemAction.sellItems", {{"item_json", R"({"PW1": 2, "RES1": 2})"}}), "success");
+    EXPECT_EQ(money, Value({{"G", 5120}}));
+    EXPECT_EQ(changed["item_list"], Value({{"PW1", 1}, {"RES1", nullptr}}));
+    EXPECT_EQ(act("ItemAction.sellItem", {{"item_id", "GIFT1"}}), "msg_code_1");
+    EXPECT_EQ(act("ItemAction.resolveEquip", {{"item", "{\"" + blade + "\": 1}"}}), "success");
+    EXPECT_EQ(money, Value({{"DSC", 5}}));
+    EXPECT_EQ(changed["equip"], Value({{blade, nullptr}}));
+    EXPECT_EQ(act("ItemAction.sellItem", {{"item_id", "EQ1_2"}, {"equip_idu", blade}}), "msg_code_8");
+    EXPECT_EQ(act("ShopAction.buy", {{"item", R"({"FS2": 11})"}}), "msg_code_2");
+    EXPECT_EQ(act("ShopAction.buy", {{"item", R"({"FS2": 5, "SF": 101})"}}), "success");
+    EXPECT_EQ(money, Value({{"D", 10}}));
+}
+
+}

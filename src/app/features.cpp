@@ -1,5 +1,6 @@
 #include "app/features.h"
 
+#include "bag/view/bag.h"
 #include "home/view/home.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
@@ -24,6 +25,7 @@ Features allFeatures()
     registerLogin(features);
     registerHome(features);
     registerChangeServer(features);
+    registerBag(features);
     registerDialogShowcase(features);
     registerWidgetShowcase(features);
     registerListShowcase(features);

@@ -14,11 +14,12 @@ void showRefusal(Game& game, const std::string& msg)
         game.prompts->showMsg(msg);
 }
 
-void offerTopUp(Game& game)
+void offerTopUp(Game& game, std::function<void()> leaving)
 {
-    game.prompts->ask("word_diamondsIn", [&game] {
-        if (BaseScene* scene = game.scenes.getScene())
-            scene->views.open("app.charge.view.ChargeMainView");
+    game.prompts->ask("word_diamondsIn", [&game, leaving = std::move(leaving)] {
+        if (leaving)
+            leaving();
+        game.routes.goTo("payDiamond");
     });
 }
 

@@ -26,6 +26,7 @@ class Game;
 
 // Tells the player why the server says no. If it is for want of diamonds, he is shown the way to more.
 void showRefusal(Game& game, const std::string& msg);
-void offerTopUp(Game& game);
+// `leaving` follows when he goes there.
+void offerTopUp(Game& game, std::function<void()> leaving = {});
 
 }

@@ -113,6 +113,11 @@ std::size_t QEScrollList::getCounts()
     return keys_.size();
 }
 
+std::string QEScrollList::getFirstKey()
+{
+    return getCounts() == 0 ? std::string() : keys_.front();
+}
+
 std::size_t QEScrollList::placeOf(std::string_view key)
 {
     arrange();

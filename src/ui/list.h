@@ -100,6 +100,8 @@ public:
     void refresh();
 
     std::size_t getCounts();
+    // Of the entry that stands first; empty when there is none.
+    std::string getFirstKey();
     // Null while the entry isn't in sight.
     ListRow* getItem(std::string_view key);
 

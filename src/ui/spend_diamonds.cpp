@@ -3,20 +3,6 @@
 namespace vq
 {
 
-namespace
-{
-
-void offerMoreDiamonds(Game& game)
-{
-    createMsgBox(game, {.text = "word_diamondsIn", .type = MsgBoxType::eQuery}, game,
-                 [&game](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         game.routes.goTo("payDiamond");
-                 });
-}
-
-}
-
 void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure)
 {
     const MsgBoxOptions question{.text = spending.tips,
@@ -25,8 +11,17 @@ void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::func
                                  .promptKey = spending.promptKey};
     createMsgBox(game, question, owner,
                  [&game, num = spending.num, ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         game.user.checkItem("D", num) ? ensure() : offerMoreDiamonds(game);
+                     if (!answer.confirmed)
+                         return;
+                     if (game.user.checkItem("D", num))
+                         return ensure();
+                     // The question waits below, for a player who has second thoughts.
+                     if (answer.instance)
+                         answer.instance->stay();
+                     offerTopUp(game, [box = Weak<QEMsgBox>(answer.instance)] {
+                         if (box)
+                             box->closeView();
+                     });
                  });
 }
 

@@ -18,9 +18,29 @@ std::string colorOfItem(const std::string& id)
     return convertColor2({lighter(color.r), lighter(color.g), lighter(color.b)});
 }
 
+namespace
+{
+
+// How much an item does, as its description says it.
+std::string figureOf(const ItemKind& kind)
+{
+    const auto buff = kind.effect.find("buff");
+    if (buff == kind.effect.end())
+        return kind.effect.empty() || !kind.effect.begin()->second.is_number()
+                   ? ""
+                   : convertNumber(kind.effect.begin()->second.get<double>());
+    const auto& shares = Device::current().tables.get<ItemBuff>().at(buff->second.get<std::string>()).effect;
+    const auto share =
+        std::ranges::find_if(shares, [](const auto& each) { return each.second > 0 && each.second <= 1; });
+    return share == shares.end() ? "" : fmt::format("{:.0f}%", share->second * 100);
+}
+
+}
+
 std::string itemDescription(const std::string& id)
 {
-    return tr("item_desc_" + id);
+    const ItemKind* kind = Device::current().tables.get<ItemKind>().find(id);
+    return tr("item_desc_" + id, kind ? figureOf(*kind) : "");
 }
 
 void explain(QEIconTips& tips, const ItemTips& item)
@@ -28,6 +48,13 @@ void explain(QEIconTips& tips, const ItemTips& item)
     tips.head({.icon = {.id = item.id}, .title = "item_name_" + item.id, .color = colorOfItem(item.id)});
     tips.line();
     tips.text(itemDescription(item.id));
+    const ItemKind* kind = Device::current().tables.get<ItemKind>().find(item.id);
+    if (!kind || kind->get_way_tips.empty())
+        return;
+    tips.line();
+    tips.title("bk_access");
+    for (const int way : kind->get_way_tips)
+        tips.text(fmt::format("get_way_{}", way));
 }
 
 void explain(QEIconTips& tips, const RewardTips& reward)

@@ -6,11 +6,10 @@ namespace vq
 Picks::Picks(UserItemMgr& items, Rules rules) : items_(items), rules_(std::move(rules))
 {
     items_.goods.bindUpdate(*this, [this](const std::string& key, const Goods&) {
-        const std::int64_t held = items_.goods.get(key).num;
-        if (!items_.goods.contains(key))
+        if (const Goods* goods = items_.goods.find(key); !goods)
             counts.remove(key);
-        else if (counts.get(key) > held)
-            counts.set(key, held);
+        else if (has(key))
+            counts.set(key, std::min(counts.get(key), goods->num));
     });
 }
 

@@ -23,10 +23,14 @@ public:
         lord.name.bind(*this, [this](const std::string& name) { label("name").plain(name); });
         lord.head.bind(*this, [this](int head) { part<QEPlayerHead>("head").show(game, {.head = head}); });
         lord.lv.bind(*this, [this](int lv) { label("level").plain(std::to_string(lv)); });
-        for (const char* currency : {"D", "G", "W", "S", "I", "R"})
+        button("bag").onClicked([this] { game.routes.goTo("bag"); });
+        game.controls.registerControlID("btn_bag", {.ctrl = &button("bag")});
+        for (const char* currency : {"D", "G", "W", "S", "I", "R"}) {
+            game.controls.registerControlID(fmt::format("purse_{}", currency), {.ctrl = &label(currency)});
             game.user.score().bind(*this, currency, [this, currency](const std::int64_t* amount) {
                 label(currency).plain(convertNumber(static_cast<double>(amount ? *amount : 0)));
             });
+        }
     }
 };
 

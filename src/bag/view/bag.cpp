@@ -1,0 +1,140 @@
+#include "bag/view/bag.h"
+
+#include "bag/view/pages.h"
+#include "ui/spend_diamonds.h"
+#include "ui/tabbed_window.h"
+#include "vip/model/vip_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* bagView = "app.View.Bag.BagView";
+constexpr const char* resolveView = "app.View.Bag.ResolveActionView";
+
+class BagView final : public TabbedWindow
+{
+public:
+    using TabbedWindow::TabbedWindow;
+
+    void build() override
+    {
+        setTitleName("word_backpack");
+        setTabs({{.text = "word_all", .page = bagPage, .args = 0},
+                 {.text = "word_lordEqu", .page = bagPage, .args = 1},
+                 {.text = "word_rankEq", .page = bagPage, .args = 2},
+                 {.text = "word_materialScience", .page = bagPage, .args = 3},
+                 {.text = "word_other", .page = bagPage, .args = 4},
+                 {.text = "word_batchSale", .page = pickPage, .args = std::string("sale")}});
+    }
+};
+
+// Breaks equipment up into the coins of a shop.
+class ResolveActionView final : public TabbedWindow
+{
+public:
+    using TabbedWindow::TabbedWindow;
+
+    void build() override
+    {
+        setTitleName("word_split");
+        setTabs({{.text = "word_rankEq", .page = pickPage, .args = std::string("rank")},
+                 {.text = "word_lordEqu", .page = pickPage, .args = std::string("lord")}});
+    }
+};
+
+// ---- The tour: a lord who has everything looks at his bag
+
+Views& views(Game& game)
+{
+    return game.scenes.getScene()->views;
+}
+
+View& page(Game& game)
+{
+    View* page = dynamic_cast<TabbedWindow&>(*views(game).top()).page();
+    require(page != nullptr, "the window has no page");
+    return *page;
+}
+
+void tap(Game& game, const Node& node)
+{
+    const Vec2 at = node.worldBounds().centre();
+    game.stage.touchBegan(0, at);
+    game.stage.touchEnded(0, at);
+}
+
+// Questions stand as long as their picture needs.
+void leaveSoon(Game& game)
+{
+    BaseScene& scene = *game.scenes.getScene();
+    scene.performWithDelay(
+        [&scene] {
+            for (const auto& child : scene.getUILayer().children())
+                if (auto* view = dynamic_cast<BaseView*>(child.get()); view && !scene.views.get(view->path()))
+                    view->removeSelf();
+        },
+        1);
+}
+
+void registerStops(Features& features)
+{
+    auto stop = [&](const std::string& name, std::function<void(Game&)> show) {
+        features.stop("bag-" + name, std::move(show), "lord60");
+    };
+    auto window = [&](const std::string& name, const char* path, int tab) {
+        stop(name, [path, tab](Game& game) { views(game).open(path, AtTab{tab}); });
+    };
+    auto press = [&](const std::string& name, const char* button) {
+        stop(name, [button](Game& game) {
+            tap(game, page(game).button(button));
+            leaveSoon(game);
+        });
+    };
+    const auto pickSome = [](Game& game) {
+        for (const auto& [key, goods] : game.get<UserItemMgr>().goods)
+            if (const Node* cell = page(game).list("goods").getItem(key); cell && key.size() % 3 != 0)
+                tap(game, *cell);
+    };
+    window("all", bagView, 0);
+    window("equipment", bagView, 1);
+    press("equipment-sell", "sell");
+    window("ranks", bagView, 2);
+    window("materials", bagView, 3);
+    window("packs", bagView, 4);
+    press("packs-use", "use");
+    window("sale", bagView, 5);
+    stop("sale-picked", pickSome);
+    press("sale-sold", "go");
+    window("apart", resolveView, 0);
+    window("apart-lord", resolveView, 1);
+    stop("apart-picked", pickSome);
+    press("apart-question", "go");
+    stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
+    const Spending hurry{.num = 120, .tips = "Let the builders work through the night?", .promptKey = "tour"};
+    stop("diamonds", [hurry](Game& game) { spendDiamonds(game, hurry, game, [] {}); });
+    stop("diamonds-short", [](Game& game) {
+        game.user.score().set("D", 7);
+        tap(game, *game.controls.getControlById("btn_msgbox_confirm")->ctrl);
+        leaveSoon(game);
+    });
+}
+
+}
+
+void registerBag(Features& features)
+{
+    features.manager<UserItemMgr>(true);
+    features.manager<VipMgr>(true);
+    features.view<BagView>(bagView);
+    features.view<ResolveActionView>(resolveView);
+    registerBagPage(features);
+    registerPickPage(features);
+    registerGainReward(features);
+
+    registerStops(features);
+}
+
+}

@@ -120,8 +120,8 @@ void explain(QEIconTips& tips, const StorageTips& storage)
     if (!full)
         return;
     tips.line();
-    tips.text("倉庫已滿，超出部分即將消失", "lightred");
-    tips.countDown("剩餘時間", storage.clock, storage.dayEnds, [&tips] { tips.close(); });
+    tips.text("storage_over", "lightred");
+    tips.countDown("remaining_time", storage.clock, storage.dayEnds, [&tips] { tips.close(); });
 }
 
 void explain(QEIconTips& tips, const UntilTips& its)

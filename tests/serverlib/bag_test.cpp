@@ -58,6 +58,12 @@ TEST_F(BagTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
     TestPlayer rich(server, "lord60");
     EXPECT_EQ(rich.call("LordAction.addLordStamina", {{"item_id", "PW2"}, {"item_num", "5"}})["msg"], "boss_tips9");
     EXPECT_EQ(rich.call("LordAction.addLordStamina", {{"item_id", "PW2"}, {"item_num", "4"}})["msg"], "success");
+    // A hero never rises above his lord, and nothing is wasted on one who can't learn more.
+    const auto feed = [&](const char* hero, const char* count) {
+        return rich.call("HeroAction.lvUp", {{"hero_idu", hero}, {"item_id", "EXPH1"}, {"item_num", count}});
+    };
+    EXPECT_EQ(feed("H1", "2")["info"]["heroView"], Value::parse(R"({"had": {"H1": {"exp": 200, "lv": 3}}})"));
+    EXPECT_EQ(feed("H99", "1")["msg"], "msg_code_1");
 }
 
 TEST_F(BagTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)

@@ -1,6 +1,7 @@
 #include "bag/view/bag.h"
 
 #include "bag/view/pages.h"
+#include "hero/model/hero_mgr.h"
 #include "ui/spend_diamonds.h"
 #include "ui/tabbed_window.h"
 #include "vip/model/vip_mgr.h"
@@ -112,6 +113,8 @@ void registerStops(Features& features)
     window("apart-lord", resolveView, 1);
     stop("apart-picked", pickSome);
     press("apart-question", "go");
+    stop("heroes", [](Game& game) { game.get<UserItemMgr>().useItem("EXPH2", 1); });
+    stop("heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
     stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
     const Spending hurry{.num = 120, .tips = "Let the builders work through the night?", .promptKey = "tour"};
     stop("diamonds", [hurry](Game& game) { spendDiamonds(game, hurry, game, [] {}); });
@@ -132,6 +135,7 @@ void registerBag(Features& features)
     features.view<ResolveActionView>(resolveView);
     registerBagPage(features);
     registerPickPage(features);
+    registerHeroExp(features);
     registerGainReward(features);
 
     registerStops(features);

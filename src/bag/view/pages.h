@@ -17,6 +17,7 @@ inline constexpr const char* pickPage = "app.View.Bag.PickPage";
 
 void registerBagPage(Features& features);
 void registerPickPage(Features& features);
+void registerHeroExp(Features& features);
 void registerGainReward(Features& features);
 
 // Everything in the bag has its place in the item table's order.

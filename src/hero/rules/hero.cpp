@@ -1,5 +1,7 @@
 #include "hero/rules/hero.h"
 
+#include "core/exp_levels.h"
+
 namespace vq
 {
 
@@ -15,6 +17,12 @@ Hero newHero(const std::string& id, const HeroKind& kind)
     if (!kind.sk3.empty())
         hero.skills.set(kind.sk3, 1);
     return hero;
+}
+
+std::int64_t roomForExp(const Hero& hero, const Table<HeroLevel>& levels, int lordLevel)
+{
+    const bool atTop = lordLevel >= static_cast<int>(levels.size());
+    return std::max<std::int64_t>(0, expAt(levels, lordLevel + 1) - (atTop ? 0 : 1) - hero.exp);
 }
 
 }

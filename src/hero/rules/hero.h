@@ -2,7 +2,7 @@
 
 #include "core/bindable_array.h"
 #include "core/observable.h"
-#include "core/record.h"
+#include "core/table.h"
 
 namespace vq
 {
@@ -69,7 +69,7 @@ struct HeroKind {
     int job = 0;
     int star = 1;
     int quality = 1;
-    std::string sk3; // the skill that a new hero masters already
+    std::string sk3;                                     // the skill that a new hero masters already
     std::map<std::string, double, std::less<>> hero_coe; // the shares of the lord's attributes that he takes over
 
     static void fields(auto& f)
@@ -100,6 +100,30 @@ struct MilitaryQuality {
 };
 
 Hero newHero(const std::string& id, const HeroKind& kind);
+
+// The experience at which a level begins, in rows "herolv_1" and so on.
+struct HeroLevel {
+    static constexpr auto table = "hero_exp";
+    std::int64_t exp_need = 0;
+    static void fields(auto& f) { f("exp_need", &HeroLevel::exp_need, needed); }
+};
+
+// How much experience a hero can still take: he never rises above his lord.
+std::int64_t roomForExp(const Hero& hero, const Table<HeroLevel>& levels, int lordLevel);
+
+// Gives so many of an item to a hero.
+struct FeedHero {
+    std::string hero_idu;
+    std::string item_id;
+    std::int64_t item_num = 1;
+
+    static void fields(auto& f)
+    {
+        f("hero_idu", &FeedHero::hero_idu, needed);
+        f("item_id", &FeedHero::item_id, needed);
+        f("item_num", &FeedHero::item_num);
+    }
+};
 
 struct Heroes {
     static constexpr auto block = "heroView";

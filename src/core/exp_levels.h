@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/table.h"
+
+// Tables whose rows are levels, from 1 on, with the experience at which each begins (`exp_need`).
+
+namespace vq
+{
+
+// The highest level that so much experience reaches.
+template <class Row>
+int levelAt(const Table<Row>& levels, std::int64_t exp)
+{
+    const auto above = std::upper_bound(levels.begin(), levels.end(), exp,
+                                        [](std::int64_t has, const auto& level) { return has < level.row.exp_need; });
+    return static_cast<int>(above - levels.begin());
+}
+
+// Where a level begins. What lies above the highest one begins there too.
+template <class Row>
+std::int64_t expAt(const Table<Row>& levels, int level)
+{
+    return (levels.begin() + std::clamp(level, 1, static_cast<int>(levels.size())) - 1)->row.exp_need;
+}
+
+}

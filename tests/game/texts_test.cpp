@@ -1,3 +1,6 @@
+// With the sanitizers this compiler takes parts of std::regex for uninitialized.
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+
 #include "core/files.h"
 #include "core/value.h"
 

@@ -182,9 +182,8 @@ TEST_F(WidgetTest, DiamondsAreAskedForAndCounted)
     touch(button);
     press(1);
     EXPECT_EQ(heard, "");
-    press(2); // no, thanks: he doesn't want more diamonds
-    game->user.score().set("D", 20);
-    touch(button);
+    EXPECT_EQ(took(), "ask word_diamondsIn; ");
+    game->user.score().set("D", 20); // the question waits while he gets more
     press(1);
     EXPECT_EQ(heard, "bought ");
 }

@@ -101,6 +101,11 @@ void registerStops(Features& features)
     };
     window("all", bagView, 0);
     window("equipment", bagView, 1);
+    stop("equipment-other", [](Game& game) {
+        for (const auto& [key, goods] : game.get<UserItemMgr>().goods)
+            if (const Node* cell = page(game).list("goods").getItem(key); cell && goods.id == "EQ6_2")
+                tap(game, *cell);
+    });
     press("equipment-sell", "sell");
     window("ranks", bagView, 2);
     window("materials", bagView, 3);

@@ -69,7 +69,10 @@ private:
             .setString("item_name_" + goods.id)
             .color(kind.quality > 1 ? getColorByQuality(kind.quality) : colorOf("brown"));
         label("held").tr("bag_held", convertNumber(static_cast<double>(goods.num)));
-        part<QERichText>("words").setString(about(key, goods.id, kind));
+        auto& words = part<QERichText>("words");
+        words.setString(about(key, goods.id, kind));
+        const float room = words.pos().y - button("use").bounds().top() - 8;
+        words.setScale(std::min(1.0f, room / words.size().height));
         button("use").setIsEnabled(kind.useable);
         button("sell").setIsEnabled(kind.sell);
     }
@@ -133,12 +136,14 @@ private:
                          });
             return;
         }
-        createMsgBox(game,
-                     {.text = tr("bag_sell_piece", tr("item_name_" + goods.id), price), .type = MsgBoxType::eQuery},
-                     *this, [this, sale = SellItem{goods.id, 1, chosen_}](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             items_.sellItem(sale);
-                     });
+        createMsgBox(
+            game,
+            {.text = tr("bag_sell_piece", tr("item_name_" + goods.id), convertNumber(static_cast<double>(price))),
+             .type = MsgBoxType::eQuery},
+            *this, [this, sale = SellItem{goods.id, 1, chosen_}](const MsgBoxAnswer& answer) {
+                if (answer.confirmed)
+                    items_.sellItem(sale);
+            });
     }
 
     UserItemMgr& items_;

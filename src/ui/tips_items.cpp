@@ -47,8 +47,17 @@ void explain(QEIconTips& tips, const ItemTips& item)
 {
     tips.head({.icon = {.id = item.id}, .title = "item_name_" + item.id, .color = colorOfItem(item.id)});
     tips.line();
+    if (const ItemKind* kind = Device::current().tables.get<ItemKind>().find(item.id))
+        for (const char* what : {"t_attack", "t_wisdom", "t_def", "t_hp"})
+            if (const std::int64_t value = kind->gives(what); value > 0)
+                tips.value(std::string("word_") + what, fmt::format("+{}", value), {}, "grassgreen");
     tips.text(itemDescription(item.id));
-    const ItemKind* kind = Device::current().tables.get<ItemKind>().find(item.id);
+    addWays(tips, item.id);
+}
+
+void addWays(QEIconTips& tips, const std::string& id)
+{
+    const ItemKind* kind = Device::current().tables.get<ItemKind>().find(id);
     if (!kind || kind->get_way_tips.empty())
         return;
     tips.line();

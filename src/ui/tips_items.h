@@ -14,6 +14,9 @@ void explain(QEIconTips& tips, const ItemTips& item);
 // The description of an item, with the figures of what it does.
 std::string itemDescription(const std::string& id);
 
+// Where to get it, at the end of a card.
+void addWays(QEIconTips& tips, const std::string& id);
+
 // Of its name on a card: that of its quality.
 std::string colorOfItem(const std::string& id);
 

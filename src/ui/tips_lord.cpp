@@ -54,6 +54,7 @@ void explain(QEIconTips& tips, const EquipTips& piece)
             tips.value(fmt::format("<a img={}_80_80 scale=0.3></a> {}", socket.gem, tr("item_name_" + socket.gem)),
                        std::to_string(socket.value), plus(socket.added));
     }
+    addWays(tips, piece.id);
     if (piece.change)
         tips.button(piece.worn ? "word_takeOff" : "word_wear", piece.change);
 }
@@ -94,6 +95,7 @@ void explain(QEIconTips& tips, const FairyTips& fairy)
         tips.line();
     for (const auto& [name, value] : fairy.attributes)
         tips.value("word_" + name, value);
+    addWays(tips, fairy.id);
 }
 
 void explain(QEIconTips& tips, const SummonTips& summon)

@@ -4,6 +4,7 @@
 #include "lord/model/lord_mgr.h"
 #include "serverlib/test_server.h"
 #include "session/model/client_data_mgr.h"
+#include "shipped_pack.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -38,7 +39,7 @@ protected:
         player.reset();
         device.reset();
         Device::Options options{.folder = folder / "client", .server = address, .quiet = true};
-        options.packs = {VORQUILL_SOURCE "/build/packs/base"};
+        options.packs = {VORQUILL_PACK};
         options.window = {.hidden = true};
         device = std::make_unique<Device>(options, features);
         player = std::make_unique<Player>(*device);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/game.h"
+#include "shipped_pack.h"
 #include "temp_folder.h"
 #include "ui/screen_prompts.h"
 
@@ -28,11 +29,9 @@ public:
 
     TempFolder folder;
     Features features{.prompts = makeScreenPrompts};
-    Device device{{.folder = folder.path(),
-                   .packs = {VORQUILL_BUILD "/packs/base"},
-                   .window = Window::Options{.hidden = true},
-                   .quiet = true},
-                  features};
+    Device device{
+        {.folder = folder.path(), .packs = {VORQUILL_PACK}, .window = Window::Options{.hidden = true}, .quiet = true},
+        features};
     Game game{device};
 };
 

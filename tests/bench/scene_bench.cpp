@@ -3,6 +3,7 @@
 #include "scene/shapes.h"
 #include "scene/sprite.h"
 #include "scene/window.h"
+#include "shipped_pack.h"
 
 #include <benchmark/benchmark.h>
 
@@ -44,7 +45,7 @@ BENCHMARK(SceneSprites)->Arg(10000)->Unit(benchmark::kMillisecond);
 static void SceneParticles(benchmark::State& state)
 {
     Packs packs;
-    packs.open(VORQUILL_BUILD "/packs/base");
+    packs.open(VORQUILL_PACK);
     Workers workers(1);
     Window window({.hidden = true});
     Pictures pictures(packs, workers);

@@ -1,6 +1,7 @@
 #include "bag/rules/items.h"
 #include "core/packs.h"
 #include "core/tables.h"
+#include "shipped_pack.h"
 
 #include <gtest/gtest.h>
 
@@ -22,7 +23,7 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
     Value texts = Value::object();
     for (const auto& file : std::filesystem::directory_iterator(VORQUILL_SOURCE "/content/texts/en"))
         texts.update(Value::parse(std::ifstream(file.path())));
-    const Value pictures = Value::parse(std::ifstream(VORQUILL_BUILD "/packs/base/pictures.json")).at("pictures");
+    const Value pictures = Value::parse(std::ifstream(VORQUILL_PACK "/pictures.json")).at("pictures");
     auto need = [&](const std::string& item, const Value& where, const std::string& name) {
         if (!where.contains(name))
             missing += fmt::format("{}: no {}\n", item, name);

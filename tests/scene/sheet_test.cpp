@@ -9,6 +9,7 @@
 #include "scene/progress.h"
 #include "scene/shapes.h"
 #include "scene/window.h"
+#include "shipped_pack.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +22,7 @@ TEST(SceneSheet, drawsEverythingWithoutAFault)
 {
     Log log({.quiet = true});
     Packs packs;
-    ASSERT_TRUE(packs.open(VORQUILL_BUILD "/packs/base")) << "build the target `content` first";
+    ASSERT_TRUE(packs.open(VORQUILL_PACK)) << "build the target `content` first";
     Workers workers;
     Window window({.width = 1920, .height = 1280, .hidden = true});
     Pictures pictures(packs, workers);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/game_fixture.h"
+#include "shipped_pack.h"
 
 namespace vq
 {
@@ -12,7 +13,7 @@ protected:
     ScreenTest()
     {
         options.window = Window::Options{.hidden = true};
-        options.packs = {VORQUILL_BUILD "/packs/base"};
+        options.packs = {VORQUILL_PACK};
         start();
     }
 

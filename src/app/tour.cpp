@@ -2,7 +2,7 @@
 
 #include "login/model/login_mgr.h"
 
-#include <set>
+#include <algorithm>
 #include <thread>
 
 namespace vq
@@ -74,13 +74,34 @@ bool goTo(Player& player, const Features::Stop& stop, std::string& account)
     return true;
 }
 
-std::set<std::string> openViews(Game& game)
+// What stands on the screen, however it came there: views, boxes, toasts, cards.
+std::vector<Weak<Node>> shown(Game& game)
 {
-    std::set<std::string> paths;
-    if (const BaseScene* scene = game.scenes.getScene())
-        for (const BaseView* view : scene->views.all())
-            paths.insert(view->path());
-    return paths;
+    std::vector<Weak<Node>> nodes;
+    auto add = [&](const Node& parent) {
+        for (const auto& child : parent.children())
+            nodes.emplace_back(child.get());
+    };
+    add(game.stage.root());
+    if (BaseScene* scene = game.scenes.getScene()) {
+        add(*scene);
+        add(scene->getUILayer());
+    }
+    return nodes;
+}
+
+// Takes away what wasn't there before.
+void tidy(Game& game, const std::vector<Weak<Node>>& before)
+{
+    for (const Weak<Node>& node : shown(game)) {
+        if (!node || std::any_of(before.begin(), before.end(), [&](const auto& old) { return old == node.get(); }))
+            continue;
+        auto* view = dynamic_cast<BaseView*>(node.get());
+        if (view && game.scenes.getScene()->views.get(view->path()) == view)
+            game.scenes.getScene()->views.close(*view);
+        else
+            node->removeNow();
+    }
 }
 
 }
@@ -91,7 +112,7 @@ int takeTour(Device& device, const std::filesystem::path& folder, const std::str
     Player player(device);
     settle(player, 0.1);
     std::string account;
-    std::set<std::string> before;
+    std::vector<Weak<Node>> before;
     std::string last;
     int screens = 0;
     for (const Features::Stop& stop : device.features.tour) {
@@ -101,12 +122,10 @@ int takeTour(Device& device, const std::filesystem::path& folder, const std::str
             last.clear();
         // "lists-scrolled" goes on where "lists" was; any other stop finds the screen as it was before.
         if (last.empty() || !stop.name.starts_with(last + "-")) {
-            if (BaseScene* scene = player.game().scenes.getScene(); scene && !last.empty())
-                for (const std::string& path : openViews(player.game()))
-                    if (!before.contains(path))
-                        scene->views.close(path);
+            if (!last.empty())
+                tidy(player.game(), before);
             settle(player, 0.1);
-            before = openViews(player.game());
+            before = shown(player.game());
             last = stop.name;
         }
         guard("stop of the tour", [&] { stop.show(player.game()); });

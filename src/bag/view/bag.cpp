@@ -67,19 +67,6 @@ void tap(Game& game, const Node& node)
     game.stage.touchEnded(0, at);
 }
 
-// Questions stand as long as their picture needs.
-void leaveSoon(Game& game)
-{
-    BaseScene& scene = *game.scenes.getScene();
-    scene.performWithDelay(
-        [&scene] {
-            for (const auto& child : scene.getUILayer().children())
-                if (auto* view = dynamic_cast<BaseView*>(child.get()); view && !scene.views.get(view->path()))
-                    view->removeSelf();
-        },
-        1);
-}
-
 void registerStops(Features& features)
 {
     auto stop = [&](const std::string& name, std::function<void(Game&)> show) {
@@ -89,10 +76,7 @@ void registerStops(Features& features)
         stop(name, [path, tab](Game& game) { views(game).open(path, AtTab{tab}); });
     };
     auto press = [&](const std::string& name, const char* button) {
-        stop(name, [button](Game& game) {
-            tap(game, page(game).button(button));
-            leaveSoon(game);
-        });
+        stop(name, [button](Game& game) { tap(game, page(game).button(button)); });
     };
     const auto pickSome = [](Game& game) {
         for (const auto& [key, goods] : game.get<UserItemMgr>().goods)
@@ -111,6 +95,8 @@ void registerStops(Features& features)
     window("materials", bagView, 3);
     window("packs", bagView, 4);
     press("packs-use", "use");
+    stop("heroes", [](Game& game) { game.get<UserItemMgr>().useItem("EXPH2", 1); });
+    stop("heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
     window("sale", bagView, 5);
     stop("sale-picked", pickSome);
     press("sale-sold", "go");
@@ -118,15 +104,12 @@ void registerStops(Features& features)
     window("apart-lord", resolveView, 1);
     stop("apart-picked", pickSome);
     press("apart-question", "go");
-    stop("heroes", [](Game& game) { game.get<UserItemMgr>().useItem("EXPH2", 1); });
-    stop("heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
     stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
     const Spending hurry{.num = 120, .tips = "Let the builders work through the night?", .promptKey = "tour"};
     stop("diamonds", [hurry](Game& game) { spendDiamonds(game, hurry, game, [] {}); });
     stop("diamonds-short", [](Game& game) {
         game.user.score().set("D", 7);
         tap(game, *game.controls.getControlById("btn_msgbox_confirm")->ctrl);
-        leaveSoon(game);
     });
 }
 

@@ -17,12 +17,6 @@ constexpr const char* thai = "คุณต้องการออกจาก�
 constexpr const char* german = "Möchtet Ihr die Verteidigungsaufstellung der Burgmauern wirklich auflösen? Sämtliche "
                                "Mannschaftstransportwagen kehren dann unverrichteter Dinge zurück.";
 
-// Each stands as long as its picture needs.
-void leaveSoon(BaseView& view)
-{
-    view.performWithDelay([&view] { view.closeView(); }, 1);
-}
-
 class ShowcasePage final : public View
 {
 public:
@@ -61,7 +55,7 @@ void registerDialogShowcase(Features& features)
 {
     auto box = [&](const char* name, MsgBoxOptions options) {
         features.stop(fmt::format("box-{}", name),
-                      [options = std::move(options)](Game& game) { leaveSoon(createMsgBox(game, options)); });
+                      [options = std::move(options)](Game& game) { createMsgBox(game, options); });
     };
     box("confirm", {.text = "The harvest has been brought in."});
     box("query", {.text = german, .type = MsgBoxType::eQuery});
@@ -85,9 +79,8 @@ void registerDialogShowcase(Features& features)
                  .type = MsgBoxType::eQuery,
                  .mustType = "yes"});
     auto count = [&](const char* name, ItemCountOptions options) {
-        features.stop(fmt::format("count-{}", name), [options = std::move(options)](Game& game) {
-            leaveSoon(askItemCount(game, options, game, [](int) {}));
-        });
+        features.stop(fmt::format("count-{}", name),
+                      [options = std::move(options)](Game& game) { askItemCount(game, options, game, [](int) {}); });
     };
     count("use", {.id = "PW1", .most = 12, .num = 12});
     count("sell", {.titleName = "word_sell",
@@ -107,7 +100,7 @@ void registerDialogShowcase(Features& features)
 
     auto dialog = [&](const std::string& name, const ViewArgs& args = {}) {
         features.stop("dialog-" + name, [path = "showcase." + name, args](Game& game) {
-            leaveSoon(*game.scenes.getScene()->views.open(path, args));
+            game.scenes.getScene()->views.open(path, args);
         });
     };
     features.views["showcase.mid"] = [](Game& game) { return std::make_unique<View>(game, "showcase_mid"); };

@@ -108,6 +108,7 @@ void User::handleLogin(const ServerReply& reply)
         return;
     }
     const auto login = readRecord<LoginReply>(reply.info, "login");
+    updRewardType = login.up_reward_type;
     game_.network.setToken(login.access_token);
     game_.network.changeServer(login.host);
     game_.device.local.writeDataByInt("LOGIN_WORLD", -1);

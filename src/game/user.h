@@ -59,6 +59,9 @@ public:
     void enterCityScene();
     bool newInCity = true; // until he enters it for the first time since the start
 
+    // The reward for a new version of the program: 1 can be claimed, 2 was.
+    int updRewardType = 0;
+
     bool isGuest() const { return data_.guest; }
     const std::string& uid() const { return data_.uid; }
 

@@ -135,4 +135,20 @@ TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
     EXPECT_TRUE(arrives()) << told;
 }
 
+TEST_F(WayInTest, rubbishOnTheSocketDisturbsNobody)
+{
+    TestServer server;
+    start(address(server));
+    signIn();
+    ASSERT_TRUE(arrives());
+    SocketBase& socket = player->game().broadcast;
+    const auto connected = [&] { return socket.getState() == SocketBase::State::alreadyConnected; };
+    ASSERT_TRUE(playUntil(connected));
+    TestPlayer(server).call("TestAction.fail", {{"how", "socket"}, {"times", "1"}});
+    ASSERT_TRUE(playUntil([&] { return !connected(); })) << "a line that speaks nonsense is given up";
+    EXPECT_TRUE(playUntil(connected)) << "and comes back";
+    EXPECT_EQ(scene(), "CityScene");
+    EXPECT_EQ(told, "");
+}
+
 }

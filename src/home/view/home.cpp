@@ -2,6 +2,8 @@
 
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
+#include "scene/animation.h"
+#include "ui/message_box.h"
 #include "ui/player_head.h"
 #include "ui/view.h"
 
@@ -47,6 +49,13 @@ public:
         for (int cloud = 0; cloud < 5; ++cloud)
             drift(valley_.add<Sprite>(fmt::format("cloud_{}", cloud % 3 + 1)), cloud);
         valley_.add<Sprite>("home_land").pos(570, 320);
+        // Pennants on the towers, and light on the river.
+        constexpr std::pair<const char*, Vec2> moving[] = {
+            {"flag_red", {581, 584}}, {"flag_blue", {453, 446}}, {"flag_blue", {721, 434}}, {"glint", {300, 40}},
+            {"glint", {420, 78}},     {"glint", {700, 120}},     {"glint", {905, 160}},
+        };
+        for (const auto& [name, at] : moving)
+            valley_.addChild(getPlayingAnimation(name)).pos(at);
         views.open("app.home.PurseView");
     }
 
@@ -54,11 +63,28 @@ protected:
     void onEnter() override
     {
         BaseScene::onEnter();
+        getUpdateReward();
         game.events.dispatchEvent({PlotEvent::EnterCity, {{"isFirst", std::exchange(game.user.newInCity, false)}}});
     }
     void setBackgroundVisible(bool seen) override { valley_.visible(seen); }
 
 private:
+    // Whoever comes back with a new version finds a thank-you, once.
+    void getUpdateReward()
+    {
+        if (game.user.updRewardType != 1)
+            return;
+        const Value params{{"mb_version", game.device.config.VERSION.bigVersion}};
+        game.network.sendMsgToServer(*this, "FeedAction.getUpdateReward", params, [this](const ServerReply& reply) {
+            if (!reply.success() || !reply.info.contains("reward"))
+                return;
+            game.user.updRewardType = 2;
+            createMsgBox(game, {.text = "system_tips8",
+                                .type = MsgBoxType::eUpdateFinish,
+                                .reward_list = readRecord<Items>(reply.info.at("reward"), "reward")});
+        });
+    }
+
     static void drift(Sprite& cloud, int number)
     {
         constexpr float from = -120, to = 1260;

@@ -1,7 +1,7 @@
 #include "login/view/login.h"
 
 #include "login/model/login_mgr.h"
-#include "ui/view.h"
+#include "ui/message_box.h"
 
 namespace vq
 {
@@ -22,7 +22,7 @@ public:
         const BuildConfig::Version& version = game.device.config.VERSION;
         label("version").plain(fmt::format("v{}({})", version.bigVersion, version.updVersion));
         for (const auto& [type, name] : buttons)
-            button(name).onClicked([this, type = type] { manager().login(type); });
+            button(name).onClicked([this, type = type] { choose(type); });
         game.events.addTaskListener(*this, "M_HandleLoginError", [this](const TaskEvent&) { offer(); });
     }
 
@@ -46,6 +46,19 @@ private:
     };
 
     LoginMgr& manager() { return game.get<LoginMgr>(); }
+
+    // A guest hears first what he gives up by not signing in, where he has the choice.
+    void choose(LoginType type)
+    {
+        if (type != LoginType::LOGIN_WITH_NONE || manager().offered().size() < 2)
+            return manager().login(type);
+        const std::string text = tr("system_tips5") + "<br/>" + tr("system_tips6") + "<br/>" + tr("system_tips7");
+        createMsgBox(game, {.text = text, .btns = {{.text = "word_EG", .confirms = true}}}, *this,
+                     [this](const MsgBoxAnswer& answer) {
+                         if (answer.confirmed)
+                             manager().login(LoginType::LOGIN_WITH_NONE);
+                     });
+    }
 
     // The buttons of this channel, spread evenly over the screen.
     void offer()
@@ -79,6 +92,13 @@ void registerLogin(Features& features)
     features.scene<LoginScene>("LoginScene");
     features.view<LoginView>("app.login.LoginView");
     features.tour.push_back({.name = "sign-in", .show = [](Game&) {}, .atSignIn = true});
+    features.tour.push_back({.name = "sign-in-guest",
+                             .show =
+                                 [](Game& game) {
+                                     const Node* guest = game.scenes.getScene()->views.top()->child("guest");
+                                     game.stage.tap(guest->worldBounds().centre());
+                                 },
+                             .atSignIn = true});
 }
 
 }

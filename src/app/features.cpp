@@ -4,6 +4,7 @@
 #include "home/view/home.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
+#include "login/view/select_server.h"
 #include "showcase/view/dialogs.h"
 #include "showcase/view/icons.h"
 #include "showcase/view/lists.h"
@@ -25,6 +26,7 @@ Features allFeatures()
     registerLogin(features);
     registerHome(features);
     registerChangeServer(features);
+    registerSelectServer(features);
     registerBag(features);
     registerDialogShowcase(features);
     registerWidgetShowcase(features);

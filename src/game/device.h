@@ -45,6 +45,7 @@ public:
     static Device& current();
 
     const Features& features;
+    const std::filesystem::path folder; // where the program may write
     Log log;
     Clock clock;
     Packs packs;

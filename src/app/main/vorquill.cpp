@@ -6,10 +6,18 @@
 #include <cstring>
 #include <thread>
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 // vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH] [--tour DIR [NAME]]
 int main(int count, char** words)
 {
     using namespace vq;
+#ifdef __GLIBC__
+    // Unpacked pictures go back to the system at once; by default the allocator learns to keep such blocks.
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+#endif
     Device::Options options;
     options.window.emplace();
     std::string tour, only;

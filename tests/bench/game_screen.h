@@ -1,5 +1,6 @@
 #pragma once
 
+#include "draw_frame.h"
 #include "game/game.h"
 #include "shipped_pack.h"
 #include "temp_folder.h"
@@ -14,17 +15,10 @@ class GameScreen
 public:
     GameScreen() { device.window->show(game.stage); }
 
-    // Without filling pixels, on which a software driver would spend the frame.
     void frame()
     {
-        glEnable(GL_RASTERIZER_DISCARD);
         game.stage.step(1 / 60.0);
-        Canvas& canvas = device.window->canvas();
-        canvas.start(game.stage.size(), 960, 640);
-        game.stage.draw(canvas);
-        canvas.finish();
-        glFinish();
-        glDisable(GL_RASTERIZER_DISCARD);
+        drawFrame(*device.window, game.stage);
     }
 
     TempFolder folder;

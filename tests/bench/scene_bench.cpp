@@ -1,8 +1,8 @@
+#include "draw_frame.h"
 #include "scene/clip.h"
 #include "scene/particles.h"
 #include "scene/shapes.h"
 #include "scene/sprite.h"
-#include "scene/window.h"
 #include "shipped_pack.h"
 
 #include <benchmark/benchmark.h>
@@ -28,15 +28,10 @@ static void SceneSprites(benchmark::State& state)
         sprite.run(forever(rotateBy(1 + any(10) / 10, 360)));
         sprite.run(forever(sequence(moveTo(2, {any(960), any(640)}), moveTo(2, {any(960), any(640)}))));
     }
-    glEnable(GL_RASTERIZER_DISCARD);
     for (auto _ : state) {
         stage.step(1 / 60.0);
-        window.canvas().start(window.size(), window.pixelWidth(), window.pixelHeight());
-        stage.draw(window.canvas());
-        window.canvas().finish();
-        glFinish();
+        drawFrame(window, stage);
     }
-    glDisable(GL_RASTERIZER_DISCARD);
     state.counters["calls"] = window.canvas().count().calls;
 }
 BENCHMARK(SceneSprites)->Arg(10000)->Unit(benchmark::kMillisecond);
@@ -53,15 +48,10 @@ static void SceneParticles(benchmark::State& state)
     ParticleKind kind{.life = {1e6f, 1e6f}, .speed = {1, 9}, .spin = {1, 90}};
     kind.burst = static_cast<int>(state.range(0));
     stage.root().add<Particles>(kind).pos(stage.centre());
-    glEnable(GL_RASTERIZER_DISCARD);
     for (auto _ : state) {
         stage.step(1 / 60.0);
-        window.canvas().start(window.size(), window.pixelWidth(), window.pixelHeight());
-        stage.draw(window.canvas());
-        window.canvas().finish();
-        glFinish();
+        drawFrame(window, stage);
     }
-    glDisable(GL_RASTERIZER_DISCARD);
 }
 BENCHMARK(SceneParticles)->Arg(5000)->Unit(benchmark::kMillisecond);
 
@@ -76,14 +66,8 @@ static void SceneMasks(benchmark::State& state)
         mask.add<Box>(Size{80, 80}, rgb(0xff0000));
         mask.shapes().add<Disc>(40, rgb(0));
     }
-    glEnable(GL_RASTERIZER_DISCARD);
-    for (auto _ : state) {
-        window.canvas().start(window.size(), window.pixelWidth(), window.pixelHeight());
-        stage.draw(window.canvas());
-        window.canvas().finish();
-        glFinish();
-    }
-    glDisable(GL_RASTERIZER_DISCARD);
+    for (auto _ : state)
+        drawFrame(window, stage);
 }
 BENCHMARK(SceneMasks)->Arg(20)->Unit(benchmark::kMillisecond);
 

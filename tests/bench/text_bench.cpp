@@ -1,5 +1,5 @@
+#include "draw_frame.h"
 #include "scene/label.h"
-#include "scene/window.h"
 
 #include <benchmark/benchmark.h>
 
@@ -47,14 +47,8 @@ static void LabelsDraw(benchmark::State& state)
         stage.root()
             .add<Label>(fmt::format("Archer {}", i), 16)
             .pos(static_cast<float>(i % 10 * 96 + 48), static_cast<float>(i / 10 * 12));
-    glEnable(GL_RASTERIZER_DISCARD);
-    for (auto _ : state) {
-        window.canvas().start(window.size(), window.pixelWidth(), window.pixelHeight());
-        stage.draw(window.canvas());
-        window.canvas().finish();
-        glFinish();
-    }
-    glDisable(GL_RASTERIZER_DISCARD);
+    for (auto _ : state)
+        drawFrame(window, stage);
     state.counters["calls"] = window.canvas().count().calls;
 }
 BENCHMARK(LabelsDraw)->Arg(500)->Unit(benchmark::kMillisecond);

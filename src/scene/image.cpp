@@ -15,18 +15,26 @@ struct Claim {
     int height = 0;
 };
 
-// Each pixel the mean of four.
-std::vector<std::uint8_t> halved(const std::vector<std::uint8_t>& rgba, int width)
+// Each pixel the mean of four. An odd last row or column has no part in it.
+std::vector<std::uint8_t> halved(const std::uint8_t* rgba, int width, int height)
 {
     const std::size_t row = static_cast<std::size_t>(width) * 4;
-    std::vector<std::uint8_t> half(rgba.size() / 4);
-    std::uint8_t* to = half.data();
-    for (const std::uint8_t* from = rgba.data(); from < rgba.data() + rgba.size(); from += 2 * row)
-        for (std::size_t x = 0; x < row; x += 8, to += 4)
-            for (std::size_t part = x; part < x + 4; ++part)
-                to[part - x] = static_cast<std::uint8_t>(
-                    (from[part] + from[part + 4] + from[part + row] + from[part + row + 4] + 2) / 4);
+    const std::size_t halfRow = row / 8 * 4;
+    std::vector<std::uint8_t> half(halfRow * static_cast<std::size_t>(height / 2));
+    const std::uint8_t* from = rgba;
+    for (std::uint8_t* to = half.data(); to < half.data() + half.size(); to += halfRow, from += 2 * row)
+        for (std::size_t i = 0; i < halfRow; ++i) {
+            const std::uint8_t* four = from + i + i / 4 * 4;
+            to[i] = static_cast<std::uint8_t>((four[0] + four[4] + four[row] + four[row + 4] + 2) / 4);
+        }
     return half;
+}
+
+void premultiply(std::uint8_t* rgba, std::size_t pixels)
+{
+    for (const std::uint8_t* end = rgba + pixels * 4; rgba < end; rgba += 4)
+        for (int part = 0; part < 3; ++part)
+            rgba[part] = static_cast<std::uint8_t>((rgba[part] * rgba[3] + 127) / 255);
 }
 
 // The size that a PNG or JPEG file says it has; none when it is neither.
@@ -55,34 +63,23 @@ Claim claimedSize(std::string_view bytes)
 
 std::shared_ptr<const Texture> upload(const Image& image)
 {
-    auto texture = std::make_shared<Texture>(image.width, image.height, image.rgba.data());
-    texture->addHalf(image.half.data());
-    return texture;
+    return std::make_shared<Texture>(image.width, image.height, image.rgba.get(),
+                                     image.half.empty() ? nullptr : image.half.data());
 }
 
+// An atlas takes megabytes, so its pixels stay where they were unpacked.
 Image readImage(std::string_view bytes)
 {
-    using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
-    const Surface read(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1),
-                       &SDL_FreeSurface);
-    if (!read)
+    std::shared_ptr<SDL_Surface> surface(
+        IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1), &SDL_FreeSurface);
+    if (!surface)
         throw DataError(IMG_GetError());
-    const Surface surface(SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGBA32, 0), &SDL_FreeSurface);
+    if (surface->format->format != SDL_PIXELFORMAT_RGBA32)
+        surface.reset(SDL_ConvertSurfaceFormat(surface.get(), SDL_PIXELFORMAT_RGBA32, 0), &SDL_FreeSurface);
     require(surface != nullptr, "a picture is too large for the memory");
-    Image image{surface->w + surface->w % 2, surface->h + surface->h % 2};
-    image.rgba.resize(static_cast<std::size_t>(image.width) * static_cast<std::size_t>(image.height) * 4);
-    for (int y = 0; y < surface->h; ++y) {
-        const auto* from = static_cast<const std::uint8_t*>(surface->pixels) + y * surface->pitch;
-        std::uint8_t* to = image.rgba.data() + static_cast<std::ptrdiff_t>(y) * image.width * 4;
-        for (int x = 0; x < surface->w; ++x, from += 4, to += 4) {
-            const unsigned alpha = from[3];
-            for (int part = 0; part < 3; ++part)
-                to[part] = static_cast<std::uint8_t>((from[part] * alpha + 127) / 255);
-            to[3] = static_cast<std::uint8_t>(alpha);
-        }
-    }
-    image.half = halved(image.rgba, image.width);
-    return image;
+    auto* rgba = static_cast<std::uint8_t*>(surface->pixels);
+    premultiply(rgba, static_cast<std::size_t>(surface->w) * static_cast<std::size_t>(surface->h));
+    return {surface->w, surface->h, {surface, rgba}, halved(rgba, surface->w, surface->h)};
 }
 
 Image readForeignImage(std::string_view bytes, int longestSide)

@@ -5,11 +5,11 @@
 namespace vq
 {
 
-// A picture in memory, with premultiplied alpha, ready to become a texture. Both sides are even.
+// A picture in memory, with premultiplied alpha, ready to become a texture.
 struct Image {
     int width = 0;
     int height = 0;
-    std::vector<std::uint8_t> rgba;
+    std::shared_ptr<const std::uint8_t> rgba;
     std::vector<std::uint8_t> half; // the same at half the size
 };
 

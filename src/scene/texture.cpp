@@ -5,15 +5,20 @@
 namespace vq
 {
 
-Texture::Texture(int width, int height, const std::uint8_t* rgba, Edge edge) : width_(width), height_(height)
+Texture::Texture(int width, int height, const std::uint8_t* rgba, const std::uint8_t* half)
+    : width_(width), height_(height)
 {
     glGenTextures(1, &id_);
     glBindTexture(GL_TEXTURE_2D, id_);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
-    const GLint wrap = edge == Edge::repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE;
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    // With its levels known from the start the driver needs no second copy of the picture.
+    glTexStorage2D(GL_TEXTURE_2D, half ? 2 : 1, GL_RGBA8, width, height);
+    if (rgba)
+        write(0, 0, width, height, rgba);
+    if (half)
+        glTexSubImage2D(GL_TEXTURE_2D, 1, 0, 0, width / 2, height / 2, GL_RGBA, GL_UNSIGNED_BYTE, half);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, half ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
 }
 
@@ -21,14 +26,6 @@ Texture::~Texture()
 {
     glDeleteFramebuffers(1, &frame_);
     glDeleteTextures(1, &id_);
-}
-
-void Texture::addHalf(const std::uint8_t* rgba)
-{
-    glBindTexture(GL_TEXTURE_2D, id_);
-    glTexImage2D(GL_TEXTURE_2D, 1, GL_RGBA8, width_ / 2, height_ / 2, 0, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 1);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
 }
 
 GLuint Texture::frame() const

@@ -16,18 +16,15 @@ namespace vq
 class Texture
 {
 public:
-    enum class Edge { clamp, repeat };
-
-    // Without pixels it starts empty: to be written in parts, or drawn into.
-    Texture(int width, int height, const std::uint8_t* rgba, Edge edge = Edge::clamp);
+    // Without pixels it starts empty: to be written in parts, or drawn into. A picture that is also drawn small brings
+    // itself at half the size too.
+    Texture(int width, int height, const std::uint8_t* rgba, const std::uint8_t* half = nullptr);
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
     ~Texture();
 
     void write(int x, int y, int width, int height, const std::uint8_t* rgba);
     std::vector<std::uint8_t> read() const;
-    // The same picture at half the size, for those that are also drawn small.
-    void addHalf(const std::uint8_t* rgba);
 
     GLuint id() const { return id_; }
     // What has to be bound to draw into the texture.

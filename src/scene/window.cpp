@@ -5,6 +5,8 @@
 
 #include <SDL.h>
 
+#include <utility>
+
 namespace vq
 {
 
@@ -80,6 +82,8 @@ Window::Window(const Options& options)
 Window::~Window()
 {
     canvas_.reset();
+    if (drawn_)
+        glDeleteSync(drawn_);
     if (context_)
         SDL_GL_DeleteContext(context_);
     if (window_)
@@ -182,6 +186,12 @@ void Window::show(Stage& stage)
     stage.draw(*canvas_);
     canvas_->finish();
     SDL_GL_SwapWindow(window_);
+    // Frames that pile up in the driver take memory and show a touch late, so there is never more than one waiting.
+    constexpr GLuint64 second = 1'000'000'000;
+    if (const GLsync drawn = std::exchange(drawn_, glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0))) {
+        glClientWaitSync(drawn, GL_SYNC_FLUSH_COMMANDS_BIT, second);
+        glDeleteSync(drawn);
+    }
 }
 
 bool Window::capture(const std::filesystem::path& file) const

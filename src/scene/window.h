@@ -66,6 +66,7 @@ private:
     SDL_Window* window_ = nullptr;
     void* context_ = nullptr;
     std::unique_ptr<Canvas> canvas_;
+    GLsync drawn_ = nullptr; // told when the chip is through with the last frame
     ScreenFit fit_;
     int pixelWidth_ = 0;
     int pixelHeight_ = 0;

@@ -1,7 +1,9 @@
+#include "core/files.h"
 #include "core/log.h"
 #include "scene/animation.h"
 #include "scene/capture.h"
 #include "scene/filters.h"
+#include "scene/image.h"
 #include "scene/particles.h"
 #include "scene/stage.h"
 #include "scene/window.h"
@@ -53,6 +55,26 @@ TEST_F(PicturesTest, whatIsMissingOrBrokenGivesTheDefault)
     EXPECT_EQ(pictures->get("island").size, (Size{1, 1}));
     EXPECT_EQ(pictures->get("nowhere").size, (Size{1, 1}));
     EXPECT_TRUE(pictures->missing().contains("nowhere"));
+}
+
+// Also where a side is odd or has a single pixel, as pictures from a server may.
+TEST_F(PicturesTest, aPictureOfAnySizeBringsItsPixels)
+{
+    for (const auto& [width, height] : {std::pair(1, 1), std::pair(5, 1), std::pair(3, 5), std::pair(4, 2)}) {
+        const auto pixels = static_cast<std::size_t>(width * height);
+        std::vector<std::uint8_t> rgba;
+        for (std::size_t i = 0; i < pixels; ++i)
+            rgba.insert(rgba.end(), {200, 100, 0, 51});
+        ASSERT_TRUE(savePng(folder.path() / "any.png", width, height, rgba));
+        const std::string where = fmt::format("{} x {}", width, height);
+
+        const Image image = readForeignImage(readFile(folder.path() / "any.png"), 8);
+        EXPECT_EQ(image.half.size(), static_cast<std::size_t>((width / 2) * (height / 2) * 4)) << where;
+        EXPECT_TRUE(image.half.empty() || image.half[0] == 40) << where;
+        const std::vector<std::uint8_t> shown = upload(image)->read();
+        ASSERT_EQ(shown.size(), rgba.size()) << where;
+        EXPECT_EQ(std::vector(shown.end() - 4, shown.end()), (std::vector<std::uint8_t>{40, 20, 0, 51})) << where;
+    }
 }
 
 TEST_F(PicturesTest, theFramesOfAFigureAreFoundByTheirNumbers)

@@ -192,4 +192,18 @@ TEST_F(Art, whatIsTooMuchForOnePageGoesToTheNext)
                 1140, 1);
 }
 
+TEST_F(Art, theCacheForgetsWhatNobodyBuildsWith)
+{
+    const auto longAgo = std::filesystem::file_time_type::clock::now() - std::chrono::days(40);
+    for (const char* name : {"painted/old", "painted/used"}) {
+        folder.write(name, "");
+        std::filesystem::last_write_time(folder / name, longAgo);
+    }
+    EXPECT_TRUE(isKept(folder / "painted/used"));
+    EXPECT_FALSE(isKept(folder / "painted/new"));
+    tidy(folder.path());
+    EXPECT_FALSE(std::filesystem::exists(folder / "painted/old"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "painted/used"));
+}
+
 }

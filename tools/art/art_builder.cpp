@@ -71,6 +71,7 @@ void build(const std::filesystem::path& source, const std::filesystem::path& out
     for (auto& file : std::filesystem::directory_iterator(out / "atlas"))
         if (!manifest["atlases"].contains(file.path().stem()))
             std::filesystem::remove(file.path()); // left by a recipe that is gone
+    tidy(cache);
     writeWhenChanged(out / "pictures.json", manifest);
     writeWhenChanged(out / "animations.json", animations);
     fmt::print("{} pictures, {} painted, {} atlases\n", recipes.pictures.size(), painted, manifest["atlases"].size());

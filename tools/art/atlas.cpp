@@ -141,7 +141,7 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
     for (const Picture* picture : pictures)
         made.push_back({picture->name, picture->digest, picture->slice.value_or(std::array<double, 4>{})});
     std::filesystem::path record = cache / "atlases" / digest(std::filesystem::absolute(out / name).string());
-    if (std::filesystem::exists(record)) {
+    if (isKept(record)) {
         json last = json::parse(readFile(record), nullptr, false);
         auto isThere = [&](const json& atlas) { return std::filesystem::exists(out / atlas["file"]); };
         if (last.is_object() && last["made"] == made &&

@@ -4,6 +4,7 @@
 #include "core/workers.h"
 
 #include <array>
+#include <chrono>
 #include <fmt/ranges.h>
 #include <openssl/evp.h>
 
@@ -24,6 +25,22 @@ void keepFile(const std::filesystem::path& file, std::string_view text)
     if (file.has_parent_path())
         std::filesystem::create_directories(file.parent_path());
     replaceFile(file, text);
+}
+
+bool isKept(const std::filesystem::path& file)
+{
+    std::error_code none;
+    std::filesystem::last_write_time(file, std::filesystem::file_time_type::clock::now(), none);
+    return !none;
+}
+
+void tidy(const std::filesystem::path& cache)
+{
+    const auto longAgo = std::filesystem::file_time_type::clock::now() - std::chrono::days(30);
+    std::error_code gone; // another build may tidy too
+    for (auto& file : std::filesystem::recursive_directory_iterator(cache))
+        if (file.is_regular_file(gone) && file.last_write_time(gone) < longAgo)
+            std::filesystem::remove(file, gone);
 }
 
 std::string digest(std::string_view text)

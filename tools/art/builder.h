@@ -18,6 +18,12 @@ Value readRecipe(const std::filesystem::path& file);
 // Writes a file and the folders on the way to it.
 void keepFile(const std::filesystem::path& file, std::string_view text);
 
+// Whether the cache has a file. From now on it counts as used.
+bool isKept(const std::filesystem::path& file);
+
+// Throws out of the cache what no build has used for a month.
+void tidy(const std::filesystem::path& cache);
+
 // A name for a text: equal texts have equal digests.
 std::string digest(std::string_view text);
 

@@ -312,7 +312,7 @@ const std::string& Drawings::source(const std::string& name)
 std::string Drawings::icon(const std::string& name)
 {
     std::filesystem::path kept = cache_ / "icons" / (name + ".svg");
-    if (std::filesystem::exists(kept))
+    if (isKept(kept))
         return readFile(kept);
     std::string set = name.starts_with("emoji/") ? "fluent-emoji" : "game-icons";
     if (!sets_.contains(set)) {

@@ -79,7 +79,7 @@ size_t paint(const std::vector<Picture>& pictures, const std::filesystem::path& 
     std::vector<const Picture*> missing;
     std::set<std::string> seen;
     for (const Picture& picture : pictures)
-        if (seen.insert(picture.digest).second && !std::filesystem::exists(paintedFile(picture, cache)))
+        if (seen.insert(picture.digest).second && !isKept(paintedFile(picture, cache)))
             missing.push_back(&picture);
     inParallel(missing.size(), [&](size_t i) { render(*missing[i], paintedFile(*missing[i], cache)); });
     return missing.size();

@@ -96,7 +96,7 @@ void build(const fs::path& recipes, const fs::path& pack, const fs::path& cache,
     inParallel(sounds.size(), [&](size_t i) {
         try {
             std::string kept = digest(sounds[i].recipe.dump()) + ".ogg";
-            if (!fs::exists(kept)) {
+            if (!isKept(kept)) {
                 make(sounds[i], soundFont, kept);
                 ++made;
             }
@@ -105,6 +105,7 @@ void build(const fs::path& recipes, const fs::path& pack, const fs::path& cache,
             throw Error(fmt::format("{}: {}", sounds[i].file.string(), e.what()));
         }
     });
+    tidy(".");
     fmt::print("{} sounds, {} made\n", sounds.size(), made.load());
 }
 

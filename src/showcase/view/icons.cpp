@@ -115,7 +115,6 @@ void registerIconShowcase(Features& features)
     auto tip = [&](const char* name, auto facts) {
         const char* corner = TipsView::corners[count++ % TipsView::corners.size()];
         features.stop(fmt::format("tips-{}", name), [corner, facts](Game& game) {
-            game.scenes.getScene()->views.close(path);
             auto& view = static_cast<TipsView&>(*game.scenes.getScene()->views.open(tipsPath));
             showTips(view.part<QEIcons>(corner), facts(game));
         });

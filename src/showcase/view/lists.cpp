@@ -149,15 +149,10 @@ public:
     }
 };
 
-// The view, opened alone.
 template <class V>
 V& open(Game& game, const char* path, const ViewArgs& args = {})
 {
-    Views& views = game.scenes.getScene()->views;
-    for (const char* other : {"showcase.lists", "showcase.drag", "showcase.progress", "showcase.mask"})
-        if (std::string_view(other) != path)
-            views.close(other);
-    return static_cast<V&>(*views.open(path, args));
+    return static_cast<V&>(*game.scenes.getScene()->views.open(path, args));
 }
 
 }

@@ -127,7 +127,7 @@ void BattleField::strike(BattleTeam& team, int human, BattleTeam& target, int sl
     tell(&BattleObserver::attack, team, human, target, victim, blowDelay);
     if (BattleStatistics::Team* counts = statisticsOf(team)) {
         counts->output = counts->output.value_or(0) + blow.damage;
-        if (!unit.isHero)
+        if (!unit.isHero && target.isTeam())
             counts->soldier = counts->soldier.value_or(0) + blow.damage;
     }
     rest(team, human);

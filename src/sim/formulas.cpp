@@ -62,7 +62,8 @@ Blow normalAttack(const Unit& attacker, int slot, const Unit& target, int frameI
     const double taken = byKind(of, down.ph, down.mh);
     const double base = std::max(attack - defence, 0.0);
     const double spread = getFixedRand9_11(frameIndex + slot);
-    return {((base * (damageFactor + taken) * typeFactor) * heroFactor + flat) * spread * outcome, kind};
+    const double damage = ((base * (damageFactor + taken) * typeFactor) * heroFactor + flat) * spread * outcome;
+    return {std::max(damage, 0.0), kind};
 }
 
 Blow skillAttack(const SkillEffect& effect, const Unit& caster, const Bonuses& target, double defence, int frameIndex)
@@ -77,8 +78,8 @@ Blow skillAttack(const SkillEffect& effect, const Unit& caster, const Bonuses& t
     const double damage = surplus * effect.dmgR * getFixedRand9_11(frameIndex) * taken;
     // The roll for a heavy blow is a spread number, too, so rates below 0.904 never fire.
     if (getFixedRand9_11(frameIndex + 1) <= effect.doubleRate)
-        return {*effect.dmgBase + damage * effect.dmgMultiple, HitKind::crit};
-    return {*effect.dmgBase + damage, HitKind::plain};
+        return {std::max(*effect.dmgBase + damage * effect.dmgMultiple, 0.0), HitKind::crit};
+    return {std::max(*effect.dmgBase + damage, 0.0), HitKind::plain};
 }
 
 double lordAttack(const LordEffect& effect, const LordProperty& lord, const Bonuses& target, double defence,

@@ -13,7 +13,7 @@ struct Blow {
 // What one figure's blow does to another at a step. `slot` is the attacker's place in its block.
 Blow normalAttack(const Unit& attacker, int slot, const Unit& target, int frameIndex);
 
-// What a hero's skill does to the figures of a team that `ofHero` and `target` describe.
+// What a hero's skill does to figures with these bonuses and this defence.
 Blow skillAttack(const SkillEffect& effect, const Unit& caster, const Bonuses& target, double defence, int frameIndex);
 
 // What a lord's skill does.

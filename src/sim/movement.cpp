@@ -219,7 +219,8 @@ std::optional<int> BattleField::findEnemy(const BattleTeam& team, const TeamList
     struct Choice {
         bool ahead, inReach;
     };
-    constexpr Choice withCompany[] = {{true, true}, {true, false}, {false, false}, {false, true}};
+    const bool isFront = team.direction == TeamDirection::front; // the two sides differ in what lies behind them
+    const Choice withCompany[] = {{true, true}, {true, false}, {false, isFront}, {false, !isFront}};
     constexpr Choice alone[] = {{true, true}, {false, true}, {true, false}, {false, false}};
     const bool likesGaps = team.getAtkDis() < teamWidthCell;
     for (const auto& [ahead, inReach] : company ? withCompany : alone)

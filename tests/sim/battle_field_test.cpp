@@ -150,8 +150,9 @@ TEST(BattleNumbers, aBlowFollowsItsFormula)
     soldier.type = 3;
     soldier.dmgAdd[3] = 0.3;
     soldier.dmgRdu[3] = 0.1;
-    Unit guarded = soldier, shy = soldier, hard = hero;
+    Unit guarded = soldier, shy = soldier, hard = hero, proof = soldier;
     guarded.bonuses.defP = 0.2;
+    proof.bonuses.ph = -3;
     shy.stats.hitR = 1e9;
     hard.stats.crit = 1e9;
 
@@ -169,6 +170,7 @@ TEST(BattleNumbers, aBlowFollowsItsFormula)
         {soldier, soldier, 500 * 1.2 + 7, HitKind::plain},
         {hero, shy, 0, HitKind::dodge},
         {hard, soldier, 560 * 1.5, HitKind::crit},
+        {soldier, proof, 0, HitKind::plain}, // and never less
     };
     for (const auto& [attacker, target, damage, kind] : cases) {
         const Blow blow = normalAttack(attacker, 4, target, step);
@@ -428,6 +430,18 @@ TEST_F(BattleFieldTest, teamsFindTheirEnemies)
     }
 }
 
+TEST_F(BattleFieldTest, aTeamWithCompanyPicksItsPlaceByTheSideItFaces)
+{
+    BattleField& f = field({{.hero = "H7", .point = {10, 8}}, {.hero = "H7", .point = {30, 15}}},
+                           {{.hero = "H7", .point = {50, 15}}});
+    EXPECT_EQ(f.findEnemy(team(0), f.rows[1], true), 36) << "behind it, and out of reach first";
+    EXPECT_EQ(f.findEnemy(team(0), f.rows[1], false), 44) << "alone it goes where it can strike";
+
+    BattleField& g = field({{.hero = "H7", .point = {22, 15}}},
+                           {{.hero = "H7", .point = {62, 8}}, {.hero = "H7", .point = {42, 15}}});
+    EXPECT_EQ(g.findEnemy(team(1), g.rows[1], true), 28) << "facing the other way, it strikes first";
+}
+
 TEST_F(BattleFieldTest, teamsStayOnTheFieldAndApart)
 {
     BattleField& f = field(
@@ -452,6 +466,22 @@ TEST_F(BattleFieldTest, theWeakerSideWaitsForTheFirstBlow)
     f.startAttack(team(0), team(1));
     EXPECT_EQ(team(0).state, TeamState::attack);
     EXPECT_EQ(f.attackPairs.size(), 2u);
+}
+
+TEST_F(BattleFieldTest, aWallTakesTheBareAttack)
+{
+    BattleField& f = field({{.hero = "H7", .point = {60, 22}}}, {{.point = {30, 8}, .soldiers = 5}});
+    LordTarget place{.cell = Cell{36, 8}};
+    ASSERT_TRUE(f.releaseLord(f.findLordSkill("SK8", 1), place));
+    BattleTeam& wall = f.teams.back();
+    const double before = wall.wallHp, attack = team(1).soldier.stats.atkP;
+    f.strike(team(1), 0, wall, 1);
+    EXPECT_EQ(wall.wallHp, before - attack);
+    EXPECT_EQ(f.statistics.camps[1][1].output, attack);
+    EXPECT_FALSE(f.statistics.camps[1][1].soldier) << "which counts blows on figures";
+    while (!wall.removeTag)
+        f.strike(team(1), 0, wall, 1);
+    EXPECT_LE(wall.wallHp, 0);
 }
 
 TEST_F(BattleFieldTest, lordSkillsLandWhereTheyAreAimed)

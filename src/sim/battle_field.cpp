@@ -39,8 +39,9 @@ BattleField::BattleField(const BattleTables& allTables, BattleStartData startDat
     attackPairs.reserve(64);
     seedRandom();
     statistics.seed = start.seed;
-    for (const auto& [id, level] : start.lords[0].lordSkills)
-        lordSkills.emplace(id, findLordSkill(id, level));
+    if (!arena) // where no lord takes a hand
+        for (const auto& [id, level] : start.lords[0].lordSkills)
+            lordSkills.emplace(id, findLordSkill(id, level));
     for (bool enemy : {false, true})
         for (const BattleTeamRecord& record : start.camps[enemy])
             createTeam(record, enemy);

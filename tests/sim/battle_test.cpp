@@ -129,6 +129,9 @@ TEST(Battle, aCheatingReplayUsesNothingThatThePlayerCouldNot)
     start["replay"].push_back("x");
     const Value replay = Value::parse(verification(frozenTables(), start))["replay"];
     EXPECT_EQ(replay, Value::parse(R"({"1": {"frameIndex": 10, "lordId": "SK9"}, "seed": 3})"));
+    start["pk_type"] = static_cast<int>(BattleType::pvpArena);
+    EXPECT_EQ(Value::parse(verification(frozenTables(), start))["replay"], Value::parse(R"({"seed": 3})"))
+        << "no lord takes a hand in an arena";
 }
 
 TEST(Battle, timeAndEnergyRunByTheStep)

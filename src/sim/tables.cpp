@@ -94,6 +94,7 @@ private:
         need(!row.interval || *row.interval > 0, "interval", "above 0");
         need((row.type == BuffType::state) == (row.state != BuffState::none), "state",
              "for the type state, and only there");
+        need(!row.inbuff || row.positive, "inbuff", "a shield from harmful buffs would end itself");
     }
 
     void skill(const SkillRow& row) const
@@ -107,6 +108,8 @@ private:
             if (*effect) {
                 readTarget((*effect)->target, place(fmt::format("{}.target", column)));
                 knownBuff((*effect)->buffId, column);
+                need(row.type != SkillRow::passive || (*effect)->hp > -1, fmt::format("{}.hp", column),
+                     "a passive skill leaves some health");
             }
     }
 

@@ -128,6 +128,10 @@ TEST(BattleTables, aFaultIsRefusedWithItsPlace)
          "table skill_buff, row BF8.state: one of none, coma, float, ice, imp, invincible, sleep, stone, twine, not "
          "\"asleep\""},
         {"skill_buff", R"({"BF12": {"interval": 0}})", "table skill_buff, row BF12.interval: above 0"},
+        {"skill_buff", R"({"BF11": {"positive": 0}})",
+         "table skill_buff, row BF11.inbuff: a shield from harmful buffs would end itself"},
+        {"skill", R"({"SK504_H1_1": {"effect_self": {"hp": -1}}})",
+         "table skill, row SK504_H1_1.effect_self.hp: a passive skill leaves some health"},
         {"skill_lord_effect", R"({"SK14_1": {"effect_self": {"target": "CH99"}}})",
          "table skill_lord_effect, row SK14_1.effect_self.target: there is no CH99"},
         {"hero", R"({"H1": {"loop_2": ""}})", "table hero, row H1.loop_2: an attack order that repeats can't be empty"},

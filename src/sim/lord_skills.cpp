@@ -73,6 +73,8 @@ bool BattleField::releaseLord(const LordSkill& skill, LordTarget& target)
         else
             createMonster(*row.effectSelf, *target.cell);
         sortTeam();
+        if (skill.script)
+            tell(&BattleObserver::showLordEffect, row, teams.back());
     } else if (skill.use == LordSkill::Use::lastingArea || row.select1 == LordAim::area) {
         if (!target.cell)
             return false;

@@ -73,9 +73,8 @@ struct UnitStats {
 };
 
 struct HeroRow : UnitStats {
-    int sort =
-        0; // 1 for heroes that players own: only they turn the five stats below into health and soldiers' bonuses
-    double str = 0, intel = 0, def = 0, con = 0, cmd = 0;
+    int sort = 0; // 1 for heroes that players own: only they turn the stats below into health and soldiers' bonuses
+    double str = 0, intel = 0, con = 0, cmd = 0;
     std::string sk1, sk2;     // active skills, used as the attack order says
     std::string sk3;          // the ultimate skill, used at full anger
     std::string sk4;          // the passive skill
@@ -87,7 +86,6 @@ struct HeroRow : UnitStats {
         f("sort", &HeroRow::sort, needed);
         f("str", &HeroRow::str);
         f("int", &HeroRow::intel);
-        f("def", &HeroRow::def);
         f("con", &HeroRow::con);
         f("cmd", &HeroRow::cmd);
         f("sk1", &HeroRow::sk1);
@@ -369,7 +367,6 @@ inline constexpr std::string_view lordWall = "SK8", lordLastingArea = "SK11", lo
 
 struct LordSkillRow {
     std::string skid;
-    int lv = 1;
     double mp = 0; // the energy it costs, written as a negative number
     LordAim select1 = LordAim::enemyTeam;
     BuffState premise1 = BuffState::none, premise2 = BuffState::none; // the states that LordEffect::h is for
@@ -378,7 +375,6 @@ struct LordSkillRow {
     static void fields(auto& f)
     {
         f("skid", &LordSkillRow::skid, needed);
-        f("lv", &LordSkillRow::lv, needed);
         f("MP", &LordSkillRow::mp, needed);
         f("select1", &LordSkillRow::select1, needed);
         f("premise_1", &LordSkillRow::premise1);

@@ -1,6 +1,7 @@
 #include "core/files.h"
 #include "sim/battle.h"
 
+#include <algorithm>
 #include <cstdio>
 
 // battle-verify FILE [TABLES]: fights the battle whose start data the file holds, and prints its record. The tables are
@@ -38,7 +39,11 @@ int main(int count, char** arguments)
         });
         fmt::print("{}\n", sim::verification(tables, readJson(arguments[1])));
     } catch (const std::exception& error) {
-        fmt::print(stderr, "{}: {}\n", arguments[1], error.what());
+        // One line, whatever names the file holds.
+        std::string text = error.what();
+        std::replace_if(
+            text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c == 127; }, ' ');
+        fmt::print(stderr, "{}: {}\n", arguments[1], text);
         return 2;
     }
 }

@@ -49,6 +49,7 @@ public:
 
     void set(const K& key, V value)
     {
+        const Write write(*this);
         auto [place, isNew] = values_.try_emplace(key);
         place->second = std::move(value);
         tell(key, isNew ? added_ : set_);
@@ -56,14 +57,16 @@ public:
 
     void remove(const K& key)
     {
-        auto found = values_.find(key);
+        const auto found = values_.find(key);
         if (found == values_.end())
             return;
-        auto gone = values_.extract(found);
-        if (auto bound = byKey_.find(key); bound != byKey_.end())
+        const Write write(*this);
+        const auto& [name, value] = *found;
+        gone_.push_back(values_.extract(found));
+        if (auto bound = byKey_.find(name); bound != byKey_.end())
             bound->second.raise(nullptr);
-        removed_.raise(gone.key(), gone.mapped());
-        updated_.raise(gone.key(), gone.mapped());
+        removed_.raise(name, value);
+        updated_.raise(name, value);
     }
 
     // Takes over another set key by key: first every value it holds, then the removal of what it lacks, then
@@ -116,6 +119,18 @@ public:
     bool contains(const K& key) const { return values_.contains(key); }
 
 private:
+    // A handler may remove what others are being told of, so values go only when the outermost write is done.
+    struct Write {
+        explicit Write(BindableArray& its) : array(its) { ++array.writes_; }
+        Write(const Write&) = delete;
+        ~Write()
+        {
+            if (--array.writes_ == 0)
+                std::exchange(array.gone_, {});
+        }
+        BindableArray& array;
+    };
+
     // A handler may remove the key, so each step looks for the value again.
     void tell(const K& key, const Signal<const K&, const V&>& kind)
     {
@@ -129,6 +144,8 @@ private:
     }
 
     std::map<K, V> values_;
+    std::vector<typename std::map<K, V>::node_type> gone_;
+    int writes_ = 0;
     mutable std::map<K, Signal<const V*>> byKey_;
     Signal<const K&, const V&> mutable added_, removed_, set_, updated_;
     mutable Signal<> updatedTo_;

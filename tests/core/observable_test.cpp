@@ -123,6 +123,19 @@ TEST_F(BindableArrayTest, aReloadMergesInPlace)
     EXPECT_EQ(took(), "add D=4; update D; set G=3; update G; remove S=2; update S; updateTo; ");
 }
 
+TEST(BindableArray, aHandlerMayRemoveWhatOthersStillHearOf)
+{
+    const std::string letter = "a text too long to be kept inside the string";
+    BindableArray<std::string> letters;
+    Owner owner;
+    std::string heard;
+    letters.bindAdd(owner, [&](const std::string& key, const std::string&) { letters.remove(key); });
+    letters.bindAdd(owner, [&](const std::string&, const std::string& text) { heard = text; });
+    letters.set("first", letter);
+    EXPECT_EQ(heard, letter);
+    EXPECT_TRUE(letters.empty());
+}
+
 TEST(BindableArray, bindingsInsideItsRecordsOutliveAReload)
 {
     Heroes heroes;

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 namespace vq
 {
@@ -74,10 +73,10 @@ void Timers::start(Owner& holder, const std::string& name, int counts, double in
     if (!place)
         place = std::make_shared<Timer>(*this, name);
     const std::shared_ptr<Timer> timer = place;
-    timer->counts = counts;
+    timer->counts = std::max(0, counts);
     timer->interval = interval;
-    timer->next = clock_.now() + interval;
-    timer->total = counts == forever ? 0 : counts * interval;
+    timer->next = clock_.now() + (counts > 0 ? interval : 0);
+    timer->total = counts == forever ? 0 : timer->counts * interval;
     timer->keepAtEnd = how.keepAtEnd;
     ++timer->starts;
     nextDue_ = std::min(nextDue_, timer->next);
@@ -92,7 +91,7 @@ void Timers::start(Owner& holder, const std::string& name, int counts, double in
         listeners_[name].bind((*held)->listening, std::move(listener));
     }
     if (how.fireNow)
-        tell(name, timer.get(), counts, 0);
+        tell(name, timer.get(), timer->counts, 0);
 }
 
 void Timers::listen(Owner& owner, const std::string& name, Listener listener)
@@ -134,6 +133,7 @@ void Timers::setCountDown(const std::string& name, int counts, double untilTick)
 
 void Timers::reset(const std::string& name, int counts, const double* untilTick)
 {
+    counts = std::max(0, counts);
     auto timer = find(name);
     if (timer) {
         timer->counts = counts;
@@ -142,7 +142,7 @@ void Timers::reset(const std::string& name, int counts, const double* untilTick)
             timer->next = clock_.now() + *untilTick;
         nextDue_ = std::min(nextDue_, timer->next);
     }
-    if (counts > 0 || counts == forever)
+    if (counts > 0)
         return;
     const int starts = timer ? timer->starts : 0;
     tell(name, timer.get(), counts, 0);
@@ -181,17 +181,18 @@ void Timers::tell(const std::string& name, const Timer* timer, int counts, doubl
 }
 
 // Tells every interval that has passed, and the end. A listener may stop the timer or start it again at any point.
-void Timers::run(Timer& timer, const std::shared_ptr<Timer>& keep)
+void Timers::run(Timer& timer)
 {
     while (!timer.removed && timer.next <= clock_.now()) {
         timer.next += timer.interval;
-        if (timer.counts > 0)
-            --timer.counts;
         const int starts = timer.starts;
-        tell(timer.name, keep.get(), timer.counts, 1);
-        if (timer.removed || timer.starts != starts || timer.counts != 0)
+        if (timer.counts > 0) {
+            timer.counts -= timer.counts != forever;
+            tell(timer.name, &timer, timer.counts, 1);
+        }
+        if (timer.removed || timer.starts != starts || timer.counts > 0)
             continue;
-        tell(timer.name, keep.get(), 0, 0);
+        tell(timer.name, &timer, 0, 0);
         if (!timer.keepAtEnd && timer.starts == starts)
             remove(timer);
     }
@@ -208,7 +209,7 @@ void Timers::update()
         if (timer->next <= now)
             due.push_back(timer);
     for (const auto& timer : due)
-        run(*timer, timer);
+        run(*timer);
 
     std::vector<std::unique_ptr<Delayed>> calls;
     auto later = std::stable_partition(delayed_.begin(), delayed_.end(), [&](const auto& d) { return d->due > now; });
@@ -228,14 +229,15 @@ void Timers::update()
 
 void Timers::enterBackground()
 {
-    leftAt_ = clock_.now();
-    paused_ = true;
+    if (!std::exchange(paused_, true))
+        leftAt_ = clock_.now();
 }
 
 bool Timers::enterForeground()
 {
-    const double away = paused_ ? clock_.now() - leftAt_ : 0;
-    paused_ = false;
+    if (!std::exchange(paused_, false))
+        return true;
+    const double away = clock_.now() - leftAt_;
     if (away >= restartTime && !ignoreForeground_) {
         printInfo("away for {:.0f} s: the game starts anew", away);
         return false;
@@ -243,17 +245,18 @@ bool Timers::enterForeground()
     ignoreForeground_ = false;
 
     // Each timer drops the counts that the absence covered, a part of an interval counting as a whole one, and tells of
-    // the absence once instead of tick by tick.
+    // the absence once instead of tick by tick. One that was started meanwhile has missed only what came after.
     const auto timers = timers_;
     for (const auto& [name, timer] : timers) {
-        if (timer->removed || away <= 0)
+        const double missed = clock_.now() - std::max(leftAt_, timer->next - timer->interval);
+        if (timer->removed || missed <= 0)
             continue;
-        const int covered = static_cast<int>(std::ceil(away / timer->interval));
-        const double untilTick = timer->next - leftAt_ + covered * timer->interval - away;
+        const int covered = static_cast<int>(std::ceil(missed / timer->interval));
+        const double untilTick = timer->next + covered * timer->interval - clock_.now();
         const int left = timer->counts == forever ? forever : std::max(0, timer->counts - covered);
         setCountDown(name, left, untilTick);
-        if (!timer->removed && timer->interval <= away)
-            tell(name, timer.get(), left, away);
+        if (!timer->removed && timer->interval <= missed)
+            tell(name, timer.get(), left, missed);
     }
     return true;
 }

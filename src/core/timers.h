@@ -3,6 +3,7 @@
 #include "core/clock.h"
 #include "core/signal.h"
 
+#include <limits>
 #include <map>
 #include <memory>
 #include <string>
@@ -31,7 +32,7 @@ class Timers
 public:
     using Listener = std::function<void(const TimerEvent&)>;
 
-    static constexpr int forever = -1;
+    static constexpr int forever = std::numeric_limits<int>::max();
     // A player who was away this long finds the game started anew.
     static constexpr double restartTime = 600;
 
@@ -43,7 +44,8 @@ public:
     explicit Timers(const Clock& clock);
     ~Timers();
 
-    // Starts the timer, or starts it again with new counts. The listener replaces the one of the start before.
+    // Starts the timer, or starts it again with new counts; without any it ends with the next update. The listener
+    // replaces the one of the start before.
     void start(Owner& holder, const std::string& name, int counts, double interval, Listener listener, How how);
     void start(Owner& holder, const std::string& name, int counts, double interval, Listener listener = {})
     {
@@ -81,7 +83,7 @@ private:
     struct Delayed;
 
     void tell(const std::string& name, const Timer* timer, int counts, double elapsed);
-    void run(Timer& timer, const std::shared_ptr<Timer>& keep);
+    void run(Timer& timer);
     void reset(const std::string& name, int counts, const double* untilTick);
     void remove(Timer& timer);
     std::shared_ptr<Timer> find(const std::string& name) const;

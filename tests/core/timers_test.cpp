@@ -11,7 +11,9 @@ class TimersTest : public testing::Test
 protected:
     Timers::Listener note()
     {
-        return [this](const TimerEvent& event) { told += fmt::format("{}/{:g} ", event.counts, event.elapsed); };
+        return [this](const TimerEvent& event) {
+            told += event.counts == Timers::forever ? "on " : fmt::format("{}/{:g} ", event.counts, event.elapsed);
+        };
     }
     void pass(double seconds, double frame = 0.1)
     {
@@ -42,6 +44,17 @@ TEST_F(TimersTest, countsDownTellsItsEndAndIsGone)
     EXPECT_EQ(took(), "2/1 1/1 0/1 0/0 ") << "a slow frame loses no tick";
 }
 
+TEST_F(TimersTest, whatIsOverAlreadyEndsAtOnce)
+{
+    timers.start(owner, "build", -3, 1, note());
+    pass(5);
+    EXPECT_EQ(took(), "0/0 ");
+    timers.start(owner, "build", 3, 1, note());
+    timers.setCountDown("build", -1);
+    pass(5);
+    EXPECT_EQ(took(), "0/0 ");
+}
+
 TEST_F(TimersTest, itsOwnEndMayStartItAgain)
 {
     int rounds = 0;
@@ -62,7 +75,7 @@ TEST_F(TimersTest, endsWithItsLastHolder)
     timers.listen(watcher, "stamina", [this](const TimerEvent&) { told += "watched "; });
     timers.start(owner, "mail", Timers::forever, 1, [this](const TimerEvent&) { told += "mail "; });
     pass(1);
-    EXPECT_EQ(took(), "mail -1/1 watched ");
+    EXPECT_EQ(took(), "mail on watched ");
     timers.stop("stamina", owner);
     pass(1);
     EXPECT_EQ(took(), "mail watched ") << "its listener went, the timer and other timers' listeners stay";
@@ -93,6 +106,14 @@ TEST_F(TimersTest, anAbsenceIsToldOnceAndALongOneStartsTheGameAnew)
     clock.advance(100);
     EXPECT_TRUE(timers.enterForeground());
     EXPECT_EQ(took(), "0/0 ");
+
+    timers.enterBackground();
+    clock.advance(300);
+    timers.enterBackground();
+    timers.start(owner, "late", 100, 1, note());
+    clock.advance(5);
+    EXPECT_TRUE(timers.enterForeground());
+    EXPECT_EQ(took(), "95/5 ") << "it has missed only what came after its start";
 }
 
 TEST_F(TimersTest, delayedCallsComeOnceInOrderUnlessTheirOwnerEnds)

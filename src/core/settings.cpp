@@ -14,10 +14,13 @@ constexpr auto storedAs = "system_setting";
 SystemSettingMgr::SystemSettingMgr(LocalData& local, const std::string& deviceLanguage) : local_(local)
 {
     langVersion = deviceLanguage;
-    try {
-        patchRecord<Settings>(*this, local.getData(storedAs));
-    } catch (const DataError& error) {
-        printError("the stored settings are broken and count as absent: {}", error.what());
+    const Value stored = local.getData(storedAs);
+    for (const auto& [key, value] : stored.items()) {
+        try {
+            patchRecord<Settings>(*this, {{key, value}}, storedAs);
+        } catch (const DataError& error) {
+            printError("a stored setting is broken and counts as absent: {}", error.what());
+        }
     }
 }
 

@@ -36,7 +36,10 @@ TEST_F(SettingsTest, onlyWhatWasSavedOutlivesARestart)
     EXPECT_EQ(settings.lastLoginType.get(), 2);
     EXPECT_EQ(settings.langVersion.get(), "ru");
 
-    local.writeData("system_setting", {{"bgMusicVol", "loud"}});
+    local.writeData("system_setting", {{"bgMusicVol", "loud"}, {"langVersion", "ru"}});
+    EXPECT_EQ(SystemSettingMgr(local, "de").langVersion.get(), "ru") << "one broken setting costs no other";
+    EXPECT_EQ(SystemSettingMgr(local, "de").bgMusicVol, 100);
+    local.writeData("system_setting", "broken");
     EXPECT_EQ(SystemSettingMgr(local, "de").langVersion.get(), "de");
 }
 

@@ -20,7 +20,7 @@ struct BuildConfig {
     bool UPDATE_FROMSERVER = true;
 
     // For developers.
-    int DEBUG = 0;           // above 0: places in the log, dumps of values, faults on the screen; above 1: every step
+    int DEBUG = 0;           // above 0: places in the log, dumps of values, faults on the screen
     bool LOCAL_TEST = false; // a forced update leads to a test package
     bool DEBUG_VIEW = false; // a view is read from its file at every opening
     bool GM_OPEN = false;

@@ -23,6 +23,21 @@ std::string today()
     return text;
 }
 
+// A full disk or a closed console is no reason to stop whoever has something to say.
+void put(std::FILE* to, std::string_view line)
+{
+    std::fwrite(line.data(), 1, line.size(), to);
+    std::fputc('\n', to);
+}
+
+void tellFault(std::string text, int level)
+{
+    if (Log* log = current)
+        log->fault(std::move(text), level);
+    else
+        put(stderr, "VORQUILL ERROR: " + text);
+}
+
 std::string_view fileName(const std::source_location& place)
 {
     const std::string_view path = place.file_name();
@@ -51,14 +66,14 @@ Log* currentLog()
     return current;
 }
 
-Log::Log(Options options) : options_(std::move(options))
+Log::Log(Options options) : quiet_(options.quiet)
 {
-    if (!options_.folder.empty()) {
+    if (!options.folder.empty()) {
         std::error_code failed;
-        std::filesystem::create_directories(options_.folder, failed);
-        file_ = std::fopen((options_.folder / (today() + ".txt")).c_str(), "a");
+        std::filesystem::create_directories(options.folder, failed);
+        file_ = std::fopen((options.folder / (today() + ".txt")).c_str(), "a");
         if (!file_)
-            std::fputs("write log to file failed\n", stderr);
+            put(stderr, "write log to file failed");
     }
     current = this;
 }
@@ -66,29 +81,43 @@ Log::Log(Options options) : options_(std::move(options))
 Log::~Log()
 {
     current = nullptr;
-    if (file_)
-        std::fclose(file_);
+    configure(0, false);
 }
 
-void Log::write(std::string_view line, bool alsoConsole)
+void Log::configure(int debug, bool toFile)
 {
     const std::lock_guard lock(mutex_);
-    if (alsoConsole && !options_.quiet)
-        fmt::print(stderr, "{}\n", line);
+    debug_ = debug;
+    if (!toFile && file_)
+        std::fclose(std::exchange(file_, nullptr));
+}
+
+void Log::write(std::string_view line)
+{
+    const std::lock_guard lock(mutex_);
+    if (!quiet_)
+        put(stderr, line);
     if (file_) {
-        fmt::print(file_, "{}\n", line);
+        put(file_, line);
         std::fflush(file_);
     }
 }
 
 void Log::fault(std::string text, int level)
 {
-    write(fmt::format(
-        "----------------------------------------\nVORQUILL ERROR: {}========================================", text));
-    const std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
     ++faults_;
-    if (known_.insert(text).second)
-        waiting_.emplace_back(std::move(text), level);
+    const bool isNew = known_.insert(text).second;
+    if (isNew)
+        waiting_.emplace_back(text, level);
+    lock.unlock();
+    // One that comes with every frame would fill the disk with its trace.
+    if (isNew)
+        write(fmt::format(
+            "----------------------------------------\nVORQUILL ERROR: {}========================================",
+            text));
+    else
+        write("VORQUILL ERROR again: " + text.substr(0, text.find('\n')));
 }
 
 void Log::deliver(const Reporter& reporter)
@@ -112,7 +141,7 @@ void printLine(std::string_view tag, std::string_view text, const std::source_lo
 {
     Log* log = current;
     if (!log)
-        fmt::print(stderr, "[{}] {}\n", tag, text);
+        put(stderr, fmt::format("[{}] {}", tag, text));
     else if (log->debug() > 0)
         log->write(fmt::format("[{}#Line:{}][{}] {}", fileName(place), place.line(), tag, text));
     else
@@ -131,11 +160,7 @@ void dump(const Value& value, std::string_view label, int depth, std::source_loc
 
 void report(std::string_view what, BugLevel level)
 {
-    const std::string text = fmt::format("{}\n{}", what, Trace::here().text());
-    if (Log* log = current)
-        log->fault(text, static_cast<int>(level));
-    else
-        fmt::print(stderr, "VORQUILL ERROR: {}", text);
+    tellFault(fmt::format("{}\n{}", what, Trace::here().text()), static_cast<int>(level));
 }
 
 bool check(bool holds, std::string_view what)
@@ -148,13 +173,11 @@ bool check(bool holds, std::string_view what)
 void detail::caught(std::string_view border, std::string_view what, const Trace* trace) noexcept
 {
     try {
-        const std::string text = fmt::format("{} (in a {})\n{}", what, border, trace ? trace->text() : "");
-        if (Log* log = current)
-            log->fault(text, uncaughtLevel - log->debug());
-        else
-            fmt::print(stderr, "VORQUILL ERROR: {}", text);
+        const Log* log = current;
+        tellFault(fmt::format("{} (in a {})\n{}", what, border, trace ? trace->text() : ""),
+                  uncaughtLevel - (log ? log->debug() : 0));
     } catch (...) {
-        std::fputs("a fault could not be written down\n", stderr);
+        put(stderr, "a fault could not be written down");
     }
 }
 

@@ -22,7 +22,6 @@ class Log
 public:
     struct Options {
         std::filesystem::path folder; // empty: no file
-        int debug = 0;                // above 0 lines carry their place in the source
         bool quiet = false;           // nothing on the console
     };
 
@@ -33,18 +32,23 @@ public:
     Log(const Log&) = delete;
     ~Log();
 
+    // What the build's configuration wants, which is read with the log already at work. With `debug` above 0 lines
+    // carry their place in the source.
+    void configure(int debug, bool toFile);
+    int debug() const { return debug_; }
+
     // Tells `reporter` of the faults since the last call, each distinct text once a run. Faults may come from any
     // thread and from inside a report, so they wait for this call at the end of a frame.
     void deliver(const Reporter& reporter);
 
-    int debug() const { return options_.debug; }
     int faults() const;
 
-    void write(std::string_view line, bool alsoConsole = true);
+    void write(std::string_view line);
     void fault(std::string text, int level);
 
 private:
-    Options options_;
+    const bool quiet_;
+    int debug_ = 0;
     std::FILE* file_ = nullptr;
     mutable std::mutex mutex_;
     std::unordered_set<std::string> known_;

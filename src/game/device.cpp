@@ -34,8 +34,8 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
 }
 
 Device::Device(const Options& options, const Features& its, std::unique_ptr<Http> network)
-    : features(its), folder(options.folder), log({options.folder / "debug", options.debug, options.quiet}),
-      clock(Clock::wallTime()), tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
+    : features(its), folder(options.folder), log({options.folder / "debug", options.quiet}), clock(Clock::wallTime()),
+      tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
       local(options.folder / "local.db"), secrets(options.folder / "secrets"),
       platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local))),
       settings(local, platform->getCurrentLanguage()), language(packs, settings.langVersion),
@@ -43,6 +43,7 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
       serverPictures(*http, workers, config.ICON_RES_PATH)
 {
     currentDevice = this;
+    log.configure(config.DEBUG, config.ENABLE_LOG);
     if (!options.server.empty())
         config.HTTP_SERVER_URL = options.server;
     if (!options.window)

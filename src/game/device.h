@@ -33,7 +33,6 @@ public:
         std::string server;                       // instead of the configured one
         std::optional<Window::Options> window;    // none: a game without a screen
         bool quiet = false;
-        int debug = 0;
     };
 
     // Without a network of its own it uses the real one.

@@ -30,8 +30,12 @@ void Game::update(double seconds)
     timers.update();
     redDots.update();
     stage.step(seconds);
-    if (device.config.IS_REPORT_BUG)
-        device.log.deliver([this](const std::string& text, int level) { network.sendErrorMsgToServer(text, level); });
+    device.log.deliver([this](const std::string& text, int level) {
+        if (device.config.DEBUG > 0)
+            prompts->showMsg(text.substr(0, text.find('\n')));
+        if (device.config.IS_REPORT_BUG)
+            network.sendErrorMsgToServer(text, level);
+    });
 }
 
 void Game::enterBackground()

@@ -43,7 +43,8 @@ Node& Node::addChild(std::unique_ptr<Node> child, int z)
 
 void Node::toFront(Node& child)
 {
-    auto place = std::find_if(children_.begin(), children_.end(), [&](const auto& each) { return each.get() == &child; });
+    auto place =
+        std::find_if(children_.begin(), children_.end(), [&](const auto& each) { return each.get() == &child; });
     if (place == children_.end())
         return;
     std::rotate(place, place + 1, children_.end());
@@ -313,6 +314,20 @@ void Node::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
 
 // ---- Time
 
+namespace
+{
+// What an action holds may start or stop others when it goes, so it goes once the list is in order again.
+template <class Running>
+void dropOver(std::vector<Running>& running)
+{
+    std::vector<Running> gone;
+    for (Running& each : running)
+        if (each.over)
+            gone.push_back(std::move(each));
+    std::erase_if(running, [](const Running& each) { return each.over; });
+}
+}
+
 void Node::keepBusy()
 {
     if (!stage_ || busyAt_ >= 0 || (running_.empty() && !(extras_ && extras_->frame)))
@@ -334,7 +349,7 @@ void Node::stop(int tag)
     for (Running& each : running_)
         each.over = each.over || each.tag == tag;
     if (stepping_ < 0)
-        std::erase_if(running_, [](const Running& each) { return each.over; });
+        dropOver(running_);
 }
 
 void Node::stopAll()
@@ -342,7 +357,7 @@ void Node::stopAll()
     for (Running& each : running_)
         each.over = true;
     if (stepping_ < 0)
-        running_.clear();
+        dropOver(running_);
 }
 
 bool Node::running(int tag) const
@@ -377,7 +392,7 @@ void Node::step(float seconds)
     }
     stepping_ = -1;
     if (someOver || !stage_)
-        std::erase_if(running_, [](const Running& each) { return each.over; });
+        dropOver(running_);
 }
 
 void Node::performWithDelay(std::function<void()> step, double seconds, int tag)

@@ -63,6 +63,16 @@ TEST_F(NodeTest, mayRemoveItselfInItsOwnCalls)
     EXPECT_EQ(took(), "clicked frame ");
 }
 
+TEST_F(NodeTest, whatAnActionHoldsMayStartOthersWhenItGoes)
+{
+    auto& node = root.add<Node>();
+    const auto next = [&] { node.performWithDelay([this] { told += "next "; }, 0.1); };
+    for (const double delay : {0.1, 0.1, 0.2})
+        node.performWithDelay([last = Hold(next)] {}, delay);
+    pass(0.5);
+    EXPECT_EQ(took(), "next next next ");
+}
+
 TEST_F(NodeTest, movesToAnotherParentAndStaysOnTheScreen)
 {
     auto& a = root.add<Node>().pos(100, 50).setScale(2).rotation(90);

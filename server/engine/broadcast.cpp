@@ -40,8 +40,9 @@ struct Broadcast::Visitor {
     bool isKnown = false;
 };
 
-Broadcast::Broadcast(asio::io_context& loop, PlayerOf playerOf)
-    : playerOf_(std::move(playerOf)), acceptor_(loop, {asio::ip::address_v4::loopback(), 0})
+Broadcast::Broadcast(asio::io_context& loop, int port, PlayerOf playerOf)
+    : playerOf_(std::move(playerOf)),
+      acceptor_(loop, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)})
 {
     accept();
 }

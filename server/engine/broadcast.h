@@ -21,7 +21,8 @@ public:
     // The player who signed in with a token.
     using PlayerOf = std::function<std::optional<std::string>(const std::string& token)>;
 
-    Broadcast(asio::io_context& loop, PlayerOf playerOf);
+    // Port 0 takes any free one.
+    Broadcast(asio::io_context& loop, int port, PlayerOf playerOf);
     ~Broadcast();
 
     int port() const { return acceptor_.local_endpoint().port(); }

@@ -26,6 +26,11 @@ HttpDoor::HttpDoor(asio::io_context& loop, int port, Answer answer)
     http_->set_keep_alive_timeout(idleLimit);
     http_->set_keep_alive_max_count(1000);
     http_->set_tcp_nodelay(true);
+    // The port of a server that has just ended is free at once, that of a running one is not.
+    http_->set_socket_options([](socket_t socket) {
+        const int yes = 1;
+        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    });
     http_->set_exception_handler([](const httplib::Request&, httplib::Response& response, std::exception_ptr fault) {
         guard("request", [&] { std::rethrow_exception(fault); });
         response.status = 500;

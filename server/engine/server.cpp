@@ -19,8 +19,10 @@ struct Fail {
 };
 }
 
+// A server with a port of its own pushes from the next one, so that clients find both again when it comes back.
 Server::Server(const Options& options)
-    : broadcast_(loop_, [this](const std::string& token) { return world_->accounts().playerOf(token); })
+    : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1,
+                 [this](const std::string& token) { return world_->accounts().playerOf(token); })
 {
     packs_.open(options.content);
     std::filesystem::path file;

@@ -11,7 +11,7 @@ namespace vq::server
 TEST(Broadcast, reachesOnlyThoseWhoShowedAGoodToken)
 {
     asio::io_context loop;
-    Broadcast broadcast(loop, [](const std::string& token) {
+    Broadcast broadcast(loop, 0, [](const std::string& token) {
         return token == "good" ? std::optional<std::string>("7_1") : std::nullopt;
     });
     Clock clock(1000);

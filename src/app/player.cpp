@@ -6,8 +6,11 @@ namespace vq
 Player::Player(Device& device) : device_(device), game_(std::make_unique<Game>(device))
 {
     if (device_.window)
-        device_.window->inFront.bind(
-            watching_, [this](bool front) { front ? game_->enterForeground() : game_->enterBackground(); });
+        device_.window->inFront.bind(watching_, [this](bool front) {
+            if (!front)
+                game_->enterBackground();
+            returns_ = front;
+        });
     game_->start();
 }
 
@@ -15,16 +18,23 @@ Player::~Player() = default;
 
 bool Player::frame(double seconds)
 {
+    // A phone stands still while the player is away. Only the frame after his return knows how long that was.
+    const bool returns = std::exchange(returns_, false);
     if (device_.window && !device_.window->handleInput(game_->stage))
         return false;
     device_.update(seconds);
+    if (returns)
+        game_->enterForeground();
     game_->update(seconds);
     if (device_.window)
         device_.window->show(game_->stage);
     if (game_->over()) {
+        const std::string why = game_->whyOver();
         game_.reset();
         game_ = std::make_unique<Game>(device_);
         game_->start();
+        if (!why.empty())
+            game_->prompts->showMsg(why);
     }
     return !device_.quitting();
 }

@@ -20,6 +20,7 @@ private:
     Device& device_;
     std::unique_ptr<Game> game_;
     Owner watching_;
+    bool returns_ = false; // the player has come back to the program
 };
 
 }

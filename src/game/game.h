@@ -60,12 +60,14 @@ public:
     void enterBackground();
     void enterForeground();
 
-    // The game ends with this frame, and another one starts.
-    void restart() { over_ = true; }
+    // The game ends with this frame, and another one starts. There the player is told why, if he didn't ask for it.
+    void restart(std::string why = {}) { over_ = true, why_ = std::move(why); }
     bool over() const { return over_; }
+    const std::string& whyOver() const { return why_; }
 
 private:
     bool over_ = false;
+    std::string why_;
 };
 
 }

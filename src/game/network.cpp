@@ -198,8 +198,8 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
     for (const auto& [key, extend] : request->extend)
         if (extend.done)
             guard("extra data", [&] { extend.done(reply->success()); });
-    if (reply->msg == "err_code_2" || reply->msg == "err_code_3" || reply->msg == "err_code_4")
-        return endSession(exempt && reply->msg == "err_code_3" ? "" : reply->msg);
+    if (reply->msg == "err_code_2" || reply->msg == "err_code_4" || (reply->msg == "err_code_3" && !exempt))
+        return endSession(reply->msg);
     if (request->owner && !guard("reply", [&] { request->handler(*reply); }))
         game_.prompts->showMsg("err_code_2");
 }
@@ -225,8 +225,8 @@ void GameNetworkEx::endSession(const std::string& msg)
 {
     if (msg == "err_code_3") {
         printInfo("the session is over: the game starts anew");
-        game_.restart();
-    } else if (!msg.empty()) {
+        game_.restart(msg);
+    } else {
         game_.prompts->tell(msg, [this] { game_.restart(); });
     }
 }

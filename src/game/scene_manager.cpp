@@ -48,7 +48,7 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
 {
     auto features = game_.device.features.scenes.find(name);
     if (!check(features != game_.device.features.scenes.end(), fmt::format("there is no scene {}", name)))
-        return;
+        return game_.prompts->showMsg("err_scene");
     auto transition = std::make_unique<TransitionScene>(game_);
     TransitionScene& shown = *transition;
     replaceScene(std::move(transition));
@@ -81,10 +81,13 @@ void SceneManager::arrive(const std::string& name, const ViewArgs& args)
     guard("scene", [&] { next = game_.device.features.scenes.at(name).make(game_, args); });
     if (next)
         return replaceScene(std::move(next));
-    // A scene that can't be built leads back to the sign-in, where the player can go on.
+    // A scene that can't be built leads back to the city, and the city to the sign-in. There the player can go on.
     require(name != loginScene, "not even the sign-in can be shown");
     printError("the scene {} can't be built", name);
-    loginGame();
+    if (name == User::cityScene)
+        loginGame();
+    else
+        game_.user.enterCityScene();
     game_.prompts->showMsg("err_scene");
 }
 

@@ -15,7 +15,6 @@ namespace
 {
 
 constexpr int firstLord = 1001;
-constexpr const char* cityScene = "CityScene";
 
 // Managers take in the player's data in this order; those that aren't named here come last.
 constexpr std::array loginOrder = {
@@ -86,27 +85,34 @@ ModuleBase* User::getModule(std::string_view key)
     return made;
 }
 
+void User::step(const std::string& action, Value params, std::function<void(const ServerReply&)> next,
+                SendOptions options)
+{
+    auto handler = [this, next = std::move(next)](const ServerReply& reply) {
+        if (reply.success() && guard("way in", [&] { next(reply); }))
+            return;
+        game_.prompts->showMsg(!reply.answered ? "err_code_12" : reply.success() ? "err_code_2" : reply.msg);
+        game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
+    };
+    game_.network.sendMsgToServer(*this, action, std::move(params), std::move(handler), options);
+}
+
 void User::login(const LoginData& data)
 {
-    data_ = data;
+    const Device& device = game_.device;
     Value params = writeRecord(data);
-    params["protocol_version"] = game_.device.config.VERSION.protocol_version;
-    params["mb_version"] = game_.device.config.PKG_VERSION;
-    params["lang"] = game_.device.language.getNowLang();
-    params["mb_resolution"] = fmt::format("{:.0f}x{:.0f}", game_.stage.size().width, game_.stage.size().height);
+    params["protocol_version"] = device.config.VERSION.protocol_version;
+    params["mb_version"] = device.config.VERSION.bigVersion;
+    params["lang"] = device.language.getNowLang();
+    if (device.window)
+        params["mb_resolution"] = fmt::format("{}x{}", device.window->pixelWidth(), device.window->pixelHeight());
     if (const auto world = game_.device.local.getDataByInt("LOGIN_WORLD", -1); world > 0)
         params["world"] = world;
-    game_.network.sendMsgToServer(*this, "login", params, [this](const ServerReply& reply) { handleLogin(reply); },
-                                  {.hearFailure = true});
+    step("login", params, [this](const ServerReply& reply) { handleLogin(reply); }, {.hearFailure = true});
 }
 
 void User::handleLogin(const ServerReply& reply)
 {
-    if (!reply.success()) {
-        game_.prompts->showMsg(reply.answered ? reply.msg : "err_code_12");
-        game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
-        return;
-    }
     const auto login = readRecord<LoginReply>(reply.info, "login");
     updRewardType = login.up_reward_type;
     game_.network.setToken(login.access_token);
@@ -121,18 +127,15 @@ void User::handleLogin(const ServerReply& reply)
 
 void User::initData(Value params)
 {
-    game_.network.sendMsgToServer(*this, "IndexAction.run", std::move(params), [this](const ServerReply& reply) {
-        if (!reply.success()) {
-            game_.prompts->showMsg(reply.msg);
-            game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
-            return;
-        }
+    step("IndexAction.run", std::move(params), [this](const ServerReply& reply) {
         updateRecord(actorInfo, reply.info, "basic information");
-        loginManagers({reply.info, reply.time});
+        const LoginBlocks blocks{reply.info, reply.time};
+        uid_ = blocks.block("lord").value("uid", std::string());
+        loginManagers(blocks);
     });
 }
 
-void User::loginManagers(LoginBlocks blocks)
+void User::loginManagers(const LoginBlocks& blocks)
 {
     std::vector<std::string> keys;
     for (const auto& [key, manager] : game_.device.features.managers)
@@ -143,11 +146,19 @@ void User::loginManagers(LoginBlocks blocks)
     };
     std::stable_sort(keys.begin(), keys.end(), [&](const auto& a, const auto& b) { return place(a) < place(b); });
 
-    entering_ = true;
+    entering_ = game_.loading.take();
     waiting_ = {keys.begin(), keys.end()};
-    const Hold everybody([this] { complete(); });
+    // A manager may keep its hold longer than the session lives.
+    const Weak<User> self(this);
+    const Hold everybody([self] {
+        if (self)
+            self->complete();
+    });
     for (const std::string& key : keys) {
-        const Hold ready([this, key, everybody] { waiting_.erase(key); });
+        const Hold ready([self, key, everybody] {
+            if (self)
+                self->waiting_.erase(key);
+        });
         if (ModuleBase* manager = getModule(key))
             guard("manager at login", [&] { manager->onLogin(blocks, ready); });
     }
@@ -163,7 +174,7 @@ void User::loginManagers(LoginBlocks blocks)
 
 void User::complete()
 {
-    if (!std::exchange(entering_, false))
+    if (!std::exchange(entering_, {}))
         return;
     guard("broadcast socket", [this] { startLoginSocket(); });
     game_.events.dispatchEvent({PlotEvent::LoginComplete});

@@ -18,7 +18,6 @@ struct LoginData {
     int device = 2;
     std::string pf_access_token;
     std::string uid_code;
-    bool guest = false; // stays here
 
     static void fields(auto& f)
     {
@@ -56,14 +55,15 @@ public:
     void login(const LoginData& data);
     // Loads the player's data and enters the game; `params` may carry the lord that a new player has chosen.
     void initData(Value params = Value::object());
+    static constexpr const char* cityScene = "CityScene";
     void enterCityScene();
     bool newInCity = true; // until he enters it for the first time since the start
 
     // The reward for a new version of the program: 1 can be claimed, 2 was.
     int updRewardType = 0;
 
-    bool isGuest() const { return data_.guest; }
-    const std::string& uid() const { return data_.uid; }
+    // The player's id on the server; empty until he has come in.
+    const std::string& uid() const { return uid_; }
 
     // The session's own part of the player's data. His currencies stand in it by letter, or by id of an item, and only
     // replies of the server change them.
@@ -73,18 +73,21 @@ public:
     bool checkItem(const std::string& id, std::int64_t wanted) const { return getItem(id) >= wanted; }
 
 private:
+    // Asks the server for the next step of the way in. When that leads nowhere, the player hears why and can try again.
+    void step(const std::string& action, Value params, std::function<void(const ServerReply&)> next,
+              SendOptions options = {});
     void handleLogin(const ServerReply& reply);
-    void loginManagers(LoginBlocks blocks);
+    void loginManagers(const LoginBlocks& blocks);
     void complete();
     void updateItem(const Value& money);
     void startLoginSocket();
 
     Game& game_;
-    LoginData data_;
+    std::string uid_;
     std::map<std::string, std::unique_ptr<ModuleBase>, std::less<>> managers_;
     std::vector<ModuleBase*> made_; // in the order of their making; the last one goes first
     std::set<std::string> waiting_; // managers that still take in the player's data
-    bool entering_ = false;
+    Hold entering_;                 // the player waits behind the mask until they are done
 };
 
 }

@@ -51,7 +51,8 @@ BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* paren
         std::rotate(known, known + 1, open_.end());
         BaseView& view = *open_.back().view;
         view.parent()->toFront(view);
-        guard("view", [&] { view.show(args); });
+        if (!guard("view", [&] { view.show(args); }))
+            game_.prompts->showMsg("err_view");
         refresh();
         return get(path);
     }
@@ -145,7 +146,8 @@ void Views::openNext()
         BaseView* view = open(next.path, next.args);
         if (view) {
             view->life().bind(sequence_, [this](Node::Life life) {
-                if (life != Node::Life::cleanup || waiting_.empty())
+                // When the whole scene leaves, the others go with it.
+                if (life != Node::Life::cleanup || waiting_.empty() || !layer_.stage())
                     return;
                 sequence_.end();
                 waiting_.pop_front();

@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 namespace vq
 {
 
@@ -117,22 +119,72 @@ TEST_F(WayInTest, everyTroubleOfTheServerIsToldOnceAndThePlayerGoesOn)
 
 TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
 {
-    auto server = std::make_unique<TestServer>(folder / "server");
-    const std::string where = address(*server);
-    start(where);
+    const int port = 10000 + getpid() % 10000 * 2; // and the next one; no other test has them
+    const auto open = [&] {
+        return std::make_unique<server::Server>(
+            server::Server::Options{.data = folder / "server", .content = VORQUILL_SOURCE "/content", .port = port});
+    };
+    auto server = open();
+    EXPECT_THROW(server::Server({.content = VORQUILL_SOURCE "/content", .port = port}), std::exception);
+    start(address(*server));
     signIn();
     ASSERT_TRUE(arrives());
+
+    // Who does nothing meanwhile doesn't even notice.
+    const auto connected = [this] {
+        return player->game().broadcast.getState() == SocketBase::State::alreadyConnected;
+    };
+    ASSERT_TRUE(playUntil(connected));
     server.reset();
-    player->game().user.initData();
+    ASSERT_TRUE(playUntil([&] { return !connected(); }));
+    server = open();
+    ASSERT_TRUE(playUntil(connected));
+    auto& data = player->game().get<ClientDataMgr>();
+    data.setData("1", true, "state");
+    ASSERT_TRUE(playUntil([&] { return data.getData("1", "state") == true; }));
+    EXPECT_EQ(told, "");
+
+    // Who does hears of it once, and comes in again later.
+    server.reset();
+    data.setData("1", false, "state");
     ASSERT_TRUE(playUntil([this] { return !told.empty(); }));
     EXPECT_EQ(std::exchange(told, {}), "box err_code_12; ");
-
-    server = std::make_unique<TestServer>(folder / "server");
-    device->config.HTTP_SERVER_URL = address(*server);
     press();
     ASSERT_TRUE(playUntil([this] { return scene() == "LoginScene"; }));
     signIn();
+    ASSERT_TRUE(playUntil([this] { return !told.empty(); }));
+    EXPECT_EQ(std::exchange(told, {}), "err_code_12; ");
+    server = open();
+    signIn();
     EXPECT_TRUE(arrives()) << told;
+}
+
+TEST_F(WayInTest, aPlayerWhoSignsInElsewhereIsToldHere)
+{
+    TestServer server;
+    start(address(server));
+    signIn();
+    ASSERT_TRUE(arrives());
+    player->game().network.setToken("of an earlier sign-in");
+    player->game().get<LoginMgr>().getServerInfo();
+    ASSERT_TRUE(playUntil([this] { return scene() == "LoginScene"; }));
+    EXPECT_EQ(told, "err_code_3; ");
+}
+
+TEST_F(WayInTest, whoWasAwayForLongStartsAnew)
+{
+    TestServer server;
+    for (const double away : {Timers::restartTime - 10, Timers::restartTime}) {
+        start(address(server));
+        signIn();
+        ASSERT_TRUE(arrives());
+        // A phone tells of both only when the player is back.
+        device->window->inFront.raise(false);
+        device->window->inFront.raise(true);
+        player->frame(away);
+        player->frame(0);
+        EXPECT_EQ(scene(), away < Timers::restartTime ? "CityScene" : "LoginScene");
+    }
 }
 
 TEST_F(WayInTest, rubbishOnTheSocketDisturbsNobody)

@@ -191,9 +191,18 @@ class LoginTest : public GameTest
 protected:
     LoginTest()
     {
+        features.scenes["Battle"].make = [](Game&, const ViewArgs&) -> std::unique_ptr<BaseScene> {
+            throw Error("no battlefield");
+        };
+        features.scenes["LoginScene"].make = [](Game& its, const ViewArgs&) {
+            return std::make_unique<BaseScene>(its, "LoginScene");
+        };
         features.manager<Slow>(true);
         features.manager<Broken>(true);
-        features.scene<City>("CityScene");
+        features.scenes["CityScene"].make = [this](Game& its, const ViewArgs& args) {
+            require(cityStands, "the city has burnt down");
+            return std::make_unique<City>(its, args);
+        };
         features.view<Loading>("app.commonView.TransitionView");
         start();
         game->events.addTaskListener(*game, PlotEvent::EnterScene, [this](const TaskEvent& event) {
@@ -202,6 +211,7 @@ protected:
         game->events.addTaskListener(*game, "M_HandleLoginError",
                                      [this](const TaskEvent&) { told += "login error; "; });
     }
+    bool cityStands = true;
     void signIn(int haveLord)
     {
         game->user.login({.uid = "guest", .pw = "secret"});
@@ -213,13 +223,16 @@ TEST_F(LoginTest, aNewPlayerGetsTheFirstLordAndGoesStraightIn)
 {
     signIn(0);
     EXPECT_EQ(http->asked().form.at("lord"), "1001");
-    http->answer(success({{"user_info", {{"score", {{"D", 20}}}}}, {"bagView", {{"x", 1}}}, {"w", 3}}));
+    http->answer(success(
+        {{"user_info", {{"score", {{"D", 20}}}}}, {"bagView", {{"x", 1}}}, {"lord", {{"uid", "7_1"}}}, {"w", 3}}));
     EXPECT_EQ(game->user.getItem("D"), 20);
     EXPECT_EQ(game->user.actorInfo.w, 3);
+    EXPECT_EQ(game->user.uid(), "7_1");
+    EXPECT_TRUE(game->loading.held()) << "nobody touches anything while a manager still works";
     took();
     game->get<Slow>().kept.release();
     pass(0.2);
-    EXPECT_EQ(took(), "enter TransitionScene; enter CityScene; ");
+    EXPECT_EQ(took(), "no mask; enter TransitionScene; enter CityScene; ");
 }
 
 TEST_F(LoginTest, nobodyKeepsThePlayerOutForEver)
@@ -228,21 +241,60 @@ TEST_F(LoginTest, nobodyKeepsThePlayerOutForEver)
     http->answer(success({{"user_info", Value::object()}}));
     took();
     pass(User::loginPatience + 1);
-    EXPECT_EQ(took(), "enter TransitionScene; enter CityScene; ");
+    EXPECT_EQ(took(), "no mask; enter TransitionScene; enter CityScene; ");
     game->get<Slow>().kept.release();
     pass(1);
     EXPECT_EQ(took(), "");
 }
 
-TEST_F(LoginTest, aRefusedOrUnheardSignInComesBackToTheButtons)
+TEST_F(LoginTest, aGameMayEndWhileAManagerStillWorks)
 {
-    game->user.login({.uid = "guest"});
-    http->answer(R"({"msg": "err_code_9"})");
-    EXPECT_EQ(took(), "mask; no mask; msg err_code_9; login error; ");
+    signIn(1);
+    http->answer(success({{"user_info", Value::object()}}));
+    Owner view;
+    game->network.sendMsgToServer(view, "MailAction.list", {},
+                                  [ready = game->get<Slow>().kept](const ServerReply&) { (void)ready; });
+    took();
+    game.reset();
+    EXPECT_EQ(took().find("enter"), std::string::npos);
+}
+
+TEST_F(LoginTest, whateverEndsTheWayInLeadsBackToTheButtons)
+{
+    const struct {
+        std::string login, run, told;
+    } cases[] = {
+        {R"({"msg": "err_code_9"})", "", "msg err_code_9; login error; "},
+        {R"({"msg": "err_code_3"})", "", "msg err_code_3; login error; "},
+        {success({{"have_lord", 1}}), "", "msg err_code_2; login error; "},
+        {success({{"access_token", "abc"}, {"have_lord", 1}}), R"({"msg": "msg_code_6"})",
+         "mask; no mask; msg msg_code_6; login error; "},
+        {success({{"access_token", "abc"}, {"have_lord", 1}}), success({{"user_info", "none"}}),
+         "mask; no mask; msg err_code_2; login error; "},
+    };
+    for (const auto& [login, run, expected] : cases) {
+        game->user.login({.uid = "guest"});
+        http->answer(login);
+        if (!run.empty())
+            http->answer(run);
+        EXPECT_EQ(took(), "mask; no mask; " + expected);
+        EXPECT_EQ(http->waiting(), 0u);
+    }
     game->user.login({.uid = "guest"});
     for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
         http->answer({.end = HttpReply::End::timedOut});
     EXPECT_EQ(took(), "mask; no mask; msg err_code_12; login error; ");
+}
+
+TEST_F(LoginTest, aSceneThatCannotBeBuiltLeadsBackToOneThatCan)
+{
+    game->scenes.enterNextScene("Battle");
+    pass(0.2);
+    EXPECT_EQ(took(), "enter TransitionScene; enter TransitionScene; msg err_scene; enter CityScene; ");
+    cityStands = false;
+    game->scenes.enterNextScene("CityScene");
+    pass(0.2);
+    EXPECT_EQ(took(), "enter TransitionScene; enter LoginScene; msg err_scene; ");
 }
 
 template <ViewType type>
@@ -316,6 +368,15 @@ TEST_F(ViewsTest, popupsComeOneAfterTheOther)
     views().get("small")->closeView();
     pass(0.1);
     EXPECT_EQ(seen(), "middle ");
+}
+
+TEST_F(ViewsTest, popupsThatWaitLeaveWithTheirScene)
+{
+    for (const char* path : {"small", "middle", "full"})
+        views().openSeq(path);
+    const Node& layer = game->scenes.getScene()->getUILayer();
+    game->scenes.replaceScene(std::make_unique<City>(*game, ViewArgs()));
+    EXPECT_EQ(layer.children().size(), 1u) << "nothing opens in a scene that is gone";
 }
 
 }

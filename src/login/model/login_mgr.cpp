@@ -62,7 +62,9 @@ std::optional<LoginMgr::LoginType> LoginMgr::automatic() const
 {
     const std::string channel = game.device.platform->channelType();
     const std::optional<int> last = game.device.settings.lastLoginType;
-    if (!last || channel == "Orvandel" || channel == "Windows")
+    // Who is signed in and yet here again comes from a city that can't be shown. He would be led there for ever.
+    const bool isBack = !game.network.token().empty();
+    if (!last || isBack || channel == "Orvandel" || channel == "Windows")
         return std::nullopt;
     const auto offers = offered();
     const auto type = static_cast<LoginType>(*last);
@@ -104,7 +106,7 @@ void LoginMgr::loginAsGuest()
     const std::string uid = guestId(game.device.platform->deviceId());
     game.device.settings.lastLoginType = static_cast<int>(LoginType::LOGIN_WITH_NONE);
     game.device.settings.saveSetting();
-    game.user.login({.uid = uid, .name = guestName(), .pw = secretOf(uid), .guest = true});
+    game.user.login({.uid = uid, .name = guestName(), .pw = secretOf(uid)});
 }
 
 void LoginMgr::loginWith(LoginType type, const Platform::Account& account)

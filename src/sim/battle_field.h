@@ -100,7 +100,6 @@ public:
     std::optional<int> findEnemy(const BattleTeam& team, const TeamList& row, bool company) const;
     void checkAttack(BattleTeam& team, BattleTeam& target);
     void startAttack(BattleTeam& team, BattleTeam& target);
-    void moveTeam(BattleTeam& team, int dx);
     bool checkMove(BattleTeam& team, int dx);
     void changeRow(BattleTeam& team, int row, int target);
     void setTeamCell(BattleTeam& team, Cell point);

@@ -3,8 +3,10 @@
 #include "sim/random.h"
 
 #include <algorithm>
+#include <cfloat>
 
 // Everything here is agreed between client and server to the last bit: keep the order of operations.
+static_assert(FLT_EVAL_METHOD == 0, "the fight needs plain doubles: on 32-bit x86 build with -mfpmath=sse -msse2");
 
 namespace vq::sim
 {

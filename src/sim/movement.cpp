@@ -31,12 +31,6 @@ bool checkAttackDisWhole(const BattleTeam& team, const BattleTeam& target)
     return getTeamAttackDis(team, target) + (team.teamWidth - 1) * soldierWidth <= team.getAtkDis();
 }
 
-bool checkAttackDisByHero(const BattleTeam& team, const BattleTeam& target)
-{
-    const int behind = team.getAttackDisToFirstByHuman(HumanSet::hero);
-    return getTeamAttackDis(team, target) + (behind - 1) * soldierWidth <= team.getHeroAtkDis();
-}
-
 // The first enemy in a row, going from a place up or down.
 BattleTeam* getRowDirectionEnemy(const TeamList& row, const BattleTeam& team, std::size_t place, int step)
 {
@@ -129,6 +123,7 @@ void BattleField::fightInRow(BattleTeam& team, const TeamList& row, std::size_t 
 }
 
 // Heads for a free place beside a team of the nearest row with an enemy, first along its own row and then across.
+// Without such a place it goes on the way it faces.
 void BattleField::lookInOtherRows(BattleTeam& team, int row)
 {
     faceOneWay(rows[row]);
@@ -136,15 +131,14 @@ void BattleField::lookInOtherRows(BattleTeam& team, int row)
     if (!target)
         return;
     const std::optional<int> x = findEnemy(team, rows[*target], rows[row].size() > 1);
-    if (!x) {
-        moveTeam(team, team.direction == TeamDirection::front ? 1 : -1);
-        return;
-    }
-    const int dx = *x < team.point.x ? -1 : 1;
-    if (*x != team.point.x && checkMove(team, dx))
+    const bool goesBack = x ? *x < team.point.x : team.direction == TeamDirection::back;
+    const int dx = goesBack ? -1 : 1;
+    if (x != team.point.x && checkMove(team, dx))
         setTeamCell(team, {team.point.x + dx, team.point.y});
-    else
+    else if (x)
         changeRow(team, row, *target);
+    else
+        change(team, TeamState::stand);
 }
 
 // A row without a fight faces the way that most of its members face, so that they move on together.
@@ -243,14 +237,12 @@ void BattleField::checkAttack(BattleTeam& team, BattleTeam& target)
         change(team, TeamState::stand);
 }
 
-// The weaker side lets a stronger one that can reach it strike first.
+// A fight with a target in reach. The weaker side lets a stronger one that can reach it strike first.
 void BattleField::startAttack(BattleTeam& team, BattleTeam& target)
 {
     const bool waits =
-        target.isTeam() &&
-        (target.changeRow ||
-         (!target.isAttacking() && team.totalFighting < target.totalFighting && checkAttackDis(target, team)) ||
-         !(checkAttackDis(team, target) || checkAttackDisByHero(team, target)));
+        target.isTeam() && (target.changeRow || (!target.isAttacking() && team.totalFighting < target.totalFighting &&
+                                                 checkAttackDis(target, team)));
     change(team, TeamState::stand);
     if (waits)
         return;
@@ -264,15 +256,6 @@ void BattleField::startAttack(BattleTeam& team, BattleTeam& target)
         attackPairs.push_back({&team, &target});
     if (target.isTeam())
         tell(&BattleObserver::dispatchMeet, team, target);
-}
-
-// Goes one column on, if it can.
-void BattleField::moveTeam(BattleTeam& team, int dx)
-{
-    if (checkMove(team, dx))
-        setTeamCell(team, {team.point.x + dx, team.point.y});
-    else
-        change(team, TeamState::stand);
 }
 
 // Turns the team that way and tells whether the cell before it is free. Nobody leaves the field.

@@ -100,6 +100,13 @@ TEST(Battle, aReplayGivesTheBattleThatItReplays)
             battle.mainLoop();
             if (any(40) == 0)
                 battle.autoBattle();
+            if (const TeamList& army = battle.state().selfArmy; any(20) == 0 && !army.empty()) {
+                const std::string id = army[static_cast<std::size_t>(any(army.size()))].teamId;
+                const bool reaches = !battle.skillFindTarget(id).empty();
+                if (any(2) == 0) { // who only aims changes nothing
+                    EXPECT_EQ(battle.useSkill(id), reaches);
+                }
+            }
             if (any(20) != 0)
                 continue;
             LordTarget target;

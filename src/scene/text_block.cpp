@@ -13,6 +13,8 @@ namespace
 {
 
 constexpr std::string_view ellipsis = "\u2026";
+// Where a long word may be parted. It can't be seen but at the end of a line.
+constexpr std::string_view softHyphen = "\u00ad";
 
 // Letters up to this size stand between pixels, by quarters; above it nobody sees the difference.
 constexpr float finelyPlaced = 28;
@@ -77,6 +79,8 @@ void TextBlock::arrange(const Flow& flow)
         shape(text_.substr(0, cutPlace()).append(ellipsis));
         flowLines();
     }
+    if (showHyphens())
+        flowLines();
     stackLines();
     placeGlyphs();
     builtScale_ = 0;
@@ -139,7 +143,8 @@ void TextBlock::wrap(const Paragraph& paragraph)
         return end;
     };
     const auto fits = [&](std::size_t begin, std::size_t end) {
-        return before[visible(begin, end)] - before[begin] <= flow_.width + 0.01f;
+        const float hyphen = text.substr(0, end).ends_with(softHyphen) ? widthOf("-", paragraph.begin + begin) : 0;
+        return before[visible(begin, end)] - before[begin] + hyphen <= flow_.width + 0.01f;
     };
     auto next = breaks.begin();
     for (std::size_t begin = 0, end = 0; begin < text.size(); begin = end) {
@@ -155,6 +160,27 @@ void TextBlock::wrap(const Paragraph& paragraph)
     }
 }
 
+// Soft hyphens at the ends of lines become real ones. With its line feed a hyphen is as long, so all places stay.
+bool TextBlock::showHyphens()
+{
+    std::string text = shaped_;
+    for (const Line& line : lines_)
+        if (line.end < text.size() && std::string_view(text).substr(0, line.end).ends_with(softHyphen))
+            text.replace(line.end - softHyphen.size(), softHyphen.size(), "-\n");
+    if (text == shaped_)
+        return false;
+    shape(std::move(text));
+    return true;
+}
+
+float TextBlock::widthOf(std::string_view sign, std::size_t byte) const
+{
+    const Span& span = spans_[spanOf(byte)];
+    std::vector<Glyph> glyphs;
+    Fonts::current().shape(sign, 0, sign.size(), {{sign.size(), span.style.face}}, glyphs);
+    return glyphs[0].advance * sizeOf(span);
+}
+
 // Where the last line that is allowed has to end to leave room for an ellipsis.
 std::size_t TextBlock::cutPlace() const
 {
@@ -163,11 +189,8 @@ std::size_t TextBlock::cutPlace() const
         *std::find_if(paragraphs_.begin(), paragraphs_.end(), [&](const Paragraph& each) { return begin <= each.end; });
     std::size_t place = paragraph.end;
     if (flow_.width > 0 && !flow_.shrink) {
-        const Span& span = spans_[spanOf(begin)];
-        std::vector<Glyph> dots;
-        Fonts::current().shape(ellipsis, 0, ellipsis.size(), {{ellipsis.size(), span.style.face}}, dots);
         const std::vector<float> before = widths(paragraph);
-        const float most = before[begin - paragraph.begin] + flow_.width - dots[0].advance * sizeOf(span);
+        const float most = before[begin - paragraph.begin] + flow_.width - widthOf(ellipsis, begin);
         while (place > begin && before[place - paragraph.begin] > most)
             place = characterBefore(shaped_, place);
     }

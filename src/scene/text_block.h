@@ -94,6 +94,8 @@ private:
     void shape(std::string text);
     void flowLines();
     void wrap(const Paragraph& paragraph);
+    bool showHyphens();
+    float widthOf(std::string_view sign, std::size_t byte) const;
     std::size_t cutPlace() const;
     void stackLines();
     void placeGlyphs();
@@ -107,7 +109,7 @@ private:
 
     std::string text_;
     std::vector<Span> spans_;
-    std::string shaped_; // the text, or what is left of it with an ellipsis
+    std::string shaped_; // the text with its hyphens, or what is left of it with an ellipsis
     std::vector<Paragraph> paragraphs_;
     std::vector<Glyph> glyphs_; // paragraph by paragraph, each from left to right; their runs are the spans
 

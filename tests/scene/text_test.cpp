@@ -73,6 +73,22 @@ TEST_F(TextTest, wrapsEveryLanguageInsideItsWidth)
     EXPECT_GT(chinese.caret(std::string("国王保护王国").size()).x, 0) << "no line begins with a comma";
 }
 
+TEST_F(TextTest, partsALongWordWhereItMayBeParted)
+{
+    const float whole = Label("Verteidigungsaufstellung", 20).size().width;
+    const float first = Label("Verteidigungs-", 20).size().width;
+    Label label("Verteidigungs\u00adaufstellung", 20);
+    EXPECT_NEAR(label.size().width, whole, 0.5) << "nothing is seen of it inside a line";
+    label.wrap(first + 1);
+    EXPECT_NEAR(label.textSize().width, first, 0.5);
+    EXPECT_FLOAT_EQ(label.size().height, 2 * lineHeight * 20);
+    label.wrap(first - 1);
+    EXPECT_LE(label.textSize().width, first - 1) << "the hyphen needs its room";
+    label.wrap(first + 1).maxLines(1);
+    EXPECT_FLOAT_EQ(label.size().height, lineHeight * 20);
+    EXPECT_LE(label.textSize().width, first + 1);
+}
+
 TEST_F(TextTest, fitsItsRoomByAnEllipsisOrSmallerLetters)
 {
     const std::string_view words = "Ausrüstungsverbesserung für alle Bogenschützen";

@@ -11,6 +11,7 @@ namespace
 constexpr float pageTurn = 100;
 constexpr int arrangeTag = 4120;
 constexpr int glideTag = 4122;
+constexpr int fadeTag = 4123;
 constexpr double glideTime = 0.2;
 constexpr int tapTag = 4131;
 constexpr double doubleTapTime = 0.2;
@@ -208,7 +209,7 @@ void QEScrollList::arrangeSoftly()
         const auto known = before.find(row->key_);
         const Vec2 place = row->pos();
         if (known == before.end()) {
-            row->opacity(0).run(fadeIn(glideTime), glideTag);
+            row->opacity(0).run(fadeIn(glideTime), fadeTag);
         } else if (const Vec2 way = known->second - corner(*row); way.length() > 1) {
             row->pos(place + way).run(ease(Ease::sineOut, moveTo(glideTime, place)), glideTag);
         }

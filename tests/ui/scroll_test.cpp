@@ -185,6 +185,19 @@ TEST_F(ListTest, FollowsItsEntries)
     EXPECT_EQ(seen(), "dates@0 cheese@50 ");
 }
 
+TEST_F(ListTest, NewRowsComeIntoSightWhileMoreArrive)
+{
+    BindableArray<Good> goods;
+    open(goods);
+    for (const char* key : {"a", "b", "c"}) {
+        goods.set(key, {key});
+        pass(0.05);
+    }
+    pass(0.4);
+    for (const auto& row : list->content().children())
+        EXPECT_EQ(row->opacity(), 255) << row->name();
+}
+
 TEST_F(ListTest, KeepsRowsOnlyForWhatIsInSight)
 {
     BindableArray<Good, int> goods;

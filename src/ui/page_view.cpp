@@ -13,6 +13,22 @@ constexpr float dotStep = 22;
 
 }
 
+QEPageView::QEPageView(const Options& options) : QEScrollList(options)
+{
+    // Other entries begin with their first page, and the last one may go.
+    onScroll(*this, [this] {
+        const float page = std::round(place() / std::max(1.0f, pageLength()));
+        if (!running(slideTag) && std::abs(place() - page * pageLength()) < 1)
+            turnedTo(static_cast<int>(page));
+    });
+}
+
+void QEPageView::turnedTo(int page)
+{
+    if (page != std::exchange(page_, page))
+        turned_.raise(page);
+}
+
 int QEPageView::getMaxPage()
 {
     getCounts(); // brings the list up to date
@@ -26,18 +42,28 @@ void QEPageView::setCurPage(int page, bool animated)
     if (page < 0 || page >= getMaxPage())
         return;
     const float start = static_cast<float>(page) * pageLength();
+    stop(slideTag); // a quick player turns on before the page has arrived
     scrollTo(vertical() ? Vec2{0, start} : Vec2{start, 0}, animated ? turnTime : 0);
-    if (page != std::exchange(page_, page))
-        turned_.raise(page);
+    turnedTo(page);
 }
 
 void QEPageView::release(Vec2 speed)
 {
     const float last = vertical() ? speed.y : speed.x;
-    const float pulled = (vertical() ? scrolled().y : scrolled().x) - static_cast<float>(page_) * pageLength();
+    const float pulled = place() - static_cast<float>(page_) * pageLength();
     const float decides = std::abs(last) >= flickSpeed ? last : std::abs(pulled) >= TOUCH_LENGTH_FOR_PAGE ? pulled : 0;
     const int page = page_ + (decides > 0) - (decides < 0);
     setCurPage(std::clamp(page, 0, std::max(0, getMaxPage() - 1)), true);
+}
+
+// A finger may have stopped the pages on their way.
+void QEPageView::settle()
+{
+    const float end = vertical() ? farthest().y : farthest().x;
+    if (std::abs(std::min(static_cast<float>(page_) * pageLength(), end) - place()) > 1)
+        setCurPage(std::min(page_, getMaxPage() - 1), true);
+    else
+        QEScrollList::settle();
 }
 
 QEPageBar::QEPageBar(const Options& options)

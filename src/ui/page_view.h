@@ -10,7 +10,7 @@ namespace vq
 class QEPageView : public QEScrollList
 {
 public:
-    explicit QEPageView(const Options& options) : QEScrollList(options) {}
+    explicit QEPageView(const Options& options);
 
     int getMaxPage();
     int getCurPage() const { return page_; }
@@ -23,9 +23,12 @@ public:
 
 protected:
     void release(Vec2 speed) override;
+    void settle() override;
 
 private:
     float pageLength() const { return vertical() ? size().height : size().width; }
+    float place() const { return vertical() ? scrolled().y : scrolled().x; }
+    void turnedTo(int page);
 
     int page_ = 0;
     Signal<int> turned_;

@@ -15,7 +15,6 @@ constexpr float flickSteps = 6;  // that the glide adds to it
 constexpr float overshoot = 60;  // a glide goes no farther past an edge
 constexpr double glideTime = 0.3;
 constexpr double bounceTime = 0.3;
-constexpr int slideTag = 4130;
 constexpr float barWidth = 6;
 constexpr float shortestBar = 24;
 constexpr float barOpacity = 200;
@@ -48,9 +47,12 @@ void UIScrollView::onResize()
 void UIScrollView::contentSize(Size size)
 {
     content_.size(size);
+    const Vec2 before = scrolled_;
     if (finger_ == none && !running(slideTag))
         scrolled_ = inside(scrolled_);
     shift({});
+    if (scrolled_ != before)
+        moved_.raise();
 }
 
 void UIScrollView::stack(float gap)
@@ -118,7 +120,8 @@ void UIScrollView::scrollBy(Vec2 way, double seconds, std::function<void()> then
 {
     if (seconds <= 0) {
         stop(slideTag);
-        return place(inside(scrolled_ + way));
+        place(inside(scrolled_ + way));
+        return showBar(false);
     }
     if (running(slideTag))
         return;

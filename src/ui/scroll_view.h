@@ -78,7 +78,11 @@ protected:
     Vec2 farthest() const;
     // Moves the content without telling anybody, when its length above the player's eyes has changed.
     void shift(Vec2 way);
-    void settle();
+    // Nobody moves the content any more; what is past an edge springs back.
+    virtual void settle();
+
+    // The content is on its way by itself.
+    static constexpr int slideTag = 4130;
 
 private:
     static constexpr float nearly = 0.5f;

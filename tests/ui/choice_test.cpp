@@ -115,7 +115,30 @@ TEST_F(ChoiceTest, PagesTurnOneAtATime)
     EXPECT_EQ(took(), (std::vector{1, 2}));
     pages.setCurPage(3);
     pages.turnPage(-1);
+    pass(0.1);
+    pages.turnPage(-1);
+    pass(0.5);
+    EXPECT_NEAR(pages.scrolled().x, 0, 0.1);
+    EXPECT_EQ(took(), (std::vector{1, 0}));
+
+    pages.turnPage(1);
+    pass(0.1);
+    game->stage.tap({150, 50});
+    pass(0.5);
+    EXPECT_NEAR(pages.scrolled().x, 300, 0.1) << "no finger leaves it between two pages";
     EXPECT_EQ(took(), std::vector{1});
+
+    pages.setCurPage(2);
+    pages.show(std::vector<int>(5), [](ListRow&, int) {});
+    EXPECT_EQ(pages.getCurPage(), 0);
+    EXPECT_EQ(took(), (std::vector{2, 0}));
+
+    BindableArray<int, int> few({{0, 0}, {1, 0}});
+    pages.show(few, [](ListRow&, int) {});
+    pages.setCurPage(1);
+    few.remove(1);
+    pass(0.1);
+    EXPECT_EQ(took(), (std::vector{1, 0})) << "the last page has gone";
 }
 
 }

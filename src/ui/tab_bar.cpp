@@ -3,6 +3,8 @@
 #include "game/device.h"
 #include "ui/look.h"
 
+#include <numeric>
+
 namespace vq
 {
 
@@ -10,6 +12,7 @@ namespace
 {
 
 constexpr float sides = 14; // free at both ends of a tab
+constexpr float leastSides = 8;
 constexpr float iconGap = 6;
 constexpr float iconRoom = 10; // above and below, together
 
@@ -49,43 +52,51 @@ void QETabBar::add(const std::string& text, const std::string& icon)
     });
 }
 
-// All tabs get the length of the longest.
+// All tabs get the length of the longest. Where that is too much for the strip, each has its own and a share of what is
+// left.
 void QETabBar::arrange()
 {
     const bool upright = options_.direction == ScrollDirection::vertical;
-    Size each = upright ? Size{size().width, options_.least} : Size{options_.least, size().height};
-    auto iconScale = [&](const Tab& tab) { return std::min(1.0f, (each.height - iconRoom) / tab.icon->size().height); };
+    const float height = upright ? options_.least : size().height;
+    auto iconScale = [&](const Tab& tab) { return std::min(1.0f, (height - iconRoom) / tab.icon->size().height); };
     auto partsWidth = [&](const Tab& tab) {
         const float text = tab.label.text().empty() ? 0 : tab.label.textSize().width;
         return text + (tab.icon ? tab.icon->size().width * iconScale(tab) + (text > 0 ? iconGap : 0) : 0);
     };
-    if (!upright)
-        for (const Tab& tab : tabs_)
-            each.width = std::max(each.width, partsWidth(tab) + 2 * sides);
 
-    const float count = static_cast<float>(tabs_.size());
-    const float step = (upright ? each.height : each.width) + options_.interval;
-    const float length = std::max(0.0f, count * step - options_.interval);
+    const float room = upright ? size().height : size().width, count = static_cast<float>(tabs_.size());
+    std::vector<float> lengths;
+    for (const Tab& tab : tabs_)
+        lengths.push_back(upright ? height : std::max(options_.least, partsWidth(tab) + 2 * sides));
+    auto whole = [&] { return std::accumulate(lengths.begin(), lengths.end(), (count - 1) * options_.interval); };
+    const float left = room - whole();
+    const float longest = tabs_.empty() ? 0 : std::ranges::max(lengths);
+    const bool alike = count * (longest + options_.interval) - options_.interval <= room;
+    for (float& length : lengths)
+        length = alike ? longest : length + std::max(0.0f, left / count);
+
+    const float end = std::max(0.0f, whole());
     strip_.size(size());
-    strip_.contentSize(upright ? Size{size().width, length} : Size{length, size().height});
-    strip_.setScrollEnabled(length > (upright ? size().height : size().width));
+    strip_.contentSize(upright ? Size{size().width, end} : Size{end, size().height});
+    strip_.setScrollEnabled(end > room + 1);
 
     float start = 0;
-    for (const Tab& tab : tabs_) {
-        const float half = (upright ? each.height : each.width) / 2;
-        tab.node.size(each).pos(upright ? Vec2{each.width / 2, length - start - half}
-                                        : Vec2{start + half, each.height / 2});
-        tab.face.size(each).pos(each.width / 2, each.height / 2);
+    for (std::size_t i = 0; i < tabs_.size(); ++i) {
+        const Tab& tab = tabs_[i];
+        const float half = lengths[i] / 2, width = upright ? size().width : lengths[i];
+        tab.node.size(width, height)
+            .pos(upright ? Vec2{width / 2, end - start - half} : Vec2{start + half, height / 2});
+        tab.face.size(width, height).pos(width / 2, height / 2);
         // Along a side, a long word shrinks.
-        const float fit = std::min(1.0f, (each.width - 2 * sides) / std::max(1.0f, partsWidth(tab)));
-        float left = (each.width - partsWidth(tab) * fit) / 2;
+        const float fit = std::min(1.0f, (width - 2 * leastSides) / std::max(1.0f, partsWidth(tab)));
+        float at = (width - partsWidth(tab) * fit) / 2;
         if (tab.icon) {
-            const float scale = iconScale(tab) * fit, width = tab.icon->size().width * scale;
-            tab.icon->setScale(scale).pos(left + width / 2, each.height / 2);
-            left += width + iconGap * fit;
+            const float scale = iconScale(tab) * fit, iconWidth = tab.icon->size().width * scale;
+            tab.icon->setScale(scale).pos(at + iconWidth / 2, height / 2);
+            at += iconWidth + iconGap * fit;
         }
-        tab.label.setScale(fit).pos(left + tab.label.textSize().width * fit / 2, each.height / 2);
-        start += step;
+        tab.label.setScale(fit).pos(at + tab.label.textSize().width * fit / 2, height / 2);
+        start += lengths[i] + options_.interval;
     }
 }
 

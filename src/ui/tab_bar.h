@@ -6,8 +6,8 @@
 namespace vq
 {
 
-// A strip of tabs of which one is chosen; choosing it shows its page. All tabs are as large as the largest needs, and
-// the strip scrolls where they don't fit. Tabs count from 0.
+// A strip of tabs of which one is chosen; choosing it shows its page. The strip scrolls where they don't fit. Tabs
+// count from 0.
 class QETabBar : public Node
 {
 public:

@@ -48,6 +48,16 @@ TEST_F(ChoiceTest, TabsThatDontFitScrollToTheChosenOne)
     EXPECT_NEAR(tabs.getBtnByIndex(2)->worldBounds().right(), 200, 0.1);
 }
 
+TEST_F(ChoiceTest, ALongTabMakesTheOthersShorterBeforeAnyLeavesTheStrip)
+{
+    auto& tabs = put<QETabBar>(
+        {500, 42}, QETabBar::Options{.texts = {"a", "Verteidigungsaufstellung", "b"}, .interval = 0, .least = 60});
+    EXPECT_NEAR(tabs.getBtnByIndex(2)->worldBounds().right(), 500, 0.1);
+    EXPECT_LT(tabs.getBtnByIndex(0)->size().width, tabs.getBtnByIndex(1)->size().width);
+    tabs.setTabs({"a", "b", "c"});
+    EXPECT_EQ(tabs.getBtnByIndex(2)->size().width, 60);
+}
+
 TEST_F(ChoiceTest, ADropDownListTellsOfANewChoice)
 {
     auto& choice = put<QEDropDownList>({200, 40}, QEDropDownList::Options{.texts = {"a", "b", "c"}});

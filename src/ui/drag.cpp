@@ -1,5 +1,6 @@
 #include "ui/drag.h"
 
+#include "scene/clip.h"
 #include "scene/stage.h"
 
 namespace vq
@@ -29,6 +30,16 @@ void QEDragItem::setDragObj(std::unique_ptr<Node> object)
     if (!object || !box_ || !box_->parent())
         return;
     seat(box_->parent()->addChild(std::move(object)));
+}
+
+// Where the box can't be seen, because it is hidden or scrolled out of a list, it holds nothing.
+bool QEDragItem::holds(Vec2 at) const
+{
+    for (const Node* above = box_.get(); above; above = above->parent())
+        if (const auto* clip = dynamic_cast<const ClipRect*>(above);
+            !above->visible() || (clip && !clip->containsWorld(at)))
+            return false;
+    return box_ && box_->containsWorld(at);
 }
 
 void QEDragItem::seat(Node& object)
@@ -127,7 +138,7 @@ void QEDrag::touchMoved(Touch& touch)
 
 void QEDrag::touchEnded(const Touch& touch)
 {
-    if (source_ && !carried_ && touch.ended())
+    if (source_ && source_->object_ && !carried_ && touch.ended())
         tell({Step::eDragOnClicked, *source_, touch.at()});
     if (touch.ended() && carried_)
         return drop(touch.at());

@@ -26,7 +26,7 @@ private:
     friend class QEDrag;
     QEDragItem(Node& box, int above) : box_(box), above_(above) {}
 
-    bool holds(Vec2 at) const { return box_ && box_->containsWorld(at); }
+    bool holds(Vec2 at) const;
     // Brings an object here from wherever it is.
     void seat(Node& object);
 

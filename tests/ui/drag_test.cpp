@@ -1,4 +1,5 @@
 #include "game/game_fixture.h"
+#include "scene/clip.h"
 #include "ui/drag.h"
 #include "ui/mask.h"
 
@@ -130,6 +131,34 @@ TEST_F(DragTest, ALostTouchOrBoxBringsTheObjectBack)
     EXPECT_EQ(table->child("a")->pos(), Vec2(50, 50));
     game->stage.touchEnded(1, {150, 50});
     EXPECT_EQ(lies(), "-");
+}
+
+TEST_F(DragTest, WhatIsScrolledOutOfSightStaysWhereItIs)
+{
+    open<QEDrag>(2, 1);
+    Node& window = game->stage.root().add<ClipRect>(Size{60, 100});
+    table->changeParent(window.anchor(0, 0).pos(40, 0));
+    drag({30, 50}, {50, 50});
+    EXPECT_EQ(events(), "");
+    drag({50, 50}, {150, 50});
+    EXPECT_EQ(events(), "up? up leave down? ");
+    EXPECT_EQ(lies(), "a-");
+}
+
+TEST_F(DragTest, TheSheetMayGoWhileItCarriesSomething)
+{
+    open<QEDrag>(2, 1);
+    game->stage.touchBegan(1, {50, 50});
+    game->stage.touchMoved(1, {150, 50});
+    sheet->removeNow();
+    EXPECT_EQ(table->child("a")->pos(), Vec2(50, 50));
+    game->stage.touchEnded(1, {150, 50});
+
+    open<QEDrag>(1, 1);
+    game->stage.touchBegan(1, {50, 50});
+    sheet->getDragItems()[0]->getDragObj()->removeNow();
+    game->stage.touchEnded(1, {50, 50});
+    EXPECT_EQ(events(), "up? up leave down? up? up down? ") << "there is nothing to tap";
 }
 
 TEST_F(DragTest, AHeroLeavesHisListUpwardsOrAfterAWhile)

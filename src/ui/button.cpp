@@ -19,6 +19,7 @@ constexpr int zoomTag = 889;
 constexpr float iconGap = 6;
 constexpr float textRoom = 28;    // that the caps of the picture take
 constexpr float lineRoom = 8;     // the same above and below
+constexpr float linesRoom = 14;   // for two lines, of which the upper one comes near the rim
 constexpr float twoLines = 0.75f; // how small one line may get
 
 // Whether lines of this width cut no word, by the average width of a letter.
@@ -66,12 +67,13 @@ void QEButton::arrange()
     // Long words in some language take two lines, and shrink before they leave the button.
     label_.wrap(0);
     const float lineWidth = room / twoLines - iconWidth;
-    if (label_.textSize().width > lineWidth && wordsFit(label_, lineWidth))
+    const bool wraps = label_.textSize().width > lineWidth && wordsFit(label_, lineWidth);
+    if (wraps)
         label_.wrap(lineWidth);
+    const float height = size().height - (wraps ? linesRoom : lineRoom);
     const Size words = label_.textSize();
     const float width = iconWidth + words.width;
-    const float fit =
-        std::min({1.0f, room / std::max(1.0f, width), (size().height - lineRoom) / std::max(1.0f, words.height)});
+    const float fit = std::min({1.0f, room / std::max(1.0f, width), height / std::max(1.0f, words.height)});
     const float left = (size().width - width * fit) / 2, middle = size().height / 2 + 2;
     if (icon_)
         icon_->pos(left + icon_->size().width * icon_->scale().x * fit / 2, middle);
@@ -82,8 +84,6 @@ bool QEButton::touched(Touch& touch)
 {
     const bool inside = containsWorld(touch.at(), options_.margin);
     if (touch.began()) {
-        if (!enabled_ || resting_.held())
-            return false;
         press(true);
         return true;
     }
@@ -112,7 +112,7 @@ void QEButton::press(bool down)
     if (down && !tips_.empty())
         performWithDelay(
             [this] {
-                press(false);
+                enableTouch(false).enableTouch(true); // this touch is over, wherever the finger goes
                 showTips(*this, tips_);
             },
             tipsPatience, tipsTag);
@@ -121,6 +121,7 @@ void QEButton::press(bool down)
 void QEButton::refresh()
 {
     const bool on = enabled_ && !resting_.held();
+    enableTouch(on);
     const std::string state = !on ? "_disabled" : pressed_ || selected_ ? "_pressed" : "";
     const bool own = Pictures::current().has(options_.image + state);
     face_.picture(own ? options_.image + state : options_.image).size(size());
@@ -150,8 +151,6 @@ QEButton& QEButton::onLongPressedShowTips(std::string keyOrText)
 QEButton& QEButton::setIsEnabled(bool enabled)
 {
     enabled_ = enabled;
-    if (!enabled)
-        press(false);
     refresh();
     return *this;
 }

@@ -69,9 +69,27 @@ TEST_F(WidgetTest, APressCountsOnlyWhereItBeganAndEnds)
     button.onLongPressedShowTips("word_ok");
     stage.touchBegan(1, {50, 25});
     pass(1.5);
-    stage.touchEnded(1, {50, 25});
+    stage.touchMoved(1, {51, 25});
+    stage.touchEnded(1, {51, 25});
     EXPECT_EQ(heard, "");
     EXPECT_TRUE(dynamic_cast<QEIconTips*>(scene.children().back().get()));
+}
+
+TEST_F(WidgetTest, AButtonThatIsDisabledUnderTheFingerStaysSilent)
+{
+    auto& button = put<QEButton>({100, 50}, QEButton::Options());
+    button.onClicked([&] { heard += "click "; });
+    Hold rest;
+    const auto pressWhile = [&](const auto& disable) {
+        game->stage.touchBegan(1, {50, 25});
+        disable();
+        game->stage.touchMoved(1, {51, 25});
+        game->stage.touchEnded(1, {51, 25});
+    };
+    pressWhile([&] { rest = button.rest(); });
+    rest.release();
+    pressWhile([&] { button.setIsEnabled(false); });
+    EXPECT_EQ(heard, "");
 }
 
 TEST_F(WidgetTest, ACountdownEndsOnceOnTheServersClock)
@@ -143,7 +161,13 @@ TEST_F(WidgetTest, ASliderOffersWhatThereIs)
     slider.onChanged(*game, [&](int num) { heard += std::to_string(num) + " "; });
     EXPECT_EQ(slider.setBarValue(0).getNum(), 10);
     EXPECT_EQ(slider.setRange(1, 0).getNum(), 0);
-    EXPECT_EQ(heard, "10 0 ");
+    EXPECT_EQ(std::exchange(heard, {}), "10 0 ");
+
+    slider.setRange(0, 100);
+    game->stage.touchBegan(1, {180, 22});
+    game->stage.touchBegan(2, {100, 22});
+    game->stage.touchMoved(2, {110, 22});
+    EXPECT_EQ(std::ranges::count(heard, ' '), 1) << "it follows one finger";
 }
 
 TEST_F(WidgetTest, OneOfSeveralOrEachForItself)

@@ -98,7 +98,7 @@ void QEDropDownList::showDropDownList(bool open)
     list.pos(sheet.fromWorld(worldOf({0, below ? 0 : size().height})));
     list.show(options_.texts, [this](ListRow& row, const std::string& text) {
         const int index = std::stoi(row.key());
-        row.label("text").setString(text);
+        row.label("text").setString(text).shrink(row.size().width - 2 * sides);
         row.picture("back").picture(index == index_ ? "row_selected" : "row").size(row.size());
         row.onClicked([this, index] {
             showDropDownList(false);

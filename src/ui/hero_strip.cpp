@@ -53,8 +53,8 @@ void QECommonHeroScrollView::show(const BindableArray<Hero>& heroes, std::string
     std::vector<std::string> ids;
     for (const Hero* hero : sorted)
         ids.push_back(hero->id);
-    if (chosen.empty() && !ids.empty())
-        chosen = ids.front();
+    if (!heroes.find(chosen))
+        chosen = ids.empty() ? std::string() : ids.front();
     const auto place = std::find(ids.begin(), ids.end(), chosen) - ids.begin();
     if (add_ && ids.size() <= mostForAdding)
         ids.emplace_back(adding);

@@ -74,18 +74,16 @@ Pointing pointAt(const Rect& spot, Size screen, Size arrow, Size text, std::opti
 QEMask::QEMask(const Options& options) : options_(options)
 {
     anchor(0, 0);
-    onTouch([this, tap = false, inHole = false](Touch& touch) mutable {
-        const bool onHole = isOnClipArea(touch.at());
+    onTouch([this, tap = false](Touch& touch) mutable {
         if (touch.began()) {
             tap = true;
-            inHole = onHole;
             using Passes = Options::Passes;
-            if (options_.passes == Passes::all || (options_.passes == Passes::holes && onHole))
+            if (options_.passes == Passes::all || (options_.passes == Passes::holes && isOnClipArea(touch.at())))
                 touch.passOn();
         }
         tap = tap && !touch.cancelled() && distance(touch.at(), touch.finger.start) <= tapRoom;
         touched_.raise(touch);
-        if (touch.ended() && inHole && onHole)
+        if (touch.ended() && isOnClipArea(touch.finger.start) && isOnClipArea(touch.at()))
             holeTouched_.raise();
         if (touch.ended() && tap)
             clicked_.raise();

@@ -156,6 +156,7 @@ void QETextInput::onResize()
     room_.anchor(0, 0).size(size().width - 2 * edge.x, size().height - 2 * edge.y).pos(edge);
     if (options_.lines)
         label_.wrap(room_.size().width - caretWidth);
+    placeHolder_.shrink(room_.size().width);
     placeHolder_.pos(0,
                      options_.lines ? room_.size().height - placeHolder_.size().height / 2 : room_.size().height / 2);
     placeCaret();

@@ -96,7 +96,7 @@ TEST_F(ChoiceTest, TheBestHeroIsPickedFirst)
     std::string picked;
     strip.onPick(*game, [&](const std::string& hero) { picked += hero + " "; });
     strip.onAdd(*game, [&] { picked += "more "; });
-    strip.show(heroes);
+    strip.show(heroes, "somebody who left");
     for (float row : {0, 1, 1, 2, 3})
         game->stage.tap({50, 420 - 47 - row * 94});
     EXPECT_EQ(picked, "H3 H2 H1 more ");

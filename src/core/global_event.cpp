@@ -10,11 +10,18 @@ void GlobalEvent::addTaskListener(Owner& owner, const std::string& name, Listene
     listeners_[name].bind(owner, std::move(listener), priority);
 }
 
-void GlobalEvent::dispatchTaskEvent(const Event& event, std::function<void()> done)
+void GlobalEvent::dispatchTaskEvent(Owner& sender, const Event& event, std::function<void()> done) const
 {
     // Our own share of the hold keeps a listener that finishes at once from ending the wait before the others are
     // asked.
-    const Hold wait = done ? Hold(std::move(done)) : Hold();
+    dispatch(event, Hold([sender = Weak<Owner>(sender), done = std::move(done)] {
+                 if (sender)
+                     done();
+             }));
+}
+
+void GlobalEvent::dispatch(const Event& event, const Hold& wait) const
+{
     if (auto found = listeners_.find(event.name); found != listeners_.end())
         found->second.raise(TaskEvent(event, wait, found->second));
 }

@@ -55,10 +55,11 @@ public:
 
     void addTaskListener(Owner& owner, const std::string& name, Listener listener, int priority = 1);
 
-    // Calls the listeners now. `done` follows at once, or when the last listener that asked for time has finished or
-    // gone.
-    void dispatchTaskEvent(const Event& event, std::function<void()> done = {});
-    void dispatchEvent(const Event& event) { dispatchTaskEvent(event); }
+    // Calls the listeners now.
+    void dispatchEvent(const Event& event) const { dispatch(event, {}); }
+    // The same for a sender who waits: `done` follows at once, or when the last listener that asked for time has
+    // finished or gone.
+    void dispatchTaskEvent(Owner& sender, const Event& event, std::function<void()> done) const;
 
     // For senders that can save themselves work that nobody waits for.
     bool hasEvent(const std::string& name) const;
@@ -67,6 +68,8 @@ public:
     void getEventInfo() const;
 
 private:
+    void dispatch(const Event& event, const Hold& wait) const;
+
     std::map<std::string, TaskEvent::Listeners> listeners_;
 };
 

@@ -120,7 +120,7 @@ void User::handleLogin(const ServerReply& reply)
     game_.device.local.writeDataByInt("LOGIN_WORLD", -1);
     if (login.have_lord != 0)
         return initData();
-    game_.events.dispatchTaskEvent({PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] {
+    game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] {
         initData({{"lord", firstLord}});
     });
 }
@@ -178,7 +178,8 @@ void User::complete()
         return;
     guard("broadcast socket", [this] { startLoginSocket(); });
     game_.events.dispatchEvent({PlotEvent::LoginComplete});
-    game_.events.dispatchTaskEvent({PlotEvent::PrePlayStory, {{"bNewUser", false}}}, [this] { enterCityScene(); });
+    game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", false}}},
+                                   [this] { enterCityScene(); });
 }
 
 void User::enterCityScene()

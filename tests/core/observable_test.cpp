@@ -151,10 +151,10 @@ TEST(BindableArray, bindingsInsideItsRecordsOutliveAReload)
 TEST(GlobalEvent, theSenderWaitsForListenersThatAskForTime)
 {
     GlobalEvent bus;
-    Owner guide, story;
+    Owner sender, guide, story;
     Hold guideIsBusy;
     int done = 0;
-    bus.dispatchTaskEvent({"LoginComplete"}, [&] { ++done; });
+    bus.dispatchTaskEvent(sender, {"LoginComplete"}, [&] { ++done; });
     EXPECT_EQ(done, 1) << "nobody listens, so nobody waits";
 
     bus.addTaskListener(guide, "LoginComplete", [&](const TaskEvent& event) {
@@ -166,15 +166,21 @@ TEST(GlobalEvent, theSenderWaitsForListenersThatAskForTime)
         EXPECT_EQ(event.event.get<std::string>("lv", "none"), "none");
         [[maybe_unused]] const Hold atOnce = event.wait();
     });
-    bus.dispatchTaskEvent({"LoginComplete", {{"lv", 3}}}, [&] { ++done; });
+    bus.dispatchTaskEvent(sender, {"LoginComplete", {{"lv", 3}}}, [&] { ++done; });
     EXPECT_EQ(done, 1);
     guideIsBusy.release();
     EXPECT_EQ(done, 2);
-    bus.dispatchTaskEvent({"LoginComplete", {{"lv", 3}}}, [&] { ++done; });
+    bus.dispatchTaskEvent(sender, {"LoginComplete", {{"lv", 3}}}, [&] { ++done; });
     EXPECT_EQ(done, 3) << "the guide asked to hear it once";
     EXPECT_TRUE(bus.hasEvent("LoginComplete"));
     story.end();
     EXPECT_FALSE(bus.hasEvent("LoginComplete"));
+
+    bus.addTaskListener(guide, "LoginComplete", [&](const TaskEvent& event) { guideIsBusy = event.wait(); });
+    bus.dispatchTaskEvent(sender, {"LoginComplete"}, [&] { ++done; });
+    sender.end();
+    guideIsBusy.release();
+    EXPECT_EQ(done, 3) << "the sender has gone while the guide was busy";
 }
 
 TEST(Holds, tellOfTheFirstAndTheLast)

@@ -2,7 +2,7 @@
 
 #include "core/files.h"
 #include "core/log.h"
-#include "core/record.h"
+#include "core/value.h"
 
 #include <libsecret/secret.h>
 
@@ -18,8 +18,6 @@ namespace vq
 
 namespace
 {
-
-using Secrets = std::map<std::string, std::string>;
 
 const SecretSchema schema = {
     "vorquill.Account",
@@ -51,8 +49,7 @@ private:
     GError* error_ = nullptr;
 };
 
-// A bus without a service says so at once. One that says nothing counts as absent after a second, for the game's start
-// waits for this.
+// A bus without a service says so at once. One that says nothing counts as absent after a second, for the player waits.
 bool serviceAnswers()
 {
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
@@ -72,52 +69,51 @@ bool serviceAnswers()
     return service != nullptr;
 }
 
-Secrets readSecrets(const std::filesystem::path& file)
+// By key; null for one that the service keeps.
+Value readSecrets(const std::filesystem::path& file)
 {
     if (!std::filesystem::exists(file))
-        return {};
+        return Value::object();
     try {
-        return readRecord<Secrets>(Value::parse(readFile(file)));
+        if (Value secrets = Value::parse(readFile(file)); secrets.is_object())
+            return secrets;
     } catch (const std::exception&) {
         // What a parser says may quote the text.
-        printError("{} is broken and counts as empty", file.string());
-        return {};
     }
+    printError("{} is broken and counts as empty", file.string());
+    return Value::object();
 }
 
 }
 
-SecretStore::SecretStore(std::filesystem::path file) : file_(std::move(file)), hasService_(serviceAnswers()) {}
-
-// The file holds what the service didn't take, so it is the newer one.
 std::string SecretStore::get(const std::string& key) const
 {
-    const Secrets secrets = readSecrets(file_);
-    if (const auto found = secrets.find(key); found != secrets.end())
-        return found->second;
-    if (!hasService_)
-        return {};
-    Fault fault;
-    const std::unique_ptr<char, Free> secret(
-        secret_password_lookup_sync(&schema, nullptr, &fault, "store", file_.c_str(), "key", key.c_str(), nullptr));
+    const Value secrets = readSecrets(file_);
+    const auto found = secrets.find(key);
+    if (found != secrets.end() && found->is_string())
+        return *found;
+    std::unique_ptr<char, Free> secret;
+    if (serviceAnswers()) {
+        Fault fault;
+        secret.reset(
+            secret_password_lookup_sync(&schema, nullptr, &fault, "store", file_.c_str(), "key", key.c_str(), nullptr));
+    }
+    require(secret || found == secrets.end(), "the system doesn't hand out a secret that it keeps");
     return secret ? secret.get() : "";
 }
 
 bool SecretStore::set(const std::string& key, const std::string& secret)
 {
     bool kept = false;
-    if (hasService_) {
+    if (serviceAnswers()) {
         Fault fault;
         kept = secret_password_store_sync(&schema, SECRET_COLLECTION_DEFAULT, "Vorquill", secret.c_str(), nullptr,
                                           &fault, "store", file_.c_str(), "key", key.c_str(), nullptr);
     }
     return guard("secret store", [&] {
-        Secrets secrets = readSecrets(file_);
-        if (kept && secrets.erase(key) == 0)
-            return;
-        if (!kept)
-            secrets[key] = secret;
-        replaceFile(file_, writeRecord(secrets).dump(), FileRights::ownerOnly);
+        Value secrets = readSecrets(file_);
+        secrets[key] = kept ? Value() : Value(secret);
+        replaceFile(file_, secrets.dump(), FileRights::ownerOnly);
     });
 }
 

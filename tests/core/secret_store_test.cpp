@@ -46,6 +46,15 @@ TEST_F(SecretStoreTest, withoutAServiceAFileOfTheOwnerKeepsThem)
     EXPECT_FALSE(SecretStore(folder / "no folder/secrets").set("guest", "lost"));
 }
 
+TEST_F(SecretStoreTest, aServiceThatIsAwayDoesntMeanThatThereIsNoSecret)
+{
+    folder.write("secrets", R"({"guest": null})");
+    SecretStore secrets(file);
+    EXPECT_THROW(secrets.get("guest"), Error);
+    EXPECT_TRUE(secrets.set("token", "t"));
+    EXPECT_THROW(secrets.get("guest"), Error);
+}
+
 TEST_F(SecretStoreTest, aBusThatSaysNothingDoesntHoldUpTheStart)
 {
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};

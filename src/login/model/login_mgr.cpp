@@ -122,7 +122,14 @@ void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
 std::string LoginMgr::secretOf(const std::string& account)
 {
     const std::string name = "account." + account;
-    std::string secret = game.device.secrets.get(name);
+    std::string secret;
+    try {
+        secret = game.device.secrets.get(name);
+    } catch (const Error&) {
+        game.prompts->showMsg("err_secret");
+        game.events.dispatchEvent({"M_HandleLoginError", {{"info", "error"}}});
+        throw;
+    }
     if (secret.empty()) {
         secret = randomSecret();
         if (!game.device.secrets.set(name, secret))

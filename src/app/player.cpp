@@ -3,6 +3,11 @@
 namespace vq
 {
 
+namespace
+{
+constexpr double longestFrame = 30; // seconds
+}
+
 Player::Player(Device& device) : device_(device), game_(std::make_unique<Game>(device))
 {
     if (device_.window)
@@ -18,6 +23,11 @@ Player::~Player() = default;
 
 bool Player::frame(double seconds)
 {
+    // A machine that slept says nothing of it.
+    if (seconds > longestFrame && !game_->timers.isPaused()) {
+        game_->enterBackground();
+        returns_ = true;
+    }
     // A phone stands still while the player is away. Only the frame after his return knows how long that was.
     const bool returns = std::exchange(returns_, false);
     if (device_.window && !device_.window->handleInput(game_->stage))

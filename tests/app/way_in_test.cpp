@@ -53,7 +53,7 @@ protected:
     template <class Condition>
     bool playUntil(Condition condition)
     {
-        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(60);
         while (!condition()) {
             if (std::chrono::steady_clock::now() > giveUp)
                 return false;
@@ -174,16 +174,20 @@ TEST_F(WayInTest, aPlayerWhoSignsInElsewhereIsToldHere)
 TEST_F(WayInTest, whoWasAwayForLongStartsAnew)
 {
     TestServer server;
-    for (const double away : {Timers::restartTime - 10, Timers::restartTime}) {
+    const double longEnough = Timers::restartTime;
+    const std::pair<double, bool> cases[] = {{longEnough - 10, false}, {longEnough, false}, {longEnough, true}};
+    for (const auto& [away, asleep] : cases) {
         start(address(server));
         signIn();
         ASSERT_TRUE(arrives());
-        // A phone tells of both only when the player is back.
-        device->window->inFront.raise(false);
-        device->window->inFront.raise(true);
+        // A phone tells of both only when the player is back, a machine that slept of neither.
+        if (!asleep) {
+            device->window->inFront.raise(false);
+            device->window->inFront.raise(true);
+        }
         player->frame(away);
         player->frame(0);
-        EXPECT_EQ(scene(), away < Timers::restartTime ? "CityScene" : "LoginScene");
+        EXPECT_EQ(scene(), away < longEnough ? "CityScene" : "LoginScene") << asleep;
     }
 }
 

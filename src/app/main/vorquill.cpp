@@ -10,6 +10,23 @@
 #include <malloc.h>
 #endif
 
+namespace
+{
+
+// Seconds on a clock that nobody sets and that goes on while the machine sleeps.
+double machineTime()
+{
+#ifdef CLOCK_BOOTTIME
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
+#else
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+#endif
+}
+
+}
+
 // vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH] [--tour DIR [NAME]]
 int main(int count, char** words)
 {
@@ -55,12 +72,10 @@ int main(int count, char** words)
         return takeTour(device, tour, only);
 
     Player player(device);
-    auto last = std::chrono::steady_clock::now();
-    double passed = 0;
+    double last = machineTime(), passed = 0;
     while (player.frame(passed)) {
-        const auto now = std::chrono::steady_clock::now();
-        passed = std::chrono::duration<double>(now - last).count();
-        last = now;
+        const double now = machineTime();
+        passed = now - std::exchange(last, now);
     }
     return 0;
 }

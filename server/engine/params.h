@@ -1,12 +1,10 @@
 #pragma once
 
+#include "core/outside.h"
 #include "core/record.h"
 
 namespace vq::server
 {
-
-// JSON from outside. Throws DataError when it isn't any, or is nested deeper than anything honest.
-Value parseOutside(std::string_view text);
 
 // The JSON text of a value, whatever bytes players put into its texts. No line of a log can be forged with it.
 std::string writeJson(const Value& value);

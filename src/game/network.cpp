@@ -1,6 +1,7 @@
 #include "game/network.h"
 
 #include "core/log.h"
+#include "core/outside.h"
 #include "game/game.h"
 #include "game/plot_event.h"
 
@@ -31,7 +32,12 @@ std::string formText(const Value& value)
 // What an answer says, or nothing when it isn't one.
 std::optional<ServerReply> readReply(const std::string& body)
 {
-    const Value value = Value::parse(body, nullptr, false);
+    Value value;
+    try {
+        value = parseOutside(body);
+    } catch (const DataError&) {
+        return std::nullopt;
+    }
     if (!value.is_object() || !value.contains("msg") || !value["msg"].is_string())
         return std::nullopt;
     ServerReply reply;

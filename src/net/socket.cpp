@@ -1,6 +1,7 @@
 #include "net/socket.h"
 
 #include "core/log.h"
+#include "core/outside.h"
 #include "net/frames.h"
 
 #include <asio.hpp>
@@ -201,7 +202,7 @@ void SocketBase::dispatch(const std::string& message)
             return;
         }
     }
-    const Value data = Value::parse(body);
+    const Value data = parseOutside(body);
     if (auto found = data_.find(typeOf(data)); found != data_.end())
         found->second.raise(data);
 }

@@ -1,6 +1,6 @@
 #include "net/socket_udp.h"
 
-#include "core/errors.h"
+#include "core/outside.h"
 #include "net/frames.h"
 
 #include <asio/connect.hpp>
@@ -60,7 +60,7 @@ void SocketUDP::update()
         frames.add({line_->datagram.data(), size});
         guard("datagram", [&] {
             while (const auto message = frames.next()) {
-                const Value data = Value::parse(*message);
+                const Value data = parseOutside(*message);
                 if (auto found = data_.find(typeOf(data)); found != data_.end())
                     found->second.raise(data);
             }

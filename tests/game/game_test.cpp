@@ -38,7 +38,9 @@ TEST_F(NetworkTest, aRequestCarriesWhoAndWhichAndIsAnsweredOnce)
 
 TEST_F(NetworkTest, everyFailureReleasesTheMaskAndIsToldOnce)
 {
-    const std::string bodies[] = {"", "half a rep", "[1]", R"({"msg": 5})"};
+    const std::string deep = std::string(200000, '[') + std::string(200000, ']');
+    const std::string bodies[] = {"", "half a rep", "[1]", R"({"msg": 5})",
+                                  R"({"msg": "success", "info": {"a": )" + deep + "}}"};
     for (const std::string& body : bodies) {
         ask(view);
         const std::string first = http->asked().form.at("act_unique_version");

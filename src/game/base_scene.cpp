@@ -45,7 +45,11 @@ void BaseScene::askToQuit()
     if (std::exchange(quitting_, true))
         return;
     game.prompts->ask(
-        "signOut_tips", [this] { game.device.quit(); }, [this] { quitting_ = false; });
+        "signOut_tips", [&device = game.device] { device.quit(); },
+        [scene = Weak<BaseScene>(this)] {
+            if (scene)
+                scene->quitting_ = false;
+        });
 }
 
 void BaseScene::createGuideMask()

@@ -22,10 +22,11 @@ protected:
             test.told += "box " + text + "; ";
             test.press = std::move(closed);
         }
-        void ask(const std::string& text, std::function<void()> yes, std::function<void()>) override
+        void ask(const std::string& text, std::function<void()> yes, std::function<void()> no) override
         {
             test.told += "ask " + text + "; ";
             test.press = std::move(yes);
+            test.refuse = std::move(no);
         }
         void showLoading(bool shown) override { test.told += shown ? "mask; " : "no mask; "; }
         GameTest& test;
@@ -64,7 +65,7 @@ protected:
     Features features;
     Device::Options options; // for a test that needs more than the defaults
     std::string told;
-    std::function<void()> press;
+    std::function<void()> press, refuse;
     FakeHttp* http = nullptr;
     std::unique_ptr<Device> device;
     std::unique_ptr<Game> game;

@@ -362,6 +362,19 @@ TEST_F(ViewsTest, anOpenViewIsShownAgainWithItsNewArguments)
     EXPECT_EQ(seen(), "middle ");
 }
 
+TEST_F(ViewsTest, theQuestionWhetherToQuitOutlivesItsScene)
+{
+    game->stage.key("back");
+    EXPECT_EQ(took(), "ask signOut_tips; ");
+    game->scenes.replaceScene(std::make_unique<City>(*game, ViewArgs()));
+    pass(0.1);
+    refuse();
+    game->stage.key("back");
+    EXPECT_EQ(took(), "ask signOut_tips; ");
+    game->stage.key("back");
+    EXPECT_EQ(took(), "") << "one question is enough";
+}
+
 TEST_F(ViewsTest, popupsComeOneAfterTheOther)
 {
     for (const char* path : {"small", "nowhere", "middle"})

@@ -14,11 +14,11 @@ void showRefusal(Game& game, const std::string& msg)
         game.prompts->showMsg(msg);
 }
 
-void offerTopUp(Game& game, std::function<void()> leaving)
+void offerTopUp(Game& game, BaseView* question)
 {
-    game.prompts->ask("word_diamondsIn", [&game, leaving = std::move(leaving)] {
-        if (leaving)
-            leaving();
+    game.prompts->ask("word_diamondsIn", [&game, question = Weak<BaseView>(question)] {
+        if (question)
+            question->closeView();
         game.routes.goTo("payDiamond");
     });
 }

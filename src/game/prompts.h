@@ -22,11 +22,12 @@ public:
     virtual void showLoading(bool shown) = 0;
 };
 
+class BaseView;
 class Game;
 
 // Tells the player why the server says no. If it is for want of diamonds, he is shown the way to more.
 void showRefusal(Game& game, const std::string& msg);
-// `leaving` follows when he goes there.
-void offerTopUp(Game& game, std::function<void()> leaving = {});
+// A question waits behind the offer for a player who has second thoughts, and closes when he goes there.
+void offerTopUp(Game& game, BaseView* question = nullptr);
 
 }

@@ -39,6 +39,8 @@ void QEFloatMsgView::build()
     part<QEIcons>("icon").show({.id = msg_.item, .num = msg_.num});
     QEButton& go = button("go");
     go.setLabelString(msg_.btntext).onClicked([this] {
+        if (leaving_)
+            return;
         pressed_.raise();
         closeView();
     });

@@ -30,15 +30,22 @@ public:
         slider.size(place.size()).pos(place.size().width / 2, place.size().height / 2);
         slider.onChanged(*this, [this](int count) { refresh(count); });
         refresh(slider.getNum());
-        button("ok").setLabelString(options_.button).onClicked([this, &slider] {
-            chosen.raise(slider.getNum());
-            closeView();
-        });
+        button("ok").setLabelString(options_.button).onClicked([this, &slider] { choose(slider.getNum()); });
+        closeWithout(chosen);
     }
 
     Signal<int> chosen;
 
 private:
+    void choose(int count)
+    {
+        if (options_.coin == "D" && !game.user.checkItem("D", options_.price(count)))
+            return offerTopUp(game, this);
+        closeView();
+        chosen.raise(count);
+        chosen.clear(); // a second finger chooses no more
+    }
+
     void refresh(int count)
     {
         part<QERichText>("count").tr("item_count", count, options_.most);

@@ -26,10 +26,10 @@ const std::vector<MsgBoxButton>& buttonsOf(MsgBoxType type)
         {{"word_ok", "green", true}},
         {{"word_ok", "green", true}, {"word_cancel", "red"}},
         {{"word_upgradeVIP", "yellow", true}},
-        {{"word_out", "red"}, {"word_toUpdate", "green"}},
+        {{"word_out", "red"}, {"word_toUpdate", "green", true}},
         {{"word_receive", "green", true}},
         {{"word_toUpdate", "green", true}},
-        {{"word_EG", "blue"}, {"word_toUpdate", "green"}},
+        {{"word_EG", "blue"}, {"word_toUpdate", "green", true}},
         {{"", "green", true}},
     }};
     return buttons.at(static_cast<std::size_t>(type));
@@ -153,7 +153,7 @@ void QEMsgBox::setString(std::string_view keyOrText)
     const LangManager& texts = game.device.language;
     std::string markup = texts.tryGet(keyOrText);
     if (!options_.moreText.empty())
-        markup += "<br/><color=green>" + texts.tryGet(options_.moreText) + "</color>";
+        markup += "<br/><color=darkgreen>" + texts.tryGet(options_.moreText) + "</color>";
     message_->setString(markup);
 
     const Size& room = part<Node>("words").size();
@@ -166,6 +166,12 @@ void QEMsgBox::setString(std::string_view keyOrText)
     message_->pos(room.width / 2, (room.height + used) / 2);
 }
 
+void QEMsgBox::onAnswer(Owner& owner, MsgBoxHandler answered)
+{
+    answered_.bind(owner, std::move(answered));
+    closeWithout(answered_);
+}
+
 QEButton* QEMsgBox::getButtonByIndex(int tag)
 {
     return tag > 0 && tag <= static_cast<int>(buttons_.size()) ? buttons_[static_cast<std::size_t>(tag) - 1] : nullptr;
@@ -173,6 +179,8 @@ QEButton* QEMsgBox::getButtonByIndex(int tag)
 
 void QEMsgBox::press(int tag)
 {
+    if (heard_ && !staying_)
+        return; // another finger was quicker
     const bool confirmed = buttonsOf(options_)[static_cast<std::size_t>(tag) - 1].confirms;
     if (confirmed && !options_.promptKey.empty())
         game.promptKeys.confirmed(options_.promptKey, tick_->isCheckedAt(0));

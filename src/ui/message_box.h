@@ -59,7 +59,7 @@ struct MsgBoxAnswer {
 
 using MsgBoxHandler = std::function<void(const MsgBoxAnswer&)>;
 
-// Tells or asks the player something above what is open, and closes with his answer:
+// Tells or asks the player something above what is open, and closes with his answer or with whoever asked:
 //
 //     createMsgBox(game, {.text = "guild_tips1"});
 //     createMsgBox(game, {.text = tr("guild_kick", name), .type = MsgBoxType::eQuery}, *this,
@@ -74,7 +74,7 @@ public:
 
     void build() override;
 
-    void onAnswer(Owner& owner, MsgBoxHandler answered) { answered_.bind(owner, std::move(answered)); }
+    void onAnswer(Owner& owner, MsgBoxHandler answered);
     // Said while an answer is heard: the box stays until somebody closes it, for a purchase that may be refused.
     void stay() { staying_ = true; }
 

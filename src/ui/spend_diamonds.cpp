@@ -15,13 +15,9 @@ void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::func
                          return;
                      if (game.user.checkItem("D", num))
                          return ensure();
-                     // The question waits below, for a player who has second thoughts.
                      if (answer.instance)
                          answer.instance->stay();
-                     offerTopUp(game, [box = Weak<QEMsgBox>(answer.instance)] {
-                         if (box)
-                             box->closeView();
-                     });
+                     offerTopUp(game, answer.instance);
                  });
 }
 

@@ -34,6 +34,16 @@ public:
     // It is on its way into sight, and nothing on the screen can be touched.
     bool getBolOnScaleShow() const { return static_cast<bool>(opening_); }
 
+    // For a question: it closes when nobody is left to hear the answer.
+    template <class... Args>
+    void closeWithout(const Signal<Args...>& listeners)
+    {
+        onFrame([this, &listeners](float) {
+            if (listeners.empty())
+                closeView();
+        });
+    }
+
 protected:
     // The room for the view's parts.
     Node& content() { return *content_; }

@@ -24,11 +24,12 @@ protected:
         pass(0.5);
         return box;
     }
-    void tap(Node& node)
+    void tap(Vec2 at)
     {
-        game->stage.tap(node.worldBounds().centre());
+        game->stage.tap(at);
         pass(0.1);
     }
+    void tap(Node& node) { tap(node.worldBounds().centre()); }
 
     std::string answers;
 };
@@ -46,6 +47,24 @@ TEST_F(BoxTest, GivesOneAnswerHoweverItIsClosed)
     ask(query);
     game->stage.key("back");
     EXPECT_EQ(answers, "1 yes 2 0 0 0 ");
+
+    answers.clear();
+    box = ask(query);
+    for (const int button : {1, 2}) // two fingers at once
+        game->stage.tap(box->getButtonByIndex(button)->worldBounds().centre());
+    EXPECT_EQ(answers, "1 yes ");
+}
+
+TEST_F(BoxTest, AQuestionGoesWithWhoeverAskedIt)
+{
+    Owner view;
+    const Weak<View> box = createMsgBox(*game, {.text = "Sure?"}, view, [](const MsgBoxAnswer&) { FAIL(); });
+    const Weak<View> count = askItemCount(*game, {.id = "PW1"}, view, [](int) { FAIL(); });
+    pass(0.5);
+    EXPECT_TRUE(box && count);
+    view.end();
+    pass(0.1);
+    EXPECT_FALSE(box || count);
 }
 
 TEST_F(BoxTest, StaysForAPurchaseThatMayBeRefused)
@@ -120,7 +139,9 @@ TEST_F(BoxTest, CountsItems)
         pass(0.5);
         return box;
     };
-    tap(ask({.id = "PW1", .most = 12, .num = 12}).button("ok"));
+    const Vec2 ok = ask({.id = "PW1", .most = 12, .num = 12}).button("ok").worldBounds().centre();
+    game->stage.tap(ok);
+    tap(ok); // in the same moment
     tap(ask({.id = "PW1", .most = 99, .interval = 5}).button("ok"));
     View& written = ask({.id = "PW1", .most = 12});
     Node& slider = *written.part<Node>("slider").children().front();
@@ -131,6 +152,33 @@ TEST_F(BoxTest, CountsItems)
     tap(none.button("ok"));
     none.closeView();
     EXPECT_EQ(counts, (std::vector{12, 5, 12}));
+}
+
+TEST_F(BoxTest, HoldsUpWhoCannotPay)
+{
+    game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "Test"));
+    game->user.score().set("D", 10);
+    int bought = 0;
+    auto offer = [&] {
+        View& box = askItemCount(
+            *game, {.id = "SPDB2", .most = 9, .num = 3, .coin = "D", .price = [](int count) { return 5 * count; }},
+            *game, [&](int count) { bought = count; });
+        pass(0.5);
+        tap(box.button("ok"));
+        EXPECT_EQ(took(), "ask word_diamondsIn; ");
+        return Weak<View>(box);
+    };
+    Weak<View> box = offer();
+    ASSERT_TRUE(box);
+    const Node& slider = *box->part<Node>("slider").children().front();
+    game->stage.tap(slider.worldOf({20, slider.size().height / 2})); // one less
+    tap(box->button("ok"));
+    EXPECT_EQ(bought, 2) << "for all that he has";
+
+    box = offer();
+    press();
+    pass(0.1);
+    EXPECT_FALSE(box) << "he went for more diamonds";
 }
 
 // ---- Views
@@ -245,8 +293,10 @@ TEST_F(ViewTest, NewsOfOneKindTakeThePlaceOfTheOlder)
     EXPECT_EQ(notes, "mount in sword in mount out mount in ");
     notes.clear();
     Node& card = *game->scenes.getScene()->getUILayer().child("card sword ");
-    game->stage.tap(card.child("go")->worldBounds().centre());
-    pass(1.1);
+    for (int taps = 0; taps < 2; ++taps) { // the second one while the card slides away
+        game->stage.tap(card.child("go")->worldBounds().centre());
+        pass(0.6);
+    }
     EXPECT_EQ(notes, "wear sword out ");
 }
 

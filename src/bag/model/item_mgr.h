@@ -39,7 +39,8 @@ public:
     const ServerAction<SellItem> sellItem{*this, "ItemAction.sellItem"};
     const ServerAction<SellItems> sellItems{*this, "ItemAction.sellItems"};
     const ServerAction<ResolveEquip> resolveEquip{*this, "ItemAction.resolveEquip"};
-    const ServerAction<BuyItems> buyItems{*this, "ShopAction.buy"};
+    const ServerAction<BuyItems> buyItems{*this, "ShopAction.buy",
+                                          [](Game& its, const NoAnswer&) { its.prompts->showMsg("word_PS"); }};
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 };

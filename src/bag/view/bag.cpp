@@ -2,6 +2,7 @@
 
 #include "bag/view/pages.h"
 #include "hero/model/hero_mgr.h"
+#include "ui/item_count_box.h"
 #include "ui/spend_diamonds.h"
 #include "ui/tabbed_window.h"
 #include "vip/model/vip_mgr.h"
@@ -45,6 +46,25 @@ public:
                  {.text = "word_lordEqu", .page = pickPage, .args = std::string("lord")}});
     }
 };
+
+// Sells an item of the game's own shop to the player.
+void offerItem(Game& game, const Value& params)
+{
+    UserItemMgr& items = game.get<UserItemMgr>();
+    const std::string id = params.value("id", "");
+    const ItemPrice price = items.priceOf(id);
+    askItemCount(game,
+                 {.titleName = "word_buy",
+                  .button = "word_buy",
+                  .id = id,
+                  .most = price.D_num_limit,
+                  .interval = price.D_buy_num,
+                  .coin = "D",
+                  .price = [price](int count) { return price.diamonds(count); }},
+                 items, [&items, id](int count) {
+                     items.buyItems({{{id, count}}});
+                 });
+}
 
 // ---- The tour: a lord who has everything looks at his bag
 
@@ -125,6 +145,7 @@ void registerBag(Features& features)
     registerPickPage(features);
     registerHeroExp(features);
     registerGainReward(features);
+    features.targets["app.ui.QECommonBuyItemFrame"] = offerItem;
 
     registerStops(features);
 }

@@ -90,13 +90,7 @@ void registerDialogShowcase(Features& features)
                    .num = 7,
                    .coin = "G",
                    .price = [](int num) { return 450 * num; }});
-    count("buy", {.titleName = "word_buy",
-                  .id = "SPDB1",
-                  .most = 99,
-                  .num = 5,
-                  .interval = 5,
-                  .coin = "D",
-                  .price = [](int num) { return 12 * num; }});
+    features.stop("count-buy", [](Game& game) { game.routes.goTo("buyItem", {{"id", "FS2"}}); });
 
     auto dialog = [&](const std::string& name, const ViewArgs& args = {}) {
         features.stop("dialog-" + name, [path = "showcase." + name, args](Game& game) {

@@ -67,8 +67,12 @@ void QECommonHeroScrollView::show(const BindableArray<Hero>& heroes, std::string
             icon.show({.id = id}).onClicked([this] { added_.raise(); });
             return;
         }
-        icon.show(
-            {.id = id, .select = id == chosen_, .lv = hero->lv, .star = hero->star, .military_lv = hero->military_lv});
+        icon.show({.id = id,
+                   .select = id == chosen_,
+                   .lv = hero->lv,
+                   .star = hero->star,
+                   .military_lv = hero->military_lv,
+                   .type = hero->type});
         icon.onClicked([this, id] { pick(id); });
     });
     list_.scrollToItem(std::to_string(place));

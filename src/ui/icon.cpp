@@ -43,7 +43,7 @@ std::string pictureOf(IconType style, const std::string& id)
 
 TextOptions words(float size, std::string color = "ricewhite")
 {
-    return {.size = fmt::format("{}", size), .color = std::move(color), .outline = "black", .outlineWidth = 2};
+    return {.size = fmt::format("{}", size), .color = std::move(color), .outline = "black", .outlineWidth = size / 9};
 }
 
 }
@@ -181,6 +181,8 @@ void QEIcons::drawHero()
 
     if (auto* level = part<QELabel>("level", data_.lv >= 0, words(16)))
         level->plain(fmt::format("Lv.{}", data_.lv)).anchor(0, 1).pos(6, side - 3).z(3);
+    if (Sprite* type = part<Sprite>("type", !data_.type.empty()))
+        type->picture("hero_type_" + data_.type).pos(13, side - 34).z(3);
 
     drawBar("hp", "bar_red", data_.hp_rate, -7);
     drawBar("anger", "bar_yellow", data_.anger_rate, -18);

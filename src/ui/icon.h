@@ -19,6 +19,7 @@ struct IconData {
     int lv = -1;
     int star = 0; // what the lord wears has them too
     int military_lv = 0;
+    std::string type;   // "DPS", "T", "SP" or "BALAN": what he is good at
     float hp_rate = -1; // this one and the next two are bars, from 0 to 1
     float anger_rate = -1;
     float exp_rate = -1;

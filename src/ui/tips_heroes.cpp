@@ -140,7 +140,7 @@ void explain(QEIconTips& tips, const SkillTips& skill)
                .note = fmt::format("Lv.{}", skill.lv),
                .under = energy});
     if (!skill.missing.empty())
-        tips.text(skill.missing, "red");
+        tips.text(skill.missing, "lightred");
     tips.line();
     tips.text(prefix + "desc_" + skill.id);
 
@@ -160,16 +160,19 @@ void explain(QEIconTips& tips, const SkillTips& skill)
 
 void explain(QEIconTips& tips, const HeroTips& its)
 {
-    constexpr std::array qualityColors{"ricewhite", "violet", "gold", "red"};
+    constexpr std::array colors{1, 4, 5, 6}; // those of items of such a quality
     const Hero& hero = its.hero;
-    tips.head({.icon = {.id = hero.id, .star = hero.star, .military_lv = hero.military_lv},
+    tips.head({.icon = {.id = hero.id, .star = hero.star, .military_lv = hero.military_lv, .type = hero.type},
                .style = IconType::HERO,
                .title = "hero_name_" + hero.id,
                .note = fmt::format("Lv.{}", hero.lv.get())});
     tips.line();
-    const int quality = std::clamp(hero.quality.get(), 1, int(qualityColors.size()));
-    tips.value("Qulity_item", fmt::format("hero_quality_{}", quality), {}, qualityColors[std::size_t(quality) - 1]);
-    tips.value("word_militaryRank", fmt::format("rank_name_RK{}", hero.military_lv.get()));
+    const int quality = std::clamp(hero.quality.get(), 1, int(colors.size()));
+    tips.value("Qulity_item", fmt::format("hero_quality_{}", quality), {},
+               colorOfQuality(colors[std::size_t(quality) - 1]));
+    const std::string rank = std::to_string(hero.military_lv.get());
+    const MilitaryQuality* step = Device::current().tables.get<MilitaryQuality>().find(rank);
+    tips.value("word_militaryRank", "rank_name_RK" + rank, {}, colorOfQuality(step ? step->quality : 1));
     if (const std::string soldiers = soldierName(hero.soldier_id); !soldiers.empty())
         tips.value("word_soldier", soldiers);
 }

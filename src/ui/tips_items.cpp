@@ -7,14 +7,17 @@
 namespace vq
 {
 
-// Light enough to be read on the dark card.
 std::string colorOfItem(const std::string& id)
 {
     const ItemKind* kind = Device::current().tables.get<ItemKind>().find(id);
-    if (!kind)
-        return "goldwhite";
+    return kind ? colorOfQuality(kind->quality) : "goldwhite";
+}
+
+// Light enough to be read on the dark card.
+std::string colorOfQuality(int quality)
+{
     auto lighter = [](std::uint8_t part) { return std::uint8_t(part + (255 - part) * 2 / 5); };
-    const Color color = getColorByQuality(kind->quality);
+    const Color color = getColorByQuality(quality);
     return convertColor2({lighter(color.r), lighter(color.g), lighter(color.b)});
 }
 

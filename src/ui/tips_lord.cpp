@@ -49,7 +49,7 @@ void explain(QEIconTips& tips, const EquipTips& piece)
         if (socket.opensAt > 0)
             tips.value("<a img=icon_lock scale=0.5></a>", tr("tips_opens_at", socket.opensAt), {}, "lightbrown");
         else if (socket.gem.empty())
-            tips.value("GEM_tips1", "");
+            tips.text("GEM_tips1", "grassgreen");
         else
             tips.value(fmt::format("<a img={}_80_80 scale=0.3></a> {}", socket.gem, tr("item_name_" + socket.gem)),
                        std::to_string(socket.value), plus(socket.added));
@@ -89,8 +89,7 @@ void explain(QEIconTips& tips, const FairyTips& fairy)
                .style = IconType::SPRITE,
                .title = "item_name_" + fairy.id,
                .color = colorOfItem(fairy.id),
-               .note = fairy.lv > 0 ? fmt::format("Lv.{}", fairy.lv) : "",
-               .under = fairy.need > 0 ? fmt::format("{}/{}", fairy.exp, fairy.need) : ""});
+               .under = fairy.lv > 0 ? fmt::format("Lv.{} ({}/{})", fairy.lv, fairy.exp, fairy.need) : ""});
     if (!fairy.attributes.empty())
         tips.line();
     for (const auto& [name, value] : fairy.attributes)

@@ -46,10 +46,10 @@ protected:
 TEST_F(IconTest, whatAnUpdateLeavesOutIsGone)
 {
     QEIcons& hero = put<QEIcons>({80, 80}, QEIcons::Options{.style = IconType::HERO});
-    hero.show({.id = "H1", .check = true, .lv = 5, .star = 5, .military_lv = 11, .hp_rate = 0.5f});
+    hero.show({.id = "H1", .check = true, .lv = 5, .star = 5, .military_lv = 11, .type = "T", .hp_rate = 0.5f});
     hero.show({.id = "H1", .star = 3});
     EXPECT_EQ(hero.child("stars")->children().size(), 3u);
-    for (const char* part : {"check", "level", "rank", "step", "hp"})
+    for (const char* part : {"check", "level", "rank", "step", "type", "hp"})
         EXPECT_FALSE(hero.child(part)->visible()) << part;
 
     QEIcons& item = put<QEIcons>({80, 80});

@@ -48,10 +48,12 @@ public:
         const QEIcons::Options hero{.style = IconType::HERO};
         line("heroes",
              {{{.id = "H1"}, 80, hero},
-              {{.id = "H2", .lv = 7, .star = 1, .military_lv = 3}, 80, hero},
-              {{.id = "H3", .select = true, .lv = 60, .star = 5, .military_lv = 11}, 80, hero},
-              {{.id = "H5", .lv = 60, .star = 3, .military_lv = 12, .hp_rate = 0.7f, .anger_rate = 0.3f}, 80, hero},
-              {{.id = "H6", .grey = true, .check = true, .lv = 20, .star = 2, .hp_rate = 0}, 80, hero},
+              {{.id = "H2", .lv = 7, .star = 1, .military_lv = 3, .type = "T"}, 80, hero},
+              {{.id = "H3", .select = true, .lv = 60, .star = 5, .military_lv = 11, .type = "SP"}, 80, hero},
+              {{.id = "H5", .lv = 60, .star = 3, .military_lv = 12, .type = "DPS", .hp_rate = 0.7f, .anger_rate = 0.3f},
+               80,
+               hero},
+              {{.id = "H6", .grey = true, .check = true, .lv = 20, .star = 2, .type = "BALAN", .hp_rate = 0}, 80, hero},
               {{.id = "H7", .lv = 31, .star = 4, .exp_rate = 0.4f, .exp_obtain = 1250}, 70, hero},
               {{}, 80, hero}});
         const QEIcons::Options skill{.style = IconType::SKILL};
@@ -140,7 +142,7 @@ void registerIconShowcase(Features& features)
     tip("skill-lord-heal", [](Game&) { return SkillTips{"SK14", 3, SkillOwner::lord}; });
     tip("hero", [](Game&) {
         static const Hero hero = [] {
-            Hero made{.id = "H3", .soldier_id = "S12"};
+            Hero made{.id = "H3", .type = "SP", .soldier_id = "S12"};
             made.lv = 57;
             made.star = 4;
             made.quality = 3;

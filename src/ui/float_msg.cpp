@@ -12,6 +12,7 @@ namespace
 constexpr float height = 100; // of its centre above the lower edge
 constexpr float lineGap = 6;
 constexpr float rim = 5; // free at the right
+constexpr float textWidth = 250;
 constexpr double slideTime = 1;
 constexpr int slideTag = 7002;
 
@@ -30,11 +31,10 @@ QEFloatMsgView::QEFloatMsgView(Game& its, FloatMsg msg)
 
 void QEFloatMsgView::build()
 {
-    label("text1").setString(msg_.text1);
+    QELabel& headline = label("text1").setString(msg_.text1);
     button("close").onClicked([this] { closeView(); });
     if (msg_.btntext.empty())
-        return;
-    const QELabel& headline = label("text1");
+        return wrapEvenly(headline, textWidth);
     label("text2").setString(msg_.text2).pos(headline.pos().x, headline.bounds().y - lineGap);
     part<QEIcons>("icon").show({.id = msg_.item, .num = msg_.num});
     QEButton& go = button("go");

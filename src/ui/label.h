@@ -68,4 +68,16 @@ private:
     std::int64_t number_ = 0;
 };
 
+// Wraps a text in lines of about the same length: no more of them than this width asks for, and no word alone on the
+// last one.
+template <class Text>
+void wrapEvenly(Text& text, float width)
+{
+    const float height = text.wrap(width).textSize().height;
+    for (float step = width / 2; step > 1; step /= 2)
+        if (text.wrap(width - step).textSize().height <= height)
+            width -= step;
+    text.wrap(width);
+}
+
 }

@@ -64,7 +64,7 @@ void QEMsgBox::build()
     addInput();
     addTick();
     Node& words = part<Node>("words");
-    message_ = &words.add<QERichText>(TextOptions{.color = "brown", .wrap = words.size().width});
+    message_ = &words.add<QERichText>(TextOptions{.color = "brown"});
     setString(options_.text);
     refresh();
     onKey([this](const std::string& key) {
@@ -154,9 +154,10 @@ void QEMsgBox::setString(std::string_view keyOrText)
     std::string markup = texts.tryGet(keyOrText);
     if (!options_.moreText.empty())
         markup += "<br/><color=darkgreen>" + texts.tryGet(options_.moreText) + "</color>";
-    message_->setString(markup);
-
     const Size& room = part<Node>("words").size();
+    message_->setString(markup);
+    wrapEvenly(*message_, room.width);
+
     float used = 0;
     for (Node* each : below_ | std::views::reverse) {
         each->pos(room.width / 2, used + each->size().height / 2);

@@ -131,7 +131,7 @@ void QEIcons::drawWords()
             number->shrink(side - 8);
         number->anchor(bare ? Vec2{0, 0.5f} : Vec2{1, 0})
             .pos(bare ? Vec2{side + 5 / scale, side / 2} : Vec2{side - 6, 3});
-        number->z(2);
+        number->z(3);
     }
     if (auto* name = part<QELabel>("name", options_.name && !data_.id.empty(), words(numberSize))) {
         name->style(textStyle(words(numberSize, colorOfItem(data_.id))));
@@ -146,7 +146,7 @@ void QEIcons::drawMarks()
     if (Sprite* check = part<Sprite>("check", data_.check, "tick"))
         check->pos(hero ? middle : Vec2{13, side - 13}).z(5);
     if (Sprite* select = part<Sprite>("select", data_.select, "select"))
-        select->pos(middle).size(side + 14, side + 14).z(4);
+        select->pos(middle).size(side + 6, side + 6).z(2); // inside, where no list cuts it off
 }
 
 void QEIcons::drawStars()
@@ -182,7 +182,7 @@ void QEIcons::drawHero()
     if (auto* level = part<QELabel>("level", data_.lv >= 0, words(16)))
         level->plain(fmt::format("Lv.{}", data_.lv)).anchor(0, 1).pos(6, side - 3).z(3);
     if (Sprite* type = part<Sprite>("type", !data_.type.empty()))
-        type->picture("hero_type_" + data_.type).pos(13, side - 34).z(3);
+        type->picture("hero_type_" + data_.type).setScale(0.8f).pos(9, side - 32).z(3);
 
     drawBar("hp", "bar_red", data_.hp_rate, -7);
     drawBar("anger", "bar_yellow", data_.anger_rate, -18);

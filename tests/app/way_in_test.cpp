@@ -1,5 +1,6 @@
 #include "app/features.h"
 #include "app/player.h"
+#include "bag/model/item_mgr.h"
 #include "login/model/login_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "serverlib/test_server.h"
@@ -99,6 +100,23 @@ TEST_F(WayInTest, aGuestComesInAndIsTheSameLordNextTime)
     EXPECT_EQ(player->game().get<UserLordMgr>().lord.uid.substr(0), uid);
     EXPECT_TRUE(player->game().get<ClientDataMgr>().data.contains("state"));
     EXPECT_EQ(told, "");
+}
+
+TEST_F(WayInTest, aRouteSellsWhatThePlayerLacks)
+{
+    TestServer server;
+    start(address(server));
+    signIn();
+    ASSERT_TRUE(arrives()) << told;
+    Game& game = player->game();
+    const std::int64_t diamonds = game.user.getItem("D");
+    ASSERT_TRUE(game.routes.goTo("buyItem", {{"id", "FS2"}}));
+    ASSERT_TRUE(playUntil([&] { return !game.stage.touchLocked(); }));
+    game.stage.tap(game.scenes.getScene()->getUILayer().child("ok")->worldBounds().centre());
+    ASSERT_TRUE(playUntil([&] { return game.user.getItem("D") < diamonds; })) << told;
+    const ItemPrice& price = game.get<UserItemMgr>().priceOf("FS2");
+    EXPECT_EQ(diamonds - game.user.getItem("D"), price.diamonds(price.D_buy_num));
+    EXPECT_EQ(game.get<UserItemMgr>().getItemById("FS2"), price.D_buy_num);
 }
 
 TEST_F(WayInTest, everyTroubleOfTheServerIsToldOnceAndThePlayerGoesOn)

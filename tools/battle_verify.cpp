@@ -7,23 +7,7 @@
 // battle-verify FILE [TABLES]: fights the battle whose start data the file holds, and prints its record. The tables are
 // the game's own, or those of another folder.
 
-namespace
-{
-
 using namespace vq;
-
-Value readJson(const std::filesystem::path& file)
-{
-    // Anything deeper is no start data, and would only wear out the stack.
-    constexpr int deepestData = 30;
-    return Value::parse(readFile(file), [](int depth, Value::parse_event_t, const Value&) {
-        if (depth > deepestData)
-            throw DataError("nested too deeply");
-        return true;
-    });
-}
-
-}
 
 int main(int count, char** arguments)
 {
@@ -35,9 +19,9 @@ int main(int count, char** arguments)
         const std::filesystem::path folder = count == 3 ? arguments[2] : VORQUILL_SOURCE "/content/tables";
         const sim::BattleTables tables([&](std::string_view name) {
             const auto file = folder / fmt::format("{}.json", name);
-            return std::filesystem::exists(file) ? readJson(file) : Value();
+            return std::filesystem::exists(file) ? Value::parse(readFile(file)) : Value();
         });
-        fmt::print("{}\n", sim::verification(tables, readJson(arguments[1])));
+        fmt::print("{}\n", sim::verification(tables, Value::parse(readFile(arguments[1]))));
     } catch (const std::exception& error) {
         // One line, whatever names the file holds.
         std::string text = error.what();

@@ -6,6 +6,13 @@
 namespace vq
 {
 
+namespace
+{
+
+constexpr int countingTag = 168;
+
+}
+
 TextStyle textStyle(const TextOptions& options)
 {
     TextStyle look;
@@ -36,10 +43,16 @@ QELabel::QELabel(const Options& options)
     setString(options.text);
 }
 
+QELabel& QELabel::plain(std::string_view text)
+{
+    stop(countingTag);
+    Label::text(text);
+    return *this;
+}
+
 QELabel& QELabel::setNum(std::int64_t number)
 {
-    constexpr int countingTag = 168;
-    run(countNumber(number_, number, [this](std::int64_t now) { plain(std::to_string(now)); }), countingTag);
+    run(countNumber(number_, number, [this](std::int64_t now) { text(std::to_string(now)); }), countingTag);
     number_ = number;
     return *this;
 }

@@ -54,11 +54,7 @@ public:
         return plain(LangManager::current().tryGet(keyOrText, {textOf(args)...}));
     }
     QELabel& setString(std::string_view keyOrText) { return tr(keyOrText); }
-    QELabel& plain(std::string_view text)
-    {
-        Label::text(text);
-        return *this;
-    }
+    QELabel& plain(std::string_view text);
 
     // Counts from the number before to this one.
     QELabel& setNum(std::int64_t number);

@@ -114,6 +114,19 @@ TEST_F(WidgetTest, ACountdownEndsOnceOnTheServersClock)
     EXPECT_EQ(left.text(), "00:00:59");
 }
 
+TEST_F(WidgetTest, ALabelCountsUntilItSaysSomethingElse)
+{
+    auto& label = put<QELabel>({100, 20});
+    label.setNum(100);
+    pass(0.3, 0.025);
+    EXPECT_EQ(label.text(), "100");
+    label.setNum(0);
+    pass(0.1, 0.025);
+    label.plain("sold out");
+    pass(0.3, 0.025);
+    EXPECT_EQ(label.text(), "sold out");
+}
+
 TEST_F(WidgetTest, ATextFieldKeepsToItsLimits)
 {
     struct Case {

@@ -52,8 +52,8 @@ void QETabBar::add(const std::string& text, const std::string& icon)
     });
 }
 
-// All tabs get the length of the longest. Where that is too much for the strip, each has its own and a share of what is
-// left.
+// All tabs get the length of the longest. Where that is too much for the strip, each has its own, with a share of what
+// is left or a little missing.
 void QETabBar::arrange()
 {
     const bool upright = options_.direction == ScrollDirection::vertical;
@@ -71,9 +71,9 @@ void QETabBar::arrange()
     auto whole = [&] { return std::accumulate(lengths.begin(), lengths.end(), (count - 1) * options_.interval); };
     const float left = room - whole();
     const float longest = tabs_.empty() ? 0 : std::ranges::max(lengths);
-    const bool alike = count * (longest + options_.interval) - options_.interval <= room;
+    const bool alike = upright || count * (longest + options_.interval) - options_.interval <= room;
     for (float& length : lengths)
-        length = alike ? longest : length + std::max(0.0f, left / count);
+        length = alike ? longest : length + std::max(2 * (leastSides - sides), left / count);
 
     const float end = std::max(0.0f, whole());
     strip_.size(size());

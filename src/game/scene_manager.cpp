@@ -12,13 +12,14 @@ namespace
 {
 
 constexpr const char* loginScene = "LoginScene";
+constexpr const char* transition = "TransitionScene";
 constexpr const char* loadingView = "app.commonView.TransitionView";
 
 // What the player sees while the next scene loads.
 class TransitionScene final : public BaseScene
 {
 public:
-    explicit TransitionScene(Game& its) : BaseScene(its, "TransitionScene") { views.open(loadingView); }
+    explicit TransitionScene(Game& its) : BaseScene(its, transition) { views.open(loadingView); }
     void updatePercent(float part)
     {
         if (auto* loading = dynamic_cast<LoadingView*>(views.get(loadingView)))
@@ -122,6 +123,30 @@ void SceneManager::runNextSceneSteps(const std::string& sceneName)
     nextScene_.erase(mine, nextScene_.end());
     for (const auto& [name, step] : steps)
         guard("step in the next scene", step);
+    openNext();
+}
+
+void SceneManager::openSeq(std::string path, ViewArgs args)
+{
+    waiting_.emplace_back(std::move(path), std::move(args));
+    openNext();
+}
+
+void SceneManager::openNext()
+{
+    // A scene that is just leaving, or only shows that another one loads, is no place for them.
+    while (!waiting_.empty() && !inTurn_ && scene_ && scene_->stage() && scene_->getSceneId() != transition) {
+        const auto [path, args] = std::move(waiting_.front());
+        waiting_.pop_front();
+        inTurn_ = scene_->views.open(path, args);
+        if (inTurn_)
+            inTurn_->life().bind(game_, [this](Node::Life life) {
+                if (life == Node::Life::cleanup) {
+                    inTurn_ = {};
+                    openNext();
+                }
+            });
+    }
 }
 
 }

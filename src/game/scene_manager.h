@@ -2,6 +2,8 @@
 
 #include "game/base_scene.h"
 
+#include <deque>
+
 namespace vq
 {
 
@@ -41,6 +43,10 @@ public:
     void enterNextScene(const std::string& name, const ViewArgs& args = {},
                         std::function<void(Hold wait)> prepare = {});
 
+    // Opens views one after the other: rewards, level-ups and offers that must not cover each other. When the player
+    // changes scene, those that still wait go along.
+    void openSeq(std::string path, ViewArgs args = {});
+
     void addTopView(std::unique_ptr<Node> node, int z = TOP_LEVEL_1);
     // Belongs to the scene that is current now.
     void performWithDelay(std::function<void()> step, double seconds, int tag = Node::noTag);
@@ -53,10 +59,13 @@ private:
     friend class BaseScene;
     void arrive(const std::string& name, const ViewArgs& args);
     void runNextSceneSteps(const std::string& sceneName);
+    void openNext();
 
     Game& game_;
     Weak<BaseScene> scene_;
     std::vector<std::pair<std::string, std::function<void()>>> nextScene_;
+    std::deque<std::pair<std::string, ViewArgs>> waiting_;
+    Weak<BaseView> inTurn_;
 };
 
 }

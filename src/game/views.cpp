@@ -99,8 +99,6 @@ void Views::close(std::string_view path)
 
 void Views::closeAll()
 {
-    waiting_.clear();
-    sequence_.end();
     for (BaseView* view : all())
         close(*view);
 }
@@ -128,34 +126,6 @@ void Views::refresh()
     if (covered != covered_) {
         covered_ = covered;
         background_(!covered);
-    }
-}
-
-void Views::openSeq(std::string path, ViewArgs args)
-{
-    waiting_.push_back({std::move(path), std::move(args)});
-    if (waiting_.size() == 1)
-        openNext();
-}
-
-void Views::openNext()
-{
-    while (!waiting_.empty()) {
-        const Waiting next = waiting_.front();
-        // One that is open for another reason, or can't be built, doesn't hold up the others.
-        BaseView* view = open(next.path, next.args);
-        if (view) {
-            view->life().bind(sequence_, [this](Node::Life life) {
-                // When the whole scene leaves, the others go with it.
-                if (life != Node::Life::cleanup || waiting_.empty() || !layer_.stage())
-                    return;
-                sequence_.end();
-                waiting_.pop_front();
-                openNext();
-            });
-            return;
-        }
-        waiting_.pop_front();
     }
 }
 

@@ -2,8 +2,6 @@
 
 #include "game/base_view.h"
 
-#include <deque>
-
 namespace vq
 {
 
@@ -30,9 +28,6 @@ public:
     // Out of sight, but kept as it is until it is opened again.
     void hide(std::string_view path);
 
-    // One after the other: rewards, level-ups and offers that must not cover each other.
-    void openSeq(std::string path, ViewArgs args = {});
-
     std::vector<BaseView*> all() const;
 
 private:
@@ -41,21 +36,14 @@ private:
         std::string path;
         bool hidden = false;
     };
-    struct Waiting {
-        std::string path;
-        ViewArgs args;
-    };
 
     std::vector<Open>::iterator find(std::string_view path);
     void refresh();
-    void openNext();
 
     Game& game_;
     Node& layer_;
     Covered background_;
     std::vector<Open> open_;
-    std::deque<Waiting> waiting_;
-    Owner sequence_; // hears when the view in front of the queue closes
     bool covered_ = false;
 };
 

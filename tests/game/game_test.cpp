@@ -377,21 +377,24 @@ TEST_F(ViewsTest, theQuestionWhetherToQuitOutlivesItsScene)
 
 TEST_F(ViewsTest, popupsComeOneAfterTheOther)
 {
-    for (const char* path : {"small", "nowhere", "middle"})
-        views().openSeq(path);
+    for (const char* path : {"small", "nowhere", "middle", "other"})
+        game->scenes.openSeq(path);
     EXPECT_EQ(seen(), "small ");
     views().get("small")->closeView();
     pass(0.1);
     EXPECT_EQ(seen(), "middle ");
+    game->scenes.replaceScene(std::make_unique<City>(*game, ViewArgs()));
+    pass(0.1);
+    EXPECT_EQ(seen(), "other ") << "what still waits goes along to the next scene";
 }
 
-TEST_F(ViewsTest, popupsThatWaitLeaveWithTheirScene)
+TEST_F(ViewsTest, popupsNeverOpenInASceneThatIsGone)
 {
     for (const char* path : {"small", "middle", "full"})
-        views().openSeq(path);
+        game->scenes.openSeq(path);
     const Node& layer = game->scenes.getScene()->getUILayer();
     game->scenes.replaceScene(std::make_unique<City>(*game, ViewArgs()));
-    EXPECT_EQ(layer.children().size(), 1u) << "nothing opens in a scene that is gone";
+    EXPECT_EQ(layer.children().size(), 1u);
 }
 
 }

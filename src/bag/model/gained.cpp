@@ -5,9 +5,8 @@ namespace vq
 
 void showRewards(Game& game, Rewards rewards)
 {
-    BaseScene* scene = game.scenes.getScene();
-    if (scene && !rewards.items.empty())
-        scene->views.openSeq("app.gainReward.view.GainRewardView", std::move(rewards));
+    if (!rewards.items.empty())
+        game.scenes.openSeq("app.gainReward.view.GainRewardView", std::move(rewards));
     else if (rewards.done)
         rewards.done();
 }

@@ -7,13 +7,13 @@ namespace vq::PlotEvent
 {
 
 // Scenes, views and controls.
-inline constexpr const char* EnterScene = "EnterScene";               // scene
-inline constexpr const char* ExitScene = "ExitScene";                 // scene
-inline constexpr const char* EnterView = "EnterView";                 // view
-inline constexpr const char* ExitView = "ExitView";                   // view
-inline constexpr const char* ViewTabBarChange = "ViewTabBarChange";   // view, index, h_id: the hero shown, if any
-inline constexpr const char* ViewHeroChange = "ViewHeroChange";       //
-inline constexpr const char* FloatMsgShow = "FloatMsgShow";           // bShow, view, id, item
+inline constexpr const char* EnterScene = "EnterScene";             // scene
+inline constexpr const char* ExitScene = "ExitScene";               // scene
+inline constexpr const char* EnterView = "EnterView";               // view
+inline constexpr const char* ExitView = "ExitView";                 // view
+inline constexpr const char* ViewTabBarChange = "ViewTabBarChange"; // view, index from 0, h_id: the hero shown, if any
+inline constexpr const char* ViewHeroChange = "ViewHeroChange";     //
+inline constexpr const char* FloatMsgShow = "FloatMsgShow";         // bShow, view, id, item
 inline constexpr const char* RegisteredControl = "RegisteredControl"; // controlId
 inline constexpr const char* CameraComplete = "CameraComplete";       // the city's camera is back from the build wheel
 inline constexpr const char* UserLongStandby = "UserLongStandby";     // nobody has touched the screen for a while

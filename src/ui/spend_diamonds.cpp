@@ -8,17 +8,19 @@ void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::func
     const MsgBoxOptions question{.text = spending.tips,
                                  .type = MsgBoxType::eUseDiamond,
                                  .needItem = ItemCount{"D", spending.num},
-                                 .promptKey = spending.promptKey};
-    createMsgBox(game, question, owner,
-                 [&game, num = spending.num, ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
-                     if (!answer.confirmed)
-                         return;
-                     if (game.user.checkItem("D", num))
-                         return ensure();
-                     if (answer.instance)
-                         answer.instance->stay();
-                     offerTopUp(game, answer.instance);
-                 });
+                                 .promptKey = spending.promptKey,
+                                 .viewId = "app.city.view.UserDiamondTips"};
+    auto answered = [&game, num = spending.num, ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
+        if (!answer.confirmed)
+            return;
+        if (game.user.checkItem("D", num))
+            return ensure();
+        if (answer.instance)
+            answer.instance->stay();
+        offerTopUp(game, answer.instance);
+    };
+    if (QEMsgBox* box = createMsgBox(game, question, owner, std::move(answered)))
+        game.controls.registerControlID("btn_barracks_diamond_quick", {.ctrl = box->getButtonByIndex(1)});
 }
 
 QEUseDiamondBtn::QEUseDiamondBtn(const Options& options)

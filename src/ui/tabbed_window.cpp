@@ -1,5 +1,6 @@
 #include "ui/tabbed_window.h"
 
+#include "game/plot_event.h"
 #include "ui/tab_bar.h"
 
 namespace vq
@@ -66,6 +67,7 @@ void TabbedWindow::choose(std::size_t tab, const ViewArgs& args)
     if (!built)
         game.prompts->showMsg("err_view");
     mark();
+    game.events.dispatchEvent({PlotEvent::ViewTabBarChange, {{"view", path()}, {"index", chosen_}}});
 }
 
 // The page that stood there goes with all that was tied to it.

@@ -258,6 +258,10 @@ public:
 TEST_F(ViewTest, AWindowHasOnlyTheChosenPage)
 {
     features.view<Window>("window");
+    std::string tabs;
+    game->events.addTaskListener(*game, PlotEvent::ViewTabBarChange, [&tabs](const TaskEvent& change) {
+        tabs += fmt::format("{} {} ", change.event.get<std::string>("view"), change.event.get<int>("index"));
+    });
     auto& window = dynamic_cast<Window&>(*views().open("window"));
     pass(0.5);
     EXPECT_EQ(notes, "built arrived apples ");
@@ -278,6 +282,7 @@ TEST_F(ViewTest, AWindowHasOnlyTheChosenPage)
     views().open("window", AtTab{2});
     pass(0.1);
     EXPECT_EQ(notes, "figs built arrived apples gone ") << "a locked tab gives way to the first open one";
+    EXPECT_EQ(tabs, "window 0 window 3 window 3 window 0 ") << "the guide hears of it";
 }
 
 TEST_F(ViewTest, NewsOfOneKindTakeThePlaceOfTheOlder)

@@ -1,5 +1,6 @@
 #include "showcase/view/unlocks.h"
 
+#include "lord/model/lord_mgr.h"
 #include "scene/filters.h"
 #include "ui/red_dot.h"
 #include "ui/view.h"
@@ -67,11 +68,14 @@ void registerUnlockShowcase(Features& features)
 {
     features.view<UnlocksView>(path);
     features.stop(
-        "unlocks", [](Game& game) { game.scenes.getScene()->views.open(path); }, "", 2);
-    features.stop("unlocks_locked", [](Game& game) {
-        game.unlocks.boolUnlock("GIFT");
-        game.routes.goTo("task");
-    });
+        "unlocks",
+        [](Game& game) {
+            game.get<UserLordMgr>().lord.lv = 9; // too low for some of them
+            game.scenes.getScene()->views.open(path);
+        },
+        "", 2);
+    features.stop("unlocks_locked", [](Game& game) { game.unlocks.boolUnlock("GIFT"); });
+    features.stop("unlocks_soon", [](Game& game) { game.routes.goTo("task"); });
 }
 
 }

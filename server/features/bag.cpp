@@ -6,7 +6,6 @@ namespace vq::server
 
 const ItemKind& useUp(Call& call, const std::string& id, std::int64_t count, std::initializer_list<ItemType> types)
 {
-    constexpr std::int64_t mostAtOnce = 10'000;
     const ItemKind* kind = call.table<ItemKind>().find(id);
     call.require(kind && std::ranges::find(types, kind->type) != types.end() && count <= mostAtOnce);
     call.pay({{id, 1}}, count);
@@ -73,7 +72,7 @@ void buy(Call& call)
     const Items goods = call.read<BuyItems>().item;
     for (const auto& [id, count] : goods) {
         const ItemPrice* offer = call.table<ItemPrice>().find(id);
-        call.require(offer && offer->D_purchase > 0 && count > 0 && count <= offer->D_num_limit);
+        call.require(offer && offer->D_purchase > 0 && count >= offer->D_buy_num && count <= offer->D_num_limit);
         price += offer->diamonds(count);
     }
     call.require(!goods.empty());

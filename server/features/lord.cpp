@@ -12,8 +12,10 @@ void gainLevels(Call& call)
     const auto book = call.read<ItemAmount>();
     const ItemKind& kind = useUp(call, book.item_id, book.item_num, {ItemType::EXPL});
     Lord& lord = call.mine<Lord>();
-    gainExp(lord, call.table<LordLevel>(), kind.gives("Lord_exp") * book.item_num);
+    const std::int64_t gain = gainExp(lord, call.table<LordLevel>(), kind.gives("Lord_exp") * book.item_num);
+    call.require(gain > 0, "lord_full");
     call.answer({{"sword", lord.sword.get()}});
+    call.answer(writeRecord(Gained{{{"EXPL", gain}}}));
 }
 
 // Eats what gives stamina, as far as it fits.
@@ -27,9 +29,11 @@ void gainStamina(Call& call)
     Lord& lord = call.mine<Lord>();
     call.require(food.item_num <= mostToUse(food.item_num, each, rule.power_max - lord.power), "boss_tips9");
     call.require(call.deeds("eat", "P", call.now() / day * day) <= rule.power_item, "boss_tips10");
-    call.note("eat", "P", each * food.item_num);
-    lord.power = lord.power + static_cast<int>(each * food.item_num);
+    const std::int64_t gain = each * food.item_num;
+    call.note("eat", "P", gain);
+    lord.power = lord.power + static_cast<int>(gain);
     call.answer({{"stamina", lord.power.get()}});
+    call.answer(writeRecord(Gained{{{"P", gain}}}));
 }
 
 }

@@ -10,6 +10,12 @@ struct NoAnswer {
     static void fields(auto&) {}
 };
 
+// What a success does whose player is only told about it: saying("word_PS").
+inline auto saying(std::string text)
+{
+    return [text = std::move(text)](Game& game, const auto&) { game.prompts->showMsg(text); };
+}
+
 // One thing the player can ask of the server, declared once in its manager:
 //
 //     const ServerAction<SellItems> sellItems{*this, "ItemAction.sellItems"};

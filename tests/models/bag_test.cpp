@@ -119,6 +119,8 @@ TEST_F(BagTest, noMoreIsUsedThanFits)
     game->get<UserLordMgr>().lord.power = 335;
     EXPECT_EQ(bag().mostUseable("PW1"), 2);
     EXPECT_EQ(bag().mostUseable("GIFT1"), 5);
+    bag().bag.item_list.set("GIFT1", 5'000'000'000);
+    EXPECT_EQ(bag().mostUseable("GIFT1"), mostAtOnce) << "the server takes no more";
 }
 
 TEST_F(BagTest, picksFollowWhatTheBagHolds)

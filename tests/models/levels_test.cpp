@@ -18,7 +18,7 @@ TEST(Levels, riseWithExperienceUpToTheirLimits)
     for (const auto& [had, gain, level, exp] : gains) {
         Lord lord;
         lord.exp = had;
-        gainExp(lord, tables.get<LordLevel>(), gain);
+        EXPECT_EQ(gainExp(lord, tables.get<LordLevel>(), gain), exp - had);
         EXPECT_EQ(lord.lv, level) << had << " + " << gain;
         EXPECT_EQ(lord.exp, exp);
     }

@@ -47,8 +47,10 @@ TEST_F(BagTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
     EXPECT_EQ(money, Value({{"R", 4000}}));
     EXPECT_EQ(act("LordAction.lvUp", {{"item_id", "EXPL1"}, {"item_num", "5"}}), "success");
     EXPECT_EQ(info["lord"], Value({{"exp", 50}, {"lv", 4}}));
+    EXPECT_EQ(info["reward_list"], Value({{"EXPL", 50}}));
     EXPECT_EQ(act("LordAction.addLordStamina", {{"item_id", "PW1"}, {"item_num", "3"}}), "success");
     EXPECT_EQ(info["stamina"], 150);
+    EXPECT_EQ(info["reward_list"], Value({{"P", 30}}));
     EXPECT_EQ(act("BuildingAction.buildUseItem", {{"item_id", "SG1"}, {"num_item", "1"}, {"type", "4"}}), "success");
     // Wrong ways to use things that are there, and things that are nowhere.
     for (const char* id : {"GIFT1", "EQ1_2", "D", "../item", ""})
@@ -81,6 +83,8 @@ TEST_F(BagTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)
     EXPECT_EQ(changed["equip"], Value({{blade, nullptr}}));
     EXPECT_EQ(act("ItemAction.sellItem", {{"item_id", "EQ1_2"}, {"equip_idu", blade}}), "msg_code_8");
     EXPECT_EQ(act("ShopAction.buy", {{"item", R"({"FS2": 11})"}}), "msg_code_2");
+    // Four for the price of one: rounding can't be turned into money.
+    EXPECT_EQ(act("ShopAction.buy", {{"item", R"({"SF": 4})"}}), "msg_code_1");
     EXPECT_EQ(act("ShopAction.buy", {{"item", R"({"FS2": 5, "SF": 101})"}}), "success");
     EXPECT_EQ(money, Value({{"D", 10}}));
 }

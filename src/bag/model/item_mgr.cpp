@@ -50,7 +50,7 @@ const ItemPrice& UserItemMgr::priceOf(std::string_view id) const
 std::int64_t UserItemMgr::mostUseable(const std::string& id) const
 {
     const ItemKind& kind = getConfigById(id);
-    const std::int64_t held = getItemById(id);
+    const std::int64_t held = std::min(getItemById(id), mostAtOnce);
     return kind.type == ItemType::PW ? game.get<UserLordMgr>().mostToEat(held, kind.gives("P")) : held;
 }
 
@@ -81,10 +81,10 @@ void UserItemMgr::useItem(const std::string& id, std::int64_t num)
         openView("app.View.Bag.BagUseExpView", id);
         return;
     case ItemType::EQ:
-        openView("app.lord.view.LordMainView");
+        game.routes.goTo("lord");
         return;
     case ItemType::CNC:
-        openView("app.lord.view.LordCreateName");
+        game.routes.goTo("rename");
         return;
     default:
         return usePack({id, num});

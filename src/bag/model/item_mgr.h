@@ -35,12 +35,11 @@ public:
 
     const ServerAction<UseItem, Gained> usePack{*this, "ItemAction.useItem", showGained};
     const ServerAction<ItemAmount, Gained> openBox{*this, "ItemAction.openbag", showGained};
-    const ServerAction<UseItem> startBuff{*this, "BuildingAction.buildUseItem"};
+    const ServerAction<UseItem> startBuff{*this, "BuildingAction.buildUseItem", saying("bag_used")};
     const ServerAction<SellItem> sellItem{*this, "ItemAction.sellItem"};
     const ServerAction<SellItems> sellItems{*this, "ItemAction.sellItems"};
-    const ServerAction<ResolveEquip> resolveEquip{*this, "ItemAction.resolveEquip"};
-    const ServerAction<BuyItems> buyItems{*this, "ShopAction.buy",
-                                          [](Game& its, const NoAnswer&) { its.prompts->showMsg("word_PS"); }};
+    const ServerAction<ResolveEquip> resolveEquip{*this, "ItemAction.resolveEquip", saying("equipment_split_tip4")};
+    const ServerAction<BuyItems> buyItems{*this, "ShopAction.buy", saying("word_PS")};
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 };

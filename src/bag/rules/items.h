@@ -56,7 +56,10 @@ struct ItemKind {
 // `roll` gives a number below the one it gets.
 Items contentsOf(const ItemKind& box, std::int64_t count, const std::function<std::size_t(std::size_t)>& roll);
 
-// How many of an item its owner can use at once, when each fills up something that has room for so much.
+// The most pieces of an item that a player uses in one go.
+inline constexpr std::int64_t mostAtOnce = 10'000;
+
+// How many of an item its owner can use, when each fills up something that has room for so much.
 std::int64_t mostToUse(std::int64_t held, std::int64_t each, std::int64_t room);
 
 // What an item costs and brings.

@@ -128,7 +128,7 @@ private:
                          {.titleName = "word_sell",
                           .button = "word_sell",
                           .id = goods.id,
-                          .most = static_cast<int>(goods.num),
+                          .most = static_cast<int>(std::min(goods.num, mostAtOnce)),
                           .coin = "G",
                           .price = [price](int count) { return price * count; }},
                          *this, [this, id = goods.id](int count) {

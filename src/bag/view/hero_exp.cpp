@@ -44,11 +44,12 @@ private:
     void feed(const std::string& id)
     {
         const UserItemMgr& items = game.get<UserItemMgr>();
-        const std::int64_t held = items.getItemById(item_), each = items.getConfigById(item_).gives("hero_exp");
+        const std::int64_t held = items.mostUseable(item_), each = items.getConfigById(item_).gives("hero_exp");
         const std::int64_t room = roomForExp(heroes_.heroes.had.get(id), levels(), lordLevel());
         if (held == 0 || room == 0)
             return game.prompts->showMsg(held == 0 ? "buy_this" : "hero_full");
-        const int most = static_cast<int>(std::min(held, (room + each - 1) / each));
+        // The last one may hold more than he needs.
+        const int most = static_cast<int>(mostToUse(held, each, room + each - 1));
         askItemCount(game, {.id = item_, .most = most, .num = most}, *this, [this, id](int count) {
             heroes_.lvUp({id, item_, count});
         });

@@ -16,18 +16,17 @@ struct Deal {
     std::string coin; // what it brings
     std::string button;
     std::string question = {}; // asked first
-    std::string done = {};     // said afterwards
     std::string rules = {};    // explains it
 };
 
 const std::map<std::string, Deal> deals = {
     {"sale", {[](const ItemKind& kind) { return kind.sell && kind.type != ItemType::EQ; }, "G", "word_sell"}},
     {"rank",
-     {[](const ItemKind& kind) { return kind.type == ItemType::MR && !kind.resolve.empty(); }, "EPG", "word_split",
-      "equipment_split_tip3", "equipment_split_tip4", "equipment_split_tip1"}},
+     {[](const ItemKind& kind) { return kind.resolve.contains("EPG"); }, "EPG", "word_split", "equipment_split_tip3",
+      "equipment_split_tip1"}},
     {"lord",
-     {[](const ItemKind& kind) { return kind.type == ItemType::EQ && !kind.resolve.empty(); }, "DSC", "word_split",
-      "equipment_split_tip3", "equipment_split_tip4", "equipment_split_tip2"}},
+     {[](const ItemKind& kind) { return kind.resolve.contains("DSC"); }, "DSC", "word_split", "equipment_split_tip3",
+      "equipment_split_tip2"}},
 };
 
 class PickPage final : public View
@@ -64,7 +63,6 @@ public:
                 row.onClicked([this, key = row.key()] { picks_->pick(key, !picks_->has(key)); });
             },
             inOrder(items_), [this](const Goods& goods) { return picks_->takes(goods); });
-        label("empty").visible(list("goods").getCounts() == 0);
         list("picks").show(picks_->counts, [this](ListRow& row, const std::int64_t& count) { fill(row, count); });
         picks_->counts.bindUpdate(*this, [this](const std::string&, const std::int64_t&) { refresh(); });
         refresh();
@@ -90,6 +88,8 @@ private:
     void refresh()
     {
         list("goods").refresh();
+        label("empty").visible(
+            std::ranges::none_of(items_.goods, [this](const auto& each) { return picks_->takes(each.second); }));
         const bool any = picks_->counts.size() > 0;
         label("hint").visible(!any);
         button("go").setIsEnabled(any);
@@ -112,8 +112,7 @@ private:
         if (isSale())
             items_.sellItems({picks_->all()});
         else
-            items_.resolveEquip({picks_->all()}, *this,
-                                [this](const NoAnswer&) { game.prompts->showMsg(deal_->done); });
+            items_.resolveEquip({picks_->all()});
     }
 
     UserItemMgr& items_;

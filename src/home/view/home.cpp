@@ -27,6 +27,9 @@ public:
         lord.lv.bind(*this, [this](int lv) { label("level").plain(std::to_string(lv)); });
         button("bag").onClicked([this] { game.routes.goTo("bag"); });
         game.controls.registerControlID("btn_bag", {.ctrl = &button("bag")});
+        // What makes the lord himself stronger flies to him.
+        for (const char* gain : {"EXPL", "P"})
+            game.controls.registerControlID(fmt::format("purse_{}", gain), {.ctrl = &part<Node>("head")});
         for (const char* currency : {"D", "G", "W", "S", "I", "R"}) {
             game.controls.registerControlID(fmt::format("purse_{}", currency), {.ctrl = &label(currency)});
             game.user.score().bind(*this, currency, [this, currency](const std::int64_t* amount) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bag/rules/requests.h"
+#include "bag/model/gained.h"
 #include "game/server_action.h"
 #include "lord/rules/lord.h"
 
@@ -22,8 +22,8 @@ public:
     // How many things that each give so much stamina still fit.
     std::int64_t mostToEat(std::int64_t held, std::int64_t each) const;
 
-    const ServerAction<ItemAmount> lvUp{*this, "LordAction.lvUp"};
-    const ServerAction<GainStamina> addLordStamina{*this, "LordAction.addLordStamina"};
+    const ServerAction<ItemAmount, Gained> lvUp{*this, "LordAction.lvUp", showGained};
+    const ServerAction<GainStamina, Gained> addLordStamina{*this, "LordAction.addLordStamina", showGained};
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 };

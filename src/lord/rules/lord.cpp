@@ -5,11 +5,13 @@
 namespace vq
 {
 
-void gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t gain)
+std::int64_t gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t gain)
 {
-    lord.exp = std::min(lord.exp + gain, expAt(levels, static_cast<int>(levels.size())));
+    gain = std::min(gain, expAt(levels, static_cast<int>(levels.size())) - lord.exp);
+    lord.exp = lord.exp + gain;
     if (const int level = levelAt(levels, lord.exp); level > lord.lv)
         lord.lv = level;
+    return gain;
 }
 
 }

@@ -39,8 +39,8 @@ struct LordLevel {
     static void fields(auto& f) { f("exp_need", &LordLevel::exp_need, needed); }
 };
 
-// Adds experience and the levels that come with it. At the highest level what is too much is lost.
-void gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t gain);
+// Adds experience and the levels that come with it. Gives how much of it he could still use: nothing at the very top.
+std::int64_t gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t gain);
 
 // The limits of stamina, in the one row "PW".
 struct StaminaRule {

@@ -17,8 +17,8 @@ public:
     VipTime vip;
 
     // Each uses one piece of an item.
-    const ServerAction<ItemAmount> activateVip{*this, "FeedAction.activateVip"};
-    const ServerAction<ItemAmount> addVipPoint{*this, "FeedAction.addVipPoint"};
+    const ServerAction<ItemAmount> activateVip{*this, "FeedAction.activateVip", saying("bag_used")};
+    const ServerAction<ItemAmount> addVipPoint{*this, "FeedAction.addVipPoint", saying("bag_used")};
 
     void onLogin(const LoginBlocks& blocks, Hold) override { blocks.read(vip); }
 };

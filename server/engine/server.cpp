@@ -24,7 +24,7 @@ Server::Server(const Options& options)
     : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1,
                  [this](const std::string& token) { return world_->accounts().playerOf(token); })
 {
-    packs_.open(options.content);
+    require(packs_.open(options.content), "a server needs the game's tables");
     std::filesystem::path file;
     if (!options.data.empty()) {
         std::filesystem::create_directories(options.data);

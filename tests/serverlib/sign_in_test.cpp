@@ -76,6 +76,11 @@ TEST(SignIn, aPreparedLordHasComeFar)
     EXPECT_EQ(lord.call("TestAction.prepare", {{"name", "nobody"}})["msg"], "msg_code_1");
 }
 
+TEST(Server, doesNotStartWithoutTheGamesTables)
+{
+    EXPECT_THROW(server::Server({.content = "nowhere"}), Error);
+}
+
 TEST(TestActions, spoilAnswersAndMoveTheClock)
 {
     TestServer server;

@@ -25,9 +25,27 @@ Stage::~Stage()
     root_->cleanup();
 }
 
+namespace
+{
+// What filled the screen goes on filling it, and what stood in its middle stays there.
+void follow(Node& node, Size before, Size now)
+{
+    for (const auto& child : node.children()) {
+        if (child->pos() == Vec2{before.width / 2, before.height / 2})
+            child->pos(now.width / 2, now.height / 2);
+        if (child->size() != before)
+            continue;
+        follow(*child, before, now);
+        child->size(now);
+    }
+}
+}
+
 void Stage::resize(Size size)
 {
-    size_ = size;
+    const Size before = std::exchange(size_, size);
+    if (size != before)
+        follow(*root_, before, size);
     root_->size(size);
 }
 

@@ -104,7 +104,8 @@ void View::addMask()
 {
     const Size& screen = game.stage.size();
     mask_ = &add<Sprite>("plain");
-    mask_->color(rgb(0x120803)).opacity(maskAlpha_).size(screen.width + 4, screen.height + 4);
+    // Larger than the screen, since the window may grow.
+    mask_->color(rgb(0x120803)).opacity(maskAlpha_).size(screen.width * 3, screen.height * 3);
     mask_->pos(size().width / 2, size().height / 2).z(-1);
     mask_->onClick([this](const Touch&) { closeView(); });
 }

@@ -156,6 +156,7 @@ TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
     server.reset();
     ASSERT_TRUE(playUntil([&] { return !connected(); }));
     server = open();
+    player->frame(10); // until it tries again
     ASSERT_TRUE(playUntil(connected));
     auto& data = player->game().get<ClientDataMgr>();
     data.setData("1", true, "state");
@@ -220,6 +221,7 @@ TEST_F(WayInTest, rubbishOnTheSocketDisturbsNobody)
     ASSERT_TRUE(playUntil(connected));
     TestPlayer(server).call("TestAction.fail", {{"how", "socket"}, {"times", "1"}});
     ASSERT_TRUE(playUntil([&] { return !connected(); })) << "a line that speaks nonsense is given up";
+    player->frame(10);
     EXPECT_TRUE(playUntil(connected)) << "and comes back";
     EXPECT_EQ(scene(), "CityScene");
     EXPECT_EQ(told, "");

@@ -97,6 +97,20 @@ TEST_F(NodeTest, boundsReachAroundDescendantsOnTheScreen)
     EXPECT_EQ(map.worldBounds(), (Rect{0, 0, 60, 50}));
 }
 
+TEST_F(NodeTest, aScreenThatGrowsIsStillFilled)
+{
+    auto& scene = root.add<Node>().anchor(0, 0).size(960, 640);
+    auto& layer = scene.add<Node>().anchor(0, 0).size(960, 640);
+    auto& dialog = layer.add<Node>().size(400, 300).pos(480, 320);
+    auto& inside = dialog.add<Node>().pos(480, 320);
+    stage.resize({1280, 640});
+    EXPECT_EQ(scene.size(), (Size{1280, 640}));
+    EXPECT_EQ(layer.size(), (Size{1280, 640}));
+    EXPECT_EQ(dialog.pos(), (Vec2{640, 320}));
+    EXPECT_EQ(dialog.size(), (Size{400, 300}));
+    EXPECT_EQ(inside.pos(), (Vec2{480, 320}));
+}
+
 TEST_F(NodeTest, aPausedTreeWaitsWhileItsSiblingsRunOn)
 {
     auto& battle = root.add<Node>();

@@ -47,7 +47,7 @@ public:
     {
         game.device.music.playMusic("castle");
         valley_.size(1140, 640).pos(game.stage.centre());
-        valley_.setScale(std::max({1.0f, size().width / 1140, size().height / 640}));
+        onResize();
         valley_.add<Sprite>("home_sky").pos(570, 320);
         for (int cloud = 0; cloud < 5; ++cloud)
             drift(valley_.add<Sprite>(fmt::format("cloud_{}", cloud % 3 + 1)), cloud);
@@ -70,6 +70,7 @@ protected:
         game.events.dispatchEvent({PlotEvent::EnterCity, {{"isFirst", std::exchange(game.user.newInCity, false)}}});
     }
     void setBackgroundVisible(bool seen) override { valley_.visible(seen); }
+    void onResize() override { valley_.setScale(std::max({1.0f, size().width / 1140, size().height / 640})); }
 
 private:
     // Whoever comes back with a new version finds a thank-you, once.

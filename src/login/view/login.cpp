@@ -60,17 +60,32 @@ private:
                      });
     }
 
-    // The buttons of this channel, spread evenly over the screen.
+    // Shows the buttons of this channel.
     void offer()
     {
         const auto offers = manager().offered();
-        for (const auto& [type, name] : buttons) {
-            const auto place = std::find(offers.begin(), offers.end(), type);
-            QEButton& each = button(name);
-            each.visible(place != offers.end());
-            const auto number = static_cast<float>(place - offers.begin() + 1);
-            each.pos(size().width * number / static_cast<float>(offers.size() + 1), each.pos().y);
-        }
+        for (const auto& [type, name] : buttons)
+            button(name).visible(std::find(offers.begin(), offers.end(), type) != offers.end());
+        spread();
+    }
+
+    // Those that are shown stand evenly over the screen.
+    void spread()
+    {
+        std::vector<QEButton*> shown;
+        for (const auto& [type, name] : buttons)
+            if (button(name).visible())
+                shown.push_back(&button(name));
+        const float step = size().width / static_cast<float>(shown.size() + 1);
+        for (std::size_t i = 0; i < shown.size(); ++i)
+            shown[i]->pos(step * static_cast<float>(i + 1), shown[i]->pos().y);
+    }
+
+    void onResize() override
+    {
+        View::onResize();
+        if (stage())
+            spread();
     }
 };
 

@@ -70,12 +70,9 @@ void Canvas::start(Size size, int pixelWidth, int pixelHeight)
     counting_ = {};
     state_ = {};
     filter_ = nullptr;
-    openLayers_ = 0;
     clips_.assign(1, everywhere);
     targets_.assign(1, Target{0, size, pixelWidth, pixelHeight});
-    useTarget();
-    glClearColor(0, 0, 0, 1);
-    clear();
+    depth_ = 0;
 }
 
 void Canvas::finish()
@@ -87,7 +84,8 @@ void Canvas::finish()
 void Canvas::newCall(const Texture& texture)
 {
     if (next_ == end_) {
-        flush();
+        if (mapped_)
+            flush();
         if (start_ == capacity)
             start_ = 0;
         // From the front the buffer is a new one; further on the chip may still be reading what lies before.
@@ -102,6 +100,7 @@ void Canvas::newCall(const Texture& texture)
         end_ = mapped_ + static_cast<std::size_t>(capacity - start_) * 4;
     }
     state_.texture = texture.id();
+    state_.target = static_cast<int>(depth_);
     if (usedClips_.empty() || !(usedClips_.back() == clips_.back()))
         usedClips_.push_back(clips_.back());
     state_.clip = static_cast<int>(usedClips_.size()) - 1;
@@ -140,28 +139,39 @@ void Canvas::popClip()
     changed_ = true;
 }
 
-// A layer is as large as what it will be laid on, so that one is drawn on like the other, pixel for pixel. The area
-// grows a little for the smooth edges of what stands on its border.
+// Layers are drawn with the next flush, before what they lie on. So many of them take one change of targets, as long as
+// none needs a part of the texture that another one has.
 void Canvas::beginLayer(const Rect& area)
 {
-    const Target& below = targets_.back();
-    if (openLayers_ == layers_.size())
-        layers_.emplace_back();
-    std::unique_ptr<Texture>& layer = layers_[openLayers_++];
-    if (!layer || layer->width() != below.width || layer->height() != below.height)
-        layer = std::make_unique<Texture>(below.width, below.height, nullptr);
-    enter(*layer, below.size, clips_.back().cutBy(area.grownBy(1)));
+    const Target below = targets_[depth_];
+    const Vec2 fine = pixelsPerUnit();
+    const Rect seen = area.cutBy({0, 0, below.size.width, below.size.height});
+    const float left = std::floor(seen.x * fine.x), bottom = std::floor(seen.y * fine.y);
+    const Rect part{left, bottom, std::ceil(seen.right() * fine.x) - left, std::ceil(seen.top() * fine.y) - bottom};
+
+    layers_.resize(std::max(layers_.size(), depth_ + 1));
+    Layer& layer = layers_[depth_];
+    if (std::any_of(layer.parts.begin(), layer.parts.end(), [&](const Rect& p) { return !p.cutBy(part).empty(); }))
+        flush();
+    if (!layer.texture || layer.texture->width() != below.width || layer.texture->height() != below.height)
+        layer.texture = std::make_unique<Texture>(below.width, below.height, nullptr);
+    const bool first = layer.parts.empty();
+    layer.parts.push_back(part);
+    enter(*layer.texture, below.size, {part.x / fine.x, part.y / fine.y, part.width / fine.x, part.height / fine.y},
+          first);
 }
 
 void Canvas::endLayer(Blend blend, const Filter* filter, Color colour)
 {
+    if (next_ == end_)
+        flush(); // while the layer still counts as open
     const Rect area = clips_.back();
-    popTarget();
+    leave();
     const Filter* const outerFilter = std::exchange(filter_, filter);
     const Blend outerBlend = std::exchange(state_.blend, blend);
     pushClip(area);
-    const Size size = targets_.back().size;
-    quad(*layers_[--openLayers_], Matrix(), {0, 0, size.width, size.height}, TextureArea(), colour);
+    const Size size = targets_[depth_].size;
+    quad(*layers_[depth_].texture, Matrix(), {0, 0, size.width, size.height}, TextureArea(), colour);
     popClip();
     filter_ = outerFilter;
     state_.blend = outerBlend;
@@ -169,53 +179,59 @@ void Canvas::endLayer(Blend blend, const Filter* filter, Color colour)
 
 void Canvas::pushTarget(const Texture& target, Size size)
 {
-    enter(target, size, everywhere);
-}
-
-void Canvas::enter(const Texture& target, Size size, const Rect& clip)
-{
     flush();
-    targets_.push_back({target.frame(), size, target.width(), target.height(), filter_, state_.blend});
-    clips_.push_back(clip);
+    enter(target, size, everywhere, true);
     filter_ = nullptr;
-    state_.blend = Blend::normal;
-    useTarget();
-    glClearColor(0, 0, 0, 0);
-    clear();
 }
 
 void Canvas::popTarget()
 {
     flush();
-    filter_ = targets_.back().filter;
-    state_.blend = targets_.back().blend;
-    targets_.pop_back();
+    leave();
+}
+
+void Canvas::enter(const Texture& texture, Size size, const Rect& clip, bool fresh)
+{
+    targets_.resize(std::max(targets_.size(), ++depth_ + 1));
+    Target& target = targets_[depth_];
+    fresh = fresh || target.fresh; // another layer may have come first
+    target = {texture.frame(), size, texture.width(), texture.height(), fresh, filter_, state_.blend};
+    clips_.push_back(clip);
+    state_.blend = Blend::normal;
+    changed_ = true;
+}
+
+void Canvas::leave()
+{
+    filter_ = targets_[depth_].filter;
+    state_.blend = targets_[depth_].blend;
+    --depth_;
     clips_.pop_back();
-    useTarget();
+    changed_ = true;
 }
 
-void Canvas::useTarget()
+void Canvas::useTarget(Target& target)
 {
-    glBindFramebuffer(GL_FRAMEBUFFER, targets_.back().frame);
-    glViewport(0, 0, targets_.back().width, targets_.back().height);
-}
-
-void Canvas::clear()
-{
-    setScissor(clips_.back());
+    glBindFramebuffer(GL_FRAMEBUFFER, target.frame);
+    glViewport(0, 0, target.width, target.height);
+    if (!std::exchange(target.fresh, false))
+        return;
+    glDisable(GL_SCISSOR_TEST);
+    glClearColor(0, 0, 0, target.frame ? 0 : 1);
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
-void Canvas::setScissor(const Rect& clip)
+void Canvas::setScissor(const Rect& clip, const Target& target)
 {
     if (clip == everywhere)
         return glDisable(GL_SCISSOR_TEST);
-    const Target& target = targets_.back();
-    const Vec2 fine = pixelsPerUnit();
-    const auto left = static_cast<GLint>(std::lround(clip.x * fine.x));
-    const auto right = static_cast<GLint>(std::lround(clip.right() * fine.x));
-    const auto bottom = static_cast<GLint>(std::lround(clip.y * fine.y));
-    const auto top = static_cast<GLint>(std::lround(clip.top() * fine.y));
+    const auto pixel = [](float place, int pixels, float units) {
+        return static_cast<GLint>(std::lround(place * static_cast<float>(pixels) / units));
+    };
+    const GLint left = pixel(clip.x, target.width, target.size.width);
+    const GLint right = pixel(clip.right(), target.width, target.size.width);
+    const GLint bottom = pixel(clip.y, target.height, target.size.height);
+    const GLint top = pixel(clip.top(), target.height, target.size.height);
     glEnable(GL_SCISSOR_TEST);
     // A texture is drawn upside down, so that its row 0 is the top one.
     glScissor(left, target.frame ? target.height - top : bottom, right - left, top - bottom);
@@ -223,12 +239,13 @@ void Canvas::setScissor(const Rect& clip)
 
 void Canvas::apply(const State& state, const State* before)
 {
+    const Target& target = targets_[static_cast<std::size_t>(state.target)];
     if (!before || before->texture != state.texture)
         glBindTexture(GL_TEXTURE_2D, state.texture);
     if (!before || before->filter != state.filter)
-        useProgram(state.filter < 0 ? nullptr : &filters_[static_cast<std::size_t>(state.filter)]);
+        useProgram(state.filter < 0 ? nullptr : &filters_[static_cast<std::size_t>(state.filter)], target);
     if (!before || before->clip != state.clip)
-        setScissor(usedClips_[static_cast<std::size_t>(state.clip)]);
+        setScissor(usedClips_[static_cast<std::size_t>(state.clip)], target);
     if (!before || before->blend != state.blend) {
         constexpr std::pair<GLenum, GLenum> parts[] = {{GL_ONE, GL_ONE_MINUS_SRC_ALPHA},
                                                        {GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA},
@@ -241,7 +258,7 @@ void Canvas::apply(const State& state, const State* before)
 }
 
 // A shader is compiled when it is first drawn with. One that is broken leaves the pictures as they are.
-void Canvas::useProgram(const Filter* filter)
+void Canvas::useProgram(const Filter* filter, const Target& target)
 {
     static const std::string none;
     const std::string& source = filter ? *filter->shade : none;
@@ -251,7 +268,6 @@ void Canvas::useProgram(const Filter* filter)
         guard("shader", [&] { found->second = std::make_unique<Shader>(source); });
     }
     const Shader& shader = found->second ? *found->second : *shaders_.begin()->second;
-    const Target& target = targets_.back();
     const float up = target.frame ? -1.0f : 1.0f;
     glUseProgram(shader.program_);
     glUniform4f(shader.view_, 2 / target.size.width, up * 2 / target.size.height, -1, -up);
@@ -266,21 +282,34 @@ void Canvas::useProgram(const Filter* filter)
 
 void Canvas::flush()
 {
-    if (!mapped_)
-        return;
-    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-    glUnmapBuffer(GL_ARRAY_BUFFER);
-    glBindVertexArray(array_);
-    glEnable(GL_BLEND);
     const std::uint32_t end = used();
-    const State* before = nullptr;
-    for (std::size_t i = 0; i < calls_.size(); ++i) {
-        const Call& call = calls_[i];
-        const std::uint32_t last = i + 1 < calls_.size() ? calls_[i + 1].first : end;
-        apply(call.state, std::exchange(before, &call.state));
-        glDrawElements(GL_TRIANGLES, static_cast<GLsizei>((last - call.first) * 6), GL_UNSIGNED_INT,
-                       reinterpret_cast<const void*>(static_cast<std::size_t>(call.first) * 6 * sizeof(std::uint32_t)));
+    if (mapped_) {
+        glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+        glUnmapBuffer(GL_ARRAY_BUFFER);
+        glBindVertexArray(array_);
+        glEnable(GL_BLEND);
     }
+    for (std::size_t depth = targets_.size(); depth-- > 0;) {
+        Target& target = targets_[depth];
+        const State* before = nullptr;
+        for (std::size_t i = 0; i < calls_.size(); ++i) {
+            const Call& call = calls_[i];
+            if (call.state.target != static_cast<int>(depth))
+                continue;
+            if (!before)
+                useTarget(target);
+            const std::uint32_t last = i + 1 < calls_.size() ? calls_[i + 1].first : end;
+            apply(call.state, std::exchange(before, &call.state));
+            glDrawElements(
+                GL_TRIANGLES, static_cast<GLsizei>((last - call.first) * 6), GL_UNSIGNED_INT,
+                reinterpret_cast<const void*>(static_cast<std::size_t>(call.first) * 6 * sizeof(std::uint32_t)));
+        }
+        if (target.fresh)
+            useTarget(target);
+    }
+    // A layer that is still open keeps its texture for itself.
+    for (std::size_t i = 0; i < layers_.size(); ++i)
+        layers_[i].parts.assign(i < depth_ ? 1 : 0, everywhere);
     counting_.calls += static_cast<int>(calls_.size());
     counting_.quads += static_cast<int>(end - start_);
     start_ = end;

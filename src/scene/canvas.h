@@ -69,7 +69,7 @@ public:
     const Rect& clip() const { return clips_.back(); }
 
     // What is drawn inside `area` between these two comes out as one picture, which is then laid on what was there:
-    // the way to masks, and to looks that belong to a whole tree of nodes.
+    // the way to masks, and to looks that belong to a whole tree of nodes. Layers that stand side by side cost little.
     void beginLayer(const Rect& area);
     void endLayer(Blend blend = Blend::normal, const Filter* filter = nullptr, Color colour = Color());
 
@@ -80,7 +80,7 @@ public:
     // How fine the target is, for what is painted to fit its pixels.
     Vec2 pixelsPerUnit() const
     {
-        const Target& target = targets_.back();
+        const Target& target = targets_[depth_];
         return {static_cast<float>(target.width) / target.size.width,
                 static_cast<float>(target.height) / target.size.height};
     }
@@ -97,6 +97,7 @@ private:
         GLuint texture = 0;
         int filter = -1; // a place in filters_
         int clip = 0;    // a place in usedClips_
+        int target = 0;  // a place in targets_
         Blend blend = Blend::normal;
         friend bool operator==(const State&, const State&) = default;
     };
@@ -109,9 +110,15 @@ private:
         Size size{1, 1};
         int width = 1;
         int height = 1;
+        bool fresh = true; // to be cleared before anything is drawn on it
         // What was in force before it.
         const Filter* filter = nullptr;
         Blend blend = Blend::normal;
+    };
+    // All layers that lie on the same target share a texture as large as that, each with its own part of it.
+    struct Layer {
+        std::unique_ptr<Texture> texture;
+        std::vector<Rect> parts; // in pixels, since the last flush
     };
 
     Vertex* room(const Texture& texture)
@@ -127,11 +134,11 @@ private:
     std::uint32_t used() const { return start_ + static_cast<std::uint32_t>(next_ - mapped_) / 4; }
     void flush();
     void apply(const State& state, const State* before);
-    void useProgram(const Filter* filter);
-    void enter(const Texture& target, Size size, const Rect& clip);
-    void useTarget();
-    void clear();
-    void setScissor(const Rect& clip);
+    void useProgram(const Filter* filter, const Target& target);
+    void enter(const Texture& target, Size size, const Rect& clip, bool fresh);
+    void leave();
+    void useTarget(Target& target);
+    void setScissor(const Rect& clip, const Target& target);
 
     std::map<std::string, std::unique_ptr<Shader>, std::less<>> shaders_; // by source; none for one that is broken
     std::unique_ptr<Texture> white_;
@@ -146,9 +153,9 @@ private:
     const Filter* filter_ = nullptr;
     std::vector<Filter> filters_;
     std::vector<Rect> clips_, usedClips_;
-    std::vector<Target> targets_;
-    std::vector<std::unique_ptr<Texture>> layers_; // by depth, kept for the next frame
-    std::size_t openLayers_ = 0;
+    std::vector<Target> targets_; // the window first; those above depth_ may still have calls to come
+    std::size_t depth_ = 0;
+    std::vector<Layer> layers_; // by the target that they lie on, kept for the next frame
     std::vector<Call> calls_;
     Count count_, counting_;
 };

@@ -33,7 +33,9 @@ Mask& Mask::threshold(float alpha)
 void Mask::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
 {
     const Filter* const edge = edge_.shade ? &edge_ : nullptr;
-    const Rect area = inverted_ ? canvas.clip() : shapes_.boundsAt(at * shapes_.toParent());
+    const Rect area = inverted_ ? canvas.clip() : canvas.clip().cutBy(shapes_.boundsAt(at * shapes_.toParent()));
+    if (area.empty())
+        return;
     canvas.beginLayer(area);
     Node::visit(canvas, at, shade, below);
     if (inverted_) {

@@ -17,8 +17,7 @@ protected:
 };
 
 // Shows its children only where its shapes are: a head in a round frame. Inverted it is the other way round: holes in a
-// dark sheet. Shapes cut as smoothly as they are drawn. That takes some work in each frame, so a list of heads that
-// stand still is better made of snapshots.
+// dark sheet. Shapes cut as smoothly as they are drawn.
 //
 //     auto& mask = view.add<Mask>().inverted(true);
 //     mask.add<Box>(stage.size(), rgb(0)).opacity(128);

@@ -279,9 +279,12 @@ void Node::render(Canvas& canvas, const Matrix& above, Color shadeAbove)
         return renderTree(canvas, at, shade);
     if (look->reach > 0) {
         const Color faded = Color().withAlpha(std::exchange(shade.a, std::uint8_t{255})).premultiplied();
-        canvas.beginLayer(boundsAt(at).grownBy(look->reach));
+        const Rect seen = boundsAt(at).grownBy(look->reach);
+        canvas.pushClip(seen);
+        canvas.beginLayer(seen.grownBy(look->reach)); // so far the look sees
         renderTree(canvas, at, shade);
-        return canvas.endLayer(Blend::normal, look, faded);
+        canvas.endLayer(Blend::normal, look, faded);
+        return canvas.popClip();
     }
     const Filter* const outer = canvas.filter();
     canvas.setFilter(look);

@@ -155,6 +155,47 @@ TEST_F(DrawingTest, masksLieInEachOther)
     EXPECT_EQ(at(155, 155), blue);
 }
 
+TEST_F(DrawingTest, masksThatShareAPlaceKeepTheirOwnPictures)
+{
+    // Every second one touches the one before it or lies on it, and all lie in a mask themselves.
+    auto& outer = root.add<Mask>();
+    outer.shapes().add<Box>(Size{300, 15}, black).anchor(0, 0);
+    const std::pair<float, Color> heads[] = {{0, red}, {20, green}, {30, blue}, {100, red}, {110, green}};
+    for (const auto& [x, colour] : heads) {
+        auto& head = outer.add<Mask>();
+        head.pos(x, 0).add<Box>(Size{100, 100}, colour).anchor(0, 0);
+        head.shapes().add<Box>(Size{20, 20}, black).anchor(0, 0);
+    }
+    draw();
+    const std::pair<int, Color> cases[] = {{10, red},  {19, red},   {20, green}, {29, green},  {30, blue},
+                                           {49, blue}, {50, black}, {109, red},  {110, green}, {130, black}};
+    for (const auto& [x, colour] : cases) {
+        EXPECT_EQ(at(x, 10), colour) << x;
+        EXPECT_EQ(at(x, 17), black) << x;
+    }
+}
+
+TEST_F(DrawingTest, layersOutliveAFullBuffer)
+{
+    Canvas& canvas = window.canvas();
+    const auto box = [&](float x, Color colour) {
+        canvas.quad(canvas.white(), Matrix(), {x, 0, 10, 10}, TextureArea(), colour);
+    };
+    for (int before = 32768 - 5; before <= 32768; ++before) {
+        canvas.start(window.size(), window.pixelWidth(), window.pixelHeight());
+        for (int i = 0; i < before; ++i)
+            canvas.quad(canvas.white(), Matrix(), {500, 500, 0, 0}, TextureArea(), black);
+        for (const auto& [x, colour] : {std::pair(0.0f, red), std::pair(20.0f, green), std::pair(0.0f, blue)}) {
+            canvas.beginLayer({x, 0, 20, 20});
+            box(x, colour);
+            canvas.endLayer(Blend::normal, nullptr, colour == blue ? Color(0, 0, 0, 0) : Color());
+        }
+        canvas.finish();
+        EXPECT_EQ(at(5, 5), red) << before;
+        EXPECT_EQ(at(25, 5), green) << before;
+    }
+}
+
 TEST_F(DrawingTest, aThresholdMakesPartlyClearPixelsCountWhollyOrNotAtAll)
 {
     for (const float threshold : {0.25f, 0.75f}) {
@@ -226,6 +267,29 @@ TEST_F(DrawingTest, looksGoOnAndOff)
     draw();
     EXPECT_EQ(at(100, 100), rgb(0x6496c8));
     EXPECT_EQ(at(111, 100), black);
+}
+
+TEST_F(DrawingTest, aLookReachesWhatIsMaskedOrOutlinedBelow)
+{
+    auto& card = root.add<Node>().filter(greyFilter({0, 0, 0, 1}));
+    auto& head = card.add<Mask>();
+    head.shapes().add<Box>(Size{20, 20}, black).anchor(0, 0);
+    head.add<Box>(Size{50, 50}, red).anchor(0, 0);
+    card.add<Box>(Size{20, 20}, red).anchor(0, 0).pos(50, 0).filter(outlineFilter(green));
+    draw();
+    EXPECT_EQ(at(10, 10), Color());
+    EXPECT_EQ(at(60, 10), Color());
+    EXPECT_EQ(at(49, 10), green);
+}
+
+TEST_F(DrawingTest, anOutlineLeavesOutWhatStandsBeside)
+{
+    root.add<Box>(Size{20, 20}, red).anchor(0, 0).pos(50, 50).filter(outlineFilter(green, 4));
+    auto& tall = root.add<Node>().size(20, 80).anchor(0, 0).pos(74, 50).filter(outlineFilter(blue, 4));
+    tall.add<Box>(Size{20, 20}, red).anchor(0, 0).pos(0, 60);
+    draw();
+    EXPECT_EQ(at(71, 60), green);
+    EXPECT_EQ(at(71, 120), blue);
 }
 
 TEST_F(DrawingTest, fogClearsAtTheNearestCornerOfTheGrid)

@@ -93,8 +93,10 @@ Node* Node::child(std::string_view name) const
 std::unique_ptr<Node> Node::detach()
 {
     require(parent_ != nullptr, "a node without a parent can't be detached");
+    leaving_ = true;
     if (stage_)
         exit();
+    leaving_ = false;
     auto& siblings = parent_->children_;
     auto place =
         std::find_if(siblings.begin(), siblings.end(), [this](const auto& node) { return node.get() == this; });
@@ -120,8 +122,14 @@ void Node::removeNow()
 {
     if (!parent_)
         return;
+    if (leaving()) {
+        if (stage_) // it may only be changing its place
+            stage_->leaving_.emplace_back(this);
+        return;
+    }
     Stage* const stage = stage_;
     std::unique_ptr<Node> self = detach();
+    leaving_ = true;
     cleanup();
     if (stage)
         stage->gone_.push_back(std::move(self));
@@ -183,8 +191,8 @@ void Node::exit()
 
 void Node::cleanup()
 {
-    for (const auto& child : children_)
-        child->cleanup();
+    for (std::size_t i = 0; i < children_.size(); ++i)
+        children_[i]->cleanup();
     guard("node that is cleaned up", [this] { onCleanup(); });
     if (extras_)
         extras_->life.raise(Life::cleanup);

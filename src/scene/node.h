@@ -52,7 +52,8 @@ public:
 
     // Leaves for good at the next step of the stage; until then the node stays where it is, visible and touchable.
     void removeSelf();
-    // Leaves for good at once. What is running on the node may finish its call.
+    // Leaves for good at once. What is running on the node may finish its call. A node whose tree is leaving already
+    // leaves with it.
     void removeNow();
     void removeAllChildren();
     // Moves below another parent and stays where it is on the screen, with its bindings, actions and children.
@@ -237,6 +238,7 @@ private:
     void enter(Stage& stage);
     void exit();
     void cleanup();
+    bool leaving() const { return leaving_ || (parent_ && parent_->leaving()); }
     void refreshPause(bool above);
     void keepBusy();
     void step(float seconds);
@@ -269,6 +271,7 @@ private:
     bool colorReaches_ = false;
     bool touchEnabled_ = true;
     bool unsorted_ = false;
+    bool leaving_ = false; // with its whole tree
 };
 
 }

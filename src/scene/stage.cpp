@@ -21,6 +21,7 @@ Stage::Stage(Size size)
 
 Stage::~Stage()
 {
+    root_->leaving_ = true;
     root_->exit();
     root_->cleanup();
 }

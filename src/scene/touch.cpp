@@ -16,10 +16,11 @@ Touches::Held* Touches::find(int finger)
 void Touches::began(Node& root, int finger, Vec2 at)
 {
     cancel(finger);
-    held_.push_back(std::make_unique<Held>(Held{{finger, at, at, at}, {}}));
-    offer(root, *held_.back());
-    if (Held* held = find(finger); held && held->parts.empty())
-        std::erase_if(held_, [&](const auto& each) { return each.get() == held; });
+    const auto held = std::make_shared<Held>(Held{{finger, at, at, at}, {}});
+    held_.push_back(held);
+    offer(root, *held);
+    if (held->parts.empty())
+        std::erase(held_, held);
 }
 
 // Offers a touch to a node's tree from the front to the back. True when nothing further below may have it.
@@ -58,9 +59,12 @@ bool Touches::ask(Node& node, const std::vector<std::shared_ptr<TouchHandler>>& 
     bool wanted = false;
     for (const auto& handler : asked) {
         const Part part{Weak<Node>(&node), handler};
-        if (!deliver(part, Touch::Phase::began, held.finger, &passedOn))
+        if (held.over || !deliver(part, Touch::Phase::began, held.finger, &passedOn))
             continue;
-        held.parts.push_back(part);
+        if (held.over)
+            deliver(part, Touch::Phase::cancelled, held.finger);
+        else
+            held.parts.push_back(part);
         wanted = true;
     }
     return wanted;
@@ -131,8 +135,9 @@ void Touches::tell(int finger, Touch::Phase phase)
     auto found = std::find_if(held_.begin(), held_.end(), [&](const auto& held) { return held->finger.id == finger; });
     if (found == held_.end())
         return;
-    const std::unique_ptr<Held> held = std::move(*found);
+    const std::shared_ptr<Held> held = *found;
     held_.erase(found);
+    held->over = true;
     for (const Part& part : held->parts)
         if (part.node)
             deliver(part, phase, held->finger);

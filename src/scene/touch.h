@@ -73,6 +73,7 @@ private:
     struct Held {
         Finger finger;
         std::vector<Part> parts;
+        bool over = false; // it may end while it is still being offered
     };
 
     bool offer(Node& node, Held& held);
@@ -81,7 +82,7 @@ private:
     bool deliver(const Part& part, Touch::Phase phase, const Finger& finger, bool* passedOn = nullptr);
     Held* find(int finger);
 
-    std::vector<std::unique_ptr<Held>> held_;
+    std::vector<std::shared_ptr<Held>> held_;
 };
 
 }

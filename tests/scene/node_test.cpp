@@ -73,6 +73,31 @@ TEST_F(NodeTest, whatAnActionHoldsMayStartOthersWhenItGoes)
     EXPECT_EQ(took(), "next next next ");
 }
 
+TEST_F(NodeTest, mayTakeOthersAndItselfAlongWhenItLeaves)
+{
+    // A window whose parts, when they hear that it goes, remove themselves and each other.
+    for (const Node::Life when : {Node::Life::exit, Node::Life::cleanup})
+        for (const bool atOnce : {false, true}) {
+            auto& window = root.add<Node>();
+            std::vector<Weak<Node>> parts;
+            for (int i = 0; i < 3; ++i)
+                parts.emplace_back(window.add<Node>());
+            for (const auto& part : parts)
+                part->life().bind(*part, [&, self = part.get()](Node::Life now) {
+                    if (now != when)
+                        return;
+                    told += "x";
+                    for (const auto& other : parts)
+                        if (other)
+                            atOnce ? other->removeNow() : other->removeSelf();
+                });
+            window.removeNow();
+            stage.step(0);
+            EXPECT_EQ(took(), "xxx");
+            EXPECT_TRUE(root.children().empty());
+        }
+}
+
 TEST_F(NodeTest, movesToAnotherParentAndStaysOnTheScreen)
 {
     auto& a = root.add<Node>().pos(100, 50).setScale(2).rotation(90);
@@ -218,6 +243,34 @@ TEST_F(TouchTest, cancelledAlwaysArrives)
     b.enableTouch(false);
     stage.touchEnded(0, {250, 50});
     EXPECT_EQ(took(), "b began; b cancelled; ");
+}
+
+TEST_F(TouchTest, aTouchMayEndWhileItBegins)
+{
+    Hold lock;
+    button("low", {50, 50}, -1);
+    root.add<Node>().size(100, 100).pos(50, 50).onTouch([&](Touch& touch) {
+        told += touch.began() ? "began; " : touch.cancelled() ? "cancelled; " : "more; ";
+        lock = stage.lockTouch();
+        touch.passOn();
+        return true;
+    });
+    stage.tap({50, 50});
+    EXPECT_EQ(took(), "began; cancelled; ");
+}
+
+TEST_F(TouchTest, aDraggedNodeMayLeaveWhenItsTouchIsCancelled)
+{
+    Node& icon = button("icon", {50, 50});
+    icon.onTouch([&](Touch& touch) {
+        if (touch.cancelled())
+            icon.removeNow();
+        return true;
+    });
+    stage.touchBegan(0, {50, 50});
+    icon.removeNow();
+    EXPECT_EQ(took(), "icon began; icon cancelled; ");
+    EXPECT_TRUE(root.children().empty());
 }
 
 TEST_F(TouchTest, aListTakesTheTouchFromItsRowsOnceItIsDragged)

@@ -5,7 +5,7 @@ namespace vq
 
 namespace
 {
-constexpr int wheelFingers = 1000; // no real finger has such a number
+constexpr int wheelFingers = -2; // and the next; no real finger has such a number
 }
 
 Stage::Stage(Size size)
@@ -124,11 +124,6 @@ bool Stage::offerKey(Node& node, const std::string& key)
         guard("key", [&] { answered = handler(key); });
     }
     return answered;
-}
-
-std::size_t Stage::busy() const
-{
-    return busy_.size();
 }
 
 }

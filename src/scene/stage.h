@@ -43,9 +43,6 @@ public:
     // A key that was released: "back", "menu" or its name. True when some node answered it.
     bool key(const std::string& key);
 
-    // Nodes that hear about every frame or have actions under way.
-    std::size_t busy() const;
-
 private:
     friend class Node;
 

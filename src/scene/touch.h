@@ -62,7 +62,6 @@ public:
     void cancelAll();
     // The node is leaving or no longer takes touches.
     void forget(Node& node);
-    bool any() const { return !held_.empty(); }
 
 private:
     // One handler that takes part in one finger's touch.

@@ -97,18 +97,13 @@ void Window::fit()
     fit_ = fitScreen(pixelWidth_, pixelHeight_);
 }
 
-void Window::click(Stage& stage, unsigned type, int x, int y)
+// The mouse counts in the window's own points, from its left top.
+Vec2 Window::unitsOf(int x, int y) const
 {
     int width = 1, height = 1;
     SDL_GetWindowSize(window_, &width, &height);
-    const Vec2 at{static_cast<float>(x) * size().width / static_cast<float>(width),
-                  size().height - static_cast<float>(y) * size().height / static_cast<float>(height)};
-    if (type == SDL_MOUSEBUTTONDOWN)
-        stage.touchBegan(mouseFinger, at);
-    else if (type == SDL_MOUSEBUTTONUP)
-        stage.touchEnded(mouseFinger, at);
-    else
-        stage.touchMoved(mouseFinger, at);
+    return {static_cast<float>(x) * size().width / static_cast<float>(width),
+            size().height - static_cast<float>(y) * size().height / static_cast<float>(height)};
 }
 
 bool Window::handleInput(Stage& stage)
@@ -116,7 +111,8 @@ bool Window::handleInput(Stage& stage)
     SDL_Event event;
     while (SDL_PollEvent(&event)) {
         const Vec2 finger{event.tfinger.x * size().width, (1 - event.tfinger.y) * size().height};
-        const int id = static_cast<int>(event.tfinger.fingerId & 0xff) + 1;
+        // Some systems number fingers by addresses, of which the low bits differ.
+        const int id = static_cast<int>(event.tfinger.fingerId & 0x3fffffff) + 1;
         switch (event.type) {
         case SDL_QUIT:
             return false;
@@ -137,19 +133,19 @@ bool Window::handleInput(Stage& stage)
             inFront.raise(true);
             break;
         case SDL_MOUSEBUTTONDOWN:
+            if (event.button.button == SDL_BUTTON_LEFT)
+                stage.touchBegan(mouseFinger, unitsOf(event.button.x, event.button.y));
+            break;
         case SDL_MOUSEBUTTONUP:
             if (event.button.button == SDL_BUTTON_LEFT)
-                click(stage, event.type, event.button.x, event.button.y);
+                stage.touchEnded(mouseFinger, unitsOf(event.button.x, event.button.y));
             break;
         case SDL_MOUSEMOTION:
-            click(stage, event.type, event.motion.x, event.motion.y);
+            stage.touchMoved(mouseFinger, unitsOf(event.motion.x, event.motion.y));
             break;
-        case SDL_MOUSEWHEEL: {
-            int x = 0, y = 0;
-            SDL_GetMouseState(&x, &y);
-            stage.wheel({static_cast<float>(x), size().height - static_cast<float>(y)}, event.wheel.preciseY);
+        case SDL_MOUSEWHEEL:
+            stage.wheel(unitsOf(event.wheel.mouseX, event.wheel.mouseY), event.wheel.preciseY);
             break;
-        }
         case SDL_FINGERDOWN:
             stage.touchBegan(id, finger);
             break;

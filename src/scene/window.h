@@ -61,7 +61,7 @@ public:
 
 private:
     void fit();
-    void click(Stage& stage, unsigned type, int x, int y);
+    Vec2 unitsOf(int x, int y) const;
 
     SDL_Window* window_ = nullptr;
     void* context_ = nullptr;

@@ -13,13 +13,14 @@ namespace
 
 constexpr float radians = std::numbers::pi_v<float> / 180;
 constexpr std::size_t most = 10000; // of one node, whatever a file asks for
+constexpr float longestStep = 0.1f; // after an absence they begin anew, instead of all that were missed at once
 
 ParticleKind read(std::string_view name)
 {
     const std::string file = fmt::format("particles/{}.json", name);
     auto kind = Pictures::current().packs().load(file, [&](const std::string& text) {
         auto read = readRecord<ParticleKind>(Value::parse(text), file);
-        if (read.sizes.empty() || read.colours.empty() || read.life[0] <= 0 || read.rate < 0)
+        if (read.sizes.empty() || read.colours.empty() || std::min(read.life[0], read.life[1]) <= 0 || read.rate < 0)
             throw DataError(file + ": a size, a colour and a life are needed");
         return read;
     });
@@ -88,7 +89,7 @@ void Particles::step(float seconds)
     if (!finished_) {
         add(std::exchange(kind_.burst, 0));
         age_ += seconds;
-        due_ += kind_.rate * seconds;
+        due_ += std::min(kind_.rate * std::min(seconds, longestStep), static_cast<float>(most));
         const int now = static_cast<int>(due_);
         due_ -= static_cast<float>(now);
         add(now);

@@ -95,8 +95,10 @@ void Pictures::reload()
         printError("there is no catalogue of pictures");
         return;
     }
+    // Who shows a picture of before keeps it with its atlas.
     for (const auto& [name, row] : catalogue->atlases)
-        atlases_[name].file = row.file;
+        atlases_[name] = {row.file, nullptr, atlases_[name].kept};
+    missing_.clear();
     const auto entry = [this](const PictureRow& row) {
         const float width = row.frame[2] / row.scale, height = row.frame[3] / row.scale;
         const Size size{row.size[0], row.size[1]};

@@ -57,6 +57,26 @@ TEST_F(PicturesTest, whatIsMissingOrBrokenGivesTheDefault)
     EXPECT_TRUE(pictures->missing().contains("nowhere"));
 }
 
+TEST_F(PicturesTest, anUpdateBringsItsOwnAtlases)
+{
+    const Picture before = pictures->get("wave_1");
+    EXPECT_EQ(pictures->get("island").size, (Size{1, 1})) << "its atlas is broken";
+    const TempFolder update;
+    update.write("pictures.json", R"({
+        "atlases": { "map_1": { "file": "map_1.png" }, "map_2": { "file": "map_2.png" } },
+        "pictures": {
+            "wave_1": { "atlas": "map_1", "frame": [0, 0, 4, 4], "size": [2, 2] },
+            "island": { "atlas": "map_2", "frame": [0, 0, 4, 4], "size": [2, 2] } } })");
+    for (const char* file : {"map_1.png", "map_2.png"})
+        savePng(update.path() / file, 4, 4, std::vector<std::uint8_t>(4 * 4 * 4, 255));
+    packs.open(update.path());
+    pictures->reload();
+    EXPECT_EQ(pictures->get("wave_1").texture->width(), 4);
+    EXPECT_EQ(pictures->get("island").size, (Size{2, 2}));
+    EXPECT_EQ(before.texture->width(), 6);
+    EXPECT_TRUE(pictures->missing().empty());
+}
+
 // Also where a side is odd or has a single pixel, as pictures from a server may.
 TEST_F(PicturesTest, aPictureOfAnySizeBringsItsPixels)
 {
@@ -130,6 +150,9 @@ TEST_F(PicturesTest, particlesLeaveWithTheLastOfThem)
     stage.step(1.1);
     stage.step(0);
     EXPECT_FALSE(drops);
+    auto& snow = root.add<Particles>(ParticleKind{.picture = "wave_1", .rate = 50, .life = {1, 2}});
+    stage.step(600);
+    EXPECT_LE(snow.count(), 5u) << "after an absence";
     Weak<Particles> unknown(root.add<Particles>("unknown"));
     for (int i = 0; i < 3; ++i)
         stage.step(0.1);

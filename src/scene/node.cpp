@@ -279,8 +279,11 @@ void Node::render(Canvas& canvas, const Matrix& above, Color shadeAbove)
         updateLocal();
     const Matrix at = above * local_;
     Color shade = shadeAbove == Color() ? color_ : color_ * shadeAbove;
-    if (opacity_ < 255)
+    if (opacity_ < 255) {
         shade.a = static_cast<std::uint8_t>(static_cast<float>(shade.a) * std::max(0.0f, opacity_) / 255 + 0.5f);
+        if (shade.a == 0 && opacityReaches_)
+            return;
+    }
 
     const Filter* const look = extras_ && extras_->filter.shade ? &extras_->filter : nullptr;
     if (!look)
@@ -386,14 +389,14 @@ void Node::step(float seconds)
         if (!running_[i].over) {
             stepping_ = static_cast<int>(i);
             Action& action = *running_[i].action;
-            if (!running_[i].begun) {
-                running_[i].begun = true;
-                action.begin(*this);
-            }
             const double elapsed = running_[i].elapsed += seconds;
             const bool ended = elapsed >= action.duration();
-            action.at(*this, ended ? action.duration() : elapsed);
-            running_[i].over = running_[i].over || ended;
+            const bool good = guard("action", [&] {
+                if (!std::exchange(running_[i].begun, true))
+                    action.begin(*this);
+                action.at(*this, ended ? action.duration() : elapsed);
+            });
+            running_[i].over = running_[i].over || ended || !good;
         }
         someOver = someOver || running_[i].over;
     }

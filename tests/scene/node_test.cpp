@@ -2,6 +2,7 @@
 #include "core/observable.h"
 #include "scene/pinch.h"
 #include "scene/stage.h"
+#include "scene/tween.h"
 
 #include <gtest/gtest.h>
 
@@ -172,6 +173,17 @@ TEST_F(NodeTest, actionsKeepExactTimeOverUnevenFrames)
     EXPECT_EQ(took(), "end");
     EXPECT_FALSE(node.running(7));
     EXPECT_LE(node.pos().x, 10) << "the first action under the tag was replaced";
+}
+
+TEST_F(NodeTest, aFailingActionEndsAlone)
+{
+    auto& node = root.add<Node>();
+    node.run(tween(1, nothingDone, [](Node&, float, float) { require(false, "it can't go on"); }), 1);
+    node.run(moveBy(1, {100, 0}));
+    pass(1.05);
+    EXPECT_FALSE(node.running(1));
+    EXPECT_NEAR(node.pos().x, 100, 0.01);
+    EXPECT_EQ(log.faults(), 1);
 }
 
 TEST_F(NodeTest, theLastStepComesWhateverTheDurationsAddUpTo)

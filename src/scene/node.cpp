@@ -36,7 +36,7 @@ Node& Node::addChild(std::unique_ptr<Node> child, int z)
     unsorted_ = unsorted_ || (!children_.empty() && children_.back()->z_ > added.z_) || added.z_ < 0;
     children_.push_back(std::move(child));
     added.refreshPause(pausedTree_);
-    if (stage_)
+    if (stage_ && !onItsWayOut())
         added.enter(*stage_);
     return added;
 }
@@ -92,11 +92,9 @@ Node* Node::child(std::string_view name) const
 
 std::unique_ptr<Node> Node::detach()
 {
-    require(parent_ != nullptr, "a node without a parent can't be detached");
-    leaving_ = true;
+    require(parent_ && !leaving_, "a node without a parent, or on its way out, can't be detached");
     if (stage_)
         exit();
-    leaving_ = false;
     auto& siblings = parent_->children_;
     auto place =
         std::find_if(siblings.begin(), siblings.end(), [this](const auto& node) { return node.get() == this; });
@@ -122,7 +120,7 @@ void Node::removeNow()
 {
     if (!parent_)
         return;
-    if (leaving()) {
+    if (onItsWayOut()) {
         if (stage_) // it may only be changing its place
             stage_->leaving_.emplace_back(this);
         return;
@@ -169,16 +167,25 @@ void Node::enter(Stage& stage)
     guard("node that enters", [this] { onEnter(); });
     if (extras_)
         extras_->life.raise(Life::enter);
-    for (std::size_t i = 0; stage_ && i < children_.size(); ++i)
-        if (!children_[i]->stage_)
-            children_[i]->enter(stage);
+    // Whoever hears of it may change the order of the children, so this ends when none is left.
+    for (bool some = true; std::exchange(some, false);)
+        for (std::size_t i = 0; stage_ && i < children_.size(); ++i)
+            if (!children_[i]->stage_) {
+                some = true;
+                children_[i]->enter(stage);
+            }
 }
 
 void Node::exit()
 {
-    for (std::size_t i = children_.size(); i-- > 0;)
-        if (i < children_.size() && children_[i]->stage_)
-            children_[i]->exit();
+    leaving_ = true;
+    // As above. One that is leaving already may be what takes the others along.
+    for (bool some = true; std::exchange(some, false);)
+        for (std::size_t i = children_.size(); i-- > 0;)
+            if (i < children_.size() && children_[i]->stage_ && !children_[i]->leaving_) {
+                some = true;
+                children_[i]->exit();
+            }
     stage_->touches_.forget(*this);
     guard("node that leaves", [this] { onExit(); });
     if (extras_)
@@ -187,6 +194,7 @@ void Node::exit()
         stage_->busy_[static_cast<std::size_t>(busyAt_)] = nullptr;
     busyAt_ = -1;
     stage_ = nullptr;
+    leaving_ = false;
 }
 
 void Node::cleanup()

@@ -237,7 +237,7 @@ private:
     void enter(Stage& stage);
     void exit();
     void cleanup();
-    bool leaving() const { return leaving_ || (parent_ && parent_->leaving()); }
+    bool onItsWayOut() const { return leaving_ || (parent_ && parent_->onItsWayOut()); }
     void refreshPause(bool above);
     void keepBusy();
     void step(float seconds);

@@ -21,8 +21,8 @@ Stage::Stage(Size size)
 
 Stage::~Stage()
 {
-    root_->leaving_ = true;
     root_->exit();
+    root_->leaving_ = true;
     root_->cleanup();
 }
 

@@ -99,6 +99,28 @@ TEST_F(NodeTest, mayTakeOthersAndItselfAlongWhenItLeaves)
         }
 }
 
+TEST_F(NodeTest, mayCloseItsWindowWhenItLeavesAndComeToTheFrontWhenItEnters)
+{
+    auto window = std::make_unique<Node>();
+    Node& icon = window->add<Node>();
+    Node& other = window->add<Node>();
+    for (Node* node : {&icon, &other})
+        node->life().bind(*node, [&, node](Node::Life life) {
+            if (life == Node::Life::enter)
+                node->parent()->toFront(*node);
+            else if (life == Node::Life::exit && node == &icon)
+                node->parent()->removeNow();
+        });
+    root.addChild(std::move(window));
+    EXPECT_TRUE(icon.stage() && other.stage());
+    other.onFrame([this](float) { told += "frame"; });
+    icon.removeNow();
+    EXPECT_TRUE(root.children().empty());
+    stage.step(0.1);
+    stage.step(0.1);
+    EXPECT_EQ(took(), "");
+}
+
 TEST_F(NodeTest, movesToAnotherParentAndStaysOnTheScreen)
 {
     auto& a = root.add<Node>().pos(100, 50).setScale(2).rotation(90);

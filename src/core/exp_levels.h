@@ -20,6 +20,7 @@ int levelAt(const Table<Row>& levels, std::int64_t exp)
 template <class Row>
 std::int64_t expAt(const Table<Row>& levels, int level)
 {
+    require(levels.size() > 0, "the table of levels is empty");
     return (levels.begin() + std::clamp(level, 1, static_cast<int>(levels.size())) - 1)->row.exp_need;
 }
 

@@ -13,7 +13,6 @@ namespace vq
 namespace
 {
 constexpr int deepestCall = 40;
-constexpr std::size_t ownCalls = 2;
 }
 
 Trace Trace::here()
@@ -27,7 +26,7 @@ Trace Trace::here()
 std::string Trace::text() const
 {
     std::string text;
-    for (std::size_t i = ownCalls; i < calls_.size(); ++i) {
+    for (std::size_t i = 1; i < calls_.size(); ++i) { // 0 is here()
         Dl_info info{};
         if (!dladdr(calls_[i], &info) || !info.dli_sname)
             continue;

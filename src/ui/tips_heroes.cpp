@@ -71,7 +71,7 @@ void addBuffs(std::vector<std::string>& lines, const Skill& skill, int lv)
 // With the grade; empty when there are no such soldiers.
 std::string soldierName(const std::string& id)
 {
-    constexpr std::array grades{"Ⅰ", "Ⅱ", "Ⅲ", "Ⅳ"};
+    constexpr std::array grades{"I", "II", "III", "IV"};
     const auto soldier = rowOf<sim::SoldierRow>("soldier", id, 1);
     if (!soldier)
         return {};

@@ -3,7 +3,7 @@
 
 #include <SDL.h>
 
-#include <cstring>
+#include <cstdio>
 #include <thread>
 
 #ifdef __GLIBC__
@@ -72,8 +72,11 @@ int main(int count, char** words)
         return takeTour(device, tour, only);
 
     Player player(device);
+    // Sixty frames a second are enough, also where no display sets the pace: more would only heat the device.
+    constexpr double shortestFrame = 0.016;
     double last = machineTime(), passed = 0;
     while (player.frame(passed)) {
+        std::this_thread::sleep_for(std::chrono::duration<double>(last + shortestFrame - machineTime()));
         const double now = machineTime();
         passed = now - std::exchange(last, now);
     }

@@ -1,11 +1,11 @@
 #include "server/engine/accounts.h"
 
+#include "core/digest.h"
+
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
-#include <openssl/rand.h>
 
 #include <array>
-#include <vector>
 
 namespace vq::server
 {
@@ -16,11 +16,6 @@ namespace
 constexpr int firstNumber = 10000;
 constexpr int world = 1;
 
-std::string hex(const unsigned char* bytes, std::size_t count)
-{
-    return fmt::format("{:02x}", fmt::join(bytes, bytes + count, ""));
-}
-
 // Slow on purpose, so that a stolen file doesn't give the secrets away.
 std::string slowDigest(std::string_view secret, std::string_view salt)
 {
@@ -29,16 +24,7 @@ std::string slowDigest(std::string_view secret, std::string_view salt)
     const int done = EVP_PBE_scrypt(secret.data(), secret.size(), reinterpret_cast<const unsigned char*>(salt.data()),
                                     salt.size(), cost, blockSize, lanes, memory, digest.data(), digest.size());
     require(done == 1, "a secret can't be digested");
-    return hex(digest.data(), digest.size());
-}
-
-std::string quickDigest(std::string_view token)
-{
-    std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
-    unsigned int size = 0;
-    require(EVP_Digest(token.data(), token.size(), digest.data(), &size, EVP_sha256(), nullptr) == 1,
-            "a token can't be digested");
-    return hex(digest.data(), size);
+    return hex(digest);
 }
 
 bool same(std::string_view a, std::string_view b)
@@ -46,13 +32,6 @@ bool same(std::string_view a, std::string_view b)
     return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
 }
 
-}
-
-std::string randomHex(std::size_t bytes)
-{
-    std::vector<unsigned char> raw(bytes);
-    require(RAND_bytes(raw.data(), static_cast<int>(bytes)) == 1, "there is no randomness");
-    return hex(raw.data(), bytes);
 }
 
 Accounts::Accounts(Database& database) : database_(database)
@@ -89,14 +68,14 @@ std::optional<std::string> Accounts::find(std::string_view name, std::string_vie
 std::string Accounts::newToken(std::string_view uid)
 {
     const std::string token = randomHex(32);
-    database_.run("UPDATE account SET token = ? WHERE uid = ?", quickDigest(token), uid);
+    database_.run("UPDATE account SET token = ? WHERE uid = ?", sha256(token), uid);
     return token;
 }
 
 // The token itself is never compared: a digest that stands in the table can't be guessed piece by piece.
 std::optional<std::string> Accounts::playerOf(std::string_view token)
 {
-    const std::string digest = quickDigest(token);
+    const std::string digest = sha256(token);
     auto row = database_.ask("SELECT token, uid FROM account WHERE token = ?", digest);
     if (row.next() && same(row.text(0), digest))
         return row.text(1);

@@ -27,7 +27,4 @@ private:
     Database& database_;
 };
 
-// So many random bytes in hex, fit for secrets.
-std::string randomHex(std::size_t bytes);
-
 }

@@ -1,7 +1,7 @@
 #include "server/engine/call.h"
 
+#include "core/digest.h"
 #include "core/log.h"
-#include "server/engine/accounts.h"
 #include "server/engine/world.h"
 #include "session/rules/session.h"
 

@@ -1,3 +1,4 @@
+#include "core/digest.h"
 #include "server/engine/accounts.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"

@@ -1,8 +1,7 @@
 #include "game/device.h"
 
+#include "core/digest.h"
 #include "net/curl_http.h"
-
-#include <random>
 
 namespace vq
 {
@@ -18,8 +17,7 @@ std::string deviceId(LocalData& local)
     constexpr const char* key = "DEVICE_ID";
     if (const Value known = local.getData(key); known.is_string())
         return known;
-    std::random_device random;
-    const std::string fresh = fmt::format("{:08x}{:08x}{:08x}{:08x}", random(), random(), random(), random());
+    const std::string fresh = randomHex(16);
     local.writeData(key, fresh);
     return fresh;
 }

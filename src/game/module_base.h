@@ -40,14 +40,29 @@ public:
     Game& game;
 
     virtual void init() {}
-    // Takes the player's data. The game waits for whoever keeps the hold.
-    virtual void onLogin(const LoginBlocks&, Hold) {}
+    // Takes the player's data: first the records that it keeps, then what else it wants of it.
+    void login(const LoginBlocks& blocks, const Hold& ready);
 
     // The plain road to the server; a ServerAction does the same with types. `handleMsg` gets every real answer.
     void sendMsgToServer(const std::string& action, Value params = Value::object(), SendOptions options = {});
 
 protected:
+    // A record that the server keeps too: full once the player has come in, and from then on what every answer says has
+    // changed in it.
+    template <record::Record T>
+    void keep(T& record)
+    {
+        network().follow(*this, record);
+        kept_.push_back([&record](const LoginBlocks& blocks) { blocks.read(record); });
+    }
+    // The game waits for whoever keeps the hold.
+    virtual void onLogin(const LoginBlocks&, Hold) {}
     virtual void handleMsg(const std::string& action, const ServerReply& reply);
+
+private:
+    GameNetworkEx& network() const;
+
+    std::vector<std::function<void(const LoginBlocks&)>> kept_;
 };
 
 // A manager with screens. Their paths may be short: "view.MailMainView" is completed with the manager's own folder.

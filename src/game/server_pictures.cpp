@@ -1,9 +1,8 @@
 #include "game/server_pictures.h"
 
+#include "core/digest.h"
 #include "core/files.h"
 #include "core/log.h"
-
-#include <openssl/evp.h>
 
 namespace vq
 {
@@ -98,10 +97,7 @@ void ServerPictures::arrived(const std::string& url, const std::optional<Image>&
 
 std::filesystem::path ServerPictures::fileOf(const std::string& url) const
 {
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned int size = 0;
-    require(EVP_Digest(url.data(), url.size(), digest, &size, EVP_sha256(), nullptr) == 1, "no digest can be made");
-    return folder_ / fmt::format("{:02x}", fmt::join(digest, digest + size, ""));
+    return folder_ / sha256(url);
 }
 
 std::string pictureUrl(std::string_view given, std::string_view server)

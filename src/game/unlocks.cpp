@@ -14,7 +14,7 @@ namespace
 // The bottom bar has room for five icons; those behind them fold out.
 constexpr int bottomRoom = 5;
 
-constexpr const char* city = "CityScene";
+constexpr const char* city = User::cityScene;
 constexpr const char* hub = "CamelotScene";
 constexpr const char* smallHub = "MiniCamelotScene"; // what the program brings along of it
 constexpr const char* island = "ResIslandScene";

@@ -160,7 +160,7 @@ void User::loginManagers(const LoginBlocks& blocks)
                 self->waiting_.erase(key);
         });
         if (ModuleBase* manager = getModule(key))
-            guard("manager at login", [&] { manager->onLogin(blocks, ready); });
+            guard("manager at login", [&] { manager->login(blocks, ready); });
     }
     game_.timers.performWithDelay(
         *this,

@@ -1,5 +1,6 @@
 #include "net/curl_http.h"
 
+#include "core/digest.h"
 #include "core/errors.h"
 
 #include <curl/curl.h>
@@ -64,7 +65,7 @@ private:
         unsigned char raw[EVP_MAX_MD_SIZE];
         unsigned int size = 0;
         EVP_DigestFinal_ex(digest_.get(), raw, &size);
-        return fmt::format("{:02x}", fmt::join(raw, raw + size, ""));
+        return hex({raw, size});
     }
 
     struct Close {

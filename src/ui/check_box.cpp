@@ -68,12 +68,11 @@ void QECheckBoxGroup::press(int index)
 
 QECheckBoxGroup& QECheckBoxGroup::setCheckedAt(int index, bool checked)
 {
-    boxAt(index);
-    for (int i = 0; i < static_cast<int>(boxes_.size()); ++i)
-        if (i == index)
-            boxes_[static_cast<std::size_t>(i)].checked = checked;
-        else if (radio_ && checked)
-            boxes_[static_cast<std::size_t>(i)].checked = false;
+    Box& chosen = boxes_.at(static_cast<std::size_t>(index));
+    if (radio_ && checked)
+        for (Box& box : boxes_)
+            box.checked = false;
+    chosen.checked = checked;
     refresh();
     return *this;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/digest.h"
 #include "net/curl_http.h"
 #include "server/engine/server.h"
 
@@ -27,7 +28,7 @@ public:
     // A new guest, or the prepared account of a name.
     explicit TestPlayer(const server::Server& server, const std::string& prepared = {}) : port_(server.port())
     {
-        account = {{"uid", server::randomHex(8)}, {"pw", server::randomHex(8)}, {"reg", "1"}};
+        account = {{"uid", randomHex(8)}, {"pw", randomHex(8)}, {"reg", "1"}};
         if (!prepared.empty()) {
             const Value made = call("TestAction.prepare", {{"name", prepared}}).at("info");
             account = {{"uid", made.at("uid")}, {"pw", made.at("pw")}};

@@ -140,7 +140,7 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
     json made = json::array();
     for (const Picture* picture : pictures)
         made.push_back({picture->name, picture->digest, picture->slice.value_or(std::array<double, 4>{})});
-    std::filesystem::path record = cache / "atlases" / digest(std::filesystem::absolute(out / name).string());
+    std::filesystem::path record = cache / "atlases" / sha256(std::filesystem::absolute(out / name).string());
     if (isKept(record)) {
         json last = json::parse(readFile(record), nullptr, false);
         auto isThere = [&](const json& atlas) { return std::filesystem::exists(out / atlas["file"]); };

@@ -3,10 +3,7 @@
 #include "core/files.h"
 #include "core/workers.h"
 
-#include <array>
 #include <chrono>
-#include <fmt/ranges.h>
-#include <openssl/evp.h>
 
 namespace vq
 {
@@ -41,15 +38,6 @@ void tidy(const std::filesystem::path& cache)
     for (auto& file : std::filesystem::recursive_directory_iterator(cache))
         if (file.is_regular_file(gone) && file.last_write_time(gone) < longAgo)
             std::filesystem::remove(file, gone);
-}
-
-std::string digest(std::string_view text)
-{
-    std::array<unsigned char, EVP_MAX_MD_SIZE> sum{};
-    unsigned size = 0;
-    if (!EVP_Digest(text.data(), text.size(), sum.data(), &size, EVP_sha256(), nullptr))
-        throw Error("no digest");
-    return fmt::format("{:02x}", fmt::join(sum.begin(), sum.begin() + size, ""));
 }
 
 void inParallel(size_t count, const std::function<void(size_t)>& work)

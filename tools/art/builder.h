@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/digest.h"
 #include "core/errors.h"
 #include "core/value.h"
 
@@ -23,9 +24,6 @@ bool isKept(const std::filesystem::path& file);
 
 // Throws out of the cache what no build has used for a month.
 void tidy(const std::filesystem::path& cache);
-
-// A name for a text: equal texts have equal digests.
-std::string digest(std::string_view text);
 
 // Calls work(0) ... work(count - 1) on all cores. When one of them fails, the rest is still done, then it throws.
 void inParallel(size_t count, const std::function<void(size_t)>& work);

@@ -171,7 +171,7 @@ void Recipes::add(Picture picture)
     if (!isNew)
         throw Error(
             fmt::format("two pictures are named {}: one in {}, one in {}", picture.name, owner->second, picture.atlas));
-    picture.digest = digest(fmt::format("{}: {} x {}\n{}", edition, picture.size.w, picture.size.h, picture.svg));
+    picture.digest = sha256(fmt::format("{}: {} x {}\n{}", edition, picture.size.w, picture.size.h, picture.svg));
     pictures.push_back(std::move(picture));
 }
 

@@ -95,7 +95,7 @@ void build(const fs::path& recipes, const fs::path& pack, const fs::path& cache,
     fs::create_directories(pack / "sound");
     inParallel(sounds.size(), [&](size_t i) {
         try {
-            std::string kept = digest(sounds[i].recipe.dump()) + ".ogg";
+            std::string kept = sha256(sounds[i].recipe.dump()) + ".ogg";
             if (!isKept(kept)) {
                 make(sounds[i], soundFont, kept);
                 ++made;

@@ -8,7 +8,7 @@ namespace vq
 
 UserItemMgr::UserItemMgr(Game& its) : MgrBase(its, "app.View.Bag.UserItemMgr")
 {
-    game.network.follow(*this, bag);
+    keep(bag);
     bag.item_list.bindUpdate(*this, [this](const std::string& id, const std::int64_t& count) {
         if (bag.item_list.contains(id) && count > 0)
             goods.set(id, {id, count});
@@ -21,11 +21,6 @@ UserItemMgr::UserItemMgr(Game& its) : MgrBase(its, "app.View.Bag.UserItemMgr")
         else
             goods.remove(idu);
     });
-}
-
-void UserItemMgr::onLogin(const LoginBlocks& blocks, Hold)
-{
-    blocks.read(bag);
 }
 
 std::int64_t UserItemMgr::getItemById(const std::string& id) const

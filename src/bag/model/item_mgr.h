@@ -40,8 +40,6 @@ public:
     const ServerAction<SellItems> sellItems{*this, "ItemAction.sellItems"};
     const ServerAction<ResolveEquip> resolveEquip{*this, "ItemAction.resolveEquip", saying("equipment_split_tip4")};
     const ServerAction<BuyItems> buyItems{*this, "ShopAction.buy", saying("word_PS")};
-
-    void onLogin(const LoginBlocks& blocks, Hold ready) override;
 };
 
 }

@@ -82,9 +82,7 @@ View& page(Game& game)
 
 void tap(Game& game, const Node& node)
 {
-    const Vec2 at = node.worldBounds().centre();
-    game.stage.touchBegan(0, at);
-    game.stage.touchEnded(0, at);
+    game.stage.tap(node.worldBounds().centre());
 }
 
 void registerStops(Features& features)

@@ -83,11 +83,10 @@ private:
         auto add = [&](const std::string& name, const std::string& value) {
             facts += fmt::format("<br/>{}: <color=darkorange>{}</color>", tr(name), value);
         };
-        if (kind.type == ItemType::EQ)
+        if (kind.type == ItemType::EQ) {
             for (const char* what : {"t_hp", "t_wisdom", "t_def", "t_attack"})
                 if (const auto value = kind.gives(what); value > 0)
                     add(std::string("word_") + what, fmt::format("+{}", value));
-        if (kind.type == ItemType::EQ) {
             add("bk_strengthenLv",
                 fmt::format("{}/{}", items_.bag.equip.get(key).streng, kind.gives("intensify_limit")));
             add("bk_needLordLv", std::to_string(kind.gives("need_lordlv")));

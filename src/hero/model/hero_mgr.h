@@ -11,13 +11,11 @@ class HeroMgr final : public MgrBase
 {
 public:
     static constexpr const char* key = "heroMgr";
-    explicit HeroMgr(Game& its) : MgrBase(its, "app.hero.HeroMgr") { game.network.follow(*this, heroes); }
+    explicit HeroMgr(Game& its) : MgrBase(its, "app.hero.HeroMgr") { keep(heroes); }
 
     Heroes heroes;
 
     const ServerAction<FeedHero> lvUp{*this, "HeroAction.lvUp"};
-
-    void onLogin(const LoginBlocks& blocks, Hold) override { blocks.read(heroes); }
 };
 
 }

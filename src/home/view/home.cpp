@@ -43,7 +43,7 @@ public:
 class CityScene final : public BaseScene
 {
 public:
-    CityScene(Game& its, const ViewArgs&) : BaseScene(its, "CityScene"), valley_(add<Node>())
+    CityScene(Game& its, const ViewArgs&) : BaseScene(its, User::cityScene), valley_(add<Node>())
     {
         game.device.music.playMusic("castle");
         valley_.size(1140, 640).pos(game.stage.centre());
@@ -114,7 +114,7 @@ void registerHome(Features& features)
     features.facts[Fact::lordLevel] = [](Game& game, const std::string&) {
         return game.get<UserLordMgr>().getLordLv();
     };
-    features.scene<CityScene>("CityScene", {"home_sky", "home_land", "home"});
+    features.scene<CityScene>(User::cityScene, {"home_sky", "home_land", "home"});
     features.view<PurseView>("app.home.PurseView");
     features.stop("home", [](Game&) {});
 }

@@ -1,9 +1,7 @@
 #include "login/model/login_mgr.h"
 
+#include "core/digest.h"
 #include "login/model/servers.h"
-
-#include <openssl/evp.h>
-#include <openssl/rand.h>
 
 #include <random>
 
@@ -13,28 +11,10 @@ namespace vq
 namespace
 {
 
-std::string hex(const unsigned char* bytes, std::size_t size)
-{
-    std::string text;
-    for (std::size_t i = 0; i < size; ++i)
-        text += fmt::format("{:02x}", bytes[i]);
-    return text;
-}
-
-std::string randomSecret()
-{
-    unsigned char bytes[24];
-    require(RAND_bytes(bytes, sizeof bytes) == 1, "the system gives no random numbers");
-    return hex(bytes, sizeof bytes);
-}
-
 // The same device is always the same guest.
 std::string guestId(const std::string& device)
 {
-    unsigned char digest[EVP_MAX_MD_SIZE];
-    unsigned size = 0;
-    EVP_Digest(device.data(), device.size(), digest, &size, EVP_md5(), nullptr);
-    return hex(digest, size).substr(0, 16);
+    return md5(device).substr(0, 16);
 }
 
 std::string guestName()
@@ -131,7 +111,7 @@ std::string LoginMgr::secretOf(const std::string& account)
         throw;
     }
     if (secret.empty()) {
-        secret = randomSecret();
+        secret = randomHex(24);
         if (!game.device.secrets.set(name, secret))
             printError("the secret of this account can't be kept; the next start will not know it");
     }

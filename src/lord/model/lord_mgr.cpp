@@ -5,14 +5,13 @@ namespace vq
 
 UserLordMgr::UserLordMgr(Game& its) : MgrBase(its, "app.lord.UserLordMgr")
 {
-    game.network.follow(*this, lord);
+    keep(lord);
     game.network.onBlock(*this, "lord_sword", [this](const Value& sword, double) { lord.sword = sword; });
     game.network.onBlock(*this, "stamina", [this](const Value& stamina, double) { lord.power = stamina; });
 }
 
-void UserLordMgr::onLogin(const LoginBlocks& blocks, Hold)
+void UserLordMgr::onLogin(const LoginBlocks&, Hold)
 {
-    blocks.read(lord);
     game.device.language.setLordName([name = Weak<UserLordMgr>(this)] { return name ? name->getLordName() : ""; });
 }
 

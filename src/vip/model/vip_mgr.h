@@ -12,15 +12,13 @@ class VipMgr final : public MgrBase
 {
 public:
     static constexpr const char* key = "vipMgr";
-    explicit VipMgr(Game& its) : MgrBase(its, "app.vip.VipMgr") { game.network.follow(*this, vip); }
+    explicit VipMgr(Game& its) : MgrBase(its, "app.vip.VipMgr") { keep(vip); }
 
     VipTime vip;
 
     // Each uses one piece of an item.
     const ServerAction<ItemAmount> activateVip{*this, "FeedAction.activateVip", saying("bag_used")};
     const ServerAction<ItemAmount> addVipPoint{*this, "FeedAction.addVipPoint", saying("bag_used")};
-
-    void onLogin(const LoginBlocks& blocks, Hold) override { blocks.read(vip); }
 };
 
 }

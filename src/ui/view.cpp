@@ -110,6 +110,18 @@ void View::addMask()
     mask_->onClick([this](const Touch&) { closeView(); });
 }
 
+// An open window has darkened the screen already, so the next one above it needs little more.
+bool View::isDarkBehind() const
+{
+    const auto darkens = [this](const auto& other) {
+        const auto* view = dynamic_cast<const View*>(other.get());
+        return view && view != this && view->mask_ && view->visible();
+    };
+    BaseScene* scene = game.scenes.getScene();
+    return std::ranges::any_of(parent()->children(), darkens) ||
+           (scene && std::ranges::any_of(scene->getUILayer().children(), darkens));
+}
+
 // Until it has arrived, nothing on the screen can be touched.
 void View::onEnter()
 {
@@ -122,7 +134,7 @@ void View::onEnter()
                 openTag);
     if (mask_) {
         mask_->opacity(0);
-        mask_->run(fadeTo(openScaleDt1, maskAlpha_), openTag);
+        mask_->run(fadeTo(openScaleDt1, isDarkBehind() ? maskAlpha_ / 2 : maskAlpha_), openTag);
     }
 }
 

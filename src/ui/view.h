@@ -58,6 +58,7 @@ protected:
 private:
     void buildFrom(const std::string& text, const std::string& file);
     void addMask();
+    bool isDarkBehind() const;
     void arrived();
 
     std::string layoutName_;

@@ -17,6 +17,7 @@ struct BuildConfig {
     std::string LOCAL_RES_SERVER_URL = RES_SERVER_URL; // for developers
     std::string HTTP_SERVER_URL = "http://127.0.0.1:8790/";
     std::string PACKAGE_DOWNLOAD_URL = "http://127.0.0.1:8790/package/";
+    std::string FAN_PAGE_URL;
     bool UPDATE_FROMSERVER = true;
 
     // For developers.
@@ -78,6 +79,7 @@ struct BuildConfig {
         f("LOCAL_RES_SERVER_URL", &BuildConfig::LOCAL_RES_SERVER_URL);
         f("HTTP_SERVER_URL", &BuildConfig::HTTP_SERVER_URL);
         f("PACKAGE_DOWNLOAD_URL", &BuildConfig::PACKAGE_DOWNLOAD_URL);
+        f("FAN_PAGE_URL", &BuildConfig::FAN_PAGE_URL);
         f("UPDATE_FROMSERVER", &BuildConfig::UPDATE_FROMSERVER);
         f("DEBUG", &BuildConfig::DEBUG);
         f("LOCAL_TEST", &BuildConfig::LOCAL_TEST);

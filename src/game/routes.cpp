@@ -10,27 +10,41 @@ namespace
 {
 
 constexpr const char* downloadView = "app.View.BigPackage.BigPackageMainView";
+constexpr const char* fanPage = "view_facebook";
 
 }
 
 bool Routes::goTo(std::string_view key, Value params)
 {
-    const Route* route = game_.device.tables.get<Route>().find(key);
-    if (!route) {
-        printInfo("there is no route {}", key);
-        return false;
+    const Table<Route>& routes = game_.device.tables.get<Route>();
+    // An updated table may lead in a circle.
+    for (std::size_t steps = 0; steps < routes.size(); ++steps) {
+        const Route* route = routes.find(key);
+        if (!route)
+            break;
+        if (!passes(*route))
+            return false;
+        Value all = route->params;
+        all.update(params);
+        if (route->to.empty())
+            return lead(*route, all);
+        key = route->to;
+        params = std::move(all);
     }
-    Value all = route->params;
-    all.update(params);
-    if (route->bigPackage && !game_.unlocks.reaches(Fact::packHere, 1, "big")) {
+    printInfo("the route {} leads nowhere", key);
+    return false;
+}
+
+bool Routes::passes(const Route& route)
+{
+    if (route.bigPackage && !game_.unlocks.reaches(Fact::packHere, 1, "big")) {
         game_.scenes.getScene()->views.open(downloadView);
         return false;
     }
-    if (const std::string why = whyClosed(*route); !why.empty()) {
+    const std::string why = whyClosed(route);
+    if (!why.empty())
         game_.prompts->showMsg(why);
-        return false;
-    }
-    return route->to.empty() ? lead(*route, all) : goTo(route->to, std::move(all));
+    return why.empty();
 }
 
 std::string Routes::whyClosed(const Route& route) const
@@ -55,7 +69,9 @@ bool Routes::lead(const Route& route, const Value& params)
 
     const ViewArgs args = params.empty() ? ViewArgs() : ViewArgs(params);
     std::function<void()> arrive;
-    if (const auto answer = features.targets.find(route.target); answer != features.targets.end())
+    if (const std::string& page = game_.device.config.FAN_PAGE_URL; route.target == fanPage && !page.empty())
+        arrive = [this, &page] { game_.device.platform->openUrl(page); };
+    else if (const auto answer = features.targets.find(route.target); answer != features.targets.end())
         arrive = [this, &answer = answer->second, params] { answer(game_, params); };
     else if (features.views.contains(route.target))
         arrive = [this, &route, args] { game_.scenes.getScene()->views.open(route.target, args); };

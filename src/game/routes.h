@@ -47,6 +47,7 @@ public:
     bool accessRoute(int accessId, Value params = Value::object()) { return goTo(std::to_string(accessId), params); }
 
 private:
+    bool passes(const Route& route);
     std::string whyClosed(const Route& route) const;
     bool lead(const Route& route, const Value& params);
 

@@ -1,3 +1,4 @@
+#include "core/files.h"
 #include "game/game_fixture.h"
 
 namespace vq
@@ -94,6 +95,17 @@ TEST_F(RoutesTest, aFeatureMayAnswerForItsTarget)
     startIn("CityScene");
     EXPECT_TRUE(game->routes.goTo("forging", {{"type", 2}}));
     EXPECT_EQ(with, Value({{"type", 2}}));
+}
+
+TEST_F(RoutesTest, routesThatLeadInACircleLeadNowhere)
+{
+    const TempFolder update;
+    std::filesystem::create_directories(update / "tables");
+    replaceFile(update / "tables/jump_entry.json", R"({"here": {"to": "there"}, "there": {"to": "here"}})");
+    options.packs.push_back(update / "");
+    startIn("CityScene");
+    ASSERT_TRUE(game->device.tables.get<Route>().find("here"));
+    EXPECT_FALSE(game->routes.goTo("here"));
 }
 
 TEST_F(RoutesTest, theLargePackComesFirst)

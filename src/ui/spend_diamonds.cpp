@@ -5,12 +5,14 @@ namespace vq
 
 void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure)
 {
-    const MsgBoxOptions question{.text = spending.tips,
-                                 .type = MsgBoxType::eUseDiamond,
-                                 .needItem = ItemCount{"D", spending.num},
-                                 .promptKey = spending.promptKey,
-                                 .viewId = "app.city.view.UserDiamondTips"};
-    auto answered = [&game, num = spending.num, ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
+    const MsgBoxOptions question{
+        .text = spending.tips,
+        .type = MsgBoxType::eUseDiamond,
+        .needItem = spending.priceInTips ? std::nullopt : std::optional(ItemCount{spending.coin, spending.num}),
+        .promptKey = spending.promptKey,
+        .viewId = "app.city.view.UserDiamondTips"};
+    auto answered = [&game, num = spending.coin == "D" ? spending.num : 0,
+                     ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
         if (!answer.confirmed)
             return;
         if (game.user.checkItem("D", num))

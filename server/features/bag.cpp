@@ -1,4 +1,5 @@
 #include "bag/rules/requests.h"
+#include "hero/rules/hero.h"
 #include "server/features/features.h"
 
 namespace vq::server
@@ -23,12 +24,30 @@ struct Buffs {
     static void fields(auto& f) { f("until", &Buffs::until); }
 };
 
+void give(Call& call, const Gained& gained)
+{
+    call.grant(gained.reward_list);
+    call.answer(writeRecord(gained));
+}
+
+// The first card of a hero calls him, every other one brings what else its row lists.
+void openCards(Call& call, const ItemKind& card, std::int64_t count)
+{
+    const std::string hero = card.effect.at("hero");
+    if (auto& had = call.mine<Heroes>().had; !had.contains(hero)) {
+        had.set(hero, newHero(hero, call.table<HeroKind>().at(hero)));
+        --count;
+    }
+    give(call, {count > 0 ? contentsOf(card, count, Call::roll) : Items(), hero});
+}
+
 void open(Call& call, const std::string& id, std::int64_t count, std::initializer_list<ItemType> types)
 {
     const ItemKind& box = useUp(call, id, count, types);
-    const Gained gained{contentsOf(box, count, Call::roll)};
-    call.grant(gained.reward_list);
-    call.answer(writeRecord(gained));
+    if (box.type == ItemType::BOX)
+        openCards(call, box, count);
+    else
+        give(call, {contentsOf(box, count, Call::roll)});
 }
 
 void startBuff(Call& call)
@@ -57,25 +76,34 @@ std::string take(Call& call, const std::string& key, std::int64_t count)
     return id;
 }
 
-void sell(Call& call, const std::string& key, std::int64_t count)
+void sell(Call& call, const Items& goods)
 {
-    const std::string id = take(call, key, count);
-    const ItemKind* kind = call.table<ItemKind>().find(id);
-    call.require(kind && kind->sell);
-    call.grant(call.table<ItemPrice>().at(id).sale(), count);
-    call.note("sell", id, count);
+    Items proceeds;
+    for (const auto& [key, count] : goods) {
+        const std::string id = take(call, key, count);
+        const ItemKind* kind = call.table<ItemKind>().find(id);
+        call.require(kind && kind->sell);
+        for (const auto& [coin, each] : call.table<ItemPrice>().at(id).sale())
+            proceeds[coin] += each * count;
+        call.note("sell", id, count);
+    }
+    give(call, {proceeds});
 }
 
 void buy(Call& call)
 {
     std::int64_t price = 0;
-    const Items goods = call.read<BuyItems>().item;
+    Items goods = call.read<BuyItems>().item;
+    if (goods.empty()) {
+        const auto one = call.read<ItemAmount>();
+        goods[one.item_id] = one.item_num;
+    }
     for (const auto& [id, count] : goods) {
         const ItemPrice* offer = call.table<ItemPrice>().find(id);
         call.require(offer && offer->D_purchase > 0 && count >= offer->D_buy_num && count <= offer->D_num_limit);
         price += offer->diamonds(count);
+        call.note("buy", id, count);
     }
-    call.require(!goods.empty());
     call.pay({{"D", price}});
     call.grant(goods);
 }
@@ -101,17 +129,14 @@ void addBag(Actions& actions)
     });
     actions.on("ItemAction.openbag", [](Call& call) {
         const auto box = call.read<ItemAmount>();
-        open(call, box.item_id, box.item_num, {ItemType::MRB, ItemType::MRRB, ItemType::GEM_BOX});
+        open(call, box.item_id, box.item_num, {ItemType::MRB, ItemType::MRRB, ItemType::GEM_BOX, ItemType::BOX});
     });
     actions.on("BuildingAction.buildUseItem", startBuff);
     actions.on("ItemAction.sellItem", [](Call& call) {
         const auto sale = call.read<SellItem>();
-        sell(call, sale.equip_idu.empty() ? sale.item_id : sale.equip_idu, sale.item_num);
+        sell(call, {{sale.equip_idu.empty() ? sale.item_id : sale.equip_idu, sale.item_num}});
     });
-    actions.on("ItemAction.sellItems", [](Call& call) {
-        for (const auto& [key, count] : call.read<SellItems>().item_json)
-            sell(call, key, count);
-    });
+    actions.on("ItemAction.sellItems", [](Call& call) { sell(call, call.read<SellItems>().item_json); });
     actions.on("ItemAction.resolveEquip", resolve);
     actions.on("ShopAction.buy", buy);
 
@@ -119,6 +144,7 @@ void addBag(Actions& actions)
     actions.newAccount([](Call& call) {
         call.grant({{"G", 5000}, {"D", 100}, {"W", 2000}, {"S", 2000}, {"I", 0}, {"R", 2000}});
         call.grant({{"GIFT1", 1}, {"GIFT4", 1}, {"PW1", 3}, {"RES1", 2}, {"EXPL1", 5}, {"SG1", 1}, {"EQ1_2", 1}});
+        call.grant({{"HC5", 1}, {"EXPH1", 2}});
     });
     // Some of everything that there is.
     actions.prepared("lord60", [](Call& call) {

@@ -5,13 +5,13 @@
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
+#include "session/model/client_data_mgr.h"
 #include "showcase/view/dialogs.h"
 #include "showcase/view/icons.h"
 #include "showcase/view/lists.h"
 #include "showcase/view/unlocks.h"
 #include "showcase/view/widgets.h"
 #include "ui/common_views.h"
-#include "session/model/client_data_mgr.h"
 #include "ui/screen_prompts.h"
 
 namespace vq

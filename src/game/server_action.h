@@ -18,11 +18,11 @@ inline auto saying(std::string text)
 
 // One thing the player can ask of the server, declared once in its manager:
 //
-//     const ServerAction<SellItems> sellItems{*this, "ItemAction.sellItems"};
+//     const ServerAction<FeedHero> lvUp{*this, "HeroAction.lvUp"};
 //     const ServerAction<ItemAmount, Gained> openBox{*this, "ItemAction.openbag", showGained};
 //
-//     items.sellItems({{{"BS1", 3}}});                                          // from a view
-//     items.sellItems({{{"BS1", 3}}}, *this, [this](const NoAnswer&) { thank(); });
+//     items.openBox({"GIFT1", 3}); // from a view
+//     items.openBox({"GIFT1", 3}, *this, [this](const Gained&) { thank(); });
 //
 // Money, items and all else that both sides keep have changed when the answer arrives, since their records follow the
 // server. What a success does besides stands in the declaration and happens whether or not the view that asked is still

@@ -110,7 +110,9 @@ TEST_F(WayInTest, aRouteSellsWhatThePlayerLacks)
     ASSERT_TRUE(arrives()) << told;
     Game& game = player->game();
     const std::int64_t diamonds = game.user.getItem("D");
-    ASSERT_TRUE(game.routes.goTo("buyItem", {{"id", "FS2"}}));
+    game.routes.goTo("buyItem", {{"id", "GIFT1"}});
+    EXPECT_EQ(std::exchange(told, {}), "bag_not_for_sale; ");
+    ASSERT_TRUE(game.routes.accessRoute(7, {{"item", "FS2"}}));
     ASSERT_TRUE(playUntil([&] { return !game.stage.touchLocked(); }));
     game.stage.tap(game.scenes.getScene()->getUILayer().child("ok")->worldBounds().centre());
     ASSERT_TRUE(playUntil([&] { return game.user.getItem("D") < diamonds; })) << told;

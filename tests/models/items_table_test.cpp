@@ -36,6 +36,9 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
         need(id, pictures, (kind.iconName.empty() ? id : kind.iconName) + "_80_80");
         if (kind.sell && !tables.get<ItemPrice>().find(id))
             missing += id + ": sold for nothing\n";
+        const ItemPrice* price = tables.get<ItemPrice>().find(id);
+        if (std::ranges::count(kind.get_way, 7) && !(price && price->D_purchase > 0))
+            missing += id + ": offered without a price\n";
         const auto buff = kind.effect.find("buff");
         if (buff != kind.effect.end() && !tables.get<ItemBuff>().find(buff->second.get<std::string>()))
             missing += id + ": no such buff\n";

@@ -41,6 +41,18 @@ TEST_F(BagTest, aBoxGivesWhatItHoldsAndTheReplyTellsTheNewCounts)
     EXPECT_EQ(info["reward_list"].size(), 1u);
 }
 
+TEST_F(BagTest, aCardCallsItsHeroOrMakesUpForHim)
+{
+    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "HC5"}}), "success");
+    EXPECT_EQ(info["hero_idu"], "H5");
+    EXPECT_EQ(info["heroView"]["had"]["H5"]["lv"], 1);
+    EXPECT_EQ(changed["item_list"], Value({{"HC5", nullptr}}));
+
+    info = TestPlayer(server, "lord60").call("ItemAction.openbag", {{"item_id", "HC5"}, {"item_num", "2"}})["info"];
+    EXPECT_EQ(info["reward_list"], Value({{"H5S", 20}}));
+    EXPECT_FALSE(info.contains("heroView"));
+}
+
 TEST_F(BagTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
 {
     EXPECT_EQ(act("ItemAction.useItem", {{"item_id", "RES1"}, {"num_item", "2"}}), "success");
@@ -76,6 +88,7 @@ TEST_F(BagTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)
     EXPECT_EQ(act("ItemAction.sellItems", {{"item_json", R"({"PW1": 2, "RES1": 3})"}}), "msg_code_8");
     EXPECT_EQ(act("ItemAction.sellItems", {{"item_json", R"({"PW1": 2, "RES1": 2})"}}), "success");
     EXPECT_EQ(money, Value({{"G", 5120}}));
+    EXPECT_EQ(info["reward_list"], Value({{"G", 120}}));
     EXPECT_EQ(changed["item_list"], Value({{"PW1", 1}, {"RES1", nullptr}}));
     EXPECT_EQ(act("ItemAction.sellItem", {{"item_id", "GIFT1"}}), "msg_code_1");
     EXPECT_EQ(act("ItemAction.resolveEquip", {{"item", "{\"" + blade + "\": 1}"}}), "success");
@@ -87,6 +100,9 @@ TEST_F(BagTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)
     EXPECT_EQ(act("ShopAction.buy", {{"item", R"({"SF": 4})"}}), "msg_code_1");
     EXPECT_EQ(act("ShopAction.buy", {{"item", R"({"FS2": 5, "SF": 101})"}}), "success");
     EXPECT_EQ(money, Value({{"D", 10}}));
+    EXPECT_EQ(act("ShopAction.buy", {{"item_id", "BS1"}, {"item_num", "1"}}), "success");
+    EXPECT_EQ(money, Value({{"D", 9}}));
+    EXPECT_EQ(act("ShopAction.buy", {}), "msg_code_1");
 }
 
 }

@@ -13,6 +13,9 @@ void showRewards(Game& game, Rewards rewards)
 
 void showGained(Game& game, const Gained& gained)
 {
+    if (!gained.hero_idu.empty() && gained.reward_list.empty())
+        showRewards(game,
+                    {{{gained.hero_idu, 1}}, tr("bag_hero_joins", tr("hero_name_" + gained.hero_idu)), IconType::HERO});
     showRewards(game, {gained.reward_list});
 }
 

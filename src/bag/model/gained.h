@@ -9,8 +9,9 @@ namespace vq
 // What the reward popup is opened with.
 struct Rewards {
     Items items;
-    std::string title = "word_getReward";
-    std::function<void()> done; // follows when everything has flown to its place
+    std::string title = "word_getReward"; // without one the icons stand alone
+    IconType style = IconType::ITEM;      // heroes and the lord's fashion aren't counted, and fly to him
+    std::function<void()> done;           // follows when everything has flown to its place
 };
 
 // Shows the player what he has just got. Several popups come one after the other, and one without items is over at

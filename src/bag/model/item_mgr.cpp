@@ -63,6 +63,7 @@ void UserItemMgr::useItem(const std::string& id, std::int64_t num)
     case ItemType::MRB:
     case ItemType::MRRB:
     case ItemType::GEM_BOX:
+    case ItemType::BOX:
         return openBox({id, num});
     case ItemType::EXPL:
         return game.get<UserLordMgr>().lvUp({id, num});

@@ -36,9 +36,10 @@ public:
     const ServerAction<UseItem, Gained> usePack{*this, "ItemAction.useItem", showGained};
     const ServerAction<ItemAmount, Gained> openBox{*this, "ItemAction.openbag", showGained};
     const ServerAction<UseItem> startBuff{*this, "BuildingAction.buildUseItem", saying("bag_used")};
-    const ServerAction<SellItem> sellItem{*this, "ItemAction.sellItem"};
-    const ServerAction<SellItems> sellItems{*this, "ItemAction.sellItems"};
+    const ServerAction<SellItem, Gained> sellItem{*this, "ItemAction.sellItem", showGained};
+    const ServerAction<SellItems, Gained> sellItems{*this, "ItemAction.sellItems", showGained};
     const ServerAction<ResolveEquip> resolveEquip{*this, "ItemAction.resolveEquip", saying("equipment_split_tip4")};
+    const ServerAction<ItemAmount> buyItem{*this, "ShopAction.buy", saying("word_PS")};
     const ServerAction<BuyItems> buyItems{*this, "ShopAction.buy", saying("word_PS")};
 };
 

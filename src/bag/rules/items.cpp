@@ -15,7 +15,8 @@ Items contentsOf(const ItemKind& box, std::int64_t count, const std::function<st
     Items all;
     if (!isSurprise) {
         for (const auto& [id, each] : box.effect)
-            all[id] = each.get<std::int64_t>() * count;
+            if (each.is_number())
+                all[id] = each.get<std::int64_t>() * count;
         return all;
     }
     for (; count > 0; --count) {
@@ -32,8 +33,9 @@ std::int64_t mostToUse(std::int64_t held, std::int64_t each, std::int64_t room)
 
 std::int64_t ItemPrice::diamonds(std::int64_t count) const
 {
+    constexpr double hair = 1e-6; // 100 times 0.29 is a little less than 29
     const double exact = D_purchase * static_cast<double>(count);
-    return exact > 0 ? std::max<std::int64_t>(1, static_cast<std::int64_t>(exact)) : 0;
+    return exact > 0 ? std::max<std::int64_t>(1, static_cast<std::int64_t>(exact + hair)) : 0;
 }
 
 std::string_view shortageText(std::string_view id)

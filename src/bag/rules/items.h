@@ -53,7 +53,7 @@ struct ItemKind {
 };
 
 // What opening so many of a box or pack gives. Some boxes hold all that their row lists, others one thing of it each:
-// `roll` gives a number below the one it gets.
+// `roll` gives a number below the one it gets. Of a hero's card this is what a player gets who has that hero.
 Items contentsOf(const ItemKind& box, std::int64_t count, const std::function<std::size_t(std::size_t)>& roll);
 
 // The most pieces of an item that a player uses in one go.

@@ -7,7 +7,7 @@
 namespace vq
 {
 
-// So many of one item, to open, to use or to sell.
+// So many of one item, to open, to use or to buy.
 struct ItemAmount {
     std::string item_id;
     std::int64_t item_num = 1;
@@ -72,13 +72,19 @@ struct ResolveEquip {
 };
 struct BuyItems {
     Items item;
-    static void fields(auto& f) { f("item", &BuyItems::item, needed); }
+    static void fields(auto& f) { f("item", &BuyItems::item); } // without it, an ItemAmount is bought
 };
 
 // What the player got, to show it to him. He has it already.
 struct Gained {
     Items reward_list;
-    static void fields(auto& f) { f("reward_list", &Gained::reward_list); }
+    std::string hero_idu; // of a hero's card; if that hero was here already, reward_list makes up for it
+
+    static void fields(auto& f)
+    {
+        f("reward_list", &Gained::reward_list);
+        f("hero_idu", &Gained::hero_idu);
+    }
 };
 
 }

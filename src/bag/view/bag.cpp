@@ -47,22 +47,29 @@ public:
     }
 };
 
-// Sells an item of the game's own shop to the player.
+// Sells an item of the game's own shop to the player. The ways to get an item call it `item`, other routes `id`.
 void offerItem(Game& game, const Value& params)
 {
     UserItemMgr& items = game.get<UserItemMgr>();
-    const std::string id = params.value("id", "");
+    const std::string id = params.value("id", params.value("item", ""));
+    if (id == "GEM_RANDOM") {
+        game.routes.goTo("gem_buy");
+        return;
+    }
     const ItemPrice price = items.priceOf(id);
+    const int most = std::min(price.D_num_limit, params.value("maxBuyNum", price.D_num_limit));
+    if (price.D_purchase <= 0 || most < price.D_buy_num)
+        return game.prompts->showMsg("bag_not_for_sale");
     askItemCount(game,
                  {.titleName = "word_buy",
                   .button = "word_buy",
                   .id = id,
-                  .most = price.D_num_limit,
+                  .most = most,
                   .interval = price.D_buy_num,
                   .coin = "D",
                   .price = [price](int count) { return price.diamonds(count); }},
                  items, [&items, id](int count) {
-                     items.buyItems({{{id, count}}});
+                     items.buyItem({id, count});
                  });
 }
 
@@ -101,6 +108,8 @@ void registerStops(Features& features)
             if (const Node* cell = page(game).list("goods").getItem(key); cell && key.size() % 3 != 0)
                 tap(game, *cell);
     };
+    // A new lord's first hero.
+    features.stop("bag-hero-joins", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
     window("all", bagView, 0);
     window("equipment", bagView, 1);
     stop("equipment-other", [](Game& game) {
@@ -123,6 +132,8 @@ void registerStops(Features& features)
     stop("apart-picked", pickSome);
     press("apart-question", "go");
     stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
+    stop("card", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
+    stop("buy", [](Game& game) { game.routes.accessRoute(7, {{"item", "FS2"}}); });
     const Spending hurry{.num = 120, .tips = "Let the builders work through the night?", .promptKey = "tour"};
     stop("diamonds", [hurry](Game& game) { spendDiamonds(game, hurry, game, [] {}); });
     stop("diamonds-short", [](Game& game) {

@@ -7,7 +7,8 @@ namespace
 {
 
 constexpr float slot = 90; // from icon to icon
-constexpr double admire = 1, flight = 0.5;
+constexpr double admire = 1, flight = 0.5, bumpTime = 0.05;
+constexpr std::array backdrop{"rays", "band", "title", "words"};
 
 // What the player has just got: in a row to look at, and then each thing flies to where it is kept.
 class GainRewardView final : public View
@@ -21,15 +22,18 @@ public:
     {
         const auto rewards = args.as<Rewards>();
         done_ = rewards.done;
+        areItems_ = rewards.style == IconType::ITEM;
         label("words").setString(rewards.title);
+        for (const char* name : backdrop)
+            part<Node>(name).visible(!rewards.title.empty());
         Node& row = part<Node>("stage").add<Node>();
         row.pos(part<Node>("stage").size().width / 2, part<Node>("stage").size().height / 2 - 12);
         const float width = slot * static_cast<float>(rewards.items.size());
         row.setScale(std::min(1.0f, size().width / width));
         float x = (slot - width) / 2;
         for (const auto& [id, num] : rewards.items) {
-            QEIcons& icon = row.add<QEIcons>().show({.id = id, .num = num});
-            icon.pos(x, 0);
+            auto& icon = row.add<QEIcons>(QEIcons::Options{.style = rewards.style});
+            icon.show({.id = id, .num = areItems_ ? num : -1}).pos(x, 0);
             icon.showStampEft(0.15, 0.05 * static_cast<double>(icons_.size()));
             icons_.push_back(&icon);
             x += slot;
@@ -41,12 +45,14 @@ private:
     void leave()
     {
         for (QEIcons* icon : icons_) {
-            const Node* home = homeOf(icon->data().id);
+            Node* home = homeOf(icon->data().id);
             const Vec2 target = home ? home->worldBounds().centre() : Vec2{game.stage.size().width / 2, 0};
             icon->run(ease(Ease::powerIn, moveTo(flight, icon->parent()->fromWorld(target)), 2));
             icon->run(scaleTo(flight, 0.4f));
+            if (home)
+                bump(*home);
         }
-        for (const char* name : {"rays", "band", "title", "words"})
+        for (const char* name : backdrop)
             part<Node>(name).run(fadeOut(flight / 2));
         performWithDelay(
             [this] {
@@ -58,16 +64,25 @@ private:
             flight);
     }
 
-    // The screen shows currencies; all else goes into the bag.
-    const Node* homeOf(const std::string& id) const
+    // It takes what arrives with a little jolt.
+    static void bump(Node& home)
     {
-        const Controls::Control* place = game.controls.getControlById("purse_" + id);
+        constexpr int tag = 1410;
+        home.stop(tag);
+        home.run(sequence(wait(flight), scaleTo(bumpTime, 1.2f), scaleTo(bumpTime, 1)), tag);
+    }
+
+    // The screen shows currencies and the lord; all else goes into the bag.
+    Node* homeOf(const std::string& id) const
+    {
+        const Controls::Control* place = game.controls.getControlById(areItems_ ? "purse_" + id : "purse_EXPL");
         if (!place || !place->ctrl)
             place = game.controls.getControlById("btn_bag");
         return place ? place->ctrl.get() : nullptr;
     }
 
     std::vector<QEIcons*> icons_;
+    bool areItems_ = true;
     std::function<void()> done_;
 };
 

@@ -35,8 +35,10 @@ private:
         row.part<QEIcons>("head").show({.id = hero.id, .lv = hero.lv});
         row.label("name").setString("hero_name_" + hero.id);
         const std::int64_t begin = expAt(levels(), hero.lv), end = expAt(levels(), hero.lv + 1);
-        row.part<QEProgressBar>("exp").setRate(static_cast<double>(hero.exp - begin), static_cast<double>(end - begin),
-                                               begin == end);
+        const auto learned = static_cast<double>(hero.exp - begin), span = static_cast<double>(end - begin);
+        auto& bar = row.part<QEProgressBar>("exp");
+        bar.setRate(learned, span, span == 0);
+        bar.updateScale(span == 0 ? 1 : static_cast<float>(learned / span));
         row.onClicked([this, id = row.key()] { feed(id); });
     }
 

@@ -62,7 +62,11 @@ public:
                 row.widget<QEIcons>().show(icon);
                 row.onClicked([this, key = row.key()] { picks_->pick(key, !picks_->has(key)); });
             },
-            inOrder(items_), [this](const Goods& goods) { return picks_->takes(goods); });
+            // What is least worth keeping comes first when things are taken apart.
+            [this, before = inOrder(items_)](const Goods& a, const Goods& b) {
+                return isSale() ? before(a, b) : before(b, a);
+            },
+            [this](const Goods& goods) { return picks_->takes(goods); });
         list("picks").show(picks_->counts, [this](ListRow& row, const std::int64_t& count) { fill(row, count); });
         picks_->counts.bindUpdate(*this, [this](const std::string&, const std::int64_t&) { refresh(); });
         refresh();

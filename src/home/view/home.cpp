@@ -26,6 +26,7 @@ public:
         lord.head.bind(*this, [this](int head) { part<QEPlayerHead>("head").show(game, {.head = head}); });
         lord.lv.bind(*this, [this](int lv) { label("level").plain(std::to_string(lv)); });
         button("bag").onClicked([this] { game.routes.goTo("bag"); });
+        button("resolve").onClicked([this] { game.routes.goTo("equip_resolve"); });
         game.controls.registerControlID("btn_bag", {.ctrl = &button("bag")});
         // What makes the lord himself stronger flies to him.
         for (const char* gain : {"EXPL", "P"})

@@ -23,12 +23,15 @@ struct HeroProperty : UnitStats {
     }
 };
 
-// A hero that players can own makes health of its constitution, and lends each of its soldiers a part of its strength.
+// A hero that players can own makes health of its constitution, if its row gives it any.
 double hpOf(const HeroRow& hero)
 {
-    return hero.sort == 1 ? 20 * hero.con : 1000;
+    if (hero.sort != 1)
+        return 1000;
+    return hero.con > 0 ? 20 * hero.con : hero.hp;
 }
 
+// It also lends each of its soldiers a part of its strength.
 void addHeroBonus(SoldierStats& soldier, const HeroRow& hero)
 {
     if (hero.sort != 1)

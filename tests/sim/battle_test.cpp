@@ -173,6 +173,26 @@ TEST(Battle, anEmptyCampLosesBeforeTheFirstStep)
     }
 }
 
+TEST(Battle, whatTheServerLeavesOutOfAHeroComesFromTheTables)
+{
+    const struct {
+        const char* team;
+        double hp, anger;
+    } cases[] = {
+        {R"({"heroid": "H1"})", 2000, 500},
+        {R"({"heroid": "H1", "property": {"anger": 300}})", 1306, 300},
+        {R"({"heroid": "H1", "property": {"anger": 0, "hp": 800}, "buff": {"hp": 0.5}})", 1200, 500},
+        {R"({"heroid": "CH1", "property": [], "buff": {"hp": 50}})", 1050, 500},
+    };
+    for (const auto& [team, hp, anger] : cases) {
+        Value start = startOf("duel");
+        (start["campList"]["1"][0] = Value::parse(team)).update({{"team_pos", 1}, {"hero_pos", 0}});
+        const Battle battle(frozenTables(), readStartData(start));
+        EXPECT_EQ(battle.state().selfArmy[0].getHp(), hp) << team;
+        EXPECT_EQ(battle.state().selfArmy[0].getAnger(), anger) << team;
+    }
+}
+
 TEST(Battle, badStartDataIsRefusedWithItsPlace)
 {
     const std::pair<const char*, const char*> cases[] = {

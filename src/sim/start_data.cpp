@@ -28,7 +28,7 @@ void checkNumbers(const Value& value, const std::string& place, int depth = 0)
             checkNumbers(item, place + "." + key, depth + 1);
 }
 
-// Some writers send a list as a map from "1", "2" ... to its items; its other keys aren't items.
+// A record holds its replay as a map from "1", "2" ... to the uses; its other keys aren't uses.
 Value listOf(const Value& value)
 {
     if (!value.is_object())
@@ -44,6 +44,20 @@ Value listOf(const Value& value)
     for (auto& [place, item] : items)
         list.push_back(std::move(item));
     return list;
+}
+
+// A camp comes as a list, or as a map, whose teams then join by their places.
+std::vector<BattleTeamRecord> readCamp(const Value& value, const std::string& place)
+{
+    if (value.is_null())
+        throw DataError(place + ": is missing");
+    if (!value.is_object())
+        return readRecord<std::vector<BattleTeamRecord>>(value, place);
+    std::vector<BattleTeamRecord> camp;
+    for (const auto& [key, team] : value.items())
+        camp.push_back(readRecord<BattleTeamRecord>(team, place + "." + key));
+    std::stable_sort(camp.begin(), camp.end(), [](const auto& a, const auto& b) { return a.teamPos < b.teamPos; });
+    return camp;
 }
 
 // The battle type comes as a number or as its text.
@@ -119,15 +133,13 @@ BattleStartData readStartData(const Value& value)
     BattleStartData start;
     const Value& camps = member(value, "campList");
     const Value& lords = member(value, "lord");
+    if (!lords.is_object() && !lords.empty())
+        throw DataError(fmt::format("lord: a map, not {}", lords.type_name()));
     checkNumbers(camps, "campList");
     checkNumbers(member(value, "replay"), "replay");
     for (int camp : {0, 1}) {
         const char* key = camp == 0 ? "1" : "2";
-        const std::string place = fmt::format("campList.{}", key);
-        const Value& list = member(camps, key);
-        if (list.is_null())
-            throw DataError(place + ": is missing");
-        start.camps[camp] = readRecord<std::vector<BattleTeamRecord>>(listOf(list), place);
+        start.camps[camp] = readCamp(member(camps, key), fmt::format("campList.{}", key));
         if (const Value& lord = member(lords, key); !lord.is_null())
             start.lords[camp] = readLord(lord, fmt::format("lord.{}", key));
     }

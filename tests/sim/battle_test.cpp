@@ -193,12 +193,24 @@ TEST(Battle, whatTheServerLeavesOutOfAHeroComesFromTheTables)
     }
 }
 
+TEST(Battle, aCampThatComesAsAMapJoinsByPlace)
+{
+    Value start = startOf("raid");
+    const std::string record = verification(frozenTables(), start);
+    for (Value& camp : start["campList"])
+        camp = {{"4", camp[0]}, {"3", camp[1]}, {"2", camp[2]}, {"1", camp[3]}};
+    EXPECT_EQ(readStartData(start).camps[0][0].teamPos, 1);
+    EXPECT_EQ(verification(frozenTables(), start), record);
+}
+
 TEST(Battle, badStartDataIsRefusedWithItsPlace)
 {
     const std::pair<const char*, const char*> cases[] = {
         {R"({"campList": null})", "campList.1: is missing"},
         {R"({"campList": {"2": null}})", "campList.2: is missing"},
         {R"({"campList": {"2": 7}})", "campList.2: a list, not number"},
+        {R"({"campList": {"2": {"team_pos": 1}}})", "campList.2.team_pos: a record, not number"},
+        {R"({"lord": [{"sword": 1}, {"sword": 2}]})", "lord: a map, not array"},
         {R"({"seed": null})", "seed: is missing"},
         {R"({"seed": "10"})", "seed: a whole number, not string"},
         {R"({"pk_type": "raid"})", "pk_type: a number, not \"raid\""},

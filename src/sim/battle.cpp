@@ -98,7 +98,7 @@ bool Battle::isReady() const
     return !field_->over && !field_->isBusy;
 }
 
-// Summoned monsters can share a name, so this is the first team of that name that can use its skill.
+// The player's team of that id, if it can use its skill now.
 BattleTeam* Battle::readyTeam(std::string_view teamId) const
 {
     for (BattleTeam* team : field_->selfArmy)

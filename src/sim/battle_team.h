@@ -90,7 +90,8 @@ struct BattleTeam {
 
     Kind kind = Kind::team;
     bool enemy = false; // fights for camp 2
-    std::string teamId, heroId;
+    std::string teamId; // no other team of its army has it
+    std::string heroId;
     const BattleTeamRecord* record = nullptr; // what the server sent; monsters and walls have none
     double totalFighting = 0;
     bool autoSkill = false; // uses its ultimate skill as soon as it can

@@ -57,17 +57,16 @@ bool BattleField::checkLordWall(Cell cell) const
            members < TeamList::capacity;
 }
 
-// Always for camp 1. Answers false, and changes nothing, when the target isn't what the skill needs.
+// Always for camp 1. Answers false, and changes nothing, when the target isn't what the skill needs. Else only that is
+// left of the target, for the record.
 bool BattleField::releaseLord(const LordSkill& skill, LordTarget& target)
 {
     const LordSkillRow& row = *skill.row;
-    if (target.cell && !isNearField(*target.cell))
-        return false;
     const bool stands = skill.use == LordSkill::Use::wall || skill.use == LordSkill::Use::summon;
     if (stands) {
         if (!target.cell || !checkLordWall(*target.cell))
             return false;
-        target.cell->y = nearestLine(target.cell->y);
+        target = {.cell = Cell{target.cell->x, nearestLine(target.cell->y)}};
         if (skill.use == LordSkill::Use::wall)
             createWall(*row.effectSelf, *target.cell);
         else
@@ -76,8 +75,9 @@ bool BattleField::releaseLord(const LordSkill& skill, LordTarget& target)
         if (skill.script)
             tell(&BattleObserver::showLordEffect, row, teams.back());
     } else if (skill.use == LordSkill::Use::lastingArea || row.select1 == LordAim::area) {
-        if (!target.cell)
+        if (!target.cell || !isNearField(*target.cell))
             return false;
+        target.teamId.clear();
         tell(&BattleObserver::showLordArea, row, target);
         if (skill.use == LordSkill::Use::lastingArea)
             land(AreaRelease{&skill, *target.cell, *row.effectEnemy->time / *row.effectEnemy->interval});
@@ -89,8 +89,10 @@ bool BattleField::releaseLord(const LordSkill& skill, LordTarget& target)
                                         [&](const BattleTeam* team) { return team->teamId == target.teamId; });
         if (found == side.end())
             return false;
+        target = {.teamId = (*found)->teamId};
         releaseToTeam(skill, **found);
     } else {
+        target = {};
         for (bool enemy : {false, true})
             if (enemy ? row.effectEnemy : row.effectSelf)
                 for (BattleTeam* team : army(enemy))

@@ -50,6 +50,16 @@ double maxHpOf(const UnitStats& stats, double hp)
     return stats.hpRate.value_or(0) != 0 ? hp / *stats.hpRate : hp;
 }
 
+// Skills are aimed and recorded by a team's id, so no two teams of an army share one: the second "CH1" is "CH1#2".
+std::string freeId(const TeamList& army, const std::string& wanted)
+{
+    std::string id = wanted;
+    const auto hasIt = [&](const BattleTeam* team) { return team->teamId == id; };
+    for (int number = 2; std::any_of(army.begin(), army.end(), hasIt); ++number)
+        id = fmt::format("{}#{}", wanted, number);
+    return id;
+}
+
 std::string placeOf(bool enemy, int teamPos)
 {
     return fmt::format("campList.{}, team_pos {}", enemy ? 2 : 1, teamPos);
@@ -268,8 +278,10 @@ void BattleField::enter(BattleTeam& team, Cell point)
     takeCells(team, point);
     rows[static_cast<std::size_t>(std::find(rowLine.begin(), rowLine.end(), point.y) - rowLine.begin())].push_back(
         team);
-    if (team.isTeam())
-        (team.enemy ? enemyArmy : selfArmy).push_back(team);
+    if (team.isTeam()) {
+        team.teamId = freeId(army(team.enemy), team.teamId);
+        army(team.enemy).push_back(team);
+    }
     tell(&BattleObserver::createTeam, team);
 }
 

@@ -124,6 +124,36 @@ TEST(Battle, aReplayGivesTheBattleThatItReplays)
     }
 }
 
+TEST(Battle, aLordSkillReachesTheTwinThatItIsAimedAt)
+{
+    Value start = startOf("raid");
+    start.erase("replay");
+    Battle battle(frozenTables(), readStartData(start));
+    const BattleTeam &first = battle.state().enemyArmy[0], &twin = battle.state().enemyArmy[2];
+    ASSERT_EQ(first.heroId, twin.heroId);
+    ASSERT_TRUE(battle.releaseLord("SK2", {.teamId = twin.teamId}));
+    while (first.getHp() == twin.getHp() && !battle.state().over)
+        battle.mainLoop();
+    EXPECT_EQ(first.getHp(), 2000);
+    EXPECT_LT(twin.getHp(), 2000);
+}
+
+// A display may tell all that lies under the finger.
+TEST(Battle, theRecordKeepsOfATargetWhatTheSkillNeeds)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"SK1", R"({"p": {"x": 40, "y": 12}, "worldP": {"x": 300.5, "y": 200}})"},
+        {"SK2", R"("H23")"},
+        {"SK8", R"({"x": 40, "y": 15})"},
+        {"SK9", "null"},
+    };
+    for (const auto& [id, target] : cases) {
+        Battle battle(frozenTables(), readStartData(startOf("raid")));
+        ASSERT_TRUE(battle.releaseLord(id, {"H23", Cell{40, 12}, Point{300.5, 200}})) << id;
+        EXPECT_EQ(writeStatistics(battle.state().statistics)["replay"]["1"]["target"], Value::parse(target)) << id;
+    }
+}
+
 TEST(Battle, aCheatingReplayUsesNothingThatThePlayerCouldNot)
 {
     Value start = startOf("siege");

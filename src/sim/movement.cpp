@@ -1,6 +1,7 @@
 #include "sim/battle_field.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 namespace vq::sim
@@ -299,10 +300,9 @@ void BattleField::changeRow(BattleTeam& team, int row, int target)
 
 void BattleField::setTeamCell(BattleTeam& team, Cell point)
 {
-    const int distance = std::abs(point.x - team.point.x) + std::abs(point.y - team.point.y);
     takeCells(team, point);
     team.moveLeftTime = team.spdM;
-    tell(&BattleObserver::setPosition, team, distance / team.spdM);
+    tell(&BattleObserver::setPosition, team, std::ceil(team.spdM) * stepsPerDecision * stepTime);
     change(team, TeamState::run);
 }
 

@@ -430,6 +430,30 @@ TEST_F(BattleFieldTest, teamsFindTheirEnemies)
     }
 }
 
+// So that a display which follows it neither stops between two cells nor falls behind.
+TEST_F(BattleFieldTest, theWalkToACellLastsUntilTheNextOneBegins)
+{
+    for (const char* soldier : {"S3", "S4"}) { // the fastest and the slowest
+        BattleField& f = field({{.soldiers = 5, .soldier = soldier}}, {{.soldiers = 5}});
+        struct Walks : BattleObserver {
+            void setPosition(const BattleTeam& team, double time) override
+            {
+                if (!team.enemy)
+                    seconds.push_back(time);
+            }
+            std::vector<double> seconds;
+        } walks;
+        f.observer = &walks;
+        while (walks.seconds.empty())
+            f.mainLoop();
+        const int begun = f.frameIndex;
+        while (walks.seconds.size() == 1)
+            f.mainLoop();
+        EXPECT_NEAR(walks.seconds[0], (f.frameIndex - begun) * stepTime, 1e-9) << soldier;
+        f.observer = nullptr;
+    }
+}
+
 TEST_F(BattleFieldTest, aTeamWithCompanyPicksItsPlaceByTheSideItFaces)
 {
     BattleField& f = field({{.hero = "H7", .point = {10, 8}}, {.hero = "H7", .point = {30, 15}}},

@@ -86,6 +86,32 @@ TEST_P(StoredBattle, isTheSameForWhoeverWatches)
     EXPECT_GE(meddler.blows, faults);
 }
 
+// What battle-verify prints, errors included, and its exit status.
+static std::pair<std::string, int> verify(const std::filesystem::path& file)
+{
+    const std::string command = fmt::format("'{}/bin/battle-verify' '{}' '{}' 2>&1", VORQUILL_BUILD, file.string(),
+                                            (frozenData / "tables").string());
+    std::FILE* const output = popen(command.c_str(), "r");
+    std::string text;
+    for (int c; (c = std::fgetc(output)) != EOF;)
+        text += static_cast<char>(c);
+    const int status = pclose(output);
+    return {text, WEXITSTATUS(status)};
+}
+
+TEST(BattleVerify, printsTheRecordOrOneLineOfWhatIsWrong)
+{
+    EXPECT_EQ(verify(frozenData / "battles/duel.json"), std::pair(readFile(frozenData / "battles/duel.record"), 0));
+    const std::pair<const char*, const char*> cases[] = {
+        {"battles/duel.record", "campList.1: is missing"}, {"../frozen.h", "parse error"}, {"none", "can't open"}};
+    for (const auto& [file, reason] : cases) {
+        const auto [text, status] = verify(frozenData / file);
+        EXPECT_EQ(status, 2) << file;
+        EXPECT_THAT(text, testing::HasSubstr(reason));
+        EXPECT_EQ(std::ranges::count(text, '\n'), 1) << text;
+    }
+}
+
 // A player who uses all he has at any moment, and the replay of it.
 TEST(Battle, aReplayGivesTheBattleThatItReplays)
 {
@@ -173,7 +199,6 @@ TEST(Battle, aCheatingReplayUsesNothingThatThePlayerCouldNot)
 
 TEST(Battle, timeAndEnergyRunByTheStep)
 {
-    Battle battle(frozenTables(), readStartData(startOf("siege")));
     Value quiet = startOf("siege");
     quiet.erase("replay");
     Battle rested(frozenTables(), readStartData(quiet));

@@ -246,16 +246,19 @@ bool Timers::enterForeground()
 
     // Each timer drops the counts that the absence covered, a part of an interval counting as a whole one, and tells of
     // the absence once instead of tick by tick. One that was started meanwhile has missed only what came after.
+    // Less than an interval is left to the next update, and no timer ends before its time.
     const auto timers = timers_;
     for (const auto& [name, timer] : timers) {
         const double missed = clock_.now() - std::max(leftAt_, timer->next - timer->interval);
-        if (timer->removed || missed <= 0)
+        if (timer->removed || missed < timer->interval)
             continue;
         const int covered = static_cast<int>(std::ceil(missed / timer->interval));
-        const double untilTick = timer->next + covered * timer->interval - clock_.now();
-        const int left = timer->counts == forever ? forever : std::max(0, timer->counts - covered);
-        setCountDown(name, left, untilTick);
-        if (!timer->removed && timer->interval <= missed)
+        const auto untilTick = [&](int dropped) { return timer->next + dropped * timer->interval - clock_.now(); };
+        const bool runsOn = untilTick(timer->counts - 1) > 0;
+        const int dropped = runsOn ? std::min(covered, timer->counts - 1) : timer->counts;
+        const int left = timer->counts == forever ? forever : timer->counts - dropped;
+        setCountDown(name, left, untilTick(dropped));
+        if (!timer->removed)
             tell(name, timer.get(), left, missed);
     }
     return true;

@@ -116,6 +116,24 @@ TEST_F(TimersTest, anAbsenceIsToldOnceAndALongOneStartsTheGameAnew)
     EXPECT_EQ(took(), "95/5 ") << "it has missed only what came after its start";
 }
 
+TEST_F(TimersTest, anAbsenceEndsNoTimerBeforeItsTime)
+{
+    const auto away = [this](double seconds) {
+        timers.enterBackground();
+        clock.advance(seconds);
+        EXPECT_TRUE(timers.enterForeground());
+        timers.update();
+    };
+    timers.start(owner, "feast", 3, 100, note());
+    away(2);
+    EXPECT_EQ(timers.getCountDown("feast").counts, 3);
+    away(99);
+    EXPECT_EQ(took(), "2/1 ") << "the one tick that fell into it";
+    away(150);
+    EXPECT_EQ(took(), "1/150 ");
+    EXPECT_NEAR(timers.getCountDown("feast").untilTick, 49, 1e-6);
+}
+
 TEST_F(TimersTest, delayedCallsComeOnceInOrderUnlessTheirOwnerEnds)
 {
     Owner gone;

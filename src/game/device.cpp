@@ -49,7 +49,7 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
     window = std::make_unique<Window>(*options.window);
     pictures = std::make_unique<Pictures>(packs, workers);
     pictures->keep({"ui"});
-    fonts = std::make_unique<Fonts>();
+    fonts = std::make_unique<Fonts>(language.getNowLang());
 }
 
 Device::~Device()

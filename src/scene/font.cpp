@@ -78,6 +78,11 @@ constexpr hb_feature_t features[] = {
     {HB_TAG('t', 'n', 'u', 'm'), 1, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END},
 };
 
+hb_language_t languageOf(std::string_view code)
+{
+    return hb_language_from_string(code.data(), static_cast<int>(code.size()));
+}
+
 const char* textOf(FcPattern* pattern, const char* key)
 {
     FcChar8* text = nullptr;
@@ -101,6 +106,7 @@ struct Fonts::Parts {
     std::array<Chain, faces.size()> chains;
     std::optional<std::uint16_t> emojiFont; // found when the first one is written
 
+    hb_language_t playersLanguage = nullptr;
     GlyphAtlas atlas;
     std::unordered_map<std::uint64_t, Image> images;
 
@@ -111,6 +117,7 @@ struct Fonts::Parts {
         std::uint16_t run;
         UScriptCode script;
     };
+    hb_language_t language = nullptr;
     std::vector<UChar> units;
     std::vector<Unit> about; // each of the units
     std::vector<std::pair<std::size_t, std::size_t>> items;
@@ -242,8 +249,9 @@ std::uint16_t Fonts::Parts::emojis()
     return *emojiFont;
 }
 
-Fonts::Fonts() : parts_(std::make_unique<Parts>())
+Fonts::Fonts(std::string_view language) : parts_(std::make_unique<Parts>())
 {
+    parts_->playersLanguage = languageOf(language);
     currentFonts = this;
 }
 
@@ -266,6 +274,7 @@ void Fonts::shape(std::string_view text, std::size_t begin, std::size_t end, con
     Parts& p = *parts_;
     p.units.clear();
     p.about.clear();
+    p.language = p.playersLanguage;
     std::size_t run = 0;
     bool turned = false;
     int leftward = 0; // letters that run to the left less those that run to the right
@@ -284,6 +293,8 @@ void Fonts::shape(std::string_view text, std::size_t begin, std::size_t end, con
         const Parts::Unit about{byte, font, static_cast<std::uint16_t>(run), uscript_getScript(character, &error)};
         if (about.script > USCRIPT_INHERITED)
             leftward += uscript_isRightToLeft(about.script) ? 1 : -1;
+        if (about.script == USCRIPT_HIRAGANA || about.script == USCRIPT_KATAKANA)
+            p.language = languageOf("ja"); // whoever reads it: the Chinese signs between these are Japanese ones
         turned = turned || (character > 0x590 && turnsText(static_cast<char32_t>(character)));
         if (U16_LENGTH(character) == 2) {
             p.units.push_back(U16_LEAD(character));
@@ -337,6 +348,7 @@ void Fonts::Parts::shapeItem(std::size_t begin, std::size_t end, bool leftward, 
     hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const std::uint16_t*>(units.data()),
                         static_cast<int>(units.size()), static_cast<unsigned>(begin), static_cast<int>(end - begin));
     hb_buffer_set_direction(buffer.get(), leftward ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+    hb_buffer_set_language(buffer.get(), language);
     hb_buffer_guess_segment_properties(buffer.get());
     hb_shape(font.shaping.get(), buffer.get(), features, std::size(features));
     unsigned count = 0;

@@ -31,7 +31,8 @@ struct Glyph {
 class Fonts
 {
 public:
-    Fonts();
+    // The player's language ("zh_tw", "bg") chooses among the shapes that a sign has in different countries.
+    explicit Fonts(std::string_view language = "en");
     Fonts(const Fonts&) = delete;
     ~Fonts();
 

@@ -283,6 +283,19 @@ TEST(DigitsTest, writesWithPicturesAndRolls)
     EXPECT_TRUE(pictures.missing().empty());
 }
 
+TEST(Fonts, writeASignAsItsCountryDoes)
+{
+    const auto first = [](std::string_view language, std::string_view text) {
+        std::vector<Glyph> glyphs;
+        Fonts(language).shape(text, 0, text.size(), {{text.size(), Face::plain}}, glyphs);
+        return glyphs.at(0).index;
+    };
+    EXPECT_EQ(first("en", "骨"), first("zh", "骨"));
+    EXPECT_NE(first("zh_tw", "骨"), first("zh", "骨"));
+    EXPECT_NE(first("ja", "直"), first("zh", "直"));
+    EXPECT_EQ(first("zh", "直す"), first("ja", "直"));
+}
+
 TEST(Fonts, standInForAMissingOne)
 {
     const TempFolder folder;

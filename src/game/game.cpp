@@ -29,6 +29,7 @@ void Game::update(double seconds)
     broadcast.update();
     timers.update();
     redDots.update();
+    device.music.setTimeFactor(stage.timeFactor());
     stage.step(seconds);
     device.log.deliver([this](const std::string& text, int level) {
         if (device.config.DEBUG > 0)

@@ -281,7 +281,7 @@ void MusicManager::applyMusicVolume()
 
 void MusicManager::setTimeFactor(double factor)
 {
-    timeFactor_ = std::clamp(factor, 0.1, 10.0); // a sound can't stand still
+    timeFactor_ = factor > 0 ? std::clamp(factor, 0.1, 10.0) : 1; // a click in a game that stands still is a click
 }
 
 void MusicManager::pauseAllMusic()

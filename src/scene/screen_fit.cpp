@@ -15,6 +15,8 @@ ScreenFit fitScreen(int pixelWidth, int pixelHeight)
         scale = 1.656f;
     else if (shorter > 768 || shorter < 640)
         scale = longer / shorter > 1.6f ? shorter / 640 : longer / 1024;
+    // A window may be narrower than any phone; what is laid out for 960 x 640 still has to be seen whole.
+    scale = std::min({scale, width / 960, height / 640});
     return {{width / scale, height / scale}, scale};
 }
 

@@ -14,6 +14,16 @@ namespace
 Pictures* currentPictures = nullptr;
 
 constexpr const char* fallback = "default";
+constexpr int largestAtlas = 2048; // pixels a side: what every phone can draw from
+constexpr int mostFrames = 10000;
+
+// What is too much for one page of the atlas "ui" stands on "ui-2", "ui-3", ...; its name means them all.
+bool means(std::string_view name, std::string_view page)
+{
+    if (name.ends_with('*'))
+        return page.starts_with(name.substr(0, name.size() - 1));
+    return page == name || page.substr(0, page.rfind('-')) == name;
+}
 
 // The catalogue that the art builder writes beside the atlases.
 struct AtlasRow {
@@ -87,8 +97,8 @@ void Pictures::reload()
     auto catalogue = packs_.load("pictures.json", [](const std::string& text) {
         auto read = readRecord<Catalogue>(Value::parse(text), "pictures.json");
         for (const auto& [name, row] : read.pictures)
-            if (!read.atlases.contains(row.atlas))
-                throw DataError(fmt::format("pictures.json: {} stands in the unknown atlas {}", name, row.atlas));
+            if (!read.atlases.contains(row.atlas) || row.scale <= 0)
+                throw DataError(fmt::format("pictures.json: {} has no good place in an atlas {}", name, row.atlas));
         return read;
     });
     if (!catalogue) {
@@ -97,7 +107,7 @@ void Pictures::reload()
     }
     // Who shows a picture of before keeps it with its atlas.
     for (const auto& [name, row] : catalogue->atlases)
-        atlases_[name] = {row.file, nullptr, atlases_[name].kept};
+        atlases_[name] = {row.file, nullptr};
     missing_.clear();
     const auto entry = [this](const PictureRow& row) {
         const float width = row.frame[2] / row.scale, height = row.frame[3] / row.scale;
@@ -113,7 +123,7 @@ void Pictures::reload()
     auto animations = packs_.load("animations.json", [&](const std::string& text) {
         auto read = readRecord<std::map<std::string, AnimationRow>>(Value::parse(text), "animations.json");
         for (const auto& [name, row] : read) {
-            bool good = row.hold > 0;
+            bool good = row.hold > 0 && row.frames <= mostFrames;
             for (const auto& box : row.boxes)
                 good = good && box[0] >= 0 && box[0] < static_cast<float>(row.atlases.size());
             for (const std::string& atlas : row.atlases)
@@ -197,7 +207,7 @@ Pictures::Frames Pictures::frames(std::string_view name)
 
 Image Pictures::decode(const Packs& packs, const std::string& file)
 {
-    auto image = packs.load(file, [](const std::string& bytes) { return readImage(bytes); });
+    auto image = packs.load(file, [](const std::string& bytes) { return readForeignImage(bytes, largestAtlas); });
     if (!image)
         throw DataError(fmt::format("the atlas {} can't be read", file));
     return *std::move(image);
@@ -218,14 +228,15 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
 {
     std::set<Atlas*> wanted;
     for (const std::string& name : names) {
-        if (name.ends_with('*')) {
-            const std::string_view start = std::string_view(name).substr(0, name.size() - 1);
-            for (auto atlas = atlases_.lower_bound(start); atlas != atlases_.end() && atlas->first.starts_with(start);
-                 ++atlas)
-                wanted.insert(&atlas->second);
-        } else if (auto atlas = atlases_.find(bare(name)); atlas != atlases_.end())
-            wanted.insert(&atlas->second);
-        else if (const Entry* entry = find(name))
+        bool known = name.ends_with('*');
+        for (auto& [page, atlas] : atlases_)
+            if (means(bare(name), page)) {
+                wanted.insert(&atlas);
+                known = true;
+            }
+        if (known)
+            continue;
+        if (const Entry* entry = find(name))
             wanted.insert(entry->atlas);
         else
             printError("{} not exist!!!", name);
@@ -247,19 +258,16 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
             });
 }
 
-void Pictures::keep(const std::vector<std::string>& atlases)
-{
-    for (const std::string& name : atlases)
-        atlases_[name].kept = true;
-}
-
 void Pictures::releaseUnused(std::string_view atlas)
 {
     for (auto& [name, animation] : animations_)
         if (animation.frames.use_count() == 1)
             animation.frames.reset();
-    for (auto& [name, each] : atlases_)
-        if ((atlas.empty() || name == atlas) && !each.kept && each.texture.use_count() == 1)
+    const auto kept = [this](std::string_view page) {
+        return std::ranges::any_of(kept_, [&](const std::string& name) { return means(name, page); });
+    };
+    for (auto& [page, each] : atlases_)
+        if ((atlas.empty() || means(atlas, page)) && !kept(page) && each.texture.use_count() == 1)
             each.texture.reset();
 }
 

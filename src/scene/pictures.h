@@ -45,7 +45,7 @@ public:
     void preload(Owner& owner, const std::vector<std::string>& names, Progress progress);
 
     // These atlases stay for the whole run.
-    void keep(const std::vector<std::string>& atlases);
+    void keep(std::vector<std::string> atlases) { kept_ = std::move(atlases); }
     // Lets go of what nobody shows any more: every atlas, or the one of that name.
     void releaseUnused(std::string_view atlas = {});
 
@@ -63,7 +63,6 @@ private:
     struct Atlas {
         std::string file;
         std::shared_ptr<const Texture> texture;
-        bool kept = false;
         bool broken = false;
     };
     struct Entry {
@@ -80,6 +79,7 @@ private:
     const Packs& packs_;
     Workers& workers_;
     std::map<std::string, Atlas, std::less<>> atlases_;
+    std::vector<std::string> kept_;
     std::map<std::string, Entry, std::less<>> entries_;
     struct Animation {
         int count = 0;

@@ -125,6 +125,38 @@ TEST_F(PicturesTest, wholeGroupsAreLoadedAheadAndLetGoWhenNobodyShowsThem)
     EXPECT_EQ(pictures->bytes(), 0u);
 }
 
+TEST_F(PicturesTest, theNameOfAnAtlasMeansAllItsPages)
+{
+    folder.write("pictures.json", R"({ "pictures": {}, "atlases": {
+        "ui": { "file": "map_1.png" }, "ui-2": { "file": "map_1.png" }, "ui_war": { "file": "map_1.png" } } })");
+    pictures->reload();
+    constexpr std::size_t page = 6 * 2 * 4;
+    const auto load = [this](const std::string& name) {
+        pictures->preload(root, {name}, [](int, int) {});
+        workers.finish();
+        return pictures->bytes();
+    };
+    EXPECT_EQ(load("ui"), 2 * page);
+    EXPECT_EQ(load("ui_war"), 3 * page);
+    pictures->releaseUnused("ui");
+    EXPECT_EQ(pictures->bytes(), page);
+    load("ui");
+    pictures->keep({"ui"});
+    pictures->releaseUnused();
+    EXPECT_EQ(pictures->bytes(), 2 * page);
+}
+
+TEST_F(PicturesTest, whatIsOversizedGivesWayToTheCopyBelow)
+{
+    const TempFolder update;
+    update.write("animations.json", R"({ "wave": { "frames": 2000000000 } })");
+    savePng(update.path() / "map_1.png", 5000, 1, std::vector<std::uint8_t>(5000 * 4, 255));
+    packs.open(update.path());
+    pictures->reload();
+    EXPECT_EQ(pictures->get("wave_1").texture->width(), 6);
+    EXPECT_EQ(pictures->frames("wave")->size(), 3u);
+}
+
 TEST_F(PicturesTest, anAnimationShowsEachFrameInItsTimeAndKeepsTheLast)
 {
     auto& sprite = root.add<Sprite>();

@@ -90,6 +90,8 @@ void Stage::touchBegan(int finger, Vec2 at)
 
 void Stage::wheel(Vec2 at, float turn)
 {
+    if (turn == 0) // it was pushed sideways
+        return;
     const float reach = 100, moved = reach + (turn > 0 ? 16.0f : -16.0f);
     touchBegan(wheelFingers, at - Vec2{reach, 0});
     touchBegan(wheelFingers + 1, at + Vec2{reach, 0});
@@ -114,6 +116,8 @@ bool Stage::offerKey(Node& node, const std::string& key)
 {
     if (!node.visible())
         return false;
+    if (node.unsorted_)
+        node.sortChildren();
     const auto& children = node.children();
     for (std::size_t i = children.size(); i-- > 0;)
         if (i < children.size() && offerKey(*children[i], key))

@@ -36,6 +36,8 @@ public:
     bool ended() const { return phase == Phase::ended; }
     bool cancelled() const { return phase == Phase::cancelled; }
     Vec2 at() const { return finger.at; }
+    // One of the two that stand in for the mouse wheel. They mean a pinch and point at nothing.
+    bool byWheel() const { return finger.id < 0; }
 
     // Said at "began": the nodes below may take part in this touch as well.
     void passOn() { passedOn_ = true; }

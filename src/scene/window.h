@@ -70,7 +70,6 @@ private:
     ScreenFit fit_;
     int pixelWidth_ = 0;
     int pixelHeight_ = 0;
-    bool mouseDown_ = false;
     TextTarget* text_ = nullptr;
 };
 

@@ -69,7 +69,7 @@ bool QESliderBar::drag(Touch& touch)
 {
     const float at = track_.fromWorld(touch.at()).x;
     if (touch.began()) {
-        if (touch.fingers.size() > 1)
+        if (touch.fingers.size() > 1 || touch.byWheel())
             return false; // one finger is enough
         const float off = at - knob_.pos().x;
         grip_ = std::abs(off) < knob_.size().width ? off : 0;

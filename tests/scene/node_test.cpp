@@ -380,6 +380,9 @@ TEST_F(TouchTest, allFingersComeInOneEventAndTheWheelStandsInForTwo)
     spread = 1;
     stage.wheel({100, 100}, 1);
     EXPECT_GT(spread, 1.05f);
+    spread = 1;
+    stage.wheel({100, 100}, 0);
+    EXPECT_EQ(spread, 1) << "pushed sideways";
 }
 
 TEST_F(TouchTest, aPinchZoomsAroundItsMiddleWithinLimits)
@@ -414,6 +417,9 @@ TEST_F(TouchTest, keysGoFromTheFrontToWhoeverAnswers)
     EXPECT_EQ(took(), "view ");
     stage.key("menu");
     EXPECT_EQ(took(), "view root menu");
+    root.add<Node>().z(-1).onKey([this](const std::string&) { return told += "behind", true; });
+    stage.key("back");
+    EXPECT_EQ(took(), "view ") << "also before the next frame has put them in order";
 }
 
 }

@@ -177,6 +177,8 @@ TEST_F(WidgetTest, ASliderOffersWhatThereIs)
     EXPECT_EQ(std::exchange(heard, {}), "10 0 ");
 
     slider.setRange(0, 100);
+    game->stage.wheel({200, 22}, 1);
+    EXPECT_EQ(heard, "") << "the wheel points at no place of it";
     game->stage.touchBegan(1, {180, 22});
     game->stage.touchBegan(2, {100, 22});
     game->stage.touchMoved(2, {110, 22});

@@ -313,7 +313,7 @@ ActionPtr together(std::vector<ActionPtr> steps)
 }
 ActionPtr repeat(int times, ActionPtr step)
 {
-    return std::make_unique<Repeat>(times, std::move(step));
+    return times > 0 ? std::make_unique<Repeat>(times, std::move(step)) : wait(0);
 }
 ActionPtr forever(ActionPtr step)
 {

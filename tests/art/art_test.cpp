@@ -107,6 +107,11 @@ TEST_F(Art, aFamilyHasEveryMemberOnce)
                              { "name": "a", "draw": "square", "size": [1, 1], "colour": "blue" }])");
                 }),
                 HasSubstr("two pictures are named a"));
+    EXPECT_THAT(faultOf([&] {
+                    read(R"([{ "name": "{id}", "draw": "square", "size": [1, 1],
+                               "each": { "id colour": { "a": "red", "b": "red", "a": "blue" } } }])");
+                }),
+                HasSubstr("\"a\" stands twice"));
     EXPECT_THAT(faultOf([&] { read(R"([{ "name": "a", "draw": "square", "size": [-1, "w"], "colour": "red" }])"); }),
                 HasSubstr("ui: \"a\": the size -1 can't be"));
 }
@@ -169,6 +174,24 @@ TEST_F(Art, anAtlasHoldsItsPicturesApartAndIsLaidOnlyWhenTheyChange)
     std::filesystem::remove(folder / "out/atlas/ui.png");
     layAtlas("ui", all, folder / "cache", folder / "out");
     EXPECT_TRUE(std::filesystem::exists(folder / "out/atlas/ui.png"));
+}
+
+TEST_F(Art, picturesStayApartOnAPageOfHalfTheSize)
+{
+    draw("plain", R"(<svg viewBox="0 0 {w} {h}"><rect width="{w}" height="{h}" fill="{colour.base}"/></svg>)");
+    Recipes recipes = read(R"([{ "name": "{colour}{n}", "draw": "plain", "size": ["{n}", "{n}"],
+                                 "each": { "colour": ["red", "blue"], "n": [8.5, 9.5, 10] } }])");
+    std::vector<const Picture*> all;
+    for (const Picture& picture : recipes.pictures)
+        all.push_back(&picture);
+    paint(recipes.pictures, folder / "cache");
+    const auto [width, height] =
+        layAtlas("ui", all, folder / "cache", folder / "out")["atlases"]["ui"]["size"].get<std::array<int, 2>>();
+    ASSERT_EQ(height % 2, 0);
+    Surface page = readPng(folder / "out/atlas/ui.png");
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            ASSERT_EQ(pixel(page.get(), x, y), pixel(page.get(), x / 2 * 2, y / 2 * 2)) << x << ", " << y;
 }
 
 TEST_F(Art, whatIsTooMuchForOnePageGoesToTheNext)

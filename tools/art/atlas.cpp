@@ -18,6 +18,14 @@ namespace
 
 constexpr int largestPage = 2048;
 constexpr int border = 1; // pixels around each picture that repeat its edge, so that neighbours don't bleed in
+constexpr int laying = 2; // raised when pictures are laid in another way, so that no atlas stays as it was
+
+// The pixels that a picture takes with its border. They are even: the game also draws from the page at half its size,
+// and no pixel of that may belong to two pictures.
+constexpr int roomFor(int length)
+{
+    return (length + 2 * border + 1) / 2 * 2;
+}
 
 struct Box {
     int x = 0, y = 0, w = 0, h = 0;
@@ -66,7 +74,7 @@ size_t fillPage(std::vector<Placed*>& pictures, int width, int height)
     int x = 0, y = 0, rowHeight = 0;
     size_t count = 0;
     for (Placed* picture : pictures) {
-        int w = picture->trimmed.w + 2 * border, h = picture->trimmed.h + 2 * border;
+        int w = roomFor(picture->trimmed.w), h = roomFor(picture->trimmed.h);
         if (x + w > width)
             x = 0, y += rowHeight, rowHeight = 0;
         picture->spot.reset();
@@ -81,11 +89,12 @@ size_t fillPage(std::vector<Placed*>& pictures, int width, int height)
 void copyOnto(cairo_surface_t* page, const Placed& picture)
 {
     const Box &from = picture.trimmed, &to = *picture.spot;
-    for (int y = -border; y < to.h + border; ++y) {
+    for (int y = -border; y < roomFor(to.h) - border; ++y) {
         const uint32_t* source = row(picture.surface.get(), from.y + std::clamp(y, 0, from.h - 1)) + from.x;
         uint32_t* target = row(page, to.y + y) + to.x;
         std::memcpy(target, source, static_cast<size_t>(from.w) * 4);
-        target[-1] = source[0], target[to.w] = source[from.w - 1];
+        std::fill(target - border, target, source[0]);
+        std::fill(target + to.w, target + roomFor(to.w) - border, source[from.w - 1]);
     }
 }
 
@@ -111,7 +120,7 @@ json layPages(const std::string& name, std::vector<Placed*> left, const std::fil
         int used = 0;
         for (Placed* picture : left)
             if (picture->spot)
-                used = std::max(used, picture->spot->y + picture->spot->h + border);
+                used = std::max(used, picture->spot->y - border + roomFor(picture->spot->h));
         Surface surface = newSurface(width, used);
         std::vector<Placed*> rest;
         for (Placed* picture : left) {
@@ -137,7 +146,7 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
               const std::filesystem::path& out)
 {
     // What the atlas is made of. While it stays the same, so does the atlas. Each pack has a record of its own.
-    json made = json::array();
+    json made = json::array({laying});
     for (const Picture* picture : pictures)
         made.push_back({picture->name, picture->digest, picture->slice.value_or(std::array<double, 4>{})});
     std::filesystem::path record = cache / "atlases" / sha256(std::filesystem::absolute(out / name).string());

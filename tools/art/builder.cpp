@@ -4,14 +4,26 @@
 #include "core/workers.h"
 
 #include <chrono>
+#include <set>
 
 namespace vq
 {
 
 Value readRecipe(const std::filesystem::path& file)
 {
+    // The parser by itself would let the later one win without a word.
+    std::vector<std::set<std::string>> maps; // the names so far, of each map that is open
+    const auto once = [&](int, Value::parse_event_t event, const Value& read) {
+        if (event == Value::parse_event_t::object_start)
+            maps.emplace_back();
+        else if (event == Value::parse_event_t::object_end)
+            maps.pop_back();
+        else if (event == Value::parse_event_t::key && !maps.back().insert(read).second)
+            throw DataError(fmt::format("{}: {} stands twice", file.string(), read.dump()));
+        return true;
+    };
     try {
-        return Value::parse(readFile(file), nullptr, true, true);
+        return Value::parse(readFile(file), once, true, true);
     } catch (const Value::exception& e) {
         throw DataError(fmt::format("{}: {}", file.string(), e.what()));
     }

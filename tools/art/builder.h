@@ -13,7 +13,7 @@
 namespace vq
 {
 
-// A recipe; it may have comments.
+// A recipe; it may have comments. Throws when a name stands twice in one of its maps.
 Value readRecipe(const std::filesystem::path& file);
 
 // Writes a file and the folders on the way to it.

@@ -157,7 +157,7 @@ std::pair<std::string, std::string> unwrapped(const std::string& svg)
 Drawings::Drawings(std::filesystem::path recipes, std::filesystem::path iconSets, std::filesystem::path cache)
     : recipes_(std::move(recipes)), iconSets_(std::move(iconSets)), cache_(std::move(cache)), puppets_(recipes_)
 {
-    json palette = json::parse(readFile(recipes_ / "palette.json"));
+    json palette = readRecipe(recipes_ / "palette.json");
     for (auto& [colour, tones] : palette.items())
         for (auto& [tone, code] : tones.items())
             palette_[colour][tone] = code;

@@ -8,13 +8,13 @@
 namespace vq::art
 {
 
-// Raised when the builder itself paints or lays pictures in another way, so that none is taken from the cache.
+// Raised when the builder itself paints pictures in another way, so that none is taken from the cache.
 constexpr int edition = 3;
 
 // One picture of the game, ready to be painted.
 struct Picture {
     std::string name;
-    std::string atlas; // empty: the picture stands alone
+    std::string atlas;
     std::string svg;
     Size size;                                  // design units
     std::optional<std::array<double, 4>> slice; // nine-slice caps: left, bottom, right, top

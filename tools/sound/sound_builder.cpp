@@ -43,10 +43,12 @@ void make(const Sound& sound, const fs::path& soundFont, const std::string& targ
     std::string raw = fmt::format("-t raw -r {} -e signed -b 16 -c 2", sampleRate);
     bool loop = sound.recipe.value("loop", false);
     json layers = sound.recipe.contains("layers") ? sound.recipe["layers"] : json{sound.recipe};
+    // Another sound of the same recipe, or another build, may be at the same target.
+    const std::string unfinished = fmt::format("{}-{}", randomHex(8), target);
     std::string mixed;
     std::vector<std::string> parts;
     for (const json& layer : layers) {
-        parts.push_back(fmt::format("{}.{}.raw", target, parts.size()));
+        parts.push_back(fmt::format("{}.{}.raw", unfinished, parts.size()));
         if (layer.contains("sox")) {
             sox(fmt::format("-n {} {} {}", raw, parts.back(), layer["sox"].get<std::string>()));
         } else {
@@ -57,7 +59,6 @@ void make(const Sound& sound, const fs::path& soundFont, const std::string& targ
     }
     // An effect ends where nothing is left to hear.
     std::string trim = loop ? "" : "reverse silence 1 0 -55d reverse";
-    std::string unfinished = "part-" + target;
     sox(fmt::format("{} {} -C 3 {} {} {} gain -n {}", parts.size() > 1 ? "-m" : "", mixed, unfinished,
                     sound.recipe.value("after", ""), trim, sound.recipe.value("level", -3)));
     fs::rename(unfinished, target);

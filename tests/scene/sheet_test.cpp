@@ -135,6 +135,7 @@ TEST(SceneSheet, drawsEverythingWithoutAFault)
     }
     Node& bust = cell("bust");
     bust.addChild(createSpine(getTextureFileById("H2", "H2_name"))).setScale(0.35f).pos(75, 75);
+    EXPECT_TRUE(bust.children().back()->running()) << "it breathes";
 
     for (int frame = 0; frame < 300; ++frame)
         stage.step(1 / 60.0);

@@ -26,6 +26,12 @@ const ItemKind* kindOf(const std::string& id)
     return Device::current().tables.get<ItemKind>().find(id);
 }
 
+// Pieces of rank equipment and of a mount have the picture of the whole.
+bool isFragment(ItemType type)
+{
+    return type == ItemType::MRIT || type == ItemType::MTIT2;
+}
+
 // The name of a picture, as far as it depends on what is shown.
 std::string pictureOf(IconType style, const std::string& id)
 {
@@ -142,6 +148,9 @@ void QEIcons::drawWords()
 
 void QEIcons::drawMarks()
 {
+    const ItemKind* kind = options_.style == IconType::ITEM ? kindOf(data_.id) : nullptr;
+    if (Sprite* badge = part<Sprite>("fragment", kind && isFragment(kind->type), "rank_stone_icon"))
+        badge->filter(data_.grey ? greyFilter() : Filter()).pos(15, side - 15).z(1);
     const bool hero = options_.style == IconType::HERO; // his corners are taken
     if (Sprite* check = part<Sprite>("check", data_.check, "tick"))
         check->pos(hero ? middle : Vec2{13, side - 13}).z(5);

@@ -50,9 +50,19 @@ private:
     {
         part<QERichText>("count").tr("item_count", count, options_.most);
         if (options_.price)
-            part<QERichText>("price").tr("item_count_price", options_.coin, convertNumber(options_.price(1)),
-                                         convertNumber(options_.price(count)));
+            showPrice(count);
         button("ok").setIsEnabled(count > 0);
+    }
+
+    // Diamonds are told to the last one, and only in all: a piece may cost less than one, or more than the one before.
+    void showPrice(int count)
+    {
+        auto& price = part<QERichText>("price");
+        const std::int64_t all = options_.price(count);
+        if (options_.coin == "D")
+            price.setString(fmt::format("<a img=D_28_28></a> <color=darkorange>{}</color>", all));
+        else
+            price.tr("item_count_price", options_.coin, options_.price(1), convertNumber(double(all)));
     }
 
     ItemCountOptions options_;

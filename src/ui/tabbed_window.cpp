@@ -83,7 +83,7 @@ void TabbedWindow::open(const std::string& path)
     auto* page = dynamic_cast<View*>(made.get());
     require(page, "a page comes from a layout");
     Node& room = part<Node>("page");
-    page->asPage(room.size());
+    page->asPage(*this, room.size());
     page->prepare();
     page->pos(room.size().width / 2, room.size().height / 2);
     room.addChild(std::move(made));

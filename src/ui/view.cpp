@@ -36,9 +36,9 @@ constexpr std::array typeOfFrame{ViewType::SMALL_VIEW, ViewType::MID_VIEW, ViewT
 
 }
 
-void View::asPage(Size room)
+void View::asPage(View& window, Size room)
 {
-    isPage_ = true;
+    window_ = &window;
     size(room);
 }
 
@@ -66,8 +66,8 @@ void View::buildFrom(const std::string& text, const std::string& file)
     layout_ = std::make_unique<Layout>(text, file);
     const auto standing = readRecord<Standing>(layout_->head(), file);
     maskAlpha_ = standing.maskAlpha;
-    if (isPage_) {
-        // As large as the page of its holder.
+    if (window_) {
+        // As large as the page of its window.
     } else if (!standing.frame.is_null()) {
         const auto options = readRecord<FrameOptions>(layout_->head(), file);
         registerViewType(typeOfFrame.at(static_cast<std::size_t>(options.frame)));
@@ -120,6 +120,13 @@ bool View::isDarkBehind() const
     BaseScene* scene = game.scenes.getScene();
     return std::ranges::any_of(parent()->children(), darkens) ||
            (scene && std::ranges::any_of(scene->getUILayer().children(), darkens));
+}
+
+bool View::onCloseView()
+{
+    if (window_)
+        window_->closeView();
+    return window_ != nullptr;
 }
 
 // Until it has arrived, nothing on the screen can be touched.

@@ -26,13 +26,11 @@ public:
     {
     }
 
-    // Before it is prepared: it will stand inside another view.
-    void asPage(Size room);
+    // Before it is prepared: it will stand inside another view, and to close it is to close that.
+    void asPage(View& window, Size room);
     void prepare() override;
 
     void setTitleName(std::string_view keyOrText);
-    // It is on its way into sight, and nothing on the screen can be touched.
-    bool getBolOnScaleShow() const { return static_cast<bool>(opening_); }
 
     // For a question: it closes when nobody is left to hear the answer.
     template <class... Args>
@@ -51,6 +49,7 @@ protected:
     // It has arrived, and the player can use it.
     virtual void onScaleOver() {}
 
+    bool onCloseView() override;
     void onEnter() override;
     void onExit() override;
     void onResize() override;
@@ -69,7 +68,7 @@ private:
     Sprite* mask_ = nullptr;
     float maskAlpha_ = 0;
     Hold opening_;
-    bool isPage_ = false;
+    View* window_ = nullptr; // of which it is a page
 };
 
 // Opens a view above all that is open, as often as it is asked for: a question, a notice. With `onTop` it stands above

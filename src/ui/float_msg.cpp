@@ -11,8 +11,10 @@ namespace
 
 constexpr float height = 100; // of its centre above the lower edge
 constexpr float lineGap = 6;
-constexpr float rim = 5; // free at the right
-constexpr float textWidth = 250;
+constexpr float rim = 5;          // free at the right
+constexpr Size onlyRoom{250, 84}; // for the text of a card that has nothing else
+constexpr Size headlineRoom{174, 54};
+constexpr float textWidth = 200;
 constexpr double slideTime = 1;
 constexpr int slideTag = 7002;
 
@@ -34,10 +36,13 @@ void QEFloatMsgView::build()
     QELabel& headline = label("text1").setString(msg_.text1);
     button("close").onClicked([this] { closeView(); });
     if (msg_.btntext.empty())
-        return wrapEvenly(headline, textWidth);
-    label("text2").setString(msg_.text2).pos(headline.pos().x, headline.bounds().y - lineGap);
-    part<QEIcons>("icon").show({.id = msg_.item, .num = msg_.num});
+        return fitInto(headline, onlyRoom);
     QEButton& go = button("go");
+    fitInto(headline, headlineRoom);
+    QELabel& text = label("text2").setString(msg_.text2);
+    text.pos(headline.pos().x, headline.bounds().y - lineGap);
+    fitInto(text, {textWidth, text.pos().y - go.bounds().top()});
+    part<QEIcons>("icon").show({.id = msg_.item, .num = msg_.num});
     go.setLabelString(msg_.btntext).onClicked([this] {
         if (leaving_)
             return;
@@ -56,8 +61,10 @@ void QEFloatMsgView::onEnter()
 
 bool QEFloatMsgView::onCloseView()
 {
-    if (!std::exchange(leaving_, true))
+    if (!std::exchange(leaving_, true)) {
+        name({}); // the next news of its kind look for the card that took its place
         slide(size().width + rim, [this] { removeNow(); });
+    }
     return true;
 }
 
@@ -74,7 +81,7 @@ void QEFloatMsgView::tell(bool shown)
 
 void showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go)
 {
-    if (BaseScene* scene = game.scenes.getScene())
+    if (BaseScene* scene = game.scenes.getScene(); scene && !msg.id.empty())
         if (auto* before = dynamic_cast<QEFloatMsgView*>(scene->getUILayer().child(cardOf(msg))))
             before->closeView();
     QEFloatMsgView& card = openAbove(std::make_unique<QEFloatMsgView>(game, msg));

@@ -7,7 +7,7 @@ namespace vq
 
 // News for a small card.
 struct FloatMsg {
-    std::string id;    // the kind of news: a new card takes the place of one of the same kind and item
+    std::string id;    // the kind of news, if any: a new card takes the place of one of the same kind and item
     std::string text1; // like all texts here a key or a finished text
     std::string text2;
     std::string btntext; // of the button that leads there; without it the card has only its first text

@@ -76,4 +76,15 @@ void wrapEvenly(Text& text, float width)
     text.wrap(width);
 }
 
+// The same in a room of limited height: a text that is too long gets smaller, and still uses the whole width.
+template <class Text>
+void fitInto(Text& text, Size room)
+{
+    float scale = 1;
+    while (scale > 0.3f && text.wrap(room.width / scale).textSize().height * scale > room.height)
+        scale *= 0.95f;
+    wrapEvenly(text, room.width / scale);
+    text.setScale(std::min(scale, room.height / std::max(1.0f, text.textSize().height)));
+}
+
 }

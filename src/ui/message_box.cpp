@@ -18,7 +18,7 @@ constexpr float slotGap = 10;
 constexpr float rowGap = 8;
 constexpr float rewardStep = 95;
 constexpr Size inputSize{240, 44};
-constexpr int longestWord = 50;
+constexpr int longestWord = 50, longestInput = 30;
 
 const std::vector<MsgBoxButton>& buttonsOf(MsgBoxType type)
 {
@@ -116,9 +116,10 @@ void QEMsgBox::addRewards()
 void QEMsgBox::addInput()
 {
     input_ = nullptr;
-    if (options_.mustType.empty())
+    if (options_.mustType.empty() && !options_.input)
         return;
-    input_ = &part<Node>("words").add<QETextInput>(QETextInput::Options{.maxLength = longestWord});
+    const int most = options_.input ? longestInput : longestWord;
+    input_ = &part<Node>("words").add<QETextInput>(QETextInput::Options{.maxLength = most});
     input_->size(inputSize).name("input");
     input_->onEdit(*this, [this](QETextInput::Edit) { refresh(); });
     below_.push_back(input_);
@@ -142,7 +143,7 @@ void QEMsgBox::addTick()
 void QEMsgBox::refresh()
 {
     const bool agreed = options_.mustAgree.empty() || tick_->isCheckedAt(0);
-    const bool typed = options_.mustType.empty() || sameWord(input_->getText(), options_.mustType);
+    const bool typed = options_.mustType.empty() || sameWord(getInputLabel(), options_.mustType);
     for (std::size_t i = 0; i < buttons_.size(); ++i)
         buttons_[i]->setIsEnabled((agreed && typed) || !buttonsOf(options_)[i].confirms);
 }
@@ -156,14 +157,13 @@ void QEMsgBox::setString(std::string_view keyOrText)
         markup += "<br/><color=darkgreen>" + texts.tryGet(options_.moreText) + "</color>";
     const Size& room = part<Node>("words").size();
     message_->setString(markup);
-    wrapEvenly(*message_, room.width);
 
     float used = 0;
     for (Node* each : below_ | std::views::reverse) {
         each->pos(room.width / 2, used + each->size().height / 2);
         used += each->size().height + rowGap;
     }
-    message_->setScale(std::min(1.0f, (room.height - used) / message_->size().height));
+    fitInto(*message_, {room.width, room.height - used});
     message_->pos(room.width / 2, (room.height + used) / 2);
 }
 
@@ -176,6 +176,11 @@ void QEMsgBox::onAnswer(Owner& owner, MsgBoxHandler answered)
 QEButton* QEMsgBox::getButtonByIndex(int tag)
 {
     return tag > 0 && tag <= static_cast<int>(buttons_.size()) ? buttons_[static_cast<std::size_t>(tag) - 1] : nullptr;
+}
+
+std::string QEMsgBox::getInputLabel() const
+{
+    return input_ ? input_->getText() : "";
 }
 
 void QEMsgBox::press(int tag)

@@ -45,6 +45,7 @@ struct MsgBoxOptions {
     bool ticked = false;                    // how that tick stands at first
     std::string mustAgree;                  // words beside a tick without which nobody can confirm
     std::string mustType;                   // a word to write before one can confirm, for what can't be undone
+    bool input = false;                     // a field for any short text, such as a code
     Items reward_list;                      // items that come with the news
     bool onTop = false;                     // above everything, and also when the scene changes
     std::string viewId = "app.ui.QEMsgBox"; // its name for the guide
@@ -79,6 +80,8 @@ public:
     void stay() { staying_ = true; }
 
     QEButton* getButtonByIndex(int tag);
+    // What the player has written.
+    std::string getInputLabel() const;
     // For links in it.
     QERichText& message() { return *message_; }
     void setString(std::string_view keyOrText);

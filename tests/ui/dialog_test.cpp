@@ -131,6 +131,30 @@ TEST_F(BoxTest, ConfirmsOnceTheWordIsTyped)
     EXPECT_EQ(answers, "1 yes ");
 }
 
+TEST_F(BoxTest, HandsOverWhatWasWritten)
+{
+    std::string code;
+    QEMsgBox* box = createMsgBox(*game, {.input = true}, *game,
+                                 [&](const MsgBoxAnswer& answer) { code = answer.instance->getInputLabel(); });
+    pass(0.5);
+    dynamic_cast<QETextInput&>(*box->child("input")).typed(std::string(40, '7'));
+    tap(*box->getButtonByIndex(1));
+    EXPECT_EQ(code, std::string(30, '7'));
+}
+
+TEST_F(BoxTest, ALongMessageFillsItsRoomAndNoMore)
+{
+    std::string text;
+    while (text.size() < 900)
+        text += "The harvest has been brought in. ";
+    QEMsgBox* box = ask({.text = text});
+    const Rect message = box->message().bounds();
+    const Size room = box->part<Node>("words").size();
+    EXPECT_GT(message.width, room.width * 0.8f);
+    EXPECT_TRUE(message.x > -1 && message.y > -1 && message.right() < room.width + 1 &&
+                message.top() < room.height + 1);
+}
+
 TEST_F(BoxTest, CountsItems)
 {
     std::vector<int> counts;
@@ -285,6 +309,13 @@ TEST_F(ViewTest, AWindowHasOnlyTheChosenPage)
     EXPECT_EQ(tabs, "window 0 window 3 window 3 window 0 ") << "the guide hears of it";
 }
 
+TEST_F(ViewTest, APageThatClosesTakesItsWindowAlong)
+{
+    features.view<Window>("window");
+    dynamic_cast<Window&>(*views().open("window")).page()->closeView();
+    EXPECT_EQ(views().top(), nullptr);
+}
+
 TEST_F(ViewTest, NewsOfOneKindTakeThePlaceOfTheOlder)
 {
     game->events.addTaskListener(*game, PlotEvent::FloatMsgShow, [this](const TaskEvent& news) {
@@ -303,6 +334,12 @@ TEST_F(ViewTest, NewsOfOneKindTakeThePlaceOfTheOlder)
         pass(0.6);
     }
     EXPECT_EQ(notes, "wear sword out ");
+
+    const auto& cards = game->scenes.getScene()->getUILayer().children();
+    for (const char* id : {"mount", "mount", "", ""}) // in the same moment
+        showFloatMsg(*game, {.id = id}, *game);
+    pass(1.1);
+    EXPECT_EQ(cards.size(), 3u) << "the last mount, and both news of no kind";
 }
 
 }

@@ -17,7 +17,7 @@ constexpr float margin = 16;
 constexpr float iconSide = 72, iconGap = 12;
 constexpr float timeWidth = 80; // of "00:00:00"
 constexpr float fromScreenEdge = 20, fromObject = 20;
-constexpr Size onlyWidth{42, 422}; // the least and the most that a text alone takes
+constexpr float narrowestText = 42, widestText = 422; // of a card that has nothing else
 
 // The scene, or whatever else covers the stage, that a node belongs to.
 Node& sceneOf(Node& node)
@@ -106,8 +106,10 @@ void QEIconTips::text(std::string_view text, std::string_view color)
 
 void QEIconTips::only(std::string_view text)
 {
-    const QERichText& all = words(text, "ricewhite", margin, onlyWidth.height);
-    width_ = std::clamp(all.textSize().width, onlyWidth.width, onlyWidth.height) + 2 * margin;
+    QERichText& all = words(text, "ricewhite", margin, widestText);
+    all.wrap(std::ceil(all.textSize().width) + 1); // or a centred line would stand in the middle of the widest card
+    width_ = std::max(all.size().width, narrowestText) + 2 * margin;
+    all.pos((width_ - all.size().width) / 2, -depth_);
     next(all.textSize().height);
 }
 

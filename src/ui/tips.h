@@ -53,6 +53,8 @@ public:
     void close() { removeSelf(); }
     // Puts the finished card beside something on the stage.
     void standBeside(const Node& it);
+    // What it then covers of the screen, with all its rows.
+    Rect place() const { return card_.worldBounds(); }
 
     // The left top corner of a card of this size beside something on a screen of that size: on its left where there is
     // room, as high as its upper edge where there is room, and always whole.

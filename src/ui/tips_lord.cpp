@@ -69,7 +69,8 @@ void explain(QEIconTips& tips, const FashionTips& fashion)
     tips.line();
     tips.value("word_setAttribute", fashion.whole ? "word_aA" : "word_notActivated", {},
                fashion.whole ? "grassgreen" : "lightred");
-    addAttributes(tips, fashion.suit, "grassgreen");
+    for (const LordAttribute& each : fashion.suit)
+        tips.value("boss_" + each.key, fmt::format("+{}", each.value), {}, "grassgreen");
     tips.line();
     tips.value("bk_access", "word_shoppingMall");
 }

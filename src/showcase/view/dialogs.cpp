@@ -62,12 +62,18 @@ void registerDialogShowcase(Features& features)
     box("thai", {.text = thai, .moreText = "(มีคำเตือน)", .type = MsgBoxType::eQuery, .promptKey = "showcase"});
     box("price",
         {.text = "Let the builders work through the night? <color=orange>The Great Hall</color> is finished at once.",
+         .type = MsgBoxType::eUseDiamond,
          .needItem = ItemCount{"D", 120},
          .promptKey = "showcase",
          .ticked = true});
     box("agree",
         {.text = "You leave the guild, with all that you have given to it.", .mustAgree = "I know what I am doing"});
     box("update", {.text = "A new chapter is ready for you.", .type = MsgBoxType::eUpdateNormal});
+    box("forced",
+        {.text = "The road ahead is closed until you have the new chapter.", .type = MsgBoxType::eUpdateForce});
+    box("no-wifi", {.text = "The new chapter has 48 MB, and there is no Wi-Fi.", .type = MsgBoxType::eNonWifi});
+    box("long", {.text = fmt::format("{0} {0} {0}", german), .type = MsgBoxType::eQuery, .promptKey = "showcase"});
+    box("input", {.text = "Which code did the herald give you?", .input = true});
     box("vip", {.text = plainText("ملكة الصحراء") + " asks you to join her in the golden hall.",
                 .type = MsgBoxType::eLvUpVip});
 
@@ -111,7 +117,7 @@ void registerDialogShowcase(Features& features)
             showFloatMsg(game,
                          {.id = "showcase",
                           .text1 = "Ein neues Reittier steht im Stall!",
-                          .text2 = "Es wartet auf seinen Herrn.",
+                          .text2 = "Es scharrt mit den Hufen und wartet ungeduldig auf seinen Herrn.",
                           .btntext = "word_receive",
                           .item = "MT3"},
                          game);

@@ -62,7 +62,8 @@ public:
                         {{.id = "SK502", .grey = true}, 80, skill},
                         {{.id = "SK3"}, 60, skill},
                         {{}, 80, skill},
-                        {{.id = "FAIRY10_3", .num = 4}, 80, fairy}});
+                        {{.id = "FAIRY10_3", .num = 4}, 80, fairy},
+                        {{.id = "2001", .star = 3}, 80, {.style = IconType::FASHION}}});
         const std::vector<PlayerPicture> players{{.head = 3001}, {.head = 2001}};
         list("players").show(players, [this](ListRow& row, const PlayerPicture& player) {
             row.widget<QEPlayerHead>(QEPlayerHead::Options{.round = row.key() == "1"}).show(game, player);
@@ -98,6 +99,17 @@ public:
         for (const char* corner : corners)
             part<QEIcons>(corner).show({.id = "GIFT3", .num = 2});
     }
+
+    // The card stands beside each of them in turn, and stays at the last one.
+    template <class Facts>
+    void tell(const Facts& facts, std::size_t last)
+    {
+        for (std::size_t step = 1; step <= corners.size(); ++step) {
+            const Rect card = showTips(part<QEIcons>(corners[(last + step) % corners.size()]), facts).place();
+            require(card.x >= 0 && card.y >= 0 && card.right() <= size().width && card.top() <= size().height,
+                    "a card leaves the screen");
+        }
+    }
 };
 
 }
@@ -115,13 +127,12 @@ void registerIconShowcase(Features& features)
 
     std::size_t count = 0;
     auto tip = [&](const char* name, auto facts) {
-        const char* corner = TipsView::corners[count++ % TipsView::corners.size()];
-        features.stop(fmt::format("tips-{}", name), [corner, facts](Game& game) {
-            auto& view = static_cast<TipsView&>(*game.scenes.getScene()->views.open(tipsPath));
-            showTips(view.part<QEIcons>(corner), facts(game));
+        features.stop(fmt::format("tips-{}", name), [corner = count++, facts](Game& game) {
+            static_cast<TipsView&>(*game.scenes.getScene()->views.open(tipsPath)).tell(facts(game), corner);
         });
     };
     tip("item", [](Game&) { return ItemTips{"EXPH2"}; });
+    tip("gem", [](Game&) { return ItemTips{"GEM3_5"}; });
     tip("word", [](Game&) { return "OK"; });
     tip("text", [](Game&) {
         return "Die Verteidigungsaufstellung der Burgmauern gilt, solange <color=orange>kein Held</color> unterwegs "
@@ -132,7 +143,11 @@ void registerIconShowcase(Features& features)
                            {.id = "G", .num = 20'000},
                            {.id = "PW1", .num = 3},
                            {.id = "EXPH2", .num = 5},
-                           {.id = "SPDB1", .num = 2}},
+                           {.id = "SPDB1", .num = 2},
+                           {.id = "W", .num = 8'000},
+                           {.id = "S", .num = 8'000},
+                           {.id = "FS1", .num = 10},
+                           {.id = "GIFT5", .num = 1}},
                           "Finish all of today's tasks."};
     });
     tip("skill", [](Game&) { return SkillTips{"SK503_H1", 12}; });
@@ -198,7 +213,7 @@ void registerIconShowcase(Features& features)
         return forging;
     });
     tip("soldiers", [](Game&) {
-        return SoldierBoxTips{"GIFT2", {{"S1", 20}, {"S7", 12}, {"S13", 5}, {"S19", 1}, {"S20", 1}}};
+        return SoldierBoxTips{"GIFT2", {{"S1", 20}, {"S2", 15}, {"S7", 12}, {"S13", 5}, {"S19", 1}, {"S20", 1}}};
     });
     tip("offer", [](Game&) { return RewardTips{{{.id = "PW1", .num = 3}, {.id = "FS3", .num = 5}}, "", true}; });
 }

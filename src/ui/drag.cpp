@@ -32,14 +32,14 @@ void QEDragItem::setDragObj(std::unique_ptr<Node> object)
     seat(box_->parent()->addChild(std::move(object)));
 }
 
-// Where the box can't be seen, because it is hidden or scrolled out of a list, it holds nothing.
+// Where the box can't be seen, because it is hidden, scrolled out of a list or in a spare row, it holds nothing.
 bool QEDragItem::holds(Vec2 at) const
 {
     for (const Node* above = box_.get(); above; above = above->parent())
         if (const auto* clip = dynamic_cast<const ClipRect*>(above);
             !above->visible() || (clip && !clip->containsWorld(at)))
             return false;
-    return box_ && box_->containsWorld(at);
+    return box_ && box_->stage() && box_->containsWorld(at);
 }
 
 void QEDragItem::seat(Node& object)
@@ -113,21 +113,21 @@ void QEDrag::removeDragAll()
 
 // ---- A touch
 
-QEDragItem* QEDrag::occupied(Vec2 at) const
+std::vector<Weak<QEDragItem>> QEDrag::occupied(Vec2 at) const
 {
     for (const auto& hinder : hinders_)
         if (hinder && hinder->containsWorld(at))
-            return nullptr;
+            return {};
+    std::vector<Weak<QEDragItem>> found;
     for (const auto& item : items_)
         if (item->object_ && item->holds(at))
-            return item.get();
-    return nullptr;
+            found.emplace_back(*item);
+    return found;
 }
 
 bool QEDrag::touchBegan(Touch& touch)
 {
-    QEDragItem* const item = occupied(touch.at());
-    return item && lift(*item, touch.at());
+    return std::ranges::any_of(occupied(touch.at()), [&](const auto& item) { return item && lift(*item, touch.at()); });
 }
 
 void QEDrag::touchMoved(Touch& touch)
@@ -149,7 +149,8 @@ void QEDrag::touchEnded(const Touch& touch)
 
 bool QEDrag::lift(QEDragItem& item, Vec2 at, bool longpress)
 {
-    if (!tell({Step::eDragUpBefore, item, at, nullptr, longpress}) || !item.object_)
+    const Weak<QEDragItem> alive(item);
+    if (!tell({Step::eDragUpBefore, item, at, nullptr, longpress}) || !alive || !item.object_)
         return false;
     source_ = item;
     grip_ = item.object_->worldPos() - at;
@@ -195,7 +196,10 @@ void QEDrag::drop(Vec2 at)
 
 bool QEDrag::dropOn(QEDragItem& target, Vec2 at)
 {
-    if (!tell({Step::eDragDownBefore, *source_, at, &target}) || !source_ || (target.object_ && !options_.exchange))
+    const Weak<QEDragItem> alive(target);
+    if (!tell({Step::eDragDownBefore, *source_, at, &target}) || !source_ || !carried_ || !alive)
+        return false;
+    if (target.object_ && !options_.exchange)
         return false;
     QEDragItem& source = *std::exchange(source_, {});
     Node& object = *carried_;
@@ -236,10 +240,10 @@ void QEDrag::light(const Vec2* at) const
 
 bool QEDragForFormation::touchBegan(Touch& touch)
 {
-    QEDragItem* const item = occupied(touch.at());
-    if (!item || item->group != LIST_HERO)
-        return item && lift(*item, touch.at());
-    waiting_ = *item;
+    const auto items = occupied(touch.at());
+    if (items.empty() || items.front()->group != LIST_HERO)
+        return !items.empty() && lift(*items.front(), touch.at());
+    waiting_ = items.front();
     touch.passOn(); // the list may want the same finger
     performWithDelay(
         [this, at = touch.at()] {

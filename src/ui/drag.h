@@ -85,7 +85,8 @@ protected:
     virtual void touchMoved(Touch& touch);
     virtual void touchEnded(const Touch& touch);
 
-    QEDragItem* occupied(Vec2 at) const;
+    // The boxes at a place that have something to lift; they may overlap.
+    std::vector<Weak<QEDragItem>> occupied(Vec2 at) const;
     bool lift(QEDragItem& item, Vec2 at, bool longpress = false);
     bool lifted() const { return bool(source_); }
     bool tell(const Event& event) const { return change_ && change_(event); }

@@ -145,6 +145,35 @@ TEST_F(DragTest, WhatIsScrolledOutOfSightStaysWhereItIs)
     EXPECT_EQ(lies(), "a-");
 }
 
+TEST_F(DragTest, ARowThatAListHasPutAwayHoldsNothing)
+{
+    open<QEDrag>(2, 1);
+    const auto spare = table->detach();
+    drag({50, 50}, {150, 50});
+    EXPECT_EQ(events(), "");
+}
+
+TEST_F(DragTest, OfTwoBoxesAtOnePlaceTheOtherIsAskedToo)
+{
+    open<QEDrag>(3, 2);
+    sheet->getDragItems()[1]->getDragBox()->pos(60, 50);
+    sheet->registStateChange([](const QEDrag::Event& event) { return event.dragItem.index == 1; });
+    drag({55, 50}, {250, 50});
+    EXPECT_EQ(lies(), "a-b");
+}
+
+TEST_F(DragTest, TheOwnerMayTakeAwayTheBoxThatHeIsAskedAbout)
+{
+    open<QEDrag>(2, 1);
+    sheet->registStateChange([this](const QEDrag::Event& event) {
+        if (event.tagItem)
+            sheet->removeDragItem(*event.tagItem);
+        return true;
+    });
+    drag({50, 50}, {150, 50});
+    EXPECT_EQ(lies(), "a");
+}
+
 TEST_F(DragTest, TheSheetMayGoWhileItCarriesSomething)
 {
     open<QEDrag>(2, 1);

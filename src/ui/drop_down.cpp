@@ -76,7 +76,7 @@ void QEDropDownList::showDropDownList(bool open)
     arrow_.rotation(open ? 180 : 0);
     z(open ? openZ : 0);
     if (!open)
-        return list_->removeSelf();
+        return std::exchange(list_, {})->removeSelf();
 
     // A tap beside the list closes it.
     Node& sheet = add<Node>();
@@ -105,6 +105,7 @@ void QEDropDownList::showDropDownList(bool open)
             onItemSelect(index);
         });
     });
+    list.scrollToItem(std::to_string(index_));
 }
 
 }

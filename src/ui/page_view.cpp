@@ -1,5 +1,7 @@
 #include "ui/page_view.h"
 
+#include <utility>
+
 namespace vq
 {
 
@@ -15,10 +17,10 @@ constexpr float dotStep = 22;
 
 QEPageView::QEPageView(const Options& options) : QEScrollList(options)
 {
-    // Other entries begin with their first page, and the last one may go.
+    // Other entries begin with their first page, and the last one may go. A finger turns none until it lets go.
     onScroll(*this, [this] {
         const float page = std::round(place() / std::max(1.0f, pageLength()));
-        if (!running(slideTag) && std::abs(place() - page * pageLength()) < 1)
+        if (!held() && !running(slideTag) && std::abs(place() - page * pageLength()) < 1)
             turnedTo(static_cast<int>(page));
     });
 }
@@ -27,6 +29,14 @@ void QEPageView::turnedTo(int page)
 {
     if (page != std::exchange(page_, page))
         turned_.raise(page);
+}
+
+// Pages grow and shrink with the view, and the player stays on his.
+void QEPageView::onResize()
+{
+    const int page = page_;
+    QEScrollList::onResize();
+    setCurPage(page);
 }
 
 int QEPageView::getMaxPage()
@@ -73,6 +83,8 @@ QEPageBar::QEPageBar(const Options& options)
 
 void QEPageBar::setMaxPage(int pages)
 {
+    if (std::cmp_equal(pages, children().size()))
+        return;
     while (!children().empty())
         children().back()->removeNow();
     for (int i = 0; i < pages; ++i)
@@ -90,9 +102,15 @@ void QEPageBar::setCurPage(int page)
 
 void QEPageBar::follow(QEPageView& view)
 {
-    setMaxPage(view.getMaxPage());
-    setCurPage(view.getCurPage());
-    view.onPageChange(*this, [this](int page) { setCurPage(page); });
+    auto keepUp = [this, view = Weak(view)](float) {
+        if (!view)
+            return;
+        setMaxPage(view->getMaxPage());
+        if (view->getCurPage() != page_)
+            setCurPage(view->getCurPage());
+    };
+    keepUp(0);
+    onFrame(keepUp);
 }
 
 }

@@ -24,6 +24,7 @@ public:
 protected:
     void release(Vec2 speed) override;
     void settle() override;
+    void onResize() override;
 
 private:
     float pageLength() const { return vertical() ? size().height : size().width; }
@@ -46,7 +47,7 @@ public:
 
     void setMaxPage(int pages);
     void setCurPage(int page);
-    // Keeps in step with a view, whose entries are there already.
+    // Keeps in step with a view, also when its pages come and go.
     void follow(QEPageView& view);
 
 private:

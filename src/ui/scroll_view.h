@@ -74,6 +74,8 @@ protected:
     void onResize() override;
 
     bool vertical() const { return direction_ != ScrollDirection::horizontal; }
+    // A finger is on the content.
+    bool held() const { return finger_ != none; }
     // The last place before the content springs back.
     Vec2 farthest() const;
     // Moves the content without telling anybody, when its length above the player's eyes has changed.

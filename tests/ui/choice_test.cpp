@@ -102,6 +102,29 @@ TEST_F(ChoiceTest, TheBestHeroIsPickedFirst)
     EXPECT_EQ(picked, "H3 H2 H1 more ");
 }
 
+TEST_F(ChoiceTest, PagesAndTheirDotsStayInStep)
+{
+    auto& pages = put<QEPageView>({300, 100}, QEScrollList::Options{.direction = ScrollDirection::horizontal,
+                                                                    .row = {{"size", {"full", "full"}}}});
+    auto& dots = game->stage.root().add<QEPageBar>(QEPageBar::Options{});
+    dots.follow(pages);
+    pages.show(std::vector<int>(3), [](ListRow&, int) {});
+    pages.onPageChange(*game, hear);
+    game->stage.touchBegan(1, {10, 50});
+    game->stage.touchMoved(1, {310, 50});
+    game->stage.touchEnded(1, {310, 50});
+    pass(0.5);
+    EXPECT_EQ(took(), std::vector<int>{}) << "a whole page before the first is none";
+    EXPECT_EQ(dots.children().size(), 3u) << "the entries came later";
+
+    pages.setCurPage(2);
+    for (const float width : {200, 600}) {
+        pages.size(width, 100);
+        EXPECT_EQ(pages.scrolled().x, 2 * width);
+    }
+    EXPECT_EQ(took(), std::vector{2});
+}
+
 TEST_F(ChoiceTest, PagesTurnOneAtATime)
 {
     auto& pages = put<QEPageView>({300, 100}, QEScrollList::Options{.direction = ScrollDirection::horizontal,

@@ -121,11 +121,18 @@ Layout::Layout(std::string_view text, std::string file) : text_(text), file_(std
     try {
         head_ = Value::parse(text_);
     } catch (const Value::parse_error& error) {
-        const auto line = std::count(text_.begin(), text_.begin() + static_cast<std::ptrdiff_t>(error.byte), '\n') + 1;
+        const auto line = std::ranges::count(std::string_view(text_).substr(0, error.byte), '\n') + 1;
         throw DataError(fmt::format("{}:{}: {}", file_, line, error.what()));
     }
     if (!head_.is_object())
         refuse("", "a layout is a record");
+    if (head_.contains("children") && !head_["children"].is_array())
+        refuse("/children", "children are a list");
+    try {
+        sizeIn({});
+    } catch (const std::exception& error) {
+        refuse("/size", error.what());
+    }
 }
 
 void Layout::refuse(const std::string& path, std::string_view why) const
@@ -144,10 +151,14 @@ Size Layout::sizeIn(Size room) const
 
 void Layout::addTo(Node& parent)
 {
-    const Value children = head_.value("children", Value::array());
-    for (std::size_t i = 0; i < children.size(); ++i)
-        add(parent, children[i], "/children/" + std::to_string(i));
+    addAll(parent, head_.value("children", Value::array()), "");
     arrange();
+}
+
+void Layout::addAll(Node& parent, const Value& parts, const std::string& path)
+{
+    for (std::size_t i = 0; i < parts.size(); ++i)
+        add(parent, parts[i], path + "/children/" + std::to_string(i));
 }
 
 void Layout::add(Node& parent, const Value& part, const std::string& path)
@@ -193,12 +204,15 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
         Node& node = parent.addChild(std::move(made), options.z);
         placed.node = node;
         placed_.push_back(std::move(placed));
-        Node& room = kind.room ? kind.room(node) : node;
-        for (std::size_t i = 0; i < options.children.size(); ++i)
-            add(room, options.children[i], path + "/children/" + std::to_string(i));
+        if (!options.children.empty())
+            addAll(kind.room ? kind.room(node) : node, part.at("children"), path);
     } catch (const DataError& error) {
         if (std::string_view(error.what()).starts_with(file_ + ":"))
             throw;
+        // A list knows its row only as a record, so the line of a fault in it is looked for here.
+        const Value::json_pointer rowParts("/row/children");
+        if (Node row; own.contains(rowParts) && own[rowParts].is_array())
+            addAll(row, own[rowParts], path + "/row");
         refuse(path, error.what());
     } catch (const std::exception& error) {
         refuse(path, error.what());

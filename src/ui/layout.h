@@ -115,6 +115,7 @@ private:
         Size cover; // its own size, when it covers its parent
     };
 
+    void addAll(Node& parent, const Value& parts, const std::string& path);
     void add(Node& parent, const Value& part, const std::string& path);
     [[noreturn]] void refuse(const std::string& path, std::string_view why) const;
 

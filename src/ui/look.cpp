@@ -70,7 +70,10 @@ float fontSizeOf(std::string_view name)
         return row->size;
     float size = 0;
     std::from_chars(name.data(), name.data() + name.size(), size);
-    return size > 0 ? size : 20;
+    if (size > 0)
+        return size;
+    printError("there is no font size {}", name);
+    return 20;
 }
 
 Vec2 placeOf(std::string_view words)

@@ -19,7 +19,7 @@ Color getColorByQuality(int quality);
 // "#F66B06", as markup writes it.
 std::string convertColor2(Color color);
 
-// "qe_22" or a number written as text.
+// "qe_22" or a number written as text. Anything else is 20 and gives a line in the log.
 float fontSizeOf(std::string_view name);
 
 // A place in a box: "centre", "left", "top-right". Throws for any other word.

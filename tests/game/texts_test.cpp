@@ -77,13 +77,12 @@ TEST(Texts, theProgramFindsEveryTextItAsksFor)
 
 TEST(Texts, layoutsAndTablesNameTextsThatExist)
 {
-    const std::regex key(R"(\w+_\w+)");
+    const std::regex key(R"(\w+_\w+)"), member(R"(.*/(text|texts/\d+|title|tips|placeHolder))");
     for (const auto& file : filesIn("content/layouts")) {
         const Value layout = Value::parse(readFile(file)).flatten();
         for (const auto& [place, value] : layout.items())
-            for (const char* member : {"/text", "/title", "/tips", "/placeholder"})
-                if (place.ends_with(member) && value.is_string() && std::regex_match(value.get<std::string>(), key))
-                    expectText(value, file);
+            if (std::regex_match(place, member) && value.is_string() && std::regex_match(value.get<std::string>(), key))
+                expectText(value, file);
     }
 
     // Some rows name their text, others are named after their id.

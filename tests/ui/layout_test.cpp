@@ -30,6 +30,11 @@ TEST_F(LayoutTest, AWrongLayoutIsRefusedWithItsLineAndTheReason)
         {"{ \"children\": [ { \"button\": \"ok\", \"at\": [\"middle\", 0] } ] }",
          "l.json:1: \"middle\" begins with no edge"},
         {"{ \"children\": [ { \"label\": \"a\", \"text\": 5 } ] }", "l.json:1: text: text, not number"},
+        {"{ \"children\": [ { \"list\": \"a\", \"row\": { \"children\": [\n { \"label\": \"b\",\n \"colour\": 1 } ] } "
+         "} ] }",
+         "l.json:3: a label has no colour"},
+        {"{\n \"children\": 5 }", "l.json:2: children are a list"},
+        {"{\n \"size\": [400] }", "l.json:2: two lengths are needed"},
         {"[]", "l.json:1: a layout is a record"},
     };
     for (const auto& [text, reason] : cases) {

@@ -157,7 +157,7 @@ std::string trPicture(std::string_view pattern)
 std::string convertNumber(double value)
 {
     if (value < 1000)
-        return fmt::format("{:.0f}", std::trunc(value));
+        return convertNumberWithOutPoint(value);
     const auto [part, suffix] = shorten(value);
     return fmt::format("{:.1f}{}", part, suffix);
 }
@@ -165,7 +165,7 @@ std::string convertNumber(double value)
 std::string convertNumberWithOutPoint(double value)
 {
     const auto [part, suffix] = shorten(value);
-    return fmt::format("{:.0f}{}", std::trunc(part), suffix);
+    return fmt::format("{:.0f}{}", std::trunc(part) + 0.0, suffix); // the sum has no "-0"
 }
 
 }

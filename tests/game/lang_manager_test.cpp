@@ -78,8 +78,8 @@ TEST_F(LangManagerTest, picturesWithWordsComeInThePlayersLanguageOrInEnglish)
 TEST(ConvertNumber, cutsLargeNumbersShort)
 {
     const std::pair<double, const char*> cases[] = {
-        {0, "0"},          {999.9, "999"},  {1000, "1.0k"},    {1250, "1.2k"},  {1350, "1.4k"}, {999950, "1000.0k"},
-        {1234567, "1.2M"}, {2.5e9, "2.5G"}, {1e12, "1000.0G"}, {-5000, "-5000"}};
+        {0, "0"},          {999.9, "999"},  {1000, "1.0k"},    {1250, "1.2k"},   {1350, "1.4k"}, {999950, "1000.0k"},
+        {1234567, "1.2M"}, {2.5e9, "2.5G"}, {1e12, "1000.0G"}, {-5000, "-5000"}, {-0.5, "0"}};
     for (const auto& [value, text] : cases)
         EXPECT_EQ(convertNumber(value), text);
     EXPECT_EQ(convertNumberWithOutPoint(1500), "1k");

@@ -23,6 +23,7 @@ class Prompts;
 enum class Fact {
     lordLevel,
     taskDone,      // of a task: 1 once it was handed in
+    mainTask,      // of a task: 1 while it is the one that the story has come to
     buildingLevel, // of a kind of building: that of the highest one, 0 without any
     serverDay,     // whole days since the server opened
     svipLevel,
@@ -30,7 +31,8 @@ enum class Fact {
 };
 constexpr auto wordsOf(Fact)
 {
-    return std::array{"lord level", "task done", "building level", "server day", "SVIP level", "pack here"};
+    return std::array{"lord level", "task done",  "main task", "building level",
+                      "server day", "SVIP level", "pack here"};
 }
 
 // All that the program knows how to make, by name. Each feature has one function that adds its own; app calls them all

@@ -19,7 +19,7 @@ constexpr const char* loadingView = "app.commonView.TransitionView";
 class TransitionScene final : public BaseScene
 {
 public:
-    explicit TransitionScene(Game& its) : BaseScene(its, transition) { views.open(loadingView); }
+    TransitionScene(Game& its, const std::string& next) : BaseScene(its, transition) { views.open(loadingView, next); }
     void updatePercent(float part)
     {
         if (auto* loading = dynamic_cast<LoadingView*>(views.get(loadingView)))
@@ -50,7 +50,7 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
     auto features = game_.device.features.scenes.find(name);
     if (!check(features != game_.device.features.scenes.end(), fmt::format("there is no scene {}", name)))
         return game_.prompts->showMsg("err_scene");
-    auto transition = std::make_unique<TransitionScene>(game_);
+    auto transition = std::make_unique<TransitionScene>(game_, name);
     TransitionScene& shown = *transition;
     replaceScene(std::move(transition));
 

@@ -8,6 +8,7 @@ namespace vq
 {
 
 // What the view that is shown between two scenes can do besides: tell how far the loading has come, from 0 to 1.
+// It is opened with the name of the scene that comes.
 class LoadingView
 {
 public:

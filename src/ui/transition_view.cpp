@@ -12,6 +12,8 @@ namespace
 
 constexpr int tips = 14;
 constexpr double tipTime = 5;
+constexpr const char* warScene = "GuildWarScene";
+constexpr std::array lessonTasks{"MQ_40", "MQ_80"};
 
 }
 
@@ -22,6 +24,28 @@ void TransitionView::build()
     tip_ = static_cast<int>(std::random_device()() % tips);
     showTip();
     schedule([this] { showTip(); }, tipTime);
+}
+
+void TransitionView::show(const ViewArgs& args)
+{
+    setLook(args.as<std::string>() == warScene ? Look::siege : needsLesson() ? Look::lesson : Look::field);
+}
+
+bool TransitionView::needsLesson() const
+{
+    const auto& facts = game.device.features.facts;
+    const auto isMainTask = facts.find(Fact::mainTask);
+    return isMainTask != facts.end() &&
+           std::ranges::any_of(lessonTasks, [&](const char* task) { return isMainTask->second(game, task) > 0; });
+}
+
+void TransitionView::setLook(Look look)
+{
+    static constexpr std::array pictures{"loading_back", "loading_siege", "loading_lesson"};
+    Sprite& back = picture("back");
+    const Size covering = back.size();
+    back.picture(pictures[static_cast<std::size_t>(look)]).size(covering);
+    part<Node>("lesson").visible(look == Look::lesson);
 }
 
 void TransitionView::updatePercent(float part)

@@ -9,6 +9,7 @@
 #include "ui/show_msg.h"
 #include "ui/text_input.h"
 #include "ui/tips.h"
+#include "ui/transition_view.h"
 
 namespace vq
 {
@@ -29,7 +30,8 @@ public:
     {
         button("chosen").setIsSelected(true);
         part<QEResourceNumBtn>("enough").setNeed(game, "G", 0, 50);
-        part<QEResourceNumBtn>("short").setNeed(game, "W", 12500);
+        part<QEResourceNumBtn>("short").setNeed(game, "W", game.user.getItem("W") + 12500);
+        part<QEResourceNumBtn>("item").setNeed(game, "BS1", 3);
     }
     // Holds a button down until the view closes.
     void hold() { game.stage.touchBegan(1, button("pressed").worldPos()); }
@@ -109,8 +111,14 @@ void registerWidgetShowcase(Features& features)
         game.prompts->showLoading(true);
         game.stage.root().performWithDelay([&game] { game.prompts->showLoading(false); }, 1);
     });
-    features.stop("transition",
-                  [](Game& game) { dynamic_cast<LoadingView&>(*views(game).open(transition)).updatePercent(0.6f); });
+    using Look = TransitionView::Look;
+    for (const auto& [name, look] :
+         {std::pair{"transition", Look::field}, {"transition-siege", Look::siege}, {"transition-lesson", Look::lesson}})
+        features.stop(name, [look = look](Game& game) {
+            auto& view = dynamic_cast<TransitionView&>(*views(game).open(transition));
+            view.setLook(look);
+            view.updatePercent(0.6f);
+        });
 }
 
 }

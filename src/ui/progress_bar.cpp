@@ -19,6 +19,12 @@ constexpr float edge = 3; // of the bar's back
 // The ball's picture: where its water begins, and how high it can stand.
 constexpr float bottom = 9, depth = 82;
 
+// From 0 to 1. Nothing out of nothing, which is no number, counts as empty.
+float partOf(float rate)
+{
+    return rate > 0 ? std::min(rate, 1.0f) : 0;
+}
+
 }
 
 QEProgressBar::QEProgressBar(const Options& options)
@@ -32,7 +38,7 @@ QEProgressBar::QEProgressBar(const Options& options)
 
 void QEProgressBar::updateScale(float rate)
 {
-    rate_ = std::clamp(rate, 0.0f, 1.0f);
+    rate_ = partOf(rate);
     stop(fillTag);
     if (!animated_) {
         shown_ = rate_;
@@ -87,7 +93,7 @@ QEExpWater::QEExpWater(const Options& options)
 
 void QEExpWater::setRate(float rate)
 {
-    const float level = bottom + depth * std::clamp(rate, 0.0f, 1.0f);
+    const float level = bottom + depth * partOf(rate);
     water_->percent(level);
     ripple_->pos(size().width / 2, level).visible(rate > 0 && rate < 1);
 }

@@ -35,7 +35,9 @@ QEResourceNumBtn::QEResourceNumBtn(const Options& options)
 
 void QEResourceNumBtn::setNeed(Game& game, const std::string& id, std::int64_t num, std::int64_t add)
 {
-    icon_.picture(id + "_40_40");
+    // Only money and resources are painted this small.
+    icon_.picture(Pictures::current().has(id + "_40_40") ? id + "_40_40" : id + "_80_80");
+    icon_.size(whole.height, whole.height);
     number_.plain(convertNumber(static_cast<double>(num)));
     extra_.plain(add > 0 ? "(+" + convertNumber(static_cast<double>(add)) + ")" : "");
     more_.onClicked([&game, id, num] {
@@ -57,7 +59,8 @@ void QEResourceNumBtn::onResize()
     icon_.pos(icon_.size().width / 2, middle);
     number_.anchor(0, 0.5f).pos(words, middle);
     extra_.anchor(0, 0.5f).pos(words + number_.size().width + gap, middle);
-    more_.pos(words + std::max(amountWidth, number_.size().width + gap) + more_.size().width / 2, middle);
+    const float end = (extra_.text().empty() ? number_ : extra_).bounds().right() + gap;
+    more_.pos(std::max(words + amountWidth, end) + more_.size().width / 2, middle);
 }
 
 }

@@ -25,7 +25,7 @@ QESliderBar::QESliderBar(const Options& options)
     less_.onClicked([this] { setBarValue(num_ - interval_); });
     more_.onClicked([this] { setBarValue(num_ + interval_); });
     track_.touchMargin(12).onTouch([this](Touch& touch) { return drag(touch); });
-    box_.onClick([this](const Touch&) { write(); });
+    box_.visible(options.numVisible).onClick([this](const Touch&) { write(); });
     setBarValue(options.num);
     size(whole);
 }
@@ -59,7 +59,7 @@ void QESliderBar::onResize()
     less_.pos(button / 2, middle);
     box_.size(boxWidth, 36).pos(size().width - boxWidth / 2, middle);
     number_.shrink(boxWidth - 12).pos(boxWidth / 2, box_.size().height / 2);
-    more_.pos(size().width - boxWidth - gap - button / 2, middle);
+    more_.pos(size().width - (box_.visible() ? boxWidth + gap : 0) - button / 2, middle);
     track_.anchor(0, 0.5f).size(more_.pos().x - button - 2 * gap - button / 2, track_.size().height);
     track_.pos(button + gap, middle);
     refresh();
@@ -74,9 +74,9 @@ bool QESliderBar::drag(Touch& touch)
         const float off = at - knob_.pos().x;
         grip_ = std::abs(off) < knob_.size().width ? off : 0;
     }
-    const float part = std::clamp((at - grip_) / track_.size().width, 0.0f, 1.0f);
-    const auto range = static_cast<float>(maxNum_ - minNum_);
-    setBarValue(minNum_ + static_cast<int>(std::lround(part * range)));
+    // A float would miss the last of many millions.
+    const double part = std::clamp((at - grip_) / track_.size().width, 0.0f, 1.0f);
+    setBarValue(minNum_ + static_cast<int>(std::lround(part * (maxNum_ - minNum_))));
     return true;
 }
 
@@ -108,7 +108,7 @@ void QESliderBar::refresh()
     fill_.anchor(0, 0.5f).size((track.width - 2 * rim) * part, track.height - 2 * rim).pos(rim, track.height / 2);
     number_.plain(std::to_string(num_));
     less_.setIsEnabled(num_ > minNum_);
-    more_.setIsEnabled(num_ + interval_ <= maxNum_);
+    more_.setIsEnabled(num_ <= maxNum_ - interval_);
 }
 
 }

@@ -18,6 +18,7 @@ public:
         int maxNum = 100;
         int interval = 1; // the step of the two buttons; the knob stops everywhere
         std::string color = "ricewhite";
+        bool numVisible = true; // without its number the bar takes the whole width
 
         static void fields(auto& f)
         {
@@ -26,6 +27,7 @@ public:
             f("maxNum", &Options::maxNum);
             f("interval", &Options::interval);
             f("color", &Options::color);
+            f("numVisible", &Options::numVisible);
         }
     };
     explicit QESliderBar(const Options& options);

@@ -39,8 +39,10 @@ QETextInput::QETextInput(const Options& options)
     setText(options.text);
     size(150, 36);
     onClick([this](const Touch& touch) {
+        // Before a long text moves to show its end.
+        const std::size_t tapped = textPlace(label_.byteAt(label_.fromWorld(touch.at())));
         startEditing();
-        at_ = textPlace(label_.byteAt(label_.fromWorld(touch.at())));
+        at_ = std::min(tapped, text_.size());
         placeCaret();
     });
 }

@@ -2,12 +2,14 @@
 #include "ui/check_box.h"
 #include "ui/countdown.h"
 #include "ui/idle_watch.h"
+#include "ui/resource_num.h"
 #include "ui/screen_fixture.h"
 #include "ui/screen_prompts.h"
 #include "ui/slider_bar.h"
 #include "ui/spend_diamonds.h"
 #include "ui/text_input.h"
 #include "ui/tips.h"
+#include "ui/transition_view.h"
 
 #include "game/plot_event.h"
 
@@ -167,6 +169,14 @@ TEST_F(WidgetTest, TypingBeginsWithATapAndEndsElsewhere)
     game->stage.tap({600, 400});
 }
 
+TEST_F(WidgetTest, TheCaretGoesWhereALongTextIsTapped)
+{
+    auto& input = put<QETextInput>({200, 40}, QETextInput::Options{.text = std::string(60, 'a')});
+    game->stage.tap({12, 20});
+    input.typed("b");
+    EXPECT_EQ(input.getText().find('b'), 0u);
+}
+
 TEST_F(WidgetTest, ASliderOffersWhatThereIs)
 {
     auto& slider = put<QESliderBar>({400, 44}, QESliderBar::Options{.num = 200, .maxNum = 95, .interval = 10});
@@ -183,6 +193,40 @@ TEST_F(WidgetTest, ASliderOffersWhatThereIs)
     game->stage.touchBegan(2, {100, 22});
     game->stage.touchMoved(2, {110, 22});
     EXPECT_EQ(std::ranges::count(heard, ' '), 1) << "it follows one finger";
+
+    slider.setRange(1, 50'000'002);
+    game->stage.touchMoved(1, {400, 22});
+    EXPECT_EQ(slider.getNum(), 50'000'002);
+}
+
+TEST_F(WidgetTest, APriceIsRedUntilThePlayerHasEnough)
+{
+    for (const char* id : {"G", "BS1"}) {
+        auto& price = put<QEResourceNumBtn>({190, 40}, QEResourceNumBtn::Options{});
+        const Node& more = *price.children().back();
+        game->user.score().set(id, 499);
+        price.setNeed(*game, id, 500);
+        EXPECT_TRUE(more.visible());
+        game->user.score().set(id, 500);
+        EXPECT_FALSE(more.visible());
+    }
+    EXPECT_TRUE(device->pictures->missing().empty());
+}
+
+TEST_F(WidgetTest, TheLoadingScreenKnowsWhereThePlayerGoesAndWhatHeHasToLearn)
+{
+    auto teaches = [this](const std::string& scene) {
+        auto& view = openAbove(std::make_unique<TransitionView>(*game));
+        view.show(scene);
+        return view.child("lesson")->visible();
+    };
+    EXPECT_FALSE(teaches("CityScene")) << "no task is known";
+    std::string task = "MQ_39";
+    features.facts[Fact::mainTask] = [&](Game&, const std::string& of) { return of == task; };
+    EXPECT_FALSE(teaches("CityScene"));
+    task = "MQ_80";
+    EXPECT_TRUE(teaches("CityScene"));
+    EXPECT_FALSE(teaches("GuildWarScene"));
 }
 
 TEST_F(WidgetTest, OneOfSeveralOrEachForItself)

@@ -66,7 +66,8 @@ public:
 
         part<QETabBar>("kinds").setTabs({"All", "Verteidigung", "ของขวัญ", "Letters", "Gifts"}, {"", "icon_shield"});
         part<QETabBar>("kinds").setSelectIndex(0);
-        part<QEDropDownList>("order").setTexts({"Newest first", "Älteste zuerst", "By sender", "With gifts", "Read"});
+        part<QEDropDownList>("order").setTexts(
+            {"Newest first", "Älteste zuerst", "Verteidigungsaufstellung", "ของขวัญจากกิลด์", "ملكة الصحراء"});
     }
 
 private:
@@ -103,8 +104,9 @@ public:
         const std::vector<std::string> heroes = {"H1", "H2", "H3", "H5", "H6", "H7", "H8"};
         list("heroes").show(heroes, [&sheet](ListRow& row, const std::string& id) {
             Sprite& box = row.picture("box");
-            if (!sheet.find(box))
-                sheet.addDragItem(box, std::make_unique<Sprite>("avatar_" + id), QEDragForFormation::LIST_HERO);
+            QEDragItem* known = sheet.find(box); // the row may have stood for another hero
+            QEDragItem& item = known ? *known : sheet.addDragItem(box, nullptr, QEDragForFormation::LIST_HERO);
+            item.setDragObj(std::make_unique<Sprite>("avatar_" + id));
         });
     }
 

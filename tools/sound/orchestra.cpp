@@ -26,7 +26,6 @@ struct Synthesizer {
         fluid_set_log_function(FLUID_WARN, nullptr, nullptr);
         fluid_settings_setnum(settings.get(), "synth.sample-rate", sampleRate);
         fluid_settings_setnum(settings.get(), "synth.gain", 0.5);
-        fluid_settings_setint(settings.get(), "synth.dynamic-sample-loading", 1);
         synth.reset(new_fluid_synth(settings.get()));
         fluid_synth_set_reverb_group_roomsize(synth.get(), -1, 0.7);
         fluid_synth_set_reverb_group_level(synth.get(), -1, 0.6);

@@ -4,6 +4,7 @@
 #include "ui/float_msg.h"
 #include "ui/item_count_box.h"
 #include "ui/message_box.h"
+#include "ui/notices.h"
 #include "ui/tab_bar.h"
 #include "ui/tabbed_window.h"
 
@@ -111,6 +112,8 @@ void registerDialogShowcase(Features& features)
     dialog("tall");
     dialog("window", AtTab{2});
 
+    features.stop("guild-banner",
+                  [](Game& game) { showGuildMsg(game, "Rowena Briar has helped with your barracks."); });
     features.stop(
         "news",
         [](Game& game) {

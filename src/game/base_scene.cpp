@@ -40,6 +40,24 @@ void BaseScene::onExit()
     game.events.dispatchEvent({PlotEvent::ExitScene, {{"scene", sceneId_}}});
 }
 
+std::string BaseScene::getfullViewPath(std::string_view path)
+{
+    return (path.empty() || path.starts_with("app.") ? "" : "app.View.") + std::string(path);
+}
+
+BaseView* BaseScene::openView(std::string_view path, const ViewArgs& args, Node* parent)
+{
+    return views.open(getfullViewPath(path), args, parent);
+}
+
+void BaseScene::removeView(std::string_view path, bool destroy)
+{
+    if (destroy)
+        views.close(getfullViewPath(path));
+    else
+        views.hide(getfullViewPath(path));
+}
+
 void BaseScene::askToQuit()
 {
     if (std::exchange(quitting_, true))

@@ -19,6 +19,19 @@ public:
     // Views stand on it, above the scene.
     Node& getUILayer() { return layer_; }
 
+    // Views by their path. A short one, "Bag.BagView", is completed with "app.View.".
+    static std::string getfullViewPath(std::string_view path);
+    BaseView* openView(std::string_view path, const ViewArgs& args = {}, Node* parent = nullptr);
+    BaseView* getView(std::string_view path) const { return views.get(getfullViewPath(path)); }
+    // One that isn't destroyed waits out of sight until it is opened again.
+    void removeView(std::string_view path, bool destroy = true);
+
+    // The same views as a stack, for those who have the whole path and keep what they have opened.
+    BaseView* openViewEx(const std::string& path, const ViewArgs& args = {}) { return views.open(path, args); }
+    BaseView* getViewEx(std::string_view path) const { return views.get(path); }
+    void closeViewEx(BaseView& view) { views.close(view); }
+    void closeAllViewEx() { views.closeAll(); }
+
     // Blocks the whole screen but for one spot, so that the guide can lead the player by the hand.
     void createGuideMask();
     void setGuideRect(const Rect& open);

@@ -11,7 +11,7 @@ void BaseView::closeView()
     if (onCloseView())
         return;
     if (BaseScene* scene = game.scenes.getScene(); scene && !path_.empty())
-        scene->views.close(*this);
+        scene->closeViewEx(*this);
     else
         removeSelf();
 }

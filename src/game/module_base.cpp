@@ -43,19 +43,19 @@ std::string MgrBase::getfullViewPath(std::string_view path) const
 BaseView* MgrBase::openView(std::string_view path, const ViewArgs& args)
 {
     BaseScene* scene = game.scenes.getScene();
-    return scene ? scene->views.open(getfullViewPath(path), args) : nullptr;
+    return scene ? scene->openView(getfullViewPath(path), args) : nullptr;
 }
 
 BaseView* MgrBase::getView(std::string_view path) const
 {
     const BaseScene* scene = game.scenes.getScene();
-    return scene ? scene->views.get(getfullViewPath(path)) : nullptr;
+    return scene ? scene->getView(getfullViewPath(path)) : nullptr;
 }
 
 void MgrBase::removeView(std::string_view path)
 {
     if (BaseScene* scene = game.scenes.getScene())
-        scene->views.close(getfullViewPath(path));
+        scene->removeView(getfullViewPath(path));
 }
 
 }

@@ -69,8 +69,13 @@ BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* paren
         view->path_ = path;
         view->prepare();
         view->pos(game_.stage.centre());
-        (parent ? *parent : layer_).addChild(std::move(view));
+        // However it leaves, those behind it come back.
+        view->life().bind(layer_, [this, &leaving = *view](Node::Life life) {
+            if (life == Node::Life::cleanup)
+                forget(leaving);
+        });
         open_.push_back({opened, path});
+        (parent ? *parent : layer_).addChild(std::move(view));
         if (opened)
             opened->show(args);
     });
@@ -82,11 +87,16 @@ BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* paren
     return opened.get();
 }
 
-void Views::close(BaseView& view)
+void Views::forget(const BaseView& view)
 {
     std::erase_if(open_, [&](const Open& each) { return each.view == &view; });
-    view.removeSelf();
     refresh();
+}
+
+void Views::close(BaseView& view)
+{
+    forget(view);
+    view.removeSelf();
 }
 
 void Views::close(std::string_view path)

@@ -38,6 +38,7 @@ private:
     };
 
     std::vector<Open>::iterator find(std::string_view path);
+    void forget(const BaseView& view);
     void refresh();
 
     Game& game_;

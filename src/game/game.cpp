@@ -21,7 +21,11 @@ Game::~Game()
 
 void Game::start()
 {
-    scenes.loginGame();
+    const Hold ready([game = Weak<Game>(this)] {
+        if (game)
+            game->scenes.loginGame();
+    });
+    guard("silent sign-in", [&] { device.platform->fastLogin(ready); });
 }
 
 void Game::update(double seconds)

@@ -17,6 +17,45 @@ void DesktopPlatform::login(LoginType type, Owner&, SignedIn done)
         done(std::nullopt, "login_not_here");
 }
 
+void DesktopPlatform::initPayment(const std::vector<std::string>& products, Owner&, Bought unhandled)
+{
+    note("initPayment", products);
+    if (const auto receipt = unconsumed_)
+        unhandled(receipt);
+}
+
+void DesktopPlatform::queryInventoryAsync(Owner&, std::function<void(const Prices&)> done)
+{
+    note("queryInventoryAsync");
+    done(store);
+}
+
+void DesktopPlatform::pay(const std::string& product, const std::string& amount, Owner&, Bought done)
+{
+    note("pay", Value::array({product, amount}));
+    if (!store.contains(product))
+        return done(std::nullopt);
+    const std::string receipt = Value{{"data", {{"productId", product}}}}.dump();
+    unconsumed_ = receipt;
+    done(receipt);
+}
+
+void DesktopPlatform::consumePurchase()
+{
+    note("consumePurchase");
+    unconsumed_.reset();
+}
+
+void DesktopPlatform::sendMessageToFriend(const std::string& whom, const std::string& text)
+{
+    note("sendMessageToFriend", Value::array({whom, text}));
+}
+
+void DesktopPlatform::trackEvent(const std::string& service, const std::string& name, const Value& details)
+{
+    note("trackEvent", Value::array({service, name, details}));
+}
+
 std::string DesktopPlatform::getCurrentLanguage() const
 {
     std::string language = "en";

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/holds.h"
 #include "core/owner.h"
 #include "core/value.h"
 
@@ -28,24 +29,50 @@ public:
     // Hears the account, or why there is none.
     using SignedIn = std::function<void(const std::optional<Account>& account, const std::string& fault)>;
 
+    // What the store asks for a product, in the player's own money.
+    struct Price {
+        std::string text; // as the store writes it
+        std::string currency;
+        std::int64_t micros = 0; // millionths of it
+    };
+    using Prices = std::map<std::string, Price>; // by product
+    // Hears the store's receipt, which goes to the server as it is; nothing when the player didn't buy.
+    using Bought = std::function<void(const std::optional<std::string>& receipt)>;
+
     virtual ~Platform() = default;
 
     // Which sign-ins and payments this build offers: "GooglePlay", "Orvandel", "QQ", "Russia", "Windows".
     virtual std::string channelType() const = 0;
 
+    // Asks without a word whether the player is signed in already. The game waits for whoever keeps the hold.
+    virtual void fastLogin(Hold ready) = 0;
     virtual void login(LoginType type, Owner& owner, SignedIn done) = 0;
     virtual void logout() = 0;
-    // Asks the store to sell; the purchase comes as an event of the game, also after a restart.
-    virtual void pay(const std::string& product, const std::string& amount) = 0;
-    virtual void queryInventoryAsync() = 0;
+
+    // Tells the store what is for sale. A purchase that was paid and never consumed is heard again.
+    virtual void initPayment(const std::vector<std::string>& products, Owner& owner, Bought unhandled) = 0;
+    // There are none when the store can't be asked.
+    virtual void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) = 0;
+    virtual void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) = 0;
+    // The server has delivered the last purchase.
     virtual void consumePurchase() = 0;
+
     virtual void share(const Value& what) = 0;
     virtual void invateFriend(const Value& what) = 0;
+    virtual void sendMessageToFriend(const std::string& whom, const std::string& text) = 0;
     virtual void pushNotice(const Value& notice) = 0;
     virtual void cancelNotice(const Value& notice) = 0;
+    // Counts something for one of the services that keep statistics.
+    virtual void trackEvent(const std::string& service, const std::string& name, const Value& details) = 0;
 
     virtual std::string deviceId() const = 0;
     virtual std::string getCurrentLanguage() const = 0;
+    // Of the installed package; empty where nothing is installed.
+    virtual std::string getVersionName() const = 0;
+    // "wifi", "3g" or "no".
+    virtual std::string getCurNetConnectStatus() const = 0;
+    // What the system wrote down when the program last crashed, once; else empty.
+    virtual std::string checkCrashReport() = 0;
     virtual void copy2Clipboard(const std::string& text) = 0;
     virtual void openUrl(const std::string& url) = 0;
 };
@@ -54,38 +81,48 @@ public:
 class DesktopPlatform final : public Platform
 {
 public:
-    DesktopPlatform(std::string channel, std::string deviceId)
-        : channel_(std::move(channel)), deviceId_(std::move(deviceId))
-    {
-    }
+    DesktopPlatform(std::string its, std::string deviceId) : channel(std::move(its)), deviceId_(std::move(deviceId)) {}
 
     struct Asked {
         std::string what;
         Value with;
     };
     std::vector<Asked> asked;
-    std::map<LoginType, Account> accounts; // who signs in with what; a kind without an account fails
 
-    std::string channelType() const override { return channel_; }
+    std::string channel;
+    std::map<LoginType, Account> accounts; // who signs in with what; a kind without an account fails
+    Prices store;                          // what can be bought; anything else fails
+    std::string versionName;
+    std::string network = "wifi";
+    std::string crashReport;
+
+    std::string channelType() const override { return channel; }
+    void fastLogin(Hold) override { note("fastLogin"); }
     void login(LoginType type, Owner& owner, SignedIn done) override;
     void logout() override { note("logout"); }
-    void pay(const std::string& product, const std::string& amount) override { note("pay", {product, amount}); }
-    void queryInventoryAsync() override { note("queryInventoryAsync"); }
-    void consumePurchase() override { note("consumePurchase"); }
+    void initPayment(const std::vector<std::string>& products, Owner& owner, Bought unhandled) override;
+    void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) override;
+    void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) override;
+    void consumePurchase() override;
     void share(const Value& what) override { note("share", what); }
     void invateFriend(const Value& what) override { note("invateFriend", what); }
+    void sendMessageToFriend(const std::string& whom, const std::string& text) override;
     void pushNotice(const Value& notice) override { note("pushNotice", notice); }
     void cancelNotice(const Value& notice) override { note("cancelNotice", notice); }
+    void trackEvent(const std::string& service, const std::string& name, const Value& details) override;
     std::string deviceId() const override { return deviceId_; }
     std::string getCurrentLanguage() const override;
+    std::string getVersionName() const override { return versionName; }
+    std::string getCurNetConnectStatus() const override { return network; }
+    std::string checkCrashReport() override { return std::exchange(crashReport, {}); }
     void copy2Clipboard(const std::string& text) override;
     void openUrl(const std::string& url) override;
 
 private:
     void note(const std::string& what, Value with = {}) { asked.push_back({what, std::move(with)}); }
 
-    std::string channel_;
     std::string deviceId_;
+    std::optional<std::string> unconsumed_;
 };
 
 }

@@ -65,9 +65,12 @@ std::optional<std::string> Accounts::find(std::string_view name, std::string_vie
     return {};
 }
 
-std::string Accounts::newToken(std::string_view uid)
+std::string Accounts::newToken(const std::string& uid, const std::string& attempt)
 {
-    const std::string token = randomHex(32);
+    SignIn& latest = latest_[uid];
+    if (attempt.empty() || attempt != latest.attempt)
+        latest = {attempt, randomHex(32)};
+    const std::string& token = latest.token;
     database_.run("UPDATE account SET token = ? WHERE uid = ?", sha256(token), uid);
     return token;
 }

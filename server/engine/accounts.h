@@ -19,12 +19,18 @@ public:
     // The player behind a name, when the secret is the right one.
     std::optional<std::string> find(std::string_view name, std::string_view secret);
 
-    // Signs a player in; his earlier token ends.
-    std::string newToken(std::string_view uid);
+    // Signs a player in; his earlier token ends. The repeats of one attempt all get the same token: a slow server may
+    // come to the one that the client has given up after the one that it waits for.
+    std::string newToken(const std::string& uid, const std::string& attempt = {});
     std::optional<std::string> playerOf(std::string_view token);
 
 private:
+    struct SignIn {
+        std::string attempt, token;
+    };
+
     Database& database_;
+    std::map<std::string, SignIn> latest_; // by uid; never on the disk
 };
 
 }

@@ -57,7 +57,8 @@ void Database::bind(sqlite3_stmt* statement, int place, std::int64_t number)
 
 void Database::bind(sqlite3_stmt* statement, int place, std::string_view text)
 {
-    must(sqlite3_bind_text64(statement, place, text.data(), text.size(), SQLITE_TRANSIENT, SQLITE_UTF8), SQLITE_OK,
+    const char* bytes = text.empty() ? "" : text.data(); // no bytes at all would mean NULL
+    must(sqlite3_bind_text64(statement, place, bytes, text.size(), SQLITE_TRANSIENT, SQLITE_UTF8), SQLITE_OK,
          sqlite3_db_handle(statement));
 }
 

@@ -19,13 +19,6 @@ struct Ahead {
     static void fields(auto& f) { f("seconds", &Ahead::seconds); }
 };
 
-std::string take(Value& params, const char* name)
-{
-    const std::string text = params.value(name, std::string());
-    params.erase(name);
-    return text;
-}
-
 }
 
 World::World(const std::filesystem::path& file, Tables& tables, Actions actions)
@@ -73,8 +66,9 @@ std::string World::act(const std::string& action, Value params)
     runJobs();
     const auto found = actions_.handlers_.find(action);
     const bool isKnown = found != actions_.handlers_.end();
-    const std::string token = take(params, "access_token");
-    const std::string version = take(params, "act_unique_version");
+    const std::string token = params.value("access_token", std::string());
+    params.erase("access_token");
+    const std::string version = params.value("act_unique_version", std::string());
     const auto player = accounts_.playerOf(token);
     if (!player && !(isKnown && found->second.forAnybody))
         return writeJson({{"msg", "err_code_3"}, {"info", Value::object()}, {"time", now()}});
@@ -111,7 +105,7 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
         }
         call.save();
         reply = writeJson({{"msg", msg}, {"info", call.info_}, {"time", call.now_}});
-        if (!version.empty() && database_.changes() != before) {
+        if (!version.empty() && (database_.changes() != before || !call.pushes_.empty())) {
             database_.run("DELETE FROM answer WHERE uid = ? AND time < ?", call.uid_, call.now_ - memory);
             database_.run("INSERT OR REPLACE INTO answer (uid, version, time, reply) VALUES (?, ?, ?, ?)", call.uid_,
                           version, call.now_, reply);

@@ -18,14 +18,35 @@ struct SignIn {
     std::string uid; // the account's name, not the player's id
     std::string name;
     std::string pw;
-    int reg = 0; // 1: make the account if there is none
+    std::string mb_device_code; // stands for the secret when the player comes from QQ
+    int reg = 0;                // 1: make the account if there is none
+    int session = 0;            // the account is one of a social network, and made in any case
+    double mb_version = 0;
+    std::string act_unique_version;
 
     static void fields(auto& f)
     {
         f("uid", &SignIn::uid, needed);
         f("name", &SignIn::name);
-        f("pw", &SignIn::pw, needed);
+        f("pw", &SignIn::pw);
+        f("mb_device_code", &SignIn::mb_device_code);
         f("reg", &SignIn::reg);
+        f("session", &SignIn::session);
+        f("mb_version", &SignIn::mb_version);
+        f("act_unique_version", &SignIn::act_unique_version);
+    }
+};
+
+// The newest version of the program that a player came with, and the thanks for taking it.
+struct Update {
+    static constexpr auto block = "update";
+    double version = 0;
+    int reward = 0; // 1 can be claimed, 2 was
+
+    static void fields(auto& f)
+    {
+        f("version", &Update::version);
+        f("reward", &Update::reward);
     }
 };
 
@@ -37,19 +58,24 @@ struct Enter {
 void signIn(Call& call)
 {
     const auto who = call.read<SignIn>();
+    const std::string& secret = who.pw.empty() ? who.mb_device_code : who.pw;
     Accounts& accounts = call.accounts();
-    call.require(!who.uid.empty() && !who.pw.empty() && who.uid.size() <= longestAccount &&
-                 who.pw.size() <= longestAccount && who.name.size() <= longestName);
+    call.require(!who.uid.empty() && !secret.empty() && who.uid.size() <= longestAccount &&
+                 secret.size() <= longestAccount && who.name.size() <= longestName);
     if (accounts.has(who.uid)) {
-        const auto player = accounts.find(who.uid, who.pw);
+        const auto player = accounts.find(who.uid, secret);
         call.require(player.has_value(), wrongAccount);
         call.become(*player);
     } else {
-        call.require(who.reg == 1, wrongAccount);
-        makePlayer(call, who.uid, who.pw, who.name);
+        call.require(who.reg == 1 || who.session != 0, wrongAccount);
+        makePlayer(call, who.uid, secret, who.name);
     }
-    call.answer(writeRecord(LoginReply{.access_token = accounts.newToken(call.uid()),
+    Update& update = call.mine<Update>();
+    if (who.mb_version > update.version)
+        update = {.version = who.mb_version, .reward = update.version > 0};
+    call.answer(writeRecord(LoginReply{.access_token = accounts.newToken(call.uid(), who.act_unique_version),
                                        .have_lord = call.mine<Lord>().lv > 0,
+                                       .up_reward_type = update.reward,
                                        .uid_w = call.uid(),
                                        .appsid = 1}));
 }
@@ -62,6 +88,14 @@ void enter(Call& call)
     info.app_id = info.zone = info.w = 1;
     call.answer(writeRecord(info));
     call.enter();
+}
+
+void thankForUpdate(Call& call)
+{
+    const Items reward{{"D", 100}};
+    call.require(std::exchange(call.mine<Update>().reward, 2) == 1);
+    call.grant(reward);
+    call.answer({{"reward", writeRecord(reward)}});
 }
 
 // There is one world. It stands alone in its zone.
@@ -100,6 +134,7 @@ void addSignIn(Actions& actions)
     actions.share<ActorInfo>();
     actions.onAnybody("IndexAction.index", signIn);
     actions.on("IndexAction.run", enter);
+    actions.on("FeedAction.getUpdateReward", thankForUpdate);
     actions.on("UserAction.serverInfo", tellServers);
 }
 

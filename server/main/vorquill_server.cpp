@@ -9,7 +9,7 @@
 int main(int count, char** words)
 {
     using namespace vq;
-    server::Server::Options options{.data = "server-data", .content = "content", .port = 8520};
+    server::Server::Options options{.data = "server-data", .content = "content", .port = 8790};
     const std::vector<std::string> arguments(words + 1, words + count);
     for (std::size_t i = 0; i < arguments.size(); ++i) {
         const std::string& name = arguments[i];

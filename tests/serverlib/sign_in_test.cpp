@@ -51,6 +51,16 @@ TEST(SignIn, onlyTheRightSecretAndTokenOpenAnAccount)
         EXPECT_EQ(ann.call("IndexAction.run", {{"access_token", token}})["msg"], "err_code_3") << token;
 }
 
+TEST(SignIn, aRepeatThatComesLateLeavesThePlayerHisToken)
+{
+    TestServer server;
+    TestPlayer ann(server);
+    ann.account["act_unique_version"] = "150000000042";
+    ann.signIn();
+    ann.call("IndexAction.index", ann.account);
+    EXPECT_EQ(ann.call("IndexAction.run")["msg"], "success");
+}
+
 template <class Block>
 void expectTyped(const Value& info)
 {

@@ -19,6 +19,9 @@ struct BuildConfig {
     std::string PACKAGE_DOWNLOAD_URL = "http://127.0.0.1:8790/package/";
     std::string FAN_PAGE_URL;
     bool UPDATE_FROMSERVER = true;
+    std::string GROUP_PAGE_URL; // where players report bugs; a build without one doesn't offer it
+    std::string QQ_SPACE_HOST = "127.0.0.1";
+    int PLATFORM_SESSION = 1000; // tells the server that a social network vouches for the player
 
     // For developers.
     int DEBUG = 0;           // above 0: places in the log, dumps of values, faults on the screen
@@ -81,6 +84,9 @@ struct BuildConfig {
         f("PACKAGE_DOWNLOAD_URL", &BuildConfig::PACKAGE_DOWNLOAD_URL);
         f("FAN_PAGE_URL", &BuildConfig::FAN_PAGE_URL);
         f("UPDATE_FROMSERVER", &BuildConfig::UPDATE_FROMSERVER);
+        f("GROUP_PAGE_URL", &BuildConfig::GROUP_PAGE_URL);
+        f("QQ_SPACE_HOST", &BuildConfig::QQ_SPACE_HOST);
+        f("PLATFORM_SESSION", &BuildConfig::PLATFORM_SESSION);
         f("DEBUG", &BuildConfig::DEBUG);
         f("LOCAL_TEST", &BuildConfig::LOCAL_TEST);
         f("DEBUG_VIEW", &BuildConfig::DEBUG_VIEW);

@@ -11,13 +11,19 @@ namespace vq
 namespace
 {
 
+constexpr double endOfTime = 1e11; // seconds; a clock that says more is broken
 constexpr const char* loginAction = "login";
 constexpr const char* reportAction = "ClientAction.setClientData";
 
-// Sent before the player is known, or about a failure itself: they never ask for his attention.
-bool isExempt(const std::string& action)
+// However a step of the way in ends, the sign-in hears of it and lets the player try again.
+bool isWayIn(const std::string& action)
 {
-    return action == loginAction || action == reportAction;
+    return action == loginAction || action == "IndexAction.run";
+}
+
+std::string methodOf(const std::string& action)
+{
+    return action == loginAction ? "IndexAction.index" : action;
 }
 
 std::string formText(const Value& value)
@@ -44,15 +50,11 @@ std::optional<ServerReply> readReply(const std::string& body)
     reply.msg = value["msg"];
     if (auto info = value.find("info"); info != value.end() && info->is_object())
         reply.info = *info;
-    if (auto time = value.find("time"); time != value.end() && time->is_number())
+    if (auto time = value.find("time"); time != value.end() && time->is_number() && *time > 0 && *time < endOfTime)
         reply.time = *time;
     return reply;
 }
 
-}
-
-namespace
-{
 void leaveOut(Value& changes, const Value& newer)
 {
     for (const auto& [key, value] : newer.items()) {
@@ -65,6 +67,7 @@ void leaveOut(Value& changes, const Value& newer)
             changes.erase(same);
     }
 }
+
 }
 
 Value NewestChanges::take(Value changes, double time)
@@ -138,19 +141,22 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
         if (!value.is_null())
             form[name] = formText(value);
     form["act_unique_version"] = std::to_string(uniqueVersion());
-    if (login) {
-        request->http.url = url_ + "index.php?method=IndexAction.index";
-    } else {
-        request->http.url = url_ + "proxy.php?method=" + action;
-        if (!token_.empty())
-            form["access_token"] = token_;
+    if (game_.device.local.get(isQQSpace))
+        form["qq_to_mb"] = game_.device.config.QQ_SPACE_HOST;
+    request->http.url = url_ + (login ? "index.php?method=" : "proxy.php?method=") + methodOf(action);
+    if (!login && !token_.empty())
+        form["access_token"] = token_;
+    // A report is welcome from anybody, so its success says nothing about what rides along.
+    if (!login && action != reportAction)
         request->extend = std::exchange(extend_, {});
-        for (const auto& [key, extend] : request->extend)
-            form[key] = formText(extend.value);
-    }
+    for (const auto& [key, extend] : request->extend)
+        if (!form.insert_or_assign(key, formText(extend.value)).second)
+            report("设置扩展数据时发现已存在的key: " + key);
+    if (game_.device.config.DEBUG > 0)
+        printInfo("Post To Server:{}", request->http.url);
     waiting_.insert(request);
     if (game_.device.config.ENABLE_NET_LOG)
-        times_.sent(action, game_.user.uid(), form["act_unique_version"], game_.device.clock.now());
+        times_.sent(methodOf(action), game_.user.uid(), form["act_unique_version"], game_.device.clock.now());
     attempt(request);
 }
 
@@ -185,29 +191,37 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
     // From here on the request is over. Its handler and mask go with this call.
     waiting_.erase(request);
     request->loading.release();
-    const bool exempt = isExempt(request->action);
-    if (!reply) {
-        for (auto& [key, extend] : request->extend)
-            extend_.emplace(key, std::move(extend)); // a newer value of the same key stays
-        if (request->options.hearFailure && request->owner)
-            guard("failed request", [&] { request->handler({"", Value::object(), 0, false}); });
-        if (!exempt)
-            tellNoNetwork(answer.status == 0 ? "err_code_12" : "err_code_2");
-        return;
-    }
+    if (!reply)
+        return fail(*request, answer.status == 0 ? "err_code_12" : "err_code_2");
 
-    told_ = false;
     if (game_.device.config.ENABLE_NET_LOG)
-        times_.received(request->action, game_.user.uid(), request->http.form["act_unique_version"],
+        times_.received(methodOf(request->action), game_.user.uid(), request->http.form["act_unique_version"],
                         game_.device.clock.now());
     applyBlocks(*reply);
     for (const auto& [key, extend] : request->extend)
         if (extend.done)
             guard("extra data", [&] { extend.done(reply->success()); });
-    if (reply->msg == "err_code_2" || reply->msg == "err_code_4" || (reply->msg == "err_code_3" && !exempt))
-        return endSession(reply->msg);
+    if (!isWayIn(request->action)) {
+        if (reply->msg == "err_code_2" || reply->msg == "err_code_4")
+            return endSession(reply->msg);
+        if (reply->msg == "err_code_3" && request->action != reportAction) {
+            printInfo("the session is over: the game starts anew");
+            return game_.restart(reply->msg);
+        }
+    }
     if (request->owner && !guard("reply", [&] { request->handler(*reply); }))
         game_.prompts->showMsg("err_code_2");
+}
+
+void GameNetworkEx::fail(Request& request, const std::string& why)
+{
+    for (auto& [key, extend] : request.extend)
+        extend_.emplace(key, std::move(extend)); // a newer value of the same key stays
+    if (request.options.hearFailure && request.owner)
+        guard("failed request", [&] { request.handler({.msg = why, .answered = false}); });
+    // Nobody knows whether the server has done what it was asked. Only a new sign-in brings both sides together again.
+    if (!isWayIn(request.action) && request.action != reportAction)
+        endSession(why);
 }
 
 void GameNetworkEx::applyBlocks(const ServerReply& reply)
@@ -227,21 +241,11 @@ void GameNetworkEx::applyBlocks(const ServerReply& reply)
     }
 }
 
-void GameNetworkEx::endSession(const std::string& msg)
+// One box is enough, however many requests were on their way.
+void GameNetworkEx::endSession(const std::string& why)
 {
-    if (msg == "err_code_3") {
-        printInfo("the session is over: the game starts anew");
-        game_.restart(msg);
-    } else {
-        game_.prompts->tell(msg, [this] { game_.restart(); });
-    }
-}
-
-void GameNetworkEx::tellNoNetwork(const std::string& key)
-{
-    if (std::exchange(told_, true))
-        return;
-    game_.prompts->tell(key, [this] { game_.restart(); });
+    if (!std::exchange(told_, true))
+        game_.prompts->tell(why, [this] { game_.restart(); });
 }
 
 void GameNetworkEx::sendErrorMsgToServer(const std::string& text, int level)

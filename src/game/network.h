@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/holds.h"
+#include "core/local_data.h"
 #include "core/record.h"
 #include "core/signal.h"
 #include "net/http.h"
@@ -18,7 +19,7 @@ class Game;
 
 // What the server said to a request.
 struct ServerReply {
-    std::string msg; // "success", or the key of the text that says why not
+    std::string msg; // "success", or the key of the text that says why not, also when no answer came
     Value info = Value::object();
     double time = 0;      // the server's clock
     bool answered = true; // false: nothing sensible came back
@@ -83,6 +84,9 @@ public:
     void changeServer(const std::string& url);
     const std::string& serverUrl() const { return url_; }
 
+    // Kept on the device: 1 while the player comes from QQ's own pages, which every request has to say.
+    static constexpr LocalKey<bool> isQQSpace{"IS_QQ_SPACE", false};
+
     // Tells the server of a fault in the client.
     void sendErrorMsgToServer(const std::string& text, int level);
 
@@ -99,8 +103,8 @@ private:
     void attempt(const std::shared_ptr<Request>& request);
     void finish(const std::shared_ptr<Request>& request, const HttpReply& answer);
     void applyBlocks(const ServerReply& reply);
-    void endSession(const std::string& msg);
-    void tellNoNetwork(const std::string& key);
+    void fail(Request& request, const std::string& why);
+    void endSession(const std::string& why);
     std::uint64_t uniqueVersion();
     void reportTimes(const std::string& notes);
 
@@ -113,7 +117,7 @@ private:
     std::set<std::shared_ptr<Request>> waiting_;
     NetLog times_;
     double moneyTime_ = 0;
-    bool told_ = false; // the player knows that the network is gone
+    bool told_ = false; // the player knows that the session is over
 };
 
 }

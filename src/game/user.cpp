@@ -1,6 +1,7 @@
 #include "game/user.h"
 
 #include "core/log.h"
+#include "core/outside.h"
 #include "game/game.h"
 #include "game/plot_event.h"
 #include "session/rules/socket_stp.h"
@@ -48,12 +49,31 @@ constexpr std::array loginOrder = {
     "SuitMgr",
 };
 
+// Which tables this installation has; empty when they don't say.
+std::string getCfgVersion(const Packs& packs)
+{
+    const auto version = [](const std::string& text) { return Value::parse(text).at("version").get<std::string>(); };
+    return packs.load("tables/version_mb.json", version).value_or("");
+}
+
+// An amount may come as a number or as its text.
+std::int64_t readAmount(const Value& amount)
+{
+    return readRecord<std::int64_t>(amount.is_string() ? parseOutside(amount.get<std::string>()) : amount, "money");
+}
+
 }
 
 User::User(Game& game) : game_(game)
 {
     game_.network.follow(*this, actorInfo);
     game_.network.onBlock(*this, "money", [this](const Value& money, double) { updateItem(money); });
+    game_.broadcast.onConnected(*this, [this] { loginSocket(); });
+    // The line mends itself, so one word about it is enough for a game.
+    game_.broadcast.onRubbish(*this, [this, told = false]() mutable {
+        if (!std::exchange(told, true))
+            game_.prompts->showMsg("err_news");
+    });
 }
 
 User::~User()
@@ -85,30 +105,59 @@ ModuleBase* User::getModule(std::string_view key)
     return made;
 }
 
-void User::step(const std::string& action, Value params, std::function<void(const ServerReply&)> next,
-                SendOptions options)
+void User::step(const std::string& action, Value params, std::function<void(const ServerReply&)> next)
 {
     auto handler = [this, next = std::move(next)](const ServerReply& reply) {
         if (reply.success() && guard("way in", [&] { next(reply); }))
             return;
-        game_.prompts->showMsg(!reply.answered ? "err_code_12" : reply.success() ? "err_code_2" : reply.msg);
+        game_.prompts->showMsg(reply.success() ? "err_code_2" : reply.msg);
         game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
     };
-    game_.network.sendMsgToServer(*this, action, std::move(params), std::move(handler), options);
+    game_.network.sendMsgToServer(*this, action, std::move(params), std::move(handler), {.hearFailure = true});
+}
+
+Value User::loginParams(const LoginData& data) const
+{
+    const Device& device = game_.device;
+    Value params{
+        {"uid", data.uid},
+        {"name", data.name},
+        {"device", 2},
+        {"pf_access_token", writeRecord(data.pf_access_token)},
+        {"config_version", getCfgVersion(device.packs)},
+        {"mb_version", device.config.VERSION.bigVersion},
+        {"protocol_version", device.config.VERSION.protocol_version},
+        {"lang", device.language.getNowLang()},
+        {"device_lang", device.platform->getCurrentLanguage()},
+    };
+    if (device.window)
+        params["mb_resolution"] = fmt::format("{}x{}", device.window->pixelWidth(), device.window->pixelHeight());
+    if (const int world = device.local.get(loginWorld); world > 0)
+        params["world"] = world;
+    if (device.platform->channelType() == "GooglePlay")
+        params.update({{"testserver", 1}, {"ref", "androids"}});
+
+    switch (data.form) {
+    case LoginData::Form::plain:
+        params.update({{"pw", data.pw}, {"reg", data.reg}, {"qereg", 1}});
+        break;
+    case LoginData::Form::qqSpace:
+        params.update({{"mb_device_code", data.pw}, {"reg", data.reg}, {"uid_code", writeRecord(data.uid_code)}});
+        break;
+    case LoginData::Form::vk:
+        params.update({{"need", 11}, {"access_token", params["pf_access_token"]}, {"user_id", data.uid}});
+        [[fallthrough]];
+    case LoginData::Form::facebook:
+        params.update({{"pw", data.pw}, {"session", device.config.PLATFORM_SESSION}, {"fid", data.uid}});
+        break;
+    }
+    return params;
 }
 
 void User::login(const LoginData& data)
 {
-    const Device& device = game_.device;
-    Value params = writeRecord(data);
-    params["protocol_version"] = device.config.VERSION.protocol_version;
-    params["mb_version"] = device.config.VERSION.bigVersion;
-    params["lang"] = device.language.getNowLang();
-    if (device.window)
-        params["mb_resolution"] = fmt::format("{}x{}", device.window->pixelWidth(), device.window->pixelHeight());
-    if (const auto world = game_.device.local.getDataByInt("LOGIN_WORLD", -1); world > 0)
-        params["world"] = world;
-    step("login", params, [this](const ServerReply& reply) { handleLogin(reply); }, {.hearFailure = true});
+    game_.device.local.set(GameNetworkEx::isQQSpace, data.form == LoginData::Form::qqSpace);
+    step("login", loginParams(data), [this](const ServerReply& reply) { handleLogin(reply); });
 }
 
 void User::handleLogin(const ServerReply& reply)
@@ -117,7 +166,10 @@ void User::handleLogin(const ServerReply& reply)
     updRewardType = login.up_reward_type;
     game_.network.setToken(login.access_token);
     game_.network.changeServer(login.host);
-    game_.device.local.writeDataByInt("LOGIN_WORLD", -1);
+    LocalData& local = game_.device.local;
+    local.set(loginWorld, loginWorld.fallback);
+    if (local.get(GameNetworkEx::isQQSpace))
+        local.set(qqSpaceHasBind, true);
     if (login.have_lord != 0)
         return initData();
     game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] {
@@ -187,12 +239,13 @@ void User::enterCityScene()
     game_.scenes.enterNextScene(cityScene);
 }
 
+// Null takes a currency away. What is no amount is reported and changes nothing.
 void User::updateItem(const Value& money)
 {
-    for (const auto& [id, amount] : money.items()) {
-        if (!amount.is_number())
+    for (const auto& [id, amount] : readRecord<std::map<std::string, Value>>(money, "money")) {
+        if (amount.is_null())
             score().remove(id);
-        else if (const auto number = amount.get<std::int64_t>(); !score().contains(id) || getItem(id) != number)
+        else if (const auto number = readAmount(amount); !score().contains(id) || getItem(id) != number)
             score().set(id, number);
     }
 }
@@ -201,17 +254,18 @@ void User::startLoginSocket()
 {
     if (actorInfo.broadcast_url.empty())
         return;
-    SocketBase& socket = game_.broadcast;
-    socket.init(actorInfo.broadcast_url, actorInfo.broadcast_port);
-    socket.onConnected(*this, [this, &socket] {
-        socket.sendMsg({{"stp", static_cast<int>(SOCKET_STP::LOGIN)},
-                        {"a", actorInfo.app_id},
-                        {"z", actorInfo.zone},
-                        {"u", uid()},
-                        {"w", actorInfo.w},
-                        {"access_token", game_.network.token()}});
-    });
-    socket.connect();
+    game_.broadcast.init(actorInfo.broadcast_url, actorInfo.broadcast_port);
+    game_.broadcast.connect();
+}
+
+void User::loginSocket()
+{
+    game_.broadcast.sendMsg({{"stp", static_cast<int>(SOCKET_STP::LOGIN)},
+                             {"a", actorInfo.app_id},
+                             {"z", actorInfo.zone},
+                             {"u", uid()},
+                             {"w", actorInfo.w},
+                             {"access_token", game_.network.token()}});
 }
 
 }

@@ -8,28 +8,18 @@
 namespace vq
 {
 
-// What the player gives to sign in. Parameters of the login request, named as they travel.
+// What the player gives to sign in.
 struct LoginData {
+    // Each service has its own form of the request.
+    enum class Form { plain, facebook, vk, qqSpace };
+
     std::string uid;
     std::string name;
     std::string pw;
     int reg = 1; // 1 lets the server make the account when there is none
-    int qereg = 1;
-    int device = 2;
-    std::string pf_access_token;
-    std::string uid_code;
-
-    static void fields(auto& f)
-    {
-        f("uid", &LoginData::uid);
-        f("name", &LoginData::name);
-        f("pw", &LoginData::pw);
-        f("reg", &LoginData::reg);
-        f("qereg", &LoginData::qereg);
-        f("device", &LoginData::device);
-        f("pf_access_token", &LoginData::pf_access_token);
-        f("uid_code", &LoginData::uid_code);
-    }
+    Form form = Form::plain;
+    std::optional<std::string> pf_access_token; // with which a social network vouches for him
+    std::optional<std::string> uid_code;        // binds this device to an account that he has with QQ
 };
 
 // The session: it signs the player in, hands the managers his data, and holds his currencies.
@@ -59,6 +49,10 @@ public:
     void enterCityScene();
     bool newInCity = true; // until he enters it for the first time since the start
 
+    // Kept on the device: the world for the next sign-in only, and whether QQ has ever let this device in.
+    static constexpr LocalKey<int> loginWorld{"LOGIN_WORLD", -1};
+    static constexpr LocalKey<bool> qqSpaceHasBind{"QQ_SPACE_HAS_BIND", false};
+
     // The reward for a new version of the program: 1 can be claimed, 2 was.
     int updRewardType = 0;
 
@@ -74,13 +68,14 @@ public:
 
 private:
     // Asks the server for the next step of the way in. When that leads nowhere, the player hears why and can try again.
-    void step(const std::string& action, Value params, std::function<void(const ServerReply&)> next,
-              SendOptions options = {});
+    void step(const std::string& action, Value params, std::function<void(const ServerReply&)> next);
+    Value loginParams(const LoginData& data) const;
     void handleLogin(const ServerReply& reply);
     void loginManagers(const LoginBlocks& blocks);
     void complete();
     void updateItem(const Value& money);
     void startLoginSocket();
+    void loginSocket();
 
     Game& game_;
     std::string uid_;

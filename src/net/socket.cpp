@@ -174,13 +174,17 @@ void SocketBase::receive()
     line->frames.add({line->chunk.data(), line->arrived});
     try {
         while (const auto message = line->frames.next()) {
-            guard("socket message", [&] { dispatch(*message); });
+            if (!guard("socket message", [&] { dispatch(*message); }))
+                rubbish_.raise();
             if (!alive || line_ != line)
                 return;
         }
     } catch (const DataError& error) {
         printError("socket {}:{}: {}", ip_, port_, error.what());
         line->fault = asio::error::message_size;
+        rubbish_.raise();
+        if (!alive || line_ != line)
+            return;
     }
     if (line->fault || line->unsent.size() > mostUnsent)
         lose(State::closed, closed_);

@@ -40,6 +40,8 @@ public:
     void onConnected(Owner& owner, std::function<void()> handler) { connected_.bind(owner, std::move(handler)); }
     void onConnectFailure(Owner& owner, std::function<void()> handler) { failed_.bind(owner, std::move(handler)); }
     void onClose(Owner& owner, std::function<void()> handler) { closed_.bind(owner, std::move(handler)); }
+    // Something came that is no message. When not even its length makes sense, the line is given up and tried anew.
+    void onRubbish(Owner& owner, std::function<void()> handler) { rubbish_.bind(owner, std::move(handler)); }
 
     void onData(Owner& owner, int stp, std::function<void(const Value&)> handler)
     {
@@ -72,7 +74,7 @@ private:
     double retryAt_ = 0;  // while a lost connection waits to come back
     bool wanted_ = false;
 
-    Signal<> connected_, failed_, closed_;
+    Signal<> connected_, failed_, closed_, rubbish_;
     std::map<std::int64_t, Signal<const Value&>> data_;
     std::map<int, Signal<std::string_view>> bodies_;
 };

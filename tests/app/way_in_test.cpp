@@ -102,6 +102,53 @@ TEST_F(WayInTest, aGuestComesInAndIsTheSameLordNextTime)
     EXPECT_EQ(told, "");
 }
 
+TEST_F(WayInTest, everyServiceLeadsToALordOfItsOwn)
+{
+    using enum Platform::LoginType;
+    TestServer server;
+    std::set<std::string> lords;
+    for (const auto type : {LOGIN_WITH_GOOGLE, LOGIN_WITH_FACEBOOK, LOGIN_WITH_VK}) {
+        start(address(server));
+        dynamic_cast<DesktopPlatform&>(*device->platform).accounts[type] = {std::to_string(lords.size()), "Ann", ""};
+        player->game().get<LoginMgr>().login(type);
+        ASSERT_TRUE(arrives()) << told;
+        lords.insert(player->game().user.uid());
+    }
+    for (const bool isFirst : {true, false}) {
+        start(address(server));
+        EXPECT_EQ(player->game().get<LoginMgr>().needsQQCode(), isFirst);
+        player->game().get<LoginMgr>().loginWithQQ();
+        ASSERT_TRUE(arrives()) << told;
+        lords.insert(player->game().user.uid());
+    }
+    EXPECT_EQ(lords.size(), 4u);
+}
+
+TEST_F(WayInTest, noAccountIsOpenedWithASecretThatCannotBeKept)
+{
+    start("http://127.0.0.1:1/");
+    std::filesystem::create_directories(folder / "client" / "secrets" / "in the way");
+    EXPECT_THROW(signIn(), Error);
+    EXPECT_EQ(told, "err_secret; ");
+    EXPECT_EQ(player->game().network.waiting(), 0);
+}
+
+TEST_F(WayInTest, aNewVersionIsThankedForOnce)
+{
+    TestServer server;
+    std::vector<std::int64_t> diamonds;
+    for (const double version : {1.08, 1.09, 1.09}) {
+        start(address(server));
+        device->config.VERSION.bigVersion = version;
+        signIn();
+        ASSERT_TRUE(arrives()) << told;
+        ASSERT_TRUE(playUntil([this] { return player->game().network.waiting() == 0; }));
+        diamonds.push_back(player->game().user.getItem("D"));
+    }
+    EXPECT_GT(diamonds[1], diamonds[0]);
+    EXPECT_EQ(diamonds[2], diamonds[1]);
+}
+
 TEST_F(WayInTest, aRouteSellsWhatThePlayerLacks)
 {
     TestServer server;
@@ -124,13 +171,14 @@ TEST_F(WayInTest, aRouteSellsWhatThePlayerLacks)
 TEST_F(WayInTest, everyTroubleOfTheServerIsToldOnceAndThePlayerGoesOn)
 {
     TestServer server;
-    const char* troubles[] = {"500", "half", "no json"};
-    for (const char* trouble : troubles) {
+    const std::pair<const char*, const char*> troubles[] = {
+        {"500", "err_code_2; "}, {"half", "err_code_12; "}, {"no json", "err_code_2; "}};
+    for (const auto& [trouble, message] : troubles) {
         start(address(server));
         TestPlayer(server).call("TestAction.fail", {{"how", trouble}, {"times", "3"}});
         signIn();
         ASSERT_TRUE(playUntil([this] { return !told.empty(); })) << trouble;
-        EXPECT_EQ(std::exchange(told, {}), "err_code_12; ") << trouble;
+        EXPECT_EQ(std::exchange(told, {}), message) << trouble;
         EXPECT_EQ(scene(), "LoginScene");
         signIn();
         ASSERT_TRUE(arrives()) << trouble;
@@ -212,7 +260,7 @@ TEST_F(WayInTest, whoWasAwayForLongStartsAnew)
     }
 }
 
-TEST_F(WayInTest, rubbishOnTheSocketDisturbsNobody)
+TEST_F(WayInTest, rubbishOnTheSocketIsToldOnceAndTheLineComesBack)
 {
     TestServer server;
     start(address(server));
@@ -226,7 +274,7 @@ TEST_F(WayInTest, rubbishOnTheSocketDisturbsNobody)
     player->frame(10);
     EXPECT_TRUE(playUntil(connected)) << "and comes back";
     EXPECT_EQ(scene(), "CityScene");
-    EXPECT_EQ(told, "");
+    EXPECT_EQ(told, "err_news; ");
 }
 
 }

@@ -50,6 +50,11 @@ TEST_F(NetworkTest, everyFailureReleasesTheMaskAndIsToldOnce)
         }
         EXPECT_EQ(took(), body.empty() ? "mask; no mask; box err_code_2; " : "mask; no mask; ");
     }
+    ask(view);
+    http->answer(success());
+    ask(view);
+    http->answer(R"({"msg": "err_code_2"})");
+    EXPECT_EQ(took(), "mask; no mask; got success; mask; no mask; ") << "the first box still stands";
     EXPECT_EQ(http->waiting(), 0u);
     press();
     EXPECT_TRUE(game->over());
@@ -77,6 +82,21 @@ TEST_F(NetworkTest, olderMoneyIsLeftOutButStillSetsTheClock)
     EXPECT_NEAR(game->serverTime.now(), 1990, 1e-3);
 }
 
+TEST_F(NetworkTest, oddMoneyAndTimesSpoilNothing)
+{
+    const std::tuple<Value, double, std::int64_t> cases[] = {
+        {{{"D", "120"}}, 1000, 120}, {{{"D", "many"}}, 1000, 120}, {{{"D", 1e300}}, 1000, 120}, {7, 1000, 120},
+        {{{"D", 5}}, 1e300, 5},      {{{"D", 6}}, 1001, 6},
+    };
+    for (const auto& [money, time, diamonds] : cases) {
+        ask(view);
+        http->answer(success({{"money", money}}, time));
+        EXPECT_EQ(game->user.getItem("D"), diamonds) << money;
+        EXPECT_EQ(game->user.score().size(), 1u) << money;
+        EXPECT_LT(game->serverTime.now(), 2000);
+    }
+}
+
 TEST_F(NetworkTest, anAnswerCountsEvenWhenItsViewHasClosed)
 {
     ask(view);
@@ -89,6 +109,9 @@ TEST_F(NetworkTest, anAnswerCountsEvenWhenItsViewHasClosed)
 TEST_F(NetworkTest, extraDataRidesAlongAndGoesAgainAfterAFailure)
 {
     game->network.setExtendData("guide_id", 7, [this](bool saved) { told += saved ? "saved; " : "refused; "; });
+    game->network.sendErrorMsgToServer("a fault", 0);
+    EXPECT_FALSE(http->asked().form.contains("guide_id")) << "the server may not know whose report it is";
+    http->answer(success());
     ask(view);
     for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
         http->answer({.status = 500});
@@ -268,6 +291,9 @@ TEST_F(LoginTest, whateverEndsTheWayInLeadsBackToTheButtons)
     } cases[] = {
         {R"({"msg": "err_code_9"})", "", "msg err_code_9; login error; "},
         {R"({"msg": "err_code_3"})", "", "msg err_code_3; login error; "},
+        {R"({"msg": "err_code_4"})", "", "msg err_code_4; login error; "},
+        {success({{"access_token", "abc"}, {"have_lord", 1}}), R"({"msg": "err_code_3"})",
+         "mask; no mask; msg err_code_3; login error; "},
         {success({{"have_lord", 1}}), "", "msg err_code_2; login error; "},
         {success({{"access_token", "abc"}, {"have_lord", 1}}), R"({"msg": "msg_code_6"})",
          "mask; no mask; msg msg_code_6; login error; "},
@@ -286,6 +312,36 @@ TEST_F(LoginTest, whateverEndsTheWayInLeadsBackToTheButtons)
     for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
         http->answer({.end = HttpReply::End::timedOut});
     EXPECT_EQ(took(), "mask; no mask; msg err_code_12; login error; ");
+    signIn(1);
+    took();
+    for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+        http->answer({.status = 500});
+    EXPECT_EQ(took(), "no mask; msg err_code_2; login error; ");
+    EXPECT_FALSE(game->over()) << "an automatic sign-in would run into the same again";
+}
+
+TEST_F(LoginTest, eachServiceHasItsFormOfTheSignIn)
+{
+    using enum LoginData::Form;
+    const std::pair<LoginData::Form, const char*> cases[] = {
+        {plain, "pw qereg reg "},
+        {qqSpace, "mb_device_code qq_to_mb reg "},
+        {facebook, "fid pw session "},
+        {vk, "access_token fid need pw session user_id "},
+    };
+    const std::set<std::string> always{
+        "act_unique_version", "config_version", "device", "device_lang",      "lang",
+        "mb_version",         "name",           "uid",    "protocol_version", "pf_access_token"};
+    for (const auto& [form, expected] : cases) {
+        game->user.login({.uid = "ann", .pw = "secret", .form = form, .pf_access_token = "vouched"});
+        std::string special;
+        for (const auto& [name, value] : http->asked().form)
+            if (!always.contains(name))
+                special += name + " ";
+        EXPECT_EQ(special, expected);
+        EXPECT_TRUE(http->asked().url.ends_with("index.php?method=IndexAction.index")) << "no secret in an address";
+        http->answer(R"({"msg": "msg_code_5"})");
+    }
 }
 
 TEST_F(LoginTest, aSceneThatCannotBeBuiltLeadsBackToOneThatCan)
@@ -359,6 +415,27 @@ TEST_F(ViewsTest, anOpenViewIsShownAgainWithItsNewArguments)
     EXPECT_EQ(seen(), "middle ");
     EXPECT_EQ(views().open("nowhere"), nullptr);
     EXPECT_EQ(views().open("small", std::string("wrong")), nullptr);
+    EXPECT_EQ(seen(), "middle ");
+}
+
+TEST_F(ViewsTest, byPathAndOnTheStackAreTheSameViews)
+{
+    features.view<TypedView<ViewType::LARGE_VIEW>>("app.View.Bag");
+    BaseScene& scene = *game->scenes.getScene();
+    scene.openViewEx("middle");
+    BaseView* bag = scene.openView("Bag");
+    EXPECT_EQ(scene.getViewEx("app.View.Bag"), bag);
+    scene.removeView("Bag", false);
+    EXPECT_EQ(seen(), "middle ");
+    EXPECT_EQ(scene.openViewEx("app.View.Bag"), bag);
+    EXPECT_EQ(seen(), "app.View.Bag ");
+}
+
+TEST_F(ViewsTest, aViewThatJustLeavesUncoversTheOthers)
+{
+    views().open("middle");
+    views().open("full")->removeSelf();
+    pass(0.1);
     EXPECT_EQ(seen(), "middle ");
 }
 

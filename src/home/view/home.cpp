@@ -1,6 +1,7 @@
 #include "home/view/home.h"
 
 #include "game/plot_event.h"
+#include "login/model/login_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "scene/animation.h"
 #include "ui/message_box.h"
@@ -67,29 +68,15 @@ protected:
     void onEnter() override
     {
         BaseScene::onEnter();
-        getUpdateReward();
+        game.get<LoginMgr>().getUpdateReward(*this, [this](const Items& reward) {
+            createMsgBox(game, {.text = "system_tips8", .type = MsgBoxType::eUpdateFinish, .reward_list = reward});
+        });
         game.events.dispatchEvent({PlotEvent::EnterCity, {{"isFirst", std::exchange(game.user.newInCity, false)}}});
     }
     void setBackgroundVisible(bool seen) override { valley_.visible(seen); }
     void onResize() override { valley_.setScale(std::max({1.0f, size().width / 1140, size().height / 640})); }
 
 private:
-    // Whoever comes back with a new version finds a thank-you, once.
-    void getUpdateReward()
-    {
-        if (game.user.updRewardType != 1)
-            return;
-        const Value params{{"mb_version", game.device.config.VERSION.bigVersion}};
-        game.network.sendMsgToServer(*this, "FeedAction.getUpdateReward", params, [this](const ServerReply& reply) {
-            if (!reply.success() || !reply.info.contains("reward"))
-                return;
-            game.user.updRewardType = 2;
-            createMsgBox(game, {.text = "system_tips8",
-                                .type = MsgBoxType::eUpdateFinish,
-                                .reward_list = readRecord<Items>(reply.info.at("reward"), "reward")});
-        });
-    }
-
     static void drift(Sprite& cloud, int number)
     {
         constexpr float from = -120, to = 1260;

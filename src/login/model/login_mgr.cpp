@@ -17,6 +17,13 @@ std::string guestId(const std::string& device)
     return md5(device).substr(0, 16);
 }
 
+LoginData::Form formOf(Platform::LoginType type)
+{
+    using enum Platform::LoginType;
+    using enum LoginData::Form;
+    return type == LOGIN_WITH_FACEBOOK ? facebook : type == LOGIN_WITH_VK ? vk : plain;
+}
+
 std::string guestName()
 {
     std::random_device random;
@@ -64,6 +71,34 @@ void LoginMgr::login(LoginType type)
     });
 }
 
+bool LoginMgr::offersQQ() const
+{
+    return game.device.platform->channelType() == "QQ";
+}
+
+void LoginMgr::loginWithQQ(std::optional<std::string> code)
+{
+    const std::string uid = game.device.platform->deviceId();
+    game.user.login(
+        {.uid = uid, .name = guestName(), .pw = secretOf(uid), .form = LoginData::Form::qqSpace, .uid_code = code});
+}
+
+// After a refusal it is still due, and the next visit to the city asks again.
+void LoginMgr::getUpdateReward(Owner& owner, std::function<void(const Items&)> granted)
+{
+    if (game.user.updRewardType != 1)
+        return;
+    auto handler = [this, asker = Weak<Owner>(owner), granted = std::move(granted)](const ServerReply& reply) {
+        if (!reply.success() || !reply.info.contains("reward"))
+            return;
+        game.user.updRewardType = 2;
+        if (asker)
+            granted(readRecord<Items>(reply.info.at("reward"), "reward"));
+    };
+    game.network.sendMsgToServer(*this, "FeedAction.getUpdateReward",
+                                 {{"mb_version", game.device.config.VERSION.bigVersion}}, handler);
+}
+
 void LoginMgr::getServerInfo()
 {
     game.network.sendMsgToServer(*this, "UserAction.serverInfo", Value::object(), [this](const ServerReply& reply) {
@@ -71,13 +106,13 @@ void LoginMgr::getServerInfo()
             return game.prompts->showMsg(reply.msg);
         const auto worlds = readRecord<Worlds>(reply.info, "worlds");
         if (BaseScene* scene = game.scenes.getScene())
-            scene->views.open(changeServerView, worlds);
+            scene->openView(changeServerView, worlds);
     });
 }
 
 void LoginMgr::enterWorld(int backId)
 {
-    game.device.local.writeDataByInt("LOGIN_WORLD", backId);
+    game.device.local.set(User::loginWorld, backId);
     game.restart();
 }
 
@@ -96,26 +131,26 @@ void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
     game.user.login({.uid = account.id,
                      .name = account.displayName,
                      .pw = secretOf(account.id),
+                     .form = formOf(type),
                      .pf_access_token = account.userToken.empty() ? account.id : account.userToken});
 }
 
 std::string LoginMgr::secretOf(const std::string& account)
 {
     const std::string name = "account." + account;
-    std::string secret;
     try {
-        secret = game.device.secrets.get(name);
+        std::string secret = game.device.secrets.get(name);
+        if (secret.empty()) {
+            secret = randomHex(24);
+            // An account that is opened with a secret which nobody remembers would stay locked for good.
+            require(game.device.secrets.set(name, secret), "the secret of a new account can't be kept");
+        }
+        return secret;
     } catch (const Error&) {
         game.prompts->showMsg("err_secret");
         game.events.dispatchEvent({"M_HandleLoginError", {{"info", "error"}}});
         throw;
     }
-    if (secret.empty()) {
-        secret = randomHex(24);
-        if (!game.device.secrets.set(name, secret))
-            printError("the secret of this account can't be kept; the next start will not know it");
-    }
-    return secret;
 }
 
 }

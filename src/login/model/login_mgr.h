@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bag/rules/items.h"
 #include "game/game.h"
 
 namespace vq
@@ -20,6 +21,14 @@ public:
     std::optional<LoginType> automatic() const;
 
     void login(LoginType type);
+
+    bool offersQQ() const;
+    // Until QQ has let this device in once, it wants the code that the player finds there.
+    bool needsQQCode() const { return !game.device.local.get(User::qqSpaceHasBind); }
+    void loginWithQQ(std::optional<std::string> code = {});
+
+    // Whoever comes back with a new version gets a thank-you, once. `granted` hears what it was.
+    void getUpdateReward(Owner& owner, std::function<void(const Items&)> granted);
 
     static constexpr const char* changeServerView = "app.View.GM.ChangeServerView";
     // Shows the player all worlds.

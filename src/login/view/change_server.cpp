@@ -23,6 +23,12 @@ class ChangeServerView final : public View
 public:
     explicit ChangeServerView(Game& its) : View(its, "change_server") {}
 
+    void build() override
+    {
+        part<QETabBar>("zones").onTabClicked(
+            *this, [this](int index) { showZone(std::next(worlds_.server.begin(), index)->second); });
+    }
+
     void show(const ViewArgs& args) override
     {
         worlds_ = args.as<Worlds>();
@@ -38,17 +44,14 @@ public:
         });
 
         std::vector<std::string> zones;
-        std::vector<int> numbers;
-        for (const auto& [zone, worlds] : worlds_.server) {
+        for (const auto& [zone, worlds] : worlds_.server)
             zones.push_back(tr("serverlist_select_tips1", zone));
-            numbers.push_back(zone);
-        }
         auto& tabs = part<QETabBar>("zones");
         tabs.setTabs(zones);
-        tabs.onTabClicked(*this, [this, numbers](int index) { showZone(numbers.at(static_cast<std::size_t>(index))); });
+        tabs.reInitParams();
         const auto mine = worlds_.getZoneByServerId(here());
-        const auto place = mine ? std::find(numbers.begin(), numbers.end(), *mine) - numbers.begin() : 0;
-        if (!numbers.empty())
+        const auto place = mine ? std::distance(worlds_.server.begin(), worlds_.server.find(*mine)) : 0;
+        if (!zones.empty())
             tabs.setSelectIndex(static_cast<int>(place));
     }
 
@@ -60,11 +63,13 @@ private:
         return first == worlds_.user_server.end() ? 0 : first->second.back_id;
     }
 
-    // The newest worlds of a zone come first.
-    void showZone(int zone)
+    // The newest worlds of a zone come first; players of QQ are used to the oldest.
+    void showZone(std::vector<World> worlds)
     {
-        std::vector<World> worlds = worlds_.server[zone];
-        std::reverse(worlds.begin(), worlds.end());
+        if (game.device.platform->channelType() == "QQ")
+            std::ranges::sort(worlds, {}, &World::front_id);
+        else
+            std::ranges::reverse(worlds);
         list("worlds").show(worlds, [this](ListRow& row, const World& world) {
             row.button("world").setLabelString(nameOf(world)).setIsSelected(world.back_id == here());
             row.button("world").onClicked([this, world] { choose(world); });

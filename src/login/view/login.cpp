@@ -2,6 +2,7 @@
 
 #include "login/model/login_mgr.h"
 #include "ui/message_box.h"
+#include "ui/text_input.h"
 
 namespace vq
 {
@@ -10,6 +11,24 @@ namespace
 {
 
 using LoginType = Platform::LoginType;
+
+constexpr const char* loginView = "app.login.LoginView";
+constexpr const char* bindingView = "app.login.QQBindingView";
+
+// Asks for the code with which a player of QQ's own pages brings his castle to this device.
+class QQBindingView final : public View
+{
+public:
+    explicit QQBindingView(Game& its) : View(its, "qq_binding") {}
+
+    void build() override
+    {
+        button("ok").onClicked([this] {
+            closeView();
+            game.get<LoginMgr>().loginWithQQ(part<QETextInput>("code").getText());
+        });
+    }
+};
 
 // Lets the player in as he came last, or asks him how he wants to come.
 class LoginView final : public View
@@ -23,15 +42,20 @@ public:
         label("version").plain(fmt::format("v{}({})", version.bigVersion, version.updVersion));
         for (const auto& [type, name] : buttons)
             button(name).onClicked([this, type = type] { choose(type); });
+        button("qq").onClicked([this] { chooseQQ(); });
+        part<Node>("bugs").onClick(
+            [this](const Touch&) { game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL); });
         game.events.addTaskListener(*this, "M_HandleLoginError", [this](const TaskEvent&) { offer(); });
     }
 
     void show(const ViewArgs&) override
     {
+        const Device& device = game.device;
+        part<Node>("bugs").visible(!device.config.GROUP_PAGE_URL.empty() && device.platform->channelType() != "Russia");
         const auto last = manager().automatic();
         if (!last)
             return offer();
-        for (const auto& [type, name] : buttons)
+        for (const char* name : row)
             button(name).visible(false);
         // Once the scene stands, so that whatever comes back finds it.
         performWithDelay([this, last] { manager().login(*last); }, 0);
@@ -44,6 +68,7 @@ private:
         {LoginType::LOGIN_WITH_VK, "vk"},
         {LoginType::LOGIN_WITH_NONE, "guest"},
     };
+    static constexpr const char* row[] = {"google", "facebook", "vk", "qq", "guest"}; // from left to right
 
     LoginMgr& manager() { return game.get<LoginMgr>(); }
 
@@ -60,12 +85,21 @@ private:
                      });
     }
 
+    void chooseQQ()
+    {
+        if (manager().needsQQCode())
+            game.scenes.getScene()->openView(bindingView);
+        else
+            manager().loginWithQQ();
+    }
+
     // Shows the buttons of this channel.
     void offer()
     {
         const auto offers = manager().offered();
         for (const auto& [type, name] : buttons)
             button(name).visible(std::find(offers.begin(), offers.end(), type) != offers.end());
+        button("qq").visible(manager().offersQQ());
         spread();
     }
 
@@ -73,7 +107,7 @@ private:
     void spread()
     {
         std::vector<QEButton*> shown;
-        for (const auto& [type, name] : buttons)
+        for (const char* name : row)
             if (button(name).visible())
                 shown.push_back(&button(name));
         const float step = size().width / static_cast<float>(shown.size() + 1);
@@ -95,9 +129,24 @@ public:
     LoginScene(Game& its, const ViewArgs&) : BaseScene(its, "LoginScene")
     {
         game.device.music.playMusic("plot_bg");
-        views.open("app.login.LoginView");
+        openView(loginView);
     }
 };
+
+// The tour has a look at the sign-in of another build.
+void showQQChannel(Game& game)
+{
+    std::string& channel = dynamic_cast<DesktopPlatform&>(*game.device.platform).channel;
+    std::string& groupPage = game.device.config.GROUP_PAGE_URL;
+    const std::pair ours{std::exchange(channel, "QQ"), std::exchange(groupPage, game.network.serverUrl())};
+    game.scenes.getScene()->openView(loginView);
+    std::tie(channel, groupPage) = ours;
+}
+
+void tap(Game& game, const char* button)
+{
+    game.stage.tap(game.scenes.getScene()->getView(loginView)->child(button)->worldBounds().centre());
+}
 
 }
 
@@ -105,15 +154,16 @@ void registerLogin(Features& features)
 {
     features.manager<LoginMgr>();
     features.scene<LoginScene>("LoginScene");
-    features.view<LoginView>("app.login.LoginView");
-    features.tour.push_back({.name = "sign-in", .show = [](Game&) {}, .atSignIn = true});
-    features.tour.push_back({.name = "sign-in-guest",
-                             .show =
-                                 [](Game& game) {
-                                     const Node* guest = game.scenes.getScene()->views.top()->child("guest");
-                                     game.stage.tap(guest->worldBounds().centre());
-                                 },
-                             .atSignIn = true});
+    features.view<LoginView>(loginView);
+    features.view<QQBindingView>(bindingView);
+
+    const auto stop = [&](const char* name, std::function<void(Game&)> show) {
+        features.tour.push_back({.name = name, .show = std::move(show), .atSignIn = true});
+    };
+    stop("sign-in", [](Game&) {});
+    stop("sign-in-guest", [](Game& game) { tap(game, "guest"); });
+    stop("qq", showQQChannel);
+    stop("qq-binding", [](Game& game) { tap(game, "qq"); });
 }
 
 }

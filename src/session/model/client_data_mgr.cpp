@@ -37,12 +37,16 @@ void ClientDataMgr::mirror(const std::string& type, const Value& values)
 
 void ClientDataMgr::setData(const std::string& name, const Value& value, const std::string& type)
 {
-    game.network.sendMsgToServer(*this, "UserAction.setClientData", {{"key", name}, {"value", value}, {"type", type}},
-                                 [this, name, value, type](const ServerReply& reply) {
-                                     if (check(reply.success(), "设置数据时服务器端返回错误" + reply.msg))
-                                         mirror(type, {{name, value}});
-                                 },
-                                 {.loading = false});
+    setDataEx({{"key", name}, {"value", value}, {"type", type}}, name, value, type);
+}
+
+void ClientDataMgr::setDataEx(Value params, const std::string& name, const Value& value, const std::string& type)
+{
+    auto saved = [this, name, value, type](const ServerReply& reply) {
+        if (check(reply.success(), "设置数据时服务器端返回错误" + reply.msg))
+            mirror(type, {{name, value}});
+    };
+    game.network.sendMsgToServer(*this, "UserAction.setClientData", std::move(params), saved, {.loading = false});
 }
 
 void ClientDataMgr::delData(const std::string& type, const std::string& name)

@@ -18,6 +18,8 @@ public:
     // Nothing when nobody ever set it.
     Value getData(const std::string& name, const std::string& type) const;
     void setData(const std::string& name, const Value& value, const std::string& type);
+    // The same for a value that the server wants in a form of its own, such as the chat's switch for translations.
+    void setDataEx(Value params, const std::string& name, const Value& value, const std::string& type);
     // One value of a type, or all of it.
     void delData(const std::string& type, const std::string& name = {});
 

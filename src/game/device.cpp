@@ -3,6 +3,8 @@
 #include "core/digest.h"
 #include "net/curl_http.h"
 
+#include <random>
+
 namespace vq
 {
 
@@ -41,6 +43,8 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
       serverPictures(*http, workers, config.ICON_RES_PATH)
 {
     currentDevice = this;
+    // From 0 it would repeat the numbers of an earlier run, and the server would take new requests for old ones.
+    requests = std::random_device()();
     log.configure(config.DEBUG, config.ENABLE_LOG);
     if (!options.server.empty())
         config.HTTP_SERVER_URL = options.server;

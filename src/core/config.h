@@ -17,9 +17,8 @@ struct BuildConfig {
     std::string LOCAL_RES_SERVER_URL = RES_SERVER_URL; // for developers
     std::string HTTP_SERVER_URL = "http://127.0.0.1:8790/";
     std::string PACKAGE_DOWNLOAD_URL = "http://127.0.0.1:8790/package/";
-    std::string FAN_PAGE_URL;
     bool UPDATE_FROMSERVER = true;
-    std::string GROUP_PAGE_URL; // where players report bugs; a build without one doesn't offer it
+    std::string GROUP_PAGE_URL; // where players meet and report bugs; a build may have none
     std::string QQ_SPACE_HOST = "127.0.0.1";
     int PLATFORM_SESSION = 1000; // tells the server that a social network vouches for the player
 
@@ -82,7 +81,6 @@ struct BuildConfig {
         f("LOCAL_RES_SERVER_URL", &BuildConfig::LOCAL_RES_SERVER_URL);
         f("HTTP_SERVER_URL", &BuildConfig::HTTP_SERVER_URL);
         f("PACKAGE_DOWNLOAD_URL", &BuildConfig::PACKAGE_DOWNLOAD_URL);
-        f("FAN_PAGE_URL", &BuildConfig::FAN_PAGE_URL);
         f("UPDATE_FROMSERVER", &BuildConfig::UPDATE_FROMSERVER);
         f("GROUP_PAGE_URL", &BuildConfig::GROUP_PAGE_URL);
         f("QQ_SPACE_HOST", &BuildConfig::QQ_SPACE_HOST);

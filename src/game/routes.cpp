@@ -69,7 +69,7 @@ bool Routes::lead(const Route& route, const Value& params)
 
     const ViewArgs args = params.empty() ? ViewArgs() : ViewArgs(params);
     std::function<void()> arrive;
-    if (const std::string& page = game_.device.config.FAN_PAGE_URL; route.target == fanPage && !page.empty())
+    if (const std::string& page = game_.device.config.GROUP_PAGE_URL; route.target == fanPage && !page.empty())
         arrive = [this, &page] { game_.device.platform->openUrl(page); };
     else if (const auto answer = features.targets.find(route.target); answer != features.targets.end())
         arrive = [this, &answer = answer->second, params] { answer(game_, params); };

@@ -4,6 +4,7 @@
 #include "login/model/login_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "scene/animation.h"
+#include "scene/tween.h"
 #include "ui/message_box.h"
 #include "ui/player_head.h"
 #include "ui/view.h"
@@ -79,16 +80,14 @@ protected:
 private:
     static void drift(Sprite& cloud, int number)
     {
-        constexpr float from = -120, to = 1260;
-        const float start = from + static_cast<float>(number) * 270;
+        constexpr float from = -120, way = 1380;
+        const float ahead = static_cast<float>(number) * 270;
         const float speed = 6 + static_cast<float>(number % 3) * 3;
         const float height = 540 - static_cast<float>(number * 37 % 110);
-        cloud.pos(start, height);
-        cloud.run(sequence(
-            moveTo((to - start) / speed, {to, height}), call([&cloud, speed, height] {
-                cloud.pos(from, height);
-                cloud.run(forever(sequence(moveTo((to - from) / speed, {to, height}), moveTo(0, {from, height}))));
-            })));
+        cloud.pos(from + ahead, height);
+        cloud.run(forever(tween(way / speed, nothingDone, [ahead, height](Node& node, float, float part) {
+            node.pos(from + std::fmod(ahead + part * way, way), height);
+        })));
     }
 
     Node& valley_;

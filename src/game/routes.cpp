@@ -10,7 +10,6 @@ namespace
 {
 
 constexpr const char* downloadView = "app.View.BigPackage.BigPackageMainView";
-constexpr const char* fanPage = "view_facebook";
 
 }
 
@@ -69,9 +68,7 @@ bool Routes::lead(const Route& route, const Value& params)
 
     const ViewArgs args = params.empty() ? ViewArgs() : ViewArgs(params);
     std::function<void()> arrive;
-    if (const std::string& page = game_.device.config.GROUP_PAGE_URL; route.target == fanPage && !page.empty())
-        arrive = [this, &page] { game_.device.platform->openUrl(page); };
-    else if (const auto answer = features.targets.find(route.target); answer != features.targets.end())
+    if (const auto answer = features.targets.find(route.target); answer != features.targets.end())
         arrive = [this, &answer = answer->second, params] { answer(game_, params); };
     else if (features.views.contains(route.target))
         arrive = [this, &route, args] { game_.scenes.getScene()->views.open(route.target, args); };

@@ -152,6 +152,12 @@ void tap(Game& game, const char* button)
 
 void registerLogin(Features& features)
 {
+    features.targets["view_facebook"] = [](Game& game, const Value&) {
+        if (const std::string& page = game.device.config.GROUP_PAGE_URL; !page.empty())
+            game.device.platform->openUrl(page);
+        else
+            game.prompts->showMsg("route_soon");
+    };
     features.manager<LoginMgr>();
     features.scene<LoginScene>("LoginScene");
     features.view<LoginView>(loginView);

@@ -4,7 +4,7 @@
 # holds links to its folders and nothing else, so a header of an upper floor isn't found from a lower one.
 #
 #   FOLDERS f...        the folders src/f belong to the floor
-#   FEATURE_FOLDER f    the folders src/<feature>/f of all features belong to it
+#   FEATURE_FOLDER f    the folders src/features/<name>/f of all features belong to it
 #   ROOT f              the folder f beside src belongs to it
 #   SEES t...           the floors and libraries below
 function(floor name)
@@ -14,10 +14,10 @@ function(floor name)
     list(APPEND folders "src/${folder}|${folder}")
   endforeach()
   if(FLOOR_FEATURE_FOLDER)
-    file(GLOB found CONFIGURE_DEPENDS LIST_DIRECTORIES true RELATIVE ${CMAKE_SOURCE_DIR}/src
-         ${CMAKE_SOURCE_DIR}/src/*/${FLOOR_FEATURE_FOLDER})
+    file(GLOB found CONFIGURE_DEPENDS LIST_DIRECTORIES true RELATIVE ${CMAKE_SOURCE_DIR}/src/features
+         ${CMAKE_SOURCE_DIR}/src/features/*/${FLOOR_FEATURE_FOLDER})
     foreach(folder IN LISTS found)
-      list(APPEND folders "src/${folder}|${folder}")
+      list(APPEND folders "src/features/${folder}|${folder}")
     endforeach()
   endif()
   if(FLOOR_ROOT)

@@ -12,7 +12,7 @@
 #include "showcase/view/unlocks.h"
 #include "showcase/view/widgets.h"
 #include "ui/common_views.h"
-#include "ui/screen_prompts.h"
+#include "ui/windows/screen_prompts.h"
 
 namespace vq
 {

@@ -12,10 +12,10 @@
 #include "game/platform.h"
 #include "game/server_pictures.h"
 #include "net/http.h"
-#include "scene/font.h"
+#include "scene/gpu/window.h"
 #include "scene/pictures.h"
 #include "scene/sound.h"
-#include "scene/window.h"
+#include "scene/text/font.h"
 
 #include <optional>
 

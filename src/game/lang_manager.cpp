@@ -3,7 +3,7 @@
 #include "core/log.h"
 #include "core/record.h"
 #include "scene/pictures.h"
-#include "scene/plain_text.h"
+#include "scene/text/plain_text.h"
 
 #include <cmath>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "scene/label.h"
 #include "scene/particles.h"
 #include "scene/sprite.h"
+#include "scene/text/label.h"
 
 // Stock effects: each starts at once on the node it is given and ends with it. Durations are seconds, distances design
 // units. What is said to go on runs until the node leaves or its actions are stopped.

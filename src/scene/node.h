@@ -3,7 +3,7 @@
 #include "core/holds.h"
 #include "core/signal.h"
 #include "scene/action.h"
-#include "scene/canvas.h"
+#include "scene/gpu/canvas.h"
 #include "scene/touch.h"
 
 #include <limits>

@@ -2,7 +2,7 @@
 
 #include "core/packs.h"
 #include "core/workers.h"
-#include "scene/image.h"
+#include "scene/gpu/image.h"
 
 #include <map>
 #include <set>

@@ -1,7 +1,7 @@
 #include "ui/common_views.h"
 
-#include "ui/rules_view.h"
-#include "ui/transition_view.h"
+#include "ui/windows/rules_view.h"
+#include "ui/windows/transition_view.h"
 
 namespace vq
 {

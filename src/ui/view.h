@@ -1,11 +1,11 @@
 #pragma once
 
 #include "game/game.h"
-#include "ui/button.h"
-#include "ui/frame.h"
-#include "ui/label.h"
 #include "ui/layout.h"
-#include "ui/list.h"
+#include "ui/lists/list.h"
+#include "ui/widgets/button.h"
+#include "ui/widgets/label.h"
+#include "ui/windows/frame.h"
 
 namespace vq
 {

@@ -1,5 +1,5 @@
 #include "bench/game_screen.h"
-#include "ui/icon.h"
+#include "ui/icons/icon.h"
 #include "ui/view.h"
 
 #include <benchmark/benchmark.h>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "scene/gpu/window.h"
 #include "scene/stage.h"
-#include "scene/window.h"
 
 namespace vq
 {

@@ -4,7 +4,7 @@
 #include "game/game.h"
 #include "shipped_pack.h"
 #include "temp_folder.h"
-#include "ui/screen_prompts.h"
+#include "ui/windows/screen_prompts.h"
 
 namespace vq
 {

@@ -1,5 +1,5 @@
 #include "bench/game_screen.h"
-#include "ui/list.h"
+#include "ui/lists/list.h"
 
 #include <benchmark/benchmark.h>
 

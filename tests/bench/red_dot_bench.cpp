@@ -1,7 +1,7 @@
 #include "game/game.h"
 #include "game/plot_event.h"
 #include "temp_folder.h"
-#include "ui/screen_prompts.h"
+#include "ui/windows/screen_prompts.h"
 
 #include <benchmark/benchmark.h>
 

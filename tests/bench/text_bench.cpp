@@ -1,5 +1,5 @@
 #include "draw_frame.h"
-#include "scene/label.h"
+#include "scene/text/label.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,11 +1,11 @@
 #include "core/log.h"
-#include "scene/capture.h"
 #include "scene/clip.h"
-#include "scene/filters.h"
 #include "scene/fog.h"
+#include "scene/gpu/capture.h"
+#include "scene/gpu/filters.h"
+#include "scene/gpu/window.h"
 #include "scene/progress.h"
 #include "scene/shapes.h"
-#include "scene/window.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "core/log.h"
 #include "scene/effects.h"
-#include "scene/font.h"
 #include "scene/stage.h"
+#include "scene/text/font.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "scene/animation.h"
-#include "scene/capture.h"
-#include "scene/filters.h"
-#include "scene/image.h"
+#include "scene/gpu/capture.h"
+#include "scene/gpu/filters.h"
+#include "scene/gpu/image.h"
+#include "scene/gpu/window.h"
 #include "scene/particles.h"
 #include "scene/stage.h"
-#include "scene/window.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>

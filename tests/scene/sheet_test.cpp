@@ -1,14 +1,14 @@
 #include "core/log.h"
 #include "scene/animation.h"
-#include "scene/capture.h"
 #include "scene/clip.h"
 #include "scene/effects.h"
-#include "scene/filters.h"
 #include "scene/fog.h"
-#include "scene/font.h"
+#include "scene/gpu/capture.h"
+#include "scene/gpu/filters.h"
+#include "scene/gpu/window.h"
 #include "scene/progress.h"
 #include "scene/shapes.h"
-#include "scene/window.h"
+#include "scene/text/font.h"
 #include "shipped_pack.h"
 
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 #include "core/log.h"
-#include "scene/capture.h"
-#include "scene/digits.h"
-#include "scene/label.h"
-#include "scene/plain_text.h"
-#include "scene/rich_text.h"
+#include "scene/gpu/capture.h"
+#include "scene/gpu/window.h"
 #include "scene/sprite.h"
-#include "scene/window.h"
+#include "scene/text/digits.h"
+#include "scene/text/label.h"
+#include "scene/text/plain_text.h"
+#include "scene/text/rich_text.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>

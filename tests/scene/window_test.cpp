@@ -1,4 +1,4 @@
-#include "scene/window.h"
+#include "scene/gpu/window.h"
 
 #include "core/log.h"
 

@@ -1,8 +1,8 @@
-#include "ui/drop_down.h"
-#include "ui/hero_strip.h"
-#include "ui/page_view.h"
+#include "ui/lists/hero_strip.h"
+#include "ui/lists/page_view.h"
 #include "ui/screen_fixture.h"
-#include "ui/tab_bar.h"
+#include "ui/widgets/drop_down.h"
+#include "ui/widgets/tab_bar.h"
 
 namespace vq
 {

@@ -1,11 +1,11 @@
 #include "game/plot_event.h"
-#include "ui/float_msg.h"
-#include "ui/item_count_box.h"
-#include "ui/message_box.h"
+#include "ui/notices/float_msg.h"
 #include "ui/screen_fixture.h"
-#include "ui/tab_bar.h"
-#include "ui/tabbed_window.h"
-#include "ui/text_input.h"
+#include "ui/widgets/tab_bar.h"
+#include "ui/widgets/text_input.h"
+#include "ui/windows/item_count_box.h"
+#include "ui/windows/message_box.h"
+#include "ui/windows/tabbed_window.h"
 
 namespace vq
 {

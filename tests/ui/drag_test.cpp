@@ -1,7 +1,7 @@
 #include "game/game_fixture.h"
 #include "scene/clip.h"
-#include "ui/drag.h"
-#include "ui/mask.h"
+#include "ui/widgets/drag.h"
+#include "ui/windows/mask.h"
 
 namespace vq
 {

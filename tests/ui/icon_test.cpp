@@ -1,5 +1,5 @@
 #include "ui/screen_fixture.h"
-#include "ui/tips_items.h"
+#include "ui/tips/tips_items.h"
 
 namespace vq
 {

@@ -1,4 +1,4 @@
-#include "ui/notices.h"
+#include "ui/notices/notices.h"
 #include "ui/screen_fixture.h"
 
 namespace vq

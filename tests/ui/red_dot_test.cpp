@@ -1,4 +1,4 @@
-#include "ui/red_dot.h"
+#include "ui/widgets/red_dot.h"
 
 #include "game/plot_event.h"
 #include "shipped_pack.h"

@@ -1,5 +1,5 @@
 #include "game/game_fixture.h"
-#include "ui/list.h"
+#include "ui/lists/list.h"
 
 namespace vq
 {

@@ -1,6 +1,6 @@
 #include "core/files.h"
-#include "scene/capture.h"
-#include "ui/player_head.h"
+#include "scene/gpu/capture.h"
+#include "ui/icons/player_head.h"
 #include "ui/screen_fixture.h"
 
 namespace vq

@@ -1,5 +1,5 @@
 #include "game/game_fixture.h"
-#include "ui/tips_heroes.h"
+#include "ui/tips/tips_heroes.h"
 
 namespace vq
 {

@@ -1,0 +1,160 @@
+#include "bag/view/pages.h"
+#include "ui/look.h"
+#include "ui/tips/tips_items.h"
+#include "ui/windows/item_count_box.h"
+#include "ui/windows/message_box.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// Of these the player is asked how many to use. Everything else is used one by one.
+constexpr std::array usedInHeaps{ItemType::RESP,    ItemType::P_G,  ItemType::P_W, ItemType::P_S,
+                                 ItemType::P_I,     ItemType::P_R,  ItemType::MRB, ItemType::MRRB,
+                                 ItemType::GEM_BOX, ItemType::EXPL, ItemType::PW};
+constexpr std::int64_t fewEnough = 5; // of so many nobody is asked
+
+class BagPage final : public View
+{
+public:
+    explicit BagPage(Game& its) : View(its, "bag_page"), items_(its.get<UserItemMgr>()) {}
+
+    void build() override
+    {
+        button("use").onClicked([this] { use(); });
+        button("sell").onClicked([this] { sell(); });
+    }
+
+    void show(const ViewArgs& args) override
+    {
+        list("goods").show(
+            items_.goods,
+            [this](ListRow& row, const Goods& goods) {
+                IconData icon = iconOf(row.key(), goods);
+                icon.select = row.key() == chosen_;
+                row.widget<QEIcons>().show(icon);
+                row.onClicked([this, key = row.key()] { choose(key); });
+            },
+            inOrder(items_),
+            [this, pack = args.as<int>()](const Goods& goods) {
+                return pack == 0 || items_.getConfigById(goods.id).pack == pack;
+            });
+        choose(list("goods").getFirstKey());
+        // After the list has heard of it.
+        watching_.end();
+        items_.goods.bindUpdate(
+            watching_,
+            [this](const std::string& key, const Goods&) {
+                if (key == chosen_ || chosen_.empty())
+                    choose(items_.goods.contains(chosen_) ? chosen_ : list("goods").getFirstKey());
+            },
+            0);
+    }
+
+private:
+    void choose(const std::string& key)
+    {
+        chosen_ = key;
+        list("goods").refresh();
+        part<Node>("about").visible(!key.empty());
+        label("empty").visible(key.empty());
+        if (key.empty())
+            return;
+        const Goods goods = items_.goods.get(key);
+        const ItemKind& kind = items_.getConfigById(goods.id);
+        part<QEIcons>("icon").show({.id = goods.id});
+        label("name")
+            .setString("item_name_" + goods.id)
+            .color(kind.quality > 1 ? getColorByQuality(kind.quality) : colorOf("brown"));
+        label("held").tr("bag_held", convertNumber(static_cast<double>(goods.num)));
+        auto& words = part<QERichText>("words");
+        words.setString(about(key, goods.id, kind));
+        const float room = words.pos().y - button("use").bounds().top() - 8;
+        words.setScale(std::min(1.0f, room / words.size().height));
+        button("use").setIsEnabled(kind.useable);
+        button("sell").setIsEnabled(kind.sell);
+    }
+
+    std::string about(const std::string& key, const std::string& id, const ItemKind& kind) const
+    {
+        std::string words = itemDescription(id), facts;
+        auto add = [&](const std::string& name, const std::string& value) {
+            facts += fmt::format("<br/>{}: <color=darkorange>{}</color>", tr(name), value);
+        };
+        if (kind.type == ItemType::EQ) {
+            for (const char* what : {"t_hp", "t_wisdom", "t_def", "t_attack"})
+                if (const auto value = kind.gives(what); value > 0)
+                    add(std::string("word_") + what, fmt::format("+{}", value));
+            add("bk_strengthenLv",
+                fmt::format("{}/{}", items_.bag.equip.get(key).streng, kind.gives("intensify_limit")));
+            add("bk_needLordLv", std::to_string(kind.gives("need_lordlv")));
+        }
+        if (kind.type == ItemType::MR) {
+            for (const auto& [what, value] : kind.effect)
+                add("word_" + what, fmt::format("+{}", value.get<int>()));
+            add("bk_wearLv", std::to_string(kind.need_herolv));
+        }
+        if (!facts.empty())
+            words += "<br/>" + facts;
+        if (!kind.get_way_tips.empty())
+            words += fmt::format("<br/><br/><color=darkorange>{}</color>", tr("bk_access"));
+        for (const int way : kind.get_way_tips)
+            words += "<br/>" + tr(fmt::format("get_way_{}", way));
+        return words;
+    }
+
+    void use()
+    {
+        const std::string id = items_.goods.get(chosen_).id;
+        const ItemType type = items_.getConfigById(id).type;
+        const std::int64_t most = items_.mostUseable(id);
+        if (most == 0 && type == ItemType::PW)
+            return game.prompts->showMsg("boss_tips9");
+        if (std::ranges::find(usedInHeaps, type) == usedInHeaps.end() || most <= (type == ItemType::PW ? 1 : fewEnough))
+            return items_.useItem(id, 1);
+        askItemCount(game, {.id = id, .most = static_cast<int>(most), .num = static_cast<int>(most)}, *this,
+                     [this, id](int count) { items_.useItem(id, count); });
+    }
+
+    void sell()
+    {
+        const Goods goods = items_.goods.get(chosen_);
+        const std::int64_t price = items_.priceOf(goods.id).sell;
+        if (chosen_ == goods.id) {
+            askItemCount(game,
+                         {.titleName = "word_sell",
+                          .button = "word_sell",
+                          .id = goods.id,
+                          .most = static_cast<int>(std::min(goods.num, mostAtOnce)),
+                          .coin = "G",
+                          .price = [price](int count) { return price * count; }},
+                         *this, [this, id = goods.id](int count) {
+                             items_.sellItem({id, count});
+                         });
+            return;
+        }
+        createMsgBox(
+            game,
+            {.text = tr("bag_sell_piece", tr("item_name_" + goods.id), convertNumber(static_cast<double>(price))),
+             .type = MsgBoxType::eQuery},
+            *this, [this, sale = SellItem{goods.id, 1, chosen_}](const MsgBoxAnswer& answer) {
+                if (answer.confirmed)
+                    items_.sellItem(sale);
+            });
+    }
+
+    UserItemMgr& items_;
+    std::string chosen_; // its key in the bag
+    Owner watching_;
+};
+
+}
+
+void registerBagPage(Features& features)
+{
+    features.view<BagPage>(bagPage);
+}
+
+}

@@ -1,0 +1,109 @@
+#include "home/view/home.h"
+
+#include "game/plot_event.h"
+#include "login/model/login_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "scene/animation.h"
+#include "scene/tween.h"
+#include "ui/icons/player_head.h"
+#include "ui/view.h"
+#include "ui/windows/message_box.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// Who the player is and what he owns, over whatever scene he is in.
+class PurseView final : public View
+{
+public:
+    explicit PurseView(Game& its) : View(its, "purse") {}
+
+    void build() override
+    {
+        Lord& lord = game.get<UserLordMgr>().lord;
+        lord.name.bind(*this, [this](const std::string& name) { label("name").plain(name); });
+        lord.head.bind(*this, [this](int head) { part<QEPlayerHead>("head").show(game, {.head = head}); });
+        lord.lv.bind(*this, [this](int lv) { label("level").plain(std::to_string(lv)); });
+        button("bag").onClicked([this] { game.routes.goTo("bag"); });
+        button("resolve").onClicked([this] { game.routes.goTo("equip_resolve"); });
+        game.controls.registerControlID("btn_bag", {.ctrl = &button("bag")});
+        // What makes the lord himself stronger flies to him.
+        for (const char* gain : {"EXPL", "P"})
+            game.controls.registerControlID(fmt::format("purse_{}", gain), {.ctrl = &part<Node>("head")});
+        for (const char* currency : {"D", "G", "W", "S", "I", "R"}) {
+            game.controls.registerControlID(fmt::format("purse_{}", currency), {.ctrl = &label(currency)});
+            game.user.score().bind(*this, currency, [this, currency](const std::int64_t* amount) {
+                label(currency).plain(convertNumber(static_cast<double>(amount ? *amount : 0)));
+            });
+        }
+    }
+};
+
+// The player's castle in its valley.
+class CityScene final : public BaseScene
+{
+public:
+    CityScene(Game& its, const ViewArgs&) : BaseScene(its, User::cityScene), valley_(add<Node>())
+    {
+        game.device.music.playMusic("castle");
+        valley_.size(1140, 640).pos(game.stage.centre());
+        onResize();
+        valley_.add<Sprite>("home_sky").pos(570, 320);
+        for (int cloud = 0; cloud < 5; ++cloud)
+            drift(valley_.add<Sprite>(fmt::format("cloud_{}", cloud % 3 + 1)), cloud);
+        valley_.add<Sprite>("home_land").pos(570, 320);
+        // Pennants on the towers, and light on the river.
+        constexpr std::pair<const char*, Vec2> moving[] = {
+            {"flag_red", {581, 584}}, {"flag_blue", {453, 446}}, {"flag_blue", {721, 434}}, {"glint", {300, 40}},
+            {"glint", {420, 78}},     {"glint", {700, 120}},     {"glint", {905, 160}},
+        };
+        for (const auto& [name, at] : moving)
+            valley_.addChild(getPlayingAnimation(name)).pos(at);
+        views.open("app.home.PurseView");
+    }
+
+protected:
+    void onEnter() override
+    {
+        BaseScene::onEnter();
+        game.get<LoginMgr>().getUpdateReward(*this, [this](const Items& reward) {
+            createMsgBox(game, {.text = "system_tips8", .type = MsgBoxType::eUpdateFinish, .reward_list = reward});
+        });
+        game.events.dispatchEvent({PlotEvent::EnterCity, {{"isFirst", std::exchange(game.user.newInCity, false)}}});
+    }
+    void setBackgroundVisible(bool seen) override { valley_.visible(seen); }
+    void onResize() override { valley_.setScale(std::max({1.0f, size().width / 1140, size().height / 640})); }
+
+private:
+    static void drift(Sprite& cloud, int number)
+    {
+        constexpr float from = -120, way = 1380;
+        const float ahead = static_cast<float>(number) * 270;
+        const float speed = 6 + static_cast<float>(number % 3) * 3;
+        const float height = 540 - static_cast<float>(number * 37 % 110);
+        cloud.pos(from + ahead, height);
+        cloud.run(forever(tween(way / speed, nothingDone, [ahead, height](Node& node, float, float part) {
+            node.pos(from + std::fmod(ahead + part * way, way), height);
+        })));
+    }
+
+    Node& valley_;
+};
+
+}
+
+void registerHome(Features& features)
+{
+    features.manager<UserLordMgr>(true);
+    features.facts[Fact::lordLevel] = [](Game& game, const std::string&) {
+        return game.get<UserLordMgr>().getLordLv();
+    };
+    features.scene<CityScene>(User::cityScene, {"home_sky", "home_land", "home"});
+    features.view<PurseView>("app.home.PurseView");
+    features.stop("home", [](Game&) {});
+}
+
+}

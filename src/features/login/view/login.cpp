@@ -1,0 +1,175 @@
+#include "login/view/login.h"
+
+#include "login/model/login_mgr.h"
+#include "ui/widgets/text_input.h"
+#include "ui/windows/message_box.h"
+
+namespace vq
+{
+
+namespace
+{
+
+using LoginType = Platform::LoginType;
+
+constexpr const char* loginView = "app.login.LoginView";
+constexpr const char* bindingView = "app.login.QQBindingView";
+
+// Asks for the code with which a player of QQ's own pages brings his castle to this device.
+class QQBindingView final : public View
+{
+public:
+    explicit QQBindingView(Game& its) : View(its, "qq_binding") {}
+
+    void build() override
+    {
+        button("ok").onClicked([this] {
+            closeView();
+            game.get<LoginMgr>().loginWithQQ(part<QETextInput>("code").getText());
+        });
+    }
+};
+
+// Lets the player in as he came last, or asks him how he wants to come.
+class LoginView final : public View
+{
+public:
+    explicit LoginView(Game& its) : View(its, "login") {}
+
+    void build() override
+    {
+        const BuildConfig::Version& version = game.device.config.VERSION;
+        label("version").plain(fmt::format("v{}({})", version.bigVersion, version.updVersion));
+        for (const auto& [type, name] : buttons)
+            button(name).onClicked([this, type = type] { choose(type); });
+        button("qq").onClicked([this] { chooseQQ(); });
+        part<Node>("bugs").onClick(
+            [this](const Touch&) { game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL); });
+        game.events.addTaskListener(*this, "M_HandleLoginError", [this](const TaskEvent&) { offer(); });
+    }
+
+    void show(const ViewArgs&) override
+    {
+        const Device& device = game.device;
+        part<Node>("bugs").visible(!device.config.GROUP_PAGE_URL.empty() && device.platform->channelType() != "Russia");
+        const auto last = manager().automatic();
+        if (!last)
+            return offer();
+        for (const char* name : row)
+            button(name).visible(false);
+        // Once the scene stands, so that whatever comes back finds it.
+        performWithDelay([this, last] { manager().login(*last); }, 0);
+    }
+
+private:
+    static constexpr std::pair<LoginType, const char*> buttons[] = {
+        {LoginType::LOGIN_WITH_GOOGLE, "google"},
+        {LoginType::LOGIN_WITH_FACEBOOK, "facebook"},
+        {LoginType::LOGIN_WITH_VK, "vk"},
+        {LoginType::LOGIN_WITH_NONE, "guest"},
+    };
+    static constexpr const char* row[] = {"google", "facebook", "vk", "qq", "guest"}; // from left to right
+
+    LoginMgr& manager() { return game.get<LoginMgr>(); }
+
+    // A guest hears first what he gives up by not signing in, where he has the choice.
+    void choose(LoginType type)
+    {
+        if (type != LoginType::LOGIN_WITH_NONE || manager().offered().size() < 2)
+            return manager().login(type);
+        const std::string text = tr("system_tips5") + "<br/>" + tr("system_tips6") + "<br/>" + tr("system_tips7");
+        createMsgBox(game, {.text = text, .btns = {{.text = "word_EG", .confirms = true}}}, *this,
+                     [this](const MsgBoxAnswer& answer) {
+                         if (answer.confirmed)
+                             manager().login(LoginType::LOGIN_WITH_NONE);
+                     });
+    }
+
+    void chooseQQ()
+    {
+        if (manager().needsQQCode())
+            game.scenes.getScene()->openView(bindingView);
+        else
+            manager().loginWithQQ();
+    }
+
+    // Shows the buttons of this channel.
+    void offer()
+    {
+        const auto offers = manager().offered();
+        for (const auto& [type, name] : buttons)
+            button(name).visible(std::find(offers.begin(), offers.end(), type) != offers.end());
+        button("qq").visible(manager().offersQQ());
+        spread();
+    }
+
+    // Those that are shown stand evenly over the screen.
+    void spread()
+    {
+        std::vector<QEButton*> shown;
+        for (const char* name : row)
+            if (button(name).visible())
+                shown.push_back(&button(name));
+        const float step = size().width / static_cast<float>(shown.size() + 1);
+        for (std::size_t i = 0; i < shown.size(); ++i)
+            shown[i]->pos(step * static_cast<float>(i + 1), shown[i]->pos().y);
+    }
+
+    void onResize() override
+    {
+        View::onResize();
+        if (stage())
+            spread();
+    }
+};
+
+class LoginScene final : public BaseScene
+{
+public:
+    LoginScene(Game& its, const ViewArgs&) : BaseScene(its, "LoginScene")
+    {
+        game.device.music.playMusic("plot_bg");
+        openView(loginView);
+    }
+};
+
+// The tour has a look at the sign-in of another build.
+void showQQChannel(Game& game)
+{
+    std::string& channel = dynamic_cast<DesktopPlatform&>(*game.device.platform).channel;
+    std::string& groupPage = game.device.config.GROUP_PAGE_URL;
+    const std::pair ours{std::exchange(channel, "QQ"), std::exchange(groupPage, game.network.serverUrl())};
+    game.scenes.getScene()->openView(loginView);
+    std::tie(channel, groupPage) = ours;
+}
+
+void tap(Game& game, const char* button)
+{
+    game.stage.tap(game.scenes.getScene()->getView(loginView)->child(button)->worldBounds().centre());
+}
+
+}
+
+void registerLogin(Features& features)
+{
+    features.targets["view_facebook"] = [](Game& game, const Value&) {
+        if (const std::string& page = game.device.config.GROUP_PAGE_URL; !page.empty())
+            game.device.platform->openUrl(page);
+        else
+            game.prompts->showMsg("route_soon");
+    };
+    features.manager<LoginMgr>();
+    features.scene<LoginScene>("LoginScene");
+    features.view<LoginView>(loginView);
+    features.view<QQBindingView>(bindingView);
+
+    const auto stop = [&](const char* name, std::function<void(Game&)> show) {
+        features.tour.push_back({.name = name, .show = std::move(show), .atSignIn = true});
+    };
+    stop("sign-in", [](Game&) {});
+    stop("sign-in-guest", [](Game& game) { tap(game, "guest"); });
+    stop("qq", showQQChannel);
+    stop("qq-binding", [](Game& game) { tap(game, "qq"); });
+}
+
+}

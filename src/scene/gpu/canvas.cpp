@@ -1,0 +1,323 @@
+#include "scene/gpu/canvas.h"
+
+#include "core/errors.h"
+
+#include <cstddef>
+#include <utility>
+
+namespace vq
+{
+
+namespace
+{
+
+Canvas* currentCanvas = nullptr;
+
+constexpr std::uint32_t capacity = 32768; // quads in the buffer
+constexpr Rect everywhere{-1e6f, -1e6f, 2e6f, 2e6f};
+constexpr const char* plainShade = "vec4 shade(vec4 texel, vec4 tint, vec2 at) { return texel * tint; }";
+
+}
+
+Canvas::Canvas() : clips_{everywhere}, targets_(1)
+{
+    currentCanvas = this;
+    shaders_[{}] = std::make_unique<Shader>(plainShade);
+    const std::uint8_t pixel[] = {255, 255, 255, 255};
+    white_ = std::make_unique<Texture>(1, 1, pixel);
+
+    glGenVertexArrays(1, &array_);
+    glGenBuffers(1, &vertices_);
+    glGenBuffers(1, &indexes_);
+    glBindVertexArray(array_);
+    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+    glBufferData(GL_ARRAY_BUFFER, capacity * 4 * sizeof(Vertex), nullptr, GL_STREAM_DRAW);
+    glEnableVertexAttribArray(0);
+    glEnableVertexAttribArray(1);
+    glEnableVertexAttribArray(2);
+    auto place = [](std::size_t offset) { return reinterpret_cast<const void*>(offset); };
+    glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, sizeof(Vertex), place(offsetof(Vertex, x)));
+    glVertexAttribPointer(1, 2, GL_UNSIGNED_SHORT, GL_TRUE, sizeof(Vertex), place(offsetof(Vertex, u)));
+    glVertexAttribPointer(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(Vertex), place(offsetof(Vertex, colour)));
+
+    std::vector<std::uint32_t> indexes;
+    indexes.reserve(capacity * 6);
+    for (std::uint32_t quad = 0; quad < capacity * 4; quad += 4)
+        indexes.insert(indexes.end(), {quad, quad + 1, quad + 2, quad, quad + 2, quad + 3});
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indexes_);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indexes.size() * sizeof(std::uint32_t)),
+                 indexes.data(), GL_STATIC_DRAW);
+}
+
+Canvas::~Canvas()
+{
+    glDeleteBuffers(1, &vertices_);
+    glDeleteBuffers(1, &indexes_);
+    glDeleteVertexArrays(1, &array_);
+    currentCanvas = nullptr;
+}
+
+Canvas& Canvas::current()
+{
+    require(currentCanvas != nullptr, "there is no canvas without a window");
+    return *currentCanvas;
+}
+
+void Canvas::start(Size size, int pixelWidth, int pixelHeight)
+{
+    flush();
+    start_ = 0;
+    counting_ = {};
+    state_ = {};
+    filter_ = nullptr;
+    clips_.assign(1, everywhere);
+    targets_.assign(1, Target{0, size, pixelWidth, pixelHeight});
+    depth_ = 0;
+}
+
+void Canvas::finish()
+{
+    flush();
+    count_ = counting_;
+}
+
+void Canvas::newCall(const Texture& texture)
+{
+    if (next_ == end_) {
+        if (mapped_)
+            flush();
+        if (start_ == capacity)
+            start_ = 0;
+        // From the front the buffer is a new one; further on the chip may still be reading what lies before.
+        glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+        const GLbitfield how =
+            start_ == 0 ? GL_MAP_INVALIDATE_BUFFER_BIT : GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT;
+        constexpr GLsizeiptr quad = 4 * sizeof(Vertex);
+        mapped_ = static_cast<Vertex*>(
+            glMapBufferRange(GL_ARRAY_BUFFER, start_ * quad, (capacity - start_) * quad, GL_MAP_WRITE_BIT | how));
+        require(mapped_ != nullptr, "the graphics driver gives no memory to draw with");
+        next_ = mapped_;
+        end_ = mapped_ + static_cast<std::size_t>(capacity - start_) * 4;
+    }
+    state_.texture = texture.id();
+    state_.target = static_cast<int>(depth_);
+    if (usedClips_.empty() || !(usedClips_.back() == clips_.back()))
+        usedClips_.push_back(clips_.back());
+    state_.clip = static_cast<int>(usedClips_.size()) - 1;
+    state_.filter = -1;
+    if (filter_) {
+        if (filters_.empty() || !(filters_.back() == *filter_))
+            filters_.push_back(*filter_);
+        state_.filter = static_cast<int>(filters_.size()) - 1;
+    }
+    changed_ = false;
+    if (calls_.empty() || !(calls_.back().state == state_))
+        calls_.push_back({state_, used()});
+}
+
+void Canvas::setFilter(const Filter* filter)
+{
+    changed_ = changed_ || filter != filter_;
+    filter_ = filter;
+}
+
+void Canvas::setBlend(Blend blend)
+{
+    changed_ = changed_ || blend != state_.blend;
+    state_.blend = blend;
+}
+
+void Canvas::pushClip(const Rect& area)
+{
+    clips_.push_back(clips_.back().cutBy(area));
+    changed_ = true;
+}
+
+void Canvas::popClip()
+{
+    clips_.pop_back();
+    changed_ = true;
+}
+
+// Layers are drawn with the next flush, before what they lie on. So many of them take one change of targets, as long as
+// none needs a part of the texture that another one has.
+void Canvas::beginLayer(const Rect& area)
+{
+    const Target below = targets_[depth_];
+    const Vec2 fine = pixelsPerUnit();
+    const Rect seen = area.cutBy({0, 0, below.size.width, below.size.height});
+    const float left = std::floor(seen.x * fine.x), bottom = std::floor(seen.y * fine.y);
+    const Rect part{left, bottom, std::ceil(seen.right() * fine.x) - left, std::ceil(seen.top() * fine.y) - bottom};
+
+    layers_.resize(std::max(layers_.size(), depth_ + 1));
+    Layer& layer = layers_[depth_];
+    if (std::any_of(layer.parts.begin(), layer.parts.end(), [&](const Rect& p) { return !p.cutBy(part).empty(); }))
+        flush();
+    if (!layer.texture || layer.texture->width() != below.width || layer.texture->height() != below.height)
+        layer.texture = std::make_unique<Texture>(below.width, below.height, nullptr);
+    const bool first = layer.parts.empty();
+    layer.parts.push_back(part);
+    enter(*layer.texture, below.size, {part.x / fine.x, part.y / fine.y, part.width / fine.x, part.height / fine.y},
+          first);
+}
+
+void Canvas::endLayer(Blend blend, const Filter* filter, Color colour)
+{
+    if (next_ == end_)
+        flush(); // while the layer still counts as open
+    const Rect area = clips_.back();
+    leave();
+    const Filter* const outerFilter = std::exchange(filter_, filter);
+    const Blend outerBlend = std::exchange(state_.blend, blend);
+    pushClip(area);
+    const Size size = targets_[depth_].size;
+    quad(*layers_[depth_].texture, Matrix(), {0, 0, size.width, size.height}, TextureArea(), colour);
+    popClip();
+    filter_ = outerFilter;
+    state_.blend = outerBlend;
+}
+
+void Canvas::pushTarget(const Texture& target, Size size)
+{
+    flush();
+    enter(target, size, everywhere, true);
+    filter_ = nullptr;
+}
+
+void Canvas::popTarget()
+{
+    flush();
+    leave();
+}
+
+void Canvas::enter(const Texture& texture, Size size, const Rect& clip, bool fresh)
+{
+    targets_.resize(std::max(targets_.size(), ++depth_ + 1));
+    Target& target = targets_[depth_];
+    fresh = fresh || target.fresh; // another layer may have come first
+    target = {texture.frame(), size, texture.width(), texture.height(), fresh, filter_, state_.blend};
+    clips_.push_back(clip);
+    state_.blend = Blend::normal;
+    changed_ = true;
+}
+
+void Canvas::leave()
+{
+    filter_ = targets_[depth_].filter;
+    state_.blend = targets_[depth_].blend;
+    --depth_;
+    clips_.pop_back();
+    changed_ = true;
+}
+
+void Canvas::useTarget(Target& target)
+{
+    glBindFramebuffer(GL_FRAMEBUFFER, target.frame);
+    glViewport(0, 0, target.width, target.height);
+    if (!std::exchange(target.fresh, false))
+        return;
+    glDisable(GL_SCISSOR_TEST);
+    glClearColor(0, 0, 0, target.frame ? 0 : 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
+void Canvas::setScissor(const Rect& clip, const Target& target)
+{
+    if (clip == everywhere)
+        return glDisable(GL_SCISSOR_TEST);
+    const auto pixel = [](float place, int pixels, float units) {
+        return static_cast<GLint>(std::lround(place * static_cast<float>(pixels) / units));
+    };
+    const GLint left = pixel(clip.x, target.width, target.size.width);
+    const GLint right = pixel(clip.right(), target.width, target.size.width);
+    const GLint bottom = pixel(clip.y, target.height, target.size.height);
+    const GLint top = pixel(clip.top(), target.height, target.size.height);
+    glEnable(GL_SCISSOR_TEST);
+    // A texture is drawn upside down, so that its row 0 is the top one.
+    glScissor(left, target.frame ? target.height - top : bottom, right - left, top - bottom);
+}
+
+void Canvas::apply(const State& state, const State* before)
+{
+    const Target& target = targets_[static_cast<std::size_t>(state.target)];
+    if (!before || before->texture != state.texture)
+        glBindTexture(GL_TEXTURE_2D, state.texture);
+    if (!before || before->filter != state.filter)
+        useProgram(state.filter < 0 ? nullptr : &filters_[static_cast<std::size_t>(state.filter)], target);
+    if (!before || before->clip != state.clip)
+        setScissor(usedClips_[static_cast<std::size_t>(state.clip)], target);
+    if (!before || before->blend != state.blend) {
+        constexpr std::pair<GLenum, GLenum> parts[] = {{GL_ONE, GL_ONE_MINUS_SRC_ALPHA},
+                                                       {GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA},
+                                                       {GL_ONE, GL_ONE_MINUS_SRC_COLOR},
+                                                       {GL_ZERO, GL_SRC_ALPHA},
+                                                       {GL_ZERO, GL_ONE_MINUS_SRC_ALPHA}};
+        const auto& [drawn, there] = parts[static_cast<std::size_t>(state.blend)];
+        glBlendFunc(drawn, there);
+    }
+}
+
+// A shader is compiled when it is first drawn with. One that is broken leaves the pictures as they are.
+void Canvas::useProgram(const Filter* filter, const Target& target)
+{
+    static const std::string none;
+    const std::string& source = filter ? *filter->shade : none;
+    auto found = shaders_.find(source);
+    if (found == shaders_.end()) {
+        found = shaders_.emplace(source, nullptr).first;
+        guard("shader", [&] { found->second = std::make_unique<Shader>(source); });
+    }
+    const Shader& shader = found->second ? *found->second : *shaders_.begin()->second;
+    const float up = target.frame ? -1.0f : 1.0f;
+    glUseProgram(shader.program_);
+    glUniform4f(shader.view_, 2 / target.size.width, up * 2 / target.size.height, -1, -up);
+    if (!filter)
+        return;
+    if (shader.reach_ >= 0)
+        glUniform2f(shader.reach_, filter->reach / target.size.width, filter->reach / target.size.height);
+    for (std::size_t i = 0; i < shader.values_.size(); ++i)
+        if (shader.values_[i] >= 0)
+            glUniform4fv(shader.values_[i], 1, filter->values[i].data());
+}
+
+void Canvas::flush()
+{
+    const std::uint32_t end = used();
+    if (mapped_) {
+        glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+        glUnmapBuffer(GL_ARRAY_BUFFER);
+        glBindVertexArray(array_);
+        glEnable(GL_BLEND);
+    }
+    for (std::size_t depth = targets_.size(); depth-- > 0;) {
+        Target& target = targets_[depth];
+        const State* before = nullptr;
+        for (std::size_t i = 0; i < calls_.size(); ++i) {
+            const Call& call = calls_[i];
+            if (call.state.target != static_cast<int>(depth))
+                continue;
+            if (!before)
+                useTarget(target);
+            const std::uint32_t last = i + 1 < calls_.size() ? calls_[i + 1].first : end;
+            apply(call.state, std::exchange(before, &call.state));
+            glDrawElements(
+                GL_TRIANGLES, static_cast<GLsizei>((last - call.first) * 6), GL_UNSIGNED_INT,
+                reinterpret_cast<const void*>(static_cast<std::size_t>(call.first) * 6 * sizeof(std::uint32_t)));
+        }
+        if (target.fresh)
+            useTarget(target);
+    }
+    // A layer that is still open keeps its texture for itself.
+    for (std::size_t i = 0; i < layers_.size(); ++i)
+        layers_[i].parts.assign(i < depth_ ? 1 : 0, everywhere);
+    counting_.calls += static_cast<int>(calls_.size());
+    counting_.quads += static_cast<int>(end - start_);
+    start_ = end;
+    mapped_ = next_ = end_ = nullptr;
+    calls_.clear();
+    filters_.clear();
+    usedClips_.clear();
+    changed_ = true;
+}
+
+}

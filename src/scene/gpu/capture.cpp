@@ -1,0 +1,56 @@
+#include "scene/gpu/capture.h"
+
+#include "core/log.h"
+
+#include <SDL_image.h>
+
+namespace vq
+{
+
+Picture snapshot(Node& node, float pixelsPerUnit)
+{
+    Rect all = node.boundsAt(Matrix()).grownBy(1); // with the smooth edges
+    all.x = std::floor(all.x * pixelsPerUnit) / pixelsPerUnit;
+    all.y = std::floor(all.y * pixelsPerUnit) / pixelsPerUnit;
+    const int width = static_cast<int>(std::ceil(all.width * pixelsPerUnit) + 1);
+    const int height = static_cast<int>(std::ceil(all.height * pixelsPerUnit) + 1);
+    const Size size{static_cast<float>(width) / pixelsPerUnit, static_cast<float>(height) / pixelsPerUnit};
+    auto texture = std::make_shared<Texture>(width, height, nullptr);
+    const Matrix at{1, 0, 0, 1, -all.x, -all.y};
+    Canvas& canvas = Canvas::current();
+    if (pixelsPerUnit < 1) {
+        // Halving is what a texture does well; more at once would skip pixels.
+        const Picture fine = snapshot(node, pixelsPerUnit * 2);
+        canvas.pushTarget(*texture, size);
+        canvas.quad(*fine.texture, at, fine.frame, fine.area, Color());
+        canvas.popTarget();
+    } else {
+        canvas.pushTarget(*texture, size);
+        node.render(canvas, at * node.toParent().inverse());
+        canvas.popTarget();
+    }
+    return {texture, {}, node.size(), {all.x, all.y, size.width, size.height}, {}};
+}
+
+bool savePng(const std::filesystem::path& file, int width, int height, const std::vector<std::uint8_t>& rgba)
+{
+    using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
+    const Surface surface(SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint8_t*>(rgba.data()), width, height, 32,
+                                                             width * 4, SDL_PIXELFORMAT_RGBA32),
+                          &SDL_FreeSurface);
+    const bool saved = surface && IMG_SavePNG(surface.get(), file.c_str()) == 0;
+    if (!saved)
+        printError("the picture {} can't be written: {}", file.string(), SDL_GetError());
+    return saved;
+}
+
+bool savePng(const std::filesystem::path& file, const Texture& texture)
+{
+    std::vector<std::uint8_t> pixels = texture.read();
+    for (std::size_t i = 0; i < pixels.size(); i += 4)
+        for (std::size_t part = i; pixels[i + 3] > 0 && part < i + 3; ++part)
+            pixels[part] = static_cast<std::uint8_t>(std::min(255, pixels[part] * 255 / pixels[i + 3]));
+    return savePng(file, texture.width(), texture.height(), pixels);
+}
+
+}

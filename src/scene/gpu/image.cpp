@@ -1,0 +1,94 @@
+#include "scene/gpu/image.h"
+
+#include "core/errors.h"
+
+#include <SDL_image.h>
+
+namespace vq
+{
+
+namespace
+{
+
+struct Claim {
+    int width = 0;
+    int height = 0;
+};
+
+// Each pixel the mean of four. An odd last row or column has no part in it.
+std::vector<std::uint8_t> halved(const std::uint8_t* rgba, int width, int height)
+{
+    const std::size_t row = static_cast<std::size_t>(width) * 4;
+    const std::size_t halfRow = row / 8 * 4;
+    std::vector<std::uint8_t> half(halfRow * static_cast<std::size_t>(height / 2));
+    const std::uint8_t* from = rgba;
+    for (std::uint8_t* to = half.data(); to < half.data() + half.size(); to += halfRow, from += 2 * row)
+        for (std::size_t i = 0; i < halfRow; ++i) {
+            const std::uint8_t* four = from + i + i / 4 * 4;
+            to[i] = static_cast<std::uint8_t>((four[0] + four[4] + four[row] + four[row + 4] + 2) / 4);
+        }
+    return half;
+}
+
+void premultiply(std::uint8_t* rgba, std::size_t pixels)
+{
+    for (const std::uint8_t* end = rgba + pixels * 4; rgba < end; rgba += 4)
+        for (int part = 0; part < 3; ++part)
+            rgba[part] = static_cast<std::uint8_t>((rgba[part] * rgba[3] + 127) / 255);
+}
+
+// The size that a PNG or JPEG file says it has; none when it is neither.
+Claim claimedSize(std::string_view bytes)
+{
+    auto number = [&](std::size_t at, std::size_t count) {
+        std::uint32_t value = 0;
+        for (std::size_t i = at; i < at + count; ++i)
+            value = value << 8 | (i < bytes.size() ? static_cast<std::uint8_t>(bytes[i]) : 0);
+        return static_cast<int>(value);
+    };
+    if (bytes.starts_with("\x89PNG\r\n\x1a\n"))
+        return {number(16, 4), number(20, 4)};
+    if (!bytes.starts_with("\xff\xd8"))
+        return {};
+    for (std::size_t at = 2; at + 9 < bytes.size(); at += 2 + static_cast<std::size_t>(number(at + 2, 2))) {
+        const int marker = number(at, 2);
+        const bool isTable = marker == 0xffc4 || marker == 0xffc8 || marker == 0xffcc;
+        if (marker >= 0xffc0 && marker <= 0xffcf && !isTable)
+            return {number(at + 7, 2), number(at + 5, 2)};
+    }
+    return {};
+}
+
+}
+
+std::shared_ptr<const Texture> upload(const Image& image)
+{
+    return std::make_shared<Texture>(image.width, image.height, image.rgba.get(),
+                                     image.half.empty() ? nullptr : image.half.data());
+}
+
+// An atlas takes megabytes, so its pixels stay where they were unpacked.
+Image readImage(std::string_view bytes)
+{
+    std::shared_ptr<SDL_Surface> surface(
+        IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1), &SDL_FreeSurface);
+    if (!surface)
+        throw DataError(IMG_GetError());
+    if (surface->format->format != SDL_PIXELFORMAT_RGBA32)
+        surface.reset(SDL_ConvertSurfaceFormat(surface.get(), SDL_PIXELFORMAT_RGBA32, 0), &SDL_FreeSurface);
+    require(surface != nullptr, "a picture is too large for the memory");
+    auto* rgba = static_cast<std::uint8_t*>(surface->pixels);
+    premultiply(rgba, static_cast<std::size_t>(surface->w) * static_cast<std::size_t>(surface->h));
+    return {surface->w, surface->h, {surface, rgba}, halved(rgba, surface->w, surface->h)};
+}
+
+Image readForeignImage(std::string_view bytes, int longestSide)
+{
+    const Claim claim = claimedSize(bytes);
+    const bool good = claim.width > 0 && claim.height > 0 && claim.width <= longestSide && claim.height <= longestSide;
+    if (!good)
+        throw DataError("no PNG or JPEG picture, or too large a one");
+    return readImage(bytes);
+}
+
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "scene/gpu/texture.h"
+
+namespace vq
+{
+
+// A picture in memory, with premultiplied alpha, ready to become a texture.
+struct Image {
+    int width = 0;
+    int height = 0;
+    std::shared_ptr<const std::uint8_t> rgba;
+    std::vector<std::uint8_t> half; // the same at half the size
+};
+
+std::shared_ptr<const Texture> upload(const Image& image);
+
+// Reads a picture file; any thread may. Throws when there is no picture in it.
+Image readImage(std::string_view bytes);
+
+// The same for a file from anywhere: a PNG or JPEG picture of at most so many pixels a side. A small file can claim to
+// hold more than the memory has, so its size is looked at first.
+Image readForeignImage(std::string_view bytes, int longestSide);
+
+}

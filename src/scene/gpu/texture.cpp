@@ -1,0 +1,147 @@
+#include "scene/gpu/texture.h"
+
+#include "core/errors.h"
+
+namespace vq
+{
+
+Texture::Texture(int width, int height, const std::uint8_t* rgba, const std::uint8_t* half)
+    : width_(width), height_(height)
+{
+    glGenTextures(1, &id_);
+    glBindTexture(GL_TEXTURE_2D, id_);
+    // With its levels known from the start the driver needs no second copy of the picture.
+    glTexStorage2D(GL_TEXTURE_2D, half ? 2 : 1, GL_RGBA8, width, height);
+    if (rgba)
+        write(0, 0, width, height, rgba);
+    if (half)
+        glTexSubImage2D(GL_TEXTURE_2D, 1, 0, 0, width / 2, height / 2, GL_RGBA, GL_UNSIGNED_BYTE, half);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, half ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+}
+
+Texture::~Texture()
+{
+    glDeleteFramebuffers(1, &frame_);
+    glDeleteTextures(1, &id_);
+}
+
+GLuint Texture::frame() const
+{
+    if (!frame_) {
+        glGenFramebuffers(1, &frame_);
+        glBindFramebuffer(GL_FRAMEBUFFER, frame_);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, id_, 0);
+    }
+    return frame_;
+}
+
+void Texture::write(int x, int y, int width, int height, const std::uint8_t* rgba)
+{
+    glBindTexture(GL_TEXTURE_2D, id_);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+}
+
+std::vector<std::uint8_t> Texture::read() const
+{
+    std::vector<std::uint8_t> rgba(bytes());
+    glBindFramebuffer(GL_FRAMEBUFFER, frame());
+    glReadPixels(0, 0, width_, height_, GL_RGBA, GL_UNSIGNED_BYTE, rgba.data());
+    return rgba;
+}
+
+TextureArea TextureArea::of(const Texture& texture, float left, float top, float right, float bottom)
+{
+    auto part = [](float place, int whole) {
+        return static_cast<std::uint16_t>(std::clamp(place / static_cast<float>(whole), 0.0f, 1.0f) * 65535 + 0.5f);
+    };
+    return {part(left, texture.width()), part(bottom, texture.height()), part(right, texture.width()),
+            part(top, texture.height())};
+}
+
+namespace
+{
+
+constexpr const char* vertexSource = R"(#version 300 es
+layout(location = 0) in vec2 place;
+layout(location = 1) in vec2 where;
+layout(location = 2) in vec4 tint;
+uniform vec4 view;
+out highp vec2 uv;
+out mediump vec4 colour;
+void main() {
+    uv = where;
+    colour = tint;
+    gl_Position = vec4(place * view.xy + view.zw, 0.0, 1.0);
+})";
+
+constexpr const char* fragmentHead = R"(#version 300 es
+precision mediump float;
+in highp vec2 uv;
+in vec4 colour;
+out vec4 result;
+uniform sampler2D picture;
+uniform highp vec2 reach;
+uniform vec4 p0, p1, p2, p3;
+)";
+
+// How small a picture is drawn says its less squeezed direction, so the middle parts of a sliced one stay as sharp as
+// its corners.
+constexpr const char* fragmentTail = R"(
+void main() {
+    highp vec2 size = vec2(textureSize(picture, 0)), x = dFdx(uv) * size, y = dFdy(uv) * size;
+    float smaller = 0.5 * log2(min(dot(x, x), dot(y, y))) - 0.5;
+    result = shade(textureLod(picture, uv, smaller), colour, uv);
+}
+)";
+
+GLuint compile(GLenum kind, const std::string& source)
+{
+    const GLuint shader = glCreateShader(kind);
+    const char* text = source.c_str();
+    glShaderSource(shader, 1, &text, nullptr);
+    glCompileShader(shader);
+    GLint good = 0;
+    glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+    if (!good) {
+        char words[1024] = "";
+        glGetShaderInfoLog(shader, sizeof words, nullptr, words);
+        glDeleteShader(shader);
+        throw Error(fmt::format("a shader doesn't compile: {}", words));
+    }
+    return shader;
+}
+
+}
+
+Shader::Shader(const std::string& shade)
+{
+    const GLuint fragment = compile(GL_FRAGMENT_SHADER, fragmentHead + shade + fragmentTail);
+    const GLuint vertex = compile(GL_VERTEX_SHADER, vertexSource);
+    program_ = glCreateProgram();
+    glAttachShader(program_, vertex);
+    glAttachShader(program_, fragment);
+    glLinkProgram(program_);
+    glDeleteShader(vertex);
+    glDeleteShader(fragment);
+    GLint good = 0;
+    glGetProgramiv(program_, GL_LINK_STATUS, &good);
+    if (!good) {
+        glDeleteProgram(program_);
+        throw Error("a shader doesn't link");
+    }
+    view_ = glGetUniformLocation(program_, "view");
+    reach_ = glGetUniformLocation(program_, "reach");
+    const char* names[] = {"p0", "p1", "p2", "p3"};
+    for (std::size_t i = 0; i < values_.size(); ++i)
+        values_[i] = glGetUniformLocation(program_, names[i]);
+}
+
+Shader::~Shader()
+{
+    glDeleteProgram(program_);
+}
+
+}

@@ -1,0 +1,128 @@
+#include "scene/text/plain_text.h"
+
+#include "core/errors.h"
+
+#include <unicode/ubrk.h>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+#include <memory>
+
+namespace vq
+{
+
+namespace
+{
+
+struct Close {
+    void operator()(UBreakIterator* breaks) const { ubrk_close(breaks); }
+    void operator()(UText* text) const { utext_close(text); }
+};
+using Breaks = std::unique_ptr<UBreakIterator, Close>;
+
+// Making one reads its rules, so each thread keeps its own of each kind.
+template <UBreakIteratorType kind>
+UBreakIterator* breaksOf(std::string_view text)
+{
+    UErrorCode error = U_ZERO_ERROR;
+    thread_local const Breaks breaks(ubrk_open(kind, "", nullptr, 0, &error));
+    const std::unique_ptr<UText, Close> source(
+        utext_openUTF8(nullptr, text.data(), static_cast<std::int64_t>(text.size()), &error));
+    ubrk_setUText(breaks.get(), source.get(), &error);
+    require(U_SUCCESS(error), "the rules for cutting texts are missing");
+    return breaks.get();
+}
+
+// Markup begins and ends with these. A plain text has others in their place, of Unicode's private ones, until it is
+// shown.
+constexpr UChar32 hidden = 0xe000;
+constexpr bool isMarkup(UChar32 character)
+{
+    return character == '<' || character == '>';
+}
+
+constexpr std::string_view isolate = "\u2068", endOfIsolate = "\u2069";
+
+// Calls with each character, broken ones as replacement signs, and adds what comes back; 0 adds nothing.
+template <class Change>
+std::string changed(std::string_view text, Change&& change)
+{
+    std::string result;
+    result.reserve(text.size());
+    for (std::size_t at = 0; at < text.size();) {
+        UChar32 character = 0;
+        U8_NEXT_OR_FFFD(text.data(), at, text.size(), character);
+        character = change(character);
+        char bytes[U8_MAX_LENGTH];
+        std::size_t length = 0;
+        U8_APPEND_UNSAFE(bytes, length, character);
+        result.append(bytes, character == 0 ? 0 : length);
+    }
+    return result;
+}
+
+}
+
+bool turnsText(char32_t character)
+{
+    switch (u_charDirection(static_cast<UChar32>(character))) {
+    case U_RIGHT_TO_LEFT:
+    case U_RIGHT_TO_LEFT_ARABIC:
+    case U_ARABIC_NUMBER:
+    case U_RIGHT_TO_LEFT_EMBEDDING:
+    case U_RIGHT_TO_LEFT_OVERRIDE:
+    case U_RIGHT_TO_LEFT_ISOLATE:
+        return true;
+    default:
+        return false;
+    }
+}
+
+std::string shownText(std::string_view text)
+{
+    return changed(text, [](UChar32 character) -> UChar32 {
+        if (isMarkup(character - hidden))
+            return character - hidden;
+        if (character == '\t')
+            return ' ';
+        return (character < ' ' && character != '\n') || character == 0x7f ? 0 : character;
+    });
+}
+
+std::string plainText(std::string_view text)
+{
+    bool turns = false;
+    std::string plain = changed(text, [&turns](UChar32 character) {
+        turns = turns || turnsText(static_cast<char32_t>(character));
+        return isMarkup(character) ? character + hidden : character;
+    });
+    if (turns)
+        plain.insert(0, isolate).append(endOfIsolate);
+    return plain;
+}
+
+std::size_t characterAfter(std::string_view text, std::size_t byte)
+{
+    if (byte >= text.size())
+        return text.size();
+    return static_cast<std::size_t>(ubrk_following(breaksOf<UBRK_CHARACTER>(text), static_cast<std::int32_t>(byte)));
+}
+
+std::size_t characterBefore(std::string_view text, std::size_t byte)
+{
+    if (byte == 0)
+        return 0;
+    return static_cast<std::size_t>(ubrk_preceding(breaksOf<UBRK_CHARACTER>(text), static_cast<std::int32_t>(byte)));
+}
+
+std::vector<std::uint32_t> lineBreaks(std::string_view text)
+{
+    std::vector<std::uint32_t> places;
+    UBreakIterator* const breaks = breaksOf<UBRK_LINE>(text);
+    ubrk_first(breaks);
+    for (std::int32_t place = ubrk_next(breaks); place != UBRK_DONE; place = ubrk_next(breaks))
+        places.push_back(static_cast<std::uint32_t>(place));
+    return places;
+}
+
+}

@@ -1,0 +1,481 @@
+#include "scene/text/text_block.h"
+
+#include "scene/gpu/canvas.h"
+#include "scene/text/plain_text.h"
+
+#include <numeric>
+#include <utility>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr std::string_view ellipsis = "\u2026";
+// Where a long word may be parted. It can't be seen but at the end of a line.
+constexpr std::string_view softHyphen = "\u00ad";
+
+// Letters up to this size stand between pixels, by quarters; above it nobody sees the difference.
+constexpr float finelyPlaced = 28;
+// Larger ones are painted so large and stretched.
+constexpr float mostPixels = 200;
+
+// What is painted of each letter, from the back to the front. Each has its tint; the feet of the letters have another.
+enum Pass : std::uint8_t { shadowPass, outlinePass, letterPass, footTint, tintsOfSpan };
+
+constexpr int plainEdge = 64; // the head's colour all over
+
+std::uint8_t times(std::uint8_t a, std::uint8_t b)
+{
+    return static_cast<std::uint8_t>((a * b + 127) / 255);
+}
+
+// `edge` 0 gives the foot's colour, 64 the head's; what lies beyond is continued.
+Color between(Color foot, Color head, int edge)
+{
+    auto part = [edge](int low, int high) {
+        return static_cast<std::uint8_t>(std::clamp(low + (high - low) * edge / 64, 0, 255));
+    };
+    return {part(foot.r, head.r), part(foot.g, head.g), part(foot.b, head.b), part(foot.a, head.a)};
+}
+
+}
+
+void TextBlock::set(std::string text, std::vector<Span> spans)
+{
+    text_ = std::move(text);
+    spans_ = std::move(spans);
+    shape(text_);
+}
+
+void TextBlock::shape(std::string text)
+{
+    shaped_ = std::move(text);
+    paragraphs_.clear();
+    glyphs_.clear();
+    std::vector<Fonts::FaceRun> faces;
+    for (const Span& span : spans_)
+        faces.push_back({span.end, span.style.face});
+    for (std::size_t begin = 0; begin <= shaped_.size() && !spans_.empty();) {
+        const std::size_t end = std::min(shaped_.find('\n', begin), shaped_.size());
+        const std::size_t first = glyphs_.size();
+        Fonts::current().shape(shaped_, begin, end, faces, glyphs_);
+        paragraphs_.push_back({begin, end, first, glyphs_.size()});
+        begin = end + 1;
+    }
+}
+
+// ---- Lines
+
+void TextBlock::arrange(const Flow& flow)
+{
+    flow_ = flow;
+    shrunk_ = 1;
+    if (shaped_ != text_)
+        shape(text_);
+    flowLines();
+    if (flow_.maxLines > 0 && lines_.size() > static_cast<std::size_t>(flow_.maxLines)) {
+        shape(text_.substr(0, cutPlace()).append(ellipsis));
+        flowLines();
+    }
+    if (showHyphens())
+        flowLines();
+    stackLines();
+    placeGlyphs();
+    builtScale_ = 0;
+}
+
+float TextBlock::advance(const Glyph& glyph) const
+{
+    const Span& span = spans_[glyph.run];
+    return span.room.width > 0 ? span.room.width * shrunk_ : glyph.advance * sizeOf(span);
+}
+
+std::size_t TextBlock::spanOf(std::size_t byte) const
+{
+    std::size_t span = 0;
+    while (span + 1 < spans_.size() && byte >= spans_[span].end)
+        ++span;
+    return span;
+}
+
+// For each byte of a paragraph the width of what stands before it in the order of reading.
+std::vector<float> TextBlock::widths(const Paragraph& paragraph) const
+{
+    std::vector<float> widths(paragraph.end - paragraph.begin + 1);
+    for (std::size_t i = paragraph.firstGlyph; i < paragraph.lastGlyph; ++i)
+        widths[glyphs_[i].byte - paragraph.begin + 1] += advance(glyphs_[i]);
+    std::partial_sum(widths.begin(), widths.end(), widths.begin());
+    return widths;
+}
+
+void TextBlock::flowLines()
+{
+    lines_.clear();
+    float widest = 0;
+    for (const Paragraph& paragraph : paragraphs_) {
+        float width = 0;
+        for (std::size_t i = paragraph.firstGlyph; i < paragraph.lastGlyph; ++i)
+            width += advance(glyphs_[i]);
+        widest = std::max(widest, width);
+        if (flow_.width > 0 && width > flow_.width && !flow_.shrink)
+            wrap(paragraph);
+        else
+            lines_.push_back({paragraph.begin, paragraph.end, width});
+    }
+    if (flow_.shrink && flow_.width > 0 && widest > flow_.width) {
+        shrunk_ = flow_.width / widest;
+        for (Line& line : lines_)
+            line.width *= shrunk_;
+    }
+}
+
+// Fills each line as far as it goes. A word that is longer than a line is cut between two characters.
+void TextBlock::wrap(const Paragraph& paragraph)
+{
+    const std::string_view text = std::string_view(shaped_).substr(paragraph.begin, paragraph.end - paragraph.begin);
+    const std::vector<float> before = widths(paragraph);
+    const std::vector<std::uint32_t> breaks = lineBreaks(text);
+    const auto visible = [&](std::size_t begin, std::size_t end) {
+        while (end > begin && text[end - 1] == ' ')
+            --end;
+        return end;
+    };
+    const auto fits = [&](std::size_t begin, std::size_t end) {
+        const float hyphen = text.substr(0, end).ends_with(softHyphen) ? widthOf("-", paragraph.begin + begin) : 0;
+        return before[visible(begin, end)] - before[begin] + hyphen <= flow_.width + 0.01f;
+    };
+    auto next = breaks.begin();
+    for (std::size_t begin = 0, end = 0; begin < text.size(); begin = end) {
+        for (; next != breaks.end() && fits(begin, *next); ++next)
+            end = *next;
+        if (end == begin) {
+            end = characterAfter(text, begin);
+            for (std::size_t more = end; more < text.size() && fits(begin, more); more = characterAfter(text, more))
+                end = more;
+        }
+        const std::size_t shown = end < text.size() ? visible(begin, end) : end;
+        lines_.push_back({paragraph.begin + begin, paragraph.begin + shown, before[shown] - before[begin]});
+    }
+}
+
+// Soft hyphens at the ends of lines become real ones. With its line feed a hyphen is as long, so all places stay.
+bool TextBlock::showHyphens()
+{
+    std::string text = shaped_;
+    for (const Line& line : lines_)
+        if (line.end < text.size() && std::string_view(text).substr(0, line.end).ends_with(softHyphen))
+            text.replace(line.end - softHyphen.size(), softHyphen.size(), "-\n");
+    if (text == shaped_)
+        return false;
+    shape(std::move(text));
+    return true;
+}
+
+float TextBlock::widthOf(std::string_view sign, std::size_t byte) const
+{
+    const Span& span = spans_[spanOf(byte)];
+    std::vector<Glyph> glyphs;
+    Fonts::current().shape(sign, 0, sign.size(), {{sign.size(), span.style.face}}, glyphs);
+    return glyphs[0].advance * sizeOf(span);
+}
+
+// Where the last line that is allowed has to end to leave room for an ellipsis.
+std::size_t TextBlock::cutPlace() const
+{
+    const std::size_t begin = lines_[static_cast<std::size_t>(flow_.maxLines) - 1].begin;
+    const Paragraph& paragraph =
+        *std::find_if(paragraphs_.begin(), paragraphs_.end(), [&](const Paragraph& each) { return begin <= each.end; });
+    std::size_t place = paragraph.end;
+    if (flow_.width > 0 && !flow_.shrink) {
+        const std::vector<float> before = widths(paragraph);
+        const float most = before[begin - paragraph.begin] + flow_.width - widthOf(ellipsis, begin);
+        while (place > begin && before[place - paragraph.begin] > most)
+            place = characterBefore(shaped_, place);
+    }
+    while (place > begin && shaped_[place - 1] == ' ')
+        --place;
+    return place;
+}
+
+// A line is as high as its highest part. Pictures stand in the middle of the capitals.
+void TextBlock::stackLines()
+{
+    size_ = {flow_.width, 0};
+    textWidth_ = 0;
+    for (Line& line : lines_) {
+        float above = 0, below = 0;
+        for (std::size_t i = spanOf(line.begin); i < spans_.size(); ++i) {
+            const float up = (lineHeight - lineBaseline) * sizeOf(spans_[i]), down = lineBaseline * sizeOf(spans_[i]);
+            const float middle = (up - down) / 2, half = std::max(up + down, spans_[i].room.height * shrunk_) / 2;
+            above = std::max(above, middle + half);
+            below = std::max(below, half - middle);
+            if (spans_[i].end >= line.end)
+                break;
+        }
+        if (size_.height > 0)
+            size_.height += flow_.spacing;
+        line.height = above + below;
+        size_.height += line.height;
+        line.bottom = -size_.height;
+        line.baseline = line.bottom + below;
+        textWidth_ = std::max(textWidth_, line.width);
+    }
+    if (flow_.width <= 0)
+        size_.width = textWidth_;
+    for (Line& line : lines_) {
+        line.left = (size_.width - line.width) * (spans_[spanOf(line.begin)].centred ? 0.5f : flow_.align);
+        line.bottom += size_.height;
+        line.baseline += size_.height;
+    }
+}
+
+// The glyphs of a paragraph come from left to right, whatever line they fall into; so each line fills from the left.
+void TextBlock::placeGlyphs()
+{
+    places_.resize(glyphs_.size());
+    std::vector<float> pens(lines_.size());
+    std::size_t first = 0;
+    for (const Paragraph& paragraph : paragraphs_) {
+        std::size_t last = first;
+        while (last + 1 < lines_.size() && lines_[last + 1].begin <= paragraph.end)
+            ++last;
+        for (std::size_t i = paragraph.firstGlyph; i < paragraph.lastGlyph; ++i) {
+            std::size_t line = first;
+            while (line < last && glyphs_[i].byte >= lines_[line + 1].begin)
+                ++line;
+            places_[i] = {lines_[line].left + pens[line], lines_[line].baseline};
+            if (glyphs_[i].byte < lines_[line].end)
+                pens[line] += advance(glyphs_[i]);
+        }
+        first = last + 1;
+    }
+}
+
+// ---- Places in the text
+
+Rect TextBlock::roomOf(std::size_t span) const
+{
+    for (std::size_t i = 0; i < glyphs_.size(); ++i)
+        if (glyphs_[i].run == span) {
+            const Size room{spans_[span].room.width * shrunk_, spans_[span].room.height * shrunk_};
+            const float middle = places_[i].y + (lineHeight / 2 - lineBaseline) * sizeOf(spans_[span]);
+            return {places_[i].x, middle - room.height / 2, room.width, room.height};
+        }
+    return {};
+}
+
+std::optional<std::size_t> TextBlock::spanAt(Vec2 point) const
+{
+    for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+        const Line& line = lineAt(glyphs_[i].byte);
+        if (Rect{places_[i].x, line.bottom, advance(glyphs_[i]), line.height}.contains(point))
+            return glyphs_[i].run;
+    }
+    return {};
+}
+
+const TextBlock::Line& TextBlock::lineAt(std::size_t byte) const
+{
+    std::size_t line = 0;
+    while (line + 1 < lines_.size() && byte >= lines_[line + 1].begin)
+        ++line;
+    return lines_[line];
+}
+
+// The characters that share a glyph or a group of glyphs share its width.
+Rect TextBlock::caret(std::size_t byte) const
+{
+    if (lines_.empty())
+        return {};
+    const Line& line = lineAt(byte);
+    byte = std::min(byte, line.end);
+    std::size_t begin = line.begin, end = line.end;
+    for (const Glyph& glyph : glyphs_) {
+        if (glyph.byte <= byte && glyph.byte < line.end)
+            begin = std::max<std::size_t>(begin, glyph.byte);
+        if (glyph.byte > byte)
+            end = std::min<std::size_t>(end, glyph.byte);
+    }
+    float left = size_.width, right = 0;
+    bool leftward = false;
+    for (std::size_t i = 0; i < glyphs_.size(); ++i)
+        if (glyphs_[i].byte == begin && begin < line.end) {
+            left = std::min(left, places_[i].x);
+            right = std::max(right, places_[i].x + advance(glyphs_[i]));
+            leftward = glyphs_[i].leftward;
+        }
+    if (left > right)
+        return {line.left, line.bottom, 0, line.height};
+    const float part = static_cast<float>(byte - begin) / static_cast<float>(std::max<std::size_t>(end - begin, 1));
+    return {leftward ? right - (right - left) * part : left + (right - left) * part, line.bottom, 0, line.height};
+}
+
+std::size_t TextBlock::byteAt(Vec2 point) const
+{
+    if (lines_.empty())
+        return 0;
+    const auto below =
+        std::find_if(lines_.begin(), lines_.end() - 1, [&](const Line& line) { return point.y >= line.bottom; });
+    std::size_t best = below->begin;
+    float nearest = std::numeric_limits<float>::max();
+    for (std::size_t byte = best;; byte = characterAfter(shaped_, byte)) {
+        const float distance = std::abs(caret(byte).x - point.x);
+        if (distance < nearest) {
+            nearest = distance;
+            best = byte;
+        }
+        if (byte >= below->end)
+            return best;
+    }
+}
+
+// ---- Drawing
+
+void TextBlock::fill(Picture picture)
+{
+    filling_ = std::move(picture);
+    builtScale_ = 0;
+}
+
+void TextBlock::build(float scale)
+{
+    pages_.assign(1, Fonts::current().pages());
+    marks_.clear();
+    for (int pass = shadowPass; pass <= letterPass; ++pass) {
+        letters_ = marks_.size();
+        buildPass(pass, scale);
+    }
+    builtScale_ = scale;
+}
+
+void TextBlock::buildPass(int pass, float scale)
+{
+    Fonts& fonts = Fonts::current();
+    for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+        const Span& span = spans_[glyphs_[i].run];
+        const TextStyle& style = span.style;
+        if (span.room.width > 0 || (pass == shadowPass && style.shadow == Vec2()) ||
+            (pass == outlinePass && style.outline <= 0))
+            continue;
+        const float size = sizeOf(span);
+        const float fine = std::min(scale, mostPixels / size); // the pixels a unit that it is painted with
+        const Vec2 origin = places_[i] + glyphs_[i].offset * size + (pass == shadowPass ? style.shadow : Vec2());
+        const float steps = size * fine <= finelyPlaced ? 4 : 1;
+        const float right = std::round(origin.x * fine * steps) / steps;
+        const float x = std::floor(right), y = std::round(origin.y * fine);
+        const Fonts::Image& image = fonts.image(glyphs_[i], size * fine, pass == letterPass ? 0 : style.outline * fine,
+                                                static_cast<int>((right - x) * 4));
+        if (image.place.empty() || (image.coloured && pass != letterPass))
+            continue;
+        if (pages_.back() != fonts.pages())
+            pages_.push_back(fonts.pages());
+        const Rect place{(x + image.place.x) / fine, (y + image.place.y) / fine, image.place.width / fine,
+                         image.place.height / fine};
+        const auto edge = [&](float at) {
+            const float capitals = (lineHeight - 2 * lineBaseline) * size;
+            return static_cast<std::int8_t>(std::clamp((at - places_[i].y) / capitals * 64, -127.0f, 127.0f));
+        };
+        const bool shaded = pass == letterPass && style.foot;
+        const std::size_t tint = image.coloured
+                                     ? spans_.size() * tintsOfSpan
+                                     : glyphs_[i].run * std::size_t{tintsOfSpan} + static_cast<std::size_t>(pass);
+        marks_.push_back({place, image.area, image.page, static_cast<std::uint16_t>(tint),
+                          shaded ? edge(place.y) : std::int8_t{plainEdge},
+                          shaded ? edge(place.top()) : std::int8_t{plainEdge}});
+    }
+}
+
+// Paints the letters in white and multiplies the picture onto them.
+void TextBlock::buildFilling(Canvas& canvas)
+{
+    filledPlace_ = {};
+    for (std::size_t i = letters_; i < marks_.size(); ++i)
+        filledPlace_ = filledPlace_.unitedWith(marks_[i].place);
+    const auto pixels = [this](float length) {
+        return std::max(1, static_cast<int>(std::lround(length * builtScale_)));
+    };
+    filled_ = std::make_unique<Texture>(pixels(filledPlace_.width), pixels(filledPlace_.height), nullptr);
+    canvas.pushTarget(*filled_, {filledPlace_.width, filledPlace_.height});
+    const Matrix at{1, 0, 0, 1, -filledPlace_.x, -filledPlace_.y};
+    mixTints(Color());
+    drawMarks(canvas, at, letters_, marks_.size());
+    canvas.setBlend(Blend::multiply);
+    for (const Line& line : lines_)
+        canvas.quad(*filling_.texture, at, {filledPlace_.x, line.bottom, filledPlace_.width, line.height},
+                    filling_.area, Color());
+    canvas.popTarget();
+}
+
+void TextBlock::mixTints(Color shade)
+{
+    tints_.resize(spans_.size() * tintsOfSpan + 1);
+    for (std::size_t i = 0; i < spans_.size(); ++i) {
+        const TextStyle& style = spans_[i].style;
+        const Color letters{times(style.color.r, shade.r), times(style.color.g, shade.g), times(style.color.b, shade.b),
+                            times(style.color.a, shade.a)};
+        const auto behind = [&](Color own) { return own.withAlpha(times(own.a, letters.a)).premultiplied(); };
+        Color* const tints = &tints_[i * tintsOfSpan];
+        tints[shadowPass] = behind(style.shadowColor);
+        tints[outlinePass] = behind(style.outlineColor);
+        tints[letterPass] = letters.premultiplied();
+        tints[footTint] = behind(style.foot.value_or(letters));
+    }
+    tints_.back() = Color{255, 255, 255, shade.a}.premultiplied();
+}
+
+void TextBlock::drawMarks(Canvas& canvas, const Matrix& at, std::size_t from, std::size_t to) const
+{
+    for (std::size_t i = from; i < to; ++i) {
+        const Mark& mark = marks_[i];
+        const Color head = tints_[mark.tint];
+        if (mark.low == plainEdge && mark.high == plainEdge) {
+            canvas.quad(*mark.page, at, mark.place, mark.area, head);
+            continue;
+        }
+        const Color foot = tints_[mark.tint + 1u];
+        const Color low = between(foot, head, mark.low), high = between(foot, head, mark.high);
+        const auto corner = [&](float x, float y, std::uint16_t u, std::uint16_t v, Color colour) {
+            const Vec2 point = at.apply({x, y});
+            return Canvas::Vertex{point.x, point.y, u, v, colour};
+        };
+        const Rect& p = mark.place;
+        const TextureArea& a = mark.area;
+        canvas.quad(*mark.page,
+                    {corner(p.x, p.y, a.left, a.bottom, low), corner(p.right(), p.y, a.right, a.bottom, low),
+                     corner(p.right(), p.top(), a.right, a.top, high), corner(p.x, p.top(), a.left, a.top, high)});
+    }
+}
+
+void TextBlock::draw(Canvas& canvas, const Matrix& at, Color shade)
+{
+    if (shade.a == 0 || glyphs_.empty())
+        return;
+    // Letters are painted for the pixels they cover. While the text grows or turns they are stretched instead.
+    const Vec2 pixels = canvas.pixelsPerUnit();
+    const Matrix before = std::exchange(drawnAt_, at).value_or(Matrix{0, 0, 0, 0, at.tx, at.ty});
+    const bool moving = before.tx != at.tx || before.ty != at.ty;
+    const bool steady = before.a == at.a && before.b == at.b && before.c == at.c && before.d == at.d;
+    const float scale = steady            ? pixels.y * std::sqrt(std::abs(at.a * at.d - at.b * at.c))
+                        : builtScale_ > 0 ? builtScale_
+                                          : pixels.y;
+    if (scale <= 0)
+        return;
+    if (std::abs(scale - builtScale_) > 0.01f * scale || pages_.back() != Fonts::current().pages()) {
+        build(scale);
+        if (filling_.texture)
+            buildFilling(canvas);
+    }
+    Matrix place = at;
+    if (!moving && at.b == 0 && at.c == 0) {
+        place.tx = std::round(at.tx * pixels.x) / pixels.x;
+        place.ty = std::round(at.ty * pixels.y) / pixels.y;
+    }
+    mixTints(shade);
+    drawMarks(canvas, place, 0, filling_.texture ? letters_ : marks_.size());
+    if (filling_.texture)
+        canvas.quad(*filled_, place, filledPlace_, TextureArea(), shade.premultiplied());
+}
+
+}

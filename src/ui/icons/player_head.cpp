@@ -1,0 +1,62 @@
+#include "ui/icons/player_head.h"
+
+#include "scene/clip.h"
+#include "scene/gpu/filters.h"
+#include "scene/shapes.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr float side = 80, edge = 5;
+constexpr Vec2 middle{side / 2, side / 2};
+
+}
+
+QEPlayerHead::QEPlayerHead(const Options& options) : body_(add<Node>())
+{
+    body_.size(side, side);
+    if (options.round) {
+        auto& hole = body_.add<Mask>();
+        hole.shapes().add<Disc>(side / 2 - edge, Color()).pos(middle);
+        image_ = &hole.add<ServerImage>();
+        body_.add<Sprite>("head_ring").pos(middle);
+    } else {
+        image_ = &body_.add<ServerImage>();
+        body_.add<Sprite>("hero_frame_color1").pos(middle);
+    }
+    image_->size(side - 2 * edge, side - 2 * edge).pos(middle);
+    size(side, side);
+}
+
+QEPlayerHead& QEPlayerHead::show(Game& game, const PlayerPicture& player, bool grey)
+{
+    image_->show(game, player.portrait(), player.drawn()).filter(grey ? greyFilter() : Filter());
+    return *this;
+}
+
+void QEPlayerHead::onResize()
+{
+    body_.setScale(size().width / side, size().height / side).pos(size().width / 2, size().height / 2);
+}
+
+QEPower::QEPower(const Options& options)
+    : icon_(add<Sprite>(options.icon)),
+      number_(add<QELabel>(TextOptions{.color = "goldwhite", .face = "bold", .outline = "darkbrown"}))
+{
+    icon_.setScale(0.8f);
+    show(0);
+}
+
+QEPower& QEPower::show(std::int64_t power)
+{
+    const Size picture{icon_.size().width * 0.8f, icon_.size().height * 0.8f};
+    number_.plain(std::to_string(power)).anchor(0, 0.5f).pos(picture.width + 4, picture.height / 2);
+    icon_.pos(picture.width / 2, picture.height / 2);
+    size(picture.width + 4 + number_.textSize().width, picture.height);
+    return *this;
+}
+
+}

@@ -1,0 +1,265 @@
+#include "ui/lists/scroll_view.h"
+
+#include "scene/tween.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr float deadZone = 5;    // a finger never rests quite still
+constexpr float tapRoom = 20;    // so far a tap may stray; a finger that goes farther drags
+constexpr float flickSpeed = 10; // of the last step, for the content to glide on
+constexpr float flickSteps = 6;  // that the glide adds to it
+constexpr float overshoot = 60;  // a glide goes no farther past an edge
+constexpr double glideTime = 0.3;
+constexpr double bounceTime = 0.3;
+constexpr float barWidth = 6;
+constexpr float shortestBar = 24;
+constexpr float barOpacity = 200;
+
+float largest(Vec2 way)
+{
+    return std::max(std::abs(way.x), std::abs(way.y));
+}
+
+}
+
+UIScrollView::UIScrollView(const Options& options)
+    : ClipRect({}), content_(add<Node>()), direction_(options.direction), length_(options.length),
+      bounce_(options.bounce)
+{
+    content_.anchor(0, 1);
+    if (options.bar) {
+        bar_ = &add<Sprite>("scroll_bar");
+        bar_->opacity(0);
+    }
+    onTouchFirst([this](Touch& touch) { return touched(touch); });
+}
+
+void UIScrollView::onResize()
+{
+    const auto [width, height] = size();
+    contentSize(vertical() ? Size{width, length_ > 0 ? length_ : height} : Size{length_ > 0 ? length_ : width, height});
+}
+
+void UIScrollView::contentSize(Size size)
+{
+    content_.size(size);
+    const Vec2 before = scrolled_;
+    if (finger_ == none && !running(slideTag))
+        scrolled_ = inside(scrolled_);
+    shift({});
+    if (scrolled_ != before)
+        moved_.raise();
+}
+
+void UIScrollView::stack(float gap)
+{
+    float height = -gap;
+    for (const auto& child : content_.children())
+        if (child->visible())
+            height += child->bounds().height + gap;
+    length_ = std::max(height, size().height);
+    float top = length_;
+    for (const auto& child : content_.children()) {
+        if (!child->visible())
+            continue;
+        const Rect box = child->bounds();
+        child->pos(child->pos() + Vec2{size().width / 2 - box.centre().x, top - box.top()});
+        top -= box.height + gap;
+    }
+    contentSize({size().width, length_});
+}
+
+Vec2 UIScrollView::farthest() const
+{
+    return {std::max(0.0f, content_.size().width - size().width),
+            std::max(0.0f, content_.size().height - size().height)};
+}
+
+Vec2 UIScrollView::inside(Vec2 place) const
+{
+    const Vec2 end = farthest();
+    return {std::clamp(place.x, 0.0f, end.x), std::clamp(place.y, 0.0f, end.y)};
+}
+
+void UIScrollView::shift(Vec2 way)
+{
+    scrolled_ += way;
+    content_.pos(-scrolled_.x, size().height + scrolled_.y);
+}
+
+void UIScrollView::place(Vec2 scrolled)
+{
+    scrolled_ = bounce_ ? scrolled : inside(scrolled);
+    shift({});
+    contentMoved();
+    if (bar_)
+        showBar(true);
+    moved_.raise();
+}
+
+void UIScrollView::slide(Vec2 way, double seconds, Ease kind, std::function<void()> then)
+{
+    // By steps, so that a shift on the way stays.
+    auto step = [this, way, kind](Node&, float& done, float part) {
+        const float now = eased(kind, part);
+        place(scrolled_ + way * (now - std::exchange(done, now)));
+    };
+    run(sequence(tween(seconds, nothingDone, step), call(std::move(then))), slideTag);
+}
+
+void UIScrollView::scrollTo(Vec2 target, double seconds, std::function<void()> then)
+{
+    scrollBy(target - scrolled_, seconds, std::move(then));
+}
+
+void UIScrollView::scrollBy(Vec2 way, double seconds, std::function<void()> then)
+{
+    if (seconds <= 0) {
+        stop(slideTag);
+        place(inside(scrolled_ + way));
+        return showBar(false);
+    }
+    if (running(slideTag))
+        return;
+    slide(inside(scrolled_ + way) - scrolled_, seconds, Ease::sineOut, [this, then = std::move(then)] {
+        settle();
+        if (then)
+            then();
+    });
+}
+
+void UIScrollView::scrollToNode(const Node& node, double seconds)
+{
+    const Vec2 low = fromWorld(node.worldOf({})), high = fromWorld(node.worldOf(node.size().vec()));
+    auto way = [](float from, float to, float room) {
+        return from < 0 ? from : to > room ? std::min(from, to - room) : 0;
+    };
+    scrollBy({way(low.x, high.x, size().width), way(size().height - high.y, size().height - low.y, size().height)},
+             seconds);
+}
+
+void UIScrollView::settle()
+{
+    const Vec2 way = inside(scrolled_) - scrolled_;
+    if (largest(way) > nearly)
+        return slide(way, bounceTime, Ease::backOut, [this] { settle(); });
+    if (way != Vec2())
+        place(inside(scrolled_));
+    showBar(false);
+}
+
+void UIScrollView::release(Vec2 speed)
+{
+    if (largest(speed) < flickSpeed)
+        return settle();
+    const Vec2 end = farthest(), far = scrolled_ + speed * flickSteps;
+    // Content that is past an edge already doesn't come back by this.
+    const Vec2 target{std::clamp(far.x, std::min(scrolled_.x, -overshoot), std::max(scrolled_.x, end.x + overshoot)),
+                      std::clamp(far.y, std::min(scrolled_.y, -overshoot), std::max(scrolled_.y, end.y + overshoot))};
+    slide(target - scrolled_, glideTime, Ease::sineOut, [this] { settle(); });
+}
+
+// ---- The finger
+
+void UIScrollView::setScrollEnabled(bool enabled)
+{
+    enabled_ = enabled;
+    if (!enabled && std::exchange(finger_, none) != none)
+        settle();
+}
+
+bool UIScrollView::touched(Touch& touch)
+{
+    if (touch.began()) {
+        if (!enabled_ || finger_ != none)
+            return true;
+        finger_ = touch.finger.id;
+        dragged_ = false;
+        speed_ = {};
+        inner_ = {};
+        stop(slideTag);
+        for (Node* outer = parent(); outer; outer = outer->parent())
+            if (auto* view = dynamic_cast<UIScrollView*>(outer))
+                view->inner_ = view->inner_ ? view->inner_ : Weak(this);
+        return true;
+    }
+    if (touch.finger.id != finger_)
+        return true;
+    if (touch.moved()) {
+        drag(touch);
+        return true;
+    }
+    finger_ = none;
+    if (!dragged_ || touch.cancelled()) {
+        settle();
+        return true;
+    }
+    const Vec2 past = scrolled_ - inside(scrolled_);
+    release(speed_);
+    if (past != Vec2())
+        pulled_.raise(past);
+    return true;
+}
+
+void UIScrollView::drag(Touch& touch)
+{
+    const Vec2 way = touch.finger.start - touch.at();
+    if (!dragged_ && (!follows(way) || leftToInner(way)))
+        return;
+    dragged_ = true;
+    speed_ = along(fromWorld(touch.finger.before) - fromWorld(touch.at()));
+    if (largest(along(way)) > tapRoom || largest(speed_) >= flickSpeed)
+        touch.takeOver();
+    place(scrolled_ + speed_);
+}
+
+// Whether a finger that has gone this way since it came down drags the view.
+bool UIScrollView::follows(Vec2 way) const
+{
+    const float own = largest(along(way));
+    return own >= deadZone && own >= largest(way);
+}
+
+// Whether a view inside this one has more to show that way.
+bool UIScrollView::leftToInner(Vec2 way) const
+{
+    if (!inner_)
+        return false;
+    const Vec2 end = inner_->farthest(), own = inner_->along(way);
+    const bool more = (own.x != 0 && end.x > 0) || (own.y != 0 && end.y > 0);
+    return (more && inner_->enabled_ && inner_->follows(way)) || inner_->leftToInner(way);
+}
+
+// The part of a finger's way that the content can follow, right and down.
+Vec2 UIScrollView::along(Vec2 way) const
+{
+    return {vertical() && direction_ != ScrollDirection::both ? 0 : way.x, vertical() ? -way.y : 0};
+}
+
+void UIScrollView::showBar(bool shown)
+{
+    if (!bar_)
+        return;
+    const Vec2 end = farthest();
+    const bool upright = vertical();
+    const float room = upright ? size().height : size().width, far = upright ? end.y : end.x;
+    if (!shown || far <= 0) {
+        if (!bar_->running())
+            bar_->run(fadeTo(glideTime, 0));
+        return;
+    }
+    const float length = std::max(shortestBar, room * room / (room + far));
+    const float at = std::clamp((upright ? scrolled_.y : scrolled_.x) / far, 0.0f, 1.0f) * (room - length);
+    bar_->stopAll();
+    bar_->size(barWidth, length).opacity(barOpacity);
+    if (upright)
+        bar_->pos(size().width - barWidth / 2, room - at - length / 2);
+    else
+        bar_->rotation(90).pos(at + length / 2, barWidth / 2);
+}
+
+}

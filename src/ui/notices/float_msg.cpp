@@ -1,0 +1,92 @@
+#include "ui/notices/float_msg.h"
+
+#include "game/plot_event.h"
+#include "ui/icons/icon.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr float height = 100; // of its centre above the lower edge
+constexpr float lineGap = 6;
+constexpr float rim = 5;          // free at the right
+constexpr Size onlyRoom{250, 84}; // for the text of a card that has nothing else
+constexpr Size headlineRoom{174, 54};
+constexpr float textWidth = 200;
+constexpr double slideTime = 1;
+constexpr int slideTag = 7002;
+
+std::string cardOf(const FloatMsg& msg)
+{
+    return "card " + msg.id + " " + msg.item;
+}
+
+}
+
+QEFloatMsgView::QEFloatMsgView(Game& its, FloatMsg msg)
+    : View(its, msg.btntext.empty() ? "float_label" : "float_msg", "app.ui.QEFloatMsgView"), msg_(std::move(msg))
+{
+    name(cardOf(msg_));
+}
+
+void QEFloatMsgView::build()
+{
+    QELabel& headline = label("text1").setString(msg_.text1);
+    button("close").onClicked([this] { closeView(); });
+    if (msg_.btntext.empty())
+        return fitInto(headline, onlyRoom);
+    QEButton& go = button("go");
+    fitInto(headline, headlineRoom);
+    QELabel& text = label("text2").setString(msg_.text2);
+    text.pos(headline.pos().x, headline.bounds().y - lineGap);
+    fitInto(text, {textWidth, text.pos().y - go.bounds().top()});
+    part<QEIcons>("icon").show({.id = msg_.item, .num = msg_.num});
+    go.setLabelString(msg_.btntext).onClicked([this] {
+        if (leaving_)
+            return;
+        pressed_.raise();
+        closeView();
+    });
+    game.controls.registerControlID("btn_float_msg_ok", {.ctrl = &go});
+}
+
+void QEFloatMsgView::onEnter()
+{
+    View::onEnter();
+    pos(game.stage.size().width + size().width / 2, height);
+    slide(-size().width - rim, [this] { tell(true); });
+}
+
+bool QEFloatMsgView::onCloseView()
+{
+    if (!std::exchange(leaving_, true)) {
+        name({}); // the next news of its kind look for the card that took its place
+        slide(size().width + rim, [this] { removeNow(); });
+    }
+    return true;
+}
+
+void QEFloatMsgView::slide(float way, std::function<void()> then)
+{
+    run(sequence(ease(Ease::sineOut, moveBy(slideTime, {way, 0})), call(std::move(then))), slideTag);
+}
+
+void QEFloatMsgView::tell(bool shown)
+{
+    game.events.dispatchEvent(
+        {PlotEvent::FloatMsgShow, {{"bShow", shown}, {"view", path()}, {"id", msg_.id}, {"item", msg_.item}}});
+}
+
+void showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go)
+{
+    if (BaseScene* scene = game.scenes.getScene(); scene && !msg.id.empty())
+        if (auto* before = dynamic_cast<QEFloatMsgView*>(scene->getUILayer().child(cardOf(msg))))
+            before->closeView();
+    QEFloatMsgView& card = openAbove(std::make_unique<QEFloatMsgView>(game, msg));
+    if (go)
+        card.pressed_.bind(owner, std::move(go));
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "ui/tips/tips.h"
+
+namespace vq
+{
+
+// What an item is, what it does and where to get it.
+struct ItemTips {
+    std::string id;
+};
+void explain(QEIconTips& tips, const ItemTips& item);
+
+// The description of an item, with the figures of what it does.
+std::string itemDescription(const std::string& id);
+
+// Where to get it, at the end of a card.
+void addWays(QEIconTips& tips, const std::string& id);
+
+// Of its name on a card: that of its quality.
+std::string colorOfItem(const std::string& id);
+std::string colorOfQuality(int quality);
+
+// What a box or an offer holds.
+struct RewardTips {
+    std::vector<IconData> items;
+    std::string text;     // how to get it
+    bool details = false; // tells about each item
+};
+void explain(QEIconTips& tips, const RewardTips& reward);
+
+}

@@ -1,0 +1,172 @@
+#include "ui/widgets/button.h"
+
+#include "game/device.h"
+#include "scene/gpu/filters.h"
+#include "scene/text/plain_text.h"
+#include "ui/tips/tips.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr float pressedScale = 0.95f;
+constexpr int longPressTag = 888;
+constexpr int tipsTag = 999;
+constexpr double tipsPatience = 1.3;
+constexpr int zoomTag = 889;
+constexpr float iconGap = 6;
+constexpr float textRoom = 28;    // that the caps of the picture take
+constexpr float lineRoom = 8;     // the same above and below
+constexpr float linesRoom = 14;   // for two lines, of which the upper one comes near the rim
+constexpr float twoLines = 0.75f; // how small one line may get
+
+// Whether lines of this width cut no word, by the average width of a letter.
+bool wordsFit(const QELabel& label, float width)
+{
+    std::size_t longest = 0, from = 0;
+    for (const std::size_t to : lineBreaks(label.text())) {
+        longest = std::max(longest, to - from);
+        from = to;
+    }
+    return label.textSize().width * static_cast<float>(longest) <= width * static_cast<float>(label.text().size());
+}
+
+}
+
+QEButton::QEButton(const Options& options)
+    : options_(options), body_(add<Node>()), face_(body_.add<Sprite>()),
+      label_(body_.add<QELabel>(TextOptions{
+          .text = options.text, .size = options.font, .color = options.color, .face = "bold", .outline = "darkbrown"})),
+      resting_([this](bool) { refresh(); }), enabled_(options.enabled)
+{
+    if (options_.image.empty())
+        options_.image = "btn_" + options.style;
+    if (!options.icon.empty())
+        icon_ = &body_.add<Sprite>(options.icon);
+    face_.picture(options_.image);
+    const Size picture = face_.picture().size;
+    size(std::max(picture.width, options.text.empty() ? 0 : label_.textSize().width + 2 * textRoom), picture.height);
+    refresh();
+    touchMargin(options.margin);
+    onTouch([this](Touch& touch) { return touched(touch); });
+}
+
+void QEButton::onResize()
+{
+    arrange();
+}
+
+void QEButton::arrange()
+{
+    body_.size(size()).pos(size().width / 2, size().height / 2);
+    face_.size(size()).pos(size().width / 2, size().height / 2);
+    const float iconWidth = icon_ ? icon_->size().width * icon_->scale().x + (label_.text().empty() ? 0 : iconGap) : 0;
+    const float room = size().width - textRoom;
+    // Long words in some language take two lines, and shrink before they leave the button.
+    label_.wrap(0);
+    const float lineWidth = room / twoLines - iconWidth;
+    const bool wraps = label_.textSize().width > lineWidth && wordsFit(label_, lineWidth);
+    if (wraps)
+        label_.wrap(lineWidth);
+    const float height = size().height - (wraps ? linesRoom : lineRoom);
+    const Size words = label_.textSize();
+    const float width = iconWidth + words.width;
+    const float fit = std::min({1.0f, room / std::max(1.0f, width), height / std::max(1.0f, words.height)});
+    const float left = (size().width - width * fit) / 2, middle = size().height / 2 + 2;
+    if (icon_)
+        icon_->pos(left + icon_->size().width * icon_->scale().x * fit / 2, middle);
+    label_.setScale(fit).pos(left + (iconWidth + words.width / 2) * fit, middle);
+}
+
+bool QEButton::touched(Touch& touch)
+{
+    const bool inside = containsWorld(touch.at(), options_.margin);
+    if (touch.began()) {
+        press(true);
+        return true;
+    }
+    const bool wasPressed = pressed_;
+    press(touch.moved() && inside);
+    if (!touch.ended() || !inside || !wasPressed)
+        return true;
+    Device::current().music.playEffect(options_.sound);
+    if (options_.limit > 0)
+        performWithDelay([rest = rest()] {}, options_.limit);
+    clicked_.raise();
+    return true;
+}
+
+void QEButton::press(bool down)
+{
+    if (down == pressed_)
+        return;
+    pressed_ = down;
+    refresh();
+    body_.run(scaleTo(0.05, down ? pressedScale : 1), zoomTag);
+    stop(longPressTag);
+    if (down && longPress_)
+        schedule(longPress_, longInterval_, 0, longPressTag);
+    stop(tipsTag);
+    if (down && !tips_.empty())
+        performWithDelay(
+            [this] {
+                enableTouch(false).enableTouch(true); // this touch is over, wherever the finger goes
+                showTips(*this, tips_);
+            },
+            tipsPatience, tipsTag);
+}
+
+void QEButton::refresh()
+{
+    const bool on = enabled_ && !resting_.held();
+    enableTouch(on);
+    const std::string state = !on ? "_disabled" : pressed_ || selected_ ? "_pressed" : "";
+    const bool own = Pictures::current().has(options_.image + state);
+    face_.picture(own ? options_.image + state : options_.image).size(size());
+    face_.filter(on || own ? Filter() : greyFilter());
+    label_.opacity(on ? 255 : 170);
+}
+
+QEButton& QEButton::onClicked(Owner& owner, std::function<void()> handler)
+{
+    clicked_.bind(owner, std::move(handler));
+    return *this;
+}
+
+QEButton& QEButton::onLongPressed(std::function<void()> handler, double interval)
+{
+    longPress_ = std::move(handler);
+    longInterval_ = interval;
+    return *this;
+}
+
+QEButton& QEButton::onLongPressedShowTips(std::string keyOrText)
+{
+    tips_ = std::move(keyOrText);
+    return *this;
+}
+
+QEButton& QEButton::setIsEnabled(bool enabled)
+{
+    enabled_ = enabled;
+    refresh();
+    return *this;
+}
+
+QEButton& QEButton::setIsSelected(bool selected)
+{
+    selected_ = selected;
+    refresh();
+    return *this;
+}
+
+QEButton& QEButton::setLabelString(std::string_view keyOrText)
+{
+    label_.setString(keyOrText);
+    arrange();
+    return *this;
+}
+
+}

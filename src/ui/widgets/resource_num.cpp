@@ -1,0 +1,66 @@
+#include "ui/widgets/resource_num.h"
+
+#include "game/game.h"
+#include "ui/look.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr Size whole{190, 40};
+constexpr float gap = 8;
+constexpr float amountWidth = 66; // so that the buttons of several stand below each other
+constexpr const char* useItemView = "app.city.view.UseItemView";
+
+// What items are used for, as the view that offers them counts it.
+int useTypeOf(const std::string& id)
+{
+    static const std::map<std::string, int> types = {{"G", 22}, {"W", 23}, {"S", 24}, {"I", 25}, {"R", 26}};
+    const auto found = types.find(id);
+    return found == types.end() ? 0 : found->second;
+}
+
+}
+
+QEResourceNumBtn::QEResourceNumBtn(const Options& options)
+    : options_(options), icon_(add<Sprite>()),
+      number_(add<QELabel>(TextOptions{.size = options.font, .color = options.color})),
+      extra_(add<QELabel>(TextOptions{.size = options.font, .color = "green"})),
+      more_(add<QEButton>(QEButton::Options{.image = "plus"}))
+{
+    size(whole);
+}
+
+void QEResourceNumBtn::setNeed(Game& game, const std::string& id, std::int64_t num, std::int64_t add)
+{
+    // Only money and resources are painted this small.
+    icon_.picture(Pictures::current().has(id + "_40_40") ? id + "_40_40" : id + "_80_80");
+    icon_.size(whole.height, whole.height);
+    number_.plain(convertNumber(static_cast<double>(num)));
+    extra_.plain(add > 0 ? "(+" + convertNumber(static_cast<double>(add)) + ")" : "");
+    more_.onClicked([&game, id, num] {
+        game.scenes.getScene()->views.open(useItemView,
+                                           Value{{"mode", 1}, {"itemType", useTypeOf(id)}, {"id", id}, {"num", num}});
+    });
+    purse_.end();
+    game.user.score().bind(purse_, id, [this, num](const std::int64_t* has) {
+        const bool enough = !options_.button || (has ? *has : 0) >= num;
+        number_.color(colorOf(enough ? options_.color : "red"));
+        more_.visible(!enough);
+    });
+    onResize();
+}
+
+void QEResourceNumBtn::onResize()
+{
+    const float middle = size().height / 2, words = icon_.size().width + gap;
+    icon_.pos(icon_.size().width / 2, middle);
+    number_.anchor(0, 0.5f).pos(words, middle);
+    extra_.anchor(0, 0.5f).pos(words + number_.size().width + gap, middle);
+    const float end = (extra_.text().empty() ? number_ : extra_).bounds().right() + gap;
+    more_.pos(std::max(words + amountWidth, end) + more_.size().width / 2, middle);
+}
+
+}

@@ -1,0 +1,24 @@
+#include "ui/widgets/rich_text.h"
+
+#include "ui/look.h"
+
+namespace vq
+{
+
+QERichText::QERichText(const Options& options) : look_(textStyle(options))
+{
+    align(placeOf(options.align).x).wrap(options.wrap);
+    setString(options.text);
+}
+
+QERichText& QERichText::translate(std::string_view keyOrText, const std::vector<std::string>& args)
+{
+    std::string markup = LangManager::current().tryGet(keyOrText, args);
+    if (markup == markup_)
+        return *this;
+    markup_ = std::move(markup);
+    show(readMarkup(markup_, look_, findColor));
+    return *this;
+}
+
+}

@@ -1,0 +1,80 @@
+#include "ui/windows/item_count_box.h"
+
+#include "ui/icons/icon.h"
+#include "ui/widgets/rich_text.h"
+#include "ui/widgets/slider_bar.h"
+
+namespace vq
+{
+
+namespace
+{
+
+class ItemCountBox final : public View
+{
+public:
+    ItemCountBox(Game& its, ItemCountOptions options)
+        : View(its, "item_count", "app.ui.ItemCountBox"), options_(std::move(options))
+    {
+    }
+
+    void build() override
+    {
+        registerViewType(ViewType::UNKOWN_TYPE_VIEW); // what it is about stays in sight
+        setTitleName(options_.titleName);
+        part<QEIcons>("icon").show({.id = options_.id});
+        label("name").setString("item_name_" + options_.id);
+        Node& place = part<Node>("slider");
+        auto& slider = place.add<QESliderBar>(
+            QESliderBar::Options{.num = options_.num, .maxNum = options_.most, .interval = options_.interval});
+        slider.size(place.size()).pos(place.size().width / 2, place.size().height / 2);
+        slider.onChanged(*this, [this](int count) { refresh(count); });
+        refresh(slider.getNum());
+        button("ok").setLabelString(options_.button).onClicked([this, &slider] { choose(slider.getNum()); });
+        closeWithout(chosen);
+    }
+
+    Signal<int> chosen;
+
+private:
+    void choose(int count)
+    {
+        if (options_.coin == "D" && !game.user.checkItem("D", options_.price(count)))
+            return offerTopUp(game, this);
+        closeView();
+        chosen.raise(count);
+        chosen.clear(); // a second finger chooses no more
+    }
+
+    void refresh(int count)
+    {
+        part<QERichText>("count").tr("item_count", count, options_.most);
+        if (options_.price)
+            showPrice(count);
+        button("ok").setIsEnabled(count > 0);
+    }
+
+    // Diamonds are told to the last one, and only in all: a piece may cost less than one, or more than the one before.
+    void showPrice(int count)
+    {
+        auto& price = part<QERichText>("price");
+        const std::int64_t all = options_.price(count);
+        if (options_.coin == "D")
+            price.setString(fmt::format("<a img=D_28_28></a> <color=darkorange>{}</color>", all));
+        else
+            price.tr("item_count_price", options_.coin, options_.price(1), convertNumber(double(all)));
+    }
+
+    ItemCountOptions options_;
+};
+
+}
+
+View& askItemCount(Game& game, ItemCountOptions options, Owner& owner, std::function<void(int count)> chosen)
+{
+    auto box = std::make_unique<ItemCountBox>(game, std::move(options));
+    box->chosen.bind(owner, std::move(chosen));
+    return openAbove(std::move(box));
+}
+
+}

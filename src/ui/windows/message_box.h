@@ -1,0 +1,116 @@
+#pragma once
+
+#include "bag/rules/items.h"
+#include "ui/view.h"
+#include "ui/widgets/rich_text.h"
+
+namespace vq
+{
+
+class QECheckBoxGroup;
+class QEMsgBox;
+class QETextInput;
+
+enum class MsgBoxType {
+    eConfirm,
+    eQuery,
+    eLvUpVip,
+    eNonWifi,
+    eUpdateFinish,
+    eUpdateForce,
+    eUpdateNormal,
+    eUseDiamond,
+};
+
+struct MsgBoxButton {
+    std::string text;
+    std::string style = "green";
+    bool confirms = false; // agrees to what was asked
+};
+
+// An amount of one item.
+struct ItemCount {
+    std::string id;
+    int num = 0;
+};
+
+struct MsgBoxOptions {
+    std::string text;                       // like all texts here a key, or markup as it stands
+    std::string moreText;                   // in green below it
+    MsgBoxType type = MsgBoxType::eConfirm; // gives the buttons
+    std::vector<MsgBoxButton> btns;         // or these, from the left
+    std::string titleName = "word_prompt";
+    std::optional<ItemCount> needItem;      // the price, shown on the first button
+    std::string promptKey;                  // adds a tick "don't ask me again", kept under this key
+    bool ticked = false;                    // how that tick stands at first
+    std::string mustAgree;                  // words beside a tick without which nobody can confirm
+    std::string mustType;                   // a word to write before one can confirm, for what can't be undone
+    bool input = false;                     // a field for any short text, such as a code
+    Items reward_list;                      // items that come with the news
+    bool onTop = false;                     // above everything, and also when the scene changes
+    std::string viewId = "app.ui.QEMsgBox"; // its name for the guide
+};
+
+// What the player made of a box. There is one answer, however he closes it.
+struct MsgBoxAnswer {
+    int btnTag = 0; // the button, counted from the left; 0 for none
+    bool confirmed = false;
+    QEMsgBox* instance = nullptr; // none when he has asked not to be asked again
+};
+
+using MsgBoxHandler = std::function<void(const MsgBoxAnswer&)>;
+
+// Tells or asks the player something above what is open, and closes with his answer or with whoever asked:
+//
+//     createMsgBox(game, {.text = "guild_tips1"});
+//     createMsgBox(game, {.text = tr("guild_kick", name), .type = MsgBoxType::eQuery}, *this,
+//                  [this](const MsgBoxAnswer& answer) {
+//                      if (answer.confirmed)
+//                          guild().kick(member);
+//                  });
+class QEMsgBox : public View
+{
+public:
+    QEMsgBox(Game& its, MsgBoxOptions options);
+
+    void build() override;
+
+    void onAnswer(Owner& owner, MsgBoxHandler answered);
+    // Said while an answer is heard: the box stays until somebody closes it, for a purchase that may be refused.
+    void stay() { staying_ = true; }
+
+    QEButton* getButtonByIndex(int tag);
+    // What the player has written.
+    std::string getInputLabel() const;
+    // For links in it.
+    QERichText& message() { return *message_; }
+    void setString(std::string_view keyOrText);
+
+protected:
+    bool onCloseView() override;
+
+private:
+    void addButtons();
+    void addTick();
+    void addRewards();
+    void addInput();
+    void refresh();
+    void press(int tag);
+
+    MsgBoxOptions options_;
+    std::vector<QEButton*> buttons_;
+    QERichText* message_ = nullptr;
+    std::vector<Node*> below_; // what stands below the message, from the top
+    QECheckBoxGroup* tick_ = nullptr;
+    QETextInput* input_ = nullptr;
+    bool heard_ = false;
+    bool staying_ = false;
+    Signal<const MsgBoxAnswer&> answered_;
+};
+
+// Opens one. Null when the player has asked not to be asked again: then the answer came at once.
+QEMsgBox* createMsgBox(Game& game, const MsgBoxOptions& options, Owner& owner, MsgBoxHandler answered);
+// One that only tells something.
+QEMsgBox& createMsgBox(Game& game, const MsgBoxOptions& options);
+
+}

@@ -1,0 +1,62 @@
+#include "ui/windows/screen_prompts.h"
+
+#include "ui/notices/toast.h"
+#include "ui/windows/loading.h"
+#include "ui/windows/message_box.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// What it shows stands above the scenes, so that it stays when one gives way to another.
+class ScreenPrompts final : public Prompts
+{
+public:
+    explicit ScreenPrompts(Game& game) : game_(game) {}
+
+    void showMsg(const std::string& text) override
+    {
+        if (toast_)
+            toast_->removeNow();
+        toast_ = root().add<Toast>(text, game_.stage.size()).z(SceneManager::TOP_LEVEL_1);
+    }
+    void tell(const std::string& text, std::function<void()> closed) override
+    {
+        createMsgBox(game_, {.text = text, .onTop = true}, game_, [closed = std::move(closed)](const MsgBoxAnswer&) {
+            if (closed)
+                closed();
+        });
+    }
+    void ask(const std::string& text, std::function<void()> yes, std::function<void()> no) override
+    {
+        createMsgBox(game_, {.text = text, .type = MsgBoxType::eQuery, .onTop = true}, game_,
+                     [yes = std::move(yes), no = std::move(no)](const MsgBoxAnswer& answer) {
+                         if (const auto& next = answer.confirmed ? yes : no)
+                             next();
+                     });
+    }
+    void showLoading(bool shown) override
+    {
+        if (loading_)
+            loading_->removeNow();
+        if (shown)
+            loading_ = root().add<QELoading>(game_.stage.size()).z(SceneManager::LOADING_LEVEL);
+    }
+
+private:
+    Node& root() { return game_.stage.root(); }
+
+    Game& game_;
+    Weak<Node> toast_, loading_;
+};
+
+}
+
+std::unique_ptr<Prompts> makeScreenPrompts(Game& game)
+{
+    return std::make_unique<ScreenPrompts>(game);
+}
+
+}

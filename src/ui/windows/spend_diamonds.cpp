@@ -1,0 +1,55 @@
+#include "ui/windows/spend_diamonds.h"
+
+namespace vq
+{
+
+void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure)
+{
+    const MsgBoxOptions question{
+        .text = spending.tips,
+        .type = MsgBoxType::eUseDiamond,
+        .needItem = spending.priceInTips ? std::nullopt : std::optional(ItemCount{spending.coin, spending.num}),
+        .promptKey = spending.promptKey,
+        .viewId = "app.city.view.UserDiamondTips"};
+    auto answered = [&game, num = spending.coin == "D" ? spending.num : 0,
+                     ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
+        if (!answer.confirmed)
+            return;
+        if (game.user.checkItem("D", num))
+            return ensure();
+        if (answer.instance)
+            answer.instance->stay();
+        offerTopUp(game, answer.instance);
+    };
+    if (QEMsgBox* box = createMsgBox(game, question, owner, std::move(answered)))
+        game.controls.registerControlID("btn_barracks_diamond_quick", {.ctrl = box->getButtonByIndex(1)});
+}
+
+QEUseDiamondBtn::QEUseDiamondBtn(const Options& options)
+    : QEButton({.style = "red", .text = std::to_string(options.num), .icon = "D_28_28"}), spending_{options.num,
+                                                                                                    options.tips,
+                                                                                                    options.promptKey},
+      nilTips_(options.nilTips)
+{
+    size(160, 50);
+    add<QELabel>(TextOptions{.text = options.text, .size = "qe_18", .outline = "darkbrown", .shrink = 200})
+        .pos(size().width / 2, size().height + 14);
+}
+
+void QEUseDiamondBtn::onBought(Game& game, std::function<void()> ensure)
+{
+    onClicked([this, &game, ensure = std::move(ensure)] {
+        if (spending_.num > 0)
+            spendDiamonds(game, spending_, *this, ensure);
+        else if (!nilTips_.empty())
+            game.prompts->showMsg(nilTips_);
+    });
+}
+
+void QEUseDiamondBtn::setNum(int num)
+{
+    spending_.num = num;
+    setLabelString(std::to_string(num));
+}
+
+}

@@ -1,0 +1,99 @@
+#include "ui/windows/tabbed_window.h"
+
+#include "game/plot_event.h"
+#include "ui/widgets/tab_bar.h"
+
+namespace vq
+{
+
+void TabbedWindow::show(const ViewArgs& args)
+{
+    fillBar();
+    const auto at = args.as<AtTab>();
+    auto open = [&](std::size_t tab) { return whyLocked(tab).empty(); };
+    const auto wanted = std::ranges::find(shown_, static_cast<std::size_t>(at.tab));
+    if (wanted != shown_.end() && open(*wanted))
+        choose(*wanted, at.args);
+    else if (const auto first = std::ranges::find_if(shown_, open); first != shown_.end())
+        choose(*first, {});
+}
+
+std::string TabbedWindow::whyLocked(std::size_t tab) const
+{
+    const std::string& feature = tabs_[tab].unlock;
+    return feature.empty() ? feature : game.unlocks.whyLocked(feature);
+}
+
+void TabbedWindow::fillBar()
+{
+    shown_.clear();
+    std::vector<std::string> texts, icons;
+    for (std::size_t i = 0; i < tabs_.size(); ++i) {
+        const WindowTab& tab = tabs_[i];
+        if (tab.shown && !tab.shown())
+            continue;
+        shown_.push_back(i);
+        texts.push_back(tab.text);
+        icons.push_back(whyLocked(i).empty() ? tab.icon : "icon_lock");
+    }
+    auto& bar = part<QETabBar>("tabs");
+    bar.setTabs(texts, icons);
+    bar_.endTies();
+    bar.onTabClicked(bar_, [this](int place) { tapped(shown_.at(static_cast<std::size_t>(place))); });
+    for (std::size_t place = 0; place < shown_.size(); ++place)
+        if (const auto& redDots = tabs_[shown_[place]].redDots; !redDots.empty())
+            bindRedDot(*bar.getBtnByIndex(static_cast<int>(place)), {redDots, {-14, -14}});
+}
+
+void TabbedWindow::tapped(std::size_t tab)
+{
+    const std::string lock = whyLocked(tab);
+    if (!lock.empty())
+        game.prompts->showMsg(lock);
+    if (lock.empty() && tab != chosen_)
+        choose(tab, {});
+    else
+        mark();
+}
+
+void TabbedWindow::choose(std::size_t tab, const ViewArgs& args)
+{
+    const WindowTab& chosen = tabs_[tab];
+    const bool built = guard("page", [&] {
+        if (tab != std::exchange(chosen_, tab) || !page_)
+            open(chosen.page);
+        page_->show(args.empty() ? chosen.args : args);
+    });
+    if (!built)
+        game.prompts->showMsg("err_view");
+    mark();
+    game.events.dispatchEvent({PlotEvent::ViewTabBarChange, {{"view", path()}, {"index", chosen_}}});
+}
+
+// The page that stood there goes with all that was tied to it.
+void TabbedWindow::open(const std::string& path)
+{
+    if (page_)
+        page_->removeNow();
+    const auto& views = game.device.features.views;
+    const auto factory = views.find(path);
+    if (factory == views.end())
+        throw Error(fmt::format("there is no view {}", path));
+    std::unique_ptr<BaseView> made = factory->second(game);
+    auto* page = dynamic_cast<View*>(made.get());
+    require(page, "a page comes from a layout");
+    Node& room = part<Node>("page");
+    page->asPage(*this, room.size());
+    page->prepare();
+    page->pos(room.size().width / 2, room.size().height / 2);
+    room.addChild(std::move(made));
+    page_ = page;
+}
+
+// The bar shows the page that is there.
+void TabbedWindow::mark()
+{
+    part<QETabBar>("tabs").setSelectIndex(static_cast<int>(std::ranges::find(shown_, chosen_) - shown_.begin()));
+}
+
+}

@@ -1,0 +1,67 @@
+#include "ui/windows/transition_view.h"
+
+#include "scene/animation.h"
+
+#include <random>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr int tips = 14;
+constexpr double tipTime = 5;
+constexpr const char* warScene = "GuildWarScene";
+constexpr std::array lessonTasks{"MQ_40", "MQ_80"};
+
+}
+
+void TransitionView::build()
+{
+    updatePercent(0);
+    picture("runner").setScale(-1, 1).run(forever(getHumanAnimation("MS1", "run", "front", "blue")));
+    tip_ = static_cast<int>(std::random_device()() % tips);
+    showTip();
+    schedule([this] { showTip(); }, tipTime);
+}
+
+void TransitionView::show(const ViewArgs& args)
+{
+    setLook(args.as<std::string>() == warScene ? Look::siege : needsLesson() ? Look::lesson : Look::field);
+}
+
+bool TransitionView::needsLesson() const
+{
+    const auto& facts = game.device.features.facts;
+    const auto isMainTask = facts.find(Fact::mainTask);
+    return isMainTask != facts.end() &&
+           std::ranges::any_of(lessonTasks, [&](const char* task) { return isMainTask->second(game, task) > 0; });
+}
+
+void TransitionView::setLook(Look look)
+{
+    static constexpr std::array pictures{"loading_back", "loading_siege", "loading_lesson"};
+    Sprite& back = picture("back");
+    const Size covering = back.size();
+    back.picture(pictures[static_cast<std::size_t>(look)]).size(covering);
+    part<Node>("lesson").visible(look == Look::lesson);
+}
+
+void TransitionView::updatePercent(float part)
+{
+    Node& fill = picture("fill");
+    const float whole = fill.parent()->size().width - 2 * fill.pos().x;
+    fill.size(whole * std::clamp(part, 0.0f, 1.0f), fill.size().height);
+    for (const char* follower : {"knob", "runner"})
+        picture(follower).pos(fill.pos().x + fill.size().width, picture(follower).pos().y);
+}
+
+// Another one each time, so that a long wait has something to read.
+void TransitionView::showTip()
+{
+    tip_ = tip_ % tips + 1;
+    label("tip").tr("loading_tip", tr(fmt::format("loding_tips{}", tip_)));
+}
+
+}

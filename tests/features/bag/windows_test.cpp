@@ -1,0 +1,107 @@
+#include "bag/model/item_mgr.h"
+#include "bag/view/bag.h"
+#include "game/game_fixture.h"
+#include "hero/model/hero_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "shipped_pack.h"
+#include "ui/icons/icon.h"
+#include "ui/widgets/progress_bar.h"
+#include "ui/windows/spend_diamonds.h"
+
+namespace vq
+{
+
+namespace
+{
+
+class BagScreenTest : public GameTest
+{
+protected:
+    BagScreenTest()
+    {
+        options.window = Window::Options{.hidden = true};
+        options.packs = {VORQUILL_PACK};
+        features.manager<UserLordMgr>();
+        registerBag(features);
+        start();
+        game->network.setToken("token");
+        game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "Scene"));
+        pass(0.1);
+    }
+
+    template <class Widget>
+    static void collect(const Node& node, std::vector<Widget*>& found)
+    {
+        for (const auto& child : node.children())
+            if (auto* widget = dynamic_cast<Widget*>(child.get()))
+                found.push_back(widget);
+            else
+                collect(*child, found);
+    }
+    template <class Widget>
+    std::vector<Widget*> onScreen()
+    {
+        std::vector<Widget*> found;
+        collect(game->stage.root(), found);
+        return found;
+    }
+    std::string icons()
+    {
+        std::string all;
+        for (const QEIcons* icon : onScreen<QEIcons>())
+            all += icon->data().id + " ";
+        return all;
+    }
+
+    std::string heard;
+};
+
+}
+
+TEST_F(BagScreenTest, rewardsComeOneAfterTheOtherAndNeverEmpty)
+{
+    showRewards(*game, {.items = {{"G", 5}, {"PW1", 1}}, .done = [&] { heard += "first "; }});
+    showRewards(*game, {.done = [&] { heard += "nothing "; }});
+    showGained(*game, {.hero_idu = "H5"});
+    showGained(*game, {{{"H5S", 10}}, "H5"}); // he is here already
+    EXPECT_EQ(heard, "nothing ");
+    for (const char* shown : {"G PW1 ", "H5 ", "H5S ", ""}) {
+        EXPECT_EQ(icons(), shown);
+        pass(1.7);
+    }
+    EXPECT_EQ(heard, "nothing first ");
+}
+
+TEST_F(BagScreenTest, aHerosBarShowsHowFarHeHasCome)
+{
+    auto& heroes = game->get<HeroMgr>().heroes.had;
+    heroes.set("H1", {.id = "H1"});
+    game->get<UserItemMgr>().useItem("EXPH1", 1);
+    pass(1);
+    ASSERT_EQ(onScreen<QEProgressBar>().size(), 1u);
+    EXPECT_EQ(onScreen<QEProgressBar>()[0]->getScale(), 0);
+    game->get<HeroMgr>().lvUp({"H1", "EXPH1", 1});
+    http->answer(success({{"heroView", {{"had", {{"H1", {{"exp", 15}}}}}}}}));
+    pass(1);
+    EXPECT_FLOAT_EQ(onScreen<QEProgressBar>()[0]->getScale(), 0.25f);
+}
+
+TEST_F(BagScreenTest, onlyAPriceInDiamondsIsComparedWithThem)
+{
+    const std::pair<Spending, const char*> cases[] = {
+        {{.num = 5, .coin = "SF"}, "bought"}, {{.num = 5, .priceInTips = true}, ""}, {{.num = 5}, ""}};
+    for (const auto& [spending, outcome] : cases) {
+        Owner asking;
+        spendDiamonds(*game, spending, asking, [&] { heard = "bought"; });
+        pass(0.5);
+        ASSERT_EQ(onScreen<QEMsgBox>().size(), 1u);
+        game->stage.tap(onScreen<QEMsgBox>()[0]->getButtonByIndex(1)->worldBounds().centre());
+        EXPECT_EQ(std::exchange(heard, {}), outcome);
+        EXPECT_EQ(took(), *outcome ? "" : "ask word_diamondsIn; ");
+        asking.end();
+        pass(0.5);
+    }
+    EXPECT_TRUE(device->pictures->missing().empty());
+}
+
+}

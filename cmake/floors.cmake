@@ -7,8 +7,9 @@
 #   FEATURE_FOLDER f    the folders src/features/<name>/f of all features belong to it
 #   ROOT f              the folder f beside src belongs to it
 #   SEES t...           the floors and libraries below
+#   USES p              its precompiled headers
 function(floor name)
-  cmake_parse_arguments(FLOOR "" "FEATURE_FOLDER;ROOT" "FOLDERS;SEES" ${ARGN})
+  cmake_parse_arguments(FLOOR "" "FEATURE_FOLDER;ROOT;USES" "FOLDERS;SEES" ${ARGN})
   set(folders "")
   foreach(folder IN LISTS FLOOR_FOLDERS)
     list(APPEND folders "src/${folder}|${folder}")
@@ -45,10 +46,13 @@ function(floor name)
   add_library(${name} STATIC ${sources})
   target_include_directories(${name} PUBLIC ${root})
   target_link_libraries(${name} PUBLIC ${FLOOR_SEES})
+  uses(${name} ${FLOOR_USES})
 endfunction()
 
-# program(NAME SOURCE FLOOR) makes a program of one source file on top of a floor.
-function(program name source floor)
-  add_executable(${name} ${source})
-  target_link_libraries(${name} PRIVATE ${floor})
+# program(NAME USES p SEES t... SOURCES f...) makes a program on top of some floors.
+function(program name)
+  cmake_parse_arguments(PROGRAM "" "USES" "SEES;SOURCES" ${ARGN})
+  add_executable(${name} ${PROGRAM_SOURCES})
+  target_link_libraries(${name} PRIVATE ${PROGRAM_SEES})
+  uses(${name} ${PROGRAM_USES})
 endfunction()

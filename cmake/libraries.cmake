@@ -13,6 +13,11 @@ pkg_check_modules(SERVER REQUIRED IMPORTED_TARGET cpp-httplib)
 pkg_check_modules(ART REQUIRED IMPORTED_TARGET cairo librsvg-2.0)
 pkg_check_modules(SOUND REQUIRED IMPORTED_TARGET fluidsynth)
 
+# Some packages pass on the switches that they were built with, which would set our files against the precompiled headers.
+foreach(package SCENE SOUND)
+  set_target_properties(PkgConfig::${package} PROPERTIES INTERFACE_COMPILE_OPTIONS "")
+endforeach()
+
 function(library_group name)
   add_library(lib_${name} INTERFACE)
   target_link_libraries(lib_${name} INTERFACE ${ARGN})

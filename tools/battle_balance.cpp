@@ -3,6 +3,8 @@
 //
 //     battle-balance [TABLES]     TABLES is content/tables unless told otherwise
 
+#include "core/table_files.h"
+#include "places.h"
 #include "sim/battle.h"
 
 #include <atomic>
@@ -142,11 +144,7 @@ private:
                     {"hp", soldier.property.hp + 7.5 * points.con + 1.5 * points.cmd}}}}}};
     }
 
-    static Value read(const std::string& folder, std::string_view name)
-    {
-        std::ifstream file(fmt::format("{}/{}.json", folder, name));
-        return file ? Value::parse(file) : Value();
-    }
+    static Value read(const std::string& folder, std::string_view name) { return tablesIn(folder)(name); }
 
     BattleTables tables_;
     Table<GrowingHero> growth_;
@@ -259,7 +257,7 @@ void soldierClasses(const Arena& arena)
 
 int main(int count, char** arguments)
 try {
-    const Arena arena(count > 1 ? arguments[1] : "content/tables");
+    const Arena arena(count > 1 ? arguments[1] : inSource("content/tables").string());
     teamsOfEqualStage(arena);
     soldierClasses(arena);
 } catch (const std::exception& error) {

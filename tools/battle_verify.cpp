@@ -1,4 +1,6 @@
 #include "core/files.h"
+#include "core/table_files.h"
+#include "places.h"
 #include "sim/battle.h"
 
 #include <algorithm>
@@ -16,11 +18,7 @@ int main(int count, char** arguments)
         return 2;
     }
     try {
-        const std::filesystem::path folder = count == 3 ? arguments[2] : VORQUILL_SOURCE "/content/tables";
-        const sim::BattleTables tables([&](std::string_view name) {
-            const auto file = folder / fmt::format("{}.json", name);
-            return std::filesystem::exists(file) ? Value::parse(readFile(file)) : Value();
-        });
+        const sim::BattleTables tables(tablesIn(count == 3 ? arguments[2] : inSource("content/tables")));
         fmt::print("{}\n", sim::verification(tables, Value::parse(readFile(arguments[1]))));
     } catch (const std::exception& error) {
         // One line, whatever names the file holds.

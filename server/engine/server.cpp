@@ -2,6 +2,9 @@
 
 #include "server/features/features.h"
 
+#include <asio/packaged_task.hpp>
+#include <asio/post.hpp>
+
 namespace vq::server
 {
 
@@ -31,7 +34,7 @@ Server::Server(const Options& options)
         std::filesystem::permissions(options.data, std::filesystem::perms::owner_all);
         file = options.data / "server.db";
     }
-    world_ = std::make_unique<World>(file, tables_, actions(options));
+    world_ = std::make_unique<World>(file, tables_, actions(options), options.time);
     world_->onPush([this](const std::string& uid, const std::string& message) { broadcast_.send(uid, message); });
     door_ = std::make_unique<HttpDoor>(loop_, options.port, [this](const std::string& action, Value params) {
         return world_->act(action, std::move(params));
@@ -68,6 +71,11 @@ Actions Server::actions(const Options& options)
             broadcast_.sendRubbish();
     });
     return all;
+}
+
+void Server::catchUp()
+{
+    asio::post(loop_, std::packaged_task<void()>([this] { world_->runJobs(); })).get();
 }
 
 void Server::tick()

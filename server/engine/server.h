@@ -19,12 +19,15 @@ public:
         std::filesystem::path content; // pack with the game's tables
         int port = 0;                  // 0: any free one
         bool test = false;             // lets anybody prepare accounts, move the clock and cause trouble
+        World::Time time = Clock::wallTime;
     };
 
     explicit Server(const Options& options);
     ~Server();
 
     int port() const { return door_->port(); }
+    // For whoever moves its time: returns when the jobs that have fallen due are done.
+    void catchUp();
 
 private:
     Actions actions(const Options& options);

@@ -1,6 +1,5 @@
 #include "server/engine/world.h"
 
-#include "core/clock.h"
 #include "core/log.h"
 
 namespace vq::server
@@ -21,8 +20,8 @@ struct Ahead {
 
 }
 
-World::World(const std::filesystem::path& file, Tables& tables, Actions actions)
-    : database_(file), tables_(tables), actions_(std::move(actions))
+World::World(const std::filesystem::path& file, Tables& tables, Actions actions, Time time)
+    : database_(file), tables_(tables), actions_(std::move(actions)), time_(std::move(time))
 {
     for (const char* table : {
              "CREATE TABLE IF NOT EXISTS kept (owner TEXT, block TEXT, data TEXT, PRIMARY KEY (block, owner)) WITHOUT "
@@ -50,7 +49,7 @@ World::World(const std::filesystem::path& file, Tables& tables, Actions actions)
 
 std::int64_t World::now() const
 {
-    return static_cast<std::int64_t>(Clock::wallTime()) + ahead_;
+    return static_cast<std::int64_t>(time_()) + ahead_;
 }
 
 void World::pass(std::int64_t seconds)

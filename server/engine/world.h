@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/clock.h"
 #include "server/engine/accounts.h"
 #include "server/engine/actions.h"
 
@@ -12,9 +13,10 @@ class World
 {
 public:
     using Send = std::function<void(const std::string& uid, const std::string& message)>;
+    using Time = std::function<double()>; // seconds since the epoch
 
     // An empty name keeps everything in memory.
-    World(const std::filesystem::path& file, Tables& tables, Actions actions);
+    World(const std::filesystem::path& file, Tables& tables, Actions actions, Time time = Clock::wallTime);
 
     // The JSON text of the reply. A request that comes a second time, because its answer was lost, is answered from
     // memory and changes nothing.
@@ -36,6 +38,7 @@ private:
     Accounts accounts_{database_};
     Tables& tables_;
     Actions actions_;
+    Time time_;
     Send send_;
     std::int64_t ahead_ = 0; // of the real time
 };

@@ -6,9 +6,18 @@ namespace vq::server
 Actions allFeatures()
 {
     Actions actions;
-    for (auto add : {addSignIn, addPlayers, addClientData, addLord, addCity, addHeroes, addBag, addTasks, addCampaign,
-                     addMail, addVip, addActivities})
-        add(actions);
+    addSignIn(actions);
+    addPlayers(actions);
+    addClientData(actions);
+    addLord(actions);
+    addCity(actions);
+    addHeroes(actions);
+    addBag(actions);
+    addTasks(actions);
+    addCampaign(actions);
+    addMail(actions);
+    addVip(actions);
+    addActivities(actions);
     return actions;
 }
 

@@ -6,11 +6,6 @@
 #include "login/view/login.h"
 #include "login/view/select_server.h"
 #include "session/model/client_data_mgr.h"
-#include "showcase/view/dialogs.h"
-#include "showcase/view/icons.h"
-#include "showcase/view/lists.h"
-#include "showcase/view/unlocks.h"
-#include "showcase/view/widgets.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
 
@@ -28,11 +23,6 @@ Features allFeatures()
     registerChangeServer(features);
     registerSelectServer(features);
     registerBag(features);
-    registerDialogShowcase(features);
-    registerWidgetShowcase(features);
-    registerListShowcase(features);
-    registerIconShowcase(features);
-    registerUnlockShowcase(features);
     return features;
 }
 

@@ -23,6 +23,14 @@ Player::~Player() = default;
 
 bool Player::frame(double seconds)
 {
+    const bool goesOn = step(seconds);
+    if (device_.window)
+        device_.window->show(game_->stage);
+    return goesOn;
+}
+
+bool Player::step(double seconds)
+{
     // A machine that slept says nothing of it.
     if (seconds > longestFrame && !game_->timers.isPaused()) {
         game_->enterBackground();
@@ -36,8 +44,6 @@ bool Player::frame(double seconds)
     if (returns)
         game_->enterForeground();
     game_->update(seconds);
-    if (device_.window)
-        device_.window->show(game_->stage);
     if (game_->over()) {
         const std::string why = game_->whyOver();
         game_.reset();

@@ -14,6 +14,8 @@ public:
 
     // One frame. False when the program is to end.
     bool frame(double seconds);
+    // The same without drawing it.
+    bool step(double seconds);
     Game& game() { return *game_; }
 
 private:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/errors.h"
+#include "core/function_ref.h"
 #include "core/value.h"
 
 #include <array>
@@ -124,29 +125,42 @@ struct Place {
     const Place* outer = nullptr;
     std::string_view name;
 
-    std::string text() const
-    {
-        std::string path = outer ? outer->text() : std::string();
-        return path.empty() || name.empty() ? path + std::string(name) : path + "." + std::string(name);
-    }
+    std::string text() const;
 };
 
+// All work on a Value is done by these, and compiled once. The templates below only say which of them a type needs.
 [[noreturn]] void wrong(const Place& place, std::string_view expected, const Value& found);
 [[noreturn]] void missing(const Place& place, std::string_view field);
+bool readBool(const Value& value, const Place& place);
+std::int64_t readWhole(const Value& value, std::int64_t least, std::int64_t most, const Place& place);
+std::uint64_t readUnsigned(const Value& value, const Place& place);
+double readNumber(const Value& value, const Place& place);
+std::string readText(const Value& value, const Place& place);
 std::size_t readWord(const Value& value, const char* const* words, std::size_t count, const Place& place);
+std::int64_t readWholeKey(std::string_view text, std::int64_t least, std::int64_t most, const Place& place);
+
+using Step = FunctionRef<void(const Value& item, const Place& place)>;
+// The place of an entry is named by its key.
+void eachItem(const Value& list, const Place& place, Step step);
+void eachEntry(const Value& map, const Place& place, Step step);
+void needLength(const Value& list, std::size_t length, const Place& place);
+void needRecord(const Value& value, const Place& place);
+// Null when the record leaves it out, or says null.
+const Value* findField(const Value& record, const char* name);
+
+void append(Value& list, Value item);
+void put(Value& map, std::string_view key, Value item);
+
+template <std::integral T>
+constexpr std::int64_t mostOf = std::min<std::uint64_t>(std::numeric_limits<T>::max(), INT64_MAX);
 
 template <class Key>
-Key readKey(const std::string& text, const Place& place)
+Key readKey(std::string_view text, const Place& place)
 {
-    if constexpr (std::integral<Key>) {
-        Key key{};
-        auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), key);
-        if (fault != std::errc() || end != text.data() + text.size())
-            wrong(place, "whole numbers as keys", Value(text));
-        return key;
-    } else {
+    if constexpr (std::integral<Key>)
+        return static_cast<Key>(readWholeKey(text, std::numeric_limits<Key>::min(), mostOf<Key>, place));
+    else
         return Key(text);
-    }
 }
 
 template <class Key>
@@ -165,13 +179,10 @@ void read(T& target, const Value& value, const Place& place);
 template <Record T>
 void readFields(T& target, const Value& value, const Place& place, bool whole)
 {
-    const bool empty = value.is_array() && value.empty();
-    if (!value.is_object() && !empty)
-        wrong(place, "a record", value);
+    needRecord(value, place);
     auto field = [&](const char* name, auto member, auto... option) {
         constexpr bool isNeeded = (std::same_as<decltype(option), Needed> || ...);
-        auto found = empty ? value.end() : value.find(name);
-        if (found != value.end() && !found->is_null())
+        if (const Value* found = findField(value, name))
             read(target.*member, *found, Place{&place, name});
         else if (isNeeded && whole)
             missing(place, name);
@@ -191,9 +202,7 @@ void read(T& target, const Value& value, const Place& place)
     } else if constexpr (IsOptional<T>::value) {
         read(target.emplace(), value, place);
     } else if constexpr (std::same_as<T, bool>) {
-        if (!value.is_boolean() && !(value.is_number_integer() && (value == 0 || value == 1)))
-            wrong(place, "true or false", value);
-        target = value.is_boolean() ? value.get<bool>() : value == 1;
+        target = readBool(value, place);
     } else if constexpr (Worded<T>) {
         constexpr auto words = wordsOf(T{});
         target = static_cast<T>(readWord(value, words.data(), words.size(), place));
@@ -201,55 +210,35 @@ void read(T& target, const Value& value, const Place& place)
         std::underlying_type_t<T> number{};
         read(number, value, place);
         target = static_cast<T>(number);
+    } else if constexpr (std::same_as<T, std::uint64_t>) {
+        target = readUnsigned(value, place);
     } else if constexpr (std::integral<T>) {
-        if (value.is_number_float()) {
-            const double number = value.get<double>();
-            if (number != std::floor(number) || !(std::abs(number) < 9007199254740992.0) ||
-                !std::in_range<T>(static_cast<long long>(number)))
-                wrong(place, "a whole number", value);
-            target = static_cast<T>(number);
-        } else if (value.is_number_unsigned() && std::in_range<T>(value.get<std::uint64_t>())) {
-            target = static_cast<T>(value.get<std::uint64_t>());
-        } else if (value.is_number_integer() && !value.is_number_unsigned() &&
-                   std::in_range<T>(value.get<std::int64_t>())) {
-            target = static_cast<T>(value.get<std::int64_t>());
-        } else {
-            wrong(place, "a whole number", value);
-        }
+        target = static_cast<T>(readWhole(value, std::numeric_limits<T>::min(), mostOf<T>, place));
     } else if constexpr (std::floating_point<T>) {
-        if (!value.is_number())
-            wrong(place, "a number", value);
-        target = value.get<T>();
+        target = static_cast<T>(readNumber(value, place));
     } else if constexpr (std::same_as<T, std::string>) {
-        if (!value.is_string())
-            wrong(place, "text", value);
-        target = value.get_ref<const std::string&>();
+        target = readText(value, place);
     } else if constexpr (IsVector<T>::value) {
-        if (!value.is_array() && !(value.is_object() && value.empty()))
-            wrong(place, "a list", value);
-        T fresh(value.size());
-        for (std::size_t i = 0; i < value.size(); ++i) {
+        T fresh;
+        eachItem(value, place, [&](const Value& given, const Place& at) {
             typename T::value_type item{};
-            read(item, value[i], Place{&place, std::to_string(i)});
-            fresh[i] = std::move(item);
-        }
+            read(item, given, at);
+            fresh.push_back(std::move(item));
+        });
         target = std::move(fresh);
     } else if constexpr (IsArray<T>::value) {
-        if (!value.is_array() || value.size() != target.size())
-            wrong(place, fmt::format("a list of {}", target.size()), value);
-        for (std::size_t i = 0; i < target.size(); ++i)
-            read(target[i], value[i], Place{&place, std::to_string(i)});
+        needLength(value, target.size(), place);
+        auto next = target.begin();
+        eachItem(value, place, [&](const Value& given, const Place& at) { read(*next++, given, at); });
     } else if constexpr (OpenSet<T>) {
         std::map<typename T::key_type, typename T::mapped_type> fresh;
         read(fresh, value, place);
         target.updateTo(std::move(fresh));
     } else if constexpr (Map<T>) {
-        if (!value.is_object() && !(value.is_array() && value.empty()))
-            wrong(place, "a map", value);
         T fresh;
-        if (value.is_object())
-            for (const auto& [key, item] : value.items())
-                read(fresh[readKey<typename T::key_type>(key, place)], item, Place{&place, key});
+        eachEntry(value, place, [&](const Value& given, const Place& at) {
+            read(fresh[readKey<typename T::key_type>(at.name, place)], given, at);
+        });
         target = std::move(fresh);
     } else {
         static_assert(Record<T>, "this type can't be read: give it a static fields()");
@@ -325,19 +314,19 @@ Value write(const T& source)
     } else if constexpr (IsVector<T>::value || IsArray<T>::value) {
         Value list = Value::array();
         for (const auto& item : source)
-            list.push_back(write(static_cast<const typename T::value_type&>(item)));
+            append(list, write(static_cast<const typename T::value_type&>(item)));
         return list;
     } else if constexpr (Map<T>) {
         Value map = Value::object();
         for (const auto& [key, item] : source)
-            map[writeKey(key)] = write(item);
+            put(map, writeKey(key), write(item));
         return map;
     } else if constexpr (Record<T>) {
         Value map = Value::object();
         auto field = [&](const char* name, auto member, auto...) {
             Value value = write(source.*member);
             if (!value.is_null())
-                map[name] = std::move(value);
+                put(map, name, std::move(value));
         };
         T::fields(field);
         return map;
@@ -378,8 +367,7 @@ void patchRecord(T& target, const Value& value, std::string_view name = {})
     T fresh;
     record::readFields(fresh, value, place, false);
     auto field = [&](const char* key, auto member, auto...) {
-        auto found = value.is_object() ? value.find(key) : value.end();
-        if (found != value.end() && !found->is_null())
+        if (record::findField(value, key))
             target.*member = std::move(fresh.*member);
     };
     T::fields(field);

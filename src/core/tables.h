@@ -11,6 +11,7 @@ namespace vq
 {
 
 // The data tables of the packs, read when they are first asked for and kept. Any thread may ask.
+// core/table_files.h tells how they are written.
 class Tables
 {
 public:
@@ -25,25 +26,31 @@ public:
 
     // For rows that several tables share. Throws when no pack holds a good table of this name.
     template <class Row>
-    const Table<Row>& get(const std::string& name)
+    const Table<Row>& get(std::string_view name)
     {
-        const std::lock_guard lock(mutex_);
-        std::shared_ptr<const void>& known = known_[{name, typeid(Row)}];
-        if (!known) {
-            auto table = packs_.load("tables/" + name + ".json", [&](const std::string& text) {
-                return std::make_shared<const Table<Row>>(Value::parse(text), name);
-            });
-            if (!table)
-                throw DataError(fmt::format("there is no good table {}", name));
-            known = *std::move(table);
-        }
-        return *static_cast<const Table<Row>*>(known.get());
+        const Make make = [](const Value& rows, std::string_view itsName) -> const void* {
+            return new Table<Row>(rows, itsName);
+        };
+        const Drop drop = [](const void* table) { delete static_cast<const Table<Row>*>(table); };
+        return *static_cast<const Table<Row>*>(get(name, typeid(Row), make, drop));
     }
 
+    // A table as it is written, with its curves worked out; null when there is none.
+    Value rows(std::string_view name) const;
+
 private:
+    using Make = const void* (*)(const Value& rows, std::string_view name);
+    using Drop = void (*)(const void* table);
+    struct Known {
+        std::type_index type;
+        std::unique_ptr<const void, Drop> table;
+    };
+
+    const void* get(std::string_view name, std::type_index type, Make make, Drop drop);
+
     const Packs& packs_;
     std::mutex mutex_;
-    std::map<std::pair<std::string, std::type_index>, std::shared_ptr<const void>> known_;
+    std::multimap<std::string, Known, std::less<>> known_;
 };
 
 }

@@ -46,19 +46,10 @@ struct Features {
         std::function<std::unique_ptr<BaseScene>(Game&, const ViewArgs&)> make;
         std::vector<std::string> resources; // pictures and atlases loaded while the loading picture is shown
     };
-    // A place where the tour takes a picture.
-    struct Stop {
-        std::string name;
-        std::function<void(Game&)> show;
-        std::string account;   // the prepared account it needs; empty for any
-        double settle = 0.8;   // seconds until everything has arrived
-        bool atSignIn = false; // before the player has come in
-    };
 
     std::map<std::string, Manager, std::less<>> managers;
     std::map<std::string, std::function<std::unique_ptr<BaseView>(Game&)>, std::less<>> views;
     std::map<std::string, Scene, std::less<>> scenes;
-    std::vector<Stop> tour;
     std::function<std::unique_ptr<Prompts>(Game&)> prompts;
 
     // Whoever owns a fact answers for it; `of` says which task, building or pack is meant.
@@ -71,22 +62,24 @@ struct Features {
     template <class M>
     void manager(bool atLogin = false)
     {
-        managers[M::key] = {[](Game& game) { return std::make_unique<M>(game); }, atLogin};
+        managers[M::key] = {make<ModuleBase, M>, atLogin};
     }
     template <class V>
     void view(const std::string& path)
     {
-        views[path] = [](Game& game) { return std::make_unique<V>(game); };
+        views[path] = make<BaseView, V>;
     }
     template <class S>
     void scene(const std::string& name, std::vector<std::string> resources = {})
     {
-        scenes[name] = {[](Game& game, const ViewArgs& args) { return std::make_unique<S>(game, args); },
-                        std::move(resources)};
+        scenes[name] = {make<BaseScene, S, const ViewArgs&>, std::move(resources)};
     }
-    void stop(std::string name, std::function<void(Game&)> show, std::string account = {}, double settle = 0.8)
+
+private:
+    template <class Base, class Made, class... Args>
+    static std::unique_ptr<Base> make(Game& game, Args... args)
     {
-        tour.push_back({std::move(name), std::move(show), std::move(account), settle});
+        return std::unique_ptr<Base>(new Made(game, args...));
     }
 };
 

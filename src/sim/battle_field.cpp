@@ -62,7 +62,7 @@ void BattleField::updateTimers()
     });
     updateBuffs(buffCount);
     landings.update(landingCount, [this](const auto& landing) {
-        std::visit([this](const auto& release) { land(release); }, landing);
+        std::visit([this](const auto& release) { this->land(release); }, landing);
     });
 }
 

@@ -1,4 +1,6 @@
 #include "core/files.h"
+#include "core/table_files.h"
+#include "places.h"
 #include "sim/battle.h"
 
 #include <benchmark/benchmark.h>
@@ -10,10 +12,7 @@ namespace vq::sim
 
 static const BattleTables& shippedTables()
 {
-    static const BattleTables tables([](std::string_view name) {
-        const std::filesystem::path file = fmt::format("{}/content/tables/{}.json", VORQUILL_SOURCE, name);
-        return std::filesystem::exists(file) ? Value::parse(readFile(file)) : Value();
-    });
+    static const BattleTables tables(tablesIn(inSource("content/tables")));
     return tables;
 }
 

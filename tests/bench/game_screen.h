@@ -2,7 +2,7 @@
 
 #include "draw_frame.h"
 #include "game/game.h"
-#include "shipped_pack.h"
+#include "places.h"
 #include "temp_folder.h"
 #include "ui/windows/screen_prompts.h"
 
@@ -24,7 +24,7 @@ public:
     TempFolder folder;
     Features features{.prompts = makeScreenPrompts};
     Device device{
-        {.folder = folder.path(), .packs = {VORQUILL_PACK}, .window = Window::Options{.hidden = true}, .quiet = true},
+        {.folder = folder.path(), .packs = {shippedPack()}, .window = Window::Options{.hidden = true}, .quiet = true},
         features};
     Game game{device};
 };

@@ -1,9 +1,9 @@
 #include "draw_frame.h"
+#include "places.h"
 #include "scene/clip.h"
 #include "scene/particles.h"
 #include "scene/shapes.h"
 #include "scene/sprite.h"
-#include "shipped_pack.h"
 
 #include <benchmark/benchmark.h>
 
@@ -40,7 +40,7 @@ BENCHMARK(SceneSprites)->Arg(10000)->Unit(benchmark::kMillisecond);
 static void SceneParticles(benchmark::State& state)
 {
     Packs packs;
-    packs.open(VORQUILL_PACK);
+    packs.open(shippedPack());
     Workers workers(1);
     Window window({.hidden = true});
     Pictures pictures(packs, workers);

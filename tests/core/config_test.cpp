@@ -4,7 +4,7 @@
 #include "core/log.h"
 #include "core/tables.h"
 
-#include "shipped_pack.h"
+#include "places.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -40,7 +40,7 @@ TEST(BuildConfig, readsWhatDiffersAndMakesItsFolders)
 TEST(Language, theTableNamesEachInItsOwnWords)
 {
     Packs packs;
-    packs.open(VORQUILL_PACK);
+    packs.open(shippedPack());
     Tables tables(packs);
     EXPECT_EQ(tables.get<Language>().size(), 32u);
     EXPECT_EQ(tables.get<Language>().at("de").name, "Deutsch");

@@ -1,5 +1,6 @@
 #include "core/files.h"
 #include "game/game_fixture.h"
+#include "places.h"
 
 namespace vq
 {
@@ -21,7 +22,7 @@ class RoutesTest : public GameTest
 protected:
     RoutesTest()
     {
-        options.packs = {VORQUILL_SOURCE "/content"};
+        options.packs = {inSource("content")};
         for (const char* name : {"CityScene", "ResIslandScene", "BattleScene"})
             features.scenes[name].make = [name](Game& its, const ViewArgs&) {
                 return std::make_unique<Place>(its, name);

@@ -1,8 +1,7 @@
-// With the sanitizers this compiler takes parts of std::regex for uninitialized.
-#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
-
 #include "core/files.h"
+#include "core/table_files.h"
 #include "core/value.h"
+#include "places.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -17,7 +16,7 @@ namespace vq
 namespace
 {
 
-const std::filesystem::path source = VORQUILL_SOURCE;
+const std::filesystem::path source = inSource();
 
 std::vector<std::filesystem::path> filesIn(const std::string& folder)
 {
@@ -91,8 +90,8 @@ TEST(Texts, layoutsAndTablesNameTextsThatExist)
         {"item", "", "item_name_"}, {"item", "", "item_desc_"},
     };
     for (const auto& [table, field, begin] : tables) {
-        const auto file = source / "content/tables" / (table + std::string(".json"));
-        const Value rows = Value::parse(readFile(file));
+        const auto file = source / "content/tables" / table;
+        const Value rows = tablesIn(file.parent_path())(table);
         for (const auto& [id, row] : rows.items())
             expectText(*field ? row.at(field).get<std::string>() : begin + id, file);
     }

@@ -1,4 +1,5 @@
 #include "game/game_fixture.h"
+#include "places.h"
 
 namespace vq
 {
@@ -10,7 +11,7 @@ class UnlocksTest : public GameTest
 protected:
     UnlocksTest()
     {
-        options.packs = {VORQUILL_SOURCE "/content"};
+        options.packs = {inSource("content")};
         features.facts[Fact::lordLevel] = [this](Game&, const std::string&) { return level; };
     }
     const Unlocks& unlocks() { return game->unlocks; }

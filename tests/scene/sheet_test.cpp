@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "places.h"
 #include "scene/animation.h"
 #include "scene/clip.h"
 #include "scene/effects.h"
@@ -9,7 +10,6 @@
 #include "scene/progress.h"
 #include "scene/shapes.h"
 #include "scene/text/font.h"
-#include "shipped_pack.h"
 
 #include <gtest/gtest.h>
 
@@ -22,7 +22,7 @@ TEST(SceneSheet, drawsEverythingWithoutAFault)
 {
     Log log({.quiet = true});
     Packs packs;
-    ASSERT_TRUE(packs.open(VORQUILL_PACK)) << "build the target `content` first";
+    ASSERT_TRUE(packs.open(shippedPack())) << "build the target `content` first";
     Workers workers;
     Window window({.width = 1920, .height = 1280, .hidden = true});
     Pictures pictures(packs, workers);
@@ -145,7 +145,7 @@ TEST(SceneSheet, drawsEverythingWithoutAFault)
     for (int frame = 0; frame < 12; ++frame)
         stage.step(1 / 60.0);
     window.show(stage);
-    EXPECT_TRUE(window.capture(VORQUILL_BUILD "/scene_sheet.png"));
+    EXPECT_TRUE(window.capture(inBuild("scene_sheet.png")));
     EXPECT_TRUE(pictures.missing().empty()) << *pictures.missing().begin();
     EXPECT_EQ(log.faults(), 0);
 }

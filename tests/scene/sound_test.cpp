@@ -1,6 +1,7 @@
 #include "scene/sound.h"
 
 #include "core/log.h"
+#include "places.h"
 #include "temp_folder.h"
 
 #include <SDL.h>
@@ -46,7 +47,7 @@ protected:
     SoundTest()
     {
         SDL_setenv("SDL_AUDIODRIVER", "dummy", 1);
-        folder.write("tables/all_music.json", readFile(VORQUILL_SOURCE "/content/tables/all_music.json"));
+        folder.write("tables/all_music.json", readFile(inSource("content/tables/all_music.json")));
         folder.write("music/castle.ogg", tone(0.05, 1000));
         folder.write("music/battleBgm_3.ogg", tone(0.05, 2000));
         folder.write("music/broken.ogg", "OggS and so on");

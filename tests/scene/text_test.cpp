@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "places.h"
 #include "scene/gpu/capture.h"
 #include "scene/gpu/window.h"
 #include "scene/sprite.h"
@@ -415,10 +416,10 @@ TEST_P(TextSheet, isWorthALook)
                    {.size = 16, .color = rgb(0x3a2212)}, colorOf));
     rich.wrap(300).anchor(0, 1).pos(10, 150);
 
-    std::filesystem::create_directories(VORQUILL_BUILD "/sheets");
+    std::filesystem::create_directories(inBuild("sheets"));
     window.show(stage);
     window.show(stage);
-    EXPECT_TRUE(window.capture(fmt::format(VORQUILL_BUILD "/sheets/text_{}.png", GetParam())));
+    EXPECT_TRUE(window.capture(inBuild(fmt::format("sheets/text_{}.png", GetParam()))));
 }
 
 INSTANTIATE_TEST_SUITE_P(Screens, TextSheet, testing::Values(1, 2));

@@ -2,6 +2,7 @@
 
 #include "core/digest.h"
 #include "net/curl_http.h"
+#include "places.h"
 #include "server/engine/server.h"
 
 #include <thread>
@@ -14,7 +15,7 @@ class TestServer : public server::Server
 {
 public:
     explicit TestServer(const std::filesystem::path& data = {})
-        : Server({.data = data, .content = VORQUILL_SOURCE "/content", .test = true})
+        : Server({.data = data, .content = inSource("content"), .test = true})
     {
     }
 };

@@ -1,3 +1,4 @@
+#include "places.h"
 #include "server/engine/world.h"
 #include "temp_folder.h"
 
@@ -34,7 +35,7 @@ class WorldTest : public testing::Test
 protected:
     WorldTest()
     {
-        packs.open(VORQUILL_SOURCE "/content");
+        packs.open(inSource("content"));
         open();
         uid = world->accounts().create("ann", "secret");
         token = world->accounts().newToken(uid);

@@ -1,3 +1,4 @@
+#include "places.h"
 #include "sim/frozen.h"
 
 #include <gmock/gmock.h>
@@ -89,7 +90,7 @@ TEST_P(StoredBattle, isTheSameForWhoeverWatches)
 // What battle-verify prints, errors included, and its exit status.
 static std::pair<std::string, int> verify(const std::filesystem::path& file)
 {
-    const std::string command = fmt::format("'{}/bin/battle-verify' '{}' '{}' 2>&1", VORQUILL_BUILD, file.string(),
+    const std::string command = fmt::format("'{}/bin/battle-verify' '{}' '{}' 2>&1", inBuild().string(), file.string(),
                                             (frozenData / "tables").string());
     std::FILE* const output = popen(command.c_str(), "r");
     std::string text;

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "core/files.h"
+#include "places.h"
 #include "sim/battle.h"
 
 namespace vq::sim
 {
 
-inline const std::filesystem::path frozenData = VORQUILL_SOURCE "/tests/sim/data";
+inline const std::filesystem::path frozenData = inSource("tests/sim/data");
 
 // Small tables that tuning leaves alone, so that what a battle gives can be written down.
 inline const BattleTables& frozenTables()

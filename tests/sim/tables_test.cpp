@@ -1,3 +1,5 @@
+#include "core/table_files.h"
+#include "places.h"
 #include "sim/tables.h"
 
 #include <fstream>
@@ -9,13 +11,13 @@ namespace vq::sim
 
 Value shipped(const std::string& file)
 {
-    std::ifstream stream(fmt::format("{}/content/{}.json", VORQUILL_SOURCE, file));
+    std::ifstream stream(inSource("content/" + file + ".json"));
     return stream ? Value::parse(stream) : Value();
 }
 
 Value shippedTable(std::string_view name)
 {
-    return shipped(fmt::format("tables/{}", name));
+    return tablesIn(inSource("content/tables"))(name);
 }
 
 TEST(BattleTables, shippedHeroesArePlayableAndNamed)

@@ -1,7 +1,7 @@
 #include "ui/widgets/red_dot.h"
 
 #include "game/plot_event.h"
-#include "shipped_pack.h"
+#include "places.h"
 #include "ui/layout.h"
 #include "ui/screen_fixture.h"
 
@@ -16,7 +16,7 @@ protected:
     RedDotTest()
     {
         options.window = Window::Options{.hidden = true};
-        options.packs = {VORQUILL_PACK};
+        options.packs = {shippedPack()};
         for (const auto& [name, letters] : {std::pair{"mail_msg_1", &news}, std::pair{"mail_msg_2", &gifts}})
             features.redDots.push_back({RedDot::MAIL, name, [letters](Game&) { return letters->get(); },
                                         [letters](Game&, RedDotWatch& watch) { watch.on(*letters); }});

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/game_fixture.h"
-#include "shipped_pack.h"
+#include "places.h"
 
 namespace vq
 {
@@ -13,7 +13,7 @@ protected:
     ScreenTest()
     {
         options.window = Window::Options{.hidden = true};
-        options.packs = {VORQUILL_PACK};
+        options.packs = {shippedPack()};
         start();
     }
 

@@ -4,6 +4,7 @@
 #include "sheet.h"
 
 #include "core/files.h"
+#include "places.h"
 
 #include <algorithm>
 #include <fmt/format.h>
@@ -86,7 +87,7 @@ int main(int count, char** arguments)
         if (words.size() == 3 && words[0] != "--sheet")
             build(words[0], words[1], words[2]);
         else if (words.size() >= 2 && words.size() <= 4 && words[0] == "--sheet")
-            drawSheet(VORQUILL_PACK, words[1], words.size() > 2 ? words[2] : "*",
+            drawSheet(shippedPack(), words[1], words.size() > 2 ? words[2] : "*",
                       words.size() > 3 ? std::stod(words[3]) : 1);
         else {
             fmt::print(stderr,

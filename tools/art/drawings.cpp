@@ -2,9 +2,9 @@
 
 #include "builder.h"
 #include "core/files.h"
+#include "core/formula.h"
 
 #include <cctype>
-#include <charconv>
 #include <fmt/format.h>
 #include <fstream>
 #include <random>
@@ -24,74 +24,6 @@ bool isNameLetter(char c)
 {
     return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.';
 }
-
-// Works out "w / 2 - 4", asking `lookUp` for the value of each name.
-template <class LookUp>
-class Calculation
-{
-public:
-    Calculation(std::string_view text, const LookUp& lookUp) : text_(text), lookUp_(lookUp) {}
-
-    double result()
-    {
-        double r = sum();
-        if (peek())
-            fail();
-        return r;
-    }
-
-private:
-    double sum()
-    {
-        double r = product();
-        while (peek() == '+' || peek() == '-')
-            r += text_[at_++] == '+' ? product() : -product();
-        return r;
-    }
-    double product()
-    {
-        double r = factor();
-        while (peek() == '*' || peek() == '/')
-            r = text_[at_++] == '*' ? r * factor() : r / factor();
-        return r;
-    }
-    double factor()
-    {
-        if (peek() == '-')
-            return ++at_, -factor();
-        if (peek() == '(') {
-            ++at_;
-            double r = sum();
-            if (peek() != ')')
-                fail();
-            return ++at_, r;
-        }
-        size_t from = at_;
-        while (at_ < text_.size() && isNameLetter(text_[at_]))
-            ++at_;
-        std::string word(text_.substr(from, at_ - from));
-        if (word.empty())
-            fail();
-        if (!std::isdigit(static_cast<unsigned char>(word[0])) && word[0] != '.')
-            word = lookUp_(word);
-        double number = 0;
-        auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), number);
-        if (error != std::errc() || end != word.data() + word.size())
-            fail();
-        return number;
-    }
-    char peek()
-    {
-        while (at_ < text_.size() && text_[at_] == ' ')
-            ++at_;
-        return at_ < text_.size() ? text_[at_] : '\0';
-    }
-    [[noreturn]] void fail() { throw Error(fmt::format("can't work out {{{}}}", text_)); }
-
-    std::string_view text_;
-    const LookUp& lookUp_;
-    size_t at_ = 0;
-};
 
 // The attributes of the tag that begins at `from`; `from` moves behind its end.
 Parameters readTag(std::string_view text, size_t& from)
@@ -244,8 +176,10 @@ std::string Drawings::value(std::string_view expression, const Parameters& param
         return found == parameters.end() ? std::string(expression.substr(bar + 1)) : found->second;
     }
     for (char c : expression)
-        if (!isNameLetter(c))
-            return fmt::format("{:.6g}", Calculation(expression, lookUp).result());
+        if (!isNameLetter(c)) {
+            const Value result = workOutFormula(expression, lookUp);
+            return result.is_number() ? fmt::format("{:.6g}", result.get<double>()) : result.get<std::string>();
+        }
     return lookUp(expression);
 }
 

@@ -42,7 +42,7 @@ void make(const Sound& sound, const fs::path& soundFont, const std::string& targ
 {
     std::string raw = fmt::format("-t raw -r {} -e signed -b 16 -c 2", sampleRate);
     bool loop = sound.recipe.value("loop", false);
-    json layers = sound.recipe.contains("layers") ? sound.recipe["layers"] : json{sound.recipe};
+    json layers = sound.recipe.contains("layers") ? sound.recipe["layers"] : json::array({sound.recipe});
     // Another sound of the same recipe, or another build, may be at the same target.
     const std::string unfinished = fmt::format("{}-{}", randomHex(8), target);
     std::string mixed;

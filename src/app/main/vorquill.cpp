@@ -1,5 +1,5 @@
 #include "app/features.h"
-#include "app/tour.h"
+#include "app/player.h"
 
 #include <SDL.h>
 
@@ -27,7 +27,7 @@ double machineTime()
 
 }
 
-// vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH] [--tour DIR [NAME]]
+// vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH]
 int main(int count, char** words)
 {
     using namespace vq;
@@ -37,7 +37,6 @@ int main(int count, char** words)
 #endif
     Device::Options options;
     options.window.emplace();
-    std::string tour, only;
     for (int i = 1; i < count; ++i) {
         const std::string name = words[i];
         auto value = [&] { return std::string(i + 1 < count ? words[++i] : ""); };
@@ -49,14 +48,8 @@ int main(int count, char** words)
             options.server = value();
         } else if (name == "--size") {
             std::sscanf(value().c_str(), "%dx%d", &options.window->width, &options.window->height);
-        } else if (name == "--tour") {
-            tour = value();
-            options.window->hidden = true;
-            if (i + 1 < count)
-                only = value();
         } else {
-            fmt::print(stderr, "usage: vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH] "
-                               "[--tour DIR [NAME]]\n");
+            fmt::print(stderr, "usage: vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH]\n");
             return 2;
         }
     }
@@ -68,9 +61,6 @@ int main(int count, char** words)
 
     const Features features = allFeatures();
     Device device(options, features);
-    if (!tour.empty())
-        return takeTour(device, tour, only);
-
     Player player(device);
     // Sixty frames a second are enough, also where no display sets the pace: more would only heat the device.
     constexpr double shortestFrame = 0.016;

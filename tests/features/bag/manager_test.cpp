@@ -1,6 +1,7 @@
 #include "bag/model/picks.h"
 #include "game/game_fixture.h"
 #include "lord/model/lord_mgr.h"
+#include "places.h"
 #include "vip/model/vip_mgr.h"
 
 namespace vq
@@ -17,7 +18,7 @@ protected:
         features.manager<UserItemMgr>();
         features.manager<UserLordMgr>();
         features.manager<VipMgr>();
-        options.packs = {VORQUILL_SOURCE "/content"};
+        options.packs = {inSource("content")};
         start();
         game->network.setToken("token");
         bag().bag.item_list.updateTo({{"GIFT1", 5}, {"BS1", 1}, {"PW1", 9}, {"RES1", 3}});

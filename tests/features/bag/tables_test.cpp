@@ -1,7 +1,8 @@
 #include "bag/rules/items.h"
 #include "core/packs.h"
+#include "core/table_files.h"
 #include "core/tables.h"
-#include "shipped_pack.h"
+#include "places.h"
 
 #include <gtest/gtest.h>
 
@@ -15,15 +16,15 @@ namespace vq
 TEST(ItemTable, whatIsNamedAnywhereExists)
 {
     Packs packs;
-    packs.open(VORQUILL_SOURCE "/content");
+    packs.open(inSource("content"));
     Tables tables(packs);
     const Table<ItemKind>& items = tables.get<ItemKind>();
     std::string missing;
 
     Value texts = Value::object();
-    for (const auto& file : std::filesystem::directory_iterator(VORQUILL_SOURCE "/content/texts/en"))
+    for (const auto& file : std::filesystem::directory_iterator(inSource("content/texts/en")))
         texts.update(Value::parse(std::ifstream(file.path())));
-    const Value pictures = Value::parse(std::ifstream(VORQUILL_PACK "/pictures.json")).at("pictures");
+    const Value pictures = Value::parse(std::ifstream(shippedPack() / "pictures.json")).at("pictures");
     auto need = [&](const std::string& item, const Value& where, const std::string& name) {
         if (!where.contains(name))
             missing += fmt::format("{}: no {}\n", item, name);
@@ -63,8 +64,8 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
             search(inner, place + "." + key);
         }
     };
-    for (const auto& file : std::filesystem::directory_iterator(VORQUILL_SOURCE "/content/tables"))
-        search(Value::parse(std::ifstream(file.path())), file.path().stem());
+    for (const auto& file : std::filesystem::directory_iterator(inSource("content/tables")))
+        search(tablesIn(file.path().parent_path())(file.path().stem().string()), file.path().stem());
     for (const auto& [id, kind] : items)
         if (kind.type == ItemType::MRB || kind.type == ItemType::MRRB || kind.type == ItemType::GEM_BOX ||
             kind.type == ItemType::RESP) {

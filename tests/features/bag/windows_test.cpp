@@ -3,7 +3,7 @@
 #include "game/game_fixture.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
-#include "shipped_pack.h"
+#include "places.h"
 #include "ui/icons/icon.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/windows/spend_diamonds.h"
@@ -20,7 +20,7 @@ protected:
     BagScreenTest()
     {
         options.window = Window::Options{.hidden = true};
-        options.packs = {VORQUILL_PACK};
+        options.packs = {shippedPack()};
         features.manager<UserLordMgr>();
         registerBag(features);
         start();

@@ -2,6 +2,7 @@
 #include "core/tables.h"
 #include "hero/rules/hero.h"
 #include "lord/rules/lord.h"
+#include "places.h"
 
 #include <gtest/gtest.h>
 
@@ -11,7 +12,7 @@ namespace vq
 TEST(Levels, riseWithExperienceUpToTheirLimits)
 {
     Packs packs;
-    packs.open(VORQUILL_SOURCE "/content");
+    packs.open(inSource("content"));
     Tables tables(packs);
     const std::tuple<int, int, int, int> gains[] = {
         {0, 9, 1, 9}, {0, 10, 2, 10}, {0, 76, 5, 76}, {498915, 100000, 120, 521315}, {521315, 5, 120, 521315}};

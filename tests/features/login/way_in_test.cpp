@@ -3,9 +3,9 @@
 #include "bag/model/item_mgr.h"
 #include "login/model/login_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "places.h"
 #include "serverlib/test_server.h"
 #include "session/model/client_data_mgr.h"
-#include "shipped_pack.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -42,7 +42,7 @@ protected:
         player.reset();
         device.reset();
         Device::Options options{.folder = folder / "client", .server = address, .quiet = true};
-        options.packs = {VORQUILL_PACK};
+        options.packs = {shippedPack()};
         options.window = {.hidden = true};
         device = std::make_unique<Device>(options, features);
         player = std::make_unique<Player>(*device);
@@ -190,10 +190,10 @@ TEST_F(WayInTest, aServerThatStopsAndComesBackNeedsNoNewProgram)
     const int port = 10000 + getpid() % 10000 * 2; // and the next one; no other test has them
     const auto open = [&] {
         return std::make_unique<server::Server>(
-            server::Server::Options{.data = folder / "server", .content = VORQUILL_SOURCE "/content", .port = port});
+            server::Server::Options{.data = folder / "server", .content = inSource("content"), .port = port});
     };
     auto server = open();
-    EXPECT_THROW(server::Server({.content = VORQUILL_SOURCE "/content", .port = port}), std::exception);
+    EXPECT_THROW(server::Server({.content = inSource("content"), .port = port}), std::exception);
     start(address(*server));
     signIn();
     ASSERT_TRUE(arrives());

@@ -1,9 +1,7 @@
 #include "bag/view/bag.h"
 
 #include "bag/view/pages.h"
-#include "hero/model/hero_mgr.h"
 #include "ui/windows/item_count_box.h"
-#include "ui/windows/spend_diamonds.h"
 #include "ui/windows/tabbed_window.h"
 #include "vip/model/vip_mgr.h"
 
@@ -73,75 +71,6 @@ void offerItem(Game& game, const Value& params)
                  });
 }
 
-// ---- The tour: a lord who has everything looks at his bag
-
-Views& views(Game& game)
-{
-    return game.scenes.getScene()->views;
-}
-
-View& page(Game& game)
-{
-    View* page = dynamic_cast<TabbedWindow&>(*views(game).top()).page();
-    require(page != nullptr, "the window has no page");
-    return *page;
-}
-
-void tap(Game& game, const Node& node)
-{
-    game.stage.tap(node.worldBounds().centre());
-}
-
-void registerStops(Features& features)
-{
-    auto stop = [&](const std::string& name, std::function<void(Game&)> show) {
-        features.stop("bag-" + name, std::move(show), "lord60");
-    };
-    auto window = [&](const std::string& name, const char* path, int tab) {
-        stop(name, [path, tab](Game& game) { views(game).open(path, AtTab{tab}); });
-    };
-    auto press = [&](const std::string& name, const char* button) {
-        stop(name, [button](Game& game) { tap(game, page(game).button(button)); });
-    };
-    const auto pickSome = [](Game& game) {
-        for (const auto& [key, goods] : game.get<UserItemMgr>().goods)
-            if (const Node* cell = page(game).list("goods").getItem(key); cell && key.size() % 3 != 0)
-                tap(game, *cell);
-    };
-    // A new lord's first hero.
-    features.stop("bag-hero-joins", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
-    window("all", bagView, 0);
-    window("equipment", bagView, 1);
-    stop("equipment-other", [](Game& game) {
-        for (const auto& [key, goods] : game.get<UserItemMgr>().goods)
-            if (const Node* cell = page(game).list("goods").getItem(key); cell && goods.id == "EQ6_2")
-                tap(game, *cell);
-    });
-    press("equipment-sell", "sell");
-    window("ranks", bagView, 2);
-    window("materials", bagView, 3);
-    window("packs", bagView, 4);
-    press("packs-use", "use");
-    stop("heroes", [](Game& game) { game.get<UserItemMgr>().useItem("EXPH2", 1); });
-    stop("heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
-    window("sale", bagView, 5);
-    stop("sale-picked", pickSome);
-    press("sale-sold", "go");
-    window("apart", resolveView, 0);
-    window("apart-lord", resolveView, 1);
-    stop("apart-picked", pickSome);
-    press("apart-question", "go");
-    stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
-    stop("card", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
-    stop("buy", [](Game& game) { game.routes.accessRoute(7, {{"item", "FS2"}}); });
-    const Spending hurry{.num = 120, .tips = "Let the builders work through the night?", .promptKey = "tour"};
-    stop("diamonds", [hurry](Game& game) { spendDiamonds(game, hurry, game, [] {}); });
-    stop("diamonds-short", [](Game& game) {
-        game.user.score().set("D", 7);
-        tap(game, *game.controls.getControlById("btn_msgbox_confirm")->ctrl);
-    });
-}
-
 }
 
 void registerBag(Features& features)
@@ -155,8 +84,6 @@ void registerBag(Features& features)
     registerHeroExp(features);
     registerGainReward(features);
     features.targets["app.ui.QECommonBuyItemFrame"] = offerItem;
-
-    registerStops(features);
 }
 
 }

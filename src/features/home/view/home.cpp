@@ -103,7 +103,6 @@ void registerHome(Features& features)
     };
     features.scene<CityScene>(User::cityScene, {"home_sky", "home_land", "home"});
     features.view<PurseView>("app.home.PurseView");
-    features.stop("home", [](Game&) {});
 }
 
 }

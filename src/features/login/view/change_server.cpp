@@ -86,7 +86,6 @@ private:
 void registerChangeServer(Features& features)
 {
     features.view<ChangeServerView>(LoginMgr::changeServerView);
-    features.stop("change-server", [](Game& game) { game.get<LoginMgr>().getServerInfo(); });
 }
 
 }

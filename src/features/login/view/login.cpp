@@ -133,21 +133,6 @@ public:
     }
 };
 
-// The tour has a look at the sign-in of another build.
-void showQQChannel(Game& game)
-{
-    std::string& channel = dynamic_cast<DesktopPlatform&>(*game.device.platform).channel;
-    std::string& groupPage = game.device.config.GROUP_PAGE_URL;
-    const std::pair ours{std::exchange(channel, "QQ"), std::exchange(groupPage, game.network.serverUrl())};
-    game.scenes.getScene()->openView(loginView);
-    std::tie(channel, groupPage) = ours;
-}
-
-void tap(Game& game, const char* button)
-{
-    game.stage.tap(game.scenes.getScene()->getView(loginView)->child(button)->worldBounds().centre());
-}
-
 }
 
 void registerLogin(Features& features)
@@ -162,14 +147,6 @@ void registerLogin(Features& features)
     features.scene<LoginScene>("LoginScene");
     features.view<LoginView>(loginView);
     features.view<QQBindingView>(bindingView);
-
-    const auto stop = [&](const char* name, std::function<void(Game&)> show) {
-        features.tour.push_back({.name = name, .show = std::move(show), .atSignIn = true});
-    };
-    stop("sign-in", [](Game&) {});
-    stop("sign-in-guest", [](Game& game) { tap(game, "guest"); });
-    stop("qq", showQQChannel);
-    stop("qq-binding", [](Game& game) { tap(game, "qq"); });
 }
 
 }

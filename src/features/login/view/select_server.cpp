@@ -39,9 +39,7 @@ private:
 
 void registerSelectServer(Features& features)
 {
-    static constexpr const char* path = "app.login.SelectServerDebug";
-    features.view<SelectSeverDebugView>(path);
-    features.stop("select-server", [](Game& game) { game.scenes.getScene()->views.open(path); });
+    features.view<SelectSeverDebugView>("app.login.SelectServerDebug");
 }
 
 }

@@ -1,4 +1,4 @@
-#include "showcase/view/icons.h"
+#include "showcase.h"
 
 #include "ui/icons/player_head.h"
 #include "ui/tips/tips_heroes.h"
@@ -112,14 +112,12 @@ public:
     }
 };
 
-}
-
-void registerIconShowcase(Features& features)
+void rooms(Visit& visit)
 {
-    features.view<IconsView>(path);
-    features.view<TipsView>(tipsPath);
-    features.stop("icons", [](Game& game) { game.scenes.getScene()->views.open(path); });
-    features.stop("icons-moving", [](Game& game) {
+    visit.features.view<IconsView>(path);
+    visit.features.view<TipsView>(tipsPath);
+    visit.stop("icons", [](Game& game) { game.scenes.getScene()->views.open(path); });
+    visit.stop("+icons-moving", [](Game& game) {
         auto& view = static_cast<IconsView&>(*game.scenes.getScene()->views.open(path));
         view.list("heroes").getItem("5")->widget<QEIcons>().showLevelUp(2, 0);
         view.list("items").getItem("2")->widget<QEIcons>().showStampEft(0.5, 0.5);
@@ -127,7 +125,7 @@ void registerIconShowcase(Features& features)
 
     std::size_t count = 0;
     auto tip = [&](const char* name, auto facts) {
-        features.stop(fmt::format("tips-{}", name), [corner = count++, facts](Game& game) {
+        visit.stop(fmt::format("tips-{}", name), [corner = count++, facts](Game& game) {
             static_cast<TipsView&>(*game.scenes.getScene()->views.open(tipsPath)).tell(facts(game), corner);
         });
     };
@@ -216,6 +214,10 @@ void registerIconShowcase(Features& features)
         return SoldierBoxTips{"GIFT2", {{"S1", 20}, {"S2", 15}, {"S7", 12}, {"S13", 5}, {"S19", 1}, {"S20", 1}}};
     });
     tip("offer", [](Game&) { return RewardTips{{{.id = "PW1", .num = 3}, {.id = "FS3", .num = 5}}, "", true}; });
+}
+
+const Walk walk = showcase("icons", rooms);
+
 }
 
 }

@@ -1,4 +1,4 @@
-#include "showcase/view/widgets.h"
+#include "showcase.h"
 
 #include "ui/notices/gain_item.h"
 #include "ui/notices/show_msg.h"
@@ -65,33 +65,31 @@ Views& views(Game& game)
     return game.scenes.getScene()->views;
 }
 
-}
-
-void registerWidgetShowcase(Features& features)
+void rooms(Visit& visit)
 {
-    features.view<ButtonsView>(buttons);
-    features.view<TextsView>(texts);
+    visit.features.view<ButtonsView>(buttons);
+    visit.features.view<TextsView>(texts);
 
-    features.stop("buttons", [](Game& game) {
+    visit.stop("buttons", [](Game& game) {
         auto& view = dynamic_cast<ButtonsView&>(*views(game).open(buttons));
         view.performWithDelay([&view] { view.hold(); }, 0.6);
     });
-    features.stop("buttons-tip", [](Game& game) {
+    visit.stop("+buttons-tip", [](Game& game) {
         game.stage.touchCancelled(1);
         showTips(*views(game).get(buttons)->child("own"),
                  "Your <color=QEColor.orange>guild</color> can help with every building.");
     });
-    features.stop("texts", [](Game& game) {
+    visit.stop("texts", [](Game& game) {
         BaseView& view = *views(game).open(texts);
         view.performWithDelay([&view] { dynamic_cast<QETextInput&>(*view.child("typing")).startEditing(); }, 0.5);
     });
-    features.stop("rules", [](Game& game) {
+    visit.stop("rules", [](Game& game) {
         views(game).open(RulesView::path, RulesArgs{{"loding_tips1", "loding_tips4",
                                                      "<color=QEColor.green>Every day</color> at midnight the shops "
                                                      "fill up again.<br/>What you didn't buy is gone by then.",
                                                      "loding_tips13"}});
     });
-    features.stop(
+    visit.stop(
         "gains",
         [](Game& game) {
             Node& layer = game.scenes.getScene()->getUILayer();
@@ -105,20 +103,24 @@ void registerWidgetShowcase(Features& features)
             flyItem(game, "GIFT1", 3);
             game.prompts->showMsg("msg_code_2");
         },
-        {}, 0.65);
+        0.65);
     // These two stand above all views, where the tour doesn't clear away.
-    features.stop("waiting", [](Game& game) {
+    visit.stop("waiting", [](Game& game) {
         game.prompts->showLoading(true);
         game.stage.root().performWithDelay([&game] { game.prompts->showLoading(false); }, 1);
     });
     using Look = TransitionView::Look;
     for (const auto& [name, look] :
          {std::pair{"transition", Look::field}, {"transition-siege", Look::siege}, {"transition-lesson", Look::lesson}})
-        features.stop(name, [look = look](Game& game) {
+        visit.stop(name, [look = look](Game& game) {
             auto& view = dynamic_cast<TransitionView&>(*views(game).open(transition));
             view.setLook(look);
             view.updatePercent(0.6f);
         });
+}
+
+const Walk walk = showcase("widgets", rooms);
+
 }
 
 }

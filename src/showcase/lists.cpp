@@ -1,4 +1,4 @@
-#include "showcase/view/lists.h"
+#include "showcase.h"
 
 #include "ui/lists/hero_strip.h"
 #include "ui/lists/page_view.h"
@@ -157,37 +157,35 @@ V& open(Game& game, const char* path, const ViewArgs& args = {})
     return static_cast<V&>(*game.scenes.getScene()->views.open(path, args));
 }
 
-}
-
-void registerListShowcase(Features& features)
+void rooms(Visit& visit)
 {
-    features.view<ListsView>("showcase.lists");
-    features.view<DragView>("showcase.drag");
-    features.stop("lists", [](Game& game) { open<ListsView>(game, "showcase.lists"); });
-    features.stop("lists-scrolled", [](Game& game) {
+    visit.features.view<ListsView>("showcase.lists");
+    visit.features.view<DragView>("showcase.drag");
+    visit.stop("lists", [](Game& game) { open<ListsView>(game, "showcase.lists"); });
+    visit.stop("+lists-scrolled", [](Game& game) {
         auto& view = open<ListsView>(game, "showcase.lists");
         view.part<QEScrollList>("letters").scrollTo({0, 500});
         view.part<QETabBar>("kinds").setSelectIndex(4);
         view.part<QEPageView>("heroes").setCurPage(2);
     });
-    features.stop("lists-drop-down", [](Game& game) {
+    visit.stop("+lists-drop-down", [](Game& game) {
         auto& order = open<ListsView>(game, "showcase.lists").part<QEDropDownList>("order");
         order.setCurSelectIndex(1);
         order.showDropDownList(true);
     });
-    features.stop("drag", [](Game& game) { open<DragView>(game, "showcase.drag"); });
-    features.stop("drag-under-way", [](Game& game) {
+    visit.stop("drag", [](Game& game) { open<DragView>(game, "showcase.drag"); });
+    visit.stop("+drag-under-way", [](Game& game) {
         const auto& list = open<DragView>(game, "showcase.drag").part<QEScrollList>("heroes");
         const Vec2 hero = list.worldBounds().centre();
         game.stage.touchBegan(1, hero);
         game.stage.touchMoved(1, hero + Vec2{0, 30});
         game.stage.touchMoved(1, hero + Vec2{10, 160});
     });
-    features.view<ProgressView>("showcase.progress");
-    features.stop("progress", [](Game& game) { open<ProgressView>(game, "showcase.progress"); });
-    features.view<MaskView>("showcase.mask");
-    auto mask = [&features](const char* name, MaskView::Make make) {
-        features.stop(name, [make](Game& game) { open<MaskView>(game, "showcase.mask", make); });
+    visit.features.view<ProgressView>("showcase.progress");
+    visit.stop("progress", [](Game& game) { open<ProgressView>(game, "showcase.progress"); });
+    visit.features.view<MaskView>("showcase.mask");
+    auto mask = [&visit](const char* name, MaskView::Make make) {
+        visit.stop(name, [make](Game& game) { open<MaskView>(game, "showcase.mask", make); });
     };
     mask("mask", [](MaskView& view) {
         view.add<QEMask>(QEMask::Options{.alpha = 150, .holes = {{356, 54, 248, 72}}, .frame = true, .arrow = true});
@@ -202,6 +200,10 @@ void registerListShowcase(Features& features)
     mask("guide-finger", [](MaskView& view) {
         view.add<QEGuideFinger>(Rect{200, 60, 120, 120}, Rect{600, 360, 120, 120});
     });
+}
+
+const Walk walk = showcase("lists", rooms);
+
 }
 
 }

@@ -8,7 +8,7 @@
 namespace vq
 {
 
-// An empty folder that goes with the test.
+// An empty folder that goes with its holder.
 class TempFolder
 {
 public:

@@ -1,6 +1,5 @@
-#include "showcase/view/unlocks.h"
+#include "showcase.h"
 
-#include "lord/model/lord_mgr.h"
 #include "scene/gpu/filters.h"
 #include "ui/view.h"
 #include "ui/widgets/red_dot.h"
@@ -62,20 +61,17 @@ private:
     }
 };
 
+void rooms(Visit& visit)
+{
+    visit.features.view<UnlocksView>(path);
+    visit.stop(
+        "unlocks", [](Game& game) { game.scenes.getScene()->views.open(path); }, 2);
+    visit.stop("unlocks_locked", [](Game& game) { game.unlocks.boolUnlock("GIFT"); });
+    visit.stop("unlocks_soon", [](Game& game) { game.routes.goTo("task"); });
 }
 
-void registerUnlockShowcase(Features& features)
-{
-    features.view<UnlocksView>(path);
-    features.stop(
-        "unlocks",
-        [](Game& game) {
-            game.get<UserLordMgr>().lord.lv = 9; // too low for some of them
-            game.scenes.getScene()->views.open(path);
-        },
-        "", 2);
-    features.stop("unlocks_locked", [](Game& game) { game.unlocks.boolUnlock("GIFT"); });
-    features.stop("unlocks_soon", [](Game& game) { game.routes.goTo("task"); });
+const Walk walk = showcase("unlocks", rooms);
+
 }
 
 }

@@ -1,4 +1,4 @@
-#include "showcase/view/dialogs.h"
+#include "showcase.h"
 
 #include "scene/text/plain_text.h"
 #include "ui/notices/float_msg.h"
@@ -50,13 +50,11 @@ public:
     }
 };
 
-}
-
-void registerDialogShowcase(Features& features)
+void rooms(Visit& visit)
 {
     auto box = [&](const char* name, MsgBoxOptions options) {
-        features.stop(fmt::format("box-{}", name),
-                      [options = std::move(options)](Game& game) { createMsgBox(game, options); });
+        visit.stop(fmt::format("box-{}", name),
+                   [options = std::move(options)](Game& game) { createMsgBox(game, options); });
     };
     box("confirm", {.text = "The harvest has been brought in."});
     box("query", {.text = german, .type = MsgBoxType::eQuery});
@@ -86,8 +84,8 @@ void registerDialogShowcase(Features& features)
                  .type = MsgBoxType::eQuery,
                  .mustType = "yes"});
     auto count = [&](const char* name, ItemCountOptions options) {
-        features.stop(fmt::format("count-{}", name),
-                      [options = std::move(options)](Game& game) { askItemCount(game, options, game, [](int) {}); });
+        visit.stop(fmt::format("count-{}", name),
+                   [options = std::move(options)](Game& game) { askItemCount(game, options, game, [](int) {}); });
     };
     count("use", {.id = "PW1", .most = 12, .num = 12});
     count("sell", {.titleName = "word_sell",
@@ -97,24 +95,22 @@ void registerDialogShowcase(Features& features)
                    .num = 7,
                    .coin = "G",
                    .price = [](int num) { return 450 * num; }});
-    features.stop("count-buy", [](Game& game) { game.routes.goTo("buyItem", {{"id", "FS2"}}); });
+    visit.stop("count-buy", [](Game& game) { game.routes.goTo("buyItem", {{"id", "FS2"}}); });
 
     auto dialog = [&](const std::string& name, const ViewArgs& args = {}) {
-        features.stop("dialog-" + name, [path = "showcase." + name, args](Game& game) {
-            game.scenes.getScene()->views.open(path, args);
-        });
+        visit.stop("dialog-" + name,
+                   [path = "showcase." + name, args](Game& game) { game.scenes.getScene()->views.open(path, args); });
     };
-    features.views["showcase.mid"] = [](Game& game) { return std::make_unique<View>(game, "showcase_mid"); };
-    features.views["showcase.tall"] = [](Game& game) { return std::make_unique<View>(game, "showcase_tall"); };
-    features.view<ShowcasePage>("showcase.page");
-    features.view<ShowcaseWindow>("showcase.window");
+    visit.features.views["showcase.mid"] = [](Game& game) { return std::make_unique<View>(game, "showcase_mid"); };
+    visit.features.views["showcase.tall"] = [](Game& game) { return std::make_unique<View>(game, "showcase_tall"); };
+    visit.features.view<ShowcasePage>("showcase.page");
+    visit.features.view<ShowcaseWindow>("showcase.window");
     dialog("mid");
     dialog("tall");
     dialog("window", AtTab{2});
 
-    features.stop("guild-banner",
-                  [](Game& game) { showGuildMsg(game, "Rowena Briar has helped with your barracks."); });
-    features.stop(
+    visit.stop("guild-banner", [](Game& game) { showGuildMsg(game, "Rowena Briar has helped with your barracks."); });
+    visit.stop(
         "news",
         [](Game& game) {
             showFloatMsg(game,
@@ -125,13 +121,17 @@ void registerDialogShowcase(Features& features)
                           .item = "MT3"},
                          game);
         },
-        {}, 1.6);
-    features.stop(
+        1.6);
+    visit.stop(
         "news-short",
         [](Game& game) {
             showFloatMsg(game, {.id = "showcase", .text1 = "The arena has opened its gates.", .item = "MT3"}, game);
         },
-        {}, 1.6);
+        1.6);
+}
+
+const Walk walk = showcase("dialogs", rooms);
+
 }
 
 }

@@ -1,0 +1,98 @@
+#include "bag/model/item_mgr.h"
+#include "hero/model/hero_mgr.h"
+#include "tour/walk.h"
+#include "ui/windows/spend_diamonds.h"
+
+namespace vq
+{
+
+namespace
+{
+
+void firstHero(Visit& visit)
+{
+    visit.stop("joins", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
+}
+
+// Two of three things in sight.
+void pickSome(Visit& visit)
+{
+    auto& list = visit.part<QEScrollList>("goods");
+    for (const auto& [key, goods] : visit.get<UserItemMgr>().goods)
+        if (const Node* cell = list.getItem(key); cell && key.size() % 3 != 0)
+            visit.tap(*cell, 0);
+    visit.wait();
+}
+
+void pages(Visit& visit)
+{
+    visit.tap("btn_bag");
+    visit.picture("all");
+    visit.tapText("word_lordEqu");
+    visit.picture("equipment");
+    for (const auto& [key, goods] : visit.get<UserItemMgr>().goods)
+        if (goods.id == "EQ6_2")
+            visit.tap("goods/" + key);
+    visit.picture("equipment-other");
+    visit.tap("sell");
+    visit.picture("equipment-sell");
+    visit.back();
+    visit.tapText("word_rankEq");
+    visit.picture("ranks");
+    visit.tapText("word_materialScience");
+    visit.picture("materials");
+    visit.tapText("word_other");
+    visit.picture("packs");
+    visit.tap("use");
+    visit.picture("packs-use");
+}
+
+void sale(Visit& visit)
+{
+    visit.tap("btn_bag");
+    visit.tapText("word_batchSale");
+    visit.picture("");
+    pickSome(visit);
+    visit.picture("picked");
+    visit.tap("go");
+    visit.picture("sold");
+}
+
+void takingApart(Visit& visit)
+{
+    visit.tap("resolve");
+    visit.picture("");
+    visit.tapText("word_lordEqu");
+    visit.picture("lord");
+    pickSome(visit);
+    visit.picture("picked");
+    visit.tap("go");
+    visit.picture("question");
+}
+
+void uses(Visit& visit)
+{
+    visit.stop("heroes", [](Game& game) { game.get<UserItemMgr>().useItem("EXPH2", 1); });
+    visit.stop("+heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
+    visit.stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
+    visit.stop("card", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
+    visit.stop("buy", [](Game& game) { game.routes.accessRoute(7, {{"item", "FS2"}}); });
+}
+
+void diamonds(Visit& visit)
+{
+    const int tooMany = static_cast<int>(visit.game().user.getItem("D")) + 120;
+    const Spending hurry{.num = tooMany, .tips = "Let the builders work through the night?", .promptKey = "tour"};
+    visit.stop("", [&](Game& game) { spendDiamonds(game, hurry, game, [] {}); });
+    visit.tap("btn_msgbox_confirm");
+    visit.picture("short");
+}
+
+const Walk walks[] = {
+    {"bag", "lord60", pages},    {"bag-sale", "lord60", sale},         {"bag-apart", "lord60", takingApart},
+    {"bag-use", "lord60", uses}, {"bag-hero", Walk::guest, firstHero}, {"bag-diamonds", Walk::guest, diamonds},
+};
+
+}
+
+}

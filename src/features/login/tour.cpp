@@ -1,0 +1,43 @@
+#include "login/model/login_mgr.h"
+#include "tour/walk.h"
+
+namespace vq
+{
+
+namespace
+{
+
+void firstVisit(Visit& visit)
+{
+    visit.wait();
+    visit.picture("");
+    visit.tap("guest");
+    visit.picture("guest");
+}
+
+// The sign-in of another build.
+void qqChannel(Visit& visit)
+{
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).channel = "QQ";
+    visit.device().config.GROUP_PAGE_URL = visit.game().network.serverUrl();
+    visit.open("app.login.LoginView");
+    visit.picture("");
+    visit.tap("qq");
+    visit.picture("binding");
+}
+
+void worlds(Visit& visit)
+{
+    visit.stop("change", [](Game& game) { game.get<LoginMgr>().getServerInfo(); });
+    visit.stop("select", [&](Game&) { visit.open("app.login.SelectServerDebug"); });
+}
+
+const Walk walks[] = {
+    {"sign-in", Walk::atSignIn, firstVisit},
+    {"sign-in-qq", Walk::atSignIn, qqChannel},
+    {"server", Walk::guest, worlds},
+};
+
+}
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "places.h"
+#include "tour/walk.h"
+
+namespace vq
+{
+
+// A walk through rooms that only show widgets. Their layouts stand beside this file and ship with no game.
+inline Walk showcase(const std::string& name, void (*script)(Visit&))
+{
+    return {"showcase-" + name, Walk::guest, [script](Visit& visit) {
+                visit.device().packs.open(inSource("src/showcase"));
+                script(visit);
+            }};
+}
+
+}

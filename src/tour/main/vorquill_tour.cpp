@@ -1,0 +1,124 @@
+#include "tour/walk.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+// vorquill-tour DIR [NAME]...: takes all walks, or those with one of the names in theirs, and writes their pictures.
+
+using namespace vq;
+namespace fs = std::filesystem;
+
+namespace
+{
+
+// What one walk found.
+struct Findings {
+    std::vector<std::string> screens;
+    std::vector<std::string> pictures, texts, sounds; // that are missing
+    int errors = 0;
+
+    static void fields(auto& f)
+    {
+        f("screens", &Findings::screens);
+        f("pictures", &Findings::pictures);
+        f("texts", &Findings::texts);
+        f("sounds", &Findings::sounds);
+        f("errors", &Findings::errors);
+    }
+};
+
+// Leaves its pictures in the folder under their numbers.
+Findings take(const Walk& walk, const fs::path& folder)
+{
+    Findings found;
+    const auto photograph = [&](Visit& visit, const std::string& name) {
+        Window& window = *visit.device().window;
+        window.show(visit.game().stage);
+        require(window.capture(folder / fmt::format("{}.png", found.screens.size())), "a picture wasn't written");
+        found.screens.push_back(name.empty() ? walk.name : walk.name + "-" + name);
+    };
+    Visit visit({.window = {.width = int(walk.screen.width), .height = int(walk.screen.height), .hidden = true},
+                 .onPicture = photograph});
+    const bool arrived = guard("walk", [&] {
+        if (walk.account != Walk::atSignIn)
+            visit.enter(walk.account);
+        walk.script(visit);
+    });
+    if (!arrived)
+        photograph(visit, "STUCK");
+    Device& device = visit.device();
+    const auto listed = [](const auto& names) { return std::vector<std::string>(names.begin(), names.end()); };
+    found.pictures = listed(device.pictures->missing());
+    found.texts = listed(device.language.missing());
+    found.sounds = listed(device.music.missing());
+    found.errors = device.log.faults();
+    return found;
+}
+
+void takeSideBySide(const std::vector<const Walk*>& walks, const TempFolder& work)
+{
+    unsigned running = 0;
+    for (std::size_t i = 0; i < walks.size(); ++i) {
+        if (running == std::max(1u, std::thread::hardware_concurrency()) && wait(nullptr) > 0)
+            --running;
+        const fs::path folder = work / std::to_string(i);
+        fs::create_directory(folder);
+        if (fork() == 0) {
+            if (std::freopen((folder / "log").c_str(), "w", stderr))
+                std::setbuf(stderr, nullptr);
+            replaceFile(folder / "findings", writeRecord(take(*walks[i], folder)).dump());
+            std::fflush(nullptr);
+            std::_Exit(0);
+        }
+        ++running;
+    }
+    while (wait(nullptr) > 0) {
+    }
+}
+
+}
+
+int main(int count, char** words)
+{
+    if (count < 2) {
+        fmt::print(stderr, "usage: vorquill-tour DIR [NAME]...\n");
+        return 2;
+    }
+    const fs::path album = words[1];
+    std::vector<const Walk*> walks = Walk::all();
+    std::erase_if(walks, [&](const Walk* walk) {
+        return count > 2 && std::none_of(words + 2, words + count,
+                                         [&](const char* name) { return walk->name.find(name) != std::string::npos; });
+    });
+    setenv("SDL_AUDIODRIVER", "dummy", true);
+    setenv("LP_NUM_THREADS", "0", false); // the walks keep all cores busy: the software driver needs no threads
+    const TempFolder work;
+    takeSideBySide(walks, work);
+
+    fs::create_directories(album);
+    std::set<std::string> pictures, texts, sounds;
+    int screens = 0, errors = walks.empty();
+    for (std::size_t i = 0; i < walks.size(); ++i) {
+        const fs::path folder = work / std::to_string(i);
+        const bool brokeDown = !fs::exists(folder / "findings");
+        const auto found =
+            brokeDown ? Findings{.errors = 1} : readRecord<Findings>(Value::parse(readFile(folder / "findings")));
+        if (found.errors > 0)
+            fmt::print(stderr, "---- {} {}:\n{}", walks[i]->name, brokeDown ? "broke down" : "met errors",
+                       readFile(folder / "log"));
+        for (std::size_t screen = 0; screen < found.screens.size(); ++screen)
+            fs::copy_file(folder / fmt::format("{}.png", screen),
+                          album / fmt::format("{:03}-{}.png", ++screens, found.screens[screen]),
+                          fs::copy_options::overwrite_existing);
+        pictures.insert(found.pictures.begin(), found.pictures.end());
+        texts.insert(found.texts.begin(), found.texts.end());
+        sounds.insert(found.sounds.begin(), found.sounds.end());
+        errors += found.errors;
+    }
+    for (const auto& [kind, names] : {std::pair{"pictures", &pictures}, {"texts", &texts}, {"sounds", &sounds}})
+        if (!names->empty())
+            fmt::print(stderr, "missing {}: {}\n", kind, fmt::join(*names, ", "));
+    fmt::print("{} screens, {} missing pictures, {} missing texts, {} missing sounds, {} errors\n", screens,
+               pictures.size(), texts.size(), sounds.size(), errors);
+    return pictures.empty() && texts.empty() && sounds.empty() && errors == 0 ? 0 : 1;
+}

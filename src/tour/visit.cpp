@@ -1,0 +1,300 @@
+#include "tour/visit.h"
+
+#include "app/features.h"
+#include "login/model/login_mgr.h"
+#include "places.h"
+#include "server/engine/server.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr double frame = 1 / 30.0;
+constexpr double stride = 20;                       // the player counts as away after a longer frame
+constexpr auto patience = std::chrono::seconds(60); // of real time, for one answer
+
+// Ten in the morning in Greenwich, far from midnight wherever the server's day begins.
+constexpr double beginning = 1'800'007'200;
+
+using Fits = FunctionRef<Node*(Node&)>;
+
+// What `fits` makes of the foremost visible node that it makes anything of.
+Node* foremost(Node& node, Fits fits)
+{
+    std::vector<Node*> children;
+    for (const auto& child : node.children())
+        if (child->visible())
+            children.push_back(child.get());
+    std::ranges::stable_sort(children, {}, [](const Node* child) { return child->z(); });
+    for (auto child = children.rbegin(); child != children.rend(); ++child) {
+        if (Node* found = fits(**child))
+            return found;
+        if (Node* found = foremost(**child, fits))
+            return found;
+    }
+    return nullptr;
+}
+
+bool isInSight(const Node& node)
+{
+    return node.visible() && (node.parent() ? isInSight(*node.parent()) : node.stage() != nullptr);
+}
+
+ListRow* rowInSight(QEScrollList& list, std::string_view key)
+{
+    const ListRow* row = list.getItem(key);
+    if (!row || !list.containsWorld(row->worldBounds().centre()))
+        list.scrollToItem(key);
+    return list.getItem(key);
+}
+
+}
+
+Visit::Visit(Options options) : features(allFeatures()), options_(std::move(options)), now_(beginning)
+{
+    server_ = std::make_unique<server::Server>(
+        server::Server::Options{.content = shippedPack(), .test = true, .time = [this] { return now_.load(); }});
+    device_ = std::make_unique<Device>(Device::Options{.folder = folder_.path(),
+                                                       .packs = {shippedPack()},
+                                                       .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
+                                                       .window = options_.window},
+                                       features);
+    device_->clock.set(now_);
+    player_ = std::make_unique<Player>(*device_);
+    wait(0.1);
+    atEntry_ = onScreen();
+}
+
+Visit::Visit(const std::string& account) : Visit(Options())
+{
+    enter(account);
+}
+
+Visit::~Visit()
+{
+    // The server's threads write to the device's log.
+    player_.reset();
+    server_.reset();
+}
+
+Views& Visit::views()
+{
+    return game().scenes.getScene()->views;
+}
+
+void Visit::enter(const std::string& account)
+{
+    if (!game().user.uid().empty()) {
+        game().restart();
+        step(frame);
+    }
+    account_.reset();
+    if (!account.empty()) {
+        std::optional<HttpReply> reply;
+        device_->http->send(
+            game(),
+            {.url = game().network.serverUrl() + "proxy.php?method=TestAction.prepare", .form = {{"name", account}}},
+            [&](const HttpReply& answer) { reply = answer; });
+        while (!reply) {
+            device_->http->update();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        const Value made = Value::parse(reply->body).at("info");
+        require(made.contains("uid"), fmt::format("the server couldn't prepare the account {}", account));
+        account_ = {.uid = made.at("uid"), .pw = made.at("pw"), .reg = 0};
+    }
+    signIn();
+}
+
+void Visit::signIn()
+{
+    // A device that has been in before may be on its way by itself.
+    if (game().user.uid().empty() && account_)
+        game().user.login(*account_);
+    else if (game().user.uid().empty())
+        get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE);
+    waitFor("the way in", [this] {
+        const std::string& scene = game().scenes.getScene()->getSceneId();
+        return scene != "LoginScene" && scene != "TransitionScene";
+    });
+    wait();
+    atEntry_ = onScreen();
+}
+
+void Visit::comeBack(double secondsAway)
+{
+    game().restart();
+    now_ = now_ + secondsAway;
+    device_->clock.set(now_);
+    step(frame);
+    signIn();
+}
+
+void Visit::step(double seconds)
+{
+    const double before = now_;
+    now_ = device_->clock.now() + seconds;
+    if (std::floor(now_) != std::floor(before))
+        server_->catchUp();
+    player_->step(seconds);
+    device_->workers.finish();
+    const auto giveUp = std::chrono::steady_clock::now() + patience;
+    while (game().network.waiting() > 0) {
+        require(std::chrono::steady_clock::now() < giveUp, "the server doesn't answer");
+        std::this_thread::sleep_for(std::chrono::microseconds(300));
+        player_->step(0);
+    }
+}
+
+void Visit::wait(double seconds)
+{
+    for (long frames = std::lround(seconds / frame); frames > 0; --frames)
+        step(frame);
+}
+
+void Visit::waitFor(std::string_view what, FunctionRef<bool()> holds, double seconds)
+{
+    for (double passed = 0; !holds(); passed += frame) {
+        require(passed < seconds, fmt::format("waited in vain for {}", what));
+        step(frame);
+        // Sockets take real time, which grows with the wait so that a busy machine gets there too.
+        std::this_thread::sleep_for(std::chrono::duration<double>(std::min(passed / seconds / 100, 0.01)));
+    }
+}
+
+void Visit::pass(double seconds)
+{
+    for (; seconds > 0; seconds -= stride)
+        step(std::min(seconds, stride));
+}
+
+Node* Visit::find(std::string_view path)
+{
+    Node* within = &game().stage.root();
+    for (std::size_t from = 0; within && from < path.size();) {
+        const std::string_view name = path.substr(from, path.find('/', from) - from);
+        const Controls::Control* control = from == 0 ? game().controls.getControlById(name) : nullptr;
+        auto* list = dynamic_cast<QEScrollList*>(within);
+        if (Node* row = list ? rowInSight(*list, name) : nullptr)
+            within = row;
+        else if (control && control->ctrl && isInSight(*control->ctrl))
+            within = control->ctrl.get();
+        else
+            within = foremost(*within, [&](Node& node) { return node.name() == name ? &node : nullptr; });
+        from += name.size() + 1;
+    }
+    return within;
+}
+
+Node& Visit::part(std::string_view path)
+{
+    Node* found = find(path);
+    require(found != nullptr, fmt::format("there is no {} in sight", path));
+    return *found;
+}
+
+Node* Visit::findText(std::string_view keyOrText)
+{
+    const std::string text = device_->language.tryGet(keyOrText, {});
+    return foremost(game().stage.root(), [&](Node& node) {
+        const auto* label = dynamic_cast<const Label*>(&node);
+        return label && label->text() == text ? &node : nullptr;
+    });
+}
+
+void Visit::tap(const Node& node, double thenWait)
+{
+    const Size& size = node.size();
+    tapAt(size.width > 0 ? node.worldOf({size.width / 2, size.height / 2}) : node.worldBounds().centre(), thenWait);
+}
+
+void Visit::tapAt(Vec2 world, double thenWait)
+{
+    game().stage.tap(world);
+    wait(thenWait);
+}
+
+void Visit::tapText(std::string_view keyOrText, double thenWait)
+{
+    const Node* label = findText(keyOrText);
+    require(label != nullptr, fmt::format("nothing in sight says {}", keyOrText));
+    tap(*label, thenWait);
+}
+
+void Visit::drag(Vec2 from, Vec2 to, double seconds)
+{
+    constexpr int finger = 0;
+    const long frames = std::max(1L, std::lround(seconds / frame));
+    game().stage.touchBegan(finger, from);
+    for (long done = 1; done <= frames; ++done) {
+        step(frame);
+        if (from != to)
+            game().stage.touchMoved(finger,
+                                    from + (to - from) * (static_cast<float>(done) / static_cast<float>(frames)));
+    }
+    game().stage.touchEnded(finger, to);
+    wait();
+}
+
+void Visit::back()
+{
+    game().stage.key("back");
+    wait();
+}
+
+BaseView& Visit::open(const std::string& path, const ViewArgs& args)
+{
+    const Weak<BaseView> view = views().open(path, args);
+    wait();
+    require(bool(view), fmt::format("the view {} isn't open", path));
+    return *view;
+}
+
+// However it came there: views, boxes, toasts, cards.
+std::vector<Weak<Node>> Visit::onScreen()
+{
+    std::vector<Weak<Node>> nodes;
+    BaseScene& scene = *game().scenes.getScene();
+    for (const Node* parent : std::array<Node*, 3>{&game().stage.root(), &scene, &scene.getUILayer()})
+        for (const auto& child : parent->children())
+            nodes.emplace_back(child.get());
+    return nodes;
+}
+
+void Visit::tidy()
+{
+    const auto wasThere = [this](const Node* node) {
+        return std::ranges::any_of(atEntry_, [&](const Weak<Node>& old) { return old == node; });
+    };
+    require(wasThere(game().scenes.getScene()), "only the scene that the player came into can be tidied");
+    for (const Weak<Node>& node : onScreen()) {
+        if (!node || wasThere(node.get()))
+            continue;
+        auto* view = dynamic_cast<BaseView*>(node.get());
+        if (view && views().get(view->path()) == view)
+            views().close(*view);
+        else
+            node->removeNow();
+    }
+    wait(0.1);
+}
+
+void Visit::picture(const std::string& name)
+{
+    if (options_.onPicture)
+        options_.onPicture(*this, name);
+}
+
+void Visit::stop(const std::string& name, FunctionRef<void(Game&)> show, double seconds)
+{
+    const bool goesOn = name.starts_with('+');
+    if (!goesOn)
+        tidy();
+    show(game());
+    wait(seconds);
+    picture(name.substr(goesOn));
+}
+
+}

@@ -195,10 +195,10 @@ Node& Visit::part(std::string_view path)
     return *found;
 }
 
-Node* Visit::findText(std::string_view keyOrText)
+Node* Visit::findText(std::string_view keyOrText, std::string_view within)
 {
     const std::string text = device_->language.tryGet(keyOrText, {});
-    return foremost(game().stage.root(), [&](Node& node) {
+    return foremost(part(within), [&](Node& node) {
         const auto* label = dynamic_cast<const Label*>(&node);
         return label && label->text() == text ? &node : nullptr;
     });
@@ -221,6 +221,13 @@ void Visit::tapText(std::string_view keyOrText, double thenWait)
     const Node* label = findText(keyOrText);
     require(label != nullptr, fmt::format("nothing in sight says {}", keyOrText));
     tap(*label, thenWait);
+}
+
+void Visit::tapTab(std::string_view keyOrText, std::string_view bar)
+{
+    const Node* label = findText(keyOrText, bar);
+    require(label != nullptr, fmt::format("there is no tab {}", keyOrText));
+    tap(*label);
 }
 
 void Visit::drag(Vec2 from, Vec2 to, double seconds)

@@ -17,7 +17,7 @@ class Server;
 //
 //     Visit visit("lord60");
 //     visit.tap("btn_bag");
-//     visit.tapText("word_other");
+//     visit.tapTab("word_other");
 //     visit.tap("goods/PW1");
 //     visit.picture("packs");
 //
@@ -77,12 +77,13 @@ public:
         return dynamic_cast<Widget&>(part(path));
     }
     // The label in sight that says this text, or the text of this key.
-    Node* findText(std::string_view keyOrText);
+    Node* findText(std::string_view keyOrText, std::string_view within = {});
 
     void tap(std::string_view path, double thenWait = moment) { tap(part(path), thenWait); }
     void tap(const Node& node, double thenWait = moment);
     void tapAt(Vec2 world, double thenWait = moment);
     void tapText(std::string_view keyOrText, double thenWait = moment);
+    void tapTab(std::string_view keyOrText, std::string_view bar = "tabs");
     // Down at one place, over to another in so many seconds, and up. A long press stays where it is.
     void drag(Vec2 from, Vec2 to, double seconds = 0.4);
     // The phone's back key.

@@ -28,7 +28,7 @@ void pages(Visit& visit)
 {
     visit.tap("btn_bag");
     visit.picture("all");
-    visit.tapText("word_lordEqu");
+    visit.tapTab("word_lordEqu");
     visit.picture("equipment");
     for (const auto& [key, goods] : visit.get<UserItemMgr>().goods)
         if (goods.id == "EQ6_2")
@@ -37,11 +37,11 @@ void pages(Visit& visit)
     visit.tap("sell");
     visit.picture("equipment-sell");
     visit.back();
-    visit.tapText("word_rankEq");
+    visit.tapTab("word_rankEq");
     visit.picture("ranks");
-    visit.tapText("word_materialScience");
+    visit.tapTab("word_materialScience");
     visit.picture("materials");
-    visit.tapText("word_other");
+    visit.tapTab("word_other");
     visit.picture("packs");
     visit.tap("use");
     visit.picture("packs-use");
@@ -50,7 +50,7 @@ void pages(Visit& visit)
 void sale(Visit& visit)
 {
     visit.tap("btn_bag");
-    visit.tapText("word_batchSale");
+    visit.tapTab("word_batchSale");
     visit.picture("");
     pickSome(visit);
     visit.picture("picked");
@@ -62,7 +62,7 @@ void takingApart(Visit& visit)
 {
     visit.tap("resolve");
     visit.picture("");
-    visit.tapText("word_lordEqu");
+    visit.tapTab("word_lordEqu");
     visit.picture("lord");
     pickSome(visit);
     visit.picture("picked");

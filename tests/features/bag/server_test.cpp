@@ -9,7 +9,7 @@ namespace
 {
 
 // A new lord begins with a purse and a few things; see addBag().
-class BagTest : public testing::Test
+class BagServerTest : public testing::Test
 {
 protected:
     // The answer's message, and what it says has changed in the bag and in the purse.
@@ -29,7 +29,7 @@ protected:
 
 }
 
-TEST_F(BagTest, aBoxGivesWhatItHoldsAndTheReplyTellsTheNewCounts)
+TEST_F(BagServerTest, aBoxGivesWhatItHoldsAndTheReplyTellsTheNewCounts)
 {
     EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "GIFT1"}, {"item_num", "2"}}), "msg_code_8");
     EXPECT_EQ(changed, Value::object());
@@ -41,7 +41,7 @@ TEST_F(BagTest, aBoxGivesWhatItHoldsAndTheReplyTellsTheNewCounts)
     EXPECT_EQ(info["reward_list"].size(), 1u);
 }
 
-TEST_F(BagTest, aCardCallsItsHeroOrMakesUpForHim)
+TEST_F(BagServerTest, aCardCallsItsHeroOrMakesUpForHim)
 {
     EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "HC5"}}), "success");
     EXPECT_EQ(info["hero_idu"], "H5");
@@ -53,7 +53,7 @@ TEST_F(BagTest, aCardCallsItsHeroOrMakesUpForHim)
     EXPECT_FALSE(info.contains("heroView"));
 }
 
-TEST_F(BagTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
+TEST_F(BagServerTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
 {
     EXPECT_EQ(act("ItemAction.useItem", {{"item_id", "RES1"}, {"num_item", "2"}}), "success");
     EXPECT_EQ(money, Value({{"R", 4000}}));
@@ -80,7 +80,7 @@ TEST_F(BagTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
     EXPECT_EQ(feed("H99", "1")["msg"], "msg_code_1");
 }
 
-TEST_F(BagTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)
+TEST_F(BagServerTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)
 {
     const auto pieces = lord.info["bagView"]["equip"];
     ASSERT_EQ(pieces.size(), 1u);

@@ -1,10 +1,45 @@
 #pragma once
 
+#include "core/bindable_array.h"
 #include "core/observable.h"
 #include "core/table.h"
 
 namespace vq
 {
+
+// One piece of the lord's equipment. It keeps its key (`eq_idu`) for life, wherever it lies and whatever it becomes.
+struct LordEquip {
+    std::string id;
+    int streng = 0;                 // how often it was strengthened
+    int gem_s = 0;                  // how far its sockets are forged
+    std::map<int, std::string> gem; // by socket, from 1
+    std::string eq_idu;             // only while it is worn: in the bag the key tells
+
+    static void fields(auto& f)
+    {
+        f("id", &LordEquip::id, needed);
+        f("streng", &LordEquip::streng);
+        f("gem_s", &LordEquip::gem_s);
+        f("gem", &LordEquip::gem);
+        f("eq_idu", &LordEquip::eq_idu);
+    }
+};
+
+struct OwnedFashion {
+    int strength = 0;
+    static void fields(auto& f) { f("strength", &OwnedFashion::strength); }
+};
+
+struct PeerageInfo {
+    int peerageLv = 0;
+    int isShow = 0;
+
+    static void fields(auto& f)
+    {
+        f("peerageLv", &PeerageInfo::peerageLv);
+        f("isShow", &PeerageInfo::isShow);
+    }
+};
 
 // The player's avatar.
 struct Lord {
@@ -12,23 +47,59 @@ struct Lord {
 
     std::string uid; // the player's id everywhere; his world stands behind a "_"
     Observable<std::string> name;
+    Observable<std::int64_t> exp{0}; // all of it, since level 1
     Observable<int> lv{1};
-    Observable<std::int64_t> exp{0};   // all of it, since level 1
     Observable<std::int64_t> sword{0}; // combat power
-    Observable<int> power{0};          // stamina
+    int vip_lv = 0;
+    std::int64_t kill_num = 0;
+    Observable<int> achievemnet{0}; // points; so it is spelt on the wire
+
+    Observable<int> power{0};            // stamina
+    Observable<int> day_power{0};        // of it from items today
+    Observable<int> use_power_potion{0}; // bought today
+
+    Observable<std::string> title;   // the one he wears, if any
+    std::int64_t title_end_time = 0; // 0 for one that lasts
+
+    BindableArray<LordEquip, int> equip_on; // by slot, from 1
+    BindableArray<LordEquip> equip_bag;     // by key
+    BindableArray<int> have_skill;          // levels
+
     Observable<int> head{1001};
+    std::string img;               // a portrait of his own
     Observable<int> fashion{1001}; // 1001, 2001 and 3001 are the looks to begin with
+    int weapon = 0;
+    BindableArray<std::map<int, OwnedFashion>, int> dress; // by site, then by id
+    BindableArray<int, int> dressOn;                       // by site: 7 sword, 8 clothes, 9 wings
+    Observable<std::string> mount;                         // that he rides
+    Observable<PeerageInfo> peerageInfo;
 
     static void fields(auto& f)
     {
         f("uid", &Lord::uid, needed);
         f("name", &Lord::name);
-        f("lv", &Lord::lv);
         f("exp", &Lord::exp);
+        f("lv", &Lord::lv);
         f("sword", &Lord::sword);
+        f("vip_lv", &Lord::vip_lv);
+        f("kill_num", &Lord::kill_num);
+        f("achievemnet", &Lord::achievemnet);
         f("power", &Lord::power);
+        f("day_power", &Lord::day_power);
+        f("use_power_potion", &Lord::use_power_potion);
+        f("title_end_time", &Lord::title_end_time);
+        f("title", &Lord::title);
+        f("equip_on", &Lord::equip_on);
+        f("equip_bag", &Lord::equip_bag);
+        f("have_skill", &Lord::have_skill);
         f("head", &Lord::head);
+        f("img", &Lord::img);
         f("fashion", &Lord::fashion);
+        f("weapon", &Lord::weapon);
+        f("dress", &Lord::dress);
+        f("dressOn", &Lord::dressOn);
+        f("mount", &Lord::mount);
+        f("peerageInfo", &Lord::peerageInfo);
     }
 };
 
@@ -49,12 +120,14 @@ struct StaminaRule {
     int power_restore = 0; // it comes back by itself up to here
     int power_max = 0;     // items fill it up to here
     int power_item = 0;    // the most that items give in a day
+    int time = 0;          // seconds for each point that comes back
 
     static void fields(auto& f)
     {
         f("power_restore", &StaminaRule::power_restore, needed);
         f("power_max", &StaminaRule::power_max, needed);
         f("power_item", &StaminaRule::power_item, needed);
+        f("time", &StaminaRule::time, needed);
     }
 };
 

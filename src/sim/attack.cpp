@@ -242,6 +242,8 @@ double BattleField::absorbHurt(BattleTeam& team, double damage)
     const double taken = std::min(team.absorbHurt, damage);
     team.absorbHurt -= taken;
     tell(&BattleObserver::absorb, team);
+    if (team.absorbHurt <= 0)
+        tell(&BattleObserver::endShield, team);
     return damage - taken;
 }
 

@@ -35,9 +35,17 @@ const BattleState& Battle::state() const
     return *field_;
 }
 
+SeenTeams Battle::army(int camp) const
+{
+    const TeamList& teams = field_->army(camp == 2);
+    return {teams.begin(), teams.end()};
+}
+
 void Battle::setObserver(BattleObserver* observer)
 {
-    field_->observer = observer;
+    if (std::exchange(field_->observer, observer) == observer)
+        return;
+    const Busy busy(*field_);
     field_->showAll();
     field_->throwObserverFault();
 }
@@ -51,18 +59,29 @@ std::span<const BattleReplayEvent> Battle::dueReplay() const
     return {uses.begin() + static_cast<std::ptrdiff_t>(replayed_), end - replayed_};
 }
 
+void Battle::replayNext()
+{
+    if (isReady() && !dueReplay().empty())
+        tryNextUse();
+    field_->throwObserverFault();
+}
+
+void Battle::tryNextUse()
+{
+    const BattleReplayEvent& use = field_->start.replay[replayed_++];
+    if (use.lordId.empty())
+        tryUseSkill(use.teamId, SkillCause::replay);
+    else
+        tryReleaseLord(use.lordId, use.target);
+}
+
 // The recorded uses of the last step come first, since they were made after it.
 void Battle::mainLoop()
 {
     if (!isReady())
         return;
-    for (const BattleReplayEvent& use : dueReplay()) {
-        ++replayed_;
-        if (use.lordId.empty())
-            tryUseSkill(use.teamId);
-        else
-            tryReleaseLord(use.lordId, use.target);
-    }
+    for (std::size_t due = dueReplay().size(); due > 0; --due)
+        tryNextUse();
     {
         const Busy busy(*field_);
         field_->mainLoop();
@@ -72,7 +91,7 @@ void Battle::mainLoop()
 
 bool Battle::useSkill(std::string_view teamId)
 {
-    const bool used = tryUseSkill(teamId);
+    const bool used = tryUseSkill(teamId, SkillCause::hand);
     field_->throwObserverFault();
     return used;
 }
@@ -88,7 +107,7 @@ void Battle::autoBattle()
 {
     const TeamList army = field_->selfArmy; // a copy: a skill for the weakest sorts the army
     for (const BattleTeam* team : army)
-        tryUseSkill(team->teamId);
+        tryUseSkill(team->teamId, SkillCause::hand);
     field_->throwObserverFault();
 }
 
@@ -107,11 +126,11 @@ BattleTeam* Battle::readyTeam(std::string_view teamId) const
     return nullptr;
 }
 
-bool Battle::tryUseSkill(std::string_view teamId)
+bool Battle::tryUseSkill(std::string_view teamId, SkillCause cause)
 {
     BattleTeam* const team = readyTeam(teamId);
     const Busy busy(*field_);
-    if (!team || !field_->useSkill(*team))
+    if (!team || !field_->useSkill(*team, cause))
         return false;
     field_->statistics.replay.push_back({.teamId = team->teamId, .frameIndex = field_->frameIndex});
     return true;
@@ -119,13 +138,15 @@ bool Battle::tryUseSkill(std::string_view teamId)
 
 bool Battle::tryReleaseLord(std::string_view lordId, const LordTarget& target)
 {
-    if (!isReady() || !checkLordEnergy(lordId))
+    if (!isReady() || !checkLordEnergy(lordId) || lordCoolDown(lordId) > 0)
         return false;
     const Busy busy(*field_);
-    const LordSkill& skill = field_->lordSkills.find(lordId)->second;
+    LordSkill& skill = field_->lordSkills.find(lordId)->second;
     LordTarget reached = target;
     if (!field_->releaseLord(skill, reached))
         return false;
+    if (skill.row->needsAim())
+        skill.usedAt = field_->frameIndex;
     if (!field_->switches.freeSkills)
         field_->lordEnergy -= std::abs(skill.row->mp);
     field_->statistics.replay.push_back(
@@ -133,22 +154,69 @@ bool Battle::tryReleaseLord(std::string_view lordId, const LordTarget& target)
     return true;
 }
 
-TeamList Battle::skillFindTarget(std::string_view teamId) const
+SeenTeams Battle::skillFindTarget(std::string_view teamId) const
 {
     BattleTeam* const team = readyTeam(teamId);
-    return team ? field_->preview(*team) : TeamList();
+    const TeamList reached = team ? field_->preview(*team) : TeamList();
+    return {reached.begin(), reached.end()};
+}
+
+const LordSkillRow* Battle::lordSkill(std::string_view lordId) const
+{
+    const auto found = field_->lordSkills.find(lordId);
+    return found != field_->lordSkills.end() && found->second.row ? &*found->second.row : nullptr;
 }
 
 bool Battle::checkLordEnergy(std::string_view lordId) const
 {
+    const LordSkillRow* row = lordSkill(lordId);
+    return row && (field_->switches.freeSkills || field_->lordEnergy >= std::abs(row->mp));
+}
+
+double Battle::lordCoolDown(std::string_view lordId) const
+{
     const auto found = field_->lordSkills.find(lordId);
-    return found != field_->lordSkills.end() && found->second.row &&
-           (field_->switches.freeSkills || field_->lordEnergy >= std::abs(found->second.row->mp));
+    if (found == field_->lordSkills.end() || !found->second.usedAt)
+        return 0;
+    const double whole = field_->switches.quickLord ? 1 : found->second.row->coolTime;
+    return std::max(whole - (field_->frameIndex - *found->second.usedAt) * stepTime, 0.0);
 }
 
 bool Battle::checkLordWall(Cell cell) const
 {
     return field_->checkLordWall(cell);
+}
+
+void Battle::setSwitches(const BattleSwitches& switches)
+{
+    field_->switches = switches;
+}
+
+void Battle::forceSkill(int camp, std::string_view heroId, int number)
+{
+    const TeamList& army = field_->army(camp == 2);
+    if (!isReady() || army.empty())
+        return;
+    const auto named = std::ranges::find(army, heroId, &BattleTeam::heroId);
+    BattleTeam& team = named != army.end() ? **named : army[0];
+    const Skill* skill = number == 1 ? team.sk1 : number == 2 ? team.sk2 : team.sk3;
+    if (skill && team.hasHero()) {
+        const Busy busy(*field_);
+        if (skill == team.sk3)
+            field_->teamUseSkill(team);
+        else
+            field_->prepareActiveSkill(team, *skill);
+    }
+    field_->throwObserverFault();
+}
+
+void Battle::forceBuff(const std::string& buffId)
+{
+    if (isReady() && !field_->selfArmy.empty() && findRow(field_->tables.buffs, buffId, 1)) {
+        const Busy busy(*field_);
+        field_->addBuff(field_->selfArmy[0], *field_->findBuff(buffId), false);
+    }
+    field_->throwObserverFault();
 }
 
 std::string verification(const BattleTables& tables, const Value& startData)

@@ -31,6 +31,7 @@ struct BattleSwitches {
     bool freeSkills = false;      // hero skills need no anger, and lord skills cost no energy
     bool unlimitedEnergy = false; // for lord skills
     bool allUseSkills = false;    // every hero uses its ultimate skill by itself
+    bool quickLord = false;       // lord skills cool down within a second
 };
 
 // How a battle stands.
@@ -39,9 +40,11 @@ struct BattleState {
     bool over = false;
     double battleLeftTime = battleTime; // seconds
     double lordEnergy = 0, lordMaxEnergy = 0;
-    TeamList selfArmy, enemyArmy; // camp 1 and camp 2
     BattleStatistics statistics;
 };
+
+// Teams to look at.
+using SeenTeams = std::vector<const BattleTeam*>;
 
 class BattleField;
 
@@ -56,8 +59,12 @@ public:
 
     void mainLoop(); // one step; nothing once the battle is over
     const BattleState& state() const;
-    // The recorded uses of skills that the next step begins with. A display shows their wind-ups first.
+    SeenTeams army(int camp) const; // 1 or 2; walls belong to neither
+
+    // The recorded uses of skills that the next step begins with. A display takes them one at a time, to show the
+    // wind-up of each.
     std::span<const BattleReplayEvent> dueReplay() const;
+    void replayNext();
 
     // The player's own uses of skills, between two steps. Each is recorded. They answer false, and change nothing, when
     // the skill can't be used now: no anger or energy, nobody to aim at, a place that is taken.
@@ -66,13 +73,22 @@ public:
     void autoBattle(); // every hero that can uses its ultimate skill
 
     // For the display while the player aims. Whom the hero's skill would reach now: nobody when it can't be used.
-    TeamList skillFindTarget(std::string_view teamId) const;
+    SeenTeams skillFindTarget(std::string_view teamId) const;
+    const LordSkillRow* lordSkill(std::string_view lordId) const; // at the lord's level; null unless he can use it here
     bool checkLordEnergy(std::string_view lordId) const;
-    bool checkLordWall(Cell cell) const; // room for a wall or a monster
+    double lordCoolDown(std::string_view lordId) const; // seconds until it can be used again
+    bool checkLordWall(Cell cell) const;                // room for a wall or a monster
+
+    // For developers, between two steps. None of it is recorded, so no server agrees with such a battle.
+    void setSwitches(const BattleSwitches& switches);
+    // Skill 1, 2 or 3 of a hero, at no cost. The first team of the camp stands in for a hero who isn't there.
+    void forceSkill(int camp, std::string_view heroId, int number);
+    void forceBuff(const std::string& buffId); // on the first team of camp 1
 
 private:
     bool isReady() const;
-    bool tryUseSkill(std::string_view teamId);
+    void tryNextUse();
+    bool tryUseSkill(std::string_view teamId, SkillCause cause);
     bool tryReleaseLord(std::string_view lordId, const LordTarget& target);
     BattleTeam* readyTeam(std::string_view teamId) const;
 

@@ -57,7 +57,10 @@ void BattleField::updateTimers()
                       landingCount = landings.size();
     actions.update(actionCount, [this](const TimedAction& action) { run(action); });
     preparedSkills.update(preparedCount, [this](const SkillRelease& release) {
-        if (!release.team->invalid && release.shakes == release.team->shakes)
+        if (release.team->invalid)
+            return;
+        tell(&BattleObserver::setNormalScale, *release.team);
+        if (release.shakes == release.team->shakes)
             releaseSkill(release);
     });
     updateBuffs(buffCount);
@@ -198,14 +201,31 @@ void BattleField::seedRandom()
 void BattleField::showAll()
 {
     for (const BattleTeam& team : teams)
-        if (!team.invalid)
+        if (!team.invalid) {
             tell(&BattleObserver::createTeam, team);
+            showRunning(team);
+        }
     if (arena)
         tell(&BattleObserver::setArena);
     tell(&BattleObserver::setTeamZorder);
     tell(&BattleObserver::updateUI);
     if (over)
         tell(&BattleObserver::battleEnd);
+}
+
+// What has begun for a team before the display came, and hasn't ended yet.
+void BattleField::showRunning(const BattleTeam& team)
+{
+    if (team.leavesAt > 0)
+        tell(&BattleObserver::showCountDown, team, (team.leavesAt - frameIndex) * stepTime);
+    for (const BuffTicker& buff : buffs) {
+        if (buff.team != &team || buff.ended)
+            continue;
+        tell(&BattleObserver::addBuff, team, *buff.row, buff.heroOnly);
+        if (!buff.row->skill)
+            tell(&BattleObserver::setSkillUnable, team, true, buff.left + (buff.times - 1) * buff.interval);
+        showFrozen(buff);
+    }
 }
 
 void BattleField::throwObserverFault()

@@ -35,6 +35,7 @@ struct LordSkill {
     const BuffRow* ownBuff = nullptr;
     const BuffRow* enemyBuff = nullptr;
     Use use = Use::aimed;
+    std::optional<int> usedAt; // the step after which it began to cool down
 };
 
 struct LordRelease {
@@ -77,6 +78,7 @@ public:
     void recordRest(const BattleTeam& team);
     BattleStatistics::Team* statisticsOf(const BattleTeam& team);
     void showAll();
+    void showRunning(const BattleTeam& team);
     void throwObserverFault();
 
     // team_setup.cpp: teams as the tables and the server describe them.
@@ -87,6 +89,7 @@ public:
     void equipHero(BattleTeam& team, const HeroRow& row, int slot);
     void equipSoldiers(BattleTeam& team, const SoldierRow& row, const HeroRow* hero, int heroSlot);
     void enter(BattleTeam& team, Cell point);
+    void leaveAfter(BattleTeam& team, double seconds);
     const Skill* findSkill(const std::string& id, int level);
     const BuffRow* findBuff(const std::string& id);
 
@@ -137,21 +140,23 @@ public:
     void endBuffs(BattleTeam& team, bool harmfulOnly);
     void handleBuff(const BuffTicker& buff, BuffMoment moment);
     void handleState(const BuffTicker& buff, int sign);
+    void showFrozen(const BuffTicker& buff);
     void addPlusBuff(BattleTeam& team, const SkillEffect& effect, bool heroOnly);
 
     // hero_skills.cpp: anger, and the four skills of a hero.
     void addAnger(BattleTeam& team, double amount, bool reactive);
     void teamUseSkill(BattleTeam& team);
     bool canUseSkill(const BattleTeam& team) const;
-    bool useSkill(BattleTeam& team);
+    bool useSkill(BattleTeam& team, SkillCause cause);
     void setUseSkill(BattleTeam& team, bool isUsing);
     void useActiveSkill(BattleTeam& team);
+    void prepareActiveSkill(BattleTeam& team, const Skill& skill);
     void startPassive(BattleTeam& team);
     SkillRelease skillFindTarget(BattleTeam& team, const Skill& skill);
     TeamList preview(BattleTeam& team);
     const TeamList& targets(const SkillRelease& release, bool enemies);
     bool hasTargets(const SkillRelease& release);
-    double flightTime(const SkillRelease& release, int firstStep);
+    double flightTime(const SkillRelease& release);
     void releaseSkill(const SkillRelease& release);
     void land(const SkillRelease& release);
     void applySkill(const SkillRelease& release, const Skill::Side& side, BattleTeam& target);
@@ -184,7 +189,7 @@ public:
 
     const BattleTables& tables;
     const BattleStartData start;
-    const BattleSwitches switches;
+    BattleSwitches switches;
     const bool arena; // the heroes of camp 1 use their ultimate skills by themselves, too
     BattleObserver* observer = nullptr;
     std::exception_ptr observerFault;
@@ -194,6 +199,7 @@ public:
     std::map<std::string, LordSkill, std::less<>> lordSkills; // what the lord of camp 1 can use
 
     std::deque<BattleTeam> teams; // everybody who ever took part
+    TeamList selfArmy, enemyArmy; // camp 1 and camp 2
     std::array<TeamList, 3> rows; // from low to high columns
     CellGrid cells;
     std::vector<AttackPair> attackPairs;

@@ -2,6 +2,8 @@
 
 #include "sim/battle_team.h"
 
+#include <span>
+
 namespace vq::sim
 {
 
@@ -48,19 +50,25 @@ public:
 
     // Skills and buffs.
     virtual void setAnger(const BattleTeam&) {}
-    virtual void skillTips(const BattleTeam&, const SkillRow&) {}   // the hero calls out the skill's name
-    virtual void useSkill(const BattleTeam&, double /*seconds*/) {} // the hero's pose for the ultimate skill
-    virtual void setNormalScale(const BattleTeam&) {}               // the pose is over
-    virtual void showHeroEffect(const BattleTeam&, const BattleTeam& /*target*/, const SkillRow&) {}
-    virtual void showLordEffect(const LordSkillRow&, const BattleTeam& /*target*/) {}
+    // The hero winds up. A skill of the player's, also a replayed one, is on its way at once: its wind-up is for the
+    // display to show beforehand, while the battle rests.
+    virtual void useSkill(const BattleTeam&, const Skill&, SkillCause) {}
+    virtual void setNormalScale(const BattleTeam&) {} // the wind-up is over, or was broken off
+    // The skill is on its way, and lands on all of them after so many seconds.
+    virtual void showHeroEffect(const BattleTeam&, const Skill&, std::span<const BattleTeam* const> /*friends*/,
+                                std::span<const BattleTeam* const> /*enemies*/, double /*seconds*/)
+    {
+    }
+    virtual void showLordEffect(const LordSkillRow&, const BattleTeam& /*target*/, double /*seconds*/) {}
     virtual void showLordArea(const LordSkillRow&, const LordTarget&) {}
     virtual void fall(const BattleTeam&) {}
     virtual void shakeScreen() {}
     virtual void addBuff(const BattleTeam&, const BuffRow&, bool /*heroOnly*/) {}
     virtual void removeBuff(const BattleTeam&, const BuffRow&, bool /*heroOnly*/, int /*left*/) {}
     virtual void setSkillUnable(const BattleTeam&, bool /*unable*/, double /*seconds*/) {}
-    virtual void immune(const BattleTeam&) {} // a blow did nothing
-    virtual void absorb(const BattleTeam&) {} // the shield took a blow, or part of it
+    virtual void immune(const BattleTeam&) {}    // a blow did nothing
+    virtual void absorb(const BattleTeam&) {}    // the shield took a blow, or part of it
+    virtual void endShield(const BattleTeam&) {} // and is used up
 };
 
 }

@@ -9,6 +9,7 @@
 #include <array>
 #include <bit>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -103,7 +104,8 @@ struct BattleTeam {
     std::array<double, HumanSet::size> hp{}, attackInterval{};
     std::array<std::int8_t, HumanSet::size> slot{};
     std::array<std::int8_t, 16> humanAt = noHumans();
-    double wallHp = 0;
+    double wallHp = 0, wallMaxHp = 0;
+    int leavesAt = 0; // a wall or a monster: about the step in which its time is over
 
     // The hero's skills and anger.
     const Skill *sk1 = nullptr, *sk2 = nullptr; // the active ones
@@ -180,6 +182,7 @@ public:
     BattleTeam** end() { return teams_.data() + size_; }
     BattleTeam* const* begin() const { return teams_.data(); }
     BattleTeam* const* end() const { return teams_.data() + size_; }
+    std::span<const BattleTeam* const> seen() const { return {teams_.data(), size_}; }
     std::size_t size() const { return size_; }
     bool empty() const { return size_ == 0; }
     BattleTeam& operator[](std::size_t i) const { return *teams_[i]; }

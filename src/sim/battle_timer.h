@@ -81,7 +81,6 @@ struct SkillRelease {
     const Skill* skill;
     SkillTargets own, enemy;
     int shakes = 0; // a prepared skill is dropped when its team was shaken since
-    bool shakesScreen = true;
 };
 
 struct BuffTicker {

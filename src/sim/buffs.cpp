@@ -21,6 +21,11 @@ void addBonuses(BattleTeam& team, const Bonuses& part, int sign, bool heroOnly)
     Bonuses::fields(field);
 }
 
+bool freezes(BuffState state)
+{
+    return state == BuffState::stone || state == BuffState::ice;
+}
+
 void count(int& counter, int change)
 {
     counter = std::max(counter + change, 0);
@@ -126,17 +131,24 @@ void BattleField::handleState(const BuffTicker& buff, int sign)
 {
     BattleTeam& team = *buff.team;
     const BuffState state = buff.row->state;
-    if (state == BuffState::stone || state == BuffState::ice) {
+    if (freezes(state)) {
         count(team.noAction, sign);
-        for (int human : team.alive)
-            if (!buff.heroOnly || human == HumanSet::hero)
-                tell(&BattleObserver::setPause, team, human, team.noAction > 0);
+        showFrozen(buff);
         if (team.noAction == 0)
             change(team, TeamState::stand);
     } else if (state == BuffState::sleep || state == BuffState::coma) {
         change(team, TeamState::stand);
     }
     team.buffState[static_cast<std::size_t>(state)] += sign;
+}
+
+void BattleField::showFrozen(const BuffTicker& buff)
+{
+    if (!observer || !freezes(buff.row->state))
+        return;
+    for (int human : buff.team->alive)
+        if (!buff.heroOnly || human == HumanSet::hero || buff.team->noAction == 0)
+            tell(&BattleObserver::setPause, *buff.team, human, buff.team->noAction > 0);
 }
 
 // For the rest of the battle.

@@ -35,6 +35,9 @@ enum class TeamState : std::uint8_t { stand, run, attack };
 // How a blow went.
 enum class HitKind : std::uint8_t { plain, crit, aegis, dodge };
 
+// What sets a hero's skill off: its turn in the attack order, full anger, the player, or the record of his hand.
+enum class SkillCause : std::uint8_t { turn, anger, hand, replay };
+
 // Places in a camp's formation: 1 to 3 stand in front, one in each row, and 7 to 9 at the back.
 inline constexpr int formationPlaces = 9;
 

@@ -50,12 +50,12 @@ const TeamList& BattleField::targets(const SkillRelease& release, bool enemies)
     return side.all ? army(release.team->enemy != enemies) : side.teams;
 }
 
-// From one step of the skill's script until it lands, as its projectile flies from the caster to the first target.
-double BattleField::flightTime(const SkillRelease& release, int firstStep)
+// From the end of the wind-up until the skill lands, as its projectile flies from the caster to the first target.
+double BattleField::flightTime(const SkillRelease& release)
 {
     const TeamList& enemies = targets(release, true);
     const BattleTeam& first = enemies.empty() ? targets(release, false)[0] : enemies[0];
-    return getPlayingTime(*release.skill->script, firstStep, getPositionByPoint(release.team->point),
+    return getPlayingTime(*release.skill->script, 2, getPositionByPoint(release.team->point),
                           getPositionByPoint(first.point));
 }
 
@@ -70,8 +70,7 @@ void BattleField::teamUseSkill(BattleTeam& team)
     if (team.sk3->row) {
         const SkillRelease release = skillFindTarget(team, *team.sk3);
         if (hasTargets(release)) {
-            tell(&BattleObserver::useSkill, team, flightTime(release, 1));
-            tell(&BattleObserver::skillTips, team, *team.sk3->row);
+            tell(&BattleObserver::useSkill, team, *team.sk3, SkillCause::anger);
             preparedSkills.add(getDuration1To2(*team.sk3->script), release);
         }
     }
@@ -86,13 +85,14 @@ bool BattleField::canUseSkill(const BattleTeam& team) const
 
 // The ultimate skill by the player's hand. The display shows the wind-up while the battle rests, so the skill is under
 // way at once.
-bool BattleField::useSkill(BattleTeam& team)
+bool BattleField::useSkill(BattleTeam& team, SkillCause cause)
 {
     const SkillRelease release = skillFindTarget(team, *team.sk3);
     if (!hasTargets(release))
         return false;
+    tell(&BattleObserver::useSkill, team, *team.sk3, cause);
+    tell(&BattleObserver::setNormalScale, team);
     releaseSkill(release);
-    tell(&BattleObserver::skillTips, team, *team.sk3->row);
     setUseSkill(team, true);
     addAction(team.skillDuration - getDuration1To2(*team.sk3->script),
               {.what = TimedAction::What::endSkill, .team = &team});
@@ -108,7 +108,6 @@ void BattleField::setUseSkill(BattleTeam& team, bool isUsing)
         return;
     team.anger = 0;
     tell(&BattleObserver::setAnger, team);
-    tell(&BattleObserver::setNormalScale, team);
 }
 
 // The next active skill in the hero's attack order. It lands on those it was aimed at, wherever they are by then.
@@ -116,10 +115,16 @@ void BattleField::useActiveSkill(BattleTeam& team)
 {
     const Skill& skill = team.atkOrder[team.atkIndex] == 1 ? *team.sk1 : *team.sk2;
     rest(team, HumanSet::hero);
+    prepareActiveSkill(team, skill);
+}
+
+void BattleField::prepareActiveSkill(BattleTeam& team, const Skill& skill)
+{
     if (!skill.row)
         return;
-    SkillRelease release = skillFindTarget(team, skill);
-    release.shakesScreen = false;
+    const SkillRelease release = skillFindTarget(team, skill);
+    if (hasTargets(release))
+        tell(&BattleObserver::useSkill, team, skill, SkillCause::turn);
     preparedSkills.add(getDuration1To2(*skill.script), release);
 }
 
@@ -138,11 +143,10 @@ void BattleField::releaseSkill(const SkillRelease& release)
         land(release);
         return;
     }
-    for (bool enemies : {false, true})
-        if ((enemies ? skill.enemy : skill.own).effect)
-            for (BattleTeam* target : targets(release, enemies))
-                tell(&BattleObserver::showHeroEffect, *release.team, *target, *skill.row);
-    landings.add(flightTime(release, 2), release);
+    const double seconds = flightTime(release);
+    tell(&BattleObserver::showHeroEffect, *release.team, skill, targets(release, false).seen(),
+         targets(release, true).seen(), seconds);
+    landings.add(seconds, release);
 }
 
 void BattleField::land(const SkillRelease& release)
@@ -157,7 +161,7 @@ void BattleField::land(const SkillRelease& release)
                 applySkill(release, side, *target);
             if (enemies && observer && release.skill->script && release.skill->script->physics == "fall")
                 tell(&BattleObserver::fall, *target);
-            if (enemies && release.shakesScreen)
+            if (enemies && release.skill == release.team->sk3)
                 tell(&BattleObserver::shakeScreen);
         }
     }

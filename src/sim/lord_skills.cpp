@@ -73,7 +73,7 @@ bool BattleField::releaseLord(const LordSkill& skill, LordTarget& target)
             createMonster(*row.effectSelf, *target.cell);
         sortTeam();
         if (skill.script)
-            tell(&BattleObserver::showLordEffect, row, teams.back());
+            tell(&BattleObserver::showLordEffect, row, teams.back(), 0);
     } else if (skill.use == LordSkill::Use::lastingArea || row.select1 == LordAim::area) {
         if (!target.cell || !isNearField(*target.cell))
             return false;
@@ -103,8 +103,9 @@ bool BattleField::releaseLord(const LordSkill& skill, LordTarget& target)
 
 void BattleField::releaseToTeam(const LordSkill& skill, BattleTeam& team)
 {
-    tell(&BattleObserver::showLordEffect, *skill.row, team);
-    landings.add(getPlayingTime(*skill.script, 2, {}, getPositionByPoint(team.point)), LordRelease{&team, &skill});
+    const double seconds = getPlayingTime(*skill.script, 2, {}, getPositionByPoint(team.point));
+    tell(&BattleObserver::showLordEffect, *skill.row, team, seconds);
+    landings.add(seconds, LordRelease{&team, &skill});
 }
 
 void BattleField::land(const LordRelease& release)

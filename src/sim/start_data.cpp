@@ -16,16 +16,24 @@ const Value& member(const Value& value, const char* name)
 }
 
 // Refuses what no battle has: figures that would overflow, and records within records without end.
-void checkNumbers(const Value& value, const std::string& place, int depth = 0)
+std::optional<std::string> faultIn(const Value& value, int depth = 0)
 {
     constexpr int deepest = 10;
     if (depth > deepest)
-        throw DataError(place + ": nested too deeply");
+        return ": nested too deeply";
     if (value.is_number() && !(std::abs(value.get<double>()) <= largestNumber))
-        throw DataError(place + ": a smaller number");
+        return ": a smaller number";
     if (value.is_structured())
-        for (const auto& [key, item] : value.items())
-            checkNumbers(item, place + "." + key, depth + 1);
+        for (const auto& entry : value.items())
+            if (const auto fault = faultIn(entry.value(), depth + 1))
+                return "." + entry.key() + *fault; // only now: a long key over many entries would cost its square
+    return std::nullopt;
+}
+
+void checkNumbers(const Value& value, const std::string& place)
+{
+    if (const auto fault = faultIn(value))
+        throw DataError(place + *fault);
 }
 
 // A record holds its replay as a map from "1", "2" ... to the uses; its other keys aren't uses.

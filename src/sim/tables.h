@@ -367,15 +367,19 @@ inline constexpr std::string_view lordWall = "SK8", lordLastingArea = "SK11", lo
 
 struct LordSkillRow {
     std::string skid;
-    double mp = 0; // the energy it costs, written as a negative number
+    double mp = 0;       // the energy it costs, written as a negative number
+    double coolTime = 0; // until an aimed skill can be used again
     LordAim select1 = LordAim::enemyTeam;
     BuffState premise1 = BuffState::none, premise2 = BuffState::none; // the states that LordEffect::h is for
     std::optional<LordEffect> effectSelf, effectEnemy;
+
+    bool needsAim() const { return select1 != LordAim::allTeams && select1 != LordAim::allSoldiers; }
 
     static void fields(auto& f)
     {
         f("skid", &LordSkillRow::skid, needed);
         f("MP", &LordSkillRow::mp, needed);
+        f("cool_time", &LordSkillRow::coolTime);
         f("select1", &LordSkillRow::select1, needed);
         f("premise_1", &LordSkillRow::premise1);
         f("premise_2", &LordSkillRow::premise2);

@@ -253,20 +253,24 @@ void BattleField::createMonster(const LordEffect& effect, Cell point)
     team.hp[HumanSet::hero] *= effect.hpCoff;
 
     enter(team, point);
-    addAction(monsterTime, {.what = TimedAction::What::leave, .team = &team});
-    tell(&BattleObserver::showCountDown, team, monsterTime);
+    leaveAfter(team, monsterTime);
 }
 
 void BattleField::createWall(const LordEffect& effect, Cell point)
 {
     BattleTeam& wall = teams.emplace_back();
     wall.kind = BattleTeam::Kind::wall;
-    wall.wallHp = effect.hp;
+    wall.wallHp = wall.wallMaxHp = effect.hp;
     wall.shape = 0b010;
     enter(wall, point);
-    const double time = effect.time.value_or(wallTime);
-    addAction(time, {.what = TimedAction::What::leave, .team = &wall});
-    tell(&BattleObserver::showCountDown, wall, time);
+    leaveAfter(wall, effect.time.value_or(wallTime));
+}
+
+void BattleField::leaveAfter(BattleTeam& team, double seconds)
+{
+    team.leavesAt = frameIndex + static_cast<int>(std::ceil(std::min(seconds, battleTime) / stepTime));
+    addAction(seconds, {.what = TimedAction::What::leave, .team = &team});
+    tell(&BattleObserver::showCountDown, team, seconds);
 }
 
 // Places a new member of the field. Walls belong to no army, so that skills pass them by.

@@ -127,8 +127,8 @@ TEST(Battle, aReplayGivesTheBattleThatItReplays)
             battle.mainLoop();
             if (any(40) == 0)
                 battle.autoBattle();
-            if (const TeamList& army = battle.state().selfArmy; any(20) == 0 && !army.empty()) {
-                const std::string id = army[static_cast<std::size_t>(any(army.size()))].teamId;
+            if (const SeenTeams army = battle.army(1); any(20) == 0 && !army.empty()) {
+                const std::string id = army[static_cast<std::size_t>(any(army.size()))]->teamId;
                 const bool reaches = !battle.skillFindTarget(id).empty();
                 if (any(2) == 0) { // who only aims changes nothing
                     EXPECT_EQ(battle.useSkill(id), reaches);
@@ -137,9 +137,8 @@ TEST(Battle, aReplayGivesTheBattleThatItReplays)
             if (any(20) != 0)
                 continue;
             LordTarget target;
-            if (const TeamList& army = any(2) ? battle.state().selfArmy : battle.state().enemyArmy;
-                any(2) && !army.empty())
-                target.teamId = army[static_cast<std::size_t>(any(army.size()))].teamId;
+            if (const SeenTeams army = battle.army(any(2) ? 1 : 2); any(2) && !army.empty())
+                target.teamId = army[static_cast<std::size_t>(any(army.size()))]->teamId;
             else
                 target.cell = Cell{any(72), any(24)};
             battle.releaseLord(fmt::format("SK{}", 1 + any(15)), target);
@@ -151,12 +150,63 @@ TEST(Battle, aReplayGivesTheBattleThatItReplays)
     }
 }
 
+TEST(Battle, anAimedLordSkillCoolsDownInAReplayToo)
+{
+    const BattleTables tables([](std::string_view name) {
+        Value rows = Value::parse(readFile(frozenData / "tables" / fmt::format("{}.json", name)));
+        if (name == "skill_lord_effect")
+            for (Value& row : rows)
+                row.update({{"cool_time", 10}, {"MP", -1}});
+        return rows;
+    });
+    Value start = startOf("raid");
+    start["replay"] = Value::array();
+    for (int frame : {10, 11, 313, 314})
+        for (const char* id : {"SK2", "SK9"})
+            start["replay"].push_back({{"frameIndex", frame}, {"lordId", id}, {"target", "CH1"}});
+    Battle battle(tables, readStartData(start));
+    recordOf(battle);
+    std::map<std::string, std::vector<int>> uses;
+    for (const BattleReplayEvent& use : battle.state().statistics.replay)
+        uses[use.lordId].push_back(use.frameIndex);
+    EXPECT_THAT(uses["SK2"], testing::ElementsAre(10, 314));
+    EXPECT_THAT(uses["SK9"], testing::ElementsAre(10, 11, 313, 314)) << "it needs no aim";
+}
+
+TEST(Battle, aLateObserverHearsWhatRunsAndOfEachTeamOnce)
+{
+    struct Late : BattleObserver {
+        void createTeam(const BattleTeam&) override { ++teams; }
+        void addBuff(const BattleTeam&, const BuffRow& row, bool) override { buffs.push_back(row.buffId); }
+        void setPause(const BattleTeam&, int, bool isFrozen) override { frozen += isFrozen; }
+        int teams = 0, frozen = 0;
+        std::vector<std::string> buffs;
+    } late;
+    Battle battle(frozenTables(), readStartData(startOf("duel")));
+    battle.forceBuff("BF22");
+    battle.mainLoop();
+    battle.setObserver(&late);
+    battle.setObserver(&late);
+    EXPECT_EQ(late.teams, 2);
+    EXPECT_THAT(late.buffs, testing::ElementsAre("BF22"));
+    EXPECT_EQ(late.frozen, 13);
+}
+
+TEST(Battle, aLongKeyOverManyEntriesIsReadAtOnce)
+{
+    Value start = startOf("duel");
+    start["replay"] = {{std::string(2'000'000, 'k'), std::vector<int>(300'000)}};
+    const std::clock_t before = std::clock();
+    EXPECT_TRUE(readStartData(start).replay.empty());
+    EXPECT_LT(std::clock() - before, 3 * CLOCKS_PER_SEC);
+}
+
 TEST(Battle, aLordSkillReachesTheTwinThatItIsAimedAt)
 {
     Value start = startOf("raid");
     start.erase("replay");
     Battle battle(frozenTables(), readStartData(start));
-    const BattleTeam &first = battle.state().enemyArmy[0], &twin = battle.state().enemyArmy[2];
+    const BattleTeam &first = *battle.army(2)[0], &twin = *battle.army(2)[2];
     ASSERT_EQ(first.heroId, twin.heroId);
     ASSERT_TRUE(battle.releaseLord("SK2", {.teamId = twin.teamId}));
     while (first.getHp() == twin.getHp() && !battle.state().over)
@@ -244,8 +294,8 @@ TEST(Battle, whatTheServerLeavesOutOfAHeroComesFromTheTables)
         Value start = startOf("duel");
         (start["campList"]["1"][0] = Value::parse(team)).update({{"team_pos", 1}, {"hero_pos", 0}});
         const Battle battle(frozenTables(), readStartData(start));
-        EXPECT_EQ(battle.state().selfArmy[0].getHp(), hp) << team;
-        EXPECT_EQ(battle.state().selfArmy[0].getAnger(), anger) << team;
+        EXPECT_EQ(battle.army(1)[0]->getHp(), hp) << team;
+        EXPECT_EQ(battle.army(1)[0]->getAnger(), anger) << team;
     }
 }
 

@@ -1,0 +1,13 @@
+#include "battle/rules/battle_kind.h"
+
+namespace vq
+{
+
+const BattleKind& battleKind(Tables& tables, BattleType type)
+{
+    static const BattleKind plain;
+    const BattleKind* row = tables.get<BattleKind>().find(std::to_string(static_cast<int>(type)));
+    return row ? *row : plain;
+}
+
+}

@@ -5,13 +5,16 @@
 namespace vq
 {
 
-// Makes a node take all fingers and grow or shrink when two of them move apart or together: by a part of `step` for
-// every 10 units, never beyond `least` and `most`. The point that lay between the fingers stays there. `handler` sees
-// every touch first, with the fingers' last distance, 0 for a single one.
-using PinchHandler = std::function<void(Touch&, float distance)>;
-void scaleNode(Node& node, PinchHandler handler, float least, float most, float step = 0.02f);
+// Makes a node grow or shrink when two fingers move apart or together: by 2 % for every 10 units, never beyond `least`
+// and `most`. The point that lay between the fingers stays there. It has to see every touch of its handler.
+class Pinch
+{
+public:
+    void scaleNode(Node& node, const Touch& touch, float least, float most);
 
-// The same for a node that wants to hear of single fingers only.
-void applyMultiTouchScale(Node& node, std::function<void(Touch&)> onSingle, float least, float most);
+private:
+    float distance_ = 0; // up to where the fingers have been followed
+    Vec2 middle_;        // the point of the node that stays where it is
+};
 
 }

@@ -388,9 +388,8 @@ TEST_F(TouchTest, allFingersComeInOneEventAndTheWheelStandsInForTwo)
 TEST_F(TouchTest, aPinchZoomsAroundItsMiddleWithinLimits)
 {
     Node& map = root.add<Node>().size(1000, 1000).anchor(0, 0).pos(-100, -100);
-    int single = 0;
-    applyMultiTouchScale(
-        map, [&](Touch&) { ++single; }, 0.5f, 2);
+    Pinch pinch;
+    map.onTouch([&](Touch& touch) { return pinch.scaleNode(map, touch, 0.5f, 2), true; });
     const Vec2 middle = map.fromWorld({300, 200});
     stage.touchBegan(0, {250, 200});
     stage.touchBegan(1, {350, 200});
@@ -400,7 +399,6 @@ TEST_F(TouchTest, aPinchZoomsAroundItsMiddleWithinLimits)
     }
     EXPECT_NEAR(map.scale().x, std::pow(1.02, 14), 1e-3) << "slow fingers zoom as far as fast ones";
     EXPECT_NEAR(distance(map.worldOf(middle), {300, 200}), 0, 0.1);
-    EXPECT_EQ(single, 1);
     map.setScale(1.99f);
     stage.touchMoved(1, {440, 200});
     EXPECT_EQ(map.scale().x, 1.99f);

@@ -1,0 +1,199 @@
+#include "ui/maps/pan_map.h"
+
+#include "scene/tween.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr int cameraTag = 4100;
+constexpr double undoSeconds = 0.2;
+constexpr float longestRest = 0.06f; // a finger that stood longer before it left flings nothing
+constexpr float flingReach = 0.3f;   // the map glides as far as the finger would go in so many seconds
+constexpr float fastestFling = 4000;
+
+}
+
+PanMap::PanMap(Options options) : options_(options)
+{
+    anchor(0, 0).size(options.size);
+    touchMargin(2000); // a forced look shows what lies beyond the map
+    onTouchFirst([this](Touch& touch) { return follow(touch); });
+    onTouch([this](Touch& touch) {
+        if (touch.ended() && !dragged_ && !pinched_)
+            tapped.raise(fromWorld(touch.at()));
+        return true;
+    });
+    onFrame([this](float seconds) {
+        if (step_ == Vec2() || seconds <= 0) {
+            rest_ += seconds;
+            return;
+        }
+        const Vec2 now = std::exchange(step_, {}) * (1 / (seconds + std::min(std::exchange(rest_, 0.0f), longestRest)));
+        speed_ = speed_ == Vec2() ? now : (speed_ + now) * 0.5f;
+    });
+}
+
+bool PanMap::follow(Touch& touch)
+{
+    if (touch.began() && locks_.held())
+        return false;
+    if (touch.began() && touch.fingers.size() == 1) {
+        dragged_ = pinched_ = false;
+        speed_ = step_ = {};
+    }
+    pinched_ = pinched_ || touch.fingers.size() > 1;
+    if (!touch.byWheel())
+        touched.raise(touch);
+    if (touch.fingers.size() > 1) {
+        touch.takeOver();
+        if (movable_ && !locks_.held()) {
+            stopMove();
+            pinch_.scaleNode(*this, touch, smallestScale(), options_.most);
+        }
+    } else if (touch.moved()) {
+        drag(touch);
+    } else if (touch.ended() && dragged_ && !pinched_) {
+        fling();
+    }
+    if (!moving() && (touch.moved() || touch.began()))
+        checkBorder();
+    return true;
+}
+
+void PanMap::drag(Touch& touch)
+{
+    if (!dragged_ && distance(touch.at(), touch.finger.start) <= tapReach)
+        return;
+    dragged_ = true;
+    touch.takeOver();
+    if (!movable_ || locks_.held())
+        return;
+    const Vec2 by = parent()->fromWorld(touch.at()) - parent()->fromWorld(touch.finger.before);
+    step_ += by;
+    stopMove();
+    pos(pos() + by);
+}
+
+// The map goes on at the finger's speed and slows down evenly.
+void PanMap::fling()
+{
+    const float speed = speed_.length();
+    if (speed == 0 || (step_ == Vec2() && rest_ > longestRest) || locks_.held())
+        return;
+    const Vec2 from = pos(), way = speed_ * (flingReach * std::min(1.0f, fastestFling / speed));
+    constexpr float power = 3;
+    run(ease(Ease::powerOut,
+             tween(flingReach * power, nothingDone,
+                   [this, from, way](Node&, float, float part) { show(withinBorders({from + way * part, scale().x})); }),
+             power),
+        cameraTag);
+}
+
+Size PanMap::window() const
+{
+    return parent() ? parent()->size() : Size();
+}
+
+float PanMap::smallestScale() const
+{
+    return std::max({options_.least, window().width / size().width, window().height / size().height});
+}
+
+PanMap::Camera PanMap::withinBorders(Camera wanted) const
+{
+    const Vec2 spare = window().vec() - size().vec() * wanted.scale;
+    wanted.corner.x = std::max(std::min(wanted.corner.x, 0.0f), spare.x);
+    wanted.corner.y = std::min(std::max(wanted.corner.y, spare.y), 0.0f);
+    return wanted;
+}
+
+void PanMap::show(Camera camera)
+{
+    pos(camera.corner).setScale(camera.scale);
+}
+
+void PanMap::checkBorder()
+{
+    show(withinBorders(camera()));
+}
+
+Rect PanMap::inSight() const
+{
+    return toParent().inverse().around({0, 0, window().width, window().height});
+}
+
+Vec2 PanMap::getLookAtTranslate(Vec2 point, const Move& move) const
+{
+    return window().vec() * move.screen - point * (move.scale > 0 ? move.scale : scale().x) - pos();
+}
+
+void PanMap::lookAt(Vec2 point, Move move)
+{
+    const Vec2 by = getLookAtTranslate(point, move);
+    translate(by, std::move(move));
+}
+
+void PanMap::translate(Vec2 by, Move move)
+{
+    const Camera wanted{pos() + by, move.scale > 0 ? move.scale : scale().x};
+    const Camera to = move.force ? wanted : withinBorders(wanted);
+    moveCamera(to, std::move(move));
+}
+
+void PanMap::moveCamera(Camera to, Move move)
+{
+    stopMove();
+    if (move.seconds <= 0) {
+        show(to);
+        move.meanwhile.release();
+        return move.then ? move.then() : void();
+    }
+    const Camera from = camera();
+    ActionPtr way = tween(move.seconds, nothingDone, [this, from, to](Node&, float, float part) {
+        show({from.corner + (to.corner - from.corner) * part, std::lerp(from.scale, to.scale, part)});
+    });
+    // The holds belong to the action, so they end with it, however it ends.
+    auto arrive = [held = std::move(move.meanwhile), lock = move.locksTouch ? locks_.take() : Hold(),
+                   then = std::move(move.then)]() mutable {
+        held.release();
+        lock.release();
+        if (then)
+            then();
+    };
+    run(sequence(move.even ? std::move(way) : ease(Ease::sineInOut, std::move(way)), call(std::move(arrive))),
+        cameraTag);
+}
+
+void PanMap::stopMove()
+{
+    stop(cameraTag);
+}
+
+bool PanMap::moving() const
+{
+    return running(cameraTag);
+}
+
+void PanMap::presaveMovePoint()
+{
+    if (!saved_)
+        saved_ = camera();
+}
+
+std::optional<float> PanMap::savedScale() const
+{
+    return saved_ ? std::optional(saved_->scale) : std::nullopt;
+}
+
+bool PanMap::undoLookAt(std::function<void()> then)
+{
+    const std::optional<Camera> saved = std::exchange(saved_, std::nullopt);
+    if (saved)
+        moveCamera(withinBorders(*saved), {.seconds = undoSeconds, .then = std::move(then)});
+    return saved.has_value();
+}
+
+}

@@ -87,7 +87,9 @@ void PanMap::fling()
     constexpr float power = 3;
     run(ease(Ease::powerOut,
              tween(flingReach * power, nothingDone,
-                   [this, from, way](Node&, float, float part) { show(withinBorders({from + way * part, scale().x})); }),
+                   [this, from, way](Node&, float, float part) {
+                       show(withinBorders({from + way * part, scale().x}));
+                   }),
              power),
         cameraTag);
 }

@@ -25,10 +25,17 @@ public:
     // Something that Call::later can ask for.
     void job(const std::string& name, Handler handler) { jobs_[name] = std::move(handler); }
 
+    // A record of each player's that rules may open.
+    template <class T>
+    void keep()
+    {
+        kept_[T::block] = [](Call& call) -> void* { return &call.mine<T>(); };
+    }
     // A record that the client has too: any reply tells by itself what its call has changed there.
     template <class T>
     void share()
     {
+        keep<T>();
         shared_.insert(T::block);
     }
     // One that also belongs to the basic information, which the client asks for after signing in.
@@ -59,6 +66,7 @@ private:
 
     std::map<std::string, Entry, std::less<>> handlers_;
     std::map<std::string, Handler> params_;
+    std::map<std::string_view, void* (*)(Call&)> kept_;
     std::set<std::string> shared_;
     std::map<std::string, Handler, std::less<>> jobs_;
     std::vector<Handler> entering_;

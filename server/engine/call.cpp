@@ -1,6 +1,5 @@
 #include "server/engine/call.h"
 
-#include "core/digest.h"
 #include "core/log.h"
 #include "server/engine/world.h"
 #include "session/rules/session.h"
@@ -11,7 +10,7 @@ namespace vq::server
 {
 
 Call::Call(World& world, std::string uid, Value params, std::int64_t now)
-    : world_(world), uid_(std::move(uid)), params_(std::move(params)), now_(now)
+    : Ledger(now), world_(world), uid_(std::move(uid)), params_(std::move(params))
 {
 }
 
@@ -72,63 +71,18 @@ std::vector<Lord> Call::lords()
     return all;
 }
 
-bool Call::inPurse(const std::string& id)
+void* Call::open(std::string_view block, Blank (*)())
 {
-    const ItemKind* kind = table<ItemKind>().find(id);
-    return kind && kind->pack == ItemKind::purse;
+    const auto found = world_.actions_.kept_.find(block);
+    if (found == world_.actions_.kept_.end())
+        throw DataError(fmt::format("no feature keeps \"{}\": name its record with Actions::block or keep", block));
+    return found->second(*this);
 }
 
-std::int64_t Call::count(const std::string& id)
+void Call::setMoney(const std::string& id, std::int64_t amount)
 {
-    return inPurse(id) ? mine<ActorInfo>().user_info.score.get(id) : mine<Bag>().item_list.get(id);
-}
-
-void Call::change(const std::string& id, std::int64_t difference)
-{
-    const std::int64_t left = count(id) + difference;
-    if (inPurse(id)) {
-        mine<ActorInfo>().user_info.score.set(id, left);
-        info_["money"][id] = left;
-    } else if (left > 0) {
-        mine<Bag>().item_list.set(id, left);
-    } else {
-        mine<Bag>().item_list.remove(id);
-    }
-}
-
-namespace
-{
-// The most of anything that a player can hold, far from where numbers end.
-constexpr std::int64_t mostOfAnything = 1'000'000'000'000;
-constexpr std::int64_t mostPieces = 1000; // of equipment, in one reward
-
-std::int64_t multiply(std::int64_t each, std::int64_t times)
-{
-    require(each >= 0, "prices and rewards are never negative");
-    return each == 0 || times <= mostOfAnything / each ? each * times : mostOfAnything + 1;
-}
-}
-
-void Call::pay(const Items& price, std::int64_t times)
-{
-    require(times > 0);
-    for (const auto& [id, each] : price)
-        require(count(id) >= multiply(each, times), shortageText(id));
-    for (const auto& [id, each] : price)
-        change(id, -each * times);
-}
-
-void Call::grant(const Items& reward, std::int64_t times)
-{
-    require(times > 0);
-    for (const auto& [id, each] : reward) {
-        const std::int64_t all = multiply(each, times);
-        if (table<ItemKind>().at(id).type != ItemType::EQ)
-            change(id, std::min(all, mostOfAnything - count(id)));
-        else
-            for (std::int64_t i = 0; i < std::min(all, mostPieces); ++i)
-                mine<Bag>().equip.set(randomHex(8), {.id = id});
-    }
+    mine<ActorInfo>().user_info.score.set(id, amount);
+    info_["money"][id] = amount;
 }
 
 std::size_t Call::roll(std::size_t sides)

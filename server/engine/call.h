@@ -1,7 +1,6 @@
 #pragma once
 
 #include "bag/rules/items.h"
-#include "core/tables.h"
 #include "lord/rules/lord.h"
 #include "server/engine/params.h"
 #include "server/engine/records.h"
@@ -13,17 +12,9 @@ namespace vq::server
 class Accounts;
 class World;
 
-// Ends a call without a trace; the player is shown the text of this key.
-struct Refusal {
-    std::string msg;
-};
-
-// What every player may be told when a request makes no sense. Honest clients never see it.
-inline constexpr auto badRequest = "msg_code_1";
-
 // One player's request, or a job that fell due for him, on its way through a handler. All that a handler changes is
 // kept when it returns, and nothing of it when it refuses or fails.
-class Call
+class Call final : public Ledger
 {
 public:
     Call(World& world, std::string uid, Value params, std::int64_t now);
@@ -39,21 +30,13 @@ public:
         }
     }
 
-    [[noreturn]] void refuse(std::string_view msg) const { throw Refusal{std::string(msg)}; }
-    void require(bool holds, std::string_view msg = badRequest) const
-    {
-        if (!holds)
-            refuse(msg);
-    }
-
     // Adds to the reply's `info`.
     void answer(const Value& info) { info_.update(info); }
 
-    // Server time in seconds.
-    std::int64_t now() const { return now_; }
     const std::string& uid() const { return uid_; }
 
-    // A record of the player's own, of somebody else's, or of the world that all share.
+    // A record of the player's own, of somebody else's, or of the world that all share. A call opens any record;
+    // a rule, which sees only the Ledger, those that Actions has been told of.
     template <class T>
     T& mine()
     {
@@ -73,17 +56,9 @@ public:
     // Everybody in the world, those whom nobody plays included.
     std::vector<Lord> lords();
 
-    template <class Row>
-    const Table<Row>& table()
-    {
-        return tables().template get<Row>();
-    }
+    Tables& tables() override;
+    bool decides() const override { return true; }
 
-    // Takes a price so many times, or refuses with what is short. Gives a reward so many times; a piece of equipment
-    // gets a key of its own.
-    void pay(const Items& price, std::int64_t times = 1);
-    void grant(const Items& reward, std::int64_t times = 1);
-    std::int64_t count(const std::string& id);
     // Chance: a number below this one.
     static std::size_t roll(std::size_t sides);
 
@@ -95,7 +70,7 @@ public:
     void later(std::int64_t seconds, std::string_view job, const Value& params = Value::object());
 
     // Notes what the player did ("build", "B7"), and counts what he has done since some time.
-    void note(std::string_view deed, std::string_view what, std::int64_t times = 1);
+    void note(std::string_view deed, std::string_view what, std::int64_t times = 1) override;
     std::int64_t deeds(std::string_view deed, std::string_view what, std::int64_t since = 0);
 
     // For the sign-in: the call goes on as this player.
@@ -119,15 +94,13 @@ private:
 
     [[noreturn]] void refuseData(const DataError& error) const;
     Records& records(const std::string& owner);
-    Tables& tables();
-    bool inPurse(const std::string& id);
-    void change(const std::string& id, std::int64_t difference);
+    void* open(std::string_view block, Blank (*blank)()) override;
+    void setMoney(const std::string& id, std::int64_t amount) override;
     void save();
 
     World& world_;
     std::string uid_;
     Value params_;
-    std::int64_t now_;
     Value info_ = Value::object();
     std::map<std::string, Records> records_;
     std::vector<Push> pushes_;

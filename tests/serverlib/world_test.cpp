@@ -1,5 +1,6 @@
 #include "places.h"
 #include "server/engine/world.h"
+#include "session/rules/session.h"
 #include "temp_folder.h"
 
 #include <gtest/gtest.h>
@@ -43,6 +44,8 @@ protected:
     void open()
     {
         Actions actions;
+        actions.keep<ActorInfo>();
+        actions.keep<Bag>();
         actions.on("give", [](Call& call) {
             const auto work = call.read<Work>();
             call.grant({{work.id, 1}}, work.count);

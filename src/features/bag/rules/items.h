@@ -2,13 +2,10 @@
 
 #include "core/bindable_array.h"
 #include "core/enums.h"
-#include "core/table.h"
+#include "session/rules/ledger.h"
 
 namespace vq
 {
-
-// Items, currencies or both, by id: a price, a reward, what a box holds.
-using Items = std::map<std::string, std::int64_t>;
 
 // What all items of an id have in common. Their texts have the keys item_name_ID and item_desc_ID.
 struct ItemKind {

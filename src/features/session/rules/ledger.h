@@ -1,0 +1,94 @@
+#pragma once
+
+#include "core/tables.h"
+
+#include <memory>
+
+namespace vq
+{
+
+// Items, currencies or both, by id: a price, a reward, what a box holds.
+using Items = std::map<std::string, std::int64_t>;
+
+// What every player may be told when a request makes no sense. Honest clients never see it.
+inline constexpr auto badRequest = "msg_code_1";
+
+// Ends a rule without a trace; the player is shown the text of this key.
+struct Refusal {
+    std::string msg;
+};
+
+// One player's records, as a rule sees them. A rule is a plain function that says what an action changes:
+//
+//     void heal(Ledger& me, const Heal& order)
+//     {
+//         Ward& ward = me.need(me.mine<Hospital>().wards.find(order.kind));
+//         me.require(order.num <= ward.wounded, "heal_too_many");
+//         me.pay(me.table<Soldier>().at(order.kind).heal_cost, order.num);
+//         ward.wounded = ward.wounded - order.num;
+//     }
+//
+// The server runs it to decide, and the client runs it again when it hears of the success. Either all that it changes
+// is kept or nothing.
+class Ledger
+{
+public:
+    // A record that names its `block`, to be changed in place. The server has to know it (Actions::block or keep). On
+    // the client, one that no manager keeps is blank, and forgotten afterwards.
+    template <class T>
+    T& mine()
+    {
+        return *static_cast<T*>(
+            open(T::block, [] { return Blank(new T(), [](void* it) { delete static_cast<T*>(it); }); }));
+    }
+
+    template <class Row>
+    const Table<Row>& table()
+    {
+        return tables().template get<Row>();
+    }
+    virtual Tables& tables() = 0;
+
+    // Server time in seconds; on the client, that of the reply.
+    std::int64_t now() const { return now_; }
+
+    // Takes a price so many times, or refuses with what is short. Gives a reward so many times. Both know currencies,
+    // items, and whatever a feature has named in holdings.cpp.
+    void pay(const Items& price, std::int64_t times = 1);
+    void grant(const Items& reward, std::int64_t times = 1);
+    std::int64_t count(const std::string& id);
+
+    // Whether this is the side that decides. The client only follows: what the server has allowed is right.
+    virtual bool decides() const = 0;
+    // Only the server obeys this, so the lines after it must be safe to run either way.
+    void require(bool holds, std::string_view msg = badRequest) const;
+    // These end the rule on both sides. A client that can't follow a success has to sign in again.
+    [[noreturn]] void refuse(std::string_view msg = badRequest) const;
+    template <class T>
+    T& need(T* found, std::string_view msg = badRequest) const
+    {
+        if (!found)
+            refuse(msg);
+        return *found;
+    }
+
+    // Notes what the player did ("build", "B7"), for the server's tasks to count.
+    virtual void note(std::string_view deed, std::string_view what, std::int64_t times = 1) = 0;
+
+protected:
+    using Blank = std::unique_ptr<void, void (*)(void*)>;
+
+    explicit Ledger(std::int64_t now) : now_(now) {}
+    virtual ~Ledger() = default;
+
+    virtual void* open(std::string_view block, Blank (*blank)()) = 0;
+    // The purse is to hold this much of a currency.
+    virtual void setMoney(const std::string& id, std::int64_t amount) = 0;
+
+    std::int64_t now_;
+
+private:
+    void change(const std::string& id, std::int64_t difference);
+};
+
+}

@@ -6,6 +6,7 @@
 #include "login/view/login.h"
 #include "login/view/select_server.h"
 #include "session/model/client_data_mgr.h"
+#include "setting/view/setting.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
 
@@ -23,6 +24,7 @@ Features allFeatures()
     registerChangeServer(features);
     registerSelectServer(features);
     registerBag(features);
+    registerSetting(features);
     return features;
 }
 

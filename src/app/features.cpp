@@ -5,6 +5,7 @@
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
+#include "overlay/view/overlay.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
 #include "ui/common_views.h"
@@ -24,6 +25,7 @@ Features allFeatures()
     registerChangeServer(features);
     registerSelectServer(features);
     registerBag(features);
+    registerOverlay(features);
     registerSetting(features);
     return features;
 }

@@ -73,6 +73,9 @@ public:
     virtual std::string getCurNetConnectStatus() const = 0;
     // What the system wrote down when the program last crashed, once; else empty.
     virtual std::string checkCrashReport() = 0;
+    // Three figures of the memory that the program takes, in megabytes, as the system counts them.
+    virtual std::array<int, 3> getAppProgressInfo() const = 0;
+
     virtual void copy2Clipboard(const std::string& text) = 0;
     virtual void openUrl(const std::string& url) = 0;
 };
@@ -115,6 +118,7 @@ public:
     std::string getVersionName() const override { return versionName; }
     std::string getCurNetConnectStatus() const override { return network; }
     std::string checkCrashReport() override { return std::exchange(crashReport, {}); }
+    std::array<int, 3> getAppProgressInfo() const override { return {}; }
     void copy2Clipboard(const std::string& text) override;
     void openUrl(const std::string& url) override;
 

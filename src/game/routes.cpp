@@ -34,6 +34,22 @@ bool Routes::goTo(std::string_view key, Value params)
     return false;
 }
 
+bool Routes::leadsAnywhere(std::string_view key) const
+{
+    const Table<Route>& routes = game_.device.tables.get<Route>();
+    const Route* route = routes.find(key);
+    for (std::size_t steps = 0; route && !route->to.empty() && steps < routes.size(); ++steps)
+        route = routes.find(route->to);
+    return route && route->to.empty() && isBuilt(*route);
+}
+
+bool Routes::isBuilt(const Route& route) const
+{
+    const Features& features = game_.device.features;
+    return (route.target.empty() || features.targets.contains(route.target) || features.views.contains(route.target)) &&
+           (route.scene.empty() || features.scenes.contains(route.scene));
+}
+
 bool Routes::passes(const Route& route)
 {
     if (route.bigPackage && !game_.unlocks.reaches(Fact::packHere, 1, "big")) {
@@ -74,7 +90,7 @@ bool Routes::lead(const Route& route, const Value& params)
         arrive = [this, &route, args] { game_.scenes.getScene()->views.open(route.target, args); };
 
     const bool travels = !route.scene.empty() && route.scene != here;
-    if ((!route.target.empty() && !arrive) || (travels && !features.scenes.contains(route.scene))) {
+    if (travels ? !isBuilt(route) : !route.target.empty() && !arrive) {
         game_.prompts->showMsg("route_soon");
         return false;
     }

@@ -43,10 +43,13 @@ public:
 
     // Whether the way was free. If not, the player has been told why.
     bool goTo(std::string_view key, Value params = Value::object());
+    // Whether this program has the place, open or not. What leads to one that it lacks needn't be shown.
+    bool leadsAnywhere(std::string_view key) const;
     // The ways to get an item, by the numbers that the item tables have for them.
     bool accessRoute(int accessId, Value params = Value::object()) { return goTo(std::to_string(accessId), params); }
 
 private:
+    bool isBuilt(const Route& route) const;
     bool passes(const Route& route);
     std::string whyClosed(const Route& route) const;
     bool lead(const Route& route, const Value& params);

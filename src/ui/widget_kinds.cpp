@@ -16,6 +16,7 @@
 #include "ui/widgets/resource_num.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/slider_bar.h"
+#include "ui/widgets/switch.h"
 #include "ui/widgets/tab_bar.h"
 #include "ui/widgets/text_input.h"
 #include "ui/widgets/vip_sign.h"
@@ -49,6 +50,12 @@ WidgetKind picture()
             layout::fieldNames<PictureOptions>()};
 }
 
+// A group that shows nothing outside itself.
+WidgetKind clip()
+{
+    return {[](const Value&) { return std::make_unique<ClipRect>(Size()); }, {}};
+}
+
 WidgetKind group()
 {
     return {[](const Value&) { return std::make_unique<Node>(); }, {}};
@@ -62,6 +69,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
     static const std::map<std::string, WidgetKind, std::less<>> kinds = {
         {"button", widgetKind<QEButton>()},
         {"check", widgetKind<QECheckBoxGroup>()},
+        {"clip", clip()},
         {"countdown", widgetKind<QECountdown>()},
         {"diamond_button", widgetKind<QEUseDiamondBtn>()},
         {"drop_down", widgetKind<QEDropDownList>()},
@@ -83,6 +91,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"rich_text", widgetKind<QERichText>()},
         {"scroll", widgetKind<UIScrollView>()},
         {"slider", widgetKind<QESliderBar>()},
+        {"switch", widgetKind<QESwitch>()},
         {"tabs", widgetKind<QETabBar>()},
         {"vip_sign", widgetKind<VipSign>()},
         {"water", widgetKind<QEExpWater>()},

@@ -60,7 +60,8 @@ void sale(Visit& visit)
 
 void takingApart(Visit& visit)
 {
-    visit.tap("resolve");
+    visit.tap("reduceMore");
+    visit.tap("equip_resolve");
     visit.picture("");
     visit.tapTab("word_lordEqu");
     visit.picture("lord");

@@ -3,6 +3,7 @@
 #include "game/plot_event.h"
 #include "login/model/login_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "overlay/view/overlay.h"
 #include "scene/animation.h"
 #include "scene/tween.h"
 #include "ui/icons/player_head.h"
@@ -14,33 +15,6 @@ namespace vq
 
 namespace
 {
-
-// Who the player is and what he owns, over whatever scene he is in.
-class PurseView final : public View
-{
-public:
-    explicit PurseView(Game& its) : View(its, "purse") {}
-
-    void build() override
-    {
-        Lord& lord = game.get<UserLordMgr>().lord;
-        lord.name.bind(*this, [this](const std::string& name) { label("name").plain(name); });
-        lord.head.bind(*this, [this](int head) { part<QEPlayerHead>("head").show(game, {.head = head}); });
-        lord.lv.bind(*this, [this](int lv) { label("level").plain(std::to_string(lv)); });
-        button("bag").onClicked([this] { game.routes.goTo("bag"); });
-        button("resolve").onClicked([this] { game.routes.goTo("equip_resolve"); });
-        game.controls.registerControlID("btn_bag", {.ctrl = &button("bag")});
-        // What makes the lord himself stronger flies to him.
-        for (const char* gain : {"EXPL", "P"})
-            game.controls.registerControlID(fmt::format("purse_{}", gain), {.ctrl = &part<Node>("head")});
-        for (const char* currency : {"D", "G", "W", "S", "I", "R"}) {
-            game.controls.registerControlID(fmt::format("purse_{}", currency), {.ctrl = &label(currency)});
-            game.user.score().bind(*this, currency, [this, currency](const std::int64_t* amount) {
-                label(currency).plain(convertNumber(static_cast<double>(amount ? *amount : 0)));
-            });
-        }
-    }
-};
 
 // The player's castle in its valley.
 class CityScene final : public BaseScene
@@ -62,7 +36,7 @@ public:
         };
         for (const auto& [name, at] : moving)
             valley_.addChild(getPlayingAnimation(name)).pos(at);
-        views.open("app.home.PurseView");
+        addOverlay(*this);
     }
 
 protected:
@@ -102,7 +76,6 @@ void registerHome(Features& features)
         return game.get<UserLordMgr>().getLordLv();
     };
     features.scene<CityScene>(User::cityScene, {"home_sky", "home_land", "home"});
-    features.view<PurseView>("app.home.PurseView");
 }
 
 }

@@ -5,6 +5,8 @@
 namespace vq
 {
 
+inline constexpr const char* accountPage = "app.View.setting.AccountPage";
+
 void registerSetting(Features& features);
 
 }

@@ -1,0 +1,34 @@
+#include "overlay/model/ui_mgr.h"
+
+#include "game/game.h"
+
+namespace vq
+{
+
+CommunicateUIMgr::CommunicateUIMgr(Game& its)
+    : MgrBase(its, "app.Mgr.CommunicateUIMgr"), hiding_([this](bool held) { hidden = held; })
+{
+}
+
+Node* CommunicateUIMgr::getIcon(std::string_view name) const
+{
+    const auto found = icons.find(name);
+    return found == icons.end() ? nullptr : found->second.get();
+}
+
+std::vector<std::string> CommunicateUIMgr::getCfgByDir(IconBar bar, std::string_view sceneId) const
+{
+    std::vector<std::string> keys = game.unlocks.getKeyByDirection(bar, sceneId);
+    std::erase_if(keys, [this](const std::string& each) { return !stands(each); });
+    return keys;
+}
+
+bool CommunicateUIMgr::stands(const std::string& iconKey) const
+{
+    const MainIcon* icon = game.device.tables.get<MainIcon>().find(iconKey);
+    return icon && game.routes.leadsAnywhere(icon->route) && (!icon->offered || offers.contains(iconKey)) &&
+           (icon->channel.empty() || icon->channel == game.device.platform->channelType()) &&
+           game.unlocks.whyLocked(iconKey).empty();
+}
+
+}

@@ -1,0 +1,215 @@
+#include "overlay/view/icon_bars.h"
+
+#include "game/plot_event.h"
+#include "lord/model/lord_mgr.h"
+#include "scene/animation.h"
+#include "ui/widgets/countdown.h"
+#include "ui/widgets/red_dot.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr Size cell{78, 82};
+constexpr int refreshTag = 1, slideTag = 2;
+constexpr double moreSlide = 0.3, rowSlide = 0.7;
+
+// How a bar grows from the corner that its group in the layout stands at.
+struct BarShape {
+    IconBar bar;
+    const char* group;
+    Vec2 along, across;  // from one icon to the next, and from one line to the next, in cells
+    std::size_t perLine; // 0: as many as the group is long
+    bool lastAtCorner = false;
+};
+constexpr BarShape shapes[] = {
+    {IconBar::top, "top", {-1, 0}, {0, -1}, 0},
+    {IconBar::topMore, "topMore", {1, 0}, {0, -1}, 3},
+    {IconBar::bottom, "bottom", {-1, 0}, {0, 1}, 9, true},
+    {IconBar::bottomMore, "more", {-1, 0}, {0, 1}, 9, true},
+    {IconBar::left, "left", {0, -1}, {1, 0}, 3},
+    {IconBar::right, "right", {0, -1}, {-1, 0}, 4},
+};
+
+std::string inSmallLetters(std::string text)
+{
+    for (char& letter : text)
+        letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+    return text;
+}
+
+// One way from the overlay to a feature: a medal with its name below.
+class ItemUIView final : public Node
+{
+public:
+    ItemUIView(Game& game, const std::string& key)
+    {
+        auto& ui = game.get<CommunicateUIMgr>();
+        const FunctionUnlock& feature = game.unlocks.getConfigById(key);
+        const MainIcon& row = game.device.tables.get<MainIcon>().at(key);
+        const IconOffer offer = ui.offers.get(key);
+        name(inSmallLetters(key)).size(cell);
+        ui.icons[name()] = this;
+
+        auto& button = add<QEButton>(
+            QEButton::Options{.image = offer.picture.empty() ? feature.click_icon : offer.picture, .margin = 3});
+        button.pos(cell.width / 2, cell.height - 36);
+        if (feature.need_flash && !ui.tapped.contains(key))
+            shine_ = &addChild(getPlayingAnimation("RewardCircle")).pos(button.pos() + Vec2{0, 1});
+        TextOptions words{.size = "qe_16", .face = "bold", .outline = "darkbrown", .outlineWidth = 2, .shrink = cell.width - 2};
+        add<QELabel>(words).setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text).pos(cell.width / 2, 11);
+        if (offer.until) {
+            words.size = "qe_14", words.color = "grassgreen";
+            add<QECountdown>(words).until(game.serverTime, *offer.until).pos(cell.width / 2, 28);
+        }
+        for (const MainIcon::Dot& dot : row.red_dots)
+            bindRedDot(button, {{{dot.id, dot.extId}}, {-13, -13}});
+        if (!row.controlId.empty())
+            game.controls.registerControlID(row.controlId, {.ctrl = &button});
+
+        button.onClicked([this, &game, &ui, &row, key] {
+            ui.tapped.insert(key);
+            if (shine_)
+                shine_->removeSelf();
+            if (key == "TASK")
+                ui.showTaskQuickGuide(true);
+            game.routes.goTo(row.route, row.params);
+        });
+    }
+
+private:
+    Weak<Node> shine_;
+};
+
+}
+
+IconBars::IconBars(Game& its, std::string sceneId)
+    : View(its, "overlay_bars"), sceneId_(std::move(sceneId)), ui_(its.get<CommunicateUIMgr>())
+{
+}
+
+void IconBars::build()
+{
+    button("reduceBottom").onClicked([this] { fold(!folded_); });
+    button("reduceMore").onClicked([this] { openMore(!moreOpen_); });
+    refresh();
+
+    game.get<UserLordMgr>().lord.lv.bindWrites(*this, [this](int) { refreshSoon(); });
+    for (const char* event : {PlotEvent::TaskOver, PlotEvent::BuildComplete, PlotEvent::EnterCity})
+        game.events.addTaskListener(*this, event, [this](const TaskEvent&) { refreshSoon(); });
+    ui_.offers.bindUpdate(*this, [this](const std::string& key, const IconOffer&) {
+        // An offer that has changed gets its icon anew.
+        if (const auto icon = icons_.extract(key))
+            icon.mapped()->removeNow();
+        refresh();
+    });
+    ui_.announced.bind(*this, [this] {
+        refresh();
+        unfoldAtOnce();
+    });
+}
+
+// Whoever answers for a fact may hear of its change after us.
+void IconBars::refreshSoon()
+{
+    performWithDelay([this] { refresh(); }, 0, refreshTag);
+}
+
+void IconBars::refresh()
+{
+    std::map<std::string, Node*> before = std::exchange(icons_, {});
+    for (const BarShape& shape : shapes) {
+        standing_[shape.bar] = ui_.getCfgByDir(shape.bar, sceneId_);
+        for (const std::string& key : standing_[shape.bar]) {
+            if (auto known = before.extract(key)) {
+                icons_.insert(std::move(known));
+                continue;
+            }
+            Node& icon = *(icons_[key] = &part<Node>(shape.group).add<ItemUIView>(game, key));
+            if (stage())
+                icon.setScale(0).run(ease(Ease::backOut, scaleTo(0.35, 1)));
+        }
+    }
+    for (const auto& [key, icon] : before)
+        icon->removeNow();
+    arrange();
+    changed.raise();
+}
+
+void IconBars::onResize()
+{
+    View::onResize();
+    if (!standing_.empty()) {
+        arrange();
+        unfoldAtOnce();
+    }
+}
+
+void IconBars::arrange()
+{
+    for (const BarShape& shape : shapes) {
+        const Size room = part<Node>(shape.group).size();
+        const std::vector<std::string>& keys = standing_[shape.bar];
+        const std::size_t perLine = shape.perLine ? shape.perLine : std::max(1, int(room.width / cell.width));
+        const Vec2 grows = shape.along + shape.across;
+        const Vec2 corner{grows.x > 0 ? cell.width / 2 : room.width - cell.width / 2,
+                          grows.y > 0 ? cell.height / 2 : room.height - cell.height / 2};
+        for (std::size_t i = 0; i < keys.size(); ++i) {
+            const std::size_t place = shape.lastAtCorner ? keys.size() - 1 - i : i;
+            const Vec2 cells = shape.along * float(place % perLine) + shape.across * float(place / perLine);
+            icons_[keys[i]]->pos(corner + Vec2{cells.x * cell.width, cells.y * cell.height});
+        }
+    }
+    const float moreWidth = float(standing_[IconBar::bottomMore].size()) * cell.width;
+    picture("moreBack").size(moreWidth + 16, cell.height + 8);
+    QEButton& folder = button("reduceBottom");
+    const float rowWidth = float(standing_[IconBar::bottom].size() + 1) * cell.width;
+    if (!folded_ && !folder.running(slideTag))
+        folder.pos(part<Node>("row").size().width - rowWidth - 22, folder.pos().y);
+}
+
+void IconBars::openMore(bool open)
+{
+    Node& panel = part<Node>("more");
+    if (panel.running(slideTag) || part<Node>("sliding").running(slideTag))
+        return;
+    moreOpen_ = open;
+    panel.visible(true);
+    panel.run(sequence(together(ease(Ease::sineOut, moveTo(moreSlide, {panel.pos().x, open ? cell.height + 8 : 0})),
+                                fadeTo(moreSlide, open ? 255 : 0)),
+                       open ? vq::show() : hide()),
+              slideTag);
+}
+
+void IconBars::fold(bool folded)
+{
+    Node& row = part<Node>("sliding");
+    QEButton& folder = button("reduceBottom");
+    if (row.running(slideTag) || part<Node>("more").running(slideTag))
+        return;
+    const double first = moreOpen_ ? moreSlide : 0;
+    if (moreOpen_)
+        openMore(false);
+    folded_ = folded;
+    const float width = float(standing_[IconBar::bottom].size() + 1) * cell.width;
+    const auto slide = [&](Node& node, float x, ActionPtr then) {
+        node.run(sequence(wait(first), ease(Ease::sineInOut, moveTo(rowSlide, {x, node.pos().y})), std::move(then)), slideTag);
+    };
+    slide(row.visible(true), folded ? width : 0, folded ? hide() : vq::show());
+    slide(folder, part<Node>("row").size().width - (folded ? 0 : width) - 22, scaleTo(0, folded ? -1 : 1, 1));
+}
+
+void IconBars::unfoldAtOnce()
+{
+    folded_ = moreOpen_ = false;
+    Node& row = part<Node>("sliding").visible(true).pos(0, 0);
+    Node& panel = part<Node>("more").visible(false).opacity(0);
+    panel.pos(panel.pos().x, 0);
+    for (Node* node : {&row, &panel, &button("reduceBottom").setScale(1)})
+        node->stop(slideTag);
+    arrange();
+}
+
+}

@@ -1,0 +1,268 @@
+#include "overlay/view/overlay.h"
+
+#include "core/exp_levels.h"
+#include "lord/model/lord_mgr.h"
+#include "overlay/view/game_help.h"
+#include "overlay/view/icon_bars.h"
+#include "overlay/view/task_tracker.h"
+#include "ui/icons/player_head.h"
+#include "ui/look.h"
+#include "ui/tips/tips_lord.h"
+#include "ui/widgets/atlas_num.h"
+#include "ui/widgets/progress_bar.h"
+#include "ui/widgets/red_dot.h"
+#include "ui/widgets/vip_sign.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* island = "ResIslandScene";
+constexpr const char* resources[] = {"G", "I", "R", "W", "S"};
+constexpr const char* lastTaskBeforeHub = "MQ_80";
+
+// A widget of another feature that has a place on the overlay, under the path of its view. It stands there once that is
+// registered, and shows and hides itself.
+struct MainPlace {
+    static constexpr auto table = "main_place";
+
+    std::string place;               // a group of the layout, or an icon above which it stands
+    int order = 0;                   // in the stack
+    std::vector<std::string> scenes; // none: all
+
+    static void fields(auto& f)
+    {
+        f("place", &MainPlace::place, needed);
+        f("order", &MainPlace::order);
+        f("scenes", &MainPlace::scenes);
+    }
+};
+
+// Who the player is and what he owns, the ways to the other scenes, and around them the icons and the task tracker.
+class CommunicateUIView final : public View
+{
+public:
+    CommunicateUIView(Game& its, const std::string& sceneId)
+        : View(its, "overlay"), place_(its.unlocks.placeOf(sceneId)), ui_(its.get<CommunicateUIMgr>())
+    {
+    }
+
+    void build() override
+    {
+        addPlayerInfo();
+        addVip();
+        addResources();
+        addEntries();
+        showFps();
+        bars_ = &put(*this, std::make_unique<IconBars>(game, place_));
+        if (place_ != island)
+            put(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
+        addGuests();
+        ui_.hidden.bind(*this, [this](bool hidden) { visible(!hidden); });
+    }
+
+private:
+    template <class V>
+    V& put(Node& room, std::unique_ptr<V> view)
+    {
+        V& page = *view;
+        page.asPage(*this, room.size());
+        page.prepare();
+        room.addChild(std::move(view)).pos(room.size().width / 2, room.size().height / 2);
+        return page;
+    }
+
+    // A button that stands only where this program has what it leads to.
+    void lead(const char* name, const char* route)
+    {
+        button(name).onClicked([this, route] { game.routes.goTo(route); }).visible(game.routes.leadsAnywhere(route));
+    }
+
+    void addPlayerInfo()
+    {
+        const Lord& lord = game.get<UserLordMgr>().lord;
+        auto& head = part<QEPlayerHead>("head");
+        head.onClick([this](const Touch&) { game.routes.goTo("lord_details"); });
+        lord.head.bind(*this, [this, &head](int id) { head.show(game, {.head = id}); });
+        lord.name.bind(*this, [this](const std::string& name) { label("name").plain(name); });
+        part<QEAtlasNum>("sword").number(lord.sword);
+        lord.sword.bindWrites(*this, [this](std::int64_t sword) { part<QEAtlasNum>("sword").roll(sword); });
+        lord.power.bind(*this, [this](int stamina) {
+            part<QEProgressBar>("stamina").setRate(stamina, game.device.tables.get<StaminaRule>().at("PW").power_restore);
+        });
+        lord.lv.bind(*this, [this, &lord](int) { showLevel(lord); });
+        lord.exp.bindWrites(*this, [this, &lord](std::int64_t) { showLevel(lord); });
+        // What makes the lord himself stronger flies to him.
+        game.controls.registerControlID("purse_EXPL", {.ctrl = &head});
+        game.controls.registerControlID("purse_P", {.ctrl = &part<Node>("stamina")});
+        lead("addEnergy", "addItem");
+        lead("stronger", "stronger");
+    }
+
+    void showLevel(const Lord& lord)
+    {
+        const auto& levels = game.device.tables.get<LordLevel>();
+        const std::int64_t begins = expAt(levels, lord.lv);
+        label("level").plain(std::to_string(lord.lv));
+        part<QEProgressBar>("exp").setRate(double(lord.exp - begins), double(expAt(levels, lord.lv + 1) - begins),
+                                           lord.lv >= int(levels.size()));
+    }
+
+    void addVip()
+    {
+        const UserInfo& player = game.user.actorInfo.user_info;
+        auto& sign = part<VipSign>("vip");
+        player.vip_lv.bind(*this, [&sign](int level) { sign.setVip(level); });
+        sign.touchMargin(10).onClick([this](const Touch&) { game.routes.goTo("vip_entry"); });
+        bindRedDot(sign, {{{RedDot::REWARD_COM, "reward_com_svip"}}, {-4, -4}});
+        game.controls.registerControlID("btn_head_vip", {.ctrl = &sign});
+        lead("topUp", "payDiamond");
+    }
+
+    void addResources()
+    {
+        for (const std::string id : resources) {
+            part<Node>("purse_" + id).onClick([this](const Touch&) { showStorage(); });
+            game.controls.registerControlID("purse_" + id, {.ctrl = &picture("icon_" + id)});
+            game.user.score().bind(*this, id, [this, id](const std::int64_t*) { showResource(id); });
+        }
+        picture("plate").onClick([this](const Touch&) { showStorage(); });
+
+        Node& diamonds = part<Node>("diamondCenter").visible(place_ != island);
+        diamonds.onClick([this](const Touch&) { game.routes.goTo("payDiamond"); });
+        game.controls.registerControlID("purse_D", {.ctrl = &picture("icon_D")});
+        game.user.score().bind(*this, "D", [this](const std::int64_t* amount) {
+            label("D").plain(std::to_string(amount ? *amount : 0));
+        });
+    }
+
+    void showResource(const std::string& id)
+    {
+        label(id).plain(convertNumber(static_cast<double>(game.user.getItem(id))));
+    }
+
+    void showStorage()
+    {
+    }
+
+    void addEntries()
+    {
+        lead("leftEntry", "island_entry");
+        part<Node>("resIsland").visible(place_ != island && button("leftEntry").visible());
+        game.controls.registerControlID("btn_menu_res_island", {.ctrl = &button("leftEntry")});
+
+        const bool inCity = place_ == User::cityScene;
+        auto& entry = part<Node>("entryPlace").add<QEButton>(
+            QEButton::Options{.image = inCity ? "main_ui_camelot" : "main_ui_mainCity"});
+        entry.name(inCity ? "camelot" : "mainCity");
+        entry.onClicked([this, inCity] { inCity ? goToHub() : void(game.routes.goTo("main_city")); });
+        label("entryName").setString(inCity ? "word_CAMELOT_MB" : "word_castle");
+        part<Node>("otherScene").visible(!inCity || game.routes.leadsAnywhere("camelot"));
+        for (const char* id : {"btn_camelot", "btn_menu_city_entry"})
+            game.controls.registerControlID(id, {.ctrl = &entry});
+
+        lead("chat", "chat");
+        lead("battle", "test_battle");
+        if (!game.device.config.BATTLE_TEMPORARY_ENTRY)
+            button("battle").visible(false);
+    }
+
+    // Until the story opens the hub, its gate leads to the campaign.
+    void goToHub()
+    {
+        const bool guideOver = ui_.tracked->guideOver;
+        if (!game.unlocks.reaches(Fact::taskDone, 1, lastTaskBeforeHub))
+            game.routes.goTo("dungeon", {{"bAutoOpen", !guideOver}});
+        else if (guideOver && !game.unlocks.reaches(Fact::packHere, 1, "camelot"))
+            game.routes.goTo("download_reward");
+        else
+            game.routes.goTo("camelot");
+    }
+
+    void addGuests()
+    {
+        for (const auto& [path, row] : game.device.tables.get<MainPlace>()) {
+            const auto make = game.device.features.views.find(path);
+            Node* icon = ui_.getIcon(row.place);
+            Node* room = icon ? icon : child(row.place);
+            if (make == game.device.features.views.end() || !room ||
+                (!row.scenes.empty() && std::ranges::find(row.scenes, place_) == row.scenes.end()))
+                continue;
+            guard("widget of the overlay", [&] {
+                std::unique_ptr<BaseView> guest = make->second(game);
+                guest->prepare();
+                if (icon)
+                    guest->anchor(0.5f, 0).pos(icon->size().width / 2, icon->size().height);
+                room->addChild(std::move(guest), row.order);
+            });
+        }
+        const auto placeGift = [this, home = part<Node>("target_gift").pos().x] {
+            Node& gift = part<Node>("target_gift");
+            gift.pos(home + (bars_->has(IconBar::left) ? 84 : 0), gift.pos().y);
+        };
+        placeGift();
+        bars_->changed.bind(*this, placeGift);
+
+        // Those that show stand side by side, without a gap.
+        Node& stack = part<Node>("stack");
+        stack.onFrame([&stack](float) {
+            constexpr float pitch = 78;
+            for (const auto& guest : stack.children()) {
+                const auto before = std::ranges::count_if(
+                    stack.children(), [&](const auto& other) { return other->visible() && other->z() < guest->z(); });
+                guest->pos(pitch * static_cast<float>(before), 0);
+            }
+        });
+    }
+
+    // For developers: frames a second, and the memory that the program takes.
+    void showFps()
+    {
+        if (!game.device.config.SHOW_MEMORY_DISPLAY_BTN)
+            return;
+        QELabel& figures = label("fps");
+        game.device.settings.debugShowView.bind(figures, [&figures](bool shown) { figures.visible(shown); });
+        constexpr float memoryEvery = 10;
+        figures.onFrame([this, &figures, frames = 0, elapsed = 0.0f, sinceMemory = memoryEvery,
+                         memory = std::array<int, 3>()](float seconds) mutable {
+            if ((sinceMemory += seconds) >= memoryEvery)
+                sinceMemory = 0, memory = game.device.platform->getAppProgressInfo();
+            elapsed += seconds;
+            if (++frames % 10 == 0 && elapsed > 0)
+                figures.plain(fmt::format("{:.1f}    {}", float(frames) / elapsed, fmt::join(memory, "    ")));
+            if (elapsed > 1)
+                frames = 0, elapsed = 0;
+        });
+    }
+
+    void onResize() override
+    {
+        View::onResize();
+        if (bars_)
+            bars_->size(size()).pos(size().width / 2, size().height / 2);
+    }
+
+    std::string place_; // the scene that it stands over
+    CommunicateUIMgr& ui_;
+    IconBars* bars_ = nullptr;
+};
+
+}
+
+Node& addOverlay(BaseScene& scene)
+{
+    auto overlay = std::make_unique<CommunicateUIView>(scene.game, scene.getSceneId());
+    overlay->prepare();
+    return scene.getUILayer().addChild(std::move(overlay), -1).pos(scene.game.stage.centre()).name("overlay");
+}
+
+void registerOverlay(Features& features)
+{
+    features.manager<CommunicateUIMgr>();
+    features.view<QuickTaskLordView>(QuickTaskLordView::path);
+    registerGameHelp(features);
+}
+
+}

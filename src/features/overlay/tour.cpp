@@ -10,10 +10,9 @@ namespace vq
 namespace
 {
 
-TrackedTasks someTasks(Visit& visit)
+TrackedTasks someTasks()
 {
-    // The tour's own tasks, with texts of their own.
-    visit.device().packs.open(inSource("src/showcase"));
+
     using Kind = TrackedTask::Kind;
     using State = TrackedTask::State;
     return {{{.kind = Kind::branch, .id = "BQ_0", .state = State::accepted, .progress = {{2, 5}}},
@@ -24,6 +23,8 @@ TrackedTasks someTasks(Visit& visit)
 // As if every feature were built and had something on offer.
 void offerEverything(Visit& visit)
 {
+    visit.device().packs.open(inSource("src/showcase")); // the texts of the tour's own tasks
+    visit.comeBack();
     Game& game = visit.game();
     for (const auto& [key, route] : game.device.tables.get<Route>()) {
         if (!route.target.empty() && !visit.features.views.contains(route.target))
@@ -37,7 +38,7 @@ void offerEverything(Visit& visit)
         if (icon.offered)
             ui.offers.set(key, {});
     ui.offers.set("FLASH_SALE", {.until = game.serverTime.now() + 5000});
-    ui.tracked = someTasks(visit);
+    ui.tracked = someTasks();
     visit.part("overlay").removeNow();
     addOverlay(*game.scenes.getScene());
     visit.wait();

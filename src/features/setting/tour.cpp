@@ -25,7 +25,7 @@ void pages(Visit& visit)
     visit.tapText("Deutsch");
     visit.picture("language-question");
     visit.tapText("word_cancel");
-    visit.tap("close");
+    visit.tap("btn_frame_close");
     visit.picture("keep");
     visit.tapText("word_ok");
     visit.stop("tables", [&](Game&) { visit.open("app.View.setting.SettingView"); });

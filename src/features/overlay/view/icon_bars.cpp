@@ -58,7 +58,7 @@ public:
         button.pos(cell.width / 2, cell.height - 36);
         if (feature.need_flash && !ui.tapped.contains(key))
             shine_ = &addChild(getPlayingAnimation("RewardCircle")).pos(button.pos() + Vec2{0, 1});
-        TextOptions words{.size = "qe_16", .face = "bold", .outline = "darkbrown", .outlineWidth = 2, .shrink = cell.width - 2};
+        TextOptions words{.size = "qe_16", .face = "bold", .outline = "darkbrown", .outlineWidth = 2, .shrink = cell.width - 8};
         add<QELabel>(words).setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text).pos(cell.width / 2, 11);
         if (offer.until) {
             words.size = "qe_14", words.color = "grassgreen";

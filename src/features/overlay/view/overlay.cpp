@@ -90,7 +90,7 @@ private:
         part<QEAtlasNum>("sword").number(lord.sword);
         lord.sword.bindWrites(*this, [this](std::int64_t sword) { part<QEAtlasNum>("sword").roll(sword); });
         lord.power.bind(*this, [this](int stamina) {
-            part<QEProgressBar>("stamina").setRate(stamina, game.device.tables.get<StaminaRule>().at("PW").power_restore);
+            fill("stamina", stamina, game.device.tables.get<StaminaRule>().at("PW").power_restore);
         });
         lord.lv.bind(*this, [this, &lord](int) { showLevel(lord); });
         lord.exp.bindWrites(*this, [this, &lord](std::int64_t) { showLevel(lord); });
@@ -106,8 +106,15 @@ private:
         const auto& levels = game.device.tables.get<LordLevel>();
         const std::int64_t begins = expAt(levels, lord.lv);
         label("level").plain(std::to_string(lord.lv));
-        part<QEProgressBar>("exp").setRate(double(lord.exp - begins), double(expAt(levels, lord.lv + 1) - begins),
-                                           lord.lv >= int(levels.size()));
+        fill("exp", lord.exp - begins, expAt(levels, lord.lv + 1) - begins);
+    }
+
+    // A bar without a length is at its end.
+    void fill(const char* name, std::int64_t amount, std::int64_t length)
+    {
+        auto& bar = part<QEProgressBar>(name);
+        bar.label().plain(length > 0 ? fmt::format("{}/{}", amount, length) : tr("overlay_max"));
+        bar.updateScale(length > 0 ? std::min(1.0f, float(amount) / float(length)) : 1);
     }
 
     void addVip()

@@ -101,8 +101,9 @@ TEST_F(UnlocksTest, everyIconHasItsPlaceFromTheStart)
     EXPECT_EQ(unlocks().getIconPosWeight("GEM"), unlocks().getIconPosWeight("STRENGTHEN"));
 
     EXPECT_EQ(unlocks().getKeyByDirection(IconBar::bottom, "CityScene"),
-              std::vector<std::string>({"LORD", "HERO", "UNION", "STRENGTHEN", "RANKING"}));
-    EXPECT_EQ(unlocks().getKeyByDirection(IconBar::right, "CityScene"), std::vector<std::string>({"TASK"}));
+              std::vector<std::string>({"LORD", "HERO", "PACK", "FORMATION", "UNION"}));
+    EXPECT_EQ(unlocks().getKeyByDirection(IconBar::right, "CityScene"),
+              std::vector<std::string>({"TASK", "BARRIERALL", "ACTIVITY"}));
     EXPECT_EQ(unlocks().getKeyByDirection(IconBar::right, "ResIslandScene").front(), "ISREWARD");
     EXPECT_EQ(unlocks().getStrengthenItem(),
               std::vector<std::string>({"INTENSIFY", "ADVANCE", "MOUNT", "FASHION", "GEM", "ELF"}));
@@ -118,7 +119,7 @@ TEST_F(UnlocksTest, theCityStandsInForAHubThatIsNotHereYet)
               unlocks().getKeyByDirection(IconBar::left, "CityScene"));
     here = 1;
     EXPECT_TRUE(unlocks().getKeyByDirection(IconBar::left, "MiniCamelotScene").empty());
-    EXPECT_EQ(unlocks().getKeyByDirection(IconBar::left, "CamelotScene"), std::vector<std::string>({"ISRES"}));
+    EXPECT_EQ(unlocks().getKeyByDirection(IconBar::left, "CamelotScene"), std::vector<std::string>({"STRENGTHEN"}));
 }
 
 // Every name in the tables leads somewhere: a misspelt one would show only when a player taps it.

@@ -52,6 +52,7 @@ Frame::Frame(const FrameOptions& options, std::function<void()> close)
     setTitleName(options.title);
     add<QEButton>(QEButton::Options{.image = "close"})
         .onClicked(std::move(close))
+        .name("frame_close")
         .pos(whole.width - 24, whole.height - 21)
         .z(2);
 }

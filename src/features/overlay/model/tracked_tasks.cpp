@@ -27,15 +27,18 @@ std::string nameOf(const TrackedTask& task)
 // What both trackers say of an open task.
 TaskLine openLine(const TrackedTask& task)
 {
-    constexpr std::pair<const char*, const char*> states[] = {
-        {"task_fn_1", "ricewhite"}, {"task_fn_2", "lightblue"}, {"word_receive", "grassgreen"}, {"task_fn_4", "ricewhite"}};
+    constexpr std::pair<const char*, const char*> states[] = {{"task_fn_1", "ricewhite"},
+                                                              {"task_fn_2", "lightblue"},
+                                                              {"word_receive", "grassgreen"},
+                                                              {"task_fn_4", "ricewhite"}};
     const bool complete = task.state == State::complete;
     const auto [word, colour] = states[static_cast<int>(task.state) - 1];
-    TaskLine line{.title = fmt::format("{} ({})", nameOf(task), tr(complete && task.kind == Kind::growth ? "task_fn_4" : word)),
-                  .description = tr("task_desc_" + task.id),
-                  .titleColor = colour,
-                  .gift = complete,
-                  .light = task.kind == Kind::main ? task.state != State::accepted : complete};
+    TaskLine line{
+        .title = fmt::format("{} ({})", nameOf(task), tr(complete && task.kind == Kind::growth ? "task_fn_4" : word)),
+        .description = tr("task_desc_" + task.id),
+        .titleColor = colour,
+        .gift = complete,
+        .light = task.kind == Kind::main ? task.state != State::accepted : complete};
     if (const auto& progress = task.progress) {
         const int done = complete && task.kind == Kind::growth ? progress->needed : progress->done;
         line.description += fmt::format(" ({}/{})", std::min(done, progress->needed), progress->needed);

@@ -58,7 +58,8 @@ public:
         button.pos(cell.width / 2, cell.height - 36);
         if (feature.need_flash && !ui.tapped.contains(key))
             shine_ = &addChild(getPlayingAnimation("RewardCircle")).pos(button.pos() + Vec2{0, 1});
-        TextOptions words{.size = "qe_16", .face = "bold", .outline = "darkbrown", .outlineWidth = 2, .shrink = cell.width - 8};
+        TextOptions words{
+            .size = "qe_16", .face = "bold", .outline = "darkbrown", .outlineWidth = 2, .shrink = cell.width - 8};
         add<QELabel>(words).setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text).pos(cell.width / 2, 11);
         if (offer.until) {
             words.size = "qe_14", words.color = "grassgreen";
@@ -195,7 +196,8 @@ void IconBars::fold(bool folded)
     folded_ = folded;
     const float width = float(standing_[IconBar::bottom].size() + 1) * cell.width;
     const auto slide = [&](Node& node, float x, ActionPtr then) {
-        node.run(sequence(wait(first), ease(Ease::sineInOut, moveTo(rowSlide, {x, node.pos().y})), std::move(then)), slideTag);
+        node.run(sequence(wait(first), ease(Ease::sineInOut, moveTo(rowSlide, {x, node.pos().y})), std::move(then)),
+                 slideTag);
     };
     slide(row.visible(true), folded ? width : 0, folded ? hide() : vq::show());
     slide(folder, part<Node>("row").size().width - (folded ? 0 : width) - 22, scaleTo(0, folded ? -1 : 1, 1));

@@ -140,9 +140,8 @@ private:
         Node& diamonds = part<Node>("diamondCenter").visible(place_ != island);
         diamonds.onClick([this](const Touch&) { game.routes.goTo("payDiamond"); });
         game.controls.registerControlID("purse_D", {.ctrl = &picture("icon_D")});
-        game.user.score().bind(*this, "D", [this](const std::int64_t* amount) {
-            label("D").plain(std::to_string(amount ? *amount : 0));
-        });
+        game.user.score().bind(
+            *this, "D", [this](const std::int64_t* amount) { label("D").plain(std::to_string(amount ? *amount : 0)); });
     }
 
     void showResource(const std::string& id)
@@ -150,9 +149,7 @@ private:
         label(id).plain(convertNumber(static_cast<double>(game.user.getItem(id))));
     }
 
-    void showStorage()
-    {
-    }
+    void showStorage() {}
 
     void addEntries()
     {
@@ -161,8 +158,8 @@ private:
         game.controls.registerControlID("btn_menu_res_island", {.ctrl = &button("leftEntry")});
 
         const bool inCity = place_ == User::cityScene;
-        auto& entry = part<Node>("entryPlace").add<QEButton>(
-            QEButton::Options{.image = inCity ? "main_ui_camelot" : "main_ui_mainCity"});
+        auto& entry = part<Node>("entryPlace")
+                          .add<QEButton>(QEButton::Options{.image = inCity ? "main_ui_camelot" : "main_ui_mainCity"});
         entry.name(inCity ? "camelot" : "mainCity");
         entry.onClicked([this, inCity] { inCity ? goToHub() : void(game.routes.goTo("main_city")); });
         label("entryName").setString(inCity ? "word_CAMELOT_MB" : "word_castle");

@@ -16,16 +16,15 @@ void showPresses(Node& row, Node& pressed)
 {
     row.onTouchFirst([&pressed](Touch& touch) {
         constexpr float stray = 20;
-        pressed.visible(touch.began() || (touch.moved() && pressed.visible() && (touch.at() - touch.finger.start).length() <= stray));
+        pressed.visible(touch.began() ||
+                        (touch.moved() && pressed.visible() && (touch.at() - touch.finger.start).length() <= stray));
         return true;
     });
 }
 
 }
 
-TaskTracker::TaskTracker(Game& its) : View(its, "task_tracker"), ui(its.get<CommunicateUIMgr>())
-{
-}
+TaskTracker::TaskTracker(Game& its) : View(its, "task_tracker"), ui(its.get<CommunicateUIMgr>()) {}
 
 void TaskTracker::build()
 {
@@ -46,9 +45,12 @@ Node& TaskTracker::addRow(const TrackedTask& task, const TaskLine& line)
 {
     Node& row = part<UIScrollView>("rows").content().add<Node>().name(task.id).anchor(0, 1);
     const float wrap = width - 2 * margin - (line.gift ? 42 : 0);
-    auto& title = row.add<QELabel>(TextOptions{.size = "qe_18", .color = line.titleColor, .face = "bold", .wrap = wrap, .align = "left"});
-    auto& words = row.add<QELabel>(TextOptions{.size = "qe_16", .color = line.descriptionColor, .wrap = wrap, .align = "left"});
-    const float height = title.plain(line.title).textSize().height + words.plain(line.description).textSize().height + 12;
+    auto& title = row.add<QELabel>(
+        TextOptions{.size = "qe_18", .color = line.titleColor, .face = "bold", .wrap = wrap, .align = "left"});
+    auto& words =
+        row.add<QELabel>(TextOptions{.size = "qe_16", .color = line.descriptionColor, .wrap = wrap, .align = "left"});
+    const float height =
+        title.plain(line.title).textSize().height + words.plain(line.description).textSize().height + 12;
     const Vec2 middle{width / 2, height / 2};
     row.size(width, height);
     title.anchor(0, 1).pos(margin, height - 6);
@@ -56,9 +58,15 @@ Node& TaskTracker::addRow(const TrackedTask& task, const TaskLine& line)
     if (line.gift)
         row.add<Sprite>("gift_tips").pos(width - 30, middle.y);
     if (line.light)
-        row.add<Sprite>("task_light").size(width - 4, height).pos(middle).z(-1).run(forever(sequence(fadeTo(0.7, 90), fadeTo(0.7, 255))));
+        row.add<Sprite>("task_light")
+            .size(width - 4, height)
+            .pos(middle)
+            .z(-1)
+            .run(forever(sequence(fadeTo(0.7, 90), fadeTo(0.7, 255))));
     if (line.tappable) {
-        showPresses(row, row.add<Sprite>("plain_round").size(width - 8, height - 4).pos(middle).opacity(50).z(-1).visible(false));
+        showPresses(
+            row,
+            row.add<Sprite>("plain_round").size(width - 8, height - 4).pos(middle).opacity(50).z(-1).visible(false));
         row.onClick([this, task](const Touch&) { tapped(TrackedTask(task)); });
     }
     if (task.kind == TrackedTask::Kind::main)
@@ -130,12 +138,14 @@ void QuickLeadTaskView::showPop(bool out)
 {
     Node& panel = part<Node>("panel");
     QEButton& backIn = button("back_in");
-    game.controls.registerControlID("btn_menu_mini_task", {.ctrl = out ? static_cast<Node*>(&picture("back")) : &backIn});
+    game.controls.registerControlID("btn_menu_mini_task",
+                                    {.ctrl = out ? static_cast<Node*>(&picture("back")) : &backIn});
     if (std::exchange(out_, out) == out)
         return;
     backIn.visible(false);
     part<Node>("arrow").visible(false);
-    panel.visible(true).run(sequence(ease(Ease::sineInOut, moveTo(0.5, {out ? 0 : width, panel.pos().y})), call([this, &panel, &backIn, out] {
+    panel.visible(true).run(sequence(ease(Ease::sineInOut, moveTo(0.5, {out ? 0 : width, panel.pos().y})),
+                                     call([this, &panel, &backIn, out] {
                                          panel.visible(out);
                                          part<Node>("arrow").visible(out);
                                          backIn.visible(!out);

@@ -64,7 +64,9 @@ private:
     void connect(const std::string& name, Observable<bool>& on, Observable<int>& volume)
     {
         part<QESwitch>(name).follow(on);
-        part<QESliderBar>(name + "Volume").setBarValue(volume).onChanged(*this, [&volume](int percent) { volume = percent; });
+        part<QESliderBar>(name + "Volume").setBarValue(volume).onChanged(*this, [&volume](int percent) {
+            volume = percent;
+        });
     }
 };
 
@@ -91,8 +93,9 @@ public:
     void build() override
     {
         label("header").plain(tr("word_Languages") + ":");
-        list("languages").show(std::vector<std::string>(std::begin(languages), std::end(languages)),
-                               [this](ListRow& row, const std::string& code) { fill(row, code); });
+        list("languages")
+            .show(std::vector<std::string>(std::begin(languages), std::end(languages)),
+                  [this](ListRow& row, const std::string& code) { fill(row, code); });
     }
 
 private:
@@ -126,7 +129,8 @@ public:
         list("kinds").show(game.device.tables.get<RemindTip>(), [&notices](ListRow& row, const RemindTip& kind) {
             row.label("title").setString(kind.type_key);
             row.label("words").tr(kind.key, tr("setting_any_soldiers"));
-            row.part<QESwitch>("switch").show(notices.isOn(kind.id), [&notices, &kind](bool on) { notices.setOn(kind.id, on); });
+            row.part<QESwitch>("switch").show(notices.isOn(kind.id),
+                                              [&notices, &kind](bool on) { notices.setOn(kind.id, on); });
         });
     }
 };
@@ -150,7 +154,9 @@ public:
                  {.text = "setUp_type_2", .page = switchPage, .args = battleSwitches},
                  {.text = "setUp_type_3", .page = switchPage, .args = map},
                  {.text = "setUp_type_4", .page = languagePage},
-                 {.text = "setting_notices", .page = noticePage, .shown = [&config] { return config.OPEN_LOCAL_PUSH_NOTICE; }},
+                 {.text = "setting_notices",
+                  .page = noticePage,
+                  .shown = [&config] { return config.OPEN_LOCAL_PUSH_NOTICE; }},
                  {.text = tr("word_AN") + tr("SetUp_tips7"), .page = accountPage, .shown = isGuest}});
     }
 

@@ -1,9 +1,11 @@
 // Fights thousands of battles between teams of equal strength and tells how they go: how long they last, whether the
 // first loss decides them, and how each hero and each soldier class fares. For whoever tunes content/tables.
 //
-//     battle-balance [TABLES]     TABLES is content/tables unless told otherwise
+//     battle-balance [CONTENT]     CONTENT, the folder that holds "tables", is the source's own unless told otherwise
 
 #include "core/table_files.h"
+#include "core/tables.h"
+#include "hero/rules/team.h"
 #include "places.h"
 #include "sim/battle.h"
 
@@ -18,40 +20,8 @@ using namespace vq::sim;
 namespace
 {
 
-struct Growth {
-    double str = 0, intel = 0, def = 0, con = 0, cmd = 0;
-
-    static void fields(auto& f)
-    {
-        f("str", &Growth::str);
-        f("int", &Growth::intel);
-        f("def", &Growth::def);
-        f("con", &Growth::con);
-        f("cmd", &Growth::cmd);
-    }
-};
-
-struct GrowingHero {
-    int sort = 0;
-    std::vector<int> soldierType;
-    std::vector<Growth> growUp, rare, epic, legend; // points a level, by star
-
-    static void fields(auto& f)
-    {
-        f("sort", &GrowingHero::sort);
-        f("soldier_type", &GrowingHero::soldierType);
-        f("grow_up", &GrowingHero::growUp);
-        f("rare_grow_up", &GrowingHero::rare);
-        f("epic_grow_up", &GrowingHero::epic);
-        f("legend_grow_up", &GrowingHero::legend);
-    }
-};
-
-// How far a player's teams have come: a usual hero and usual soldiers for its level.
-struct Stage {
-    int level, quality, star;
-};
-constexpr Stage stages[] = {{1, 1, 1}, {20, 1, 2}, {50, 2, 3}, {80, 3, 4}, {110, 4, 5}};
+// How far the teams have come.
+constexpr int stages[] = {1, 20, 50, 80, 110};
 
 struct Outcome {
     double seconds = 0;
@@ -62,24 +32,33 @@ struct Outcome {
 class Arena
 {
 public:
-    explicit Arena(const std::string& folder)
-        : tables_([&](std::string_view name) { return read(folder, name); }), growth_(read(folder, "hero"), "hero")
+    explicit Arena(const std::filesystem::path& content) : tables_(tablesIn(content / "tables"))
     {
-        for (const auto& [id, row] : growth_)
-            if (row.sort == 1)
-                heroes_.push_back(id);
+        Packs packs;
+        packs.open(content);
+        Tables tables(packs);
+        for (const auto& [id, kind] : tables.get<HeroKind>()) {
+            if (kind.sort != 1)
+                continue;
+            heroes_.push_back(id);
+            soldierClass_[id] = kind.soldier_type.at(0);
+            for (const int level : stages)
+                teams_[{id, level}] = heroTeam(tables, grownHero(tables, id, level), 1);
+        }
     }
 
     const std::vector<std::string>& heroes() const { return heroes_; }
-    int soldierClass(const std::string& hero) const { return growth_.at(hero).soldierType.at(0); }
+    int soldierClass(const std::string& hero) const { return soldierClass_.at(hero); }
 
     // Teams as the server would send them, those who strike from close in front.
-    Value camp(std::vector<std::string> side, Stage stage) const
+    Value camp(std::vector<std::string> side, int level) const
     {
         std::stable_partition(side.begin(), side.end(), [&](const std::string& hero) { return strikesClose(hero); });
         Value teams = Value::array();
-        for (const std::string& hero : side)
-            teams.push_back(team(hero, static_cast<int>(teams.size()) + 1, stage));
+        for (const std::string& hero : side) {
+            teams.push_back(teams_.at({hero, level}));
+            teams.back()["team_pos"] = teams.size();
+        }
         return teams;
     }
 
@@ -104,51 +83,10 @@ public:
 private:
     bool strikesClose(const std::string& hero) const { return tables_.heroes.at(hero).ranH <= 4; }
 
-    Value team(const std::string& hero, int place, Stage stage) const
-    {
-        const HeroRow& base = tables_.heroes.at(hero);
-        const GrowingHero& growing = growth_.at(hero);
-        const std::vector<Growth>* const tiers[] = {&growing.growUp, &growing.rare, &growing.epic, &growing.legend};
-        Growth points = (*tiers[stage.quality - 1])[stage.star - 1];
-        for (double Growth::*p : {&Growth::str, &Growth::intel, &Growth::def, &Growth::con, &Growth::cmd})
-            points.*p *= stage.level;
-
-        const int grade = std::min((stage.level - 1) / 30 + 1, 4);
-        const int soldierLevel = std::clamp((stage.level - 30 * (grade - 1)) / 3, 1, 10);
-        const std::string kind = fmt::format("S{}_{}", 5 * (grade - 1) + soldierClass(hero), soldierLevel);
-        const SoldierRow soldier = *findRow(tables_.soldiers, kind);
-        Value skills;
-        for (const std::string* skill : {&base.sk1, &base.sk2, &base.sk3, &base.sk4})
-            skills[*skill] = std::min(stage.level, 100);
-        return {{"team_pos", place},
-                {"heroid", hero},
-                {"hero_pos", strikesClose(hero) ? 0 : 1},
-                {"skills", skills},
-                {"property",
-                 {{"lv", stage.level},
-                  {"atk_p", base.atkP + 4 * points.str},
-                  {"atk_m", base.atkM + 4 * points.intel},
-                  {"def_p", base.defP + points.str + 4 * points.def},
-                  {"def_m", base.defM + points.intel + 4 * points.def},
-                  {"hp", base.hp + 20 * points.con}}},
-                {"soldier_feature", writeRecord(soldier.feature)},
-                {"soldier",
-                 {{"id", kind},
-                  {"num", 12},
-                  {"property",
-                   {{"lv", soldierLevel},
-                    {"atk_p", soldier.property.atkP + 1.5 * points.str + 0.3 * points.cmd},
-                    {"atk_m", soldier.property.atkM + 1.5 * points.intel + 0.3 * points.cmd},
-                    {"def_p", soldier.property.defP + 0.75 * points.def + 0.3 * points.cmd},
-                    {"def_m", soldier.property.defM + 0.75 * points.def + 0.3 * points.cmd},
-                    {"hp", soldier.property.hp + 7.5 * points.con + 1.5 * points.cmd}}}}}};
-    }
-
-    static Value read(const std::string& folder, std::string_view name) { return tablesIn(folder)(name); }
-
     BattleTables tables_;
-    Table<GrowingHero> growth_;
     std::vector<std::string> heroes_;
+    std::map<std::string, int> soldierClass_;
+    std::map<std::pair<std::string, int>, Value> teams_; // by hero and level
 };
 
 // Runs work(0) ... work(count - 1) on all cores.
@@ -175,7 +113,7 @@ void teamsOfEqualStage(const Arena& arena)
     std::map<std::string, Tally> heroes;
     fmt::print("{:>5} {:>4} {:>4} {:>4} {:>5} {:>6} {:>7} {:>13} {:>18}\n", "level", "10%", "half", "90%", "<60 s",
                ">120 s", "time up", "camp 1 wins %", "first loss loses %");
-    for (const Stage stage : stages) {
+    for (const int stage : stages) {
         std::vector<Outcome> outcomes(battles);
         std::vector<std::array<std::vector<std::string>, 2>> sides(battles);
         spread(battles, [&](int n) {
@@ -204,7 +142,7 @@ void teamsOfEqualStage(const Arena& arena)
                     heroes[hero].won += outcome.winner == camp + 1, ++heroes[hero].fought;
         }
         std::sort(seconds.begin(), seconds.end());
-        fmt::print("{:>5} {:>4.0f} {:>4.0f} {:>4.0f} {:>4.0f}% {:>5.0f}% {:>6.1f}% {:>13.0f} {:>18.0f}\n", stage.level,
+        fmt::print("{:>5} {:>4.0f} {:>4.0f} {:>4.0f} {:>4.0f}% {:>5.0f}% {:>6.1f}% {:>13.0f} {:>18.0f}\n", stage,
                    seconds[battles / 10], seconds[battles / 2], seconds[battles * 9 / 10], 100.0 * quick / battles,
                    100.0 * slow / battles, 100.0 * timeUp / battles, camp1.share(), loss.share());
     }
@@ -257,7 +195,7 @@ void soldierClasses(const Arena& arena)
 
 int main(int count, char** arguments)
 try {
-    const Arena arena(count > 1 ? arguments[1] : inSource("content/tables").string());
+    const Arena arena(count > 1 ? arguments[1] : inSource("content").string());
     teamsOfEqualStage(arena);
     soldierClasses(arena);
 } catch (const std::exception& error) {

@@ -1,5 +1,5 @@
 #include "bag/rules/requests.h"
-#include "hero/rules/hero.h"
+#include "hero/rules/team.h"
 #include "server/features/features.h"
 
 namespace vq::server
@@ -35,7 +35,7 @@ void openCards(Call& call, const ItemKind& card, std::int64_t count)
 {
     const std::string hero = card.effect.at("hero");
     if (auto& had = call.mine<Heroes>().had; !had.contains(hero)) {
-        had.set(hero, newHero(hero, call.table<HeroKind>().at(hero)));
+        had.set(hero, newHero(call.tables(), hero));
         --count;
     }
     give(call, {count > 0 ? contentsOf(card, count, Call::roll) : Items(), hero});

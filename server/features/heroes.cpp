@@ -1,4 +1,5 @@
-#include "hero/rules/hero.h"
+#include "hero/rules/requests.h"
+#include "hero/rules/team.h"
 
 #include "core/exp_levels.h"
 
@@ -21,7 +22,7 @@ void feed(Call& call)
     const ItemKind& draught = useUp(call, meal.item_id, meal.item_num, {ItemType::EXPH});
     hero->exp = hero->exp + std::min(room, draught.gives("hero_exp") * meal.item_num);
     hero->lv = levelAt(levels, hero->exp);
-    call.answer({{"sword", hero->sword.get()}});
+    call.answer({{"sword", hero->sword}});
 }
 
 }
@@ -33,7 +34,7 @@ void addHeroes(Actions& actions)
     actions.prepared("lord60", [](Call& call) {
         for (const auto& [id, kind] : call.table<HeroKind>())
             if (kind.sort == 1)
-                call.mine<Heroes>().had.set(id, newHero(id, kind));
+                call.mine<Heroes>().had.set(id, newHero(call.tables(), id));
     });
 }
 

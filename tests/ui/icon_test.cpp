@@ -62,11 +62,11 @@ TEST_F(IconTest, whatAnUpdateLeavesOutIsGone)
 TEST_F(IconTest, onlyFragmentsWearTheirBadge)
 {
     folder.write("pack/tables/item.json", R"({ "PW1": { "type": 34, "quality": 2, "pack": 4 },
-        "MRIT2_1": { "type": 4, "quality": 2, "pack": 3, "iconName": "MR2_1" },
+        "shard": { "type": 4, "quality": 2, "pack": 3, "iconName": "MR2_1" },
         "antler": { "type": 52, "quality": 4, "pack": 3, "iconName": "MT1_3" } })");
     device->packs.open(folder / "pack");
     QEIcons& item = put<QEIcons>({80, 80});
-    const Node& body = *item.show({.id = "MRIT2_1"}).children().front();
+    const Node& body = *item.show({.id = "shard"}).children().front();
     const std::size_t parts = body.children().size();
     item.show({.id = "antler"});
     ASSERT_TRUE(item.child("fragment") && item.child("fragment")->visible());

@@ -19,7 +19,7 @@ constexpr double pageTime = 0.2;
 // Heroes in the battle first, then by level and power.
 bool better(const Hero& a, const Hero& b)
 {
-    auto rank = [](const Hero& hero) { return std::tuple(hero.battle_on, hero.lv.get(), hero.sword.get()); };
+    auto rank = [](const Hero& hero) { return std::tuple(hero.battle_on, hero.lv, hero.sword); };
     return rank(a) > rank(b);
 }
 

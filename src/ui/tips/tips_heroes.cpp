@@ -1,6 +1,7 @@
 #include "ui/tips/tips_heroes.h"
 
 #include "game/device.h"
+#include "hero/rules/attributes.h"
 #include "sim/tables.h"
 #include "ui/tips/tips_items.h"
 
@@ -165,12 +166,12 @@ void explain(QEIconTips& tips, const HeroTips& its)
     tips.head({.icon = {.id = hero.id, .star = hero.star, .military_lv = hero.military_lv, .type = hero.type},
                .style = IconType::HERO,
                .title = "hero_name_" + hero.id,
-               .note = fmt::format("Lv.{}", hero.lv.get())});
+               .note = fmt::format("Lv.{}", hero.lv)});
     tips.line();
-    const int quality = std::clamp(hero.quality.get(), 1, int(colors.size()));
+    const int quality = std::clamp(hero.quality, 1, int(colors.size()));
     tips.value("Qulity_item", fmt::format("hero_quality_{}", quality), {},
                colorOfQuality(colors[std::size_t(quality) - 1]));
-    const std::string rank = std::to_string(hero.military_lv.get());
+    const std::string rank = std::to_string(hero.military_lv);
     const MilitaryQuality* step = Device::current().tables.get<MilitaryQuality>().find(rank);
     tips.value("word_militaryRank", "rank_name_RK" + rank, {}, colorOfQuality(step ? step->quality : 1));
     if (const std::string soldiers = soldierName(hero.soldier_id); !soldiers.empty())

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "hero/rules/hero.h"
+#include "hero/rules/requests.h"
+#include "hero/rules/roster.h"
 
 namespace vq
 {
@@ -14,6 +15,7 @@ public:
     explicit HeroMgr(Game& its) : MgrBase(its, "app.hero.HeroMgr") { keep(heroes); }
 
     Heroes heroes;
+    Roster roster{heroes};
 
     const ServerAction<FeedHero> lvUp{*this, "HeroAction.lvUp"};
 };

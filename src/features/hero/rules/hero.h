@@ -7,30 +7,72 @@
 namespace vq
 {
 
-// A hero that the player owns. What is the same for every hero of his kind stands in the hero table.
-struct Hero {
+// What can be done with one of a hero's five places for rank items. His record only knows whether it is filled; the
+// rest follows from the bag (slotState in ranks.h).
+enum class MitState { NO_ITEM = 1, Lv_DISABLED, CAN_USER, HAS_USER, NO_ITEM_BUT_COMPOSE };
+inline constexpr int rankSlots = 5;
+
+struct RankSlot {
+    MitState state = MitState::NO_ITEM;
+    static void fields(auto& f) { f("state", &RankSlot::state); }
+};
+// By "pos_1" to "pos_5".
+using RankSlots = std::map<std::string, RankSlot>;
+std::string slotKey(int position);
+RankSlots emptySlots();
+
+// A fairy that has settled on a hero.
+struct HeroFairy {
     std::string id;
-    Observable<int> lv{1};
-    Observable<std::int64_t> exp{0};
-    Observable<int> star{1};
+    int lv = 1;
+    std::string idu;
+
+    static void fields(auto& f)
+    {
+        f("id", &HeroFairy::id, needed);
+        f("lv", &HeroFairy::lv);
+        f("idu", &HeroFairy::idu);
+    }
+};
+
+// A hero that the player owns. What is the same for every hero of his kind stands in the hero table. Whoever shows one
+// binds to his key in Heroes::had and hears of every change.
+struct Hero {
+    static constexpr auto noSoldiers = "null";
+    static constexpr int topQuality = 4;
+
+    std::string id; // also his key, `idu`: each is owned once
+    int lv = 1;
+    std::int64_t exp = 0; // all of it, since level 1
+    int star = 1;
     int max_star = 5;
-    Observable<int> quality{1}; // 1 white, 2 violet, 3 orange, 4 red
-    Observable<int> brech{0};   // progress to the next quality
-    Observable<std::int64_t> sword{0};
+    int quality = 1;        // 1 white, 2 violet, 3 orange, 4 red
+    int brech = 0;          // training towards the next quality
+    std::int64_t sword = 0; // combat power
     int job = 0;
     std::string type; // DPS, T, SP or BALAN
     std::string name; // key of its text
     std::string title;
-    std::string soldier_id = "null"; // the kind of soldiers that it leads
+    std::string soldier_id = noSoldiers; // the kind of soldiers that he leads
     int soldier_lv = 0;
     int soldier_num = 0;
     int soldier_max_num = 12;
-    int hero_pos = 0;
+    int hero_pos = 0; // 0 in front of them, 1 among them, 2 behind
     int battle_on = 0;
-    Observable<int> military_lv{1};
-    std::map<std::string, Value> military; // the five places for rank items, "pos_1" to "pos_5"
-    BindableArray<int> skills;             // level by skill
-    BindableArray<int> skill_m;            // team skills that are active
+    int military_lv = 1; // his rank
+    RankSlots military;
+    std::map<std::string, int> skills;       // level by skill
+    std::map<std::string, int> skill_m;      // team skills that are active
+    std::map<std::string, HeroFairy> fairy_; // by slot
+
+    // Only where wounds and anger last from fight to fight.
+    std::optional<double> rate_hp; // 1 whole, 0 fallen
+    std::optional<double> anger;
+
+    bool wears(int position) const;
+    // 0 for a skill that he hasn't learned.
+    int skillLevel(const std::string& skill) const;
+    bool leadsSoldiers() const { return !soldier_id.empty() && soldier_id != noSoldiers; }
 
     static void fields(auto& f)
     {
@@ -56,32 +98,32 @@ struct Hero {
         f("military", &Hero::military);
         f("skills", &Hero::skills);
         f("skill_m", &Hero::skill_m);
+        f("fairy_", &Hero::fairy_);
+        f("rate_hp", &Hero::rate_hp);
+        f("anger", &Hero::anger);
     }
 };
 
-// What all heroes of a kind have in common, as far as a new one begins with it.
-struct HeroKind {
-    static constexpr auto table = "hero";
+// The order of every list of heroes: by level, stars and rank, the higher first, then by number.
+bool standsBefore(const Hero& a, const Hero& b);
 
-    int sort = 0; // 1 for those that players own
-    std::string name;
-    std::string type;
-    int job = 0;
-    int star = 1;
-    int quality = 1;
-    std::string sk3;                                     // the skill that a new hero masters already
-    std::map<std::string, double, std::less<>> hero_coe; // the shares of the lord's attributes that he takes over
+// By hero: the fields in which he differs in one kind of battle, such as the soldiers that he leads there.
+using HeroStates = std::map<std::string, Value>;
+
+// A hero with such fields laid over him. Those under "soldier" count as his own.
+Hero withState(Hero hero, Value state);
+
+struct Heroes {
+    static constexpr auto block = "heroView";
+
+    BindableArray<Hero> had; // by hero id
+    std::optional<HeroStates> arenaHad, defenceHad;
 
     static void fields(auto& f)
     {
-        f("sort", &HeroKind::sort);
-        f("name", &HeroKind::name);
-        f("type", &HeroKind::type);
-        f("job", &HeroKind::job);
-        f("star", &HeroKind::star);
-        f("quality", &HeroKind::quality);
-        f("sk3", &HeroKind::sk3);
-        f("hero_coe", &HeroKind::hero_coe);
+        f("had", &Heroes::had);
+        f("arenaHad", &Heroes::arenaHad);
+        f("defenceHad", &Heroes::defenceHad);
     }
 };
 
@@ -99,8 +141,6 @@ struct MilitaryQuality {
     }
 };
 
-Hero newHero(const std::string& id, const HeroKind& kind);
-
 // The experience at which a level begins, in rows "herolv_1" and so on.
 struct HeroLevel {
     static constexpr auto table = "hero_exp";
@@ -111,26 +151,11 @@ struct HeroLevel {
 // How much experience a hero can still take: he never rises above his lord.
 std::int64_t roomForExp(const Hero& hero, const Table<HeroLevel>& levels, int lordLevel);
 
-// Gives so many of an item to a hero.
-struct FeedHero {
-    std::string hero_idu;
-    std::string item_id;
-    std::int64_t item_num = 1;
-
-    static void fields(auto& f)
-    {
-        f("hero_idu", &FeedHero::hero_idu, needed);
-        f("item_id", &FeedHero::item_id, needed);
-        f("item_num", &FeedHero::item_num);
-    }
+// How far a hero has come within his level. The highest one has no span, and counts as full.
+struct LevelProgress {
+    std::int64_t learned = 0, span = 0;
+    float rate() const { return span > 0 ? static_cast<float>(double(learned) / double(span)) : 1; }
 };
-
-struct Heroes {
-    static constexpr auto block = "heroView";
-
-    BindableArray<Hero> had; // by hero id: each is owned once
-
-    static void fields(auto& f) { f("had", &Heroes::had); }
-};
+LevelProgress progressOf(const Hero& hero, const Table<HeroLevel>& levels);
 
 }

@@ -5,15 +5,6 @@
 namespace vq::server
 {
 
-const ItemKind& useUp(Call& call, const std::string& id, std::int64_t count, std::initializer_list<ItemType> types)
-{
-    const ItemKind* kind = call.table<ItemKind>().find(id);
-    call.require(kind && std::ranges::find(types, kind->type) != types.end() && count <= mostAtOnce);
-    call.pay({{id, 1}}, count);
-    call.note("use", id, count);
-    return *kind;
-}
-
 namespace
 {
 

@@ -21,9 +21,6 @@ void addActivities(Actions& actions);
 
 Actions allFeatures();
 
-// Takes so many of an item from the player who uses them, if they are of one of these types.
-const ItemKind& useUp(Call& call, const std::string& id, std::int64_t count, std::initializer_list<ItemType> types);
-
 // Only for a server that is started for tests.
 void addTestActions(Actions& actions);
 

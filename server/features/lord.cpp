@@ -1,4 +1,4 @@
-#include "bag/rules/requests.h"
+#include "lord/rules/growth.h"
 #include "server/features/features.h"
 
 namespace vq::server

@@ -9,6 +9,7 @@ namespace vq::server
 
 void addVip(Actions& actions)
 {
+    actions.keep<Vip>();
     actions.block<VipTime>();
     actions.on("FeedAction.activateVip", [](Call& call) {
         const ItemKind& pass = useUp(call, call.read<ItemAmount>().item_id, 1, {ItemType::VIPA});

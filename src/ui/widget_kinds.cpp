@@ -8,6 +8,7 @@
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/check_box.h"
+#include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/drop_down.h"
 #include "ui/widgets/label.h"
@@ -19,6 +20,7 @@
 #include "ui/widgets/switch.h"
 #include "ui/widgets/tab_bar.h"
 #include "ui/widgets/text_input.h"
+#include "ui/widgets/upgrade_panel.h"
 #include "ui/widgets/vip_sign.h"
 #include "ui/windows/spend_diamonds.h"
 
@@ -70,6 +72,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"button", widgetKind<QEButton>()},
         {"check", widgetKind<QECheckBoxGroup>()},
         {"clip", clip()},
+        {"costs", widgetKind<CostRow>()},
         {"countdown", widgetKind<QECountdown>()},
         {"diamond_button", widgetKind<QEUseDiamondBtn>()},
         {"drop_down", widgetKind<QEDropDownList>()},
@@ -93,6 +96,7 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"slider", widgetKind<QESliderBar>()},
         {"switch", widgetKind<QESwitch>()},
         {"tabs", widgetKind<QETabBar>()},
+        {"upgrade", widgetKind<UpgradePanel>()},
         {"vip_sign", widgetKind<VipSign>()},
         {"water", widgetKind<QEExpWater>()},
     };

@@ -26,6 +26,15 @@ Items contentsOf(const ItemKind& box, std::int64_t count, const std::function<st
     return all;
 }
 
+const ItemKind& useUp(Ledger& me, const std::string& id, std::int64_t count, std::initializer_list<ItemType> types)
+{
+    const ItemKind& kind = me.need(me.table<ItemKind>().find(id));
+    me.require(std::ranges::find(types, kind.type) != types.end() && count <= mostAtOnce);
+    me.pay({{id, 1}}, count);
+    me.note("use", id, count);
+    return kind;
+}
+
 std::int64_t mostToUse(std::int64_t held, std::int64_t each, std::int64_t room)
 {
     return each <= 0 ? held : std::clamp<std::int64_t>(room / each, 0, held);

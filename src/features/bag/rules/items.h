@@ -56,6 +56,9 @@ Items contentsOf(const ItemKind& box, std::int64_t count, const std::function<st
 // The most pieces of an item that a player uses in one go.
 inline constexpr std::int64_t mostAtOnce = 10'000;
 
+// Takes so many of an item from the player who uses them, if they are of one of these types.
+const ItemKind& useUp(Ledger& me, const std::string& id, std::int64_t count, std::initializer_list<ItemType> types);
+
 // How many of an item its owner can use, when each fills up something that has room for so much.
 std::int64_t mostToUse(std::int64_t held, std::int64_t each, std::int64_t room);
 

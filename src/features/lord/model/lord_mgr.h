@@ -2,7 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "game/server_action.h"
-#include "lord/rules/lord.h"
+#include "lord/rules/growth.h"
 
 namespace vq
 {

@@ -113,22 +113,25 @@ struct LordLevel {
 // Adds experience and the levels that come with it. Gives how much of it he could still use: nothing at the very top.
 std::int64_t gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t gain);
 
-// The limits of stamina, in the one row "PW".
-struct StaminaRule {
-    static constexpr auto table = "lord_power";
+// How far he has come within his level. At the very top both are 0.
+struct LevelProgress {
+    std::int64_t gained = 0;
+    std::int64_t span = 0;
 
-    int power_restore = 0; // it comes back by itself up to here
-    int power_max = 0;     // items fill it up to here
-    int power_item = 0;    // the most that items give in a day
-    int time = 0;          // seconds for each point that comes back
-
-    static void fields(auto& f)
-    {
-        f("power_restore", &StaminaRule::power_restore, needed);
-        f("power_max", &StaminaRule::power_max, needed);
-        f("power_item", &StaminaRule::power_item, needed);
-        f("time", &StaminaRule::time, needed);
-    }
+    bool atTop() const { return span == 0; }
+    float rate() const { return atTop() ? 1 : static_cast<float>(gained) / static_cast<float>(span); }
 };
+LevelProgress getCurrentLevelExp(const Table<LordLevel>& levels, int level, std::int64_t exp);
+
+// What a lord is dressed in, by ids of four digits: his figure from 1 to 3, the kind of piece, and two for its model.
+struct LordLook {
+    int clothes = 1001;
+    int sword = 1101;
+    int wing = 0; // none
+
+    int figure() const { return clothes / 1000; }
+};
+// What he wears, and for the rest what his figure begins with.
+LordLook lookOf(const Lord& lord);
 
 }

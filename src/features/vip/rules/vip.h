@@ -1,9 +1,126 @@
 #pragma once
 
-#include "core/record.h"
+#include "bag/rules/requests.h"
+#include "core/observable.h"
+
+// VIP is a level earned with points; its privileges hold while VIP time runs. SVIP is earned by buying diamonds.
 
 namespace vq
 {
+
+// The privileges of a level.
+struct VipEffects {
+    double dead = 0;                    // the share of fallen soldiers that is saved
+    int add_expedition_time = 0;        // more resets of the expedition a day
+    double add_exp_speed = 0;           // of the building that makes experience
+    int non_eq_intensify_cool_time = 0; // 1: the forge needs no rest
+    int vip_draw = 0;                   // draws a day
+    int free_time = 300;                // seconds that are left of a job when it can be finished for nothing
+    double hero_exp = 0;
+    int power_time = 0; // stamina potions a day
+    int isres_challenge_buy_time = 0;
+    int add_purchase_num = 0; // more resets of a stage
+    int add_elite_purchase_num = 0;
+    int non_skill_upgrade_cool_time = 0; // 1: heroes' skills need no rest
+    int revenge_num = 0;
+    int dungeon_num = 0; // resets of the challenge dungeon; holds without VIP time too
+    int fairy_open = 0;
+
+    static void fields(auto& f)
+    {
+        f("dead", &VipEffects::dead);
+        f("add_expedition_time", &VipEffects::add_expedition_time);
+        f("add_exp_speed", &VipEffects::add_exp_speed);
+        f("non_eq_intensify_cool_time", &VipEffects::non_eq_intensify_cool_time);
+        f("vip_draw", &VipEffects::vip_draw);
+        f("free_time", &VipEffects::free_time);
+        f("hero_exp", &VipEffects::hero_exp);
+        f("power_time", &VipEffects::power_time);
+        f("isres_challenge_buy_time", &VipEffects::isres_challenge_buy_time);
+        f("add_purchase_num", &VipEffects::add_purchase_num);
+        f("add_elite_purchase_num", &VipEffects::add_elite_purchase_num);
+        f("non_skill_upgrade_cool_time", &VipEffects::non_skill_upgrade_cool_time);
+        f("revenge_num", &VipEffects::revenge_num);
+        f("dungeon_num", &VipEffects::dungeon_num);
+        f("fairy_open", &VipEffects::fairy_open);
+    }
+};
+
+// A level, from "0".
+struct VipLevel {
+    static constexpr auto table = "payment_vip_effect";
+
+    int need_score = 0;
+    int login_score = 0;          // points for a day's first visit
+    int continue_score = 0;       // and more for each day in a row before it
+    Items item;                   // the gift for reaching it
+    std::int64_t giving_time = 0; // and the seconds of VIP time
+    VipEffects effect;
+
+    static void fields(auto& f)
+    {
+        f("need_score", &VipLevel::need_score, needed);
+        f("login_score", &VipLevel::login_score, needed);
+        f("continue_score", &VipLevel::continue_score, needed);
+        f("item", &VipLevel::item);
+        f("giving_time", &VipLevel::giving_time);
+        f("effect", &VipLevel::effect, needed);
+    }
+};
+int getMaxVipLv(Tables& tables);
+// A level beyond the table is the highest.
+const VipLevel& vipLevel(Tables& tables, int level);
+int getMaxExpeditionTimes(Tables& tables);
+// The lowest level with so many more resets of the expedition, and at least one.
+std::optional<int> getNextExpeditionTimeLv(Tables& tables, int resets);
+
+// A level of SVIP, from "1".
+struct SvipLevel {
+    static constexpr auto table = "payment_svip";
+
+    // How it helps with forging sockets.
+    struct Effect {
+        int success_lv = 0; // up to here nothing fails
+        int Bottom_lv = 0;  // and below here nothing falls
+
+        static void fields(auto& f)
+        {
+            f("success_lv", &Effect::success_lv);
+            f("Bottom_lv", &Effect::Bottom_lv);
+        }
+    };
+
+    std::int64_t D_payment = 0; // diamonds bought in all
+    std::int64_t vip_time = 0;  // given each day
+    Effect effect;
+    Items reward;
+
+    static void fields(auto& f)
+    {
+        f("D_payment", &SvipLevel::D_payment, needed);
+        f("vip_time", &SvipLevel::vip_time, needed);
+        f("effect", &SvipLevel::effect, needed);
+        f("reward", &SvipLevel::reward, needed);
+    }
+};
+// An empty row for a level that has none.
+const SvipLevel& getConfigBySvipLv(Tables& tables, int level);
+
+// What both sides keep beside level and points, which stand in the player's `user_info`. It never travels as it is.
+struct Vip {
+    static constexpr auto block = "vip";
+
+    Observable<std::int64_t> until{0}; // the end of his VIP time, on the server's clock
+    Observable<int> svip_lv{0};
+    Observable<std::int64_t> diamond_charge{0}; // bought in all
+
+    static void fields(auto& f)
+    {
+        f("until", &Vip::until);
+        f("svip_lv", &Vip::svip_lv);
+        f("diamond_charge", &Vip::diamond_charge);
+    }
+};
 
 struct VipTime {
     static constexpr auto block = "vipView";
@@ -12,5 +129,47 @@ struct VipTime {
 
     static void fields(auto& f) { f("vip_time", &VipTime::vip_time); }
 };
+
+bool checkVipEnabled(Ledger& me);
+// His level while VIP time runs, else 0.
+int validVipLevel(Ledger& me);
+// The privileges that he has now: without VIP time, those of level 0.
+const VipEffects& vipEffects(Ledger& me);
+// Those of his level, with or without time.
+const VipEffects& getStaticEffects(Ledger& me);
+
+// One item of VIP time or points.
+struct UseVipItem {
+    std::string item_id;
+    std::optional<int> type; // 1 buys it on the spot
+
+    static void fields(auto& f)
+    {
+        f("item_id", &UseVipItem::item_id, needed);
+        f("type", &UseVipItem::type);
+    }
+};
+// Takes the item, or its price.
+const ItemKind& takeVipItem(Ledger& me, const UseVipItem& use, ItemType type);
+
+// How replies tell where he stands.
+struct VipStanding {
+    int vip_lv = 0;
+    int vip_score = 0;
+    std::int64_t vip_time = 0; // seconds left
+
+    static void fields(auto& f)
+    {
+        f("vip_lv", &VipStanding::vip_lv);
+        f("vip_score", &VipStanding::vip_score);
+        f("vip_time", &VipStanding::vip_time);
+    }
+};
+VipStanding vipStanding(Ledger& me);
+void takeOverStanding(Ledger& me, const VipStanding& told);
+
+// For the server. Each level that the points reach brings its VIP time.
+void addVipTime(Ledger& me, std::int64_t seconds);
+void addVipScore(Ledger& me, int points);
 
 }

@@ -24,4 +24,17 @@ std::int64_t expAt(const Table<Row>& levels, int level)
     return (levels.begin() + std::clamp(level, 1, static_cast<int>(levels.size())) - 1)->row.exp_need;
 }
 
+// How far somebody has come within his level. The highest one has no span, and counts as full.
+struct LevelProgress {
+    std::int64_t learned = 0, span = 0;
+    float rate() const { return span > 0 ? static_cast<float>(double(learned) / double(span)) : 1; }
+};
+
+template <class Row>
+LevelProgress getCurrentLevelExp(const Table<Row>& levels, int level, std::int64_t exp)
+{
+    const std::int64_t from = expAt(levels, level), span = expAt(levels, level + 1) - from;
+    return {std::clamp<std::int64_t>(exp - from, 0, span), span};
+}
+
 }

@@ -56,9 +56,7 @@ std::int64_t roomForExp(const Hero& hero, const Table<HeroLevel>& levels, int lo
 
 LevelProgress progressOf(const Hero& hero, const Table<HeroLevel>& levels)
 {
-    const int level = std::min(hero.lv, static_cast<int>(levels.size()));
-    const std::int64_t begin = expAt(levels, level), span = expAt(levels, level + 1) - begin;
-    return {hero.exp < begin ? span : std::min(hero.exp - begin, span), span};
+    return getCurrentLevelExp(levels, hero.lv, hero.exp);
 }
 
 }

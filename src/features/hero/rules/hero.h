@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/bindable_array.h"
+#include "core/exp_levels.h"
 #include "core/observable.h"
-#include "core/table.h"
 
 namespace vq
 {
@@ -151,11 +151,6 @@ struct HeroLevel {
 // How much experience a hero can still take: he never rises above his lord.
 std::int64_t roomForExp(const Hero& hero, const Table<HeroLevel>& levels, int lordLevel);
 
-// How far a hero has come within his level. The highest one has no span, and counts as full.
-struct LevelProgress {
-    std::int64_t learned = 0, span = 0;
-    float rate() const { return span > 0 ? static_cast<float>(double(learned) / double(span)) : 1; }
-};
 LevelProgress progressOf(const Hero& hero, const Table<HeroLevel>& levels);
 
 }

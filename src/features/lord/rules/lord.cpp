@@ -14,12 +14,6 @@ std::int64_t gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t ga
     return gain;
 }
 
-LevelProgress getCurrentLevelExp(const Table<LordLevel>& levels, int level, std::int64_t exp)
-{
-    const std::int64_t from = expAt(levels, level), span = expAt(levels, level + 1) - from;
-    return {std::clamp<std::int64_t>(exp - from, 0, span), span};
-}
-
 LordLook lookOf(const Lord& lord)
 {
     constexpr int swordSite = 7, clothesSite = 8, wingSite = 9;

@@ -113,16 +113,6 @@ struct LordLevel {
 // Adds experience and the levels that come with it. Gives how much of it he could still use: nothing at the very top.
 std::int64_t gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t gain);
 
-// How far he has come within his level. At the very top both are 0.
-struct LevelProgress {
-    std::int64_t gained = 0;
-    std::int64_t span = 0;
-
-    bool atTop() const { return span == 0; }
-    float rate() const { return atTop() ? 1 : static_cast<float>(gained) / static_cast<float>(span); }
-};
-LevelProgress getCurrentLevelExp(const Table<LordLevel>& levels, int level, std::int64_t exp);
-
 // What a lord is dressed in, by ids of four digits: his figure from 1 to 3, the kind of piece, and two for its model.
 struct LordLook {
     int clothes = 1001;

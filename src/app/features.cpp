@@ -1,5 +1,6 @@
 #include "app/features.h"
 
+#include "analytics/model/account_tracker.h"
 #include "bag/view/bag.h"
 #include "home/view/home.h"
 #include "login/view/change_server.h"
@@ -20,6 +21,7 @@ Features allFeatures()
     features.prompts = makeScreenPrompts;
     registerCommonViews(features);
     features.manager<ClientDataMgr>(true);
+    features.manager<AccountTracker>(true);
     registerLogin(features);
     registerHome(features);
     registerChangeServer(features);

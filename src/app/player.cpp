@@ -47,6 +47,7 @@ bool Player::step(double seconds)
     if (game_->over()) {
         const std::string why = game_->whyOver();
         game_.reset();
+        device_.reload();
         game_ = std::make_unique<Game>(device_);
         game_->start();
         if (!why.empty())

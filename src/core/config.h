@@ -21,11 +21,16 @@ struct BuildConfig {
     std::string GROUP_PAGE_URL; // where players meet and report bugs; a build may have none
     std::string QQ_SPACE_HOST = "127.0.0.1";
     int PLATFORM_SESSION = 1000; // tells the server that a social network vouches for the player
+    std::string VOICE_APP_KEY;   // the voice service issues both
+    std::string VOICE_APP_SECRET;
 
     // For developers.
-    int DEBUG = 0;           // above 0: places in the log, dumps of values, faults on the screen
-    bool LOCAL_TEST = false; // a forced update leads to a test package
-    bool DEBUG_VIEW = false; // a view is read from its file at every opening
+    bool isDeveloperBuild() const { return DEBUG > 0; }
+    std::string DEVELOPER_REPORT_URL;      // takes their reports; a build may have none
+    bool OPEN_DEBUG_DOT_ALLGSCENE = false; // their button in every scene; only its own menu switches this on
+    int DEBUG = 0;                         // above 0: places in the log, dumps of values, faults on the screen
+    bool LOCAL_TEST = false;               // a forced update leads to a test package
+    bool DEBUG_VIEW = false;               // a view is read from its file at every opening
     bool GM_OPEN = false;
     bool ENABLE_LOG = true; // a file a day
     bool ENABLE_NET_LOG = false;
@@ -85,6 +90,9 @@ struct BuildConfig {
         f("GROUP_PAGE_URL", &BuildConfig::GROUP_PAGE_URL);
         f("QQ_SPACE_HOST", &BuildConfig::QQ_SPACE_HOST);
         f("PLATFORM_SESSION", &BuildConfig::PLATFORM_SESSION);
+        f("VOICE_APP_KEY", &BuildConfig::VOICE_APP_KEY);
+        f("VOICE_APP_SECRET", &BuildConfig::VOICE_APP_SECRET);
+        f("DEVELOPER_REPORT_URL", &BuildConfig::DEVELOPER_REPORT_URL);
         f("DEBUG", &BuildConfig::DEBUG);
         f("LOCAL_TEST", &BuildConfig::LOCAL_TEST);
         f("DEBUG_VIEW", &BuildConfig::DEBUG_VIEW);

@@ -11,17 +11,34 @@ namespace
 constexpr auto storedAs = "system_setting";
 }
 
-SystemSettingMgr::SystemSettingMgr(LocalData& local, const std::string& deviceLanguage) : local_(local)
+std::string languageCode(const std::string& language)
 {
-    langVersion = deviceLanguage;
-    const Value stored = local.getData(storedAs);
+    for (const char* traditional : {"zh-TW", "zh-HK", "zh-MO", "zh-Hant"})
+        if (language.starts_with(traditional))
+            return "zh_tw";
+    return language.substr(0, language.find('-'));
+}
+
+SystemSettingMgr::SystemSettingMgr(LocalData& local, const std::string& deviceLanguage)
+    : local_(local), deviceLanguage_(deviceLanguage)
+{
+    loadValue();
+}
+
+void SystemSettingMgr::loadValue()
+{
+    Settings loaded;
+    loaded.langVersion = deviceLanguage_;
+    const Value stored = local_.getData(storedAs);
     for (const auto& [key, value] : stored.items()) {
         try {
-            patchRecord<Settings>(*this, {{key, value}}, storedAs);
+            patchRecord(loaded, {{key, value}}, storedAs);
         } catch (const DataError& error) {
             printError("a stored setting is broken and counts as absent: {}", error.what());
         }
     }
+    loaded.langVersion = languageCode(loaded.langVersion);
+    takeOver(loaded);
 }
 
 void SystemSettingMgr::saveSetting()
@@ -31,6 +48,13 @@ void SystemSettingMgr::saveSetting()
 
 void SystemSettingMgr::updateSetting(const Settings& other)
 {
+    if (takeOver(other))
+        saveSetting();
+}
+
+// Whether anything differed.
+bool SystemSettingMgr::takeOver(const Settings& other)
+{
     bool changed = false;
     auto field = [&](const char*, auto member) {
         if ((this->*member).get() == (other.*member).get())
@@ -39,8 +63,7 @@ void SystemSettingMgr::updateSetting(const Settings& other)
         changed = true;
     };
     Settings::fields(field);
-    if (changed)
-        saveSetting();
+    return changed;
 }
 
 void SystemSettingMgr::bindBgMusicVol(Owner& owner, std::function<void(double)> handler) const

@@ -8,6 +8,10 @@
 namespace vq
 {
 
+// The game's name for a language of the system. It knows no countries, but two ways to write Chinese: "de-AT" is "de",
+// "zh-HK" is "zh_tw".
+std::string languageCode(const std::string& language);
+
 // What the player chooses on this device, each with its value before the first choice.
 struct Settings {
     Observable<bool> bgMusic{true};
@@ -28,7 +32,7 @@ struct Settings {
     Observable<bool> camelotHideTitle{false};
     Observable<bool> camelotHideEffect{false};
 
-    Observable<std::string> langVersion; // as chosen, or as the device names its own at first
+    Observable<std::string> langVersion; // as chosen, or the device's own at first: "de", "zh_tw"
     Observable<bool> debugShowView{false};
 
     Observable<std::optional<int>> lastLoginType; // how the player signed in last
@@ -62,9 +66,11 @@ struct Settings {
 class SystemSettingMgr : public Settings
 {
 public:
-    // `deviceLanguage` as the system names it, "de" or "zh-TW".
+    // `deviceLanguage` as the system names it, "de-DE" or "zh-TW".
     SystemSettingMgr(LocalData& local, const std::string& deviceLanguage);
 
+    // Forgets what wasn't saved.
+    void loadValue();
     void saveSetting();
     // Takes over whatever differs and saves it. A copy taken before the player's changes brings the old state back.
     void updateSetting(const Settings& other);
@@ -76,7 +82,10 @@ public:
     void bindEffectVol(Owner& owner, std::function<void(double)> handler) const;
 
 private:
+    bool takeOver(const Settings& other);
+
     LocalData& local_;
+    std::string deviceLanguage_;
 };
 
 }

@@ -54,19 +54,18 @@ std::string changeTimeFormat(double seconds, const std::function<std::string(con
     return days > longestAge ? text("word_timeTips3", longestAge, 0) : text("word_timeTips3", days, hours % 24);
 }
 
-double changeTimeToSec(const std::string& text, int zone)
+double changeTimeToSec(const std::string& text)
 {
     std::tm at{};
     const char* end = strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &at);
     if (!end || *end)
         throw DataError(fmt::format("a date like 2016-12-22 00:00:00, not \"{}\"", text));
-    return static_cast<double>(timegm(&at)) - zone;
+    return static_cast<double>(timegm(&at)) - serverZone();
 }
 
-int checkTimeDifferDay(double a, double b, int zone)
+int checkTimeDifferDay(double a, double b)
 {
-    const auto day = [&](double moment) { return std::floor((moment + zone) / 86400); };
-    return static_cast<int>(std::abs(day(a) - day(b)));
+    return static_cast<int>(std::abs(dayOf(a) - dayOf(b)));
 }
 
 }

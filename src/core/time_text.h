@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/days.h"
+
 #include <functional>
 #include <string>
 #include <string_view>
@@ -26,12 +28,9 @@ std::string getTimeString(double seconds, TimeForm form = TimeForm::duration, st
 // A duration or an age in words, such as "3 days 2 hours". `text` gives the player's words for a key with two numbers.
 std::string changeTimeFormat(double seconds, const std::function<std::string(const char* key, int, int)>& text);
 
-// The server's days decide when sales begin and end, wherever the player is. `zone` is how many seconds the server's
-// clocks are ahead of UTC.
-
-// The moment that a table writes as "2016-12-22 00:00:00". Throws for another text.
-double changeTimeToSec(const std::string& text, int zone = 0);
-// How many midnights lie between two moments.
-int checkTimeDifferDay(double a, double b, int zone = 0);
+// The moment that a table writes as "2016-12-22 00:00:00", in the server's zone. Throws for another text.
+double changeTimeToSec(const std::string& text);
+// How many of the server's midnights lie between two moments.
+int checkTimeDifferDay(double a, double b);
 
 }

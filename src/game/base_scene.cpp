@@ -14,6 +14,16 @@ Node& makeLayer(Node& scene)
     return scene.add<Node>().anchor(0, 0).z(SceneManager::TOP_LEVEL_1);
 }
 
+// Only the developers' desktop build has one.
+bool toggleConsole(Game& game)
+{
+    const auto& toggle = game.device.features.console;
+    if (!toggle || game.device.platform->channelType() != "Windows")
+        return false;
+    toggle(game);
+    return true;
+}
+
 }
 
 BaseScene::BaseScene(Game& its, std::string sceneId)
@@ -25,7 +35,7 @@ BaseScene::BaseScene(Game& its, std::string sceneId)
     onKey([this](const std::string& key) {
         if (key == "back")
             askToQuit();
-        return key == "back";
+        return key == "back" || (key == "`" && toggleConsole(game));
     });
 }
 

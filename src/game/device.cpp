@@ -35,12 +35,12 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
 
 Device::Device(const Options& options, const Features& its, std::unique_ptr<Http> network)
     : features(its), folder(options.folder), log({options.folder / "debug", options.quiet}), clock(Clock::wallTime()),
-      tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
+      usage(packs), tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
       local(options.folder / "local.db"), secrets(options.folder / "secrets"),
       platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local))),
       settings(local, platform->getCurrentLanguage()), language(packs, settings.langVersion),
       http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings),
-      serverPictures(*http, workers, config.ICON_RES_PATH)
+      serverPictures(*http, workers, config.ICON_RES_PATH), options_(options)
 {
     currentDevice = this;
     // From 0 it would repeat the numbers of an earlier run, and the server would take new requests for old ones.
@@ -48,10 +48,12 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
     log.configure(config.DEBUG, config.ENABLE_LOG);
     if (!options.server.empty())
         config.HTTP_SERVER_URL = options.server;
+    music.countInto(usage);
     if (!options.window)
         return;
     window = std::make_unique<Window>(*options.window);
     pictures = std::make_unique<Pictures>(packs, workers);
+    pictures->countInto(usage);
     pictures->keep({"ui"});
     fonts = std::make_unique<Fonts>(language.getNowLang());
 }
@@ -65,6 +67,22 @@ Device& Device::current()
 {
     require(currentDevice != nullptr, "there is no device");
     return *currentDevice;
+}
+
+void Device::reload()
+{
+    Packs shipped;
+    config = loadBuildConfig(opened(shipped, options_.packs), folder);
+    if (!options_.server.empty())
+        config.HTTP_SERVER_URL = options_.server;
+    usage.logFileInfo(true);
+    settings.loadValue();
+    const std::string before = language.getNowLang();
+    language.loadLangConfig(packs, settings.langVersion);
+    if (fonts && language.getNowLang() != before) {
+        fonts.reset();
+        fonts = std::make_unique<Fonts>(language.getNowLang());
+    }
 }
 
 void Device::update(double seconds)

@@ -48,6 +48,7 @@ public:
     Log log;
     Clock clock;
     Packs packs;
+    ResourceUsage usage;
     Tables tables;
     Workers workers;
     BuildConfig config;
@@ -66,6 +67,9 @@ public:
     // Lets the clock, the network and the workers go on by one frame.
     void update(double seconds);
 
+    // Between two games: switches, settings, language and fonts are what a new start of the program would find.
+    void reload();
+
     void quit() { quitting_ = true; }
     bool quitting() const { return quitting_; }
 
@@ -73,6 +77,7 @@ public:
     std::uint64_t requests = 0;
 
 private:
+    const Options options_;
     bool quitting_ = false;
 };
 

@@ -16,8 +16,10 @@ namespace vq
 class Game;
 class BaseView;
 class BaseScene;
+class GameScene;
 class ModuleBase;
 class Prompts;
+struct WidgetKind;
 
 // What the tables ask about the player. Each fact is a number, and a row says how far it has to have come.
 enum class Fact {
@@ -51,6 +53,13 @@ struct Features {
     std::map<std::string, std::function<std::unique_ptr<BaseView>(Game&)>, std::less<>> views;
     std::map<std::string, Scene, std::less<>> scenes;
     std::function<std::unique_ptr<Prompts>(Game&)> prompts;
+    // Kinds of parts for layouts, beside the common ones; see registerWidget in ui/layout.h.
+    std::map<std::string, std::shared_ptr<const WidgetKind>, std::less<>> widgets;
+
+    // Each is called whenever a scene of the game proper is entered.
+    std::vector<std::function<void(GameScene&)>> inEveryScene;
+    // Opens or closes the developers' console, at the backquote key.
+    std::function<void(Game&)> console;
 
     // Whoever owns a fact answers for it; `of` says which task, building or pack is meant.
     std::map<Fact, std::function<int(Game&, const std::string& of)>> facts;

@@ -1,10 +1,13 @@
 #include "game/game.h"
 
+#include "core/days.h"
+#include "game/plot_event.h"
+
 namespace vq
 {
 
 Game::Game(Device& its)
-    : device(its), timers(device.clock), serverTime(device.clock),
+    : device(its), timers(device.clock), serverTime(device.clock), tracking(device),
       stage(device.window ? device.window->size() : Size{960, 640}), prompts(device.features.prompts(*this)),
       loading([this](bool held) { prompts->showLoading(held); }), network(*this, *device.http), broadcast(device.clock),
       controls(events), scenes(*this), user(*this), unlocks(*this), redDots(*this), routes(*this)
@@ -21,6 +24,9 @@ Game::~Game()
 
 void Game::start()
 {
+    constexpr int crashLevel = 20;
+    if (const std::string crash = device.platform->checkCrashReport(); !crash.empty())
+        device.log.fault(crash + "\n", crashLevel);
     const Hold ready([game = Weak<Game>(this)] {
         if (game)
             game->scenes.loginGame();
@@ -32,15 +38,28 @@ void Game::update(double seconds)
 {
     broadcast.update();
     timers.update();
+    watchDay();
     redDots.update();
     device.music.setTimeFactor(stage.timeFactor());
     stage.step(seconds);
     device.log.deliver([this](const std::string& text, int level) {
-        if (device.config.DEBUG > 0)
+        if (device.config.isDeveloperBuild())
             prompts->showMsg(text.substr(0, text.find('\n')));
         if (device.config.IS_REPORT_BUG)
             network.sendErrorMsgToServer(text, level);
     });
+}
+
+// A reply may set the clock back a little, and over midnight. That day doesn't begin twice.
+void Game::watchDay()
+{
+    if (!serverTime.known())
+        return;
+    const std::int64_t today = dayOf(serverTime.now());
+    if (day_ && today <= *day_)
+        return;
+    if (std::exchange(day_, today))
+        events.dispatchEvent({PlotEvent::NewDay, {{"day", today}}});
 }
 
 void Game::enterBackground()

@@ -4,6 +4,7 @@
 #include "core/timers.h"
 #include "game/controls.h"
 #include "game/device.h"
+#include "game/motion_tracking.h"
 #include "game/network.h"
 #include "game/prompt_keys.h"
 #include "game/prompts.h"
@@ -29,9 +30,10 @@ public:
     Device& device;
 
     // In the order in which they lean on each other; what comes later goes first.
-    GlobalEvent events;    // gEvent
-    Timers timers;         // tool.Timer
-    ServerTime serverTime; // tool.getServerTime
+    GlobalEvent events;      // gEvent
+    Timers timers;           // tool.Timer
+    ServerTime serverTime;   // tool.getServerTime
+    MotionTracking tracking; // gMotionTracking
     Stage stage;
     std::unique_ptr<Prompts> prompts;
     PromptKeys promptKeys; // questions that the player doesn't want to hear again
@@ -66,6 +68,9 @@ public:
     const std::string& whyOver() const { return why_; }
 
 private:
+    void watchDay();
+
+    std::optional<std::int64_t> day_; // none until the server has told its time
     bool over_ = false;
     std::string why_;
 };

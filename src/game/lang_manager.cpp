@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/record.h"
+#include "core/settings.h"
 #include "scene/pictures.h"
 #include "scene/text/plain_text.h"
 
@@ -18,13 +19,10 @@ constexpr std::string_view lordMarker = "#lordname#";
 
 LangManager* currentTexts = nullptr;
 
-// Chinese has two tables, and devices and older settings have many names for them: "zh-Hant_TW", "zh_cn", "cn".
+// Chinese has two tables, and older settings have other names for them: "tw", "zh_cn", "cn".
 std::string tableOf(const std::string& code)
 {
-    for (const char* traditional : {"zh-TW", "zh-HK", "zh-MO", "zh-Hant"})
-        if (code.starts_with(traditional))
-            return "zh_tw";
-    return code == "tw" ? "zh_tw" : code == "cn" ? "zh" : code;
+    return code == "tw" ? "zh_tw" : code == "cn" || code == "zh_cn" ? "zh" : code;
 }
 
 struct Shortened {
@@ -43,16 +41,19 @@ Shortened shorten(double value)
 
 }
 
-LangManager::LangManager(const Packs& packs, std::string code) : english_(load(packs, english))
+LangManager::LangManager(const Packs& packs, std::string code)
 {
     currentTexts = this;
-    code_ = tableOf(code);
-    // "de-AT" speaks German.
-    if (code_ != english) {
+    loadLangConfig(packs, code);
+}
+
+void LangManager::loadLangConfig(const Packs& packs, const std::string& code)
+{
+    english_ = load(packs, english);
+    texts_.clear();
+    code_ = tableOf(languageCode(code));
+    if (code_ != english)
         texts_ = load(packs, code_);
-        if (texts_.empty())
-            texts_ = load(packs, code_ = code_.substr(0, code_.find_first_of("-_")));
-    }
     if (texts_.empty())
         code_ = english;
     printInfo("language: {}", code_);
@@ -90,16 +91,25 @@ const std::string* LangManager::find(std::string_view key) const
     return fallback == english_.end() ? nullptr : &fallback->second;
 }
 
-std::string LangManager::tryGet(std::string_view key, const std::vector<std::string>& args) const
+std::string LangManager::tryGet(std::string_view key, const TextArgs& args) const
 {
     const std::string* text = find(key);
     return text ? fill(key, *text, args) : std::string(key);
 }
 
-std::string LangManager::get(std::string_view key, const std::vector<std::string>& args) const
+std::string LangManager::get(std::string_view key, const TextArgs& args) const
 {
     if (const std::string* text = find(key))
         return fill(key, *text, args);
+    if (!key.empty())
+        miss(std::string(key));
+    return std::string(key);
+}
+
+std::string LangManager::getDefaultLangData(std::string_view key, const TextArgs& args) const
+{
+    if (const auto text = english_.find(key); text != english_.end())
+        return fill(key, text->second, args);
     if (!key.empty())
         miss(std::string(key));
     return std::string(key);
@@ -112,7 +122,7 @@ void LangManager::miss(const std::string& what) const
 }
 
 // One pass from left to right, so that nothing inside an argument or a name is ever filled in turn.
-std::string LangManager::fill(std::string_view key, const std::string& text, const std::vector<std::string>& args) const
+std::string LangManager::fill(std::string_view key, const std::string& text, const TextArgs& args) const
 {
     if (text.find_first_of("{#") == std::string::npos)
         return text;
@@ -131,7 +141,8 @@ std::string LangManager::fill(std::string_view key, const std::string& text, con
         const auto length = static_cast<std::size_t>(end - rest.data());
         if (rest.front() == '{' && fault == std::errc() && length < rest.size() && *end == '}') {
             if (place >= 1 && place <= args.size()) {
-                filled += plainText(args[place - 1]);
+                const TextArg& arg = args[place - 1];
+                filled += arg.isMarkup ? arg.text : plainText(arg.text);
                 i += length + 1;
                 continue;
             }

@@ -13,6 +13,35 @@
 namespace vq
 {
 
+// A number as texts show it: in its shortest form.
+template <class T>
+std::string textOf(const T& value)
+{
+    if constexpr (std::floating_point<T>)
+        return fmt::format("{:.14g}", value);
+    else
+        return fmt::format("{}", value);
+}
+
+// An argument that is the game's own markup, and is obeyed: tr("lord_gain", Markup{"<color=green>+3</color>"}). Never
+// for what a player wrote.
+struct Markup {
+    std::string text;
+};
+
+// What fills one place of a text.
+struct TextArg {
+    TextArg(const Markup& markup) : text(markup.text), isMarkup(true) {}
+    template <class T>
+    TextArg(const T& value) : text(textOf(value))
+    {
+    }
+
+    std::string text;
+    bool isMarkup = false;
+};
+using TextArgs = std::vector<TextArg>;
+
 // The texts of the game in the player's language. A text that his language lacks comes from the English table, and a
 // key that no table knows is shown as it is.
 //
@@ -27,15 +56,20 @@ public:
     // The texts of the program, as long as its device lives.
     static LangManager& current();
 
+    // Reads the tables anew, for a game that starts.
+    void loadLangConfig(const Packs& packs, const std::string& code);
+
     // The language in force: the asked one, or English when there is no table for it. Whoever wants to know what the
     // player reads asks here, not his settings.
     const std::string& getNowLang() const { return code_; }
 
     // The text of a key, its places {1}, {2}, ... filled with the arguments. A player may have written those, so no
-    // markup in them is obeyed.
-    std::string get(std::string_view key, const std::vector<std::string>& args = {}) const;
+    // markup in them is obeyed, unless they are `Markup`.
+    std::string get(std::string_view key, const TextArgs& args = {}) const;
+    // The same in English, whatever he reads.
+    std::string getDefaultLangData(std::string_view key, const TextArgs& args = {}) const;
     // The same for words that may be a key or a finished text: an unknown one is nobody's fault.
-    std::string tryGet(std::string_view key, const std::vector<std::string>& args = {}) const;
+    std::string tryGet(std::string_view key, const TextArgs& args = {}) const;
     // Finds the end of numbered lines: "task_dialog_MQ_1_1", "task_dialog_MQ_1_2", ...
     bool hasKey(std::string_view key) const { return find(key) != nullptr; }
 
@@ -54,7 +88,7 @@ private:
 
     static Texts load(const Packs& packs, const std::string& code);
     const std::string* find(std::string_view key) const;
-    std::string fill(std::string_view key, const std::string& text, const std::vector<std::string>& args) const;
+    std::string fill(std::string_view key, const std::string& text, const TextArgs& args) const;
     void miss(const std::string& what) const;
 
     std::string code_;
@@ -63,21 +97,28 @@ private:
     mutable std::set<std::string, std::less<>> missing_;
 };
 
-// A number as texts show it: in its shortest form.
-template <class T>
-std::string textOf(const T& value)
-{
-    if constexpr (std::floating_point<T>)
-        return fmt::format("{:.14g}", value);
-    else
-        return fmt::format("{}", value);
-}
-
 // The text of a key in the player's language: tr("lord_level", 12).
 template <class... Args>
 std::string tr(std::string_view key, const Args&... args)
 {
-    return LangManager::current().get(key, {textOf(args)...});
+    return LangManager::current().get(key, {TextArg(args)...});
+}
+
+// The same with a colon behind it, in quotes, and in brackets.
+template <class... Args>
+std::string _TC(std::string_view key, const Args&... args)
+{
+    return tr(key, args...) + ":";
+}
+template <class... Args>
+std::string _TQ(std::string_view key, const Args&... args)
+{
+    return '"' + tr(key, args...) + '"';
+}
+template <class... Args>
+std::string _TB(std::string_view key, const Args&... args)
+{
+    return "(" + tr(key, args...) + ")";
 }
 
 // The name of a picture with words in it, which is painted once a language: "logo_%s" is "logo_de" for a German player,

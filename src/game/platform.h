@@ -13,6 +13,9 @@
 namespace vq
 {
 
+class VoiceSdk;
+class VoxEngine;
+
 // The phone around the game: stores, social sign-in, sharing, notices, the clipboard. Each channel the game is sold in
 // has its own; a desktop has the stand-in below.
 class Platform
@@ -78,6 +81,10 @@ public:
 
     virtual void copy2Clipboard(const std::string& text) = 0;
     virtual void openUrl(const std::string& url) = 0;
+
+    // What only some hosts bring along; else null.
+    virtual VoiceSdk* voiceSdk() = 0;
+    virtual VoxEngine* voxEngine() = 0;
 };
 
 // Stands in for a phone on a desktop: it writes down what it was asked, and answers as a test has told it.
@@ -98,6 +105,8 @@ public:
     std::string versionName;
     std::string network = "wifi";
     std::string crashReport;
+    VoiceSdk* voice = nullptr;
+    VoxEngine* vox = nullptr;
 
     std::string channelType() const override { return channel; }
     void fastLogin(Hold) override { note("fastLogin"); }
@@ -121,6 +130,8 @@ public:
     std::array<int, 3> getAppProgressInfo() const override { return {}; }
     void copy2Clipboard(const std::string& text) override;
     void openUrl(const std::string& url) override;
+    VoiceSdk* voiceSdk() override { return voice; }
+    VoxEngine* voxEngine() override { return vox; }
 
 private:
     void note(const std::string& what, Value with = {}) { asked.push_back({what, std::move(with)}); }

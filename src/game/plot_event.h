@@ -24,6 +24,9 @@ inline constexpr const char* PrePlayStory = "PrePlayStory";   // bNewUser; the g
 inline constexpr const char* ExtendData = "ExtendData";       // id, response
 inline constexpr const char* PreChangeName = "PreChangeName"; // the lord's new name is good and goes to the server
 
+// Midnight has passed in the server's zone, also while the game was in the background.
+inline constexpr const char* NewDay = "NewDay"; // day: as dayOf counts it
+
 // The city.
 inline constexpr const char* EnterCity = "EnterCity";                     // isFirst: since the program started
 inline constexpr const char* EnterPreStCity = "EnterPreStCity";           // the prologue's city, at its stages 1 and 5

@@ -98,6 +98,8 @@ void RedDots::ask(Row& row)
     const auto& [id, extId, condition, watch] = row.row;
     Dot& dot = this->dot(id);
     Value answer = condition(game_);
+    if (answer.is_null() && extId.empty() && !isSingle(id))
+        answer = Value::object();
     requireKind(id, extId.empty() && !answer.is_object());
     if (isSingle(id))
         return light(dot.lit, isLit(answer));

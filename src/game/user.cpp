@@ -163,6 +163,7 @@ void User::login(const LoginData& data)
 void User::handleLogin(const ServerReply& reply)
 {
     const auto login = readRecord<LoginReply>(reply.info, "login");
+    game_.tracking.clickLoginButton();
     updRewardType = login.up_reward_type;
     game_.network.setToken(login.access_token);
     game_.network.changeServer(login.host);

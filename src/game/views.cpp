@@ -69,12 +69,7 @@ BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* paren
         view->path_ = path;
         view->prepare();
         view->pos(game_.stage.centre());
-        // However it leaves, those behind it come back.
-        view->life().bind(layer_, [this, &leaving = *view](Node::Life life) {
-            if (life == Node::Life::cleanup)
-                forget(leaving);
-        });
-        open_.push_back({opened, path});
+        remember({opened, path});
         (parent ? *parent : layer_).addChild(std::move(view));
         if (opened)
             opened->show(args);
@@ -85,6 +80,23 @@ BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* paren
         game_.prompts->showMsg("err_view");
     refresh();
     return opened.get();
+}
+
+void Views::ask(std::unique_ptr<BaseView> question, Node& parent, int z)
+{
+    remember({.view = question.get(), .path = question->path(), .question = true});
+    parent.addChild(std::move(question), z);
+    refresh();
+}
+
+// However it leaves, those behind it come back.
+void Views::remember(const Open& view)
+{
+    view.view->life().bind(layer_, [this, &leaving = *view.view](Node::Life life) {
+        if (life == Node::Life::cleanup)
+            forget(leaving);
+    });
+    open_.push_back(view);
 }
 
 void Views::forget(const BaseView& view)
@@ -109,8 +121,12 @@ void Views::close(std::string_view path)
 
 void Views::closeAll()
 {
-    for (BaseView* view : all())
-        close(*view);
+    for (const Open& each : std::vector(open_)) {
+        if (each.view && each.question)
+            each.view->closeView();
+        else if (each.view)
+            close(*each.view);
+    }
 }
 
 void Views::hide(std::string_view path)

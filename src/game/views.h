@@ -20,6 +20,9 @@ public:
 
     // Null when the path is unknown or the view can't be built; the log says why.
     BaseView* open(const std::string& path, const ViewArgs& args = {}, Node* parent = nullptr);
+    // A question, prepared by whoever asks it. Several of one path may be open, and closeAll answers them as the player
+    // does who closes them.
+    void ask(std::unique_ptr<BaseView> question, Node& parent, int z = 0);
     BaseView* get(std::string_view path) const;
     BaseView* top() const;
     void close(BaseView& view);
@@ -35,7 +38,10 @@ private:
         Weak<BaseView> view;
         std::string path;
         bool hidden = false;
+        bool question = false;
     };
+
+    void remember(const Open& view);
 
     std::vector<Open>::iterator find(std::string_view path);
     void forget(const BaseView& view);

@@ -49,6 +49,9 @@ public:
     Node* child(std::string_view name) const;
     const std::string& name() const;
     Node& name(std::string text);
+    // Whether a layout has made and named it, and not the widget that it stands in.
+    bool isLaidOut() const { return laidOut_; }
+    void markLaidOut() { laidOut_ = true; }
 
     // Leaves for good at the next step of the stage; until then the node stays where it is, visible and touchable.
     void removeSelf();
@@ -269,6 +272,7 @@ private:
     bool opacityReaches_ = true;
     bool colorReaches_ = false;
     bool touchEnabled_ = true;
+    bool laidOut_ = false;
     bool unsorted_ = false;
     bool leaving_ = false; // with its whole tree
 };

@@ -169,6 +169,8 @@ Picture Pictures::get(std::string_view name)
 {
     const Entry* entry = find(name);
     if (entry && load(*entry->atlas)) {
+        if (usage_)
+            usage_->flagRes(bare(name), entry->atlas->file);
         Picture picture = entry->picture;
         picture.texture = entry->atlas->texture;
         const auto& [x, y, width, height] = entry->frame;

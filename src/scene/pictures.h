@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/packs.h"
+#include "core/resource_usage.h"
 #include "core/workers.h"
 #include "scene/gpu/image.h"
 
@@ -55,6 +56,7 @@ public:
     // Where the pictures come from, for what else belongs to the scene: particles, shaders.
     const Packs& packs() const { return packs_; }
 
+    void countInto(ResourceUsage& usage) { usage_ = &usage; }
     std::size_t bytes() const;
     // The names that were asked for in vain.
     const std::set<std::string, std::less<>>& missing() const { return missing_; }
@@ -78,6 +80,7 @@ private:
 
     const Packs& packs_;
     Workers& workers_;
+    ResourceUsage* usage_ = nullptr;
     std::map<std::string, Atlas, std::less<>> atlases_;
     std::vector<std::string> kept_;
     std::map<std::string, Entry, std::less<>> entries_;

@@ -196,6 +196,8 @@ void MusicManager::playMusic(const std::string& name)
             playMusic(fallbackTrack);
         return;
     }
+    if (usage_)
+        usage_->flagRes(path);
     setBackgroundMusicVolume(trackStartVolume);
     Mix_PlayMusic((*track)->music, -1);
     if (paused_)
@@ -224,6 +226,8 @@ Sound MusicManager::playEffect(const std::string& name)
     Chunk chunk = known != chunks_.end() ? known->second : keep(bare, decode(packs_, bare));
     if (!chunk)
         return {};
+    if (usage_)
+        usage_->flagRes(soundPath(bare));
     const double length = static_cast<double>(chunk->alen / sizeof(Frame)) / sampleRate;
     if (timeFactor_ != 1)
         chunk = atSpeed(*chunk, timeFactor_);

@@ -2,6 +2,7 @@
 
 #include "core/config.h"
 #include "core/packs.h"
+#include "core/resource_usage.h"
 #include "core/settings.h"
 #include "core/workers.h"
 
@@ -72,6 +73,7 @@ public:
     void pauseAllMusic();
     void resumeAllMusic();
 
+    void countInto(ResourceUsage& usage) { usage_ = &usage; }
     const std::set<std::string>& missing() const { return missing_; }
 
 private:
@@ -86,6 +88,7 @@ private:
 
     const Packs& packs_;
     Workers& workers_;
+    ResourceUsage* usage_ = nullptr;
     const BuildConfig& config_;
     const SystemSettingMgr& settings_;
     const std::map<std::string, std::string> allMusic_;

@@ -90,8 +90,10 @@ void Stage::touchBegan(int finger, Vec2 at)
 
 void Stage::wheel(Vec2 at, float turn)
 {
-    if (turn == 0) // it was pushed sideways
+    if (turn == 0 || touchLocked()) // without a turn it was pushed sideways
         return;
+    touches_.began(*root_, wheelFingers, at, turn);
+    touchCancelled(wheelFingers);
     const float reach = 100, moved = reach + (turn > 0 ? 16.0f : -16.0f);
     touchBegan(wheelFingers, at - Vec2{reach, 0});
     touchBegan(wheelFingers + 1, at + Vec2{reach, 0});

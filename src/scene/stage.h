@@ -32,7 +32,8 @@ public:
     void touchMoved(int finger, Vec2 at) { touches_.moved(finger, at); }
     void touchEnded(int finger, Vec2 at) { touches_.ended(finger, at); }
     void touchCancelled(int finger) { touches_.cancel(finger); }
-    // A turn of the mouse wheel stands in for two fingers that move apart (above 0) or together.
+    // A turn of the mouse wheel scrolls the list below the pointer, and stands in for two fingers that move apart
+    // (above 0) or together.
     void wheel(Vec2 at, float turn);
     // A whole tap, for tests, tours and guides.
     void tap(Vec2 at);

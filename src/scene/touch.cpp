@@ -13,10 +13,10 @@ Touches::Held* Touches::find(int finger)
     return found == held_.end() ? nullptr : found->get();
 }
 
-void Touches::began(Node& root, int finger, Vec2 at)
+void Touches::began(Node& root, int finger, Vec2 at, float turn)
 {
     cancel(finger);
-    const auto held = std::make_shared<Held>(Held{{finger, at, at, at}, {}});
+    const auto held = std::make_shared<Held>(Held{{finger, at, at, at, turn}, {}});
     held_.push_back(held);
     offer(root, *held);
     if (held->parts.empty())

@@ -15,9 +15,10 @@ class Stage;
 
 struct Finger {
     int id = 0;
-    Vec2 at;     // where it is now, in world coordinates
-    Vec2 before; // where it was at the phase before
-    Vec2 start;  // where it came down
+    Vec2 at;        // where it is now, in world coordinates
+    Vec2 before;    // where it was at the phase before
+    Vec2 start;     // where it came down
+    float turn = 0; // of the mouse wheel, for the one that stands in for its pointer; above 0 away from the player
 };
 
 // One phase of one finger, as a node gets it.
@@ -36,7 +37,7 @@ public:
     bool ended() const { return phase == Phase::ended; }
     bool cancelled() const { return phase == Phase::cancelled; }
     Vec2 at() const { return finger.at; }
-    // One of the two that stand in for the mouse wheel. They mean a pinch and point at nothing.
+    // One of those that stand in for the mouse wheel: one at the pointer that tells the turn, then two that pinch.
     bool byWheel() const { return finger.id < 0; }
 
     // Said at "began": the nodes below may take part in this touch as well.
@@ -57,7 +58,7 @@ using TouchHandler = std::function<bool(Touch&)>;
 class Touches
 {
 public:
-    void began(Node& root, int finger, Vec2 at);
+    void began(Node& root, int finger, Vec2 at, float turn = 0);
     void moved(int finger, Vec2 at);
     void ended(int finger, Vec2 at);
     void cancel(int finger);

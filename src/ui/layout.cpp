@@ -169,12 +169,12 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
     // A word can be a kind here and an option there: { "button": "buy", "icon": "gem" } is a button.
     std::string kindName;
     for (const auto& [key, value] : part.items())
-        if (const auto found = widgetKinds().find(key); found != widgetKinds().end() && !common.contains(key))
-            if (kindName.empty() || found->second.fields.contains(kindName))
+        if (const WidgetKind* found = findWidgetKind(key); found && !common.contains(key))
+            if (kindName.empty() || found->fields.contains(kindName))
                 kindName = key;
     if (kindName.empty())
         refuse(path, "this part names no kind of widget");
-    const WidgetKind& kind = widgetKinds().at(kindName);
+    const WidgetKind& kind = *findWidgetKind(kindName);
 
     // Options of the widget and of the part stand side by side; a misspelt one belongs to neither.
     Value own = Value::object();
@@ -199,6 +199,7 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
         if (!options.anchor.is_null())
             made->anchor(readAnchor(options.anchor));
         made->name(part.at(kindName)).visible(options.visible).rotation(options.rotation).opacity(options.opacity);
+        made->markLaidOut();
         if (options.scale != 1)
             made->setScale(options.scale);
         Node& node = parent.addChild(std::move(made), options.z);

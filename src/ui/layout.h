@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/record.h"
+#include "game/features.h"
 #include "scene/node.h"
 
 #include <map>
@@ -86,8 +87,15 @@ WidgetKind widgetKind()
     return kind;
 }
 
-// All kinds by the name that layouts use: one row for each in widget_kinds.cpp.
-const std::map<std::string, WidgetKind, std::less<>>& widgetKinds();
+// A feature's own widget, for any layout: registerWidget<CostRow>(features, "cost_row").
+template <class Widget>
+void registerWidget(Features& features, const std::string& kind)
+{
+    features.widgets[kind] = std::make_shared<const WidgetKind>(widgetKind<Widget>());
+}
+
+// By the name that layouts use: one of the common ones in widget_kinds.cpp, or a feature's. Null when there is none.
+const WidgetKind* findWidgetKind(std::string_view name);
 
 // The parts of one layout, which follow when the room they stand in changes.
 class Layout

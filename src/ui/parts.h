@@ -8,16 +8,19 @@ namespace vq
 class QEScrollList;
 
 // The parts of a layout by their names, for whoever stands on one: a view, a row of a list. A name that the layout
-// lacks, or gives to another kind of widget, throws.
+// lacks, or gives to another kind of widget, throws. What a widget, a row or a page calls its own parts doesn't count.
 class Parts
 {
 public:
     explicit Parts(Node* root) : root_(*root) {}
 
+    // Null when there is none.
+    Node* findPart(std::string_view name) const;
+
     template <class Widget>
     Widget& part(std::string_view name) const
     {
-        auto* found = dynamic_cast<Widget*>(root_.child(name));
+        auto* found = dynamic_cast<Widget*>(findPart(name));
         if (!found)
             throw DataError(fmt::format("the layout has no fitting part {}", name));
         return *found;

@@ -170,10 +170,12 @@ void openAbove(std::unique_ptr<View> view, bool onTop)
     view->prepare();
     view->pos(game.stage.centre());
     BaseScene* scene = game.scenes.getScene();
-    if (onTop || !scene)
+    if (!scene)
         game.stage.root().addChild(std::move(view), SceneManager::MAXIMUM_LEVEL);
+    else if (onTop)
+        scene->views.ask(std::move(view), game.stage.root(), SceneManager::MAXIMUM_LEVEL);
     else
-        scene->getUILayer().addChild(std::move(view));
+        scene->views.ask(std::move(view), scene->getUILayer());
 }
 
 }

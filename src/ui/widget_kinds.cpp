@@ -1,3 +1,4 @@
+#include "game/device.h"
 #include "scene/sprite.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
@@ -65,7 +66,7 @@ WidgetKind group()
 
 }
 
-const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
+const WidgetKind* findWidgetKind(std::string_view name)
 {
     // clang-format off
     static const std::map<std::string, WidgetKind, std::less<>> kinds = {
@@ -101,7 +102,11 @@ const std::map<std::string, WidgetKind, std::less<>>& widgetKinds()
         {"water", widgetKind<QEExpWater>()},
     };
     // clang-format on
-    return kinds;
+    if (const auto common = kinds.find(name); common != kinds.end())
+        return &common->second;
+    const auto& widgets = Device::current().features.widgets;
+    const auto own = widgets.find(name);
+    return own == widgets.end() ? nullptr : own->second.get();
 }
 
 }

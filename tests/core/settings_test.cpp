@@ -22,7 +22,7 @@ TEST_F(SettingsTest, onlyWhatWasSavedOutlivesARestart)
     {
         SystemSettingMgr settings(local, "zh-HK");
         EXPECT_TRUE(settings.bgMusic && settings.battleShowHeroHp && !settings.battleShowSoldierHp);
-        EXPECT_EQ(settings.langVersion.get(), "zh-HK");
+        EXPECT_EQ(settings.langVersion.get(), "zh_tw");
         EXPECT_FALSE(settings.lastLoginType.get());
         settings.bgMusic = false;
         settings.lastLoginType = 2;
@@ -40,7 +40,7 @@ TEST_F(SettingsTest, onlyWhatWasSavedOutlivesARestart)
     EXPECT_EQ(SystemSettingMgr(local, "de").langVersion.get(), "ru") << "one broken setting costs no other";
     EXPECT_EQ(SystemSettingMgr(local, "de").bgMusicVol, 100);
     local.writeData("system_setting", "broken");
-    EXPECT_EQ(SystemSettingMgr(local, "de").langVersion.get(), "de");
+    EXPECT_EQ(SystemSettingMgr(local, "de-DE").langVersion.get(), "de");
 }
 
 TEST_F(SettingsTest, aCopyBringsTheOldStateBack)

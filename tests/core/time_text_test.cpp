@@ -42,14 +42,26 @@ TEST(TimeText, writesAgesInWords)
 
 TEST(TimeText, readsDatesInTheServersTimeZone)
 {
-    EXPECT_EQ(changeTimeToSec("2016-12-22 00:00:00"), 1482364800);
-    EXPECT_EQ(changeTimeToSec("2016-12-22 08:00:00", 8 * 3600), 1482364800);
+    EXPECT_EQ(changeTimeToSec("2016-12-22 00:00:00"), 1482364800 - serverZone());
     for (const char* text : {"", "2016-12-22", "2016-12 00:00:00", "2016-12-22 00:00:00x", "2016-13-22 00:00:00"})
         EXPECT_THROW(changeTimeToSec(text), DataError) << text;
 
     const double lastSecond = changeTimeToSec("2016-12-31 23:59:59");
     EXPECT_EQ(checkTimeDifferDay(lastSecond, lastSecond + 1), 1);
-    EXPECT_EQ(checkTimeDifferDay(lastSecond, lastSecond + 1, 3600), 0);
+    EXPECT_EQ(checkTimeDifferDay(lastSecond, lastSecond - secondsADay + 1), 0);
+}
+
+TEST(Days, beginAtTheServersMidnight)
+{
+    const double monday = changeTimeToSec("2016-12-19 00:00:00"), sunday = changeTimeToSec("2016-12-25 23:59:59") + 0.5;
+    EXPECT_EQ(dayStart(monday), monday);
+    EXPECT_EQ(nextDayStart(monday - 0.5), monday);
+    EXPECT_EQ(dayOf(sunday) - dayOf(monday), 6);
+    EXPECT_EQ(secondsIntoDay(sunday), secondsADay - 1);
+    EXPECT_EQ(weekdayOf(monday), 1);
+    EXPECT_EQ(weekdayOf(sunday), 7);
+    EXPECT_EQ(weekStart(sunday), monday);
+    EXPECT_EQ(weekStart(sunday + 1), monday + 7 * secondsADay);
 }
 
 }

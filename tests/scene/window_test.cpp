@@ -25,11 +25,12 @@ TEST(WindowTest, bringsMouseWheelAndFingersToTheirPlace)
         SDL_PushEvent(&finger);
     }
     EXPECT_TRUE(window.handleInput(stage));
-    ASSERT_EQ(touches.size(), 9u) << "two fingers that begin, move and go for the wheel, then three that begin";
+    ASSERT_EQ(touches.size(), 11u) << "for the wheel a pointer and two fingers that pinch, then three that begin";
     const Vec2 there = stage.size().vec() * Vec2{0.5f, 0.75f};
-    for (const Vec2 at : {(touches[0].at() + touches[1].at()) * 0.5f, touches[6].at(), touches[7].at()})
+    for (const Vec2 at :
+         {touches[0].at(), (touches[2].at() + touches[3].at()) * 0.5f, touches[8].at(), touches[9].at()})
         EXPECT_LT(distance(at, there), 0.01f) << at.x << ' ' << at.y;
-    EXPECT_EQ(touches[8].fingers.size(), 3u);
+    EXPECT_EQ(touches[10].fingers.size(), 3u);
 }
 
 }

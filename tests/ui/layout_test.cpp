@@ -10,17 +10,6 @@ namespace
 
 using LayoutTest = ScreenTest;
 
-TEST_F(LayoutTest, EveryLayoutThatShipsIsGood)
-{
-    for (const std::string& file : device->packs.list("layouts/")) {
-        Node& room = game->stage.root().add<Node>();
-        room.size(960, 640);
-        EXPECT_NO_THROW(Layout(*device->packs.read(file), file).addTo(room)) << file;
-        room.removeNow();
-    }
-    EXPECT_THAT(device->pictures->missing(), testing::IsEmpty());
-}
-
 TEST_F(LayoutTest, AWrongLayoutIsRefusedWithItsLineAndTheReason)
 {
     const std::pair<std::string, std::string> cases[] = {

@@ -19,11 +19,6 @@ constexpr Size firstGuess{80, 80};
 
 }
 
-QEScrollList& Parts::list(std::string_view name) const
-{
-    return part<QEScrollList>(name);
-}
-
 // ---- A row
 
 void ListRow::onClicked(std::function<void()> once, std::function<void()> twice)

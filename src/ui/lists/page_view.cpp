@@ -25,6 +25,12 @@ QEPageView::QEPageView(const Options& options) : QEScrollList(options)
     });
 }
 
+// A last page that isn't full begins sooner.
+float QEPageView::startOf(int page) const
+{
+    return std::min(static_cast<float>(page) * pageLength(), vertical() ? farthest().y : farthest().x);
+}
+
 void QEPageView::turnedTo(int page)
 {
     if (page != std::exchange(page_, page))
@@ -60,7 +66,7 @@ void QEPageView::setCurPage(int page, bool animated)
 void QEPageView::release(Vec2 speed)
 {
     const float last = vertical() ? speed.y : speed.x;
-    const float pulled = place() - static_cast<float>(page_) * pageLength();
+    const float pulled = place() - startOf(page_);
     const float decides = std::abs(last) >= flickSpeed ? last : std::abs(pulled) >= TOUCH_LENGTH_FOR_PAGE ? pulled : 0;
     const int page = page_ + (decides > 0) - (decides < 0);
     setCurPage(std::clamp(page, 0, std::max(0, getMaxPage() - 1)), true);
@@ -69,8 +75,7 @@ void QEPageView::release(Vec2 speed)
 // A finger may have stopped the pages on their way.
 void QEPageView::settle()
 {
-    const float end = vertical() ? farthest().y : farthest().x;
-    if (std::abs(std::min(static_cast<float>(page_) * pageLength(), end) - place()) > 1)
+    if (std::abs(startOf(page_) - place()) > 1)
         setCurPage(std::min(page_, getMaxPage() - 1), true);
     else
         QEScrollList::settle();

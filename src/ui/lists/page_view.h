@@ -23,12 +23,14 @@ public:
 
 protected:
     void release(Vec2 speed) override;
+    void roll(float notches) override { turnPage(notches > 0 ? 1 : -1); }
     void settle() override;
     void onResize() override;
 
 private:
     float pageLength() const { return vertical() ? size().height : size().width; }
     float place() const { return vertical() ? scrolled().y : scrolled().x; }
+    float startOf(int page) const;
     void turnedTo(int page);
 
     int page_ = 0;

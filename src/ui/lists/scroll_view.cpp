@@ -8,11 +8,12 @@ namespace vq
 namespace
 {
 
-constexpr float deadZone = 5;    // a finger never rests quite still
-constexpr float tapRoom = 20;    // so far a tap may stray; a finger that goes farther drags
-constexpr float flickSpeed = 10; // of the last step, for the content to glide on
-constexpr float flickSteps = 6;  // that the glide adds to it
-constexpr float overshoot = 60;  // a glide goes no farther past an edge
+constexpr float deadZone = 5;     // a finger never rests quite still
+constexpr float tapRoom = 20;     // so far a tap may stray; a finger that goes farther drags
+constexpr float flickSpeed = 10;  // of the last step, for the content to glide on
+constexpr float flickSteps = 6;   // that the glide adds to it
+constexpr float overshoot = 60;   // a glide goes no farther past an edge
+constexpr float notchLength = 60; // that the mouse wheel scrolls
 constexpr double glideTime = 0.3;
 constexpr double bounceTime = 0.3;
 constexpr float barWidth = 6;
@@ -163,6 +164,12 @@ void UIScrollView::release(Vec2 speed)
     slide(target - scrolled_, glideTime, Ease::sineOut, [this] { settle(); });
 }
 
+void UIScrollView::roll(float notches)
+{
+    const float way = notches * notchLength;
+    scrollBy(vertical() ? Vec2{0, way} : Vec2{way, 0});
+}
+
 // ---- The finger
 
 void UIScrollView::setScrollEnabled(bool enabled)
@@ -174,6 +181,11 @@ void UIScrollView::setScrollEnabled(bool enabled)
 
 bool UIScrollView::touched(Touch& touch)
 {
+    if (touch.byWheel()) {
+        if (touch.began() && touch.finger.turn != 0 && enabled_ && !held())
+            roll(-touch.finger.turn);
+        return true;
+    }
     if (touch.began()) {
         if (!enabled_ || finger_ != none)
             return true;

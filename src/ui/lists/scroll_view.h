@@ -70,6 +70,8 @@ public:
 protected:
     // A drag has ended after a last step of `speed`; the content glides on or springs back.
     virtual void release(Vec2 speed);
+    // The mouse wheel was turned by so many notches towards the end of the content.
+    virtual void roll(float notches);
     virtual void contentMoved() {}
     void onResize() override;
 

@@ -79,14 +79,19 @@ void QEFloatMsgView::tell(bool shown)
         {PlotEvent::FloatMsgShow, {{"bShow", shown}, {"view", path()}, {"id", msg_.id}, {"item", msg_.item}}});
 }
 
-void showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go)
+// It is none of the open views: the player goes on with those while it stands there.
+Weak<QEFloatMsgView> showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go)
 {
-    if (BaseScene* scene = game.scenes.getScene(); scene && !msg.id.empty())
-        if (auto* before = dynamic_cast<QEFloatMsgView*>(scene->getUILayer().child(cardOf(msg))))
+    BaseScene* scene = game.scenes.getScene();
+    Node& layer = scene ? scene->getUILayer() : game.stage.root();
+    if (!msg.id.empty())
+        if (auto* before = dynamic_cast<QEFloatMsgView*>(layer.child(cardOf(msg))))
             before->closeView();
-    QEFloatMsgView& card = openAbove(std::make_unique<QEFloatMsgView>(game, msg));
+    auto card = std::make_unique<QEFloatMsgView>(game, msg);
+    card->prepare();
     if (go)
-        card.pressed_.bind(owner, std::move(go));
+        card->pressed_.bind(owner, std::move(go));
+    return static_cast<QEFloatMsgView&>(layer.addChild(std::move(card)));
 }
 
 }

@@ -23,13 +23,15 @@ public:
 
     void build() override;
 
+    const FloatMsg& msg() const { return msg_; }
+
 protected:
     void onEnter() override;
     void onCleanup() override { tell(false); }
     bool onCloseView() override;
 
 private:
-    friend void showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go);
+    friend Weak<QEFloatMsgView> showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go);
 
     void slide(float way, std::function<void()> then);
     void tell(bool shown);
@@ -39,7 +41,7 @@ private:
     bool leaving_ = false;
 };
 
-// `go` follows a press on the button.
-void showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go = {});
+// `go` follows a press on the button. Whoever keeps the card can see what it tells, and close it when that is old news.
+Weak<QEFloatMsgView> showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go = {});
 
 }

@@ -28,6 +28,12 @@ Node& sceneOf(Node& node)
     return *above;
 }
 
+Vec2 keepWhole(Vec2 leftTop, Size card, Size screen)
+{
+    return {std::max(0.0f, std::min(leftTop.x, screen.width - card.width)),
+            std::min(screen.height, std::max(leftTop.y, card.height))};
+}
+
 }
 
 QEIconTips::QEIconTips() : card_(add<Node>()), rows_(card_.add<Node>()), depth_(margin)
@@ -195,7 +201,7 @@ Vec2 QEIconTips::placeBeside(const Rect& it, Size card, Size screen)
     return {x, std::clamp(top, edge + card.height, std::max(edge + card.height, screen.height - edge))};
 }
 
-void QEIconTips::standBeside(const Node& it)
+void QEIconTips::standBeside(const Node& it, const TipsOptions& options)
 {
     const Size card{width_, depth_ - 6 + margin};
     const float scale = std::min(1.0f, (size().height - 2 * fromScreenEdge) / card.height);
@@ -203,7 +209,9 @@ void QEIconTips::standBeside(const Node& it)
     card_.add<Sprite>("tip").size(card).pos(card.width / 2, card.height / 2).z(-1);
     rows_.anchor(0, 0).pos(0, card.height);
     const Rect place = it.toWorld().around({0, 0, it.size().width, it.size().height});
-    card_.pos(placeBeside(place, {card.width * scale, card.height * scale}, size()));
+    const Size shown{card.width * scale, card.height * scale};
+    card_.pos(options.at ? keepWhole(*options.at, shown, size()) : placeBeside(place, shown, size()));
+    enableTouch(!options.bolClick);
     card_.opacity(0).run(fadeIn(0.12));
 }
 
@@ -212,7 +220,7 @@ void explain(QEIconTips& tips, std::string_view text)
     tips.only(text);
 }
 
-QEIconTips& showTips(Node& beside, std::unique_ptr<QEIconTips> tips)
+QEIconTips& showTips(Node& beside, std::unique_ptr<QEIconTips> tips, const TipsOptions& options)
 {
     Node& scene = sceneOf(beside);
     for (const auto& other : scene.children())
@@ -221,7 +229,7 @@ QEIconTips& showTips(Node& beside, std::unique_ptr<QEIconTips> tips)
             break;
         }
     tips->size(beside.stage()->size()).pos(scene.fromWorld({0, 0}));
-    tips->standBeside(beside);
+    tips->standBeside(beside, options);
     beside.life().bind(*tips, [tip = tips.get()](Node::Life) { tip->close(); });
     return static_cast<QEIconTips&>(scene.addChild(std::move(tips), SceneManager::MASK_TIPS));
 }

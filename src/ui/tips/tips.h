@@ -7,6 +7,12 @@
 namespace vq
 {
 
+// How a card stands, where not as usual.
+struct TipsOptions {
+    bool bolClick = false;  // no touch closes it: whoever opened it does
+    std::optional<Vec2> at; // its left top corner on the screen; it is moved as far as it takes to be seen whole
+};
+
 // The card that tells about what the player has just touched. It stands beside that and leaves at the next touch,
 // which may already open another one.
 //
@@ -52,7 +58,7 @@ public:
 
     void close() { removeSelf(); }
     // Puts the finished card beside something on the stage.
-    void standBeside(const Node& it);
+    void standBeside(const Node& it, const TipsOptions& options = {});
     // What it then covers of the screen, with all its rows.
     Rect place() const { return card_.worldBounds(); }
 
@@ -75,14 +81,14 @@ private:
 // A text and nothing else.
 void explain(QEIconTips& tips, std::string_view text);
 
-QEIconTips& showTips(Node& beside, std::unique_ptr<QEIconTips> tips);
+QEIconTips& showTips(Node& beside, std::unique_ptr<QEIconTips> tips, const TipsOptions& options = {});
 
 template <class Facts>
-QEIconTips& showTips(Node& beside, const Facts& facts)
+QEIconTips& showTips(Node& beside, const Facts& facts, const TipsOptions& options = {})
 {
     auto tips = std::make_unique<QEIconTips>();
     explain(*tips, facts);
-    return showTips(beside, std::move(tips));
+    return showTips(beside, std::move(tips), options);
 }
 
 }

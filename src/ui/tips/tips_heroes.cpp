@@ -26,16 +26,21 @@ std::string figure(double value)
     return size >= 10 ? textOf(std::round(size)) : textOf(std::round(size * 1000) / 10) + "%";
 }
 
+std::string signedFigure(double value)
+{
+    return (value < 0 ? "-" : "") + figure(value);
+}
+
 // The numbers of an effect that aren't as in a row that says nothing, in the order of its columns.
 template <class Effect>
-std::vector<std::string> figures(const Effect& effect)
+TextArgs figures(const Effect& effect, std::string (*write)(double))
 {
-    std::vector<std::string> all;
+    TextArgs all;
     const Effect idle{};
     auto field = [&](const char*, auto member, auto...) {
         if constexpr (std::same_as<std::remove_cvref_t<decltype(effect.*member)>, double>)
             if (effect.*member != idle.*member)
-                all.push_back(figure(effect.*member));
+                all.push_back(write(effect.*member));
     };
     Effect::fields(field);
     return all;
@@ -46,9 +51,9 @@ void addBuff(std::vector<std::string>& lines, const std::string& id, int lv)
     const auto buff = id.empty() ? std::nullopt : rowOf<sim::BuffRow>("skill_buff", id, lv);
     if (!buff)
         return;
-    std::vector<std::string> words = figures(buff->effect);
+    TextArgs words = figures(buff->effect, figure);
     if (buff->dTime < endless)
-        words.insert(words.begin(), textOf(buff->dTime));
+        words.insert(words.begin(), buff->dTime);
     lines.push_back(LangManager::current().get("hero_sk_" + buff->buffId, words));
 }
 
@@ -86,8 +91,8 @@ std::vector<std::string> heroSkillEffects(const std::string& id, int lv)
     if (!skill)
         return lines;
     if (skill->type == sim::SkillRow::passive) {
-        if (skill->effectSelf)
-            lines.push_back(LangManager::current().get("Effect_" + id, figures(*skill->effectSelf)));
+        if (const auto& effect = skill->effectSelf ? skill->effectSelf : skill->effectEnemy)
+            lines.push_back(LangManager::current().get("Effect_" + id, figures(*effect, signedFigure)));
         return lines;
     }
     addBlow(lines, skill->effectEnemy);

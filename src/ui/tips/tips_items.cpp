@@ -31,11 +31,11 @@ std::string figureOf(const ItemKind& kind)
     if (buff == kind.effect.end())
         return kind.effect.empty() || !kind.effect.begin()->second.is_number()
                    ? ""
-                   : convertNumber(kind.effect.begin()->second.get<double>());
+                   : textOf(kind.effect.begin()->second.get<double>());
     const auto& shares = Device::current().tables.get<ItemBuff>().at(buff->second.get<std::string>()).effect;
     const auto share =
         std::ranges::find_if(shares, [](const auto& each) { return each.second > 0 && each.second <= 1; });
-    return share == shares.end() ? "" : fmt::format("{:.0f}%", share->second * 100);
+    return share == shares.end() ? "" : textOf(share->second * 100) + "%";
 }
 
 }

@@ -109,11 +109,11 @@ void QEButton::press(bool down)
     if (down && longPress_)
         schedule(longPress_, longInterval_, 0, longPressTag);
     stop(tipsTag);
-    if (down && !tips_.empty())
+    if (down && tips_)
         performWithDelay(
             [this] {
                 enableTouch(false).enableTouch(true); // this touch is over, wherever the finger goes
-                showTips(*this, tips_);
+                tips_();
             },
             tipsPatience, tipsTag);
 }
@@ -144,7 +144,7 @@ QEButton& QEButton::onLongPressed(std::function<void()> handler, double interval
 
 QEButton& QEButton::onLongPressedShowTips(std::string keyOrText)
 {
-    tips_ = std::move(keyOrText);
+    tips_ = [this, keyOrText = std::move(keyOrText)] { showTips(*this, keyOrText); };
     return *this;
 }
 

@@ -52,6 +52,13 @@ public:
     QEButton& onLongPressed(std::function<void()> handler, double interval = 0.3);
     // Says more about the button when it is held down for long; that press doesn't count as a click.
     QEButton& onLongPressedShowTips(std::string keyOrText);
+    // The same with any card of ui/tips.
+    template <class Facts>
+    requires(!std::convertible_to<Facts, std::string>) QEButton& onLongPressedShowTips(Facts facts)
+    {
+        tips_ = [this, facts = std::move(facts)] { showTips(*this, facts); };
+        return *this;
+    }
 
     QEButton& setIsEnabled(bool enabled);
     bool getIsEnabled() const { return enabled_; }
@@ -81,7 +88,7 @@ private:
     Signal<> clicked_;
     Owner maker_;
     Holds resting_;
-    std::string tips_;
+    std::function<void()> tips_;
     std::function<void()> longPress_;
     double longInterval_ = 0;
     bool enabled_ = true;

@@ -1,6 +1,7 @@
 #include "ui/widgets/countdown.h"
 
 #include "core/time_text.h"
+#include "ui/lists/list.h"
 
 namespace vq
 {
@@ -15,6 +16,15 @@ TextOptions silent(TextOptions options)
     return options;
 }
 
+// The row that a node stands in, or the node itself.
+Owner& lifeOf(Node& node)
+{
+    for (Node* above = node.parent(); above; above = above->parent())
+        if (dynamic_cast<ListRow*>(above))
+            return *above;
+    return node;
+}
+
 }
 
 QECountdown::QECountdown(const Options& options) : QELabel(silent(options)), words_(options.text) {}
@@ -27,7 +37,9 @@ QECountdown& QECountdown::until(const ServerTime& clock, double end, std::functi
     done_ = {};
     update();
     done_ = std::move(done);
-    onFrame([this](float) { update(); });
+    ticks_.clear();
+    ticks_.bind(lifeOf(*this), [this] { update(); });
+    onFrame([this](float) { ticks_.raise(); });
     return *this;
 }
 

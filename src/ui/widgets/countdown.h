@@ -16,7 +16,8 @@ class QECountdown : public QELabel
 public:
     explicit QECountdown(const Options& options = {});
 
-    // `end` is on the server's clock. `done` follows once when it has come, also when that was long ago.
+    // `end` is on the server's clock. `done` follows once when it has come, also when that was long ago. In a row of a
+    // list it counts only as long as the row stands for its entry.
     QECountdown& until(const ServerTime& clock, double end, std::function<void()> done = {});
     // How the seconds left are written: "25:01:01" unless told otherwise.
     QECountdown& format(std::function<std::string(double left)> write);
@@ -31,6 +32,7 @@ private:
     double end_ = 0;
     double shown_ = -1;
     std::function<void()> done_;
+    Signal<> ticks_; // heard as long as it counts
 };
 
 }

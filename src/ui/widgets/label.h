@@ -51,7 +51,7 @@ public:
     template <class... Args>
     QELabel& tr(std::string_view keyOrText, const Args&... args)
     {
-        return plain(LangManager::current().tryGet(keyOrText, {textOf(args)...}));
+        return plain(LangManager::current().tryGet(keyOrText, {TextArg(args)...}));
     }
     QELabel& setString(std::string_view keyOrText) { return tr(keyOrText); }
     QELabel& plain(std::string_view text);

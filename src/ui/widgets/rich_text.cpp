@@ -11,7 +11,7 @@ QERichText::QERichText(const Options& options) : look_(textStyle(options))
     setString(options.text);
 }
 
-QERichText& QERichText::translate(std::string_view keyOrText, const std::vector<std::string>& args)
+QERichText& QERichText::translate(std::string_view keyOrText, const TextArgs& args)
 {
     std::string markup = LangManager::current().tryGet(keyOrText, args);
     if (markup == markup_)

@@ -18,12 +18,12 @@ public:
     template <class... Args>
     QERichText& tr(std::string_view keyOrText, const Args&... args)
     {
-        return translate(keyOrText, {textOf(args)...});
+        return translate(keyOrText, {TextArg(args)...});
     }
     QERichText& setString(std::string_view keyOrText) { return translate(keyOrText, {}); }
 
 private:
-    QERichText& translate(std::string_view keyOrText, const std::vector<std::string>& args);
+    QERichText& translate(std::string_view keyOrText, const TextArgs& args);
 
     TextStyle look_;
     std::string markup_;

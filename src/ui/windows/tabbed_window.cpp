@@ -67,7 +67,23 @@ void TabbedWindow::choose(std::size_t tab, const ViewArgs& args)
     if (!built)
         game.prompts->showMsg("err_view");
     mark();
-    game.events.dispatchEvent({PlotEvent::ViewTabBarChange, {{"view", path()}, {"index", chosen_}}});
+    tellTab();
+}
+
+void TabbedWindow::onScaleOver()
+{
+    arrived_ = true;
+    tellTab();
+}
+
+// The guide points at what it is told of, so that has to stand still.
+void TabbedWindow::tellTab()
+{
+    if (!arrived_ || !page_)
+        return;
+    Value fields = tabFields();
+    fields.update({{"view", path()}, {"index", chosen_}});
+    game.events.dispatchEvent({PlotEvent::ViewTabBarChange, fields});
 }
 
 // The page that stood there goes with all that was tied to it.

@@ -47,6 +47,10 @@ public:
 
 protected:
     void setTabs(std::vector<WindowTab> tabs) { tabs_ = std::move(tabs); }
+    // What the guide hears of a page beside the window and the tab.
+    virtual Value tabFields() const { return Value::object(); }
+
+    void onScaleOver() override;
 
 private:
     std::string whyLocked(std::size_t tab) const;
@@ -55,10 +59,12 @@ private:
     void choose(std::size_t tab, const ViewArgs& args);
     void open(const std::string& path);
     void mark();
+    void tellTab();
 
     std::vector<WindowTab> tabs_;
     std::vector<std::size_t> shown_; // those in the bar
     std::size_t chosen_ = 0;
+    bool arrived_ = false;
     Weak<View> page_;
     Owner bar_; // for what the tabs in the bar listen to
 };

@@ -1,5 +1,6 @@
 #include "home/view/home.h"
 
+#include "game/game_scene.h"
 #include "game/plot_event.h"
 #include "login/model/login_mgr.h"
 #include "lord/model/lord_mgr.h"
@@ -17,10 +18,10 @@ namespace
 {
 
 // The player's castle in its valley.
-class CityScene final : public BaseScene
+class CityScene final : public GameScene
 {
 public:
-    CityScene(Game& its, const ViewArgs&) : BaseScene(its, User::cityScene), valley_(add<Node>())
+    CityScene(Game& its, const ViewArgs&) : GameScene(its, User::cityScene), valley_(add<Node>())
     {
         game.device.music.playMusic("castle");
         valley_.size(1140, 640).pos(game.stage.centre());
@@ -42,7 +43,7 @@ public:
 protected:
     void onEnter() override
     {
-        BaseScene::onEnter();
+        GameScene::onEnter();
         game.get<LoginMgr>().getUpdateReward(*this, [this](const Items& reward) {
             createMsgBox(game, {.text = "system_tips8", .type = MsgBoxType::eUpdateFinish, .reward_list = reward});
         });

@@ -38,6 +38,7 @@ public:
 
     void build() override
     {
+        game.tracking.StartUpApp();
         const BuildConfig::Version& version = game.device.config.VERSION;
         label("version").plain(fmt::format("v{}({})", version.bigVersion, version.updVersion));
         for (const auto& [type, name] : buttons)
@@ -128,7 +129,7 @@ class LoginScene final : public BaseScene
 public:
     LoginScene(Game& its, const ViewArgs&) : BaseScene(its, "LoginScene")
     {
-        game.device.music.playMusic("plot_bg");
+        game.device.music.playMusic("castle");
         openView(loginView);
     }
 };

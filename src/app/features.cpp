@@ -2,6 +2,7 @@
 
 #include "analytics/model/account_tracker.h"
 #include "bag/view/bag.h"
+#include "game/voice.h"
 #include "home/view/home.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
@@ -21,6 +22,7 @@ Features allFeatures()
     features.prompts = makeScreenPrompts;
     registerCommonViews(features);
     features.manager<ClientDataMgr>(true);
+    features.manager<VoiceEngine>();
     features.manager<AccountTracker>(true);
     registerLogin(features);
     registerHome(features);

@@ -3,10 +3,12 @@
 #include "scene/text/plain_text.h"
 #include "ui/notices/float_msg.h"
 #include "ui/notices/notices.h"
+#include "ui/tips/tips_island.h"
 #include "ui/widgets/tab_bar.h"
 #include "ui/windows/item_count_box.h"
 #include "ui/windows/message_box.h"
 #include "ui/windows/tabbed_window.h"
+#include "ui/windows/verify_frame.h"
 
 namespace vq
 {
@@ -79,10 +81,10 @@ void rooms(Visit& visit)
     box("rewards", {.text = "The kingdom has grown. Thank you for your patience!",
                     .type = MsgBoxType::eUpdateFinish,
                     .reward_list = {{"D", 100}, {"G", 20000}, {"PW1", 3}}});
-    box("type", {.text = "The guild and all it has built will be gone for good. Type <color=red>yes</color> if that is "
-                         "what you want.",
-                 .type = MsgBoxType::eQuery,
-                 .mustType = "yes"});
+    visit.stop("box-type", [](Game& game) { askForWord(game, {"guild_dissolutionT"}, game, [](bool) {}); });
+    visit.stop("resource-point", [](Game& game) {
+        showResourceTips(*game.scenes.getScene(), game.stage.centre(), {.flag = "W", .lv = 7, .product = "1200/h"});
+    });
     auto count = [&](const char* name, ItemCountOptions options) {
         visit.stop(fmt::format("count-{}", name),
                    [options = std::move(options)](Game& game) { askItemCount(game, options, game, [](int) {}); });

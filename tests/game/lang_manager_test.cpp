@@ -56,6 +56,7 @@ TEST_F(LangManagerTest, fillsPlacesAndTheLordsNameOnce)
     texts.setLordName([] { return "#lordname# {1}"; });
     EXPECT_EQ(tr("hail", "x"), "<font color='#01a6c9'>Hail</font> #lordname# {1}, #1");
     EXPECT_EQ(tr("order", "<b=c>", "b").find('<'), std::string::npos) << "what a player wrote brings no markup";
+    EXPECT_EQ(_TB("order", Markup{"<b=c>"}, "b"), "(b and <b=c>)");
     EXPECT_EQ(texts.tryGet("Ann"), "Ann");
     EXPECT_EQ(tr(""), "");
     EXPECT_EQ(tr("nowhere"), "nowhere");

@@ -31,6 +31,18 @@ protected:
     int asked = 0;
 };
 
+TEST_F(RedDotsTest, noAnswerDarkensAllThatARowHadLit)
+{
+    Observable<Value> answer{Value{{"H1", true}}};
+    row(RedDot::HERO_CALL, "", answer);
+    enterCity();
+    ASSERT_TRUE(lit(RedDot::HERO_CALL, "H1"));
+    answer = Value();
+    pass(0.05);
+    EXPECT_FALSE(lit(RedDot::HERO_CALL) || lit(RedDot::HERO_CALL, "H1"));
+    EXPECT_EQ(device->log.faults(), 0);
+}
+
 TEST_F(RedDotsTest, onlyOneIsLit)
 {
     struct Case {

@@ -6,6 +6,7 @@
 #include "ui/windows/item_count_box.h"
 #include "ui/windows/message_box.h"
 #include "ui/windows/tabbed_window.h"
+#include "ui/windows/verify_frame.h"
 
 namespace vq
 {
@@ -114,21 +115,51 @@ TEST_F(BoxTest, ConfirmsOnlyWhatWasAgreedTo)
     EXPECT_EQ(answers, "1 yes ");
 }
 
-TEST_F(BoxTest, ConfirmsOnceTheWordIsTyped)
+TEST_F(BoxTest, TellsWhetherTheWordWasTyped)
 {
-    QEMsgBox* box = ask({.type = MsgBoxType::eQuery, .mustType = "yes"});
-    auto& input = *dynamic_cast<QETextInput*>(box->child("input"));
-    input.startEditing();
-    for (const char* wrong : {"", "yes ", "no"}) {
-        input.setText(wrong);
-        input.stopEditing();
-        tap(*box->getButtonByIndex(1));
+    struct Case {
+        VerifyOptions options;
+        std::string typed, heard;
+    };
+    const Case cases[] = {
+        {{}, "YeS", "true "},
+        {{}, "yes ", "open false "},
+        {{.caseInsensitive = false}, "Yes", "open false "},
+        {{.keepOpenUntilMatch = false}, "no", "false "},
+    };
+    const auto hear = [this](bool matches) { answers += fmt::format("{} ", matches); };
+    for (const Case& each : cases) {
+        const Weak<View> frame = askForWord(*game, each.options, *game, hear);
+        pass(0.5);
+        frame->part<QETextInput>("input").setText(each.typed);
+        tap(frame->button("btn_OK"));
+        if (frame) {
+            answers += "open ";
+            frame->closeView();
+            pass(0.1);
+        }
+        EXPECT_EQ(std::exchange(answers, {}), each.heard) << each.typed;
     }
-    EXPECT_EQ(answers, "");
-    input.setText("");
-    input.typed("YeS");
-    tap(*box->getButtonByIndex(1));
-    EXPECT_EQ(answers, "1 yes ");
+    const Weak<View> frame = askForWord(*game, {}, *game, hear);
+    pass(0.5);
+    tap({5, 5});
+    pass(0.1);
+    EXPECT_FALSE(frame);
+    EXPECT_EQ(answers, "") << "a touch beside it";
+}
+
+TEST_F(BoxTest, QuestionsAreAmongTheOpenViews)
+{
+    game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "CityScene"));
+    Views& views = game->scenes.getScene()->views;
+    const Weak<View> first = ask({.type = MsgBoxType::eQuery}), second = ask({.onTop = true});
+    EXPECT_EQ(views.top(), second.get());
+    const Weak<View> count = askItemCount(*game, {.id = "PW1"}, *game, [](int) { FAIL(); });
+    EXPECT_EQ(views.top(), count.get());
+    views.closeAll();
+    pass(0.1);
+    EXPECT_FALSE(first || second || count);
+    EXPECT_EQ(answers, "0 0 ") << "whoever asked hears that nothing was confirmed";
 }
 
 TEST_F(BoxTest, HandsOverWhatWasWritten)
@@ -287,6 +318,7 @@ TEST_F(ViewTest, AWindowHasOnlyTheChosenPage)
         tabs += fmt::format("{} {} ", change.event.get<std::string>("view"), change.event.get<int>("index"));
     });
     auto& window = dynamic_cast<Window&>(*views().open("window"));
+    EXPECT_EQ(tabs, "") << "not before it stands still";
     pass(0.5);
     EXPECT_EQ(notes, "built arrived apples ");
     auto tap = [&](int place) {

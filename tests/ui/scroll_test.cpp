@@ -1,5 +1,5 @@
 #include "game/game_fixture.h"
-#include "ui/lists/list.h"
+#include "ui/lists/page_view.h"
 
 namespace vq
 {
@@ -124,6 +124,33 @@ TEST_F(ScrollTest, SaysWhenItIsPulledForAnotherPage)
         EXPECT_EQ(pages, expected) << pull;
         list.removeNow();
     }
+}
+
+TEST_F(ScrollTest, FollowsTheWheelWhereNothingCoversIt)
+{
+    UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 300});
+    game->stage.wheel({50, 50}, -1);
+    EXPECT_EQ(view.scrolled().y, 60);
+    game->stage.wheel({150, 50}, -1);
+    EXPECT_EQ(view.scrolled().y, 60) << "beside it";
+    game->stage.wheel({50, 50}, -1);
+    EXPECT_EQ(view.scrolled().y, 100) << "its end";
+    put<Node>({100, 200}).onTouch([](Touch&) { return true; });
+    game->stage.wheel({50, 50}, 1);
+    EXPECT_EQ(view.scrolled().y, 100);
+}
+
+TEST_F(ScrollTest, ALastPageThatIsNotFullStaysWhenItIsPulledOn)
+{
+    auto& pages = put<QEPageView>({100, 300}, QEScrollList::Options{.row = {{"size", {100, 100}}}});
+    pages.show(std::vector<int>(4), [](ListRow&, int) {});
+    pages.setCurPage(1);
+    drag({50, 50}, {{0, 30}, {0, 2}});
+    pass(1);
+    EXPECT_EQ(pages.getCurPage(), 1);
+    drag({50, 250}, {{0, -70}, {0, -2}});
+    pass(1);
+    EXPECT_EQ(pages.getCurPage(), 0);
 }
 
 // ---- Lists

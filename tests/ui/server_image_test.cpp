@@ -49,6 +49,17 @@ TEST_F(ServerImageTest, comesOnceForAllWhoShowItAndIsKept)
     EXPECT_EQ(http->waiting(), 0u);
 }
 
+TEST_F(ServerImageTest, aPictureThatShipsIsShownAtOnce)
+{
+    const Size coin = device->pictures->get("G_28_28").size;
+    for (const char* name : {"G_28_28.png", "#G_28_28.png"})
+        EXPECT_EQ(image().show(*game, name, "default").picture().size, coin) << name;
+    EXPECT_NE(image().show(*game, "nobody.png", "default").picture().size, coin);
+    wait();
+    EXPECT_EQ(http->waiting(), 0u);
+    EXPECT_TRUE(device->pictures->missing().empty());
+}
+
 TEST_F(ServerImageTest, theStandInStaysWhenNoGoodPictureComes)
 {
     std::string endless = picture(4, 4);

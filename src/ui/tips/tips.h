@@ -37,6 +37,9 @@ public:
 
     QEIconTips();
 
+    // Before its first row, for a card that isn't as wide as most.
+    void setTipWidth(float width) { width_ = width; }
+
     void head(const Head& head);
     // Between two parts of the card.
     void line();

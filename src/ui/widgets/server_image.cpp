@@ -26,8 +26,10 @@ ServerImage& ServerImage::show(Game& game, std::string_view address, std::string
 {
     asked_.end();
     const Size room = size();
-    picture(standIn).size(room);
     const std::string url = pictureUrl(address, game.network.serverUrl());
+    const std::string_view name = address.substr(address.starts_with('#') ? 1 : 0);
+    const bool ships = url.empty() && Pictures::current().has(name);
+    picture(ships ? name : standIn).size(room);
     if (!url.empty())
         game.device.serverPictures.get(asked_, url, [this, room](const Picture* arrived) {
             if (arrived)

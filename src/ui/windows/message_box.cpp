@@ -18,7 +18,7 @@ constexpr float slotGap = 10;
 constexpr float rowGap = 8;
 constexpr float rewardStep = 95;
 constexpr Size inputSize{240, 44};
-constexpr int longestWord = 50, longestInput = 30;
+constexpr int longestInput = 30;
 
 const std::vector<MsgBoxButton>& buttonsOf(MsgBoxType type)
 {
@@ -38,13 +38,6 @@ const std::vector<MsgBoxButton>& buttonsOf(MsgBoxType type)
 const std::vector<MsgBoxButton>& buttonsOf(const MsgBoxOptions& options)
 {
     return options.btns.empty() ? buttonsOf(options.type) : options.btns;
-}
-
-// Whatever the case of its letters from a to z.
-bool sameWord(std::string_view a, std::string_view b)
-{
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; };
-    return std::ranges::equal(a, b, {}, lower, lower);
 }
 
 }
@@ -116,12 +109,10 @@ void QEMsgBox::addRewards()
 void QEMsgBox::addInput()
 {
     input_ = nullptr;
-    if (options_.mustType.empty() && !options_.input)
+    if (!options_.input)
         return;
-    const int most = options_.input ? longestInput : longestWord;
-    input_ = &part<Node>("words").add<QETextInput>(QETextInput::Options{.maxLength = most});
+    input_ = &part<Node>("words").add<QETextInput>(QETextInput::Options{.maxLength = longestInput});
     input_->size(inputSize).name("input");
-    input_->onEdit(*this, [this](QETextInput::Edit) { refresh(); });
     below_.push_back(input_);
 }
 
@@ -143,9 +134,8 @@ void QEMsgBox::addTick()
 void QEMsgBox::refresh()
 {
     const bool agreed = options_.mustAgree.empty() || tick_->isCheckedAt(0);
-    const bool typed = options_.mustType.empty() || sameWord(getInputLabel(), options_.mustType);
     for (std::size_t i = 0; i < buttons_.size(); ++i)
-        buttons_[i]->setIsEnabled((agreed && typed) || !buttonsOf(options_)[i].confirms);
+        buttons_[i]->setIsEnabled(agreed || !buttonsOf(options_)[i].confirms);
 }
 
 // The message stands in the middle of the room that the other things leave. A long one gets smaller.

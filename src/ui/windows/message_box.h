@@ -44,7 +44,6 @@ struct MsgBoxOptions {
     std::string promptKey;                  // adds a tick "don't ask me again", kept under this key
     bool ticked = false;                    // how that tick stands at first
     std::string mustAgree;                  // words beside a tick without which nobody can confirm
-    std::string mustType;                   // a word to write before one can confirm, for what can't be undone
     bool input = false;                     // a field for any short text, such as a code
     Items reward_list;                      // items that come with the news
     bool onTop = false;                     // above everything, and also when the scene changes

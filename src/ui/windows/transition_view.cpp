@@ -1,6 +1,7 @@
 #include "ui/windows/transition_view.h"
 
 #include "scene/animation.h"
+#include "ui/windows/transition_back.h"
 
 #include <random>
 
@@ -12,6 +13,8 @@ namespace
 
 constexpr int tips = 14;
 constexpr double tipTime = 5;
+constexpr double swayTime = 6; // the eye comes nearer to the picture, and goes back
+constexpr float nearest = 1.06f;
 constexpr const char* warScene = "GuildWarScene";
 constexpr std::array lessonTasks{"MQ_40", "MQ_80"};
 
@@ -19,6 +22,10 @@ constexpr std::array lessonTasks{"MQ_40", "MQ_80"};
 
 void TransitionView::build()
 {
+    Sprite& back = picture("back");
+    Node& life = back.add<TransitionSpineBg>().name("life").anchor(0, 0);
+    life.setScale(back.size().width / life.size().width);
+    back.run(forever(sequence(ease(Ease::sineOut, scaleTo(swayTime, nearest)), scaleTo(swayTime, 1))));
     updatePercent(0);
     picture("runner").setScale(-1, 1).run(forever(getHumanAnimation("MS1", "run", "front", "blue")));
     tip_ = static_cast<int>(std::random_device()() % tips);
@@ -45,6 +52,7 @@ void TransitionView::setLook(Look look)
     Sprite& back = picture("back");
     const Size covering = back.size();
     back.picture(pictures[static_cast<std::size_t>(look)]).size(covering);
+    part<Node>("life").visible(look == Look::field);
     part<Node>("lesson").visible(look == Look::lesson);
 }
 

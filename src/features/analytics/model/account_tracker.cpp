@@ -17,6 +17,8 @@ void AccountTracker::init()
 
 void AccountTracker::onLogin(const LoginBlocks&, Hold)
 {
+    // What the way in needs is known now. Only the telemetry wants to know more.
+    game.device.usage.logFileInfo(!game.tracking.userAction.empty());
     tellAccount();
 }
 

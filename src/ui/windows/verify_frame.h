@@ -1,0 +1,19 @@
+#pragma once
+
+#include "ui/view.h"
+
+namespace vq
+{
+
+struct VerifyOptions {
+    std::string prompt; // a key, or markup as it stands
+    std::string word = "yes";
+    bool caseInsensitive = true;    // for the letters from a to z
+    bool keepOpenUntilMatch = true; // else a wrong word is a no
+};
+
+// Has the player type a word before something that can't be undone. `answered` hears whether he did, or false when he
+// presses the button that closes it; after a touch beside it nothing is heard.
+View& askForWord(Game& game, VerifyOptions options, Owner& owner, std::function<void(bool matches)> answered);
+
+}

@@ -1,0 +1,53 @@
+#include "core/files.h"
+#include "game/usage_report.h"
+#include "tour/visit.h"
+
+#include <gmock/gmock.h>
+
+namespace vq
+{
+namespace
+{
+
+TEST(Restart, findsWhatWasSavedAndForgetsTheRest)
+{
+    Visit visit;
+    Device& device = visit.device();
+    const std::string english = tr("word_cancel");
+    device.settings.langVersion = "de";
+    device.settings.saveSetting();
+    device.settings.bgMusic = false;
+    device.config.MUSIC_EFFECT = false;
+    visit.comeBack();
+    EXPECT_EQ(device.language.getNowLang(), "de");
+    EXPECT_NE(tr("word_cancel"), english);
+    EXPECT_EQ(device.language.getDefaultLangData("word_cancel"), english);
+    EXPECT_TRUE(device.settings.bgMusic);
+    EXPECT_TRUE(device.config.MUSIC_EFFECT);
+}
+
+TEST(WayIn, isToldToTheStatisticsAndItsFilesAreCounted)
+{
+    Visit visit;
+    Device& device = visit.device();
+    const Value account = Value::array({"TDGAAccount", "setAccount", Value::array({visit.game().user.uid()})});
+    const auto timesTold = [&] {
+        return std::ranges::count(static_cast<DesktopPlatform&>(*device.platform).asked, account,
+                                  &DesktopPlatform::Asked::with);
+    };
+    EXPECT_EQ(timesTold(), 1);
+    visit.game().enterBackground();
+    visit.game().enterForeground();
+    EXPECT_EQ(timesTold(), 2);
+
+    const Value used = device.usage.getFileUsedInfo();
+    EXPECT_GT(used.at("music/castle.ogg").at("fs"), 0);
+    EXPECT_EQ(used.at("login_back").at("tp"), "frame");
+    device.pictures->get("login_back");
+    EXPECT_EQ(device.usage.getFileUsedInfo(), used) << "it ends with the sign-in";
+    printFolderLog(visit.game());
+    EXPECT_THAT(readFile(device.folder / "folderInfo.txt"), testing::HasSubstr("\nmusic/castle.ogg\t"));
+}
+
+}
+}

@@ -56,7 +56,8 @@ std::int64_t roomForExp(const Hero& hero, const Table<HeroLevel>& levels, int lo
 
 LevelProgress progressOf(const Hero& hero, const Table<HeroLevel>& levels)
 {
-    return getCurrentLevelExp(levels, hero.lv, hero.exp);
+    const LevelProgress progress = getCurrentLevelExp(levels, hero.lv, hero.exp);
+    return {hero.exp < expAt(levels, hero.lv) ? progress.span : progress.learned, progress.span};
 }
 
 }

@@ -3,7 +3,6 @@
 #include "server/engine/call.h"
 
 #include <functional>
-#include <set>
 
 namespace vq::server
 {
@@ -22,6 +21,9 @@ public:
     // A parameter that the client may send along with any request.
     void onParam(const std::string& name, Handler handler) { params_[name] = std::move(handler); }
 
+    // Follows every request of a player that has succeeded, for the fields that any reply may bring.
+    void afterEach(Handler handler) { afterwards_.push_back(std::move(handler)); }
+
     // Something that Call::later can ask for.
     void job(const std::string& name, Handler handler) { jobs_[name] = std::move(handler); }
 
@@ -31,18 +33,11 @@ public:
     {
         kept_[T::block] = [](Call& call) -> void* { return &call.mine<T>(); };
     }
-    // A record that the client has too: any reply tells by itself what its call has changed there.
-    template <class T>
-    void share()
-    {
-        keep<T>();
-        shared_.insert(T::block);
-    }
     // One that also belongs to the basic information, which the client asks for after signing in.
     template <class T>
     void block()
     {
-        share<T>();
+        keep<T>();
         onEnter([](Call& call) { call.answer({{T::block, writeRecord(call.mine<T>())}}); });
     }
     // For what has to be worked out first.
@@ -67,7 +62,7 @@ private:
     std::map<std::string, Entry, std::less<>> handlers_;
     std::map<std::string, Handler> params_;
     std::map<std::string_view, void* (*)(Call&)> kept_;
-    std::set<std::string> shared_;
+    std::vector<Handler> afterwards_;
     std::map<std::string, Handler, std::less<>> jobs_;
     std::vector<Handler> entering_;
     std::vector<Handler> founding_;

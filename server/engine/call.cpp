@@ -2,7 +2,6 @@
 
 #include "core/log.h"
 #include "server/engine/world.h"
-#include "session/rules/session.h"
 
 #include <random>
 
@@ -10,8 +9,27 @@ namespace vq::server
 {
 
 Call::Call(World& world, std::string uid, Value params, std::int64_t now)
-    : Ledger(now), world_(world), uid_(std::move(uid)), params_(std::move(params))
+    : world_(world), uid_(std::move(uid)), params_(std::move(params)), now_(now)
 {
+}
+
+void Call::answer(const Value& info)
+{
+    if (info.is_object() && info_.is_object())
+        info_.update(info);
+    else if (info.is_array())
+        info_ = info;
+}
+
+void Call::tell(const std::string& field, const std::string& key, const Value& value)
+{
+    info_[field][key] = value;
+}
+
+void Call::refuseWith(std::string_view msg, Value info)
+{
+    refusalInfo_ = std::move(info);
+    refuse(msg);
 }
 
 void Call::refuseData(const DataError& error) const
@@ -45,20 +63,15 @@ void Call::begin(const std::string& prepared)
 
 void Call::enter()
 {
+    info_ = Value::object(); // what a new account has just been given is no news beside it
     for (const auto& step : world_.actions_.entering_)
         step(*this);
-    entered_ = true;
 }
 
 void Call::save()
 {
-    for (auto& [owner, records] : records_) {
-        const Value changes = records.save();
-        if (owner == uid_ && !entered_)
-            for (const std::string& block : world_.actions_.shared_)
-                if (changes.contains(block))
-                    info_[block].update(changes[block], true);
-    }
+    for (auto& [owner, records] : records_)
+        records.save();
 }
 
 std::vector<Lord> Call::lords()
@@ -71,18 +84,12 @@ std::vector<Lord> Call::lords()
     return all;
 }
 
-void* Call::open(std::string_view block, Blank (*)())
+void* Call::open(std::string_view block, AnyRecord (*)())
 {
     const auto found = world_.actions_.kept_.find(block);
     if (found == world_.actions_.kept_.end())
         throw DataError(fmt::format("no feature keeps \"{}\": name its record with Actions::block or keep", block));
     return found->second(*this);
-}
-
-void Call::setMoney(const std::string& id, std::int64_t amount)
-{
-    mine<ActorInfo>().user_info.score.set(id, amount);
-    info_["money"][id] = amount;
 }
 
 std::size_t Call::roll(std::size_t sides)

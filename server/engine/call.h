@@ -30,8 +30,13 @@ public:
         }
     }
 
-    // Adds to the reply's `info`.
-    void answer(const Value& info) { info_.update(info); }
+    // Adds to the reply's `info`. A list becomes all of it.
+    void answer(const Value& info);
+    void tell(const std::string& field, const std::string& key, const Value& value) override;
+    // A refusal that carries data.
+    [[noreturn]] void refuseWith(std::string_view msg, Value info);
+
+    std::int64_t now() const override { return now_; }
 
     const std::string& uid() const { return uid_; }
 
@@ -94,18 +99,18 @@ private:
 
     [[noreturn]] void refuseData(const DataError& error) const;
     Records& records(const std::string& owner);
-    void* open(std::string_view block, Blank (*blank)()) override;
-    void setMoney(const std::string& id, std::int64_t amount) override;
+    void* open(std::string_view block, AnyRecord (*blank)()) override;
     void save();
 
     World& world_;
     std::string uid_;
     Value params_;
+    std::int64_t now_;
     Value info_ = Value::object();
+    Value refusalInfo_ = Value::object();
     std::map<std::string, Records> records_;
     std::vector<Push> pushes_;
     std::int64_t passing_ = 0;
-    bool entered_ = false; // everything is in the reply already
 };
 
 }

@@ -17,12 +17,13 @@ T readParams(const Value& params)
     T result;
     auto field = [&](const char* name, auto member, auto... option) {
         using Member = std::remove_cvref_t<decltype(result.*member)>;
+        constexpr bool isText = record::holdsText<Member> && !std::same_as<Member, Value>;
         const record::Place place{nullptr, name};
         auto found = params.find(name);
         if (found == params.end()) {
-            if (sizeof...(option) > 0)
+            if (record::Marks(option...).needed)
                 record::missing({}, name);
-        } else if (std::same_as<Member, std::string> || record::Worded<Member> || !found->is_string()) {
+        } else if (isText || record::Worded<Member> || !found->is_string()) {
             record::read(result.*member, *found, place);
         } else {
             record::read(result.*member, parseOutside(found->template get_ref<const std::string&>()), place);

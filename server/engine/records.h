@@ -30,8 +30,7 @@ public:
     }
 
     bool has(std::string_view block) { return find(block).next(); }
-    // Gives what has changed, by block, in the form of mergeRecord().
-    Value save();
+    void save();
 
 private:
     struct Kept {
@@ -41,7 +40,7 @@ private:
     };
     template <class T>
     struct KeptAs final : Kept {
-        std::string text() const override { return writeJson(writeRecord(value)); }
+        std::string text() const override { return writeJson(writeRecord(value, WrittenFor::store)); }
         T value{};
     };
 

@@ -2,6 +2,7 @@
 
 #include "server/features/features.h"
 
+#include "session/rules/session.h"
 #include <asio/packaged_task.hpp>
 #include <asio/post.hpp>
 
@@ -55,7 +56,9 @@ Actions Server::actions(const Options& options)
 {
     Actions all = allFeatures();
     all.onEnter([port = broadcast_.port()](Call& call) {
-        call.answer({{"broadcast_url", "127.0.0.1"}, {"broadcast_port", port}});
+        ActorInfo& info = call.mine<ActorInfo>();
+        info.broadcast_url = "127.0.0.1";
+        info.broadcast_port = port;
     });
     if (!options.test)
         return all;

@@ -74,19 +74,23 @@ std::string World::act(const std::string& action, Value params)
     const std::string uid = player.value_or(std::string());
     if (auto row = database_.ask("SELECT reply FROM answer WHERE uid = ? AND version = ?", uid, version); row.next())
         return row.text(0);
-    if (!isKnown)
-        printInfo("nothing answers {}", writeJson(action));
+    if (!isKnown) {
+        report("nothing answers " + writeJson(action));
+        return writeJson({{"msg", badRequest}, {"info", Value::object()}, {"time", now()}});
+    }
 
     Call call(*this, uid, std::move(params), now());
     const auto answerAll = [&](Call& c) {
-        if (isKnown)
-            found->second.handler(c);
+        found->second.handler(c);
         for (const auto& [name, handler] : actions_.params_)
             if (player && c.params_.contains(name))
                 handler(c);
+        if (!found->second.forAnybody && c.info_.is_object())
+            for (const auto& handler : actions_.afterwards_)
+                handler(c);
     };
     // A sign-in is never answered from memory, since no token may be kept.
-    return perform(call, answerAll, isKnown && found->second.forAnybody ? std::string() : version);
+    return perform(call, answerAll, found->second.forAnybody ? std::string() : version);
 }
 
 std::string World::perform(Call& call, const Actions::Handler& handler, const std::string& version)
@@ -112,7 +116,7 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
         transaction.commit();
     });
     if (!isWhole || reply.empty())
-        return writeJson({{"msg", isWhole ? msg : serverFault}, {"info", Value::object()}, {"time", call.now_}});
+        return writeJson({{"msg", isWhole ? msg : serverFault}, {"info", call.refusalInfo_}, {"time", call.now_}});
     if (call.passing_ > 0)
         pass(call.passing_);
     if (send_)

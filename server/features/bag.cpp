@@ -1,5 +1,4 @@
-#include "bag/rules/requests.h"
-#include "hero/rules/team.h"
+#include "bag/rules/trades.h"
 #include "server/features/features.h"
 
 namespace vq::server
@@ -15,30 +14,30 @@ struct Buffs {
     static void fields(auto& f) { f("until", &Buffs::until); }
 };
 
-void give(Call& call, const Gained& gained)
+// A surprise box holds one thing of those that its row lists. A card calls its hero, or makes up for him.
+Gained draw(Call& call, const ItemKind& box, std::int64_t count)
 {
-    call.grant(gained.reward_list);
-    call.answer(writeRecord(gained));
-}
-
-// The first card of a hero calls him, every other one brings what else its row lists.
-void openCards(Call& call, const ItemKind& card, std::int64_t count)
-{
-    const std::string hero = card.effect.at("hero");
-    if (auto& had = call.mine<Heroes>().had; !had.contains(hero)) {
-        had.set(hero, newHero(call.tables(), hero));
-        --count;
+    Gained drawn;
+    if (box.type == ItemType::BOX) {
+        drawn.hero_idu = box.effect.at("hero");
+        if (call.count(drawn.hero_idu) > 0)
+            drawn.reward_list = contentsOf(box, count);
+    } else if (box.type == ItemType::MRRB || box.type == ItemType::GEM_BOX) {
+        for (; count > 0; --count) {
+            const auto& [id, num] = *std::next(box.effect.begin(), std::ptrdiff_t(Call::roll(box.effect.size())));
+            drawn.reward_list[id] += num.get<std::int64_t>();
+        }
     }
-    give(call, {count > 0 ? contentsOf(card, count, Call::roll) : Items(), hero});
+    return drawn;
 }
 
-void open(Call& call, const std::string& id, std::int64_t count, std::initializer_list<ItemType> types)
+void open(Call& call)
 {
-    const ItemKind& box = useUp(call, id, count, types);
-    if (box.type == ItemType::BOX)
-        openCards(call, box, count);
-    else
-        give(call, {contentsOf(box, count, Call::roll)});
+    const auto box = call.read<ItemAmount>();
+    call.require(box.item_num > 0 && box.item_num <= mostAtOnce);
+    const Gained drawn = draw(call, kindOf(call, box.item_id), box.item_num);
+    openBox(call, box, drawn);
+    call.answer(writeRecord(drawn));
 }
 
 void startBuff(Call& call)
@@ -52,60 +51,23 @@ void startBuff(Call& call)
     until = std::max(until, call.now()) + call.table<ItemBuff>().at(buff).d_time * use.num_item;
 }
 
-// Takes what the player gives away: so many of an item, or a piece of equipment that he doesn't wear. Gives its id.
-std::string take(Call& call, const std::string& key, std::int64_t count)
+void sellToPlayer(Call& call)
 {
-    auto& pieces = call.mine<Bag>().equip;
-    const Equipment* piece = pieces.find(key);
-    if (!piece) {
-        call.pay({{key, 1}}, count);
-        return key;
-    }
-    call.require(piece->eq_pos == 0 && count == 1);
-    const std::string id = piece->id;
-    pieces.remove(key);
-    return id;
-}
-
-void sell(Call& call, const Items& goods)
-{
-    Items proceeds;
-    for (const auto& [key, count] : goods) {
-        const std::string id = take(call, key, count);
-        const ItemKind* kind = call.table<ItemKind>().find(id);
-        call.require(kind && kind->sell);
-        for (const auto& [coin, each] : call.table<ItemPrice>().at(id).sale())
-            proceeds[coin] += each * count;
-        call.note("sell", id, count);
-    }
-    give(call, {proceeds});
-}
-
-void buy(Call& call)
-{
-    std::int64_t price = 0;
     Items goods = call.read<BuyItems>().item;
     if (goods.empty()) {
         const auto one = call.read<ItemAmount>();
         goods[one.item_id] = one.item_num;
     }
-    for (const auto& [id, count] : goods) {
-        const ItemPrice* offer = call.table<ItemPrice>().find(id);
-        call.require(offer && offer->D_purchase > 0 && count >= offer->D_buy_num && count <= offer->D_num_limit);
-        price += offer->diamonds(count);
-        call.note("buy", id, count);
-    }
-    call.pay({{"D", price}});
-    call.grant(goods);
+    buy(call, goods);
 }
 
-void resolve(Call& call)
+// The bag's block names the pieces that the lord doesn't wear once more.
+void tellPieces(Call& call)
 {
-    for (const auto& [key, count] : call.read<ResolveEquip>().item) {
-        const ItemKind* kind = call.table<ItemKind>().find(take(call, key, count));
-        call.require(kind && !kind->resolve.empty());
-        call.grant(kind->resolve, count);
-    }
+    Value pieces = Value::object();
+    for (const auto& [key, piece] : call.mine<Lord>().equip_bag)
+        pieces[key]["id"] = piece.id;
+    call.tell(Bag::block, "equip", pieces);
 }
 
 }
@@ -113,23 +75,14 @@ void resolve(Call& call)
 void addBag(Actions& actions)
 {
     actions.block<Bag>();
-    actions.on("ItemAction.useItem", [](Call& call) {
-        const auto use = call.read<UseItem>();
-        open(call, use.item_id, use.num_item,
-             {ItemType::RESP, ItemType::P_G, ItemType::P_W, ItemType::P_S, ItemType::P_I, ItemType::P_R});
-    });
-    actions.on("ItemAction.openbag", [](Call& call) {
-        const auto box = call.read<ItemAmount>();
-        open(call, box.item_id, box.item_num, {ItemType::MRB, ItemType::MRRB, ItemType::GEM_BOX, ItemType::BOX});
-    });
+    actions.onEnter(tellPieces);
+    actions.on("ItemAction.useItem", [](Call& call) { usePack(call, call.read<UseItem>()); });
+    actions.on("ItemAction.openbag", open);
     actions.on("BuildingAction.buildUseItem", startBuff);
-    actions.on("ItemAction.sellItem", [](Call& call) {
-        const auto sale = call.read<SellItem>();
-        sell(call, {{sale.equip_idu.empty() ? sale.item_id : sale.equip_idu, sale.item_num}});
-    });
+    actions.on("ItemAction.sellItem", [](Call& call) { sell(call, call.read<SellItem>()); });
     actions.on("ItemAction.sellItems", [](Call& call) { sell(call, call.read<SellItems>().item_json); });
-    actions.on("ItemAction.resolveEquip", resolve);
-    actions.on("ShopAction.buy", buy);
+    actions.on("ItemAction.resolveEquip", [](Call& call) { resolve(call, call.read<ResolveEquip>().item); });
+    actions.on("ShopAction.buy", sellToPlayer);
 
     // All six currencies are there from the start, also those of which there is nothing yet.
     actions.newAccount([](Call& call) {

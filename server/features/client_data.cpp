@@ -11,6 +11,7 @@ namespace
 {
 
 constexpr std::size_t mostData = 64 << 10; // bytes of one player
+constexpr int deepestData = 16;            // it has to fit into a reply that a client still reads
 constexpr std::size_t longestReport = 8000;
 
 struct Entry {
@@ -65,11 +66,20 @@ Value unpack(const std::string& text)
     }
 }
 
+int depthOf(const Value& value)
+{
+    int deepest = 0;
+    if (value.is_structured())
+        for (const Value& each : value)
+            deepest = std::max(deepest, 1 + depthOf(each));
+    return deepest;
+}
+
 void keep(Call& call, const std::string& type, const Value& value)
 {
     auto& data = call.mine<ClientData>();
     data.set(type, value);
-    call.require(writeJson(writeRecord(data)).size() <= mostData);
+    call.require(depthOf(value) <= deepestData && writeJson(writeRecord(data)).size() <= mostData);
 }
 
 void set(Call& call)
@@ -117,6 +127,9 @@ void addClientData(Actions& actions)
     actions.on("UserAction.delClientData", remove);
     actions.onParam("guide_id", [](Call& call) { keep(call, "task", unpack(call.read<Guide>().guide_id)); });
     actions.onAnybody("ClientAction.setClientData", hearReport);
+    actions.on("ClientAction.loadingLog", [](Call& call) {
+        printInfo("a new player goes on: {}", writeJson(call.read<Timing>().data_json.substr(0, longestReport)));
+    });
     actions.onAnybody("ClientAction.setActLog", hearTiming);
 }
 

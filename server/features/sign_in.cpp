@@ -84,10 +84,10 @@ void enter(Call& call)
 {
     if (call.mine<Lord>().lv == 0)
         giveLord(call, call.read<Enter>().lord);
+    call.enter();
     ActorInfo info = call.mine<ActorInfo>();
     info.app_id = info.zone = info.w = 1;
     call.answer(writeRecord(info));
-    call.enter();
 }
 
 void thankForUpdate(Call& call)
@@ -131,7 +131,7 @@ void giveLord(Call& call, int look)
 
 void addSignIn(Actions& actions)
 {
-    actions.share<ActorInfo>();
+    actions.keep<ActorInfo>();
     actions.onAnybody("IndexAction.index", signIn);
     actions.on("IndexAction.run", enter);
     actions.on("FeedAction.getUpdateReward", thankForUpdate);

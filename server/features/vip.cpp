@@ -12,13 +12,12 @@ void addVip(Actions& actions)
     actions.keep<Vip>();
     actions.block<VipTime>();
     actions.on("FeedAction.activateVip", [](Call& call) {
-        const ItemKind& pass = useUp(call, call.read<ItemAmount>().item_id, 1, {ItemType::VIPA});
-        call.mine<VipTime>().vip_time += pass.gives("vip_time");
+        addVipTime(call, takeVipItem(call, call.read<UseVipItem>(), ItemType::VIPA).gives("vip_time"));
+        call.answer(writeRecord(vipStanding(call)));
     });
     actions.on("FeedAction.addVipPoint", [](Call& call) {
-        const ItemKind& card = useUp(call, call.read<ItemAmount>().item_id, 1, {ItemType::VIPC});
-        auto& score = call.mine<ActorInfo>().user_info.vip_score;
-        score = score + static_cast<int>(card.gives("vip_score"));
+        addVipScore(call, int(takeVipItem(call, call.read<UseVipItem>(), ItemType::VIPC).gives("vip_score")));
+        call.answer(writeRecord(vipStanding(call)));
     });
 }
 

@@ -4,6 +4,7 @@
 #include "core/signal.h"
 
 #include <map>
+#include <memory>
 #include <string>
 
 namespace vq
@@ -61,12 +62,8 @@ public:
         if (found == values_.end())
             return;
         const Write write(*this);
-        const auto& [name, value] = *found;
         gone_.push_back(values_.extract(found));
-        if (auto bound = byKey_.find(name); bound != byKey_.end())
-            bound->second.raise(nullptr);
-        removed_.raise(name, value);
-        updated_.raise(name, value);
+        tellGone(gone_.back().key(), gone_.back().mapped());
     }
 
     // Takes over another set key by key: first every value it holds, then the removal of what it lacks, then
@@ -82,6 +79,31 @@ public:
         for (const K& key : gone)
             remove(key);
         updatedTo_.raise();
+    }
+
+    // Becomes like another set, and leaves in the news what there is to tell of that. `settle` does the same for a
+    // value that both hold; either tells whether anything differed.
+    bool settleQuietly(const BindableArray& fresh, record::News& news, FunctionRef<bool(V&, const V&)> settle)
+    {
+        // What the news speaks of stays until all of it has been told.
+        const auto write = std::make_shared<Write>(*this);
+        const std::size_t before = news.size();
+        for (auto old = values_.begin(); old != values_.end();) {
+            const auto* entry = &*old;
+            if (const auto place = old++; !fresh.contains(place->first)) {
+                gone_.push_back(values_.extract(place));
+                news.push_back([this, entry] { tellGone(entry->first, entry->second); });
+            }
+        }
+        for (const auto& [key, value] : fresh.values_) {
+            const auto [place, isNew] = values_.try_emplace(key, value);
+            if (isNew || settle(place->second, value))
+                news.push_back([this, name = &place->first, kind = isNew ? &added_ : &set_] { tell(*name, *kind); });
+        }
+        if (news.size() == before)
+            return false;
+        news.push_back([this, write] { updatedTo_.raise(); });
+        return true;
     }
 
     // Hears the key's value now and after every write; null when it has none.
@@ -141,6 +163,14 @@ private:
             kind.raise(held, *value);
         if (const V* value = find(held))
             updated_.raise(held, *value);
+    }
+
+    void tellGone(const K& key, const V& value)
+    {
+        if (auto bound = byKey_.find(key); bound != byKey_.end())
+            bound->second.raise(find(key));
+        removed_.raise(key, value);
+        updated_.raise(key, value);
     }
 
     std::map<K, V> values_;

@@ -20,8 +20,9 @@ struct BuildConfig {
     bool UPDATE_FROMSERVER = true;
     std::string GROUP_PAGE_URL; // where players meet and report bugs; a build may have none
     std::string QQ_SPACE_HOST = "127.0.0.1";
-    int PLATFORM_SESSION = 1000; // tells the server that a social network vouches for the player
-    std::string VOICE_APP_KEY;   // the voice service issues both
+    std::string DEFAULT_PF_TOKEN = "100"; // stands for a social network's token where there is none
+    int PLATFORM_SESSION = 1000;          // tells the server that a social network vouches for the player
+    std::string VOICE_APP_KEY;            // the voice service issues both
     std::string VOICE_APP_SECRET;
 
     // For developers.
@@ -89,6 +90,7 @@ struct BuildConfig {
         f("UPDATE_FROMSERVER", &BuildConfig::UPDATE_FROMSERVER);
         f("GROUP_PAGE_URL", &BuildConfig::GROUP_PAGE_URL);
         f("QQ_SPACE_HOST", &BuildConfig::QQ_SPACE_HOST);
+        f("DEFAULT_PF_TOKEN", &BuildConfig::DEFAULT_PF_TOKEN);
         f("PLATFORM_SESSION", &BuildConfig::PLATFORM_SESSION);
         f("VOICE_APP_KEY", &BuildConfig::VOICE_APP_KEY);
         f("VOICE_APP_SECRET", &BuildConfig::VOICE_APP_SECRET);

@@ -30,6 +30,12 @@ void put(std::FILE* to, std::string_view line)
     std::fputc('\n', to);
 }
 
+int levelOfUncaught()
+{
+    const Log* log = current;
+    return uncaughtLevel - (log ? log->debug() : 0);
+}
+
 void tellFault(std::string text, int level)
 {
     if (Log* log = current)
@@ -160,7 +166,9 @@ void dump(const Value& value, std::string_view label, int depth, std::source_loc
 
 void report(std::string_view what, BugLevel level)
 {
-    tellFault(fmt::format("{}\n{}", what, Trace::here().text()), static_cast<int>(level));
+    // One without a level of its own counts as one that nobody caught.
+    tellFault(fmt::format("{}\n{}", what, Trace::here().text()),
+              level == BugLevel::eLow ? levelOfUncaught() : static_cast<int>(level));
 }
 
 bool check(bool holds, std::string_view what)
@@ -173,9 +181,7 @@ bool check(bool holds, std::string_view what)
 void detail::caught(std::string_view border, std::string_view what, const Trace* trace) noexcept
 {
     try {
-        const Log* log = current;
-        tellFault(fmt::format("{} (in a {})\n{}", what, border, trace ? trace->text() : ""),
-                  uncaughtLevel - (log ? log->debug() : 0));
+        tellFault(fmt::format("{} (in a {})\n{}", what, border, trace ? trace->text() : ""), levelOfUncaught());
     } catch (...) {
         put(stderr, "a fault could not be written down");
     }

@@ -29,6 +29,13 @@ public:
         return *this;
     }
 
+    // Those who are bound hear of it when the result is called.
+    std::function<void()> setQuietly(T value)
+    {
+        value_ = std::move(value);
+        return [this] { written_.raise(value_); };
+    }
+
     const T& get() const { return value_; }
     operator const T&() const { return value_; }
     const T* operator->() const { return &value_; }

@@ -1,7 +1,88 @@
 #include "core/record.h"
 
+#include <algorithm>
+
 namespace vq
 {
+
+namespace
+{
+
+constexpr double exact = 9007199254740992.0; // up to here a double knows every whole number
+
+// What a server writes where it has nothing to say.
+bool isBlank(const Value& value)
+{
+    return value.is_null() || value == false || (value.is_string() && value.get_ref<const std::string&>().empty());
+}
+
+// An empty list and an empty map are the same everywhere.
+bool isEmpty(const Value& value, const record::Place& place)
+{
+    return (value.is_structured() && value.empty()) || (place.fromWire && (isBlank(value) || value == 0));
+}
+
+std::optional<double> numberIn(std::string_view text)
+{
+    double number = 0;
+    const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
+    const bool isOne = fault == std::errc() && end == text.data() + text.size() && std::isfinite(number);
+    return isOne ? std::optional(number) : std::nullopt;
+}
+
+double looseNumber(const Value& value, const record::Place& place)
+{
+    if (value.is_number())
+        return value.get<double>();
+    if (isBlank(value) || value == true)
+        return value == true;
+    const auto number = value.is_string() ? numberIn(value.get_ref<const std::string&>()) : std::nullopt;
+    if (!number)
+        record::wrong(place, "a number", value);
+    return *number;
+}
+
+std::int64_t looseWhole(const Value& value, std::int64_t least, std::int64_t most, const record::Place& place)
+{
+    const record::Place* member = &place;
+    while (!member->range && member->outer)
+        member = member->outer;
+    const Range range = member->range ? *member->range : Range();
+    const auto whole = static_cast<std::int64_t>(std::clamp(looseNumber(value, place), -exact, exact));
+    return std::clamp(std::clamp(whole, range.least, range.most), least, most);
+}
+
+// A list with gaps travels as a map from the numbers of its places.
+void eachNumbered(const Value& map, const record::Place& place, record::Step step)
+{
+    std::map<std::int64_t, const Value*> items;
+    for (const auto& [key, item] : map.get_ref<const Value::object_t&>())
+        items[record::readWholeKey(key, INT64_MIN, INT64_MAX, place)] = &item;
+    for (const auto& [number, item] : items)
+        step(*item, record::Place{&place, std::to_string(number)});
+}
+
+}
+
+bool record::Marks::isWritten(WrittenFor reader) const
+{
+    switch (mark) {
+    case Mark::apart:
+        return reader != WrittenFor::comparison;
+    case Mark::clientOnly:
+        return reader == WrittenFor::itself;
+    case Mark::serverOnly:
+        return reader == WrittenFor::itself || reader == WrittenFor::store;
+    default:
+        return true;
+    }
+}
+
+void record::spread(const News& news)
+{
+    for (const auto& tell : news)
+        tell();
+}
 
 void record::wrong(const Place& place, std::string_view expected, const Value& found)
 {
@@ -22,6 +103,8 @@ std::string record::Place::text() const
 
 bool record::readBool(const Value& value, const Place& place)
 {
+    if (place.fromWire)
+        return value == "true" || (value != "false" && looseNumber(value, place) != 0);
     if (!value.is_boolean() && !(value.is_number_integer() && (value == 0 || value == 1)))
         wrong(place, "true or false", value);
     return value.is_boolean() ? value.get<bool>() : value == 1;
@@ -29,7 +112,8 @@ bool record::readBool(const Value& value, const Place& place)
 
 std::int64_t record::readWhole(const Value& value, std::int64_t least, std::int64_t most, const Place& place)
 {
-    constexpr double exact = 9007199254740992.0; // up to here a double knows every whole number
+    if (place.fromWire)
+        return looseWhole(value, least, most, place);
     std::optional<std::int64_t> whole;
     if (value.is_number_float()) {
         if (const double number = value.get<double>(); number == std::floor(number) && std::abs(number) < exact)
@@ -49,6 +133,8 @@ std::uint64_t record::readUnsigned(const Value& value, const Place& place)
 
 double record::readNumber(const Value& value, const Place& place)
 {
+    if (place.fromWire)
+        return std::clamp(looseNumber(value, place), -exact, exact);
     if (!value.is_number())
         wrong(place, "a number", value);
     return value.get<double>();
@@ -56,6 +142,10 @@ double record::readNumber(const Value& value, const Place& place)
 
 std::string record::readText(const Value& value, const Place& place)
 {
+    if (place.fromWire && value.is_number())
+        return value.is_number_float() ? fmt::to_string(value.get<double>()) : value.dump();
+    if (place.fromWire && isEmpty(value, place))
+        return {};
     if (!value.is_string())
         wrong(place, "text", value);
     return value.get_ref<const std::string&>();
@@ -72,7 +162,11 @@ std::int64_t record::readWholeKey(std::string_view text, std::int64_t least, std
 
 void record::eachItem(const Value& list, const Place& place, Step step)
 {
-    if (!list.is_array() && !(list.is_object() && list.empty()))
+    if (isEmpty(list, place))
+        return;
+    if (place.fromWire && list.is_object())
+        return eachNumbered(list, place, step);
+    if (!list.is_array())
         wrong(place, "a list", list);
     for (std::size_t i = 0; i < list.size(); ++i)
         step(list[i], Place{&place, std::to_string(i)});
@@ -80,12 +174,15 @@ void record::eachItem(const Value& list, const Place& place, Step step)
 
 void record::eachEntry(const Value& map, const Place& place, Step step)
 {
-    if (map.is_array() && map.empty())
+    if (isEmpty(map, place))
         return;
+    if (place.fromWire && map.is_array())
+        return eachItem(map, place, step);
     if (!map.is_object())
         wrong(place, "a map", map);
     for (const auto& [key, item] : map.get_ref<const Value::object_t&>())
-        step(item, Place{&place, key});
+        if (!place.fromWire || !item.is_null())
+            step(item, Place{&place, key});
 }
 
 void record::needLength(const Value& list, std::size_t length, const Place& place)
@@ -96,14 +193,20 @@ void record::needLength(const Value& list, std::size_t length, const Place& plac
 
 void record::needRecord(const Value& value, const Place& place)
 {
-    if (!value.is_object() && !(value.is_array() && value.empty()))
+    if (!value.is_object() && !isEmpty(value, place))
         wrong(place, "a record", value);
 }
 
-const Value* record::findField(const Value& record, const char* name)
+const Value* record::findMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole)
 {
-    const auto found = record.find(name);
-    return found == record.end() || found->is_null() ? nullptr : &*found;
+    if (place.fromWire && marks.mark == clientOnly)
+        return nullptr;
+    const auto found = record.find(place.name);
+    if (found != record.end() && !found->is_null() && (isText || !place.fromWire || *found != ""))
+        return &*found;
+    if (marks.needed && whole)
+        missing(*place.outer, place.name);
+    return nullptr;
 }
 
 void record::append(Value& list, Value item)
@@ -114,6 +217,12 @@ void record::append(Value& list, Value item)
 void record::put(Value& map, std::string_view key, Value item)
 {
     map[std::string(key)] = std::move(item);
+}
+
+void record::putField(Value& record, std::string_view name, Value item)
+{
+    if (!item.is_null())
+        put(record, name, std::move(item));
 }
 
 std::size_t record::readWord(const Value& value, const char* const* words, std::size_t count, const Place& place)

@@ -8,6 +8,7 @@
 #include <charconv>
 #include <cmath>
 #include <concepts>
+#include <functional>
 #include <limits>
 #include <map>
 #include <optional>
@@ -35,7 +36,7 @@
 //     Value value = writeRecord(letter);
 //     updateRecord(letter, value);                 // in place: whoever observes a field hears of its change
 //     patchRecord(letter, value);                  // the same, but what the value leaves out stays as it is
-//     mergeRecord(letter, value);                  // and so in all that it holds: null takes an entry of a map away
+//     takeOver(letter, newer);                     // in place too, and only what differs is heard of
 //
 // A member that the value leaves out, or that is null, keeps the struct's own default unless it is `needed`.
 // Members may be numbers, texts, bools, enums, Values, records, and optionals, vectors, arrays and maps of these. An
@@ -45,13 +46,37 @@
 //     constexpr auto wordsOf(Season) { return std::array{"spring", "summer"}; }
 //
 // An empty list stands for an empty map and the other way round, since some writers can't tell them apart.
+//
+// Our own files are read strictly. What a server sends is read by readWire and patchWire, which take it as it is meant:
+// a number may be a text and a text a number, "" is no value, a list may stand for a map by place and the other way
+// round, and a number out of range is the nearest one within.
 
 namespace vq
 {
 
+// ---- What may follow a member in fields()
+
 struct Needed {
 };
 inline constexpr Needed needed;
+
+// The ways in which a member may leave the books that both sides keep.
+enum class Mark { none, apart, clientOnly, serverOnly };
+inline constexpr Mark apart = Mark::apart;           // it travels, but both sides may hold different values by design
+inline constexpr Mark clientOnly = Mark::clientOnly; // the client adds it: it never travels, and no reload wipes it
+inline constexpr Mark serverOnly = Mark::serverOnly; // the server stores it and tells nobody
+
+// What a whole number from the wire is brought into, also each one of a list or a map.
+struct Range {
+    std::int64_t least = -(1LL << 53), most = 1LL << 53; // no sum of a few leaves the type
+};
+constexpr Range within(std::int64_t least, std::int64_t most)
+{
+    return {least, most};
+}
+
+// Whom a record is written for. Each leaves out the members that are none of his business.
+enum class WrittenFor { wire, store, comparison, itself };
 
 template <class T>
 class Observable;
@@ -124,9 +149,38 @@ concept Map = requires
 struct Place {
     const Place* outer = nullptr;
     std::string_view name;
+    const Range* range = nullptr; // of a record's member
+    bool fromWire = outer && outer->fromWire;
 
     std::string text() const;
 };
+
+// All that follows one member in fields().
+struct Marks {
+    bool needed = false;
+    Mark mark = Mark::none;
+    Range range;
+
+    template <class... Given>
+    explicit Marks(Given... given)
+    {
+        (take(given), ...);
+    }
+    bool isWritten(WrittenFor reader) const;
+
+private:
+    void take(Needed) { needed = true; }
+    void take(Mark given) { mark = given; }
+    void take(Range given) { range = given; }
+    template <class Other>
+    void take(Other)
+    {
+    } // what concerns only the bytes of a socket
+};
+
+// What observers are still to hear of a change that is made already.
+using News = std::vector<std::function<void()>>;
+void spread(const News& news);
 
 // All work on a Value is done by these, and compiled once. The templates below only say which of them a type needs.
 [[noreturn]] void wrong(const Place& place, std::string_view expected, const Value& found);
@@ -145,11 +199,13 @@ void eachItem(const Value& list, const Place& place, Step step);
 void eachEntry(const Value& map, const Place& place, Step step);
 void needLength(const Value& list, std::size_t length, const Place& place);
 void needRecord(const Value& value, const Place& place);
-// Null when the record leaves it out, or says null.
-const Value* findField(const Value& record, const char* name);
+// Null when the record leaves it out, or says null. Throws when a `whole` record lacks one that it needs.
+const Value* findMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole);
 
 void append(Value& list, Value item);
 void put(Value& map, std::string_view key, Value item);
+// Leaves a null out.
+void putField(Value& record, std::string_view name, Value item);
 
 template <std::integral T>
 constexpr std::int64_t mostOf = std::min<std::uint64_t>(std::numeric_limits<T>::max(), INT64_MAX);
@@ -175,17 +231,19 @@ std::string writeKey(const Key& key)
 template <class T>
 void read(T& target, const Value& value, const Place& place);
 
+template <class T>
+constexpr bool holdsText = std::is_assignable_v<T&, std::string>;
+
 // Reads the members that the value holds; `whole` also asks for the needed ones.
 template <Record T>
 void readFields(T& target, const Value& value, const Place& place, bool whole)
 {
     needRecord(value, place);
     auto field = [&](const char* name, auto member, auto... option) {
-        constexpr bool isNeeded = (std::same_as<decltype(option), Needed> || ...);
-        if (const Value* found = findField(value, name))
-            read(target.*member, *found, Place{&place, name});
-        else if (isNeeded && whole)
-            missing(place, name);
+        const Marks marks(option...);
+        const Place at{&place, name, &marks.range};
+        if (const Value* found = findMember(value, at, marks, holdsText<decltype(target.*member)>, whole))
+            read(target.*member, *found, at);
     };
     T::fields(field);
 }
@@ -248,65 +306,13 @@ void read(T& target, const Value& value, const Place& place)
     }
 }
 
-// Lays changes over a value. Only what really changes is written, so nobody hears of anything else.
 template <class T>
-void merge(T& target, const Value& change, const Place& place)
-{
-    if constexpr (std::same_as<T, Value>) {
-        target.merge_patch(change);
-    } else if constexpr (IsObservable<T>::value) {
-        auto fresh = target.get();
-        merge(fresh, change, place);
-        if constexpr (std::is_arithmetic_v<decltype(fresh)>)
-            if (fresh == target.get())
-                return;
-        target = std::move(fresh);
-    } else if constexpr (OpenSet<T> || Map<T>) {
-        if (!change.is_object())
-            return read(target, change, place);
-        for (const auto& [name, item] : change.items()) {
-            const auto key = readKey<typename T::key_type>(name, place);
-            if constexpr (OpenSet<T>) {
-                if (item.is_null()) {
-                    target.remove(key);
-                    continue;
-                }
-                auto fresh = target.get(key);
-                merge(fresh, item, Place{&place, name});
-                if constexpr (std::is_arithmetic_v<decltype(fresh)>)
-                    if (target.contains(key) && fresh == target.get(key))
-                        continue;
-                target.set(key, std::move(fresh));
-            } else if (item.is_null()) {
-                target.erase(key);
-            } else {
-                merge(target[key], item, Place{&place, name});
-            }
-        }
-    } else if constexpr (Record<T>) {
-        if (!change.is_object())
-            wrong(place, "a record", change);
-        auto field = [&](const char* name, auto member, auto...) {
-            if (const auto found = change.find(name); found == change.end())
-                return;
-            else if (found->is_null())
-                target.*member = T().*member;
-            else
-                merge(target.*member, *found, Place{&place, name});
-        };
-        T::fields(field);
-    } else {
-        read(target, change, place);
-    }
-}
-
-template <class T>
-Value write(const T& source)
+Value write(const T& source, WrittenFor reader)
 {
     if constexpr (IsObservable<T>::value) {
-        return write(source.get());
+        return write(source.get(), reader);
     } else if constexpr (IsOptional<T>::value) {
-        return source ? write(*source) : Value();
+        return source ? write(*source, reader) : Value();
     } else if constexpr (Worded<T>) {
         return wordsOf(source)[static_cast<std::size_t>(source)];
     } else if constexpr (std::is_enum_v<T>) {
@@ -314,25 +320,71 @@ Value write(const T& source)
     } else if constexpr (IsVector<T>::value || IsArray<T>::value) {
         Value list = Value::array();
         for (const auto& item : source)
-            append(list, write(static_cast<const typename T::value_type&>(item)));
+            append(list, write(static_cast<const typename T::value_type&>(item), reader));
         return list;
     } else if constexpr (Map<T>) {
         Value map = Value::object();
         for (const auto& [key, item] : source)
-            put(map, writeKey(key), write(item));
+            put(map, writeKey(key), write(item, reader));
         return map;
     } else if constexpr (Record<T>) {
         Value map = Value::object();
-        auto field = [&](const char* name, auto member, auto...) {
-            Value value = write(source.*member);
-            if (!value.is_null())
-                put(map, name, std::move(value));
+        auto field = [&](const char* name, auto member, auto... option) {
+            if (Marks(option...).isWritten(reader))
+                putField(map, name, write(source.*member, reader));
         };
         T::fields(field);
         return map;
     } else {
         return source;
     }
+}
+
+template <class T>
+bool same(const T& one, const T& other)
+{
+    if constexpr (std::is_scalar_v<T> || std::same_as<T, std::string>)
+        return one == other;
+    else
+        return write(one, WrittenFor::itself) == write(other, WrittenFor::itself);
+}
+
+// Makes the target like the other, and tells whether they differed. Records and open sets stay in place with all that
+// is bound to them, and nobody hears anything until the news is spread. A reload spares what the client has added.
+template <class T>
+bool settle(T& target, const T& fresh, bool isReload, News& news)
+{
+    if constexpr (IsObservable<T>::value) {
+        const bool differs = !same(target.get(), fresh.get());
+        if (differs)
+            news.push_back(target.setQuietly(fresh.get()));
+        return differs;
+    } else if constexpr (OpenSet<T>) {
+        using Entry = typename T::mapped_type;
+        return target.settleQuietly(
+            fresh, news, [&](Entry& entry, const Entry& newer) { return settle(entry, newer, isReload, news); });
+    } else if constexpr (Record<T>) {
+        bool differs = false;
+        auto field = [&](const char*, auto member, auto... option) {
+            if (!isReload || Marks(option...).mark != clientOnly)
+                differs |= settle(target.*member, fresh.*member, isReload, news);
+        };
+        T::fields(field);
+        return differs;
+    } else {
+        const bool differs = !same(target, fresh);
+        if (differs)
+            target = fresh;
+        return differs;
+    }
+}
+
+template <Record T>
+void patch(T& target, const Value& value, const Place& place)
+{
+    T trial;
+    readFields(trial, value, place, false);
+    readFields(target, value, place, false);
 }
 
 }
@@ -346,41 +398,45 @@ T readRecord(const Value& value, std::string_view name = {})
 }
 
 template <class T>
-Value writeRecord(const T& source)
+T readWire(const Value& value, std::string_view name = {})
 {
-    return record::write(source);
+    T result{};
+    record::read(result, value, record::Place{.name = name, .fromWire = true});
+    return result;
+}
+
+template <class T>
+Value writeRecord(const T& source, WrittenFor reader = WrittenFor::wire)
+{
+    return record::write(source, reader);
+}
+
+// For a record or an entry that a reply brings whole. What the client has added to it stays.
+template <class T>
+void takeOver(T& target, const T& fresh)
+{
+    record::News news;
+    record::settle(target, fresh, true, news);
+    record::spread(news);
 }
 
 // Either the whole value is good and every member takes its new state, or nothing changes.
 template <record::Record T>
 void updateRecord(T& target, const Value& value, std::string_view name = {})
 {
-    T fresh = readRecord<T>(value, name);
-    auto field = [&](const char*, auto member, auto...) { target.*member = std::move(fresh.*member); };
-    T::fields(field);
+    takeOver(target, readRecord<T>(value, name));
 }
 
 template <record::Record T>
 void patchRecord(T& target, const Value& value, std::string_view name = {})
 {
-    const record::Place place{nullptr, name};
-    T fresh;
-    record::readFields(fresh, value, place, false);
-    auto field = [&](const char* key, auto member, auto...) {
-        if (record::findField(value, key))
-            target.*member = std::move(fresh.*member);
-    };
-    T::fields(field);
+    record::patch(target, value, record::Place{nullptr, name});
 }
 
-// Wrong changes change nothing.
 template <record::Record T>
-void mergeRecord(T& target, const Value& change, std::string_view name = {})
+void patchWire(T& target, const Value& value, std::string_view name = {})
 {
-    const record::Place place{nullptr, name};
-    T trial = target;
-    record::merge(trial, change, place);
-    record::merge(target, change, place);
+    record::patch(target, value, record::Place{.name = name, .fromWire = true});
 }
 
 }

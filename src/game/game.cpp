@@ -10,7 +10,8 @@ Game::Game(Device& its)
     : device(its), timers(device.clock), serverTime(device.clock), tracking(device),
       stage(device.window ? device.window->size() : Size{960, 640}), prompts(device.features.prompts(*this)),
       loading([this](bool held) { prompts->showLoading(held); }), network(*this, *device.http), broadcast(device.clock),
-      controls(events), scenes(*this), user(*this), unlocks(*this), redDots(*this), routes(*this)
+      books(device.tables, serverTime), controls(events), scenes(*this), user(*this), unlocks(*this), redDots(*this),
+      routes(*this)
 {
 }
 
@@ -46,7 +47,7 @@ void Game::update(double seconds)
         if (device.config.isDeveloperBuild())
             prompts->showMsg(text.substr(0, text.find('\n')));
         if (device.config.IS_REPORT_BUG)
-            network.sendErrorMsgToServer(text, level);
+            network.sendErrorMsgToServer("\nVORQUILL ERROR: " + text, level);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/global_event.h"
 #include "core/timers.h"
+#include "game/books.h"
 #include "game/controls.h"
 #include "game/device.h"
 #include "game/motion_tracking.h"
@@ -40,6 +41,7 @@ public:
     Holds loading;         // while anybody holds it, the player waits behind a mask
     GameNetworkEx network; // gNetwork
     SocketBase broadcast;  // gSocketClient
+    Books books;           // the records that the server keeps too
     Controls controls;
     SceneManager scenes; // gSceneMgr
     User user;           // gUser

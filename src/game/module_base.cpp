@@ -12,16 +12,9 @@ const Value& LoginBlocks::block(std::string_view name) const
     return found == info.end() || found->is_null() ? none : *found;
 }
 
-void ModuleBase::login(const LoginBlocks& blocks, const Hold& ready)
+Books& ModuleBase::books() const
 {
-    for (const auto& fill : kept_)
-        fill(blocks);
-    onLogin(blocks, ready);
-}
-
-GameNetworkEx& ModuleBase::network() const
-{
-    return game.network;
+    return game.books;
 }
 
 void ModuleBase::sendMsgToServer(const std::string& action, Value params, SendOptions options)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/owner.h"
-#include "core/record.h"
+#include "game/books.h"
 #include "game/network.h"
 #include "game/view_args.h"
 
@@ -24,7 +24,7 @@ struct LoginBlocks {
     template <class Record>
     void read(Record& target) const
     {
-        record::read(target, block(Record::block), record::Place{nullptr, Record::block});
+        takeOver(target, readWire<Record>(block(Record::block), Record::block));
     }
 };
 
@@ -40,29 +40,30 @@ public:
     Game& game;
 
     virtual void init() {}
-    // Takes the player's data: first the records that it keeps, then what else it wants of it.
-    void login(const LoginBlocks& blocks, const Hold& ready);
+    // When the player comes in, after all kept records have been filled. The game waits for whoever keeps the hold.
+    virtual void onLogin(const LoginBlocks&, Hold) {}
 
     // The plain road to the server; a ServerAction does the same with types. `handleMsg` gets every real answer.
     void sendMsgToServer(const std::string& action, Value params = Value::object(), SendOptions options = {});
 
 protected:
-    // A record that the server keeps too: full once the player has come in, and from then on what every answer says has
-    // changed in it.
-    template <record::Record T>
+    // A record that the server keeps too, under the name of its `block`: it is full once the player has come in, and
+    // from then on rules change it. Call this in the source file.
+    template <class T>
     void keep(T& record)
     {
-        network().follow(*this, record);
-        kept_.push_back([&record](const LoginBlocks& blocks) { blocks.read(record); });
+        books().keep(*this, record, Books::Source::ownBlock);
     }
-    // The game waits for whoever keeps the hold.
-    virtual void onLogin(const LoginBlocks&, Hold) {}
+    // One that isn't part of the basic information: an action `loads` it, or rules fill it.
+    template <class T>
+    void keepLater(T& record)
+    {
+        books().keep(*this, record, Books::Source::later);
+    }
     virtual void handleMsg(const std::string& action, const ServerReply& reply);
 
 private:
-    GameNetworkEx& network() const;
-
-    std::vector<std::function<void(const LoginBlocks&)>> kept_;
+    Books& books() const;
 };
 
 // A manager with screens. Their paths may be short: "view.MailMainView" is completed with the manager's own folder.

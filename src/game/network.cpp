@@ -26,13 +26,35 @@ std::string methodOf(const std::string& action)
     return action == loginAction ? "IndexAction.index" : action;
 }
 
+// Whole numbers travel without a fraction, however they were worked out.
+Value plain(Value value)
+{
+    constexpr double exact = 9e15;
+    if (value.is_structured())
+        for (Value& each : value)
+            each = plain(std::move(each));
+    else if (value.is_number_float() && std::abs(value.get<double>()) < exact && value == value.get<std::int64_t>())
+        return value.get<std::int64_t>();
+    return value;
+}
+
 std::string formText(const Value& value)
 {
     if (value.is_string())
         return value.get<std::string>();
     if (value.is_boolean())
         return value.get<bool>() ? "1" : "0";
-    return value.dump();
+    return plain(value).dump(-1, ' ', false, Value::error_handler_t::replace);
+}
+
+double readTime(const Value& given)
+{
+    try {
+        const auto time = readWire<double>(given);
+        return time > 0 && time < endOfTime ? time : 0;
+    } catch (const DataError&) {
+        return 0;
+    }
 }
 
 // What an answer says, or nothing when it isn't one.
@@ -48,37 +70,12 @@ std::optional<ServerReply> readReply(const std::string& body)
         return std::nullopt;
     ServerReply reply;
     reply.msg = value["msg"];
-    if (auto info = value.find("info"); info != value.end() && info->is_object())
+    if (auto info = value.find("info"); info != value.end() && info->is_structured() && !info->empty())
         reply.info = *info;
-    if (auto time = value.find("time"); time != value.end() && time->is_number() && *time > 0 && *time < endOfTime)
-        reply.time = *time;
+    reply.time = readTime(value.value("time", Value()));
     return reply;
 }
 
-void leaveOut(Value& changes, const Value& newer)
-{
-    for (const auto& [key, value] : newer.items()) {
-        const auto same = changes.find(key);
-        if (same == changes.end())
-            continue;
-        if (same->is_object() && value.is_object())
-            leaveOut(*same, value);
-        else
-            changes.erase(same);
-    }
-}
-
-}
-
-Value NewestChanges::take(Value changes, double time)
-{
-    constexpr double latest = 120; // no answer comes later than that
-    std::erase_if(known_, [&](const auto& known) { return known.first < time - latest; });
-    known_.emplace_back(time, changes);
-    for (const auto& [when, newer] : known_)
-        if (when > time)
-            leaveOut(changes, newer);
-    return changes;
 }
 
 struct GameNetworkEx::Request {
@@ -132,9 +129,9 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     request->owner = owner;
     request->action = action;
     request->handler = std::move(handler);
-    request->options = options;
     if (options.loading)
         request->loading = game_.loading.take();
+    request->options = std::move(options);
 
     auto& form = request->http.form;
     for (const auto& [name, value] : params.items())
@@ -197,6 +194,11 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
     if (game_.device.config.ENABLE_NET_LOG)
         times_.received(methodOf(request->action), game_.user.uid(), request->http.form["act_unique_version"],
                         game_.device.clock.now());
+    if (reply->time > 0)
+        game_.serverTime.reset(reply->time);
+    const auto& apply = request->options.apply;
+    if (reply->success() && apply && request->owner && !guard("success", [&] { apply(*reply); }))
+        return endSession("err_code_2");
     applyBlocks(*reply);
     for (const auto& [key, extend] : request->extend)
         if (extend.done)
@@ -226,8 +228,6 @@ void GameNetworkEx::fail(Request& request, const std::string& why)
 
 void GameNetworkEx::applyBlocks(const ServerReply& reply)
 {
-    if (reply.time > 0)
-        game_.serverTime.reset(reply.time);
     for (const auto& [name, block] : reply.info.items()) {
         auto handlers = blocks_.find(name);
         if (handlers == blocks_.end())
@@ -252,7 +252,7 @@ void GameNetworkEx::sendErrorMsgToServer(const std::string& text, int level)
 {
     const Value params{
         {"world", 1},
-        {"error_msg", text},
+        {"error_msg", fmt::format("\n{:-<40}{}\n{:=<40}", "", text, "")},
         {"error_level", level},
         {"device", 2},
         {"uid", game_.user.uid()},

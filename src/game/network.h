@@ -19,10 +19,10 @@ class Game;
 
 // What the server said to a request.
 struct ServerReply {
-    std::string msg; // "success", or the key of the text that says why not, also when no answer came
-    Value info = Value::object();
-    double time = 0;      // the server's clock
-    bool answered = true; // false: nothing sensible came back
+    std::string msg;              // "success", or the key of the text that says why not, also when no answer came
+    Value info = Value::object(); // a record, or a list
+    double time = 0;              // the server's clock
+    bool answered = true;         // false: nothing sensible came back
 
     bool success() const { return answered && msg == "success"; }
 };
@@ -30,16 +30,9 @@ struct ServerReply {
 struct SendOptions {
     bool loading = true;      // the player waits behind the loading mask
     bool hearFailure = false; // the handler also wants a reply that never came
-};
-
-// Answers may overtake each other. This takes out of a late one what newer ones have said already.
-class NewestChanges
-{
-public:
-    Value take(Value changes, double time);
-
-private:
-    std::vector<std::pair<double, Value>> known_; // of the last while, by the server's clock
+    // What a success changes. It sees the records as the server found them, before the parts that any reply may bring.
+    // When it throws, both sides no longer agree and the session ends.
+    std::function<void(const ServerReply&)> apply;
 };
 
 // The one way to the game server. It adds what every request carries, tries a failed transfer again, applies what any
@@ -64,15 +57,8 @@ public:
     // the request's own handler. Money that is older than what we know is left out.
     void onBlock(Owner& owner, const std::string& name, BlockHandler handler);
 
-    // A record that the server keeps too: what any answer says has changed under its block is merged into it. So nobody
-    // works out for himself what a request has done.
-    template <record::Record T>
-    void follow(Owner& owner, T& target)
-    {
-        onBlock(owner, T::block, [&target, newest = NewestChanges()](const Value& changes, double time) mutable {
-            mergeRecord(target, newest.take(changes, time), T::block);
-        });
-    }
+    // For the managers that are made only when the reply with the player's data is there.
+    void applyBlocks(const ServerReply& reply);
 
     // A value that rides on the next request, whatever that is. `done` hears whether the server has it. It goes again
     // with a later request when the first one fails.
@@ -102,7 +88,6 @@ private:
 
     void attempt(const std::shared_ptr<Request>& request);
     void finish(const std::shared_ptr<Request>& request, const HttpReply& answer);
-    void applyBlocks(const ServerReply& reply);
     void fail(Request& request, const std::string& why);
     void endSession(const std::string& why);
     std::uint64_t uniqueVersion();

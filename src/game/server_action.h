@@ -1,72 +1,148 @@
 #pragma once
 
-#include "core/record.h"
 #include "game/game.h"
 
 namespace vq
 {
 
+// For an action that takes no parameters, or whose answer isn't read.
 struct NoAnswer {
     static void fields(auto&) {}
 };
+using NoParams = NoAnswer;
 
-// What a success does whose player is only told about it: saying("word_PS").
-inline auto saying(std::string text)
+// All of a ServerAction that needs no types.
+class ActionCore
 {
-    return [text = std::move(text)](Game& game, const auto&) { game.prompts->showMsg(text); };
-}
+public:
+    ActionCore(const ActionCore&) = delete;
 
-// One thing the player can ask of the server, declared once in its manager:
+    // Whether a request is on its way.
+    bool waiting() const { return !last_.expired(); }
+
+protected:
+    // One request and its answer.
+    struct Exchange {
+        virtual ~Exchange() = default;
+        virtual Value params() const = 0;
+        virtual void read(const Value& info, std::string_view action) = 0;
+        virtual void rule(Ledger& me) const = 0;
+        // Gives the answer.
+        virtual const void* done() const = 0;
+        // False when the action has nothing of its own to say to that.
+        virtual bool refused(const ServerReply& reply) const = 0;
+    };
+    struct Manners {
+        const char* loads;
+        const char* says;
+        bool silent;
+    };
+    using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
+
+    ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin);
+    ~ActionCore();
+
+    // `over` gets the answer, or null after a refusal.
+    void send(const void* asked, Owner* owner = nullptr, std::function<void(const void*)> over = {}) const;
+
+private:
+    struct Request;
+
+    void apply(Request& request, const ServerReply& reply) const;
+    void finish(Request& request, const ServerReply& reply) const;
+
+    ModuleBase& manager_;
+    std::string name_;
+    Manners manners_;
+    Begin begin_;
+    mutable std::weak_ptr<Request> last_;
+};
+
+// One thing the player can ask of the server. Its manager's header names it, the constructor says what it does:
 //
-//     const ServerAction<FeedHero> lvUp{*this, "HeroAction.lvUp"};
-//     const ServerAction<ItemAmount, Gained> openBox{*this, "ItemAction.openbag", showGained};
+//     const ServerAction<ItemAmount, Gained> openBox;
+//
+//     openBox(*this, "ItemAction.openbag",
+//             {.rule = [](Ledger& me, auto& box, auto& got) { vq::openBox(me, box, got); },
+//              .done = [this](auto&, auto& got) { showGained(game, got); }})
 //
 //     items.openBox({"GIFT1", 3}); // from a view
 //     items.openBox({"GIFT1", 3}, *this, [this](const Gained&) { thank(); });
 //
-// Money, items and all else that both sides keep have changed when the answer arrives, since their records follow the
-// server. What a success does besides stands in the declaration and happens whether or not the view that asked is still
-// there. A refusal is told to the player and changes nothing. Nothing is sent twice while he waits behind the mask.
+// A success runs the rule, then what any reply may bring (`money`, `stamina`, ...), then `done`, all of it whether or
+// not the view that asked is still there. If the answer can't be read or the rule throws, the session ends. A refusal
+// changes nothing. A request that is still on its way isn't sent a second time.
 template <class Asked, class Answer = NoAnswer>
-class ServerAction
+class ServerAction final : public ActionCore
 {
 public:
-    using Done = std::function<void(Game&, const Answer&)>;
-    using Then = std::function<void(const Answer&)>;
+    struct How {
+        // The block of a kept record: the answer is all of it, and is taken over before the rule.
+        const char* loads = nullptr;
+        // What a success changes. The server has called the same rule.
+        std::function<void(Ledger& me, const Asked&, const Answer&)> rule;
+        // What follows: events, popups, other requests.
+        std::function<void(const Asked&, const Answer&)> done;
+        // The key of a message that tells the player that it went well.
+        const char* says = nullptr;
+        // In place of showRefusal.
+        std::function<void(const Asked&, const ServerReply&)> refused;
+        // The player isn't kept waiting behind the mask, nor told of a refusal.
+        bool silent = false;
+    };
 
-    ServerAction(ModuleBase& manager, std::string name, Done done = {}, SendOptions options = {})
-        : manager_(manager), name_(std::move(name)), done_(std::move(done)), options_(options)
+    ServerAction(ModuleBase& manager, std::string name, How how = {})
+        : ActionCore(manager, std::move(name), {how.loads, how.says, how.silent}, [how](const void* asked) {
+              return std::unique_ptr<Exchange>(new Typed(how, *static_cast<const Asked*>(asked)));
+          })
     {
     }
 
-    void operator()(const Asked& asked) const { send(asked, {}); }
-    // `then` follows a success unless its owner has gone.
-    void operator()(const Asked& asked, Owner& owner, Then then) const
+    void operator()(const Asked& asked = {}) const { send(&asked); }
+    // `then` follows a success and `otherwise` a refusal, unless their owner has gone.
+    void operator()(const Asked& asked, Owner& owner, std::function<void(const Answer&)> then,
+                    std::function<void()> otherwise = {}) const
     {
-        auto call = std::make_shared<Signal<const Answer&>>();
-        call->bind(owner, std::move(then));
-        send(asked, call);
+        send(&asked, &owner, [then = std::move(then), otherwise = std::move(otherwise)](const void* answer) {
+            if (answer && then)
+                then(*static_cast<const Answer*>(answer));
+            else if (!answer && otherwise)
+                otherwise();
+        });
     }
 
 private:
-    void send(const Asked& asked, std::shared_ptr<Signal<const Answer&>> then) const
-    {
-        auto handler = [this, then](const ServerReply& reply) {
-            if (!reply.success())
-                return showRefusal(manager_.game, reply.msg);
-            const Answer answer = readRecord<Answer>(reply.info, name_);
-            if (done_)
-                done_(manager_.game, answer);
-            if (then)
-                then->raise(answer);
-        };
-        manager_.game.network.sendMsgToServer(manager_, name_, writeRecord(asked), handler, options_);
-    }
+    struct Typed final : Exchange {
+        Typed(const How& its, const Asked& what) : how(its), asked(what) {}
 
-    ModuleBase& manager_;
-    std::string name_;
-    Done done_;
-    SendOptions options_;
+        Value params() const override { return writeRecord(asked); }
+        void read(const Value& info, std::string_view action) override
+        {
+            if constexpr (!std::same_as<Answer, NoAnswer>)
+                answer = readWire<Answer>(info, action);
+        }
+        void rule(Ledger& me) const override
+        {
+            if (how.rule)
+                how.rule(me, asked, answer);
+        }
+        const void* done() const override
+        {
+            if (how.done)
+                how.done(asked, answer);
+            return &answer;
+        }
+        bool refused(const ServerReply& reply) const override
+        {
+            if (how.refused)
+                how.refused(asked, reply);
+            return bool(how.refused);
+        }
+
+        const How& how;
+        Asked asked;
+        Answer answer{};
+    };
 };
 
 }

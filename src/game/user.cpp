@@ -49,6 +49,18 @@ constexpr std::array loginOrder = {
     "SuitMgr",
 };
 
+// What the session itself needs of the blocks of the lord and of his guild.
+struct WhoIsIt {
+    std::string uid;
+    std::int64_t gid = 0;
+
+    static void fields(auto& f)
+    {
+        f("uid", &WhoIsIt::uid);
+        f("gid", &WhoIsIt::gid);
+    }
+};
+
 // Which tables this installation has; empty when they don't say.
 std::string getCfgVersion(const Packs& packs)
 {
@@ -56,17 +68,11 @@ std::string getCfgVersion(const Packs& packs)
     return packs.load("tables/version_mb.json", version).value_or("");
 }
 
-// An amount may come as a number or as its text.
-std::int64_t readAmount(const Value& amount)
-{
-    return readRecord<std::int64_t>(amount.is_string() ? parseOutside(amount.get<std::string>()) : amount, "money");
-}
-
 }
 
 User::User(Game& game) : game_(game)
 {
-    game_.network.follow(*this, actorInfo);
+    game_.books.keep(*this, actorInfo, Books::Source::allOfIt);
     game_.network.onBlock(*this, "money", [this](const Value& money, double) { updateItem(money); });
     game_.broadcast.onConnected(*this, [this] { loginSocket(); });
     // The line mends itself, so one word about it is enough for a game.
@@ -119,16 +125,17 @@ void User::step(const std::string& action, Value params, std::function<void(cons
 Value User::loginParams(const LoginData& data) const
 {
     const Device& device = game_.device;
+    const std::string locale = device.platform->getCurrentLanguage();
     Value params{
         {"uid", data.uid},
         {"name", data.name},
         {"device", 2},
-        {"pf_access_token", writeRecord(data.pf_access_token)},
+        {"pf_access_token", data.pf_access_token.value_or(device.config.DEFAULT_PF_TOKEN)},
         {"config_version", getCfgVersion(device.packs)},
         {"mb_version", device.config.VERSION.bigVersion},
         {"protocol_version", device.config.VERSION.protocol_version},
         {"lang", device.language.getNowLang()},
-        {"device_lang", device.platform->getCurrentLanguage()},
+        {"device_lang", locale.substr(0, locale.find_first_of("-_"))},
     };
     if (device.window)
         params["mb_resolution"] = fmt::format("{}x{}", device.window->pixelWidth(), device.window->pixelHeight());
@@ -157,12 +164,14 @@ Value User::loginParams(const LoginData& data) const
 void User::login(const LoginData& data)
 {
     game_.device.local.set(GameNetworkEx::isQQSpace, data.form == LoginData::Form::qqSpace);
+    account_ = data.uid;
+    isGuest_ = data.isGuest;
     step("login", loginParams(data), [this](const ServerReply& reply) { handleLogin(reply); });
 }
 
 void User::handleLogin(const ServerReply& reply)
 {
-    const auto login = readRecord<LoginReply>(reply.info, "login");
+    const auto login = readWire<LoginReply>(reply.info, "login");
     game_.tracking.clickLoginButton();
     updRewardType = login.up_reward_type;
     game_.network.setToken(login.access_token);
@@ -171,6 +180,8 @@ void User::handleLogin(const ServerReply& reply)
     local.set(loginWorld, loginWorld.fallback);
     if (local.get(GameNetworkEx::isQQSpace))
         local.set(qqSpaceHasBind, true);
+    abTest_ = local.getData(abTestInfo).contains(account_) ? "a2" : login.ab;
+    login_ = login;
     if (login.have_lord != 0)
         return initData();
     game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] {
@@ -180,15 +191,39 @@ void User::handleLogin(const ServerReply& reply)
 
 void User::initData(Value params)
 {
-    step("IndexAction.run", std::move(params), [this](const ServerReply& reply) {
-        updateRecord(actorInfo, reply.info, "basic information");
-        const LoginBlocks blocks{reply.info, reply.time};
-        uid_ = blocks.block("lord").value("uid", std::string());
-        loginManagers(blocks);
+    const bool hasChosen = params.contains("lord");
+    step("IndexAction.run", std::move(params), [this, hasChosen](const ServerReply& reply) {
+        game_.books.load(ActorInfo::block, reply.info);
+        basicInfo_ = {reply.info, reply.time};
+        uid_ = readWire<WhoIsIt>(basicInfo_.block("lord"), "lord").uid;
+        gid = readWire<WhoIsIt>(basicInfo_.block("group"), "group").gid;
+        rememberAccount(hasChosen);
+        loginManagers(reply);
     });
 }
 
-void User::loginManagers(const LoginBlocks& blocks)
+void User::rememberAccount(bool isNew)
+{
+    LocalData& local = game_.device.local;
+    local.writeData(lastUserId, isGuest_ ? std::string() : uid_);
+    if (!isNew)
+        return;
+    Value begun = local.getData(abTestInfo);
+    if (!begun.is_object())
+        begun = Value::object();
+    begun[account_] = true;
+    local.writeData(abTestInfo, begun);
+}
+
+void User::taskLog(const std::string& type, const Value& state)
+{
+    const Value step{{"de", 2},      {"stp", 3},      {"a", login_.appsid}, {"uid", login_.uid_w},
+                     {"type", type}, {"state", state}};
+    game_.network.sendMsgToServer(*this, "ClientAction.loadingLog", {{"data_json", step}}, [](const ServerReply&) {},
+                                  {.loading = false});
+}
+
+void User::loginManagers(const ServerReply& reply)
 {
     std::vector<std::string> keys;
     for (const auto& [key, manager] : game_.device.features.managers)
@@ -198,6 +233,11 @@ void User::loginManagers(const LoginBlocks& blocks)
         return std::find(loginOrder.begin(), loginOrder.end(), key) - loginOrder.begin();
     };
     std::stable_sort(keys.begin(), keys.end(), [&](const auto& a, const auto& b) { return place(a) < place(b); });
+
+    for (const std::string& key : keys)
+        getModule(key);
+    game_.books.loadBlocks(reply.info);
+    game_.network.applyBlocks(reply);
 
     entering_ = game_.loading.take();
     waiting_ = {keys.begin(), keys.end()};
@@ -213,7 +253,7 @@ void User::loginManagers(const LoginBlocks& blocks)
                 self->waiting_.erase(key);
         });
         if (ModuleBase* manager = getModule(key))
-            guard("manager at login", [&] { manager->login(blocks, ready); });
+            guard("manager at login", [&] { manager->onLogin(basicInfo_, ready); });
     }
     game_.timers.performWithDelay(
         *this,
@@ -243,11 +283,16 @@ void User::enterCityScene()
 // Null takes a currency away. What is no amount is reported and changes nothing.
 void User::updateItem(const Value& money)
 {
-    for (const auto& [id, amount] : readRecord<std::map<std::string, Value>>(money, "money")) {
-        if (amount.is_null())
-            score().remove(id);
-        else if (const auto number = readAmount(amount); !score().contains(id) || getItem(id) != number)
-            score().set(id, number);
+    require(money.is_object() || money.empty(), "money is a map");
+    for (const auto& entry : money.items()) {
+        const std::string& id = entry.key();
+        guard("money", [&] {
+            if (entry.value().is_null())
+                score().remove(id);
+            else if (const auto amount = readWire<std::int64_t>(entry.value(), id);
+                     !score().contains(id) || getItem(id) != amount)
+                score().set(id, amount);
+        });
     }
 }
 
@@ -261,12 +306,15 @@ void User::startLoginSocket()
 
 void User::loginSocket()
 {
-    game_.broadcast.sendMsg({{"stp", static_cast<int>(SOCKET_STP::LOGIN)},
-                             {"a", actorInfo.app_id},
-                             {"z", actorInfo.zone},
-                             {"u", uid()},
-                             {"w", actorInfo.w},
-                             {"access_token", game_.network.token()}});
+    Value frame{{"stp", static_cast<int>(SOCKET_STP::LOGIN)},
+                {"a", actorInfo.app_id},
+                {"z", actorInfo.zone},
+                {"u", uid()},
+                {"w", actorInfo.w},
+                {"access_token", game_.network.token()}};
+    if (gid != 0)
+        frame["gid"] = gid;
+    game_.broadcast.sendMsg(frame);
 }
 
 }

@@ -20,6 +20,7 @@ struct LoginData {
     Form form = Form::plain;
     std::optional<std::string> pf_access_token; // with which a social network vouches for him
     std::optional<std::string> uid_code;        // binds this device to an account that he has with QQ
+    bool isGuest = false;
 };
 
 // The session: it signs the player in, hands the managers his data, and holds his currencies.
@@ -53,6 +54,20 @@ public:
     static constexpr LocalKey<int> loginWorld{"LOGIN_WORLD", -1};
     static constexpr LocalKey<bool> qqSpaceHasBind{"QQ_SPACE_HAS_BIND", false};
 
+    // Who came in last, unless as a guest, and the accounts whose lord was chosen on this device.
+    static constexpr const char* lastUserId = "lastUserId";
+    static constexpr const char* abTestInfo = "abTestInfo";
+
+    bool isGuest() const { return isGuest_; }
+    // The group of this sign-in, for trials of the game's beginning: "a0" to "a3", or "ss".
+    const std::string& getABTest() const { return abTest_; }
+    // Tells the server how far a new player has come: "plot", "select_lord", "battle" and the like.
+    void taskLog(const std::string& type, const Value& state);
+    // All of the player's data as it came when he entered.
+    const LoginBlocks& getLowLevelBasicInfo() const { return basicInfo_; }
+    // His guild, for the broadcast socket's login; 0 without one.
+    std::int64_t gid = 0;
+
     // The reward for a new version of the program: 1 can be claimed, 2 was.
     int updRewardType = 0;
 
@@ -60,7 +75,7 @@ public:
     const std::string& uid() const { return uid_; }
 
     // The session's own part of the player's data. His currencies stand in it by letter, or by id of an item, and only
-    // replies of the server change them.
+    // replies and their rules change them.
     ActorInfo actorInfo;
     BindableArray<std::int64_t>& score() { return actorInfo.user_info.score; }
     std::int64_t getItem(const std::string& id) const { return actorInfo.user_info.score.get(id); }
@@ -71,13 +86,19 @@ private:
     void step(const std::string& action, Value params, std::function<void(const ServerReply&)> next);
     Value loginParams(const LoginData& data) const;
     void handleLogin(const ServerReply& reply);
-    void loginManagers(const LoginBlocks& blocks);
+    void rememberAccount(bool isNew);
+    void loginManagers(const ServerReply& reply);
     void complete();
     void updateItem(const Value& money);
     void startLoginSocket();
     void loginSocket();
 
     Game& game_;
+    std::string account_; // with which he signed in
+    bool isGuest_ = false;
+    std::string abTest_;
+    LoginReply login_;
+    LoginBlocks basicInfo_;
     std::string uid_;
     std::map<std::string, std::unique_ptr<ModuleBase>, std::less<>> managers_;
     std::vector<ModuleBase*> made_; // in the order of their making; the last one goes first

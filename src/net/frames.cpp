@@ -1,6 +1,7 @@
 #include "net/frames.h"
 
 #include "core/errors.h"
+#include "core/record.h"
 
 namespace vq
 {
@@ -28,7 +29,11 @@ std::string frameMessage(const Value& message)
 std::int64_t typeOf(const Value& message)
 {
     const auto stp = message.is_object() ? message.find("stp") : message.end();
-    return stp != message.end() && stp->is_number_integer() ? stp->get<std::int64_t>() : 0;
+    try {
+        return stp == message.end() ? 0 : readWire<std::int64_t>(*stp);
+    } catch (const DataError&) {
+        return 0;
+    }
 }
 
 std::optional<std::string> FrameReader::next()

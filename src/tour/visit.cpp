@@ -52,6 +52,8 @@ ListRow* rowInSight(QEScrollList& list, std::string_view key)
 
 }
 
+[[gnu::weak]] void failTest(const std::string&) {}
+
 Visit::Visit(Options options) : features(allFeatures()), options_(std::move(options)), now_(beginning)
 {
     server_ = std::make_unique<server::Server>(
@@ -74,6 +76,8 @@ Visit::Visit(const std::string& account) : Visit(Options())
 
 Visit::~Visit()
 {
+    if (!guard("check of the books", [this] { checkBooks(); }))
+        failTest("the books can't be checked");
     // The server's threads write to the device's log.
     player_.reset();
     server_.reset();
@@ -87,25 +91,60 @@ Views& Visit::views()
 void Visit::enter(const std::string& account)
 {
     if (!game().user.uid().empty()) {
+        checkBooks();
         game().restart();
         step(frame);
     }
     account_.reset();
     if (!account.empty()) {
-        std::optional<HttpReply> reply;
-        device_->http->send(
-            game(),
-            {.url = game().network.serverUrl() + "proxy.php?method=TestAction.prepare", .form = {{"name", account}}},
-            [&](const HttpReply& answer) { reply = answer; });
-        while (!reply) {
-            device_->http->update();
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        const Value made = Value::parse(reply->body).at("info");
+        const Value made = ask("TestAction.prepare", {{"name", account}}).at("info");
         require(made.contains("uid"), fmt::format("the server couldn't prepare the account {}", account));
         account_ = {.uid = made.at("uid"), .pw = made.at("pw"), .reg = 0};
     }
     signIn();
+}
+
+Value Visit::ask(const std::string& action, const Value& params)
+{
+    HttpRequest request{.url = game().network.serverUrl() + "proxy.php?method=" + action,
+                        .form = {{"access_token", game().network.token()}}};
+    for (const auto& [name, value] : params.items())
+        request.form[name] = value.is_string() ? value.get<std::string>() : value.dump();
+    std::optional<HttpReply> reply;
+    Owner asker;
+    device_->http->send(asker, request, [&](const HttpReply& answer) { reply = answer; });
+    while (!reply) {
+        device_->http->update();
+        std::this_thread::sleep_for(std::chrono::microseconds(300));
+    }
+    require(reply->ok(), fmt::format("the server doesn't answer {}", action));
+    return Value::parse(reply->body);
+}
+
+void Visit::checkBooks()
+{
+    if (game().user.uid().empty() || game().over())
+        return;
+    const auto load = [this](const Books::Loader& from) {
+        const Value reply = ask(from.action, from.params);
+        require(reply.at("msg") == "success", fmt::format("{} is refused: {}", from.action, reply.at("msg").dump()));
+        return reply.at("info");
+    };
+    std::vector<std::string> found;
+    // A request or a push may still be on its way.
+    for (int round = 0; round < 5; ++round) {
+        found = game().books.audit(load);
+        std::erase_if(found, [this](const std::string& line) { return differences_.contains(line); });
+        if (found.empty())
+            return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20 << round));
+        step(0);
+    }
+    for (const std::string& line : found) {
+        differences_.insert(line);
+        report("the books differ in " + line);
+        failTest("the books differ in " + line);
+    }
 }
 
 void Visit::signIn()
@@ -125,6 +164,7 @@ void Visit::signIn()
 
 void Visit::comeBack(double secondsAway)
 {
+    checkBooks();
     game().restart();
     now_ = now_ + secondsAway;
     device_->clock.set(now_);
@@ -292,6 +332,7 @@ void Visit::picture(const std::string& name)
 {
     if (options_.onPicture)
         options_.onPicture(*this, name);
+    checkBooks();
 }
 
 void Visit::stop(const std::string& name, FunctionRef<void(Game&)> show, double seconds)

@@ -13,6 +13,9 @@ namespace server
 class Server;
 }
 
+// A test program defines this to fail the running test. Elsewhere it does nothing.
+void failTest(const std::string& why);
+
 // A whole game against a real server in this process, played by a script: for the tour, for tests and for measurements.
 //
 //     Visit visit("lord60");
@@ -95,6 +98,14 @@ public:
     // Takes away all that has come on the screen since the player entered.
     void tidy();
 
+    // ---- The books
+
+    // Loads the account again, and reports every field in which the client's records differ from it. Each picture does
+    // this, and so does the end of a visit.
+    void checkBooks();
+    // Asks the server past the client, as the player who is in. Gives the whole reply.
+    Value ask(const std::string& action, const Value& params = Value::object());
+
     // ---- The tour
 
     void picture(const std::string& name);
@@ -115,6 +126,7 @@ private:
     std::unique_ptr<Player> player_;
     std::optional<LoginData> account_; // none for the device's own guest
     std::vector<Weak<Node>> atEntry_;
+    std::set<std::string> differences_; // each is reported once
 };
 
 }

@@ -1,5 +1,4 @@
 #include "game/plot_event.h"
-#include "game/server_action.h"
 #include "game_fixture.h"
 
 namespace vq
@@ -85,7 +84,7 @@ TEST_F(NetworkTest, olderMoneyIsLeftOutButStillSetsTheClock)
 TEST_F(NetworkTest, oddMoneyAndTimesSpoilNothing)
 {
     const std::tuple<Value, double, std::int64_t> cases[] = {
-        {{{"D", "120"}}, 1000, 120}, {{{"D", "many"}}, 1000, 120}, {{{"D", 1e300}}, 1000, 120}, {7, 1000, 120},
+        {{{"D", "120"}}, 1000, 120}, {{{"D", "many"}}, 1000, 120}, {{{"A", "many"}, {"D", 9}}, 1000, 9}, {7, 1000, 9},
         {{{"D", 5}}, 1e300, 5},      {{{"D", 6}}, 1001, 6},
     };
     for (const auto& [money, time, diamonds] : cases) {
@@ -122,66 +121,6 @@ TEST_F(NetworkTest, extraDataRidesAlongAndGoesAgainAfterAFailure)
     EXPECT_EQ(took(), "mask; no mask; saved; got success; ");
     ask(view);
     EXPECT_FALSE(http->asked().form.contains("guide_id"));
-}
-
-namespace
-{
-
-struct Use {
-    std::string id;
-    int count = 1;
-    static void fields(auto& f)
-    {
-        f("id", &Use::id);
-        f("count", &Use::count);
-    }
-};
-struct Gained {
-    std::map<std::string, int> items;
-    static void fields(auto& f) { f("items", &Gained::items, needed); }
-};
-class Bag final : public ModuleBase
-{
-public:
-    static constexpr const char* key = "bag";
-    using ModuleBase::ModuleBase;
-    std::string log;
-    ServerAction<Use, Gained> use{
-        *this, "BagAction.use", [this](Game&, const Gained& got) { log += fmt::format("{} got; ", got.items.size()); }};
-};
-
-}
-
-class ActionTest : public GameTest
-{
-protected:
-    ActionTest()
-    {
-        features.manager<Bag>();
-        start();
-        game->network.setToken("token");
-    }
-    Owner view;
-};
-
-TEST_F(ActionTest, appliesASuccessThenTellsTheView)
-{
-    Bag& bag = game->get<Bag>();
-    auto use = [&] { bag.use({"BS1", 2}, view, [&](const Gained&) { bag.log += "view; "; }); };
-    use();
-    http->answer(success({{"items", {{"D", 5}}}}));
-    EXPECT_EQ(std::exchange(bag.log, {}), "1 got; view; ");
-    use();
-    view.end();
-    http->answer(success({{"items", {{"D", 5}}}}));
-    EXPECT_EQ(std::exchange(bag.log, {}), "1 got; ") << "the window has closed, the reward still counts";
-    took();
-    use();
-    http->answer(R"({"msg": "msg_code_817"})");
-    use();
-    http->answer(success({{"items", "many"}}));
-    EXPECT_EQ(bag.log, "");
-    EXPECT_EQ(took(), "mask; no mask; msg msg_code_817; mask; no mask; msg err_code_2; ");
 }
 
 class Slow final : public ModuleBase

@@ -175,11 +175,9 @@ TEST_F(WorldTest, whatWasAnsweredSurvivesAKill)
     EXPECT_LE(look()["G"], answered + 1) << "the last one may have died on its way out";
 }
 
-TEST_F(WorldTest, unknownActionsSucceedWithoutDoingAnything)
+TEST_F(WorldTest, anUnknownActionIsRefused)
 {
-    const Value reply = act("FeedAction.somethingNew");
-    EXPECT_EQ(reply["msg"], "success");
-    EXPECT_EQ(reply["info"], Value::object());
+    EXPECT_EQ(act("FeedAction.somethingNew")["msg"], "msg_code_1");
 }
 
 }

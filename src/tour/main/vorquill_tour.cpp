@@ -43,6 +43,7 @@ Findings take(const Walk& walk, const fs::path& folder)
         if (walk.account != Walk::atSignIn)
             visit.enter(walk.account);
         walk.script(visit);
+        visit.checkBooks();
     });
     if (!arrived)
         photograph(visit, "STUCK");

@@ -22,7 +22,9 @@ protected:
         start();
         game->network.setToken("token");
         bag().bag.item_list.updateTo({{"GIFT1", 5}, {"BS1", 1}, {"PW1", 9}, {"RES1", 3}});
-        bag().bag.equip.updateTo({{"a1", {.id = "EQ1_2"}}, {"a2", {.id = "EQ2_2", .eq_pos = 2}}});
+        Lord& lord = game->get<UserLordMgr>().lord;
+        lord.equip_bag.set("a1", {.id = "EQ1_2"});
+        lord.equip_on.set(2, {.id = "EQ2_2", .eq_idu = "a2"});
     }
     UserItemMgr& bag() { return game->get<UserItemMgr>(); }
     std::string counts()
@@ -39,31 +41,22 @@ constexpr auto before = "BS1 1, GIFT1 5, PW1 9, RES1 3, a1 1, ";
 
 }
 
-TEST_F(BagTest, theAnswerSaysWhatTheBagHolds)
-{
-    EXPECT_EQ(counts(), before); // without the blade that the lord wears
-    bag().useItem("GIFT1", 3);
-    EXPECT_EQ(asked(), "ItemAction.openbag");
-    EXPECT_EQ(http->asked().form.at("item_num"), "3");
-    http->answer(success({{"reward_list", {{"BS1", 6}, {"G", 10}}},
-                          {"bagView", {{"item_list", {{"BS1", 7}, {"GIFT1", 2}}}}},
-                          {"money", {{"G", 10}}}}));
-    EXPECT_EQ(counts(), "BS1 7, GIFT1 2, PW1 9, RES1 3, a1 1, ");
-    EXPECT_EQ(bag().getItemById("G"), 10);
-    EXPECT_EQ(bag().getItemById("BS1"), 7);
-    EXPECT_EQ(bag().getItemById("nothing"), 0);
-}
-
 TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
 {
     const std::vector<std::pair<const char*, std::function<void()>>> actions = {
         {"ItemAction.useItem", [&] { bag().useItem("RES1", 1); }},
         {"ItemAction.openbag", [&] { bag().useItem("GIFT1", 1); }},
-        {"BuildingAction.buildUseItem", [&] { bag().useItem("SG1", 1); }},
-        {"LordAction.lvUp", [&] { bag().useItem("EXPL1", 1); }},
+        {"BuildingAction.buildUseItem",
+         [&] {
+             bag().startBuff({"SG1", 1, UseItem::fromBag});
+         }},
+        {"LordAction.lvUp",
+         [&] {
+             game->get<UserLordMgr>().lvUp({"EXPL1", 1});
+         }},
         {"LordAction.addLordStamina", [&] { bag().useItem("PW1", 1); }},
-        {"FeedAction.activateVip", [&] { bag().useItem("VIPA1", 1); }},
-        {"FeedAction.addVipPoint", [&] { bag().useItem("VIPC1", 1); }},
+        {"FeedAction.activateVip", [&] { game->get<VipMgr>().activateVip({"VIPA1"}); }},
+        {"FeedAction.addVipPoint", [&] { game->get<VipMgr>().addVipPoint({"VIPC1"}); }},
         {"ItemAction.sellItem",
          [&] {
              bag().sellItem({"EQ1_2", 1, "a1"});
@@ -74,7 +67,7 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
          }},
         {"ItemAction.resolveEquip",
          [&] {
-             bag().resolveEquip({{{"a1", 1}}});
+             bag().resolveEquip({{{"MR1_1", 1}}});
          }},
         {"ShopAction.buy",
          [&] {
@@ -95,20 +88,20 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
         EXPECT_EQ(took().substr(0, 15), "mask; no mask; ") << name;
         EXPECT_EQ(counts(), before) << name;
         EXPECT_EQ(http->waiting(), 0u);
-        act();
-        http->answer(success({{"bagView", "rubbish"}})); // an answer that makes no sense changes nothing either
-        EXPECT_EQ(counts(), before) << name;
-        took();
     }
 }
 
-TEST_F(BagTest, aLateAnswerUndoesNothingThatANewerOneSaid)
+TEST_F(BagTest, answersCountInWhateverOrderTheyCome)
 {
     bag().useItem("RES1", 1);
-    bag().useItem("PW1", 1);
-    http->answer(success({{"bagView", {{"item_list", {{"PW1", 8}, {"RES1", nullptr}}}}}}, 1010), 1);
-    http->answer(success({{"bagView", {{"item_list", {{"BS1", 2}, {"RES1", 2}}}}}}, 1000));
-    EXPECT_EQ(counts(), "BS1 2, GIFT1 5, PW1 8, a1 1, ");
+    bag().useItem("RES1", 2);
+    http->answer(success({{"money", {{"R", 3000}}}}, 1010), 1);
+    http->answer(success({{"money", {{"R", 1000}}}}, 1000));
+    EXPECT_EQ(counts(), "BS1 1, GIFT1 5, PW1 9, a1 1, ");
+    EXPECT_EQ(bag().getItemById("R"), 3000);
+    took();
+    pass(0.6);
+    EXPECT_EQ(took(), "msg Rice + 2000; msg Rice + 1000; ");
 }
 
 TEST_F(BagTest, noMoreIsUsedThanFits)
@@ -128,19 +121,18 @@ TEST_F(BagTest, picksFollowWhatTheBagHolds)
 {
     Picks picks(bag(), {[](const ItemKind& kind) { return kind.sell; },
                         [this](const std::string& id) { return bag().priceOf(id).sale(); }});
-    for (const char* key : {"PW1", "RES1", "GIFT1", "a1", "a2"})
+    for (const char* key : {"PW1", "RES1", "GIFT1", "a2"})
         picks.pick(key, true);
-    EXPECT_EQ(picks.all(), (Items{{"PW1", 9}, {"RES1", 3}, {"a1", 1}})); // a parcel isn't for sale
+    EXPECT_EQ(picks.all(), (Items{{"PW1", 9}, {"RES1", 3}})); // a parcel isn't for sale
     picks.setCount("PW1", 4);
     picks.setCount("RES1", 7);
-    EXPECT_EQ(picks.worth(), (Items{{"G", 4 * 50 + 3 * 10 + 100}}));
+    EXPECT_EQ(picks.worth(), (Items{{"G", 4 * 50 + 3 * 10}}));
     bag().sellItems({picks.all()});
     http->answer(R"({"msg": "msg_code_8"})");
-    EXPECT_EQ(picks.all().size(), 3u);
+    EXPECT_EQ(picks.all().size(), 2u);
     bag().sellItems({picks.all()});
-    http->answer(
-        success({{"bagView", {{"item_list", {{"PW1", 2}, {"RES1", nullptr}}}, {"equip", {{"a1", nullptr}}}}}}));
-    EXPECT_EQ(picks.all(), (Items{{"PW1", 2}}));
+    http->answer(success());
+    EXPECT_EQ(picks.all(), (Items{{"PW1", 4}}));
     picks.pickQuality(2, false);
     EXPECT_TRUE(picks.all().empty());
 }

@@ -11,12 +11,9 @@ void showRewards(Game& game, Rewards rewards)
         rewards.done();
 }
 
-void showGained(Game& game, const Gained& gained)
+void showNewHero(Game& game, const std::string& id)
 {
-    if (!gained.hero_idu.empty() && gained.reward_list.empty())
-        showRewards(game,
-                    {{{gained.hero_idu, 1}}, tr("bag_hero_joins", tr("hero_name_" + gained.hero_idu)), IconType::HERO});
-    showRewards(game, {gained.reward_list});
+    showRewards(game, {{{id, 1}}, tr("bag_hero_joins", tr("hero_name_" + id)), IconType::HERO});
 }
 
 }

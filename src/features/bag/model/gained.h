@@ -17,6 +17,6 @@ struct Rewards {
 // Shows the player what he has just got. Several popups come one after the other, and one without items is over at
 // once.
 void showRewards(Game& game, Rewards rewards);
-void showGained(Game& game, const Gained& gained);
+void showNewHero(Game& game, const std::string& id);
 
 }

@@ -1,38 +1,113 @@
 #include "bag/model/item_mgr.h"
 
+#include "bag/rules/trades.h"
 #include "lord/model/lord_mgr.h"
 #include "vip/model/vip_mgr.h"
 
 namespace vq
 {
 
-UserItemMgr::UserItemMgr(Game& its) : MgrBase(its, "app.View.Bag.UserItemMgr")
+UserItemMgr::UserItemMgr(Game& its)
+    : MgrBase(its, "app.Mgr.UserItemMgr"), usePack(*this, "ItemAction.useItem",
+                                                   {.rule = [](Ledger& me, auto& use, auto&) { vq::usePack(me, use); },
+                                                    .done = [this](auto& use, auto&) { tellResources(use); }}),
+      startBuff(*this, "BuildingAction.buildUseItem",
+                {.rule =
+                     [](Ledger& me, auto& use, auto&) {
+                         me.pay({{use.item_id, use.num_item}});
+                     },
+                 .done = [this](auto& use, auto&) { game.tracking.useItem(use.item_id, use.num_item); },
+                 .says = "bag_used"}),
+      openBox(*this, "ItemAction.openbag",
+              {.rule =
+                   [this](Ledger& me, auto& box, auto& drawn) {
+                       heroIsNew_ = !drawn.hero_idu.empty() && me.count(drawn.hero_idu) == 0;
+                       vq::openBox(me, box, drawn);
+                   },
+               .done = [this](auto& box, auto& drawn) { showFound(box, drawn); }}),
+      sellItem(*this, "ItemAction.sellItem",
+               {.rule = [](Ledger& me, auto& sale, auto&) { sell(me, sale); },
+                .done =
+                    [this](auto& sale, auto&) {
+                        showProceeds({{sale.item_id, sale.item_num}});
+                    }}),
+      sellItems(*this, "ItemAction.sellItems",
+                {.rule = [](Ledger& me, auto& sale, auto&) { sell(me, sale.item_json); },
+                 .done = [this](auto& sale, auto&) { showProceeds(sale.item_json); }}),
+      resolveEquip(
+          *this, "ItemAction.resolveEquip",
+          {.rule = [](Ledger& me, auto& order, auto&) { resolve(me, order.item); }, .says = "equipment_split_tip4"}),
+      buyItem(*this, "ShopAction.buy",
+              {.rule =
+                   [](Ledger& me, auto& order, auto&) {
+                       buy(me, {{order.item_id, order.item_num}});
+                   },
+               .says = "word_PS"}),
+      buyItems(*this, "ShopAction.buy",
+               {.rule = [](Ledger& me, auto& order, auto&) { buy(me, order.item); }, .says = "word_PS"})
 {
     keep(bag);
+    followGoods();
+    game.network.onBlock(*this, "equip_list", [this](const Value& list, double) {
+        game.books.change([&](Ledger& me) {
+            for (const auto& [key, piece] : readWire<std::map<std::string, LordEquip>>(list, "equip_list"))
+                me.mine<Lord>().equip_bag.set(key, piece);
+        });
+    });
+}
+
+void UserItemMgr::followGoods()
+{
     bag.item_list.bindUpdate(*this, [this](const std::string& id, const std::int64_t& count) {
         if (bag.item_list.contains(id) && count > 0)
             goods.set(id, {id, count});
         else
             goods.remove(id);
     });
-    bag.equip.bindUpdate(*this, [this](const std::string& idu, const Equipment& piece) {
-        if (bag.equip.contains(idu) && piece.eq_pos == 0)
-            goods.set(idu, {piece.id});
+    const auto& pieces = game.get<UserLordMgr>().lord.equip_bag;
+    pieces.bindUpdate(*this, [this, &pieces](const std::string& key, const LordEquip& piece) {
+        if (pieces.contains(key))
+            goods.set(key, {piece.id});
         else
-            goods.remove(idu);
+            goods.remove(key);
     });
+}
+
+void UserItemMgr::tellResources(const UseItem& use)
+{
+    constexpr double pause = 0.5;
+    game.tracking.useItem(use.item_id, use.num_item);
+    double delay = 0;
+    for (const auto& [letter, each] : resourcesIn(getConfigById(use.item_id)))
+        game.timers.performWithDelay(
+            *this,
+            [this, text = fmt::format("{} + {}", tr("item_name_" + letter), each * use.num_item)] {
+                game.prompts->showMsg(text);
+            },
+            delay += pause);
+}
+
+void UserItemMgr::showFound(const ItemAmount& box, const Gained& drawn)
+{
+    if (heroIsNew_)
+        showNewHero(game, drawn.hero_idu);
+    else
+        showRewards(game, {foundIn(getConfigById(box.item_id), box.item_num, drawn)});
+}
+
+void UserItemMgr::showProceeds(const Items& sold)
+{
+    showRewards(game, {proceedsOf(game.device.tables, sold)});
 }
 
 std::int64_t UserItemMgr::getItemById(const std::string& id) const
 {
-    return getConfigById(id).pack == ItemKind::purse ? game.user.getItem(id) : bag.item_list.get(id);
+    return game.books.count(id);
 }
 
 const ItemKind& UserItemMgr::getConfigById(std::string_view id) const
 {
-    static const ItemKind none;
-    const ItemKind* kind = game.device.tables.get<ItemKind>().find(id);
-    return kind ? *kind : none;
+    return kindOf(game.books, id);
 }
 
 const ItemPrice& UserItemMgr::priceOf(std::string_view id) const
@@ -51,15 +126,13 @@ std::int64_t UserItemMgr::mostUseable(const std::string& id) const
 
 void UserItemMgr::useItem(const std::string& id, std::int64_t num)
 {
-    switch (getConfigById(id).type) {
-    case ItemType::RESG_G:
-    case ItemType::RESG_W:
-    case ItemType::RESG_S:
-    case ItemType::RESG_I:
-    case ItemType::RESG_R:
-    case ItemType::SG:
-    case ItemType::ISD:
-        return startBuff({id, num});
+    const ItemType type = getConfigById(id).type;
+    if (type != ItemType::EQ && getItemById(id) < num)
+        return;
+    // All that works on the city: boosts, speed-ups, shields.
+    if (type >= ItemType::RESG_G && type <= ItemType::ISD)
+        return startBuff({id, num, UseItem::fromBag});
+    switch (type) {
     case ItemType::MRB:
     case ItemType::MRRB:
     case ItemType::GEM_BOX:

@@ -33,14 +33,21 @@ public:
     // Uses an item as its kind wants it: some open a window of their own first.
     void useItem(const std::string& id, std::int64_t num);
 
-    const ServerAction<UseItem, Gained> usePack{*this, "ItemAction.useItem", showGained};
-    const ServerAction<ItemAmount, Gained> openBox{*this, "ItemAction.openbag", showGained};
-    const ServerAction<UseItem> startBuff{*this, "BuildingAction.buildUseItem", saying("bag_used")};
-    const ServerAction<SellItem, Gained> sellItem{*this, "ItemAction.sellItem", showGained};
-    const ServerAction<SellItems, Gained> sellItems{*this, "ItemAction.sellItems", showGained};
-    const ServerAction<ResolveEquip> resolveEquip{*this, "ItemAction.resolveEquip", saying("equipment_split_tip4")};
-    const ServerAction<ItemAmount> buyItem{*this, "ShopAction.buy", saying("word_PS")};
-    const ServerAction<BuyItems> buyItems{*this, "ShopAction.buy", saying("word_PS")};
+    const ServerAction<UseItem> usePack, startBuff;
+    const ServerAction<ItemAmount, Gained> openBox;
+    const ServerAction<SellItem> sellItem;
+    const ServerAction<SellItems> sellItems;
+    const ServerAction<ResolveEquip> resolveEquip;
+    const ServerAction<ItemAmount> buyItem;
+    const ServerAction<BuyItems> buyItems;
+
+private:
+    void followGoods();
+    void tellResources(const UseItem& use);
+    void showFound(const ItemAmount& box, const Gained& drawn);
+    void showProceeds(const Items& sold);
+
+    bool heroIsNew_ = false; // of the card that was opened last
 };
 
 }

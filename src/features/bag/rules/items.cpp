@@ -9,26 +9,34 @@ std::int64_t ItemKind::gives(std::string_view what) const
     return found != effect.end() && found->second.is_number() ? found->second.get<std::int64_t>() : 0;
 }
 
-Items contentsOf(const ItemKind& box, std::int64_t count, const std::function<std::size_t(std::size_t)>& roll)
+const ItemKind& kindOf(Ledger& me, std::string_view id)
 {
-    const bool isSurprise = box.type == ItemType::MRRB || box.type == ItemType::GEM_BOX;
+    static const ItemKind none;
+    const ItemKind* kind = me.table<ItemKind>().find(id);
+    return kind ? *kind : none;
+}
+
+Items contentsOf(const ItemKind& box, std::int64_t count)
+{
     Items all;
-    if (!isSurprise) {
-        for (const auto& [id, each] : box.effect)
-            if (each.is_number())
-                all[id] = each.get<std::int64_t>() * count;
-        return all;
-    }
-    for (; count > 0; --count) {
-        const auto& [id, num] = *std::next(box.effect.begin(), static_cast<std::ptrdiff_t>(roll(box.effect.size())));
-        all[id] += num.get<std::int64_t>();
-    }
+    for (const auto& [id, each] : box.effect)
+        if (each.is_number())
+            all[id] = each.get<std::int64_t>() * count;
+    return all;
+}
+
+Items resourcesIn(const ItemKind& pack)
+{
+    Items all;
+    for (const char* letter : {"G", "W", "S", "I", "R", "D"})
+        if (const std::int64_t amount = pack.gives(letter); amount > 0)
+            all[letter] = amount;
     return all;
 }
 
 const ItemKind& useUp(Ledger& me, const std::string& id, std::int64_t count, std::initializer_list<ItemType> types)
 {
-    const ItemKind& kind = me.need(me.table<ItemKind>().find(id));
+    const ItemKind& kind = kindOf(me, id);
     me.require(std::ranges::find(types, kind.type) != types.end() && count <= mostAtOnce);
     me.pay({{id, 1}}, count);
     me.note("use", id, count);

@@ -49,9 +49,13 @@ struct ItemKind {
     }
 };
 
-// What opening so many of a box or pack gives. Some boxes hold all that their row lists, others one thing of it each:
-// `roll` gives a number below the one it gets. Of a hero's card this is what a player gets who has that hero.
-Items contentsOf(const ItemKind& box, std::int64_t count, const std::function<std::size_t(std::size_t)>& roll);
+// An id without a row is of a kind that can do nothing.
+const ItemKind& kindOf(Ledger& me, std::string_view id);
+
+// All that the row of a box lists, so many times. Of a hero's card this is what a player gets who has that hero.
+Items contentsOf(const ItemKind& box, std::int64_t count);
+// The currencies that one piece of a pack gives.
+Items resourcesIn(const ItemKind& pack);
 
 // The most pieces of an item that a player uses in one go.
 inline constexpr std::int64_t mostAtOnce = 10'000;
@@ -110,31 +114,13 @@ struct ItemBuff {
 // The text that tells a player what he is short of.
 std::string_view shortageText(std::string_view id);
 
-// A piece of the lord's equipment.
-struct Equipment {
-    std::string id;
-    int streng = 0; // how often it was strengthened
-    int eq_pos = 0; // where the lord wears it; 0 in the bag
-
-    static void fields(auto& f)
-    {
-        f("id", &Equipment::id, needed);
-        f("streng", &Equipment::streng);
-        f("eq_pos", &Equipment::eq_pos);
-    }
-};
-
+// The items that are counted. Pieces of equipment stand with the lord, each under a key of its own.
 struct Bag {
     static constexpr auto block = "bagView";
 
-    BindableArray<std::int64_t> item_list; // counts by item id
-    BindableArray<Equipment> equip;        // each piece under a key of its own, worn or not
+    BindableArray<std::int64_t> item_list; // by item id
 
-    static void fields(auto& f)
-    {
-        f("item_list", &Bag::item_list);
-        f("equip", &Bag::equip);
-    }
+    static void fields(auto& f) { f("item_list", &Bag::item_list, within(0, mostOfAnything)); }
 };
 
 }

@@ -21,9 +21,11 @@ struct ItemAmount {
 
 // The same for "ItemAction.useItem" and "BuildingAction.buildUseItem", which call the count otherwise.
 struct UseItem {
+    static constexpr int fromBag = 4;
+
     std::string item_id;
     std::int64_t num_item = 1;
-    int type = 4; // of the second one: from the bag, not for a building's work
+    std::optional<int> type; // of the second one: what it is used for
 
     static void fields(auto& f)
     {
@@ -51,7 +53,7 @@ struct GainStamina {
 struct SellItem {
     std::string item_id;
     std::int64_t item_num = 1;
-    std::string equip_idu;
+    std::optional<std::string> equip_idu;
 
     static void fields(auto& f)
     {
@@ -61,7 +63,7 @@ struct SellItem {
     }
 };
 
-// Of things in the bag that go together, how many each: items by id, pieces of equipment by their own keys.
+// Of things in the bag that go together, how many each.
 struct SellItems {
     Items item_json;
     static void fields(auto& f) { f("item_json", &SellItems::item_json, needed); }
@@ -75,14 +77,14 @@ struct BuyItems {
     static void fields(auto& f) { f("item", &BuyItems::item); } // without it, an ItemAmount is bought
 };
 
-// What the player got, to show it to him. He has it already.
+// What the server has drawn from a box.
 struct Gained {
     Items reward_list;
     std::string hero_idu; // of a hero's card; if that hero was here already, reward_list makes up for it
 
     static void fields(auto& f)
     {
-        f("reward_list", &Gained::reward_list);
+        f("reward_list", &Gained::reward_list, within(0, mostOfAnything));
         f("hero_idu", &Gained::hero_idu);
     }
 };

@@ -1,4 +1,5 @@
 #include "bag/view/pages.h"
+#include "lord/rules/lord.h"
 #include "ui/look.h"
 #include "ui/tips/tips_items.h"
 #include "ui/windows/item_count_box.h"
@@ -88,7 +89,7 @@ private:
                 if (const auto value = kind.gives(what); value > 0)
                     add(std::string("word_") + what, fmt::format("+{}", value));
             add("bk_strengthenLv",
-                fmt::format("{}/{}", items_.bag.equip.get(key).streng, kind.gives("intensify_limit")));
+                fmt::format("{}/{}", game.books.mine<Lord>().equip_bag.get(key).streng, kind.gives("intensify_limit")));
             add("bk_needLordLv", std::to_string(kind.gives("need_lordlv")));
         }
         if (kind.type == ItemType::MR) {

@@ -25,8 +25,8 @@ const std::map<std::string, Deal> deals = {
      {[](const ItemKind& kind) { return kind.resolve.contains("EPG"); }, "EPG", "word_split", "equipment_split_tip3",
       "equipment_split_tip1"}},
     {"lord",
-     {[](const ItemKind& kind) { return kind.resolve.contains("DSC"); }, "DSC", "word_split", "equipment_split_tip3",
-      "equipment_split_tip2"}},
+     {[](const ItemKind& kind) { return kind.resolve.contains("DSC") && kind.type != ItemType::EQ; }, "DSC",
+      "word_split", "equipment_split_tip3", "equipment_split_tip2"}},
 };
 
 class PickPage final : public View

@@ -12,12 +12,12 @@ class HeroMgr final : public MgrBase
 {
 public:
     static constexpr const char* key = "heroMgr";
-    explicit HeroMgr(Game& its) : MgrBase(its, "app.hero.HeroMgr") { keep(heroes); }
+    explicit HeroMgr(Game& its);
 
     Heroes heroes;
     Roster roster{heroes};
 
-    const ServerAction<FeedHero> lvUp{*this, "HeroAction.lvUp"};
+    const ServerAction<FeedHero> lvUp;
 };
 
 }

@@ -77,7 +77,7 @@ struct Hero {
     static void fields(auto& f)
     {
         f("id", &Hero::id, needed);
-        f("lv", &Hero::lv);
+        f("lv", &Hero::lv, within(1, 999));
         f("exp", &Hero::exp);
         f("star", &Hero::star);
         f("max_star", &Hero::max_star);

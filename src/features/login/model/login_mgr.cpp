@@ -32,6 +32,15 @@ std::string guestName()
 
 }
 
+// After a refusal the reward is still due, and the next visit to the city asks again.
+LoginMgr::LoginMgr(Game& its)
+    : ModuleBase(its), claimUpdateReward_(*this, "FeedAction.getUpdateReward",
+                                          {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.reward); },
+                                           .done = [this](auto&, auto&) { game.user.updRewardType = 2; },
+                                           .refused = [](auto&, auto&) {}})
+{
+}
+
 std::vector<LoginMgr::LoginType> LoginMgr::offered() const
 {
     using enum Platform::LoginType;
@@ -83,20 +92,11 @@ void LoginMgr::loginWithQQ(std::optional<std::string> code)
         {.uid = uid, .name = guestName(), .pw = secretOf(uid), .form = LoginData::Form::qqSpace, .uid_code = code});
 }
 
-// After a refusal it is still due, and the next visit to the city asks again.
 void LoginMgr::getUpdateReward(Owner& owner, std::function<void(const Items&)> granted)
 {
-    if (game.user.updRewardType != 1)
-        return;
-    auto handler = [this, asker = Weak<Owner>(owner), granted = std::move(granted)](const ServerReply& reply) {
-        if (!reply.success() || !reply.info.contains("reward"))
-            return;
-        game.user.updRewardType = 2;
-        if (asker)
-            granted(readRecord<Items>(reply.info.at("reward"), "reward"));
-    };
-    game.network.sendMsgToServer(*this, "FeedAction.getUpdateReward",
-                                 {{"mb_version", game.device.config.VERSION.bigVersion}}, handler);
+    if (game.user.updRewardType == 1)
+        claimUpdateReward_({game.device.config.VERSION.bigVersion}, owner,
+                           [granted = std::move(granted)](const UpdateReward& got) { granted(got.reward); });
 }
 
 void LoginMgr::getServerInfo()
@@ -104,7 +104,7 @@ void LoginMgr::getServerInfo()
     game.network.sendMsgToServer(*this, "UserAction.serverInfo", Value::object(), [this](const ServerReply& reply) {
         if (!reply.success())
             return game.prompts->showMsg(reply.msg);
-        const auto worlds = readRecord<Worlds>(reply.info, "worlds");
+        const auto worlds = readWire<Worlds>(reply.info, "worlds");
         if (BaseScene* scene = game.scenes.getScene())
             scene->openView(changeServerView, worlds);
     });
@@ -121,7 +121,7 @@ void LoginMgr::loginAsGuest()
     const std::string uid = guestId(game.device.platform->deviceId());
     game.device.settings.lastLoginType = static_cast<int>(LoginType::LOGIN_WITH_NONE);
     game.device.settings.saveSetting();
-    game.user.login({.uid = uid, .name = guestName(), .pw = secretOf(uid)});
+    game.user.login({.uid = uid, .name = guestName(), .pw = secretOf(uid), .isGuest = true});
 }
 
 void LoginMgr::loginWith(LoginType type, const Platform::Account& account)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "bag/rules/items.h"
-#include "game/game.h"
+#include "game/server_action.h"
+#include "session/rules/session.h"
 
 namespace vq
 {
@@ -11,7 +11,7 @@ class LoginMgr final : public ModuleBase
 {
 public:
     static constexpr const char* key = "LoginMgr";
-    explicit LoginMgr(Game& its) : ModuleBase(its) {}
+    explicit LoginMgr(Game& its);
 
     using LoginType = Platform::LoginType;
 
@@ -42,6 +42,8 @@ private:
     // The secret that proves this device's right to an account. It is made once and never leaves the protected store
     // but to the server.
     std::string secretOf(const std::string& account);
+
+    const ServerAction<UpdateClaim, UpdateReward> claimUpdateReward_;
 };
 
 }

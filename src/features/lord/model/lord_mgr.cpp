@@ -3,11 +3,18 @@
 namespace vq
 {
 
-UserLordMgr::UserLordMgr(Game& its) : MgrBase(its, "app.lord.UserLordMgr")
+UserLordMgr::UserLordMgr(Game& its)
+    : MgrBase(its, "app.lord.UserLordMgr"),
+      lvUp(*this, "LordAction.lvUp",
+           {.rule = [](Ledger& me, auto& books, auto&) { readBooks(me, books); }, .says = "bag_used"}),
+      addLordStamina(*this, "LordAction.addLordStamina",
+                     {.rule = [](Ledger& me, auto& food, auto&) { takeStamina(me, food); }, .says = "bag_used"})
 {
     keep(lord);
-    game.network.onBlock(*this, "lord_sword", [this](const Value& sword, double) { lord.sword = sword; });
-    game.network.onBlock(*this, "stamina", [this](const Value& stamina, double) { lord.power = stamina; });
+    game.network.onBlock(*this, "lord_sword",
+                         [this](const Value& sword, double) { lord.sword = readWire<std::int64_t>(sword); });
+    game.network.onBlock(*this, "stamina",
+                         [this](const Value& stamina, double) { lord.power = readWire<int>(stamina); });
 }
 
 void UserLordMgr::onLogin(const LoginBlocks&, Hold)

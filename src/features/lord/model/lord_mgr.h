@@ -22,8 +22,8 @@ public:
     // How many things that each give so much stamina still fit.
     std::int64_t mostToEat(std::int64_t held, std::int64_t each) const;
 
-    const ServerAction<ItemAmount, Gained> lvUp{*this, "LordAction.lvUp", showGained};
-    const ServerAction<GainStamina, Gained> addLordStamina{*this, "LordAction.addLordStamina", showGained};
+    const ServerAction<ItemAmount> lvUp;
+    const ServerAction<GainStamina> addLordStamina;
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 };

@@ -79,7 +79,7 @@ struct Lord {
         f("uid", &Lord::uid, needed);
         f("name", &Lord::name);
         f("exp", &Lord::exp);
-        f("lv", &Lord::lv);
+        f("lv", &Lord::lv, within(1, 999));
         f("sword", &Lord::sword);
         f("vip_lv", &Lord::vip_lv);
         f("kill_num", &Lord::kill_num);

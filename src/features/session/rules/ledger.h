@@ -10,6 +10,9 @@ namespace vq
 // Items, currencies or both, by id: a price, a reward, what a box holds.
 using Items = std::map<std::string, std::int64_t>;
 
+// The most of anything that a player can hold, far from where numbers end.
+inline constexpr std::int64_t mostOfAnything = 1'000'000'000'000;
+
 // What every player may be told when a request makes no sense. Honest clients never see it.
 inline constexpr auto badRequest = "msg_code_1";
 
@@ -38,8 +41,7 @@ public:
     template <class T>
     T& mine()
     {
-        return *static_cast<T*>(
-            open(T::block, [] { return Blank(new T(), [](void* it) { delete static_cast<T*>(it); }); }));
+        return *static_cast<T*>(open(T::block, [] { return own(new T()); }));
     }
 
     template <class Row>
@@ -50,10 +52,10 @@ public:
     virtual Tables& tables() = 0;
 
     // Server time in seconds; on the client, that of the reply.
-    std::int64_t now() const { return now_; }
+    virtual std::int64_t now() const = 0;
 
     // Takes a price so many times, or refuses with what is short. Gives a reward so many times. Both know currencies,
-    // items, and whatever a feature has named in holdings.cpp.
+    // items, stamina, experience, heroes, equipment: all that has a row in holdings.cpp.
     void pay(const Items& price, std::int64_t times = 1);
     void grant(const Items& reward, std::int64_t times = 1);
     std::int64_t count(const std::string& id);
@@ -72,23 +74,32 @@ public:
         return *found;
     }
 
-    // Notes what the player did ("build", "B7"), for the server's tasks to count.
-    virtual void note(std::string_view deed, std::string_view what, std::int64_t times = 1) = 0;
+    // These are the server's; on the client they do nothing. One notes what the player did ("build", "B7"), for tasks
+    // to count; the other puts an entry into a map of the reply.
+    virtual void note(std::string_view /*deed*/, std::string_view /*what*/, std::int64_t /*times*/ = 1) {}
+    virtual void tell(const std::string& /*field*/, const std::string& /*key*/, const Value&) {}
+    // Whether the reply says by itself how much of a currency there is now.
+    virtual bool isTold(const std::string& /*currency*/) const { return false; }
 
 protected:
-    using Blank = std::unique_ptr<void, void (*)(void*)>;
+    using AnyRecord = std::unique_ptr<void, void (*)(void*)>;
 
-    explicit Ledger(std::int64_t now) : now_(now) {}
+    template <class T>
+    static AnyRecord own(T* record)
+    {
+        return AnyRecord(record, [](void* it) { delete static_cast<T*>(it); });
+    }
+
     virtual ~Ledger() = default;
-
-    virtual void* open(std::string_view block, Blank (*blank)()) = 0;
-    // The purse is to hold this much of a currency.
-    virtual void setMoney(const std::string& id, std::int64_t amount) = 0;
-
-    std::int64_t now_;
-
-private:
-    void change(const std::string& id, std::int64_t difference);
+    virtual void* open(std::string_view block, AnyRecord (*blank)()) = 0;
 };
+
+// One kind of thing that prices and rewards can name, and where a player keeps it.
+struct Holding {
+    bool (*is)(Ledger& me, const std::string& id);
+    std::int64_t (*count)(Ledger& me, const std::string& id);
+    void (*add)(Ledger& me, const std::string& id, std::int64_t amount); // less than 0 takes away
+};
+const Holding& holdingOf(Ledger& me, const std::string& id);
 
 }

@@ -32,6 +32,16 @@ struct LoginReply {
     }
 };
 
+// The thanks for taking a new version of the program.
+struct UpdateClaim {
+    double mb_version = 0;
+    static void fields(auto& f) { f("mb_version", &UpdateClaim::mb_version); }
+};
+struct UpdateReward {
+    std::map<std::string, std::int64_t> reward;
+    static void fields(auto& f) { f("reward", &UpdateReward::reward, within(0, 1'000'000'000)); }
+};
+
 // The player's purse and his privileges.
 struct UserInfo {
     BindableArray<std::int64_t> score; // amounts by currency letter
@@ -67,7 +77,7 @@ struct ActorInfo {
     {
         f("user_info", &ActorInfo::user_info, needed);
         f("head_icon", &ActorInfo::head_icon);
-        f("special", &ActorInfo::special);
+        f("special", &ActorInfo::special, within(0, 1'000'000));
         f("download", &ActorInfo::download);
         f("broadcast_url", &ActorInfo::broadcast_url);
         f("broadcast_port", &ActorInfo::broadcast_port);

@@ -12,13 +12,12 @@ class VipMgr final : public MgrBase
 {
 public:
     static constexpr const char* key = "vipMgr";
-    explicit VipMgr(Game& its) : MgrBase(its, "app.vip.VipMgr") { keep(vip); }
+    explicit VipMgr(Game& its);
 
-    VipTime vip;
+    Vip vip;
 
     // Each uses one piece of an item.
-    const ServerAction<ItemAmount> activateVip{*this, "FeedAction.activateVip", saying("bag_used")};
-    const ServerAction<ItemAmount> addVipPoint{*this, "FeedAction.addVipPoint", saying("bag_used")};
+    const ServerAction<UseVipItem, VipStanding> activateVip, addVipPoint;
 };
 
 }

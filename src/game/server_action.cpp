@@ -1,0 +1,69 @@
+#include "game/server_action.h"
+
+namespace vq
+{
+
+struct ActionCore::Request {
+    std::unique_ptr<Exchange> exchange;
+    Value params;
+    std::vector<Weak<Owner>> askers;
+    Signal<const void*> over;
+};
+
+ActionCore::ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin)
+    : manager_(manager), name_(std::move(name)), manners_(manners), begin_(std::move(begin))
+{
+}
+
+ActionCore::~ActionCore() = default;
+
+void ActionCore::send(const void* asked, Owner* owner, std::function<void(const void*)> over) const
+{
+    std::unique_ptr<Exchange> exchange = begin_(asked);
+    Value params = exchange->params();
+    // Whoever asks for what is on its way gets that answer, and gets it once.
+    std::shared_ptr<Request> request = last_.lock();
+    const bool isNew = !request || request->params != params;
+    if (isNew) {
+        last_ = request = std::make_shared<Request>();
+        request->exchange = std::move(exchange);
+        request->params = std::move(params);
+    }
+    if (owner && std::ranges::none_of(request->askers, [&](const Weak<Owner>& asker) { return asker == owner; })) {
+        request->askers.emplace_back(owner);
+        request->over.bind(*owner, std::move(over));
+    }
+    if (isNew)
+        manager_.game.network.sendMsgToServer(
+            manager_, name_, request->params, [this, request](const ServerReply& reply) { finish(*request, reply); },
+            {.loading = !manners_.silent,
+             .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
+}
+
+void ActionCore::apply(Request& request, const ServerReply& reply) const
+{
+    if (last_.lock().get() == &request)
+        last_.reset();
+    Books& books = manager_.game.books;
+    request.exchange->read(reply.info, name_);
+    if (manners_.loads)
+        books.load(manners_.loads, reply.info, {name_, request.params});
+    const auto money = reply.info.find("money");
+    books.change([&](Ledger& me) { request.exchange->rule(me); }, money == reply.info.end() ? Value() : *money);
+}
+
+void ActionCore::finish(Request& request, const ServerReply& reply) const
+{
+    if (last_.lock().get() == &request)
+        last_.reset();
+    if (reply.success()) {
+        if (manners_.says)
+            manager_.game.prompts->showMsg(manners_.says);
+        return request.over.raise(request.exchange->done());
+    }
+    if (!request.exchange->refused(reply) && !manners_.silent)
+        showRefusal(manager_.game, reply.msg);
+    request.over.raise(nullptr);
+}
+
+}

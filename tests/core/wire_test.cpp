@@ -1,0 +1,71 @@
+#include "core/record.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+struct Loose {
+    int head = 1001;
+    int lv = 1;
+    std::string uid;
+    bool on = false;
+    double rate = 0;
+    std::map<std::string, std::int64_t> counts;
+    std::vector<int> list;
+    int secret = 0;
+
+    static void fields(auto& f)
+    {
+        f("head", &Loose::head);
+        f("lv", &Loose::lv, within(1, 999));
+        f("uid", &Loose::uid);
+        f("on", &Loose::on);
+        f("rate", &Loose::rate);
+        f("counts", &Loose::counts, within(0, 50));
+        f("list", &Loose::list);
+        f("secret", &Loose::secret, serverOnly);
+    }
+};
+
+}
+
+TEST(Wire, isReadAsItIsMeantWhereOurOwnFilesAreRefused)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"head", R"("7")", "7"},
+        {"head", R"("")", "1001"},
+        {"head", "2.9", "2"},
+        {"head", "1e300", "2147483647"},
+        {"lv", R"("2147483647")", "999"},
+        {"lv", "false", "1"},
+        {"uid", "7", R"("7")"},
+        {"uid", "7.0", R"("7")"},
+        {"uid", "[]", R"("")"},
+        {"on", R"("1")", "true"},
+        {"on", R"("0")", "false"},
+        {"rate", R"("0.5")", "0.5"},
+        {"counts", R"({"a": "3", "b": -4, "c": null, "d": 99})", R"({"a":3,"b":0,"d":50})"},
+        {"counts", "[4, 5]", R"({"0":4,"1":5})"},
+        {"counts", "false", "{}"},
+        {"list", R"({"10": 3, "2": "1"})", "[1,3]"},
+    };
+    for (const auto& [field, given, meant] : cases) {
+        const Value value{{field, Value::parse(given)}};
+        EXPECT_EQ(writeRecord(readWire<Loose>(value))[field].dump(), meant) << value;
+        EXPECT_THROW(readRecord<Loose>(value), DataError) << value;
+    }
+    for (const char* nonsense : {R"({"head": "many"})", R"({"rate": "inf"})", R"({"head": [1]})", R"({"list": "x"})"})
+        EXPECT_THROW(readWire<Loose>(Value::parse(nonsense)), DataError) << nonsense;
+}
+
+TEST(Wire, neverCarriesWhatOnlyTheServerKeeps)
+{
+    EXPECT_FALSE(writeRecord(Loose()).contains("secret"));
+    EXPECT_EQ(writeRecord(Loose{.secret = 4}, WrittenFor::store)["secret"], 4);
+}
+
+}

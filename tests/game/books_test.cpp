@@ -1,0 +1,183 @@
+#include "game/server_action.h"
+#include "game_fixture.h"
+
+namespace vq
+{
+
+namespace
+{
+
+struct Cow {
+    Observable<int> milk{0};
+    int age = 0;
+    bool seen = false;
+
+    static void fields(auto& f)
+    {
+        f("milk", &Cow::milk);
+        f("age", &Cow::age, apart);
+        f("seen", &Cow::seen, clientOnly);
+    }
+};
+struct Herd {
+    static constexpr auto block = "herd";
+    BindableArray<Cow> cows;
+    static void fields(auto& f) { f("cows", &Herd::cows); }
+};
+struct Dairy {
+    static constexpr auto block = "dairy";
+    Observable<int> cheese{0};
+    static void fields(auto& f) { f("cheese", &Dairy::cheese); }
+};
+struct Vet { // only the server keeps him
+    static constexpr auto block = "vet";
+    int visits = 0;
+};
+struct OfCow {
+    std::string cow;
+    std::optional<double> pails;
+
+    static void fields(auto& f)
+    {
+        f("cow", &OfCow::cow);
+        f("pails", &OfCow::pails);
+    }
+};
+
+void milk(Ledger& me, const OfCow& order, const Dairy& made)
+{
+    me.mine<Dairy>().cheese = made.cheese;
+    me.require(++me.mine<Vet>().visits > 5);
+    Cow& cow = me.need(me.mine<Herd>().cows.find(order.cow));
+    cow.milk = cow.milk - 1;
+}
+
+class Farm final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "farm";
+    explicit Farm(Game& its) : ModuleBase(its)
+    {
+        keep(herd);
+        keepLater(dairy);
+    }
+
+    Herd herd;
+    Dairy dairy;
+    std::string log;
+    const ServerAction<OfCow, Dairy> milk{
+        *this, "Farm.milk", {.rule = vq::milk, .done = [this](auto& order, auto&) { log += order.cow + " done; "; }}};
+    const ServerAction<NoParams, Dairy> view{*this, "Farm.view", {.loads = Dairy::block, .silent = true}};
+    const ServerAction<NoParams, std::vector<int>> bells{
+        *this, "Farm.bells", {.refused = [this](auto&, auto& reply) { log += reply.info.dump(); }}};
+};
+
+class BooksTest : public GameTest
+{
+protected:
+    BooksTest()
+    {
+        features.manager<Farm>();
+        start();
+        game->network.setToken("token");
+        farm = &game->get<Farm>();
+        game->books.loadBlocks(Value::parse(R"({"herd": {"cows": {"Ann": {"milk": 5}, "Bea": {"milk": "2"}}}})"));
+        for (const char* name : {"Ann", "Bea"})
+            farm->herd.cows.find(name)->milk.bindWrites(view, [this, name](int milk) {
+                farm->log += fmt::format("{} {} cheese {}; ", name, milk, farm->dairy.cheese.get());
+            });
+        farm->herd.cows.bindUpdate(view, [this](const std::string& name, const Cow&) { farm->log += name + "; "; });
+    }
+    std::string heard() { return std::exchange(farm->log, {}); }
+
+    Farm* farm;
+    Owner view;
+};
+
+}
+
+TEST_F(BooksTest, observersHearOnlyWhatDiffersAndOnlyWhenAllOfItIsThere)
+{
+    farm->milk({"Ann", 2.0}, view, [&](const Dairy&) { farm->log += "view; "; });
+    EXPECT_EQ(http->asked().form.at("pails"), "2");
+    http->answer(R"({"msg": "success", "info": {"cheese": "7"}})");
+    EXPECT_EQ(heard(), "Ann 4 cheese 7; Ann; Ann done; view; ");
+
+    farm->milk({"Bea"}, view, [&](const Dairy&) { farm->log += "view; "; });
+    EXPECT_FALSE(http->asked().form.contains("pails"));
+    view.end();
+    http->answer(success());
+    EXPECT_EQ(heard(), "Bea done; ") << "the window has closed, the success still counts";
+    EXPECT_EQ(farm->herd.cows.get("Bea").milk, 1);
+}
+
+TEST_F(BooksTest, aSuccessThatCannotBeAppliedChangesNothingAndEndsTheSession)
+{
+    farm->milk({"Nobody"});
+    http->answer(success({{"cheese", 7}}));
+    EXPECT_EQ(took(), "mask; no mask; box err_code_2; ");
+    farm->milk({"Ann"});
+    http->answer(success({{"cheese", "much"}}));
+    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(farm->dairy.cheese, 0);
+}
+
+TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)
+{
+    Owner other;
+    for (Owner* asker : {&view, &view, &other})
+        farm->milk({"Ann"}, *asker, {}, [&] { farm->log += "no; "; });
+    EXPECT_EQ(http->waiting(), 1u);
+    http->answer(R"({"msg": "msg_code_817"})");
+    EXPECT_EQ(heard(), "no; no; ");
+    EXPECT_EQ(took(), "mask; no mask; msg msg_code_817; ");
+    farm->milk({"Ann"});
+    farm->milk({"Bea"});
+    EXPECT_EQ(http->waiting(), 2u);
+}
+
+TEST_F(BooksTest, anAnswerMayBeAListAndARefusalMayCarryData)
+{
+    farm->bells({}, view,
+                [&](const std::vector<int>& bells) { farm->log += fmt::format("{} ", fmt::join(bells, "")); });
+    http->answer(success({1, "2"}));
+    farm->bells();
+    http->answer(R"({"msg": "wait", "info": {"until": 9}})");
+    farm->view();
+    http->answer(R"({"msg": "closed"})");
+    EXPECT_EQ(heard(), R"(12 {"until":9})");
+    EXPECT_EQ(took(), "mask; no mask; mask; no mask; ");
+}
+
+TEST_F(BooksTest, anObserverMayChangeTheBooksAgain)
+{
+    farm->dairy.cheese.bindWrites(
+        view, [&](int) { game->books.change([](Ledger& me) { me.mine<Herd>().cows.remove("Ann"); }); });
+    farm->milk({"Ann"});
+    http->answer(success({{"cheese", 1}}));
+    EXPECT_FALSE(farm->herd.cows.contains("Ann"));
+    EXPECT_EQ(heard(), "Ann; Ann 4 cheese 1; Ann done; ");
+}
+
+TEST_F(BooksTest, aReloadSparesWhatTheClientAddedAndTheAuditNamesEachDifference)
+{
+    game->books.change([](Ledger& me) { me.mine<Herd>().cows.find("Ann")->seen = true; });
+    EXPECT_EQ(heard(), "Ann; ");
+    game->books.load("herd", Value::parse(R"({"cows": {"Ann": {"milk": 5, "seen": false}, "Cat": []}})"));
+    EXPECT_EQ(heard(), "Bea; Cat; ");
+    EXPECT_TRUE(farm->herd.cows.get("Ann").seen);
+
+    const auto server = [](const Books::Loader& from) {
+        return Value::parse(from.action == "Farm.view"
+                                ? R"({"cheese": 4})"
+                                : R"({"user_info": [], "herd": {"cows": {"Ann": {"milk": 6, "age": 3}, "Cat": {}}}})");
+    };
+    const std::string milk = "herd.cows.Ann.milk: the client has 5, the server 6";
+    EXPECT_EQ(game->books.audit(server), std::vector{milk}) << "the dairy isn't loaded yet";
+    farm->view();
+    http->answer(success({{"cheese", 3}}));
+    EXPECT_EQ(game->books.audit(server),
+              (std::vector<std::string>{"dairy.cheese: the client has 3, the server 4", milk}));
+}
+
+}

@@ -76,8 +76,10 @@ ComposePlan planCompose(Tables& tables, const Bag& bag, const std::string& item,
     ComposePlan plan;
     compose(tables, bag, item, count, plan, 0);
     for (const auto& [part, lacking] : plan.missing)
-        if (const ItemPrice* price = tables.get<ItemPrice>().find(part))
+        if (const ItemPrice* price = tables.get<ItemPrice>().find(part); price && price->D_purchase > 0)
             plan.diamonds += price->diamonds(lacking);
+        else
+            plan.forSale = false;
     return plan;
 }
 

@@ -58,6 +58,7 @@ struct ComposePlan {
     Items missing; // what is neither there nor can be composed
     std::int64_t gold = 0;
     std::int64_t diamonds = 0; // that buy what is missing
+    bool forSale = true;       // all of that has a price
 
     bool covered() const { return missing.empty(); }
 };

@@ -1,5 +1,6 @@
 #include "lord/rules/power.h"
 
+#include "hero/rules/growth.h"
 #include "lord/rules/equipment.h"
 
 namespace vq
@@ -51,6 +52,7 @@ constexpr LordAttributes (*gear[])(Ledger&) = {
 // All that adds to the player's combat power.
 constexpr std::int64_t (*strengths[])(Ledger&) = {
     lordStrength,
+    heroesStrength,
 };
 
 }

@@ -7,13 +7,6 @@ namespace vq::server
 namespace
 {
 
-// What makes the city or the island better for a while, by item_buff row, and until when.
-struct Buffs {
-    static constexpr auto block = "buffs";
-    std::map<std::string, std::int64_t> until;
-    static void fields(auto& f) { f("until", &Buffs::until); }
-};
-
 // A surprise box holds one thing of those that its row lists. A card calls its hero, or makes up for him.
 Gained draw(Call& call, const ItemKind& box, std::int64_t count)
 {
@@ -38,17 +31,6 @@ void open(Call& call)
     const Gained drawn = draw(call, kindOf(call, box.item_id), box.item_num);
     openBox(call, box, drawn);
     call.answer(writeRecord(drawn));
-}
-
-void startBuff(Call& call)
-{
-    const auto use = call.read<UseItem>();
-    const ItemKind& kind = useUp(call, use.item_id, use.num_item,
-                                 {ItemType::RESG_G, ItemType::RESG_W, ItemType::RESG_S, ItemType::RESG_I,
-                                  ItemType::RESG_R, ItemType::SG, ItemType::ISD});
-    const std::string& buff = kind.effect.at("buff").get_ref<const std::string&>();
-    std::int64_t& until = call.mine<Buffs>().until[buff];
-    until = std::max(until, call.now()) + call.table<ItemBuff>().at(buff).d_time * use.num_item;
 }
 
 void sellToPlayer(Call& call)
@@ -78,7 +60,6 @@ void addBag(Actions& actions)
     actions.onEnter(tellPieces);
     actions.on("ItemAction.useItem", [](Call& call) { usePack(call, call.read<UseItem>()); });
     actions.on("ItemAction.openbag", open);
-    actions.on("BuildingAction.buildUseItem", startBuff);
     actions.on("ItemAction.sellItem", [](Call& call) { sell(call, call.read<SellItem>()); });
     actions.on("ItemAction.sellItems", [](Call& call) { sell(call, call.read<SellItems>().item_json); });
     actions.on("ItemAction.resolveEquip", [](Call& call) { resolve(call, call.read<ResolveEquip>().item); });

@@ -2,6 +2,7 @@
 
 #include "analytics/model/account_tracker.h"
 #include "bag/view/bag.h"
+#include "city/view/dialogs/dialogs.h"
 #include "game/voice.h"
 #include "home/view/home.h"
 #include "login/view/change_server.h"
@@ -29,6 +30,7 @@ Features allFeatures()
     registerChangeServer(features);
     registerSelectServer(features);
     registerBag(features);
+    registerCity(features);
     registerOverlay(features);
     registerSetting(features);
     return features;

@@ -81,6 +81,9 @@ public:
 
     virtual void copy2Clipboard(const std::string& text) = 0;
     virtual void openUrl(const std::string& url) = 0;
+    // Whether the game has a page in a store, where players rate it.
+    virtual bool hasStorePage() const = 0;
+    virtual void goToGoogleMarket() = 0;
 
     // What only some hosts bring along; else null.
     virtual VoiceSdk* voiceSdk() = 0;
@@ -105,6 +108,7 @@ public:
     std::string versionName;
     std::string network = "wifi";
     std::string crashReport;
+    bool storePage = false;
     VoiceSdk* voice = nullptr;
     VoxEngine* vox = nullptr;
 
@@ -130,6 +134,8 @@ public:
     std::array<int, 3> getAppProgressInfo() const override { return {}; }
     void copy2Clipboard(const std::string& text) override;
     void openUrl(const std::string& url) override;
+    bool hasStorePage() const override { return storePage; }
+    void goToGoogleMarket() override { note("goToGoogleMarket"); }
     VoiceSdk* voiceSdk() override { return voice; }
     VoxEngine* voxEngine() override { return vox; }
 

@@ -14,7 +14,7 @@ class ItemCountBox final : public View
 {
 public:
     ItemCountBox(Game& its, ItemCountOptions options)
-        : View(its, "item_count", "app.ui.ItemCountBox"), options_(std::move(options))
+        : View(its, "item_count", options.viewId), options_(std::move(options))
     {
     }
 

@@ -18,6 +18,8 @@ struct ItemCountOptions {
     // the diamonds is shown the way to more.
     std::string coin;
     std::function<std::int64_t(int count)> price;
+
+    std::string viewId = "app.ui.ItemCountBox"; // its name for the guide
 };
 
 // Asks for the count. Whoever closes the dialog otherwise has chosen none, and `chosen` isn't called.

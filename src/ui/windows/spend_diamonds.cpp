@@ -3,7 +3,7 @@
 namespace vq
 {
 
-void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure)
+QEMsgBox* spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure)
 {
     const MsgBoxOptions question{
         .text = spending.tips,
@@ -21,19 +21,21 @@ void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::func
             answer.instance->stay();
         offerTopUp(game, answer.instance);
     };
-    if (QEMsgBox* box = createMsgBox(game, question, owner, std::move(answered)))
+    QEMsgBox* box = createMsgBox(game, question, owner, std::move(answered));
+    if (box)
         game.controls.registerControlID("btn_barracks_diamond_quick", {.ctrl = box->getButtonByIndex(1)});
+    return box;
 }
 
 QEUseDiamondBtn::QEUseDiamondBtn(const Options& options)
     : QEButton({.style = "red", .text = std::to_string(options.num), .icon = "D_28_28"}), spending_{options.num,
                                                                                                     options.tips,
                                                                                                     options.promptKey},
-      nilTips_(options.nilTips)
+      nilTips_(options.nilTips),
+      caption_(add<QELabel>(TextOptions{.text = options.text, .size = "qe_18", .outline = "darkbrown", .shrink = 200}))
 {
     size(160, 50);
-    add<QELabel>(TextOptions{.text = options.text, .size = "qe_18", .outline = "darkbrown", .shrink = 200})
-        .pos(size().width / 2, size().height + 14);
+    caption_.pos(size().width / 2, size().height + 14);
 }
 
 void QEUseDiamondBtn::onBought(Game& game, std::function<void()> ensure)
@@ -44,6 +46,13 @@ void QEUseDiamondBtn::onBought(Game& game, std::function<void()> ensure)
         else if (!nilTips_.empty())
             game.prompts->showMsg(nilTips_);
     });
+}
+
+void QEUseDiamondBtn::setOffer(std::string_view caption, Spending spending)
+{
+    caption_.setString(caption);
+    spending_ = std::move(spending);
+    setNum(spending_.num);
 }
 
 void QEUseDiamondBtn::setNum(int num)

@@ -15,8 +15,9 @@ struct Spending {
     bool priceInTips = false; // more than one thing is paid, so the button names no price
 };
 
-// Asks the player, and then goes on if he has the diamonds; if not, he is shown the way to more.
-void spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure);
+// Asks the player, and then goes on if he has the diamonds; if not, he is shown the way to more. Gives the question,
+// unless he has waived it.
+QEMsgBox* spendDiamonds(Game& game, const Spending& spending, Owner& owner, std::function<void()> ensure);
 
 // Does at once, for diamonds, what would take time: a caption and its price.
 class QEUseDiamondBtn : public QEButton
@@ -42,6 +43,8 @@ public:
 
     // `ensure` follows once the player has agreed and has the diamonds.
     void onBought(Game& game, std::function<void()> ensure);
+    // For a button that serves one thing after another.
+    void setOffer(std::string_view caption, Spending spending);
     void setNum(int num);
     int getNum() const { return spending_.num; }
     void setTips(std::string text) { spending_.tips = std::move(text); }
@@ -49,6 +52,7 @@ public:
 private:
     Spending spending_;
     std::string nilTips_;
+    QELabel& caption_;
 };
 
 }

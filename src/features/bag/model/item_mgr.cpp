@@ -1,6 +1,7 @@
 #include "bag/model/item_mgr.h"
 
 #include "bag/rules/trades.h"
+#include "city/model/city_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "vip/model/vip_mgr.h"
 
@@ -11,13 +12,6 @@ UserItemMgr::UserItemMgr(Game& its)
     : MgrBase(its, "app.Mgr.UserItemMgr"), usePack(*this, "ItemAction.useItem",
                                                    {.rule = [](Ledger& me, auto& use, auto&) { vq::usePack(me, use); },
                                                     .done = [this](auto& use, auto&) { tellResources(use); }}),
-      startBuff(*this, "BuildingAction.buildUseItem",
-                {.rule =
-                     [](Ledger& me, auto& use, auto&) {
-                         me.pay({{use.item_id, use.num_item}});
-                     },
-                 .done = [this](auto& use, auto&) { game.tracking.useItem(use.item_id, use.num_item); },
-                 .says = "bag_used"}),
       openBox(*this, "ItemAction.openbag",
               {.rule =
                    [this](Ledger& me, auto& box, auto& drawn) {
@@ -131,7 +125,7 @@ void UserItemMgr::useItem(const std::string& id, std::int64_t num)
         return;
     // All that works on the city: boosts, speed-ups, shields.
     if (type >= ItemType::RESG_G && type <= ItemType::ISD)
-        return startBuff({id, num, UseItem::fromBag});
+        return game.get<CityMgr>().useBuff(id, num, *this, [this, id] { game.get<CityMgr>().openBuffs(id); });
     switch (type) {
     case ItemType::MRB:
     case ItemType::MRRB:

@@ -33,7 +33,7 @@ public:
     // Uses an item as its kind wants it: some open a window of their own first.
     void useItem(const std::string& id, std::int64_t num);
 
-    const ServerAction<UseItem> usePack, startBuff;
+    const ServerAction<UseItem> usePack;
     const ServerAction<ItemAmount, Gained> openBox;
     const ServerAction<SellItem> sellItem;
     const ServerAction<SellItems> sellItems;

@@ -19,19 +19,15 @@ struct ItemAmount {
     }
 };
 
-// The same for "ItemAction.useItem" and "BuildingAction.buildUseItem", which call the count otherwise.
+// The same for "ItemAction.useItem", which calls the count otherwise.
 struct UseItem {
-    static constexpr int fromBag = 4;
-
     std::string item_id;
     std::int64_t num_item = 1;
-    std::optional<int> type; // of the second one: what it is used for
 
     static void fields(auto& f)
     {
         f("item_id", &UseItem::item_id, needed);
         f("num_item", &UseItem::num_item);
-        f("type", &UseItem::type);
     }
 };
 

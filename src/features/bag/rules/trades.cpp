@@ -26,10 +26,24 @@ std::optional<std::int64_t> limitOf(Ledger& me, const std::string& id)
 
 }
 
+void useOrBuy(Ledger& me, const std::string& id, std::int64_t count)
+{
+    me.require(count >= 1 && count <= mostAtOnce);
+    const ItemPrice* offer = me.table<ItemPrice>().find(id);
+    if (me.count(id) == 0 && offer && offer->D_purchase > 0)
+        me.pay({{"D", offer->diamonds(count)}});
+    else
+        me.pay({{id, 1}}, count);
+    me.note("use", id, count);
+}
+
 void usePack(Ledger& me, const UseItem& use)
 {
     using enum ItemType;
-    me.grant(resourcesIn(useUp(me, use.item_id, use.num_item, {RESP, P_G, P_W, P_S, P_I, P_R})), use.num_item);
+    const ItemKind& pack = kindOf(me, use.item_id);
+    me.require(pack.type == RESP || (pack.type >= P_G && pack.type <= P_R));
+    useOrBuy(me, use.item_id, use.num_item);
+    me.grant(resourcesIn(pack), use.num_item);
 }
 
 Items foundIn(const ItemKind& box, std::int64_t count, const Gained& drawn)

@@ -7,6 +7,8 @@
 namespace vq
 {
 
+// Takes so many of an item from the bag; who has none buys them on the spot, if they are for sale.
+void useOrBuy(Ledger& me, const std::string& id, std::int64_t count);
 void usePack(Ledger& me, const UseItem& use);
 
 // What the box has brought where it holds always the same, else what the server has drawn.

@@ -5,30 +5,128 @@
 #include "core/record.h"
 
 // The home city as it is kept and sent. All times are server times in seconds.
+//
+// Nothing here changes when a job's time is up: a building, a study or a kind of soldiers stands at its target level
+// from the start, and the job's end says from when that counts. Read levels and jobs through Town (town.h).
 
 namespace vq
 {
 
+namespace BuildId
+{
+inline constexpr const char* castle = "B1";
+inline constexpr const char* wall = "B2";
+inline constexpr const char* diamondFactory = "B12";
+inline constexpr const char* watchTower = "B13";
+inline constexpr const char* warChariot = "B14";
+inline constexpr const char* tavern = "B15";
+inline constexpr const char* expPool = "B16";
+inline constexpr const char* hospital = "B17";
+inline constexpr const char* embassy = "B18";
+inline constexpr const char* institute = "B19";
+inline constexpr const char* warehouse = "B20";
+inline constexpr const char* fairyTower = "B21";
+inline constexpr const char* forge = "B22";
+inline constexpr const char* trainingGround = "B23";
+}
+inline constexpr std::array BARRACK_BUILD{"B7", "B8", "B9", "B10"};
+inline constexpr std::array resourceLetters{"G", "W", "S", "I", "R"};
+inline constexpr int castleSlot = 1;
+inline constexpr Range headCount = within(0, 10'000'000);
+
+// A batch of recruits, from the order until they are fetched.
+struct Recruits {
+    std::string soldier_id;
+    int num = 0;
+    std::int64_t time = 0; // its end
+    std::int64_t total_time = 0;
+
+    static void fields(auto& f)
+    {
+        f("soldier_id", &Recruits::soldier_id, needed);
+        f("num", &Recruits::num, headCount);
+        f("time", &Recruits::time);
+        f("total_time", &Recruits::total_time);
+    }
+};
+
+struct SoldierUpgrade {
+    std::string id;
+    std::int64_t end_time = 0;
+    std::int64_t need_time = 0;
+
+    static void fields(auto& f)
+    {
+        f("id", &SoldierUpgrade::id);
+        f("end_time", &SoldierUpgrade::end_time);
+        f("need_time", &SoldierUpgrade::need_time);
+    }
+};
+
+// How the server tells a producer of the buff that it has.
+struct ProductionBuff {
+    std::int64_t start_time = 0;
+    std::int64_t left_time = 0;
+    double p_speed = 0;
+    double h_limit = 0;
+
+    static void fields(auto& f)
+    {
+        f("start_time", &ProductionBuff::start_time);
+        f("left_time", &ProductionBuff::left_time);
+        f("p_speed", &ProductionBuff::p_speed);
+        f("h_limit", &ProductionBuff::h_limit);
+    }
+};
+struct PassingEffects {
+    std::optional<ProductionBuff> buff;
+    static void fields(auto& f) { f("buff", &PassingEffects::buff); }
+};
+
 struct Building {
     std::string build_id; // its kind, "B1" is the castle
-    Observable<int> build_lv{1};
+    int build_lv = 1;
+    std::int64_t start_time = 0;          // producer: since when it fills
+    std::optional<PassingEffects> effect; // producer: only on the way; CityBuffs keeps it
+    std::optional<Recruits> train;        // barracks
+    std::optional<std::int64_t> curetime; // hospital: the end of a cure, until the healed are fetched
+    std::optional<std::string> tech_id;   // institute: the last study, its level and its end
+    std::optional<int> tech_lv;
+    std::optional<std::int64_t> end_time;
+    std::optional<std::int64_t> s_t_p; // experience pool: when it was last measured, and what it held
+    std::optional<double> left;
+    std::optional<SoldierUpgrade> s_lvup; // training ground: the last upgrade
 
     static void fields(auto& f)
     {
         f("build_id", &Building::build_id, needed);
-        f("build_lv", &Building::build_lv);
+        f("build_lv", &Building::build_lv, within(1, 999));
+        f("start_time", &Building::start_time);
+        f("effect", &Building::effect, apart);
+        f("train", &Building::train);
+        f("curetime", &Building::curetime);
+        f("tech_id", &Building::tech_id);
+        f("tech_lv", &Building::tech_lv);
+        f("end_time", &Building::end_time);
+        f("s_t_p", &Building::s_t_p);
+        f("left", &Building::left);
+        f("s_lvup", &Building::s_lvup);
     }
 };
 
-// One pair of builders. It is idle while its start is its end.
+// One crew of builders. It is idle once its `time` has come.
 struct BuildQueue {
+    int build_idu = 0;
     std::int64_t start_time = 0;
-    std::int64_t time = 0; // the end of the work
+    std::int64_t time = 0;                  // the end of the work
+    std::optional<std::int64_t> queue_time; // until when a hired crew stays
 
     static void fields(auto& f)
     {
+        f("build_idu", &BuildQueue::build_idu);
         f("start_time", &BuildQueue::start_time);
         f("time", &BuildQueue::time);
+        f("queue_time", &BuildQueue::queue_time);
     }
 };
 
@@ -47,9 +145,9 @@ struct Forging {
 struct City {
     static constexpr auto block = "maincity";
 
-    BindableArray<Building> building_list; // by the number of the ground they stand on; "1" is the castle's
-    BindableArray<BuildQueue> queue;
-    int move_need = 0; // diamonds for moving a building to other ground
+    BindableArray<Building, int> building_list; // by the slot they stand on
+    BindableArray<BuildQueue, int> queue;       // 1, and 2 once it was hired
+    int move_need = 0;                          // diamonds for moving a building to another slot
     Forging forging;
 
     static void fields(auto& f)
@@ -72,10 +170,10 @@ struct Soldiers {
     static void fields(auto& f)
     {
         f("soldier_id", &Soldiers::soldier_id, needed);
-        f("lv", &Soldiers::lv);
-        f("sum", &Soldiers::sum);
-        f("curnum", &Soldiers::curnum);
-        f("wnum", &Soldiers::wnum);
+        f("lv", &Soldiers::lv, within(1, 999));
+        f("sum", &Soldiers::sum, headCount);
+        f("curnum", &Soldiers::curnum, headCount);
+        f("wnum", &Soldiers::wnum, headCount);
     }
 };
 
@@ -88,7 +186,34 @@ struct Technologies {
 
     BindableArray<int> tech; // the level by id
 
-    static void fields(auto& f) { f("tech", &Technologies::tech); }
+    static void fields(auto& f) { f("tech", &Technologies::tech, within(0, 999)); }
+};
+
+// From when to when the buff of an item holds.
+struct Gain {
+    std::int64_t start_time = 0;
+    std::int64_t end_time = 0;
+
+    static void fields(auto& f)
+    {
+        f("start_time", &Gain::start_time);
+        f("end_time", &Gain::end_time);
+    }
+};
+
+// What makes the city better besides its own research. It is no part of the basic information: the client puts it
+// together from what it is told.
+struct CityBuffs {
+    static constexpr auto block = "cityBuffs";
+
+    BindableArray<Gain> gain_list;    // by item
+    BindableArray<double, int> guild; // the guild's rates by TechType; the guild fills them in
+
+    static void fields(auto& f)
+    {
+        f("gain_list", &CityBuffs::gain_list);
+        f("guild", &CityBuffs::guild);
+    }
 };
 
 }

@@ -1,5 +1,6 @@
 #include "lord/rules/power.h"
 
+#include "city/rules/town.h"
 #include "hero/rules/growth.h"
 #include "lord/rules/equipment.h"
 
@@ -53,6 +54,7 @@ constexpr LordAttributes (*gear[])(Ledger&) = {
 constexpr std::int64_t (*strengths[])(Ledger&) = {
     lordStrength,
     heroesStrength,
+    [](Ledger& me) { return townOf(me).sword(); },
 };
 
 }

@@ -1,0 +1,15 @@
+#pragma once
+
+namespace vq::server
+{
+
+class Actions;
+
+// The city of a new player, and those of the prepared accounts:
+//
+//     "lord60"      every slot that can be used is, the castle at level 20, a large army, much research, nothing
+//     underway "city_busy"   the same with every kind of job running, a batch of recruits waiting, wounded, a buff, two
+//     crews "city_young"  castle 7 and little in the purse; an island attack is in the log
+void addPreparedCities(Actions& actions);
+
+}

@@ -1,0 +1,421 @@
+#include "city/model/city_mgr.h"
+
+#include "city/model/city_actions.h"
+#include "city/model/harvests.h"
+#include "city/model/job_watch.h"
+#include "city/rules/attack_log.h"
+#include "city/rules/works.h"
+#include "game/plot_event.h"
+#include "session/rules/socket_stp.h"
+#include "setting/model/push_notices.h"
+
+namespace vq
+{
+
+struct CityMgr::Inside {
+    explicit Inside(CityMgr& manager)
+        : city(manager), game(manager.game), send(manager), watch(manager), harvests(manager)
+    {
+    }
+
+    // Sends a request after the harvests that wait. On success `follow` is done in any case, and then the asker's
+    // `then`.
+    template <class Asked, class Answer>
+    void ask(const ServerAction<Asked, Answer>& action, const std::type_identity_t<Asked>& asked, Owner& owner,
+             Then then, Then follow = {})
+    {
+        const auto asker = std::make_shared<Signal<>>();
+        if (then)
+            asker->bind(owner, std::move(then));
+        harvests.flush();
+        action(asked, city, [this, asker, follow](const Answer&) {
+            asker->raise();
+            watch.review();
+            if (follow)
+                follow();
+        });
+    }
+
+    // What follows a job that is bought whole; nothing for one that takes its time.
+    Then whole(bool atOnce, const Job& job)
+    {
+        return atOnce ? Then([this, job] { watch.doneAtOnce(job); }) : Then();
+    }
+
+    void fetch(const Job& job, std::optional<int> type, Owner& owner, Then then)
+    {
+        ask(job.kind == JobKind::train ? send.finishTrain : send.finishCure, {job.slot, type}, owner, std::move(then),
+            [this, job] { watch.collected(job); });
+    }
+
+    void ended(const Job& job);
+    void collected(const Job& job);
+    void followNotices();
+    void renewNotices(JobKind kind);
+    void followAttacks();
+    bool inCity() const;
+    void announce(const IslandAttack& attack);
+
+    CityMgr& city;
+    Game& game;
+    CityActions send;
+    JobWatch watch;
+    Harvests harvests;
+    Patients patients;
+    AttackLog island_tips_log;
+    bool fireCity = false; // an attack has been told of since the player came in
+    std::vector<Job> helped;
+};
+
+CityMgr::CityMgr(Game& its) : MgrBase(its, "app.city.CityMgr"), inside_(std::make_unique<Inside>(*this))
+{
+    keep(city);
+    keep(soldiers);
+    keep(research);
+    keepLater(buffs);
+    keepLater(inside_->patients);
+    jobStarted.bind(*this, [this](const Job& job) { inside_->renewNotices(job.kind); });
+    jobEnded.bind(*this, [this](const Job& job) { inside_->ended(job); });
+    jobCollected.bind(*this, [this](const Job& job) { inside_->collected(job); });
+    inside_->followNotices();
+    inside_->followAttacks();
+}
+
+CityMgr::~CityMgr() = default;
+
+void CityMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    guard("the log of attacks", [&] { blocks.read(inside_->island_tips_log); });
+    game.books.change([](Ledger& me) { takeProductionBuffs(me); });
+    inside_->watch.begin();
+    inside_->renewNotices(JobKind::build);
+    inside_->renewNotices(JobKind::train);
+}
+
+void CityMgr::Inside::ended(const Job& job)
+{
+    std::erase_if(helped, [&](const Job& one) { return one.is(job); });
+    renewNotices(job.kind);
+    // What the army is worth has changed, and only an answer brings the lord's new power.
+    if (!rowOf(job.kind).collected)
+        city.requestSoldierAddition();
+}
+
+void CityMgr::Inside::collected(const Job& job)
+{
+    if (job.kind != JobKind::cure)
+        return;
+    city.sendGetUserSoldierMsgToServer();
+    game.prompts->showMsg("hospital_treatmentC");
+}
+
+void CityMgr::Inside::followNotices()
+{
+    for (const auto& [id, kind] :
+         {std::pair{PnId::BUILD_FREE, JobKind::build}, {PnId::SOLDIER_RECRUIT, JobKind::train}})
+        game.get<PushNoticeHelp>().follow(id, [this, kind] {
+            std::vector<Notice> due;
+            for (const Job& job : city.town().jobs())
+                if (job.kind == kind)
+                    due.push_back({kind == JobKind::build ? job.queue : job.slot, double(job.end)});
+            return due;
+        });
+}
+
+void CityMgr::Inside::renewNotices(JobKind kind)
+{
+    if (kind != JobKind::build && kind != JobKind::train)
+        return;
+    const PnId id = kind == JobKind::build ? PnId::BUILD_FREE : PnId::SOLDIER_RECRUIT;
+    game.get<PushNoticeHelp>().cancel(id);
+    game.get<PushNoticeHelp>().push(id);
+}
+
+void CityMgr::Inside::followAttacks()
+{
+    game.events.addTaskListener(city, PlotEvent::EnterCity, [this](const TaskEvent&) {
+        const auto first =
+            std::ranges::find_if(island_tips_log, [](const auto& entry) { return entry.second.isNews(); });
+        if (!fireCity && first != island_tips_log.end() &&
+            game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv))
+            announce(first->second);
+    });
+    game.broadcast.onData(city, int(SOCKET_STP::ISL_ATTCKED), [this](const Value& data) {
+        for (const auto& [key, attack] :
+             readWire<std::map<std::string, IslandAttack>>(data.value("info", Value::object())))
+            if (attack.isNews() && inCity())
+                announce(attack);
+            else if (attack.isNews())
+                city.reslandIsAttacked = true;
+    });
+}
+
+bool CityMgr::Inside::inCity() const
+{
+    return game.scenes.getScene() && game.scenes.getScene()->getSceneId() == User::cityScene;
+}
+
+void CityMgr::Inside::announce(const IslandAttack& attack)
+{
+    fireCity = true;
+    city.reslandIsAttacked = true;
+    game.scenes.openSeq("app.city.view.AttacedTipView", attack);
+}
+
+Town CityMgr::town() const
+{
+    return townOf(game.books);
+}
+
+std::optional<Job> CityMgr::workAt(int slot) const
+{
+    const Town now = town();
+    auto work = now.workAt(slot);
+    if (compositionTime > 0 && now.at(slot) && now.at(slot)->build_id == BuildId::diamondFactory)
+        work = Job{JobKind::composition, slot, BuildId::diamondFactory, 0, compositionTime, compositionTime - now.now};
+    return work ? std::optional(inside_->watch.withLength(*work)) : std::nullopt;
+}
+
+std::optional<Production> CityMgr::productionAt(int slot) const
+{
+    return town().productionAt(slot, inside_->harvests.tappedAt(slot));
+}
+
+void CityMgr::build(int slot, const std::string& kind, bool atOnce, Owner& owner, Then then)
+{
+    inside_->ask(inside_->send.add, {kind, slot, std::max(town().getUnusedQueue(), 1), atOnce}, owner, std::move(then),
+                 inside_->whole(atOnce, {JobKind::build, slot, kind, 1}));
+}
+
+void CityMgr::upgrade(int slot, bool atOnce, Owner& owner, Then then)
+{
+    const Town now = town();
+    require(now.at(slot), "nothing stands there");
+    if (const auto made = productionAt(slot); made && made->ripe)
+        harvest(slot);
+    if (!atOnce)
+        return inside_->ask(inside_->send.buildingUpgrade, {slot, std::max(now.getUnusedQueue(), 1)}, owner,
+                            std::move(then));
+    inside_->ask(inside_->send.immediatelyBuildingUpgrade, {slot, upgradeAtOnce}, owner, std::move(then),
+                 inside_->whole(true, {JobKind::build, slot, now.at(slot)->build_id, now.getBuildLvByIdu(slot) + 1}));
+}
+
+void CityMgr::move(int slot, int to, Owner& owner, Then then)
+{
+    inside_->ask(inside_->send.move, {slot, to}, owner, std::move(then));
+}
+
+void CityMgr::demolish(int slot, Owner& owner, Then then)
+{
+    inside_->ask(inside_->send.agreeDelet, {slot}, owner, std::move(then));
+}
+
+void CityMgr::train(int slot, const std::string& soldier, int count, bool atOnce, Owner& owner, Then then)
+{
+    inside_->ask(inside_->send.trainSoldier, {slot, soldier, count, atOnce}, owner, std::move(then),
+                 inside_->whole(atOnce, {JobKind::train, slot, soldier, count}));
+}
+
+void CityMgr::cure(const Items& wounded, bool atOnce, Owner& owner, Then then)
+{
+    const int slot = town().slotOf(BuildId::hospital);
+    inside_->ask(inside_->send.cureSoldier, {slot, wounded, atOnce}, owner, std::move(then),
+                 inside_->whole(atOnce, {JobKind::cure, slot, BuildId::hospital}));
+}
+
+void CityMgr::upgradeSoldier(const std::string& soldier, bool atOnce, Owner& owner, Then then)
+{
+    const int slot = town().slotOf(BuildId::trainingGround);
+    const Then bought = inside_->whole(atOnce, {JobKind::soldierUpgrade, slot, soldier, town().soldierLv(soldier) + 1});
+    inside_->ask(inside_->send.soldierLvUp, {slot, soldier, atOnce ? std::optional(forDiamonds) : std::nullopt}, owner,
+                 std::move(then), [this, bought, soldier] {
+                     game.prompts->showMsg(tr("barracks_tips3", tr("arms_name_" + soldier)));
+                     if (bought)
+                         bought();
+                 });
+}
+
+void CityMgr::dismiss(const std::string& soldier, int count, bool wounded, Owner& owner, Then then)
+{
+    inside_->ask(
+        inside_->send.fireSoldier, {soldier, count, wounded ? std::optional(1) : std::nullopt}, owner, std::move(then),
+        [this, soldier, count] { game.prompts->showMsg(tr("barracks_tips2", count, tr("arms_name_" + soldier))); });
+}
+
+void CityMgr::study(const std::string& technology, bool atOnce, Owner& owner, Then then)
+{
+    const int slot = town().slotOf(BuildId::institute);
+    inside_->ask(atOnce ? inside_->send.immediatelyStudyTech : inside_->send.studyTech, {slot, technology}, owner,
+                 std::move(then),
+                 inside_->whole(atOnce, {JobKind::research, slot, technology, town().techLv(technology) + 1}));
+}
+
+void CityMgr::buySecondQueue()
+{
+    inside_->ask(inside_->send.buySecondQueue, {std::stoi(town().tables.secondQueue.begin()->id)}, *this, {});
+}
+
+void CityMgr::finishFree(const Job& job)
+{
+    inside_->ask(inside_->send.freeBuild, {job.queue}, *this, {});
+}
+
+void CityMgr::finishNow(const Job& job, Owner& owner, Then then)
+{
+    // The same requests buy a whole level, so they mustn't go out for a job that has ended meanwhile.
+    const auto still = town().job(job.kind, job.slot);
+    if (!still || !still->is(job))
+        return;
+    const CityActions& send = inside_->send;
+    switch (job.kind) {
+    case JobKind::build:
+        return inside_->ask(send.immediatelyBuildingUpgrade, {job.slot}, owner, std::move(then));
+    case JobKind::soldierUpgrade:
+        return inside_->ask(send.soldierLvUp, {job.slot, job.subject, forDiamonds}, owner, std::move(then));
+    case JobKind::research:
+        return inside_->ask(send.immediatelyStudyTech, {job.slot, job.subject}, owner, std::move(then));
+    default:
+        return inside_->fetch(job, forDiamonds, owner, std::move(then));
+    }
+}
+
+void CityMgr::collect(const Job& job)
+{
+    inside_->fetch(job, job.kind == JobKind::cure ? std::optional(0) : std::nullopt, *this, {});
+}
+
+void CityMgr::speedUp(const Job& job, const std::string& item, int count, Owner& owner, Then then)
+{
+    const UseOnCity order{item, int(job.kind), count, job.slot,
+                          job.queue > 0 ? std::optional(job.queue) : std::nullopt};
+    inside_->ask(inside_->send.buildUseItem, order, owner, std::move(then), [this, job, item, count] {
+        game.tracking.useItem(item, count);
+        inside_->renewNotices(job.kind);
+        if (const auto batch = town().job(JobKind::train, job.slot); batch && batch->left(town().now) == 0)
+            collect(*batch);
+    });
+}
+
+bool CityMgr::canGetHelp(const Job& job) const
+{
+    return rowOf(job.kind).help != 0 &&
+           std::ranges::none_of(inside_->helped, [&](const Job& one) { return one.is(job); });
+}
+
+void CityMgr::askForHelp(const Job& job)
+{
+    inside_->helped.push_back(job);
+    changed.raise();
+    game.routes.goTo("askHelp", {{"build_idu", job.slot}, {"type", rowOf(job.kind).help}});
+}
+
+void CityMgr::decreaseColdTime(const Job& job, std::int64_t seconds)
+{
+    game.books.change([&](Ledger& me) {
+        if (const auto running = townOf(me).job(job.kind, job.slot))
+            setEnd(me, job.kind, job.slot, std::max(running->end - seconds, me.now()));
+    });
+    inside_->renewNotices(job.kind);
+}
+
+bool CityMgr::harvestOverflows(int slot) const
+{
+    const auto made = productionAt(slot);
+    return made && made->amount + game.user.getItem(made->letter) > town().getStoreLimit(made->letter);
+}
+
+void CityMgr::harvest(int slot)
+{
+    inside_->harvests.pushHarvestRequestToQueue(slot);
+}
+
+void CityMgr::refresh()
+{
+    inside_->ask(inside_->send.getMainCity, {}, *this, {});
+    sendGetUserSoldierMsgToServer();
+}
+
+void CityMgr::sendGetUserSoldierMsgToServer()
+{
+    inside_->send.getUserSoldier();
+}
+
+void CityMgr::requestInsituteData()
+{
+    inside_->send.techView();
+}
+
+void CityMgr::requestSoldierAddition()
+{
+    inside_->send.getSoldierAddition({}, *this, [this](const SoldierAdditions& told) {
+        std::map<std::string, Properties> fresh;
+        for (const auto& [id, addition] : told)
+            fresh[id] = addition.property;
+        additions.updateTo(std::move(fresh));
+    });
+}
+
+void CityMgr::openResProduct()
+{
+    inside_->send.viewBuilding({castleSlot, viewProduction}, *this,
+                               [this](const CastleReport& report) { openView("view.ResThroughputView", report); });
+}
+
+void CityMgr::openBuffs(const std::string& firstIndex)
+{
+    inside_->send.viewBuilding({castleSlot, viewBuffs}, *this, [this, firstIndex](const CastleReport&) {
+        openView("view.MainBuildingGainView", firstIndex);
+    });
+}
+
+void CityMgr::useBuff(const std::string& item, std::int64_t count, Owner& owner, Then then)
+{
+    const UseOnCity order{.item_id = item, .num_item = count > 0 ? std::optional(count) : std::nullopt};
+    inside_->ask(inside_->send.buildUseItem, order, owner, std::move(then),
+                 [this, order] { game.tracking.useItem(order.item_id, order.num_item.value_or(1)); });
+}
+
+void CityMgr::viewExpPool()
+{
+    inside_->send.expPoolView();
+}
+
+void CityMgr::pour(const std::string& hero, std::int64_t exp, Owner& owner, std::function<void(bool)> over)
+{
+    const auto asker = std::make_shared<Signal<bool>>();
+    asker->bind(owner, std::move(over));
+    inside_->send.expPoolUse(
+        {hero, exp}, *this,
+        [this, asker](const Poured&) {
+            game.events.dispatchEvent({CityEvent::USE_ALTAR});
+            asker->raise(true);
+        },
+        [asker] { asker->raise(false); });
+}
+
+void CityMgr::sendEvaluateGameToServer(int answer)
+{
+    inside_->send.statIos({answer, textOf(game.device.config.PKG_VERSION)});
+}
+
+void CityMgr::openLackResView(const std::string& letter, std::int64_t amount)
+{
+    const auto place = std::ranges::find(resourceLetters, letter) - resourceLetters.begin();
+    const ItemType packs = place < std::ssize(resourceLetters) ? ItemType(int(ItemType::P_G) + place) : ItemType{};
+    openView("view.UseItemView", UseItemArgs{.itemType = packs, .id = letter, .num = amount});
+}
+
+void CityMgr::openBuildSelectView(const Value& kindOrSlot)
+{
+    game.routes.goTo("city_building", {{kindOrSlot.is_number() ? "slot" : "id", kindOrSlot}, {"arrow", true}});
+}
+
+void CityMgr::openSpeedUpView(const Job& job)
+{
+    openView("view.UseItemView", UseItemArgs{.mode = UseItemArgs::Mode::speedUp,
+                                             .itemType = rowOf(job.kind).speedUp,
+                                             .job = job.kind,
+                                             .build_idu = job.slot});
+}
+
+}

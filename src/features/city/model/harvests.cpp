@@ -1,0 +1,79 @@
+#include "city/model/harvests.h"
+
+#include "city/model/city_mgr.h"
+#include "city/rules/works.h"
+#include "game/plot_event.h"
+
+namespace vq
+{
+
+Harvests::Harvests(CityMgr& manager)
+    : city_(manager), win_(manager, "BuildingAction.win",
+                           {.rule = [](Ledger& me, auto& asked, auto&) { harvest(me, asked); },
+                            .done = [this](auto& asked, auto&) { answered(asked, true); },
+                            .refused =
+                                [this](auto& asked, auto& reply) {
+                                    answered(asked, false);
+                                    showRefusal(city_.game, reply.msg);
+                                },
+                            .silent = true})
+{
+    // An amount that the server tells doesn't hold our credit, so there is nothing to take back after that.
+    city_.game.user.score().bindUpdate(*this, [this](const std::string& letter, const std::int64_t&) {
+        for (auto& [slot, tap] : taps_)
+            if (!crediting_ && tap.letter == letter)
+                tap.credit = 0;
+    });
+}
+
+void Harvests::pushHarvestRequestToQueue(int slot)
+{
+    constexpr double delay = 1;
+    const auto made = city_.productionAt(slot);
+    if (!made || made->amount == 0 || taps_.contains(slot))
+        return;
+    taps_[slot] = {made->letter, made->amount, city_.game.books.now()};
+    queue_.push_back(slot);
+    credit(made->letter, made->amount);
+    delay_.end();
+    city_.game.timers.performWithDelay(
+        delay_, [this] { flush(); }, delay);
+    city_.harvested.raise(slot, made->letter, made->amount);
+    city_.changed.raise();
+}
+
+void Harvests::flush()
+{
+    if (!queue_.empty())
+        win_({std::exchange(queue_, {})});
+}
+
+std::int64_t Harvests::tappedAt(int slot) const
+{
+    return taps_.contains(slot) ? taps_.at(slot).time : 0;
+}
+
+void Harvests::answered(const Harvest& asked, bool granted)
+{
+    Tap last;
+    for (const int slot : asked.build_list) {
+        last = taps_.extract(slot).mapped();
+        if (!granted)
+            credit(last.letter, -last.credit);
+    }
+    city_.changed.raise();
+    if (!granted)
+        return;
+    city_.game.events.dispatchEvent({PlotEvent::HarvestResources, {{"resId", last.letter}}});
+    city_.game.events.dispatchEvent({CityEvent::COLLECT_RES});
+}
+
+void Harvests::credit(const std::string& letter, std::int64_t amount)
+{
+    auto& purse = city_.game.user.score();
+    crediting_ = true;
+    purse.set(letter, std::max<std::int64_t>(purse.get(letter) + amount, 0));
+    crediting_ = false;
+}
+
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "city/rules/requests.h"
+#include "game/server_action.h"
+
+namespace vq
+{
+
+class CityMgr;
+
+// Harvests show at once and reach the server later: taps that follow each other within a second go out as one request.
+// What the server refuses is taken back.
+class Harvests : public Owner
+{
+public:
+    explicit Harvests(CityMgr& manager);
+
+    void pushHarvestRequestToQueue(int slot);
+    // Sends what waits, for a request that must come after it.
+    void flush();
+    // When a harvest that isn't answered yet was made at a slot; 0 without one.
+    std::int64_t tappedAt(int slot) const;
+
+private:
+    struct Tap {
+        std::string letter;
+        std::int64_t credit = 0; // in the purse, until the server says what is there
+        std::int64_t time = 0;
+    };
+
+    void answered(const Harvest& asked, bool granted);
+    void credit(const std::string& letter, std::int64_t amount);
+
+    CityMgr& city_;
+    const ServerAction<Harvest> win_;
+    std::vector<int> queue_;
+    std::map<int, Tap> taps_;
+    Owner delay_;
+    bool crediting_ = false;
+};
+
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "city/rules/job.h"
+
+namespace vq
+{
+
+class CityMgr;
+
+// Notices when the city's jobs begin and end, whether by the clock or by an answer of the server, and tells the
+// manager's listeners, the bus and the phone. Each job ends once.
+class JobWatch : public Owner
+{
+public:
+    explicit JobWatch(CityMgr& manager);
+
+    // The jobs that run now were begun long ago.
+    void begin();
+    // Compares what runs with what ran. It follows every change of the records by itself, a frame later.
+    void review();
+    // For a job that never ran, because it was bought whole.
+    void doneAtOnce(const Job& job);
+    void collected(const Job& job);
+
+    // The server tells only when a cure or a composition ends, so their length is the longest that was seen.
+    Job withLength(Job job) const;
+
+private:
+    std::vector<Job> runningNow() const;
+    void reviewSoon();
+    void setAlarm();
+    void started(const Job& job);
+    void ended(const Job& job);
+    void tell(const char* event, Value fields = Value::object()) const;
+    void tellOfUnlocks();
+
+    CityMgr& city_;
+    std::vector<Job> running_;
+    std::vector<std::string> unlocked_; // technologies
+    Owner alarm_;
+    bool begun_ = false;
+};
+
+}

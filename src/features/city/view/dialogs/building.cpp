@@ -1,0 +1,160 @@
+#include "city/view/dialogs/dialog.h"
+#include "city/view/dialogs/effect_desc.h"
+#include "city/view/dialogs/job_buttons.h"
+#include "city/view/dialogs/jobs.h"
+#include "city/view/dialogs/requirement_list.h"
+#include "overlay/model/ui_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+std::string titleOf(const BuildingRow& row)
+{
+    return row.upgrade ? tr("city_at_level", buildingName(row.build_id), row.lv) : buildingName(row.build_id);
+}
+
+// A building's next level: what it gives now and then, what that takes, and the two ways to pay for it. It is opened
+// with the building's slot.
+class BuildLvUpCommonView final : public CityDialog
+{
+public:
+    explicit BuildLvUpCommonView(Game& its) : CityDialog(its, "building_level_up") {}
+
+    void build() override
+    {
+        needs().followed.bind(*this, [this](const Requirement&) { closeView(); });
+        schedule([this] { showHarvest(); }, 1);
+    }
+
+    void show(const ViewArgs& args) override
+    {
+        slot_ = args.as<int>();
+        shownLv_ = 0;
+        redraw();
+    }
+
+private:
+    RequirementList& needs() { return part<RequirementList>("needs"); }
+
+    void redraw() override
+    {
+        const Town town = city.town();
+        const BuildingRow* row = town.rowAt(slot_);
+        if (!row)
+            return closeView();
+        if (std::exchange(shownLv_, row->lv) != row->lv)
+            showLevel(town, *row);
+        const auto plan = town.planUpgrade(slot_);
+        needs().show(game, plan.value_or(Plan()));
+        label("top").visible(!plan);
+        part<JobButtons>("buttons").visible(plan.has_value());
+        part<JobButtons>("buttons").offer(game, plan, [this](bool atOnce) { start(atOnce); });
+        showHarvest();
+    }
+
+    void showLevel(const Town& town, const BuildingRow& row)
+    {
+        setTitleName(titleOf(row));
+        fitPicture(picture("building"), row.build_id, {250, 176});
+        label("level").tr("city_level", row.lv);
+        label("about").tr("castle_explain_" + row.build_id);
+        part<EffectDescView>("effects").show(town, slot_);
+    }
+
+    void showHarvest()
+    {
+        const auto made = city.productionAt(slot_);
+        part<QERichText>("harvest").visible(made.has_value());
+        if (made)
+            part<QERichText>("harvest").setString(
+                named("word_canHarvest",
+                      fmt::format("<a img={}_28_28></a> {}", made->letter, convertNumber(double(made->amount)))));
+    }
+
+    void start(bool atOnce)
+    {
+        const Town town = city.town();
+        const auto plan = town.planUpgrade(slot_);
+        if (!plan || !needs().check(*plan, atOnce))
+            return;
+        if (!atOnce && town.getUnusedQueue() > 1 && plan->need_time > town.getQueueFinishTime())
+            return openBuyQueueView(game, true);
+        city.upgrade(slot_, atOnce, *this, closing());
+    }
+
+    int slot_ = 0;
+    int shownLv_ = 0;
+};
+
+// What a building is for, beside the building itself. From the castle's the player moves buildings, from a producer's
+// he pulls that down. It is opened with the slot.
+class QEBuildInfo final : public CityDialog
+{
+public:
+    explicit QEBuildInfo(Game& its) : CityDialog(its, "building_info") {}
+
+    void build() override
+    {
+        part<Node>("outside").onClick([this](const Touch&) { closeView(); });
+        part<Node>("panel").onClick([](const Touch&) {});
+        button("back").onClicked([this] { closeView(); });
+        button("demolish").onClicked([this] { askToDemolish(); });
+        button("move").onClicked([this, &routes = game.routes] {
+            closeView();
+            routes.goTo("city_move");
+        });
+    }
+
+    void show(const ViewArgs& args) override
+    {
+        slot_ = args.as<int>();
+        city.inspected = slot_;
+        part<EffectDescView>("effects").show(city.town(), slot_);
+        redraw();
+    }
+
+private:
+    void onExit() override
+    {
+        overlayHidden_ = {};
+        city.inspected = 0;
+        CityDialog::onExit();
+    }
+
+    void redraw() override
+    {
+        const Town town = city.town();
+        const BuildingRow* row = town.rowAt(slot_);
+        if (!row)
+            return closeView();
+        label("title").plain(titleOf(*row));
+        label("about").tr("castle_explain_" + row->build_id);
+        button("move").visible(row->build_id == BuildId::castle);
+        button("demolish").visible(row->type == SlotType::resources && !town.buildingAt(slot_));
+    }
+
+    void askToDemolish()
+    {
+        createMsgBox(game, {.text = "build_prompt_M5", .type = MsgBoxType::eQuery}, *this,
+                     [this](const MsgBoxAnswer& answer) {
+                         if (answer.confirmed)
+                             city.demolish(slot_, *this, closing());
+                     });
+    }
+
+    int slot_ = 0;
+    Hold overlayHidden_ = game.get<CommunicateUIMgr>().hide();
+};
+
+}
+
+void registerBuildingDialogs(Features& features)
+{
+    features.view<BuildLvUpCommonView>("app.city.view.BuildLvUpCommonView");
+    features.view<QEBuildInfo>("app.city.view.QEBuildInfo");
+}
+
+}

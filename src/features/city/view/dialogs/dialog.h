@@ -1,0 +1,53 @@
+#pragma once
+
+#include "city/model/city_mgr.h"
+#include "ui/view.h"
+
+namespace vq
+{
+
+// A window of the city. It is drawn anew, once a frame at most, when the city or the purse has changed.
+class CityDialog : public View
+{
+public:
+    void prepare() override;
+
+protected:
+    CityDialog(Game& its, std::string layoutName);
+
+    virtual void redraw() = 0;
+    void redrawSoon();
+    // For a request after whose success the window has nothing more to say.
+    CityMgr::Then closing();
+
+    CityMgr& city;
+};
+
+std::string buildingName(std::string_view kind);
+std::string soldierName(std::string_view id);
+std::string technologyName(std::string_view id);
+std::string resourceName(std::string_view letter);
+// 0.125 is "12.5%".
+std::string percent(double share);
+// Markup.
+std::string coloured(std::string_view colour, std::string_view text);
+// Markup: the text of a key, a colon, and what it amounts to.
+std::string named(std::string_view key, std::string_view value);
+
+// Shows a picture as large as fits into a room.
+void fitPicture(Sprite& sprite, std::string_view name, Size room);
+std::string pictureOf(const TechRow& technology);
+
+// Each file of dialogs adds its own.
+void registerBuildingDialogs(Features& features);
+void registerBarracks(Features& features);
+void registerArmyDialogs(Features& features);
+void registerTrainingGround(Features& features);
+void registerHospital(Features& features);
+void registerInstitute(Features& features);
+void registerExpPool(Features& features);
+void registerUseItem(Features& features);
+void registerCastleDialogs(Features& features);
+void registerCityNotices(Features& features);
+
+}

@@ -1,0 +1,90 @@
+#include "city/view/dialogs/jobs.h"
+
+#include "city/view/dialogs/dialog.h"
+#include "core/time_text.h"
+#include "ui/widgets/progress_bar.h"
+#include "ui/windows/spend_diamonds.h"
+
+namespace vq
+{
+
+void askToFinish(Game& game, const Job& job)
+{
+    CityMgr& city = game.get<CityMgr>();
+    const auto price = int(city.town().getNeedDiamond(job));
+    const JobRow& row = rowOf(job.kind);
+    spendDiamonds(game, {price, tr(row.question, price), row.promptKey}, city,
+                  [&city, job] { city.finishNow(job, city); });
+}
+
+void openBuyQueueView(Game& game, bool withTimeLeft)
+{
+    CityMgr& city = game.get<CityMgr>();
+    const Town town = city.town();
+    if (town.getMaxQueueNum() > 1 && !withTimeLeft)
+        return game.prompts->showMsg("castle_name_B3");
+    const SecondQueueOffer& offer = town.tables.secondQueue.begin()->row;
+    const std::string question = tr(withTimeLeft ? "queue_tips2" : "queue_tips1", double(offer.duration_time) / 86400);
+    QEMsgBox* box = spendDiamonds(game, {int(offer.price), question, "build_second_queue"}, city,
+                                  [&city] { city.buySecondQueue(); });
+    if (!box || !withTimeLeft)
+        return;
+    const auto showTimeLeft = [box, &city, question] {
+        const std::string left = getTimeString(double(city.town().getQueueFinishTime()));
+        box->setString(question + "\n" + coloured("darkgreen", named("remaining_time", left)));
+    };
+    showTimeLeft();
+    box->schedule(showTimeLeft, 1);
+}
+
+void askToHarvest(Game& game, int slot)
+{
+    constexpr auto question = "app.city.view.StoreFull";
+    CityMgr& city = game.get<CityMgr>();
+    if (!city.harvestOverflows(slot))
+        return city.harvest(slot);
+    if (game.scenes.getScene()->views.get(question))
+        return;
+    createMsgBox(game, {.text = "castle_tips7", .viewId = question}, city, [&city, slot](const MsgBoxAnswer& answer) {
+        if (answer.confirmed)
+            city.harvest(slot);
+    });
+}
+
+std::string pictureOf(const Job& job)
+{
+    switch (job.kind) {
+    case JobKind::build:
+        return job.amount > 1 ? "upgrade_icon" : "build_icon";
+    case JobKind::train:
+    case JobKind::soldierUpgrade: {
+        // The ids go round through the five troop types, and pikemen share the footmen's barracks.
+        const auto place = std::size_t(std::stoi(job.subject.substr(1)) - 1) % 5;
+        return fmt::format("{}_trainFinish", BARRACK_BUILD[place % BARRACK_BUILD.size()]);
+    }
+    case JobKind::cure:
+        return "B17Curing";
+    case JobKind::research:
+        return "icon_study";
+    case JobKind::composition:
+        return "D_80_80";
+    }
+    return {};
+}
+
+void followJob(QEProgressBar& bar, Game& game, const std::optional<Job>& job)
+{
+    constexpr int tickTag = 9103;
+    bar.visible(job.has_value());
+    bar.stop(tickTag);
+    if (!job)
+        return;
+    const auto tick = [&bar, &clock = game.serverTime, job = *job] {
+        bar.updateScale(float(job.done(clock.now())));
+        bar.setTime(double(job.left(std::int64_t(clock.now()))));
+    };
+    tick();
+    bar.schedule(tick, 0.25, 0, tickTag);
+}
+
+}

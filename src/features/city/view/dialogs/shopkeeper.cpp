@@ -1,0 +1,44 @@
+#include "city/view/dialogs/shopkeeper.h"
+
+#include "game/game.h"
+#include "scene/sprite.h"
+#include "ui/widgets/rich_text.h"
+
+#include <random>
+
+namespace vq
+{
+
+Shopkeeper::Shopkeeper(Game& game) : game_(game)
+{
+    size(DEF_SIZE).anchor(0.5f, 0).name("shopkeeper").swallowTouch(false).touchMargin(16);
+    onClick([this](const Touch&) { openShop(); });
+    run(forever(sequence(call([this] { shout(); }), wait(15))));
+}
+
+void Shopkeeper::shout()
+{
+    constexpr float widest = 280, margin = 14;
+    std::random_device chance;
+    Node& bubble = add<Node>().pos(DEF_SIZE.width / 2, DEF_SIZE.height + 28);
+    Node& back = bubble.add<Sprite>("bubble").anchor(0.5f, 0);
+    bubble.add<Sprite>("bubble_beak").anchor(0.5f, 1).pos(0, 3);
+    auto& words = bubble.add<QERichText>(
+        TextOptions{.text = fmt::format("Shop_Propaganda_tips{}", chance() % 3 + 1), .color = "brown"});
+    wrapEvenly(words, widest);
+    back.size(words.textSize().width + 2 * margin, words.textSize().height + 2 * margin);
+    words.pos(0, back.size().height / 2);
+    bubble.setScale(0.3f).run(sequence(ease(Ease::backOut, scaleTo(0.25, 1)), wait(4.55), fadeOut(0.2), removal()));
+}
+
+void Shopkeeper::openShop()
+{
+    constexpr std::int64_t opensAfter = 96 * 3600;
+    const int level = std::max(game_.unlocks.getConfigById("MESTERYSTORE").lord_lv, 1);
+    if (!game_.unlocks.reaches(Fact::lordLevel, level))
+        game_.prompts->showMsg(tr("lord_lv_tips5", level));
+    else if (game_.books.now() > game_.user.actorInfo.s_start_time + opensAfter)
+        game_.routes.goTo("Shop");
+}
+
+}

@@ -151,7 +151,7 @@ void castle(Visit& visit)
     visit.tap("heroes/3", 0.6);
     visit.picture("spring");
     visit.wait(2);
-    visit.views().closeAll();
+    visit.tap("frame_close");
     visit.tap("addEnergy");
     visit.picture("stamina");
 }

@@ -46,10 +46,7 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
     const std::vector<std::pair<const char*, std::function<void()>>> actions = {
         {"ItemAction.useItem", [&] { bag().useItem("RES1", 1); }},
         {"ItemAction.openbag", [&] { bag().useItem("GIFT1", 1); }},
-        {"BuildingAction.buildUseItem",
-         [&] {
-             bag().startBuff({"SG1", 1, UseItem::fromBag});
-         }},
+        {"BuildingAction.buildUseItem", [&] { game->get<CityMgr>().useBuff("SG1", 1, *game); }},
         {"LordAction.lvUp",
          [&] {
              game->get<UserLordMgr>().lvUp({"EXPL1", 1});

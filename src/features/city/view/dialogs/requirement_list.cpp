@@ -15,7 +15,7 @@ namespace
 using Kind = Requirement::Kind;
 
 constexpr float rowHeight = 44, rowGap = 4;
-constexpr float roomForTwo = 400; // a narrower list gives each resource a row
+constexpr float resourceWidth = 200; // at the least; as many as fit share a row
 
 std::string nameOf(const Requirement& one)
 {
@@ -72,8 +72,8 @@ void RequirementList::show(Game& game, const Plan& plan)
 
 void RequirementList::fill(ListRow& row, const Requirement& one)
 {
-    const bool half = one.kind == Kind::resource && size().width >= roomForTwo;
-    row.size(half ? (size().width - rowGap) / 2 : size().width, rowHeight);
+    const float across = one.kind == Kind::resource ? std::max(std::floor(size().width / resourceWidth), 1.f) : 1;
+    row.size(std::floor((size().width + rowGap) / across - rowGap), rowHeight);
     fitPicture(row.picture("icon"), iconOf(game_->get<CityMgr>().town().tables, one), {38, 38});
     const bool busy = one.kind == Kind::busy;
     row.label("words").plain(wordsOf(one)).shrink(row.size().width - (busy ? 190 : 104));

@@ -8,7 +8,7 @@ namespace vq
 
 class Game;
 
-// The conditions of a job: resources two to a row, then buildings, the lord, technologies and what is in the way. A met
+// The conditions of a job: resources side by side, then buildings, the lord, technologies and what is in the way. A met
 // one has a tick; an unmet one is red, and its button leads to where it can be met. In a layout: "requirements".
 class RequirementList : public QEScrollList
 {

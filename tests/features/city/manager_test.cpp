@@ -1,0 +1,194 @@
+#include "bag/model/item_mgr.h"
+#include "city/model/city_mgr.h"
+#include "city/rules/army.h"
+#include "game/plot_event.h"
+#include "tour/visit.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+// The manager in a whole game. When a visit ends, the client's books are compared with the server's.
+class CityManager : public testing::Test, public Owner
+{
+protected:
+    void comeAs(const std::string& account)
+    {
+        visit.emplace(account);
+        for (const char* name : {CityEvent::BUILDING_BUILD, CityEvent::BUILDING_LVUP, CityEvent::TECHOLOGY_LVUP,
+                                 CityEvent::TECHOLOGY_UNLOCK, CityEvent::SOLDIER_LV_UP, CityEvent::TRAIN_SOLDIER,
+                                 CityEvent::COLLECT_RES})
+            visit->game().events.addTaskListener(*this, name, [this, name](const TaskEvent&) { ++heard[name]; });
+    }
+    CityMgr& city() { return visit->get<CityMgr>(); }
+    Town town() { return city().town(); }
+    Job running(JobKind kind)
+    {
+        const auto jobs = town().jobs();
+        const auto found = std::ranges::find(jobs, kind, &Job::kind);
+        require(found != jobs.end(), "no such job runs");
+        return *found;
+    }
+    std::int64_t held(const std::string& id) { return visit->game().books.count(id); }
+
+    std::optional<Visit> visit;
+    std::map<std::string, int> heard;
+};
+
+TEST_F(CityManager, ALevelRisesOnceHoweverItsJobEnds)
+{
+    comeAs("lord60");
+    const std::function<void(const Job&)> endings[] = {
+        [&](const Job& job) { visit->pass(double(job.left(town().now))); },
+        [&](const Job& job) { city().finishNow(job, *this), visit->wait(), city().finishNow(job, *this); },
+        [&](const Job& job) { city().speedUp(job, "SPDB2", 20, *this); },
+    };
+    int slot = 2, risen = 0;
+    for (const auto& end : endings) {
+        city().upgrade(slot, false, *this);
+        visit->wait();
+        EXPECT_EQ(town().getBuildLvByIdu(slot), 19);
+        end(running(JobKind::build));
+        visit->wait(2);
+        EXPECT_EQ(town().getBuildLvByIdu(slot++), 20);
+        EXPECT_EQ(heard[CityEvent::BUILDING_LVUP], ++risen);
+    }
+    EXPECT_EQ(held("SPDB2"), 2);
+    city().upgrade(41, true, *this);
+    visit->wait();
+    EXPECT_EQ(heard[CityEvent::BUILDING_LVUP], 4);
+    EXPECT_EQ(heard[CityEvent::BUILDING_BUILD], 0);
+}
+
+TEST_F(CityManager, EveryJobGoesOnWhileTheGameIsClosed)
+{
+    comeAs("city_busy");
+    const std::vector<Job> before = town().jobs();
+    ASSERT_EQ(before.size(), 7u);
+    visit->comeBack(100);
+    const std::vector<Job> after = town().jobs();
+    ASSERT_EQ(after.size(), before.size());
+    for (std::size_t i = 0; i < after.size(); ++i)
+        EXPECT_TRUE(after[i].is(before[i]) && after[i].end == before[i].end) << i;
+    EXPECT_GT(town().productionAt(town().slotOf("B3"))->buff_speed, 0);
+    visit->comeBack(3 * 24 * 3600);
+    for (const Job& job : town().jobs())
+        EXPECT_TRUE(rowOf(job.kind).collected && job.left(town().now) == 0);
+    EXPECT_EQ(town().getMaxQueueNum(), 1);
+}
+
+TEST_F(CityManager, DiamondsFinishEachKindOfJobForItsPrice)
+{
+    comeAs("city_busy");
+    const int footmen = city().soldiers.get("S6").curnum, archers = town().soldierLv("S7"), arrows = town().techLv("TC9");
+    for (const JobKind kind : {JobKind::train, JobKind::cure, JobKind::soldierUpgrade, JobKind::research}) {
+        const Job job = running(kind);
+        const std::int64_t left = held("D") - town().getNeedDiamond(job);
+        city().finishNow(job, *this);
+        visit->wait();
+        EXPECT_FALSE(town().workAt(job.slot));
+        EXPECT_NEAR(double(held("D")), double(left), 1);
+    }
+    EXPECT_EQ(city().soldiers.get("S6").curnum, footmen + 120 + 300);
+    EXPECT_EQ(town().soldierLv("S7"), archers + 1);
+    EXPECT_EQ(town().techLv("TC9"), arrows + 1);
+    for (const char* event : {CityEvent::TRAIN_SOLDIER, CityEvent::SOLDIER_LV_UP, CityEvent::TECHOLOGY_LVUP})
+        EXPECT_EQ(heard[event], 1) << event;
+}
+
+TEST_F(CityManager, AJobMovesWithItsBuildingAndACureShrinksWithItsPatients)
+{
+    comeAs("city_busy");
+    const Job site = town().getTimeQueue().at(1), cure = running(JobKind::cure);
+    city().move(site.slot, 82, *this);
+    visit->wait();
+    EXPECT_EQ(town().buildingAt(82).value().end, site.end);
+    EXPECT_EQ(heard[CityEvent::BUILDING_BUILD], 0);
+    city().dismiss("S6", 150, true, *this);
+    visit->wait();
+    EXPECT_NEAR(double(cure.end - running(JobKind::cure).end), double(cure.total) / 2, 4);
+}
+
+TEST_F(CityManager, HarvestsShowAtOnceAndGoOutTogether)
+{
+    comeAs("lord60");
+    for (const int slot : {69, 70, 71}) {
+        const Production made = city().productionAt(slot).value();
+        const std::int64_t before = held(made.letter);
+        city().harvest(slot);
+        city().harvest(slot);
+        EXPECT_EQ(held(made.letter), before + made.amount);
+        EXPECT_FALSE(city().productionAt(slot)->ripe);
+        visit->wait(0.5);
+    }
+    EXPECT_EQ(heard[CityEvent::COLLECT_RES], 0);
+    visit->wait(3);
+    EXPECT_EQ(heard[CityEvent::COLLECT_RES], 1);
+}
+
+TEST_F(CityManager, ARefusedHarvestIsTakenBack)
+{
+    comeAs("");
+    // Only the client believes in this sawmill.
+    city().city.building_list.set(69, {.build_id = "B3", .start_time = town().now - 3600});
+    city().harvest(69);
+    EXPECT_EQ(held("W"), 2900);
+    visit->wait(2);
+    EXPECT_EQ(held("W"), 2000);
+    EXPECT_TRUE(city().productionAt(69)->ripe);
+    city().refresh();
+    visit->wait();
+    EXPECT_FALSE(town().at(69));
+}
+
+TEST_F(CityManager, ATechnologyIsUnlockedWhenItHappens)
+{
+    comeAs("city_young");
+    const auto locked = [&] { return !town().techIsUnlocked("TC10"); };
+    city().study("TC1", true, *this);
+    visit->wait();
+    EXPECT_EQ(heard[CityEvent::TECHOLOGY_UNLOCK], 0);
+    ASSERT_FALSE(town().techIsUnlocked("TC5") && town().techIsUnlocked("TC8"));
+    city().study("TC5", true, *this);
+    visit->wait();
+    EXPECT_TRUE(town().techIsUnlocked("TC8") && locked());
+    EXPECT_EQ(heard[CityEvent::TECHOLOGY_UNLOCK], 1);
+}
+
+TEST_F(CityManager, TheFallenAreWoundedAsFarAsThereAreBedsTheHigherGradesFirst)
+{
+    comeAs("lord60");
+    visit->game().books.change([](Ledger& me) {
+        const int beds = townOf(me).hospitalBeds();
+        addSoldiers(me, "S1", beds), addSoldiers(me, "S11", beds);
+        const int militia = soldiersOf(me, "S1").sum;
+        const Casualties toll = loseSoldiers(me, {{"S1", 100}, {"S11", beds - 30}, {"S20", 5}});
+        EXPECT_EQ(toll.wounded, (Items{{"S11", beds - 30}, {"S1", 30}}));
+        EXPECT_EQ(toll.dead, (Items{{"S1", 70}}));
+        EXPECT_EQ(soldiersOf(me, "S1").sum, militia - 70);
+        EXPECT_EQ(soldiersOf(me, "S1").curnum, militia - 100);
+    });
+    city().refresh();
+    visit->wait();
+}
+
+TEST_F(CityManager, WhatIsLackingIsBoughtAndUsedInOneStep)
+{
+    comeAs("");
+    visit->get<UserItemMgr>().usePack({"RES8", 2});
+    city().useBuff("SG2", 0, *this);
+    visit->wait();
+    EXPECT_EQ(held("D"), 100 - 12 - 40);
+    EXPECT_EQ(held("W"), 12'000);
+    EXPECT_DOUBLE_EQ(armyShares(town(), Stance::attacking).at("def_p"), 0.1);
+    visit->pass(3600);
+    EXPECT_DOUBLE_EQ(armyShares(town(), Stance::attacking).at("def_p"), 0);
+}
+
+}
+
+}

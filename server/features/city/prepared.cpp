@@ -4,6 +4,8 @@
 #include "city/rules/attack_log.h"
 #include "city/rules/town.h"
 #include "city/rules/works.h"
+#include "core/exp_levels.h"
+#include "lord/rules/growth.h"
 #include "server/features/features.h"
 #include "session/rules/session.h"
 
@@ -112,7 +114,9 @@ void setToWork(Call& call)
 
 void beginYoung(Call& call)
 {
-    call.mine<Lord>().lv = 22;
+    Lord& lord = call.mine<Lord>();
+    lord.lv = 22;
+    lord.exp = expAt(call.table<LordLevel>(), lord.lv);
     grow(call, 7, 2);
     learn(call, 4);
     muster(call, 120);

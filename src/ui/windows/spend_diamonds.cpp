@@ -31,11 +31,11 @@ QEUseDiamondBtn::QEUseDiamondBtn(const Options& options)
     : QEButton({.style = "red", .text = std::to_string(options.num), .icon = "D_28_28"}), spending_{options.num,
                                                                                                     options.tips,
                                                                                                     options.promptKey},
-      nilTips_(options.nilTips),
-      caption_(add<QELabel>(TextOptions{.text = options.text, .size = "qe_18", .outline = "darkbrown", .shrink = 200}))
+      nilTips_(options.nilTips)
 {
     size(160, 50);
-    caption_.pos(size().width / 2, size().height + 14);
+    add<QELabel>(TextOptions{.text = options.text, .size = "qe_18", .outline = "darkbrown", .shrink = 200})
+        .pos(size().width / 2, size().height + 14);
 }
 
 void QEUseDiamondBtn::onBought(Game& game, std::function<void()> ensure)
@@ -48,9 +48,8 @@ void QEUseDiamondBtn::onBought(Game& game, std::function<void()> ensure)
     });
 }
 
-void QEUseDiamondBtn::setOffer(std::string_view caption, Spending spending)
+void QEUseDiamondBtn::setOffer(Spending spending)
 {
-    caption_.setString(caption);
     spending_ = std::move(spending);
     setNum(spending_.num);
 }

@@ -44,7 +44,7 @@ public:
     // `ensure` follows once the player has agreed and has the diamonds.
     void onBought(Game& game, std::function<void()> ensure);
     // For a button that serves one thing after another.
-    void setOffer(std::string_view caption, Spending spending);
+    void setOffer(Spending spending);
     void setNum(int num);
     int getNum() const { return spending_.num; }
     void setTips(std::string text) { spending_.tips = std::move(text); }
@@ -52,7 +52,6 @@ public:
 private:
     Spending spending_;
     std::string nilTips_;
-    QELabel& caption_;
 };
 
 }

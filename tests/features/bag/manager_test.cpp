@@ -1,7 +1,9 @@
 #include "bag/model/picks.h"
+#include "city/model/city_mgr.h"
 #include "game/game_fixture.h"
 #include "lord/model/lord_mgr.h"
 #include "places.h"
+#include "setting/model/push_notices.h"
 #include "vip/model/vip_mgr.h"
 
 namespace vq
@@ -18,6 +20,8 @@ protected:
         features.manager<UserItemMgr>();
         features.manager<UserLordMgr>();
         features.manager<VipMgr>();
+        features.manager<CityMgr>();
+        features.manager<PushNoticeHelp>();
         options.packs = {inSource("content")};
         start();
         game->network.setToken("token");

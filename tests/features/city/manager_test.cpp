@@ -19,9 +19,9 @@ protected:
     void comeAs(const std::string& account)
     {
         visit.emplace(account);
-        for (const char* name : {CityEvent::BUILDING_BUILD, CityEvent::BUILDING_LVUP, CityEvent::TECHOLOGY_LVUP,
-                                 CityEvent::TECHOLOGY_UNLOCK, CityEvent::SOLDIER_LV_UP, CityEvent::TRAIN_SOLDIER,
-                                 CityEvent::COLLECT_RES})
+        for (const char* name :
+             {CityEvent::BUILDING_BUILD, CityEvent::BUILDING_LVUP, CityEvent::TECHOLOGY_LVUP,
+              CityEvent::TECHOLOGY_UNLOCK, CityEvent::SOLDIER_LV_UP, CityEvent::TRAIN_SOLDIER, CityEvent::COLLECT_RES})
             visit->game().events.addTaskListener(*this, name, [this, name](const TaskEvent&) { ++heard[name]; });
     }
     CityMgr& city() { return visit->get<CityMgr>(); }
@@ -84,7 +84,8 @@ TEST_F(CityManager, EveryJobGoesOnWhileTheGameIsClosed)
 TEST_F(CityManager, DiamondsFinishEachKindOfJobForItsPrice)
 {
     comeAs("city_busy");
-    const int footmen = city().soldiers.get("S6").curnum, archers = town().soldierLv("S7"), arrows = town().techLv("TC9");
+    const int footmen = city().soldiers.get("S6").curnum, archers = town().soldierLv("S7"),
+              arrows = town().techLv("TC9");
     for (const JobKind kind : {JobKind::train, JobKind::cure, JobKind::soldierUpgrade, JobKind::research}) {
         const Job job = running(kind);
         const std::int64_t left = held("D") - town().getNeedDiamond(job);

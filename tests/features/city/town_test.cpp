@@ -46,7 +46,8 @@ TEST_F(TownRules, DiamondsPriceTheWholeLackAtItsTier)
 
 TEST_F(TownRules, ResearchAndGuildShortenAJobOnceAndAStudyCountsFromItsEnd)
 {
-    city.building_list.set(27, {.build_id = "B19", .build_lv = 5, .tech_id = "TC27", .tech_lv = 6, .end_time = now + 1});
+    city.building_list.set(27,
+                           {.build_id = "B19", .build_lv = 5, .tech_id = "TC27", .tech_lv = 6, .end_time = now + 1});
     research.tech.set("TC27", 6);
     buffs.guild.set(int(TechType::researchTime), 0.1);
     EXPECT_EQ(town().planResearch("TC1")->need_time, 255);
@@ -114,7 +115,8 @@ TEST_F(TownRules, NoLevelAsksForWhatCannotBeReachedBeforeIt)
                 tables.getUnlocklv(row.build_id) <= reached["B1"])
                 ++reached[row.build_id], risen = true;
         for (const auto& [id, row] : tables.technologies)
-            if (reached[row.id] == row.lv - 1 && std::ranges::all_of(row.need_tech, has) && row.up_need_buildlv <= reached["B19"])
+            if (reached[row.id] == row.lv - 1 && std::ranges::all_of(row.need_tech, has) &&
+                row.up_need_buildlv <= reached["B19"])
                 ++reached[row.id], risen = true;
     }
     for (const auto& [id, row] : tables.buildings)

@@ -6,6 +6,9 @@
 namespace vq
 {
 
+// An event: a sale has brought these amounts, each under its id.
+inline constexpr const char* proceedsGained = "proceedsGained";
+
 // What the reward popup is opened with.
 struct Rewards {
     Items items;

@@ -91,7 +91,7 @@ void UserItemMgr::showFound(const ItemAmount& box, const Gained& drawn)
 
 void UserItemMgr::showProceeds(const Items& sold)
 {
-    showRewards(game, {proceedsOf(game.device.tables, sold)});
+    game.events.dispatchEvent({proceedsGained, writeRecord(proceedsOf(game.device.tables, sold))});
 }
 
 std::int64_t UserItemMgr::getItemById(const std::string& id) const

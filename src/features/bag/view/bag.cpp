@@ -1,6 +1,8 @@
 #include "bag/view/bag.h"
 
 #include "bag/view/pages.h"
+#include "game/game_scene.h"
+#include "ui/notices/harvest_view.h"
 #include "ui/windows/item_count_box.h"
 #include "ui/windows/tabbed_window.h"
 #include "vip/model/vip_mgr.h"
@@ -71,6 +73,15 @@ void offerItem(Game& game, const Value& params)
                  });
 }
 
+// What a sale has brought flies from the middle of the screen to its counter.
+void flyProceeds(GameScene& scene)
+{
+    scene.game.events.addTaskListener(scene, proceedsGained, [&game = scene.game](const TaskEvent& sale) {
+        for (const auto& [id, amount] : readRecord<Items>(sale.event.fields))
+            HarvestView::play(game, {id, amount, game.stage.centre()});
+    });
+}
+
 }
 
 void registerBag(Features& features)
@@ -83,6 +94,7 @@ void registerBag(Features& features)
     registerPickPage(features);
     registerHeroExp(features);
     registerGainReward(features);
+    features.inEveryScene.push_back(flyProceeds);
     features.targets["app.ui.QECommonBuyItemFrame"] = offerItem;
 }
 

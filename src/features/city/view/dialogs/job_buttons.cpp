@@ -16,8 +16,9 @@ constexpr int tickTag = 9105;
 }
 
 JobButtons::JobButtons(const Options& options)
-    : options_(options), now_(add<QEUseDiamondBtn>(QEUseDiamondBtn::Options())), start_(add<QEButton>()),
-      clock_(add<Sprite>("icon_clock")),
+    : options_(options), now_(add<QEUseDiamondBtn>(QEUseDiamondBtn::Options())),
+      caption_(add<QELabel>(TextOptions{.size = "qe_18", .color = "brown", .face = "bold", .shrink = 170})),
+      start_(add<QEButton>()), clock_(add<Sprite>("icon_clock")),
       time_(add<QELabel>(TextOptions{.size = "qe_18", .color = "darkgreen", .face = "bold"}))
 {
     now_.name("now");
@@ -30,6 +31,7 @@ void JobButtons::onResize()
 {
     const float right = size().width - buttonSize.width / 2, above = buttonSize.height + 14;
     now_.pos(buttonSize.width / 2, buttonSize.height / 2);
+    caption_.pos(now_.pos().x, above);
     start_.pos(right, buttonSize.height / 2);
     clock_.pos(right - 48, above);
     time_.anchor(0, 0.5f).pos(right - 30, above);
@@ -40,6 +42,7 @@ void JobButtons::reset(bool enabled, bool timed)
     stop(tickTag);
     now_.setIsEnabled(enabled).visible(timed);
     start_.setIsEnabled(enabled);
+    caption_.visible(timed);
     clock_.visible(timed);
     time_.visible(timed);
 }
@@ -55,7 +58,8 @@ void JobButtons::offer(Game& game, const std::optional<Plan>& plan, std::functio
     showTime(plan ? plan->need_time : 0);
     const bool priced = plan && (plan->need_time > 0 || !plan->need_res.empty());
     const int price = priced ? int(game.get<CityMgr>().town().getNeedDiamond(*plan)) : 0;
-    now_.setOffer(options_.quickText, {price, tr(options_.question, price), options_.promptKey});
+    caption_.setString(options_.quickText);
+    now_.setOffer({price, tr(options_.question, price), options_.promptKey});
     if (priced)
         now_.onBought(game, [start] { start(true); });
     else
@@ -76,13 +80,14 @@ void JobButtons::follow(Game& game, const Job& job, std::function<void()> finish
         });
         return;
     }
+    caption_.setString(rowOf(job.kind).finish);
     start_.setLabelString("castle_acceleration").onClicked([&city, job] { city.openSpeedUpView(job); });
     now_.onBought(game, [this, &city, job, finished] { city.finishNow(job, *this, finished); });
     const auto tick = [this, &city, job] {
         const Town town = city.town();
         const auto price = int(town.getNeedDiamond(job));
         const std::string& key = options_.finishKey.empty() ? options_.promptKey : options_.finishKey;
-        now_.setOffer(rowOf(job.kind).finish, {price, tr(rowOf(job.kind).question, price), key});
+        now_.setOffer({price, tr(rowOf(job.kind).question, price), key});
         showTime(job.left(town.now));
     };
     tick();

@@ -43,6 +43,7 @@ private:
 
     Options options_;
     QEUseDiamondBtn& now_;
+    QELabel& caption_;
     QEButton& start_;
     Sprite& clock_;
     QELabel& time_;

@@ -82,7 +82,8 @@ private:
     {
         std::vector<std::string> ids;
         for (const auto& [id, kind] : game.books.table<ItemKind>())
-            if (kind.type == args_.itemType || (args_.mode == Mode::speedUp && kind.type == ItemType::SPD) ||
+            if ((kind.type == args_.itemType && kind.pack != ItemKind::purse) ||
+                (args_.mode == Mode::speedUp && kind.type == ItemType::SPD) ||
                 (args_.mode == Mode::resource && kind.type == ItemType::RESP && kind.gives(args_.id) > 0))
                 ids.push_back(id);
         std::ranges::stable_sort(ids, {}, [this](const std::string& id) { return items_.getConfigById(id).sort; });

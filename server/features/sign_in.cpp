@@ -13,6 +13,7 @@ namespace
 constexpr auto wrongAccount = "msg_code_5";
 constexpr std::size_t longestName = 64; // bytes
 constexpr std::size_t longestAccount = 256;
+constexpr char networkSign = '\n';
 
 struct SignIn {
     std::string uid; // the account's name, not the player's id
@@ -21,6 +22,8 @@ struct SignIn {
     std::string mb_device_code; // stands for the secret when the player comes from QQ
     int reg = 0;                // 1: make the account if there is none
     int session = 0;            // the account is one of a social network, and made in any case
+    int need = 0;               // only VK asks for something
+    std::string pf_access_token;
     double mb_version = 0;
     std::string act_unique_version;
 
@@ -32,6 +35,8 @@ struct SignIn {
         f("mb_device_code", &SignIn::mb_device_code);
         f("reg", &SignIn::reg);
         f("session", &SignIn::session);
+        f("need", &SignIn::need);
+        f("pf_access_token", &SignIn::pf_access_token);
         f("mb_version", &SignIn::mb_version);
         f("act_unique_version", &SignIn::act_unique_version);
     }
@@ -55,19 +60,33 @@ struct Enter {
     static void fields(auto& f) { f("lord", &Enter::lord); }
 };
 
+// An account of a social network opens to whomever that vouches for. Its name has a sign that no other may have, so
+// that no password opens it and no token opens another.
+void vouch(Call& call, SignIn& who)
+{
+    call.require(who.uid.find(networkSign) == std::string::npos);
+    if (who.session == 0)
+        return;
+    call.require(who.pf_access_token == standInToken(who.uid), wrongAccount);
+    who.uid = fmt::format("{}{}{}", who.need != 0 ? "vk" : "facebook", networkSign, who.uid);
+    who.pw = who.pf_access_token;
+    who.reg = 1;
+}
+
 void signIn(Call& call)
 {
-    const auto who = call.read<SignIn>();
+    auto who = call.read<SignIn>();
+    call.require(!who.uid.empty() && who.uid.size() <= longestAccount && who.name.size() <= longestName);
+    vouch(call, who);
     const std::string& secret = who.pw.empty() ? who.mb_device_code : who.pw;
     Accounts& accounts = call.accounts();
-    call.require(!who.uid.empty() && !secret.empty() && who.uid.size() <= longestAccount &&
-                 secret.size() <= longestAccount && who.name.size() <= longestName);
+    call.require(!secret.empty() && secret.size() <= longestAccount);
     if (accounts.has(who.uid)) {
         const auto player = accounts.find(who.uid, secret);
         call.require(player.has_value(), wrongAccount);
         call.become(*player);
     } else {
-        call.require(who.reg == 1 || who.session != 0, wrongAccount);
+        call.require(who.reg == 1, wrongAccount);
         makePlayer(call, who.uid, secret, who.name);
     }
     Update& update = call.mine<Update>();

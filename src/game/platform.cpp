@@ -1,6 +1,7 @@
 #include "game/platform.h"
 
 #include "core/log.h"
+#include "session/rules/session.h"
 
 #include <SDL.h>
 
@@ -11,10 +12,12 @@ void DesktopPlatform::login(LoginType type, Owner&, SignedIn done)
 {
     note("login", static_cast<int>(type));
     auto account = accounts.find(type);
-    if (account != accounts.end())
-        done(account->second, "");
-    else
-        done(std::nullopt, "login_not_here");
+    if (account == accounts.end())
+        return done(std::nullopt, "login_not_here");
+    Account vouched = account->second;
+    if (vouched.userToken.empty() && type != LoginType::LOGIN_WITH_GOOGLE)
+        vouched.userToken = standInToken(vouched.id);
+    done(vouched, "");
 }
 
 void DesktopPlatform::initPayment(const std::vector<std::string>& products, Owner&, Bought unhandled)

@@ -14,9 +14,11 @@ void showRefusal(Game& game, const std::string& msg)
         game.prompts->showMsg(msg);
 }
 
-void offerTopUp(Game& game, BaseView* question)
+void offerTopUp(Game& game, BaseView* question, std::function<void()> going)
 {
-    game.prompts->ask("word_diamondsIn", [&game, question = Weak<BaseView>(question)] {
+    game.prompts->ask("word_diamondsIn", [&game, question = Weak<BaseView>(question), going = std::move(going)] {
+        if (going)
+            going();
         if (question)
             question->closeView();
         game.routes.goTo("payDiamond");

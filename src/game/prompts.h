@@ -28,6 +28,6 @@ class Game;
 // Tells the player why the server says no. If it is for want of diamonds, he is shown the way to more.
 void showRefusal(Game& game, const std::string& msg);
 // A question waits behind the offer for a player who has second thoughts, and closes when he goes there.
-void offerTopUp(Game& game, BaseView* question = nullptr);
+void offerTopUp(Game& game, BaseView* question = nullptr, std::function<void()> going = {});
 
 }

@@ -69,6 +69,8 @@ void takingApart(Visit& visit)
     visit.picture("picked");
     visit.tap("go");
     visit.picture("question");
+    visit.tap("btn_msgbox_confirm");
+    visit.picture("done");
 }
 
 void uses(Visit& visit)
@@ -76,8 +78,13 @@ void uses(Visit& visit)
     visit.stop("heroes", [](Game& game) { game.get<UserItemMgr>().useItem("EXPH2", 1); });
     visit.stop("+heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
     visit.stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
+    visit.stop("pack", [](Game& game) { game.get<UserItemMgr>().useItem("RES1", 2); });
+    visit.stop("+box-and-word", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT5", 3); }, 0.6);
     visit.stop("card", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
     visit.stop("buy", [](Game& game) { game.routes.accessRoute(7, {{"item", "FS2"}}); });
+    visit.tap("ok");
+    visit.stop("buy-limited", [](Game& game) { game.routes.accessRoute(7, {{"item", "PW2"}}); });
+    visit.tap("ok");
 }
 
 void diamonds(Visit& visit)

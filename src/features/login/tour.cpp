@@ -26,6 +26,17 @@ void qqChannel(Visit& visit)
     visit.picture("binding");
 }
 
+void lastUser(Visit& visit)
+{
+    visit.enter("lord60");
+    visit.game().restart();
+    visit.wait();
+    for (int taps = 0; taps < 5; ++taps)
+        visit.tap("version", 0.1);
+    visit.picture("");
+    visit.tap("copy");
+}
+
 void worlds(Visit& visit)
 {
     visit.stop("change", [](Game& game) { game.get<LoginMgr>().getServerInfo(); });
@@ -35,6 +46,7 @@ void worlds(Visit& visit)
 const Walk walks[] = {
     {"sign-in", Walk::atSignIn, firstVisit},
     {"sign-in-qq", Walk::atSignIn, qqChannel},
+    {"sign-in-id", Walk::atSignIn, lastUser},
     {"server", Walk::guest, worlds},
 };
 

@@ -80,17 +80,16 @@ bool QESliderBar::drag(Touch& touch)
     return true;
 }
 
-// A field takes the number's place until the player is done. What is no number becomes the least.
+// A field takes the number's place until the player is done, and each digit counts at once. What is no number becomes the least.
 void QESliderBar::write()
 {
     auto& field = box_.add<QETextInput>(QETextInput::Options{
         .placeHolder = std::to_string(num_), .color = "ricewhite", .image = "inset_dark", .maxLength = 9});
     field.size(box_.size()).pos(box_.size().width / 2, box_.size().height / 2).name("written");
     field.onEdit(*this, [this, &field](QETextInput::Edit edit) {
-        if (edit != QETextInput::Edit::ended)
-            return;
         const std::string text = field.getText();
-        field.removeSelf();
+        if (edit == QETextInput::Edit::ended)
+            field.removeSelf();
         int value = 0;
         std::from_chars(text.data(), text.data() + text.size(), value);
         if (!text.empty())

@@ -11,15 +11,19 @@ QEMsgBox* spendDiamonds(Game& game, const Spending& spending, Owner& owner, std:
         .needItem = spending.priceInTips ? std::nullopt : std::optional(ItemCount{spending.coin, spending.num}),
         .promptKey = spending.promptKey,
         .viewId = "app.city.view.UserDiamondTips"};
-    auto answered = [&game, num = spending.coin == "D" ? spending.num : 0,
+    auto answered = [&game, key = spending.promptKey, num = spending.coin == "D" ? spending.num : 0,
                      ensure = std::move(ensure)](const MsgBoxAnswer& answer) {
         if (!answer.confirmed)
             return;
         if (game.user.checkItem("D", num))
             return ensure();
-        if (answer.instance)
-            answer.instance->stay();
-        offerTopUp(game, answer.instance);
+        if (!answer.instance)
+            return offerTopUp(game);
+        // Nothing is bought yet, so his tick counts only if he goes for more diamonds.
+        const bool ticked = game.promptKeys.isDoNotPrompt(key);
+        game.promptKeys.confirmed(key, false);
+        answer.instance->stay();
+        offerTopUp(game, answer.instance, [&game, key, ticked] { game.promptKeys.confirmed(key, ticked); });
     };
     QEMsgBox* box = createMsgBox(game, question, owner, std::move(answered));
     if (box)

@@ -5,6 +5,7 @@
 #include "lord/model/lord_mgr.h"
 #include "places.h"
 #include "ui/icons/icon.h"
+#include "ui/widgets/check_box.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/windows/spend_diamonds.h"
 
@@ -60,8 +61,8 @@ protected:
 
 TEST_F(BagScreenTest, rewardsComeOneAfterTheOtherAndNeverEmpty)
 {
-    showRewards(*game, {.items = {{"G", 5}, {"PW1", 1}}, .done = [&] { heard += "first "; }});
-    showRewards(*game, {.done = [&] { heard += "nothing "; }});
+    showRewards(*game, {{{"G", 5}, {"PW1", 1}}}, *game, [&] { heard += "first "; });
+    showRewards(*game, {}, *game, [&] { heard += "nothing "; });
     showNewHero(*game, "H5");
     showRewards(*game, {{{"H5S", 10}}});
     EXPECT_EQ(heard, "nothing ");
@@ -86,6 +87,34 @@ TEST_F(BagScreenTest, aHerosBarShowsHowFarHeHasCome)
     http->answer(success());
     pass(1);
     EXPECT_GT(onScreen<QEProgressBar>()[0]->getScale(), 0);
+}
+
+TEST_F(BagScreenTest, whatFollowsARewardOutlivesTheSceneButNotItsOwner)
+{
+    Owner leaving;
+    showRewards(*game, {{{"G", 5}}}, *game, [&] { heard += "first "; });
+    showRewards(*game, {{{"W", 5}}}, leaving, [&] { heard += "second "; });
+    pass(0.3);
+    game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "Other"));
+    pass(0.3);
+    EXPECT_EQ(heard, "first ");
+    leaving.end();
+    pass(3);
+    EXPECT_EQ(heard, "first ");
+}
+
+TEST_F(BagScreenTest, whoLacksTheDiamondsKeepsHisTickOnlyOnTheWayToMore)
+{
+    for (const bool goes : {false, true}) {
+        spendDiamonds(*game, {.num = 5, .promptKey = "hurry"}, *game, [] {});
+        pass(0.5);
+        QEMsgBox& box = *onScreen<QEMsgBox>().at(0);
+        onScreen<QECheckBoxGroup>().at(0)->setCheckedAt(0);
+        game->stage.tap(box.getButtonByIndex(1)->worldBounds().centre());
+        goes ? press() : box.closeView();
+        pass(0.5);
+        EXPECT_EQ(game->promptKeys.isDoNotPrompt("hurry"), goes);
+    }
 }
 
 TEST_F(BagScreenTest, onlyAPriceInDiamondsIsComparedWithThem)

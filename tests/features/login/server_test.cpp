@@ -51,6 +51,21 @@ TEST(SignIn, onlyTheRightSecretAndTokenOpenAnAccount)
         EXPECT_EQ(ann.call("IndexAction.run", {{"access_token", token}})["msg"], "err_code_3") << token;
 }
 
+TEST(SignIn, anAccountOfANetworkOpensOnlyToItsTokenAndThatOpensNoOther)
+{
+    TestServer server;
+    TestPlayer guest(server);
+    const std::string id = guest.account["uid"], own = guest.info["lord"]["uid"];
+    const auto signIn = [&](const std::string& token) {
+        return guest.call("IndexAction.index", {{"uid", id}, {"pw", id}, {"session", "1"}, {"pf_access_token", token}});
+    };
+    const Value lord = signIn(standInToken(id))["info"]["uid_w"];
+    EXPECT_TRUE(lord.is_string() && lord != own);
+    EXPECT_EQ(signIn(id)["msg"], "msg_code_5");
+    EXPECT_EQ(signIn(standInToken("another"))["msg"], "msg_code_5");
+    EXPECT_NE(guest.call("IndexAction.index", {{"uid", "facebook\n" + id}, {"pw", standInToken(id)}})["msg"], "success");
+}
+
 TEST(SignIn, aRepeatThatComesLateLeavesThePlayerHisToken)
 {
     TestServer server;
@@ -64,7 +79,9 @@ TEST(SignIn, aRepeatThatComesLateLeavesThePlayerHisToken)
 template <class Block>
 void expectTyped(const Value& info)
 {
-    EXPECT_EQ(writeRecord(readRecord<Block>(info.at(Block::block), Block::block)), info[Block::block]);
+    Value block = info.at(Block::block);
+    block.erase("equip"); // the bag's names again what the client takes from the lord's
+    EXPECT_EQ(writeRecord(readRecord<Block>(block, Block::block)), block);
 }
 
 TEST(SignIn, everyBlockIsWhatTheClientReads)
@@ -112,7 +129,7 @@ TEST(ClientData, isKeptAndTakesTheGuideFromAnyRequest)
     player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "a"}, {"value", "7"}});
     player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "b"}, {"value", "seven {"}});
     player.call("UserAction.setClientData", {{"type", "1"}, {"fn", "2"}});
-    player.call("Some.action", {{"guide_id", "30"}});
+    player.call("UserAction.serverInfo", {{"guide_id", "30"}});
     player.call("UserAction.delClientData", {{"type", "tips"}, {"key", "a"}});
     const auto kept = [&] { return player.call("IndexAction.run")["info"]["client_data"]; };
     const Value expected = Value::parse(R"({"tips": {"b": "seven {"}, "state": {"1": 2}, "task": 30})");
@@ -121,6 +138,8 @@ TEST(ClientData, isKeptAndTakesTheGuideFromAnyRequest)
                           {{"type", "tips"}, {"key", "c"}, {"value", std::string(100000, 'x')}})["msg"],
               "msg_code_1");
     player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "d"}, {"value", std::string(90000, '[')}});
+    const std::string deep = std::string(31, '[') + std::string(31, ']');
+    EXPECT_EQ(player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "e"}, {"value", deep}})["msg"], "msg_code_1");
     EXPECT_EQ(kept(), expected) << "a refused call leaves no trace";
 }
 

@@ -102,18 +102,25 @@ TEST_F(WayInTest, aGuestComesInAndIsTheSameLordNextTime)
     EXPECT_EQ(told, "");
 }
 
-TEST_F(WayInTest, everyServiceLeadsToALordOfItsOwn)
+TEST_F(WayInTest, everyServiceLeadsToALordOfItsOwnOnAnyDevice)
 {
     using enum Platform::LoginType;
     TestServer server;
     std::set<std::string> lords;
     for (const auto type : {LOGIN_WITH_GOOGLE, LOGIN_WITH_FACEBOOK, LOGIN_WITH_VK}) {
-        start(address(server));
-        dynamic_cast<DesktopPlatform&>(*device->platform).accounts[type] = {std::to_string(lords.size()), "Ann", ""};
-        player->game().get<LoginMgr>().login(type);
-        ASSERT_TRUE(arrives()) << told;
-        lords.insert(player->game().user.uid());
+        for (int devices = 0; devices < 2; ++devices) {
+            player.reset();
+            device.reset();
+            std::filesystem::remove_all(folder / "client");
+            start(address(server));
+            dynamic_cast<DesktopPlatform&>(*device->platform).accounts[type] = {"7", "Ann", ""};
+            player->game().get<LoginMgr>().login(type);
+            ASSERT_TRUE(arrives()) << told;
+            lords.insert(player->game().user.uid());
+        }
     }
+    device->settings.lastLoginType = std::nullopt;
+    device->settings.saveSetting();
     for (const bool isFirst : {true, false}) {
         start(address(server));
         EXPECT_EQ(player->game().get<LoginMgr>().needsQQCode(), isFirst);

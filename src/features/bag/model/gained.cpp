@@ -7,13 +7,28 @@ void showRewards(Game& game, Rewards rewards)
 {
     if (!rewards.items.empty())
         game.scenes.openSeq("app.gainReward.view.GainRewardView", std::move(rewards));
-    else if (rewards.done)
-        rewards.done();
 }
 
+void showRewards(Game& game, Rewards rewards, Owner& owner, std::function<void()> done)
+{
+    if (rewards.items.empty())
+        return done();
+    // With the next frame: a scene may be in the middle of leaving.
+    rewards.shown = Hold([game = Weak<Game>(game), owner = Weak<Owner>(owner), done = std::move(done)] {
+        if (game && owner)
+            game->timers.performWithDelay(*owner, done, 0);
+    });
+    showRewards(game, std::move(rewards));
+}
+
+// The tavern has a finer welcome for him.
 void showNewHero(Game& game, const std::string& id)
 {
-    showRewards(game, {{{id, 1}}, tr("bag_hero_joins", tr("hero_name_" + id)), IconType::HERO});
+    constexpr const char* welcome = "app.city.view.summon.SummonCardHero";
+    if (game.device.features.views.contains(welcome))
+        game.scenes.openSeq(welcome, Value{{"id", id}});
+    else
+        showRewards(game, {{{id, 1}}, tr("bag_hero_joins", tr("hero_name_" + id)), IconType::HERO});
 }
 
 }

@@ -14,12 +14,15 @@ struct Rewards {
     Items items;
     std::string title = "word_getReward"; // without one the icons stand alone
     IconType style = IconType::ITEM;      // heroes and the lord's fashion aren't counted, and fly to him
-    std::function<void()> done;           // follows when everything has flown to its place
+    std::string home = "btn_bag";         // the control that all flies to which has no place of its own
+    Hold shown;                           // ends with the popup
 };
 
 // Shows the player what he has just got. Several popups come one after the other, and one without items is over at
-// once.
+// once. `done` follows when everything has flown to its place or the scene was left, unless its owner has gone.
 void showRewards(Game& game, Rewards rewards);
+void showRewards(Game& game, Rewards rewards, Owner& owner, std::function<void()> done);
+
 void showNewHero(Game& game, const std::string& id);
 
 }

@@ -2,6 +2,7 @@
 
 #include "bag/rules/trades.h"
 #include "city/model/city_mgr.h"
+#include "hero/rules/hero.h"
 #include "lord/model/lord_mgr.h"
 #include "vip/model/vip_mgr.h"
 
@@ -141,6 +142,8 @@ void UserItemMgr::useItem(const std::string& id, std::int64_t num)
     case ItemType::VIPC:
         return game.get<VipMgr>().addVipPoint({id});
     case ItemType::EXPH:
+        if (game.books.mine<Heroes>().had.empty())
+            return game.prompts->showMsg("bag_no_heroes");
         openView("app.View.Bag.BagUseExpView", id);
         return;
     case ItemType::EQ:

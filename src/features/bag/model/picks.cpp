@@ -24,6 +24,10 @@ void Picks::pick(const std::string& key, bool picked)
 
 void Picks::pickQuality(int quality, bool picked)
 {
+    if (picked)
+        qualities_.insert(quality);
+    else
+        qualities_.erase(quality);
     for (const auto& [key, goods] : items_.goods)
         if (items_.getConfigById(goods.id).quality == quality && takes(goods))
             pick(key, picked);

@@ -24,6 +24,7 @@ public:
     // Picks all there is of something, or nothing of it.
     void pick(const std::string& key, bool picked);
     void pickQuality(int quality, bool picked);
+    const std::set<int>& qualities() const { return qualities_; }
     // At least one.
     void setCount(const std::string& key, std::int64_t count);
 
@@ -34,6 +35,7 @@ public:
 private:
     UserItemMgr& items_;
     Rules rules_;
+    std::set<int> qualities_; // that were picked as a whole
 };
 
 }

@@ -19,6 +19,7 @@ struct ItemKind {
     int sort = 0;         // smaller ones come first
     bool quick_buy = false;
     bool useable = false; // from the bag
+    bool batch_use = false; // its owner is asked how many, also where its type is used one by one
     bool sell = false;
     std::vector<int> get_way;      // the ways to get it that are offered where it is missing
     std::vector<int> get_way_tips; // and those that its tip names
@@ -39,6 +40,7 @@ struct ItemKind {
         f("sort", &ItemKind::sort);
         f("quick_buy", &ItemKind::quick_buy);
         f("useable", &ItemKind::useable);
+        f("batch_use", &ItemKind::batch_use);
         f("sell", &ItemKind::sell);
         f("get_way", &ItemKind::get_way);
         f("get_way_tips", &ItemKind::get_way_tips);

@@ -1,5 +1,6 @@
 #include "bag/view/bag.h"
 
+#include "bag/rules/trades.h"
 #include "bag/view/pages.h"
 #include "game/game_scene.h"
 #include "ui/notices/harvest_view.h"
@@ -29,7 +30,7 @@ public:
                  {.text = "word_rankEq", .page = bagPage, .args = 2},
                  {.text = "word_materialScience", .page = bagPage, .args = 3},
                  {.text = "word_other", .page = bagPage, .args = 4},
-                 {.text = "word_batchSale", .page = pickPage, .args = std::string("sale")}});
+                 {.text = "word_batchSale", .page = pickPage, .args = PickArgs{"sale"}}});
     }
 };
 
@@ -42,8 +43,8 @@ public:
     void build() override
     {
         setTitleName("word_split");
-        setTabs({{.text = "word_rankEq", .page = pickPage, .args = std::string("rank")},
-                 {.text = "word_lordEqu", .page = pickPage, .args = std::string("lord")}});
+        setTabs({{.text = "word_rankEq", .page = pickPage, .args = lastingPicks(game.get<UserItemMgr>(), "rank")},
+                 {.text = "word_lordEqu", .page = pickPage, .args = lastingPicks(game.get<UserItemMgr>(), "lord")}});
     }
 };
 
@@ -57,8 +58,9 @@ void offerItem(Game& game, const Value& params)
         return;
     }
     const ItemPrice price = items.priceOf(id);
-    const int most = std::min(price.D_num_limit, params.value("maxBuyNum", price.D_num_limit));
-    if (price.D_purchase <= 0 || most < price.D_buy_num)
+    const int allowed = static_cast<int>(mostToBuy(game.books, id));
+    const int most = std::min(allowed, params.value("maxBuyNum", allowed));
+    if (most < price.D_buy_num)
         return game.prompts->showMsg("bag_not_for_sale");
     askItemCount(game,
                  {.titleName = "word_buy",
@@ -67,7 +69,7 @@ void offerItem(Game& game, const Value& params)
                   .most = most,
                   .interval = price.D_buy_num,
                   .coin = "D",
-                  .price = [price](int count) { return price.diamonds(count); }},
+                  .price = [&game, id](int count) { return diamondsFor(game.books, id, count); }},
                  items, [&items, id](int count) {
                      items.buyItem({id, count});
                  });
@@ -95,6 +97,7 @@ void registerBag(Features& features)
     registerHeroExp(features);
     registerGainReward(features);
     features.inEveryScene.push_back(flyProceeds);
+    features.targets["view_bag"] = [](Game& game, const Value&) { game.get<UserItemMgr>().openView(bagView); };
     features.targets["app.ui.QECommonBuyItemFrame"] = offerItem;
 }
 

@@ -1,5 +1,5 @@
 #include "bag/view/pages.h"
-#include "lord/rules/lord.h"
+#include "lord/rules/equipment.h"
 #include "ui/look.h"
 #include "ui/tips/tips_items.h"
 #include "ui/windows/item_count_box.h"
@@ -15,7 +15,13 @@ namespace
 constexpr std::array usedInHeaps{ItemType::RESP,    ItemType::P_G,  ItemType::P_W, ItemType::P_S,
                                  ItemType::P_I,     ItemType::P_R,  ItemType::MRB, ItemType::MRRB,
                                  ItemType::GEM_BOX, ItemType::EXPL, ItemType::PW};
+constexpr double doubleTap = 0.5;     // seconds
 constexpr std::int64_t fewEnough = 5; // of so many nobody is asked
+
+std::string heading(const char* key)
+{
+    return fmt::format("<color=darkorange>{}</color>", tr(key));
+}
 
 class BagPage final : public View
 {
@@ -48,13 +54,24 @@ public:
         items_.goods.bindUpdate(
             watching_,
             [this](const std::string& key, const Goods&) {
-                if (key == chosen_ || chosen_.empty())
-                    choose(items_.goods.contains(chosen_) ? chosen_ : list("goods").getFirstKey());
+                if (key == chosen_ && !items_.goods.contains(key))
+                    moveOn();
+                else if (key == chosen_ || chosen_.empty())
+                    choose(chosen_.empty() ? list("goods").getFirstKey() : key);
             },
             0);
     }
 
 private:
+    // The chosen thing has run out. A second tap that was meant for it mustn't spend the next one.
+    void moveOn()
+    {
+        choose(list("goods").getFirstKey());
+        button("use").setIsEnabled(false);
+        button("sell").setIsEnabled(false);
+        performWithDelay([this] { choose(chosen_); }, doubleTap);
+    }
+
     void choose(const std::string& key)
     {
         chosen_ = key;
@@ -69,7 +86,7 @@ private:
         label("name")
             .setString("item_name_" + goods.id)
             .color(kind.quality > 1 ? getColorByQuality(kind.quality) : colorOf("brown"));
-        label("held").tr("bag_held", convertNumber(static_cast<double>(goods.num)));
+        label("held").plain(fmt::format("{}: {}", tr("word_number"), convertNumber(static_cast<double>(goods.num))));
         auto& words = part<QERichText>("words");
         words.setString(about(key, goods.id, kind));
         const float room = words.pos().y - button("use").bounds().top() - 8;
@@ -80,16 +97,20 @@ private:
 
     std::string about(const std::string& key, const std::string& id, const ItemKind& kind) const
     {
-        std::string words = itemDescription(id), facts;
+        std::string words = heading("word_source") + "<br/>" + itemDescription(id), facts;
         auto add = [&](const std::string& name, const std::string& value) {
             facts += fmt::format("<br/>{}: <color=darkorange>{}</color>", tr(name), value);
         };
         if (kind.type == ItemType::EQ) {
-            for (const char* what : {"t_hp", "t_wisdom", "t_def", "t_attack"})
-                if (const auto value = kind.gives(what); value > 0)
-                    add(std::string("word_") + what, fmt::format("+{}", value));
-            add("bk_strengthenLv",
-                fmt::format("{}/{}", game.books.mine<Lord>().equip_bag.get(key).streng, kind.gives("intensify_limit")));
+            const int streng = game.books.mine<Lord>().equip_bag.get(key).streng;
+            const LordAttributes base = equipKind(game.device.tables, id).base;
+            const LordAttributes bonus = strengthBonus(game.device.tables, id, streng);
+            for (const auto& [name, of] : lordAttributeKinds)
+                if (base.*of > 0)
+                    add(std::string("boss_") + name,
+                        bonus.*of > 0 ? fmt::format("{} <color=darkgreen>+{}</color>", base.*of, bonus.*of)
+                                      : std::to_string(base.*of));
+            add("bk_strengthenLv", fmt::format("{}/{}", streng, kind.gives("intensify_limit")));
             add("bk_needLordLv", std::to_string(kind.gives("need_lordlv")));
         }
         if (kind.type == ItemType::MR) {
@@ -100,7 +121,7 @@ private:
         if (!facts.empty())
             words += "<br/>" + facts;
         if (!kind.get_way_tips.empty())
-            words += fmt::format("<br/><br/><color=darkorange>{}</color>", tr("bk_access"));
+            words += "<br/><br/>" + heading("bk_access");
         for (const int way : kind.get_way_tips)
             words += "<br/>" + tr(fmt::format("get_way_{}", way));
         return words;
@@ -113,7 +134,9 @@ private:
         const std::int64_t most = items_.mostUseable(id);
         if (most == 0 && type == ItemType::PW)
             return game.prompts->showMsg("boss_tips9");
-        if (std::ranges::find(usedInHeaps, type) == usedInHeaps.end() || most <= (type == ItemType::PW ? 1 : fewEnough))
+        const bool inHeaps =
+            items_.getConfigById(id).batch_use || std::ranges::find(usedInHeaps, type) != usedInHeaps.end();
+        if (!inHeaps || most <= (type == ItemType::PW ? 1 : fewEnough))
             return items_.useItem(id, 1);
         askItemCount(game, {.id = id, .most = static_cast<int>(most), .num = static_cast<int>(most)}, *this,
                      [this, id](int count) { items_.useItem(id, count); });

@@ -21,7 +21,8 @@ public:
     void show(const ViewArgs& args) override
     {
         const auto rewards = args.as<Rewards>();
-        done_ = rewards.done;
+        shown_ = rewards.shown;
+        home_ = rewards.home;
         areItems_ = rewards.style == IconType::ITEM;
         label("words").setString(rewards.title);
         for (const char* name : backdrop)
@@ -54,14 +55,7 @@ private:
         }
         for (const char* name : backdrop)
             part<Node>(name).run(fadeOut(flight / 2));
-        performWithDelay(
-            [this] {
-                const auto done = std::move(done_);
-                closeView();
-                if (done)
-                    done();
-            },
-            flight);
+        performWithDelay([this] { closeView(); }, flight);
     }
 
     // It takes what arrives with a little jolt.
@@ -75,15 +69,17 @@ private:
     // The screen shows currencies and the lord; all else goes into the bag.
     Node* homeOf(const std::string& id) const
     {
-        const Controls::Control* place = game.controls.getControlById(areItems_ ? "purse_" + id : "purse_EXPL");
+        const bool isTheLords = !areItems_ || kindOf(game.books, id).type == ItemType::EQ;
+        const Controls::Control* place = game.controls.getControlById(isTheLords ? "purse_EXPL" : "purse_" + id);
         if (!place || !place->ctrl)
-            place = game.controls.getControlById("btn_bag");
+            place = game.controls.getControlById(home_);
         return place ? place->ctrl.get() : nullptr;
     }
 
     std::vector<QEIcons*> icons_;
     bool areItems_ = true;
-    std::function<void()> done_;
+    std::string home_;
+    Hold shown_;
 };
 
 }

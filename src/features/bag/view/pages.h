@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bag/model/item_mgr.h"
+#include "bag/model/picks.h"
 #include "ui/icons/icon.h"
 #include "ui/view.h"
 
@@ -12,8 +12,14 @@ namespace vq
 // What lies in one part of the bag, and all about the chosen thing. Opened with the `pack` of the items, or 0 for all.
 inline constexpr const char* bagPage = "app.View.Bag.BagPage";
 
-// Picks many things to do the same with all of them. Opened with the name of that: "sale", "rank" or "lord".
+// Picks many things to do the same with all of them. Opened with PickArgs.
 inline constexpr const char* pickPage = "app.View.Bag.PickPage";
+struct PickArgs {
+    std::string deal;             // "sale", "rank" or "lord"
+    std::shared_ptr<Picks> picks; // that outlive the page; without them it begins with none each time
+};
+// For a window whose pages keep their picks while another one is shown.
+PickArgs lastingPicks(UserItemMgr& items, const std::string& deal);
 
 void registerBagPage(Features& features);
 void registerPickPage(Features& features);

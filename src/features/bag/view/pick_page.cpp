@@ -46,11 +46,11 @@ public:
 
     void show(const ViewArgs& args) override
     {
-        deal_ = &deals.at(args.as<std::string>());
-        picks_.emplace(items_, Picks::Rules{deal_->takes, [this](const std::string& id) {
-                                                const ItemKind& kind = items_.getConfigById(id);
-                                                return isSale() ? items_.priceOf(id).sale() : kind.resolve;
-                                            }});
+        const auto given = args.as<PickArgs>();
+        deal_ = &deals.at(given.deal);
+        picks_ = given.picks ? given.picks : lastingPicks(items_, given.deal).picks;
+        for (const int quality : picks_->qualities())
+            part<QECheckBoxGroup>("qualities").setCheckedAt(quality - 1);
         part<QEIcons>("coin").show({.id = deal_->coin});
         button("go").setLabelString(deal_->button);
         button("rules").visible(!deal_->rules.empty());
@@ -121,9 +121,17 @@ private:
 
     UserItemMgr& items_;
     const Deal* deal_ = nullptr;
-    std::optional<Picks> picks_;
+    std::shared_ptr<Picks> picks_;
 };
 
+}
+
+PickArgs lastingPicks(UserItemMgr& items, const std::string& deal)
+{
+    const auto brings = [&items, isSale = deal == "sale"](const std::string& id) {
+        return isSale ? items.priceOf(id).sale() : items.getConfigById(id).resolve;
+    };
+    return {deal, std::make_shared<Picks>(items, Picks::Rules{deals.at(deal).takes, brings})};
 }
 
 void registerPickPage(Features& features)

@@ -62,9 +62,8 @@ std::optional<LoginMgr::LoginType> LoginMgr::automatic() const
     const bool isBack = !game.network.token().empty();
     if (!last || isBack || channel == "Orvandel" || channel == "Windows")
         return std::nullopt;
-    const auto offers = offered();
     const auto type = static_cast<LoginType>(*last);
-    return std::find(offers.begin(), offers.end(), type) == offers.end() ? std::nullopt : std::optional(type);
+    return type >= LoginType::LOGIN_WITH_NONE && type <= LoginType::LOGIN_WITH_VK ? std::optional(type) : std::nullopt;
 }
 
 void LoginMgr::login(LoginType type)
@@ -128,11 +127,11 @@ void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
 {
     game.device.settings.lastLoginType = static_cast<int>(type);
     game.device.settings.saveSetting();
-    game.user.login({.uid = account.id,
-                     .name = account.displayName,
-                     .pw = secretOf(account.id),
-                     .form = formOf(type),
-                     .pf_access_token = account.userToken.empty() ? account.id : account.userToken});
+    // The account has to open on any device, so no secret of this one goes with it. Where there is a token, that proves it.
+    LoginData data{.uid = account.id, .name = account.displayName, .pw = account.id, .form = formOf(type)};
+    if (data.form != LoginData::Form::plain)
+        data.pf_access_token = account.userToken.empty() ? account.id : account.userToken;
+    game.user.login(data);
 }
 
 std::string LoginMgr::secretOf(const std::string& account)

@@ -41,6 +41,7 @@ public:
         game.tracking.StartUpApp();
         const BuildConfig::Version& version = game.device.config.VERSION;
         label("version").plain(fmt::format("v{}({})", version.bigVersion, version.updVersion));
+        hideLastUser();
         for (const auto& [type, name] : buttons)
             button(name).onClicked([this, type = type] { choose(type); });
         button("qq").onClicked([this] { chooseQQ(); });
@@ -72,6 +73,21 @@ private:
     static constexpr const char* row[] = {"google", "facebook", "vk", "qq", "guest"}; // from left to right
 
     LoginMgr& manager() { return game.get<LoginMgr>(); }
+
+    // Support asks a player who can't get in to tap the version a few times and to send them what appears.
+    void hideLastUser()
+    {
+        constexpr int tapsToShow = 5;
+        Node& line = part<Node>("lastUser").visible(false);
+        const Value stored = game.device.local.getData(User::lastUserId);
+        const std::string id = stored.is_string() ? stored.get<std::string>() : "";
+        if (id.empty())
+            return;
+        label("lastUserId").plain(fmt::format("{}: {}", tr("setUp_type_3_10"), id));
+        button("copy").onClicked([this, id] { game.device.platform->copy2Clipboard(id); });
+        label("version").touchMargin(12).onClick(
+            [&line, taps = 0](const Touch&) mutable { line.visible(++taps >= tapsToShow); });
+    }
 
     // A guest hears first what he gives up by not signing in, where he has the choice.
     void choose(LoginType type)

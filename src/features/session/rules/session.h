@@ -32,6 +32,10 @@ struct LoginReply {
     }
 };
 
+// The token with which the desktop's stand-in for a social network vouches for an account. It proves nothing to any
+// server but the local one.
+std::string standInToken(std::string_view account);
+
 // The thanks for taking a new version of the program.
 struct UpdateClaim {
     double mb_version = 0;

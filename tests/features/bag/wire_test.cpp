@@ -1,0 +1,140 @@
+#include "app/features.h"
+#include "bag/model/item_mgr.h"
+#include "game/game_fixture.h"
+#include "hero/rules/hero.h"
+#include "lord/rules/lord.h"
+#include "places.h"
+#include "session/rules/session.h"
+#include "tour/visit.h"
+
+#include <gtest/gtest-spi.h>
+
+namespace vq
+{
+
+// Against a server that is not ours: it sends the agreed fields and no others, as loosely as such a one may.
+class LooseServerTest : public GameTest
+{
+protected:
+    LooseServerTest()
+    {
+        features.managers = allFeatures().managers;
+        options.packs = {inSource("content")};
+        start();
+        game->user.login({.uid = "ann", .pw = "secret"});
+        http->answer(R"({"msg": "success", "info": {"access_token": 4711, "have_lord": "1", "uid_w": 7, "ab": "a1"}})");
+        http->answer(R"({"msg": "success", "time": "1000", "info": {
+            "user_info": {"score": {"G": "100", "D": 500}, "vip_lv": "0"}, "special": [], "broadcast_port": "0",
+            "stamina": "77", "lord_sword": 1234.0, "group": {"gid": "12"}, "client_data": [],
+            "lord": {"uid": 7, "name": 99, "lv": "2147483647", "head": "", "equip_on": [],
+                     "equip_bag": {"501": {"id": "EQ1_2", "streng": "3", "gem": []}}},
+            "heroView": {"had": []},
+            "bagView": {"item_list": {"PW1": "3", "RES1": 2, "GIFT1": 1, "GIFT4": "1", "HC5": 2, "MR1_1": 4.0},
+                        "equip": {"501": {"id": "EQ1_2"}}}}})");
+    }
+
+    std::string holds()
+    {
+        std::string all;
+        for (const auto& [key, goods] : game->get<UserItemMgr>().goods)
+            all += fmt::format("{}:{} ", key, goods.num);
+        for (const auto& [id, amount] : game->user.score())
+            all += fmt::format("{}:{} ", id, amount);
+        return all;
+    }
+};
+
+TEST_F(LooseServerTest, thePlayerComesIn)
+{
+    const Lord& lord = game->books.mine<Lord>();
+    EXPECT_EQ(game->user.uid(), "7");
+    EXPECT_EQ(game->user.gid, 12);
+    EXPECT_EQ(game->user.getABTest(), "a1");
+    EXPECT_EQ(fmt::format("{} {} {} {} {}", lord.name.get(), lord.lv.get(), lord.head.get(), lord.power.get(),
+                          lord.sword.get()),
+              "99 999 1001 77 1234");
+    EXPECT_EQ(holds(), "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:3 RES1:2 D:500 G:100 ");
+}
+
+TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
+{
+    UserItemMgr& bag = game->get<UserItemMgr>();
+    const struct {
+        std::function<void()> act;
+        const char *sent, *info, *holds;
+    } steps[] = {
+        {[&] { bag.sellItem({"PW1", 2}); }, "sellItem item_id=PW1 item_num=2", R"({"money": {"G": "207"}})",
+         "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES1:2 D:500 G:207 "},
+        {[&] { bag.sellItem({"EQ1_2", 1, "501"}); }, "sellItem equip_idu=501 item_id=EQ1_2 item_num=1", "[]",
+         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES1:2 D:500 G:307 "},
+        {[&] { bag.sellItems({{{"PW1", 1}, {"RES1", 1}}}); }, R"(sellItems item_json={"PW1":1,"RES1":1})",
+         R"({"money": {"G": 367}})", "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 RES1:1 D:500 G:367 "},
+        {[&] { bag.useItem("RES1", 1); }, "useItem item_id=RES1 num_item=1", R"({"money": {"R": 1000}})",
+         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 D:500 G:367 R:1000 "},
+        {[&] { bag.useItem("GIFT1", 1); }, "openbag item_id=GIFT1 item_num=1", R"({"reward_list": []})",
+         "EXPL1:3 GIFT4:1 HC5:2 MR1_1:4 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
+        {[&] { bag.useItem("GIFT4", 1); }, "openbag item_id=GIFT4 item_num=1",
+         R"({"reward_list": {"NEW9": "5", "EQ1_1": 1}, "equip_list": {"502": {"id": "EQ1_1"}}})",
+         "502:1 EXPL1:3 HC5:2 MR1_1:4 NEW9:5 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
+        {[&] { bag.useItem("HC5", 1); }, "openbag item_id=HC5 item_num=1", R"({"hero_idu": "H5"})",
+         "502:1 EXPL1:3 HC5:1 MR1_1:4 NEW9:5 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
+        {[&] { bag.useItem("HC5", 1); }, "openbag item_id=HC5 item_num=1",
+         R"({"hero_idu": "H5", "reward_list": {"H5S": 10}})",
+         "502:1 EXPL1:3 H5S:10 MR1_1:4 NEW9:5 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
+        {[&] { bag.resolveEquip({{{"MR1_1", 4}}}); }, R"(resolveEquip item={"MR1_1":4})", R"({"money": {"EPG": 9}})",
+         "502:1 EXPL1:3 H5S:10 NEW9:5 PW1:2 SPD1:2 D:500 EPG:9 G:2367 R:1000 "},
+        {[&] { bag.buyItem({"FS2", 5}); }, "buy item_id=FS2 item_num=5", R"({"money": {"D": "450"}})",
+         "502:1 EXPL1:3 FS2:5 H5S:10 NEW9:5 PW1:2 SPD1:2 D:450 EPG:9 G:2367 R:1000 "},
+    };
+    for (const auto& step : steps) {
+        const std::size_t place = http->waiting(); // managers have asked for things of their own
+        step.act();
+        const HttpRequest& asked = http->asked(place);
+        std::string sent = asked.url.substr(asked.url.rfind('.') + 1);
+        for (const auto& [name, value] : asked.form)
+            if (name != "access_token" && name != "act_unique_version")
+                sent += fmt::format(" {}={}", name, value);
+        EXPECT_EQ(sent, step.sent);
+        http->answer(fmt::format(R"({{"msg": "success", "info": {}}})", step.info), place);
+        EXPECT_EQ(holds(), step.holds) << step.sent;
+    }
+    EXPECT_TRUE(game->books.mine<Heroes>().had.contains("H5"));
+}
+
+TEST(BagVisit, booksThatDifferFailTheTestWithTheirField)
+{
+    Visit visit;
+    visit.ask("ItemAction.useItem", {{"item_id", "RES1"}, {"num_item", 1}});
+    visit.game().books.change([](Ledger& me) { me.grant({{"R", 1000}}); }); // and forgets to take the pack
+    EXPECT_NONFATAL_FAILURE(visit.picture(""), "bagView.item_list.RES1: the client has 2, the server 1");
+}
+
+TEST(BagVisit, aDoubleTapSpendsNothingElse)
+{
+    Visit visit;
+    visit.tap("btn_bag");
+    visit.tap("goods/GIFT4");
+    visit.tap("use", 0.15);
+    visit.tap("use", 3);
+    const auto& bag = visit.get<UserItemMgr>().bag.item_list;
+    EXPECT_FALSE(bag.contains("GIFT4"));
+    EXPECT_TRUE(bag.contains("HC5")) << "the choice has moved there";
+    visit.tap("use");
+    EXPECT_FALSE(bag.contains("HC5"));
+}
+
+TEST(BagVisit, picksOutliveAChangeOfTabAndPurchasesAreCountedForTheDay)
+{
+    Visit visit("lord60");
+    visit.open("app.View.Bag.ResolveActionView");
+    visit.tap("goods/MR1_1");
+    visit.tapTab("word_lordEqu");
+    visit.tapTab("word_rankEq");
+    EXPECT_TRUE(visit.find("picks/MR1_1"));
+
+    visit.get<UserItemMgr>().buyItem({"PW2", 1});
+    visit.wait();
+    EXPECT_EQ(visit.game().user.actorInfo.special.get("PW2"), 1);
+}
+
+}

@@ -79,7 +79,8 @@ void uses(Visit& visit)
     visit.stop("+heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
     visit.stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
     visit.stop("pack", [](Game& game) { game.get<UserItemMgr>().useItem("RES1", 2); });
-    visit.stop("+box-and-word", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT5", 3); }, 0.6);
+    visit.stop(
+        "+box-and-word", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT5", 3); }, 0.6);
     visit.stop("card", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
     visit.stop("buy", [](Game& game) { game.routes.accessRoute(7, {{"item", "FS2"}}); });
     visit.tap("ok");

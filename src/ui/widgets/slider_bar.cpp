@@ -80,7 +80,8 @@ bool QESliderBar::drag(Touch& touch)
     return true;
 }
 
-// A field takes the number's place until the player is done, and each digit counts at once. What is no number becomes the least.
+// A field takes the number's place until the player is done, and each digit counts at once. What is no number becomes
+// the least.
 void QESliderBar::write()
 {
     auto& field = box_.add<QETextInput>(QETextInput::Options{

@@ -63,12 +63,21 @@ TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
         std::function<void()> act;
         const char *sent, *info, *holds;
     } steps[] = {
-        {[&] { bag.sellItem({"PW1", 2}); }, "sellItem item_id=PW1 item_num=2", R"({"money": {"G": "207"}})",
+        {[&] {
+             bag.sellItem({"PW1", 2});
+         },
+         "sellItem item_id=PW1 item_num=2", R"({"money": {"G": "207"}})",
          "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES1:2 D:500 G:207 "},
-        {[&] { bag.sellItem({"EQ1_2", 1, "501"}); }, "sellItem equip_idu=501 item_id=EQ1_2 item_num=1", "[]",
+        {[&] {
+             bag.sellItem({"EQ1_2", 1, "501"});
+         },
+         "sellItem equip_idu=501 item_id=EQ1_2 item_num=1", "[]",
          "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES1:2 D:500 G:307 "},
-        {[&] { bag.sellItems({{{"PW1", 1}, {"RES1", 1}}}); }, R"(sellItems item_json={"PW1":1,"RES1":1})",
-         R"({"money": {"G": 367}})", "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 RES1:1 D:500 G:367 "},
+        {[&] {
+             bag.sellItems({{{"PW1", 1}, {"RES1", 1}}});
+         },
+         R"(sellItems item_json={"PW1":1,"RES1":1})", R"({"money": {"G": 367}})",
+         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 RES1:1 D:500 G:367 "},
         {[&] { bag.useItem("RES1", 1); }, "useItem item_id=RES1 num_item=1", R"({"money": {"R": 1000}})",
          "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 D:500 G:367 R:1000 "},
         {[&] { bag.useItem("GIFT1", 1); }, "openbag item_id=GIFT1 item_num=1", R"({"reward_list": []})",
@@ -81,9 +90,15 @@ TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
         {[&] { bag.useItem("HC5", 1); }, "openbag item_id=HC5 item_num=1",
          R"({"hero_idu": "H5", "reward_list": {"H5S": 10}})",
          "502:1 EXPL1:3 H5S:10 MR1_1:4 NEW9:5 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
-        {[&] { bag.resolveEquip({{{"MR1_1", 4}}}); }, R"(resolveEquip item={"MR1_1":4})", R"({"money": {"EPG": 9}})",
+        {[&] {
+             bag.resolveEquip({{{"MR1_1", 4}}});
+         },
+         R"(resolveEquip item={"MR1_1":4})", R"({"money": {"EPG": 9}})",
          "502:1 EXPL1:3 H5S:10 NEW9:5 PW1:2 SPD1:2 D:500 EPG:9 G:2367 R:1000 "},
-        {[&] { bag.buyItem({"FS2", 5}); }, "buy item_id=FS2 item_num=5", R"({"money": {"D": "450"}})",
+        {[&] {
+             bag.buyItem({"FS2", 5});
+         },
+         "buy item_id=FS2 item_num=5", R"({"money": {"D": "450"}})",
          "502:1 EXPL1:3 FS2:5 H5S:10 NEW9:5 PW1:2 SPD1:2 D:450 EPG:9 G:2367 R:1000 "},
     };
     for (const auto& step : steps) {

@@ -63,7 +63,8 @@ TEST(SignIn, anAccountOfANetworkOpensOnlyToItsTokenAndThatOpensNoOther)
     EXPECT_TRUE(lord.is_string() && lord != own);
     EXPECT_EQ(signIn(id)["msg"], "msg_code_5");
     EXPECT_EQ(signIn(standInToken("another"))["msg"], "msg_code_5");
-    EXPECT_NE(guest.call("IndexAction.index", {{"uid", "facebook\n" + id}, {"pw", standInToken(id)}})["msg"], "success");
+    EXPECT_NE(guest.call("IndexAction.index", {{"uid", "facebook\n" + id}, {"pw", standInToken(id)}})["msg"],
+              "success");
 }
 
 TEST(SignIn, aRepeatThatComesLateLeavesThePlayerHisToken)
@@ -139,7 +140,8 @@ TEST(ClientData, isKeptAndTakesTheGuideFromAnyRequest)
               "msg_code_1");
     player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "d"}, {"value", std::string(90000, '[')}});
     const std::string deep = std::string(31, '[') + std::string(31, ']');
-    EXPECT_EQ(player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "e"}, {"value", deep}})["msg"], "msg_code_1");
+    EXPECT_EQ(player.call("UserAction.setClientData", {{"type", "tips"}, {"key", "e"}, {"value", deep}})["msg"],
+              "msg_code_1");
     EXPECT_EQ(kept(), expected) << "a refused call leaves no trace";
 }
 

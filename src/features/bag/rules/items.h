@@ -18,7 +18,7 @@ struct ItemKind {
     int pack = 0;         // where it lies: 1 equipment of the lord, 2 rank equipment, 3 materials, 4 all else
     int sort = 0;         // smaller ones come first
     bool quick_buy = false;
-    bool useable = false; // from the bag
+    bool useable = false;   // from the bag
     bool batch_use = false; // its owner is asked how many, also where its type is used one by one
     bool sell = false;
     std::vector<int> get_way;      // the ways to get it that are offered where it is missing

@@ -127,7 +127,8 @@ void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
 {
     game.device.settings.lastLoginType = static_cast<int>(type);
     game.device.settings.saveSetting();
-    // The account has to open on any device, so no secret of this one goes with it. Where there is a token, that proves it.
+    // The account has to open on any device, so no secret of this one goes with it. Where there is a token, that proves
+    // it.
     LoginData data{.uid = account.id, .name = account.displayName, .pw = account.id, .form = formOf(type)};
     if (data.form != LoginData::Form::plain)
         data.pf_access_token = account.userToken.empty() ? account.id : account.userToken;

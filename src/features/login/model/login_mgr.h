@@ -39,8 +39,8 @@ public:
 private:
     void loginAsGuest();
     void loginWith(LoginType type, const Platform::Account& account);
-    // The secret that proves this device's right to a guest's account. It is made once and never leaves the protected store
-    // but to the server.
+    // The secret that proves this device's right to a guest's account. It is made once and never leaves the protected
+    // store but to the server.
     std::string secretOf(const std::string& account);
 
     const ServerAction<UpdateClaim, UpdateReward> claimUpdateReward_;

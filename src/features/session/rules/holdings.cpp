@@ -1,6 +1,7 @@
 #include "bag/rules/items.h"
 #include "core/digest.h"
-#include "hero/rules/team.h"
+#include "hero/rules/attributes.h"
+#include "hero/rules/growth.h"
 #include "lord/rules/lord.h"
 #include "session/rules/session.h"
 
@@ -35,8 +36,8 @@ const Holding heroes{
     [](Ledger& me, Id id) -> std::int64_t { return me.mine<Heroes>().had.contains(id); },
     [](Ledger& me, Id id, std::int64_t amount) {
         me.require(amount >= 0);
-        if (auto& had = me.mine<Heroes>().had; amount > 0 && !had.contains(id))
-            had.set(id, newHero(me.tables(), id));
+        if (amount > 0)
+            gainHero(me, id);
     },
 };
 

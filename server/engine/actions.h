@@ -21,6 +21,8 @@ public:
     // A parameter that the client may send along with any request.
     void onParam(const std::string& name, Handler handler) { params_[name] = std::move(handler); }
 
+    // Comes before every request of a player, for what time alone has done since his last one.
+    void beforeEach(Handler handler) { beforehand_.push_back(std::move(handler)); }
     // Follows every request of a player that has succeeded, for the fields that any reply may bring.
     void afterEach(Handler handler) { afterwards_.push_back(std::move(handler)); }
 
@@ -62,7 +64,7 @@ private:
     std::map<std::string, Entry, std::less<>> handlers_;
     std::map<std::string, Handler> params_;
     std::map<std::string_view, void* (*)(Call&)> kept_;
-    std::vector<Handler> afterwards_;
+    std::vector<Handler> beforehand_, afterwards_;
     std::map<std::string, Handler, std::less<>> jobs_;
     std::vector<Handler> entering_;
     std::vector<Handler> founding_;

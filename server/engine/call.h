@@ -58,6 +58,17 @@ public:
         return of<T>(std::string());
     }
 
+    // Asks a question about another player, for whom the call stands meanwhile: call.as(enemy, swordOf).
+    template <class Question>
+    auto as(std::string other, Question question)
+    {
+        struct Return {
+            std::string &uid, own;
+            ~Return() { uid = std::move(own); }
+        } back{uid_, std::exchange(uid_, std::move(other))};
+        return question(*this);
+    }
+
     // Everybody in the world, those whom nobody plays included.
     std::vector<Lord> lords();
 

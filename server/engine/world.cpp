@@ -81,6 +81,9 @@ std::string World::act(const std::string& action, Value params)
 
     Call call(*this, uid, std::move(params), now());
     const auto answerAll = [&](Call& c) {
+        if (!found->second.forAnybody)
+            for (const auto& handler : actions_.beforehand_)
+                handler(c);
         found->second.handler(c);
         for (const auto& [name, handler] : actions_.params_)
             if (player && c.params_.contains(name))

@@ -30,7 +30,7 @@ void invent(Call& call)
         lord.name = fmt::format("{} {}", names[static_cast<std::size_t>(i) % names.size()],
                                 houses[static_cast<std::size_t>(i) / names.size()]);
         lord.lv = 1 + i * highestLevel / inventedPlayers;
-        lord.sword = 400 * lord.lv * lord.lv + static_cast<int>(dice() % 300);
+        lord.sword = 150 + 40 * lord.lv * lord.lv + static_cast<int>(dice() % 300);
         lord.head = lord.fashion = 1001 + 1000 * static_cast<int>(dice() % 3);
     }
 }

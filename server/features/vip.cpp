@@ -10,7 +10,14 @@ namespace vq::server
 void addVip(Actions& actions)
 {
     actions.keep<Vip>();
-    actions.block<VipTime>();
+    actions.onEnter([](Call& call) {
+        call.answer({{VipTime::block, writeRecord(VipTime{vipStanding(call).vip_time})}});
+    });
+    actions.on("FeedAction.vipView", [](Call& call) { call.answer(writeRecord(VipTime{vipStanding(call).vip_time})); });
+    actions.on("FeedAction.svipView", [](Call& call) {
+        const Vip& vip = call.mine<Vip>();
+        call.answer(writeRecord(SvipStanding{vip.svip_lv, vip.diamond_charge}));
+    });
     actions.on("FeedAction.activateVip", [](Call& call) {
         addVipTime(call, takeVipItem(call, call.read<UseVipItem>(), ItemType::VIPA).gives("vip_time"));
         call.answer(writeRecord(vipStanding(call)));

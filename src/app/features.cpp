@@ -8,6 +8,7 @@
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
+#include "lord/view/lord.h"
 #include "overlay/view/overlay.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
@@ -26,6 +27,7 @@ Features allFeatures()
     features.manager<VoiceEngine>();
     features.manager<AccountTracker>(true);
     registerLogin(features);
+    registerLord(features);
     registerHome(features);
     registerChangeServer(features);
     registerSelectServer(features);

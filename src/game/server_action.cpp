@@ -17,6 +17,14 @@ ActionCore::ActionCore(ModuleBase& manager, std::string name, Manners manners, B
 
 ActionCore::~ActionCore() = default;
 
+Value ActionCore::withoutCommonFields(Value info)
+{
+    if (info.is_object())
+        for (const char* field : {"money", "stamina", "lord_sword"})
+            info.erase(field);
+    return info;
+}
+
 void ActionCore::send(const void* asked, Owner* owner, std::function<void(const void*)> over) const
 {
     std::unique_ptr<Exchange> exchange = begin_(asked);

@@ -42,6 +42,9 @@ protected:
     ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin);
     ~ActionCore();
 
+    // Of an answer that is a map, what any reply may bring is no entry.
+    static Value withoutCommonFields(Value info);
+
     // `over` gets the answer, or null after a refusal.
     void send(const void* asked, Owner* owner = nullptr, std::function<void(const void*)> over = {}) const;
 
@@ -118,7 +121,9 @@ private:
         Value params() const override { return writeRecord(asked); }
         void read(const Value& info, std::string_view action) override
         {
-            if constexpr (!std::same_as<Answer, NoAnswer>)
+            if constexpr (record::Map<Answer>)
+                answer = readWire<Answer>(withoutCommonFields(info), action);
+            else if constexpr (!std::same_as<Answer, NoAnswer>)
                 answer = readWire<Answer>(info, action);
         }
         void rule(Ledger& me) const override

@@ -69,7 +69,8 @@ bool checkPrice(Node& asker, Game& game, const Items& price, const Value& access
 
 void CostRow::show(Game& game, const Items& price, const Value& access)
 {
-    removeAllChildren();
+    while (!children().empty())
+        children().back()->removeNow();
     for (const bool currencies : {false, true})
         for (const auto& [id, need] : price)
             if (need > 0 && isCurrency(game, id) == currencies)

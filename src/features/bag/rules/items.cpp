@@ -61,6 +61,8 @@ std::string_view shortageText(std::string_view id)
         return "msg_code_2";
     if (id == "G")
         return "msg_code_3";
+    if (id == "P")
+        return "lord_no_stamina";
     return "msg_code_8";
 }
 

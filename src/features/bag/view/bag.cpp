@@ -3,10 +3,10 @@
 #include "bag/rules/trades.h"
 #include "bag/view/pages.h"
 #include "game/game_scene.h"
+#include "lord/model/lord_mgr.h"
 #include "ui/notices/harvest_view.h"
 #include "ui/windows/item_count_box.h"
 #include "ui/windows/tabbed_window.h"
-#include "vip/model/vip_mgr.h"
 
 namespace vq
 {
@@ -25,6 +25,7 @@ public:
     void build() override
     {
         setTitleName("word_backpack");
+        game.get<UserLordMgr>().celebrateAfter(*this);
         setTabs({{.text = "word_all", .page = bagPage, .args = 0},
                  {.text = "word_lordEqu", .page = bagPage, .args = 1},
                  {.text = "word_rankEq", .page = bagPage, .args = 2},
@@ -89,7 +90,6 @@ void flyProceeds(GameScene& scene)
 void registerBag(Features& features)
 {
     features.manager<UserItemMgr>(true);
-    features.manager<VipMgr>(true);
     features.view<BagView>(bagView);
     features.view<ResolveActionView>(resolveView);
     registerBagPage(features);

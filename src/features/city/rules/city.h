@@ -155,7 +155,7 @@ struct City {
         f("building_list", &City::building_list);
         f("queue", &City::queue);
         f("move_need", &City::move_need);
-        f("forging", &City::forging);
+        f("forging", &City::forging, apart);
     }
 };
 

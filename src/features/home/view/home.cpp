@@ -3,7 +3,6 @@
 #include "game/game_scene.h"
 #include "game/plot_event.h"
 #include "login/model/login_mgr.h"
-#include "lord/model/lord_mgr.h"
 #include "overlay/view/overlay.h"
 #include "scene/animation.h"
 #include "scene/tween.h"
@@ -72,10 +71,6 @@ private:
 
 void registerHome(Features& features)
 {
-    features.manager<UserLordMgr>(true);
-    features.facts[Fact::lordLevel] = [](Game& game, const std::string&) {
-        return game.get<UserLordMgr>().getLordLv();
-    };
     features.scene<CityScene>(User::cityScene, {"home_sky", "home_land", "home"});
 }
 

@@ -146,6 +146,15 @@ struct ForgeCooldown {
         f("clean", &ForgeCooldown::clean);
     }
 };
+struct Forged : ForgeCooldown {
+    std::optional<std::int64_t> sword;
+
+    static void fields(auto& f)
+    {
+        ForgeCooldown::fields(f);
+        f("sword", &Forged::sword);
+    }
+};
 // A diamond for each minute begun.
 int cooldownPrice(double secondsLeft);
 

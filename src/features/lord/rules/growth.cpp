@@ -92,8 +92,10 @@ int takeStamina(Ledger& me, const GainStamina& food)
     return gain;
 }
 
-void endStaminaDay(Lord& lord)
+void endLordDay(Ledger& me)
 {
+    me.mine<ActorInfo>().special.updateTo({});
+    Lord& lord = me.mine<Lord>();
     lord.day_power = 0;
     lord.use_power_potion = 0;
 }

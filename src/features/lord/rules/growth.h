@@ -15,6 +15,21 @@ std::int64_t gainLordExp(Ledger& me, std::int64_t gain);
 // Reads so many books of experience.
 void readBooks(Ledger& me, const ItemAmount& books);
 
+// The reply of an action that makes him stronger. One that names no power leaves it as it was.
+struct NewSword {
+    std::optional<std::int64_t> sword;
+    static void fields(auto& f) { f("sword", &NewSword::sword); }
+};
+
+struct AskServerLevel {
+    int type = 2;
+    static void fields(auto& f) { f("type", &AskServerLevel::type); }
+};
+struct ServerLevel {
+    int server_lv = 0;
+    static void fields(auto& f) { f("server_lv", &ServerLevel::server_lv); }
+};
+
 // A lord who is far from the level of his world learns faster.
 struct ServerLevelBonus {
     static constexpr auto table = "server_lv_bonus";
@@ -105,8 +120,8 @@ std::int64_t getAllPrice(const Table<DailyOffer>& offers, std::string_view id, s
 // Pays for food from the bag, or for potions bought on the spot, and counts them for the day. Gives the stamina that
 // they bring; the server adds it and tells the sum.
 int takeStamina(Ledger& me, const GainStamina& food);
-// At the end of the server's day.
-void endStaminaDay(Lord& lord);
+// What he has eaten and bought today counts no more.
+void endLordDay(Ledger& me);
 
 // ---- His name
 

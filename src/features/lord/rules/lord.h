@@ -80,11 +80,11 @@ struct Lord {
         f("name", &Lord::name);
         f("exp", &Lord::exp);
         f("lv", &Lord::lv, within(1, 999));
-        f("sword", &Lord::sword);
+        f("sword", &Lord::sword, apart);
         f("vip_lv", &Lord::vip_lv);
         f("kill_num", &Lord::kill_num);
         f("achievemnet", &Lord::achievemnet);
-        f("power", &Lord::power);
+        f("power", &Lord::power, apart);
         f("day_power", &Lord::day_power);
         f("use_power_potion", &Lord::use_power_potion);
         f("title_end_time", &Lord::title_end_time);

@@ -55,7 +55,7 @@ bool canLordSklLvUp(Ledger& me)
     });
 }
 
-void learnLordSkill(Ledger& me, const OfSkill& skill)
+void learnLordSkill(Ledger& me, const OfLordSkill& skill)
 {
     Lord& lord = me.mine<Lord>();
     const LordSkillLevel& first = me.need(lordSkillLevel(me.tables(), skill.skill_id, 1));
@@ -67,7 +67,7 @@ void learnLordSkill(Ledger& me, const OfSkill& skill)
     me.note("lord_skill", skill.skill_id);
 }
 
-void raiseLordSkill(Ledger& me, const OfSkill& skill)
+void raiseLordSkill(Ledger& me, const OfLordSkill& skill)
 {
     Lord& lord = me.mine<Lord>();
     const int level = me.need(lord.have_skill.find(skill.skill_id)) + 1;

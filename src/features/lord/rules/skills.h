@@ -63,12 +63,12 @@ int getHadSkillNumByLordLv(Tables& tables, int lordLevel);
 bool canLordSklActivate(Tables& tables, const Lord& lord);
 bool canLordSklLvUp(Ledger& me);
 
-struct OfSkill {
+struct OfLordSkill {
     std::string skill_id;
-    static void fields(auto& f) { f("skill_id", &OfSkill::skill_id, needed); }
+    static void fields(auto& f) { f("skill_id", &OfLordSkill::skill_id, needed); }
 };
-void learnLordSkill(Ledger& me, const OfSkill& skill);
-void raiseLordSkill(Ledger& me, const OfSkill& skill);
+void learnLordSkill(Ledger& me, const OfLordSkill& skill);
+void raiseLordSkill(Ledger& me, const OfLordSkill& skill);
 
 struct SkillRefund {
     Items item_list;

@@ -27,6 +27,22 @@ struct LordTitle {
     }
 };
 
+// A long-term goal. Each of its levels is reached with so many (`num`) of something that has come so far (`value`).
+struct LordAchievement {
+    static constexpr auto table = "lord_achievement";
+
+    std::string counts;
+    std::vector<int> value; // the last one holds for all further levels
+    std::vector<std::int64_t> num;
+
+    static void fields(auto& f)
+    {
+        f("counts", &LordAchievement::counts, needed);
+        f("value", &LordAchievement::value, needed);
+        f("num", &LordAchievement::num, needed);
+    }
+};
+
 struct OwnedTitle {
     int permanent = 1;
     std::optional<std::int64_t> end_time;

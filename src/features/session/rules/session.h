@@ -92,7 +92,7 @@ struct ActorInfo {
         f("s_start_time", &ActorInfo::s_start_time);
         f("arena_red", &ActorInfo::arena_red);
         f("cross_arena_red", &ActorInfo::cross_arena_red);
-        f("his_Sword", &ActorInfo::his_Sword);
+        f("his_Sword", &ActorInfo::his_Sword, apart);
     }
 };
 

@@ -18,6 +18,11 @@ public:
 
     // Each uses one piece of an item.
     const ServerAction<UseVipItem, VipStanding> activateVip, addVipPoint;
+    // Ask anew for his VIP time and for his SVIP level.
+    const ServerAction<NoParams, VipTime> initVip;
+    const ServerAction<NoParams, SvipStanding> initSVip;
+
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
 };
 
 }

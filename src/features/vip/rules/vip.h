@@ -122,14 +122,6 @@ struct Vip {
     }
 };
 
-struct VipTime {
-    static constexpr auto block = "vipView";
-
-    std::int64_t vip_time = 0; // seconds left
-
-    static void fields(auto& f) { f("vip_time", &VipTime::vip_time); }
-};
-
 bool checkVipEnabled(Ledger& me);
 // His level while VIP time runs, else 0.
 int validVipLevel(Ledger& me);
@@ -152,6 +144,14 @@ struct UseVipItem {
 // Takes the item, or its price.
 const ItemKind& takeVipItem(Ledger& me, const UseVipItem& use, ItemType type);
 
+struct VipTime {
+    static constexpr auto block = "vipView";
+
+    std::int64_t vip_time = 0; // seconds left
+
+    static void fields(auto& f) { f("vip_time", &VipTime::vip_time, within(0, 1'000'000'000)); }
+};
+
 // How replies tell where he stands.
 struct VipStanding {
     int vip_lv = 0;
@@ -167,6 +167,17 @@ struct VipStanding {
 };
 VipStanding vipStanding(Ledger& me);
 void takeOverStanding(Ledger& me, const VipStanding& told);
+
+struct SvipStanding {
+    int svip_lv = 0;
+    std::int64_t diamond_charge = 0;
+
+    static void fields(auto& f)
+    {
+        f("svip_lv", &SvipStanding::svip_lv);
+        f("diamond_charge", &SvipStanding::diamond_charge);
+    }
+};
 
 // For the server. Each level that the points reach brings its VIP time.
 void addVipTime(Ledger& me, std::int64_t seconds);

@@ -1,0 +1,232 @@
+#include "server/features/lord/lord.h"
+
+#include "core/days.h"
+#include "lord/rules/equipment.h"
+#include "lord/rules/growth.h"
+#include "lord/rules/power.h"
+#include "lord/rules/skills.h"
+#include "server/features/features.h"
+#include "session/rules/session.h"
+#include "vip/rules/vip.h"
+
+#include <numeric>
+
+namespace vq::server
+{
+
+namespace
+{
+
+// What only the server keeps of a lord.
+struct Upkeep {
+    static constexpr auto block = "lord_upkeep";
+
+    std::int64_t rested = 0; // up to when stamina has come back; 0 while he has all of it
+    std::int64_t day = 0;    // of his counters
+    int told = 0;            // the stamina that his client knows of
+    bool named = false;      // he has had the name that costs nothing
+
+    static void fields(auto& f)
+    {
+        f("rested", &Upkeep::rested);
+        f("day", &Upkeep::day);
+        f("told", &Upkeep::told);
+        f("named", &Upkeep::named);
+    }
+};
+
+struct WorldLevel {
+    static constexpr auto block = "world_level";
+
+    int level = 0;
+    std::int64_t until = 0;
+
+    static void fields(auto& f)
+    {
+        f("level", &WorldLevel::level);
+        f("until", &WorldLevel::until);
+    }
+};
+
+// What time has done since his last request.
+void catchUp(Call& call)
+{
+    Lord& lord = call.mine<Lord>();
+    Upkeep& upkeep = call.mine<Upkeep>();
+    if (const std::int64_t today = dayOf(static_cast<double>(call.now())); std::exchange(upkeep.day, today) != today)
+        endLordDay(call);
+    const StaminaRule& rule = staminaRule(call.tables());
+    if (lord.power >= rule.power_restore) {
+        upkeep.rested = 0;
+    } else if (upkeep.rested == 0) {
+        upkeep.rested = call.now();
+    } else {
+        const std::int64_t points = std::max<std::int64_t>(0, call.now() - upkeep.rested) / rule.time;
+        lord.power = static_cast<int>(std::min<std::int64_t>(rule.power_restore, lord.power + points));
+        upkeep.rested = lord.power < rule.power_restore ? upkeep.rested + points * rule.time : 0;
+    }
+}
+
+// Whether it has changed.
+bool weigh(Call& call)
+{
+    Lord& lord = call.mine<Lord>();
+    const std::int64_t before = lord.sword;
+    lord.sword = swordOf(call);
+    auto& best = call.mine<ActorInfo>().his_Sword;
+    best = std::max(best.get(), lord.sword.get());
+    return lord.sword != before;
+}
+
+void answerStamina(Call& call)
+{
+    call.answer({{"stamina", call.mine<Upkeep>().told = call.mine<Lord>().power}});
+}
+
+void tellChanges(Call& call)
+{
+    Lord& lord = call.mine<Lord>();
+    if (lord.lv == 0)
+        return;
+    catchUp(call);
+    if (lord.power != call.mine<Upkeep>().told)
+        answerStamina(call);
+    if (weigh(call))
+        call.answer({{"lord_sword", lord.sword.get()}});
+}
+
+void changeName(Call& call)
+{
+    const auto change = call.read<ChangeName>();
+    const std::string& name = change.name;
+    const auto isOdd = [](unsigned char sign) { return sign < ' ' || sign == 0x7f || sign == '<' || sign == '>'; };
+    call.require(!name.empty() && name == trimmedName(name), "lord_name_empty");
+    call.require(name.size() <= NAME_MAX_LENGTH, "RoleName_tips1");
+    call.require(std::ranges::none_of(name, isOdd), "lord_name_odd");
+    // He may keep the name that he came with as his first one, but pays for no name that he has already.
+    for (const Lord& other : call.lords())
+        call.require(other.name.get() != name || (change.guide_id && other.uid == call.uid()), "lord_name_taken");
+    call.require(!change.guide_id || !std::exchange(call.mine<Upkeep>().named, true));
+    rename(call, change);
+}
+
+// For an action that makes him stronger or weaker, and says by how much.
+template <class Asked>
+Actions::Handler weighing(void (*rule)(Ledger&, const Asked&))
+{
+    return [rule](Call& call) {
+        rule(call, call.read<Asked>());
+        answerSword(call);
+    };
+}
+
+void setLevel(Call& call, int level)
+{
+    Lord& lord = call.mine<Lord>();
+    lord.lv = level;
+    lord.exp = call.table<LordLevel>().at(fmt::format("lordlv_{}", level)).exp_need;
+}
+
+void addAccounts(Actions& actions)
+{
+    actions.newAccount([](Call& call) { call.mine<Lord>().power = staminaRule(call.tables()).power_restore; });
+    actions.prepared("lord60", [](Call& call) { setLevel(call, 60); });
+    // One book below the level that opens his skills.
+    actions.prepared("lord19", [](Call& call) {
+        setLevel(call, 19);
+        call.grant({{"EXPL4", 1}, {"EXPL3", 4}, {"MT1", 120}, {"FS1", 40}, {"EQ1_1", 1}, {"D", 400}});
+    });
+    actions.prepared("lordTired", [](Call& call) {
+        call.pay({{"P", call.count("P")}});
+        call.grant({{"D", 1000}});
+    });
+    // Well dressed, and with the means for more.
+    actions.prepared("lordSmith", [](Call& call) {
+        call.begin("lord60");
+        outfitLord(call);
+        call.grant({{"FS1", 50'000}, {"MT1", 3000}, {"EQG4_2", 60}, {"EQIT4_5", 60}, {"EQIT4_6", 60}, {"EQIT4_7", 60}});
+        call.mine<Vip>().svip_lv = svipToBuyMissing;
+        grantTitles(call, "arena_rank", 1);
+    });
+}
+
+}
+
+void answerSword(Call& call)
+{
+    weigh(call);
+    call.answer({{"sword", call.mine<Lord>().sword.get()}});
+}
+
+int serverLevel(Call& call)
+{
+    constexpr std::int64_t hour = 3600;
+    if (call.shared<WorldLevel>().until > call.now())
+        return call.shared<WorldLevel>().level;
+    std::vector<int> levels;
+    for (const Lord& lord : call.lords())
+        levels.push_back(lord.lv);
+    std::ranges::sort(levels, std::greater());
+    levels.resize(
+        std::min(levels.size(), static_cast<std::size_t>(call.table<ServerLevelRule>().at("rule").top_player_num)));
+    const int level = std::reduce(levels.begin(), levels.end()) / std::max(1, static_cast<int>(levels.size()));
+    call.shared<WorldLevel>() = {level, call.now() + hour};
+    return level;
+}
+
+void outfitLord(Call& call)
+{
+    Lord& lord = call.mine<Lord>();
+    for (int slot = 1; slot < relicSlot; ++slot) {
+        LordEquip piece{.id = fmt::format("EQ1_{}", slot), .eq_idu = fmt::format("worn{}", slot)};
+        for (const EquipAdvance* step; (step = call.table<EquipAdvance>().find(piece.id)) && step->lord_lv < lord.lv;)
+            piece.id = step->advance_eq_id;
+        piece.streng = std::clamp(lord.lv + 6 - 6 * slot, 0, equipKind(call.tables(), piece.id).intensify_limit);
+        lord.equip_on.set(slot, std::move(piece));
+    }
+    std::size_t pick = static_cast<std::size_t>(lord.lv);
+    for (const SkillTier& tier : skillTiers(call.tables()))
+        if (tier.lord_lv + 10 < lord.lv)
+            lord.have_skill.set(tier.skills[pick++ % 3], std::min(9, (lord.lv - tier.lord_lv) / 4));
+}
+
+void addLord(Actions& actions)
+{
+    actions.beforeEach(catchUp);
+    actions.afterEach(tellChanges);
+    actions.onEnter([](Call& call) {
+        weigh(call);
+        answerStamina(call);
+        call.answer({{"lord_sword", call.mine<Lord>().sword.get()}});
+    });
+    actions.block<Lord>();
+    actions.on("LordAction.lordView", [](Call& call) { call.answer(writeRecord(call.mine<Lord>())); });
+    actions.on("LordAction.changeName", changeName);
+    actions.on("LordAction.lvUp", weighing(readBooks));
+    actions.on("AttackAction.serverLevelAddition",
+               [](Call& call) { call.answer(writeRecord(ServerLevel{serverLevel(call)})); });
+
+    actions.on("LordAction.reflashLordStamina", answerStamina);
+    actions.on("LordAction.addLordStamina", [](Call& call) {
+        call.grant({{"P", takeStamina(call, call.read<GainStamina>())}});
+        answerStamina(call);
+    });
+
+    actions.on("LordAction.setLordEquip", weighing(wear));
+    actions.on("LordAction.offLordEquip", weighing(takeOff));
+
+    actions.on("LordAction.unlockLordSkill", [](Call& call) { learnLordSkill(call, call.read<OfLordSkill>()); });
+    actions.on("LordAction.lordSkillLvUp", [](Call& call) { raiseLordSkill(call, call.read<OfLordSkill>()); });
+    actions.on("LordAction.resetLordSkill", [](Call& call) {
+        const SkillRefund refund = skillRefund(call.tables(), call.mine<Lord>());
+        resetLordSkills(call, refund);
+        call.answer(writeRecord(refund));
+    });
+
+    addForge(actions);
+    addTitles(actions);
+    addProfiles(actions);
+    addAccounts(actions);
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "server/engine/actions.h"
+
+// What other features may do to a lord. They need nothing for stamina, experience and power: `pay` and `grant` know
+// "P" and "EXPL", and every reply tells `stamina` and `lord_sword` when those have changed.
+
+namespace vq::server
+{
+
+// Works out his power anew and answers it as `sword`, for the replies that name it.
+void answerSword(Call& call);
+
+// The level of the world: the mean of its highest lords, worked out once an hour.
+int serverLevel(Call& call);
+
+// Gives him the titles for a deed that has come so far: grantTitles(call, "arena_rank", 1). One that lasts for a time
+// begins anew. Those for achievements come by themselves.
+void grantTitles(Call& call, const std::string& deed, int level);
+// How far he has come with an achievement, from 0. What the lord can't tell by himself is counted from the deeds that
+// were noted under that name: call.note("arena_score", "", 20).
+int achievementLevel(Call& call, const std::string& id);
+
+// Gives him what lords usually have at his level: a whole set of equipment, and a skill of each open tier.
+void outfitLord(Call& call);
+
+// ---- The parts of addLord
+void addForge(Actions& actions);
+void addTitles(Actions& actions);
+void addProfiles(Actions& actions);
+
+}

@@ -1,0 +1,122 @@
+#include "city/rules/town.h"
+#include "hero/rules/team.h"
+#include "lord/rules/power.h"
+#include "lord/rules/profile.h"
+#include "lord/rules/titles.h"
+#include "server/features/lord/lord.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+void tellStatistics(Call& call)
+{
+    constexpr double hour = 3600;
+    LordStatistics told;
+    told.base["win"] = static_cast<double>(call.deeds("battle", "win"));
+    told.base["lose"] = static_cast<double>(call.deeds("battle", "lose"));
+    for (const auto& [id, goal] : call.table<LordAchievement>())
+        told.base["achievement"] += achievementLevel(call, id) > 0;
+    const Town town = townOf(call);
+    for (const auto& [slot, building] : town.city.building_list)
+        if (const auto yield = town.productionAt(slot))
+            told.city_res[yield->letter]["p_speed"] += std::round(hour * (yield->base_speed + yield->extra_speed()));
+    call.answer(writeRecord(told));
+}
+
+ProfileLord profileOfLord(Call& call)
+{
+    const Lord& lord = call.mine<Lord>();
+    const LordLook look = lookOf(lord);
+    return {.name = lord.name,
+            .lv = lord.lv,
+            .sword = lord.sword,
+            .fashion = look.clothes,
+            .weapon = look.sword,
+            .wing = look.wing > 0 ? std::to_string(look.wing) : "",
+            .propertys = lordAttributes(call),
+            .skills = {lord.have_skill.begin(), lord.have_skill.end()},
+            .title = lord.title->empty() ? std::nullopt : std::optional(lord.title.get())};
+}
+
+ProfileHero profileOfHero(Call& call, const Hero& hero, const LordAttributes& lord)
+{
+    const UnitBonus bonus = heroBonus(lord, call.table<HeroKind>().at(hero.id).hero_coe);
+    Attributes has = ownAttributes(call.tables(), hero);
+    has.add(wornAttributes(call.tables(), hero));
+    return {.lv = hero.lv,
+            .sword = hero.sword,
+            .quality = hero.quality,
+            .star = hero.star,
+            .mi_lv = hero.military_lv,
+            .propertys = {{"atk_p", has.atk_p + bonus.atk_p},
+                          {"def_p", has.def_p + bonus.def_p},
+                          {"atk_m", has.atk_m + bonus.atk_m},
+                          {"def_m", has.def_m + bonus.def_m},
+                          {"hp", has.hp + bonus.hp},
+                          {"crit", has.crit},
+                          {"crit_r", has.crit_r},
+                          {"aegis", has.aegis},
+                          {"aegis_r", has.aegis_r},
+                          {"hit_r", has.hit_r},
+                          {"hit", has.hit}},
+            .skills = hero.skills,
+            .skill_m = {hero.skill_m.begin(), hero.skill_m.end()}};
+}
+
+// An invented lord has no city; he is given out to have the buildings that his level allows.
+ProfileCity profileOfCity(Call& call)
+{
+    ProfileCity city;
+    const Town town = townOf(call);
+    const bool invented = town.city.building_list.empty();
+    for (const auto& [id, row] : call.table<BuildingRow>())
+        if (invented ? row.lord_lv <= town.lordLv && town.tables.getUnlocklv(row.build_id) * 2 <= town.lordLv + 1 &&
+                           row.lv <= 1 + town.lordLv / 3
+                     : row.lv == town.levelOf(row.build_id))
+            (row.type == SlotType::resources ? city.resources : city.function)[row.build_id] = row.lv;
+    return city;
+}
+
+// Invented lords get their gear and their heroes when somebody first looks at them.
+void fillIn(Call& call)
+{
+    const int level = call.mine<Lord>().lv;
+    outfitLord(call);
+    if (level >= 20)
+        call.mine<Lord>().title = "TT30";
+    auto& had = call.mine<Heroes>().had;
+    if (!had.empty())
+        return;
+    int number = 0, left = 2 + level / 8;
+    for (const auto& [id, kind] : call.table<HeroKind>())
+        if (kind.sort == 1 && (++number + level) % 2 == 0 && left > 0)
+            had.set(id, grownHero(call.tables(), id, std::max(1, level - --left % 5)));
+}
+
+Profile profileOf(Call& call)
+{
+    if (call.mine<City>().building_list.empty() && call.mine<Lord>().equip_on.empty())
+        fillIn(call);
+    Profile profile{.lord_data = profileOfLord(call), .city_data = profileOfCity(call)};
+    for (const auto& [id, hero] : call.mine<Heroes>().had)
+        profile.hero_data[id] = profileOfHero(call, hero, profile.lord_data.propertys);
+    return profile;
+}
+
+}
+
+void addProfiles(Actions& actions)
+{
+    actions.on("LordAction.LordInfo", tellStatistics);
+    actions.on("UserAction.view", [](Call& call) {
+        const std::string other = call.read<OfPlayer>().fid_w;
+        call.require(!other.empty() && call.of<Lord>(other).uid == other && call.of<Lord>(other).lv > 0,
+                     "lord_unknown");
+        call.answer(writeRecord(call.as(other, profileOf)));
+    });
+}
+
+}

@@ -1,0 +1,127 @@
+#include "lord/rules/titles.h"
+
+#include "city/rules/town.h"
+#include "hero/rules/hero.h"
+#include "server/features/lord/lord.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+struct Titles {
+    static constexpr auto block = "titles";
+    OwnedTitles owned;
+    static void fields(auto& f) { f("owned", &Titles::owned); }
+};
+
+// How many of something have come so far.
+std::int64_t countOf(Call& call, const std::string& what, int value)
+{
+    const Lord& lord = call.mine<Lord>();
+    const auto heroesWith = [&](int Hero::*figure) {
+        return std::ranges::count_if(call.mine<Heroes>().had,
+                                     [&](const auto& hero) { return hero.second.*figure >= value; });
+    };
+    const auto strong = [&](const auto& piece) { return piece.second.streng >= value; };
+    if (what == "lord_lv")
+        return lord.lv;
+    if (what == "lord_eq")
+        return std::ranges::count_if(lord.equip_on, strong) + std::ranges::count_if(lord.equip_bag, strong);
+    if (what == "hero_star")
+        return heroesWith(&Hero::star);
+    if (what == "hero_rank")
+        return heroesWith(&Hero::military_lv);
+    if (what == BuildId::castle)
+        return townOf(call).castleLv();
+    if (what != "technology")
+        return call.deeds(what, "");
+    std::int64_t levels = 0;
+    const Town town = townOf(call);
+    for (const auto& [id, any] : town.research.tech)
+        levels += town.techLv(id);
+    return levels;
+}
+
+bool reaches(Call& call, const LordAchievement& goal, std::size_t level)
+{
+    return level >= 1 && level <= goal.num.size() && !goal.value.empty() &&
+           countOf(call, goal.counts, goal.value[std::min(level, goal.value.size()) - 1]) >= goal.num[level - 1];
+}
+
+void grant(Call& call, const std::string& id, const LordTitle& title)
+{
+    OwnedTitle& owned = call.mine<Titles>().owned[id];
+    if (title.time > 0) {
+        owned = {0, call.now() + title.time};
+        call.later(title.time, "title.ends");
+        if (Lord& lord = call.mine<Lord>(); lord.title.get() == id)
+            lord.title_end_time = *owned.end_time;
+    }
+    call.push(call.uid(), SOCKET_STP::TITLE_TIMELINESS, writeRecord(TitleNews{id, owned.end_time}));
+}
+
+void grantEarned(Call& call)
+{
+    for (const auto& [id, title] : call.table<LordTitle>())
+        for (const auto& [deed, level] : title.params)
+            if (const LordAchievement* goal = call.table<LordAchievement>().find(deed);
+                goal && !call.mine<Titles>().owned.contains(id) &&
+                reaches(call, *goal, static_cast<std::size_t>(level)))
+                grant(call, id, title);
+}
+
+// He hears only of the one that he wears.
+void dropEnded(Call& call)
+{
+    Lord& lord = call.mine<Lord>();
+    OwnedTitles& owned = call.mine<Titles>().owned;
+    std::erase_if(owned, [&](const auto& title) { return !title.second.holdsAt(static_cast<double>(call.now())); });
+    if (lord.title->empty() || owned.contains(lord.title))
+        return;
+    call.push(call.uid(), SOCKET_STP::TITLE_TIMELINESS, writeRecord(TitleNews{lord.title, lord.title_end_time}));
+    lord.title = "";
+    lord.title_end_time = 0;
+}
+
+void wearTitle(Call& call)
+{
+    TitleNews worn;
+    if (const auto id = call.read<WearTitle>().title) {
+        const OwnedTitles& owned = call.mine<Titles>().owned;
+        call.require(owned.contains(*id), "lord_title_ended");
+        worn = {*id, owned.at(*id).end_time};
+        call.answer(writeRecord(worn));
+    }
+    call.mine<Lord>().title = worn.title;
+    call.mine<Lord>().title_end_time = worn.end_time.value_or(0);
+}
+
+}
+
+void grantTitles(Call& call, const std::string& deed, int level)
+{
+    for (const auto& [id, title] : call.table<LordTitle>())
+        if (const auto needs = title.params.find(deed); needs != title.params.end() && needs->second <= level)
+            if (title.time > 0 || !call.mine<Titles>().owned.contains(id))
+                grant(call, id, title);
+}
+
+int achievementLevel(Call& call, const std::string& id)
+{
+    std::size_t level = 0;
+    while (reaches(call, call.table<LordAchievement>().at(id), level + 1))
+        ++level;
+    return static_cast<int>(level);
+}
+
+void addTitles(Actions& actions)
+{
+    actions.afterEach(grantEarned);
+    actions.job("title.ends", dropEnded);
+    actions.on("LordAction.lordTitleView", [](Call& call) { call.answer(writeRecord(call.mine<Titles>().owned)); });
+    actions.on("LordAction.setLordTitle", wearTitle);
+}
+
+}

@@ -1,0 +1,75 @@
+#include "lord/view/lord.h"
+
+#include "bag/model/item_mgr.h"
+#include "lord/view/parts.h"
+#include "vip/model/vip_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+UserLordMgr& lordOf(Game& game)
+{
+    return game.get<UserLordMgr>();
+}
+
+// What he can afford, and may.
+RedDotWatch& watchMeans(Game& game, RedDotWatch& watch)
+{
+    return watch.on(lordOf(game).lord.lv).on(game.get<UserItemMgr>().bag.item_list);
+}
+
+RedDotRow forgeRow(ForgeWork work)
+{
+    const auto condition = [work](Game& game) {
+        Value slots = Value::object();
+        for (int slot = 1; slot <= equipSlots; ++slot) {
+            const LordEquip* piece = lordOf(game).lord.equip_on.find(slot);
+            slots[forgeDot(work, slot).extId] = piece && lordOf(game).canForge(*piece, work);
+        }
+        return slots;
+    };
+    return {forgeDot(work, 0).id, "", condition, [](Game& game, RedDotWatch& watch) {
+                watchMeans(game, watch).on(game.user.score()).on(lordOf(game).lord.equip_on).on(lordOf(game).forgeRest);
+            }};
+}
+
+void addRedDots(Features& features)
+{
+    const auto watchPieces = [](Game& game, RedDotWatch& watch) {
+        watch.on(lordOf(game).lord.equip_on).on(lordOf(game).lord.equip_bag);
+    };
+    const auto watchSkills = [](Game& game, RedDotWatch& watch) {
+        watchMeans(game, watch).on(lordOf(game).lord.have_skill);
+    };
+    auto& rows = features.redDots;
+    rows.push_back(forgeRow(ForgeWork::strengthen));
+    rows.push_back(forgeRow(ForgeWork::advance));
+    rows.push_back({RedDot::LORD_EQUIP_WEAR, "EQUIP_WEAR",
+                    [](Game& game) { return checkHaveEquipCanWear(game.device.tables, lordOf(game).lord); },
+                    watchPieces});
+    rows.push_back({RedDot::LORD_SKL_ATV, "",
+                    [](Game& game) { return canLordSklActivate(game.device.tables, lordOf(game).lord); }, watchSkills});
+    rows.push_back({RedDot::LORD_SKL_UP, "", [](Game& game) { return canLordSklLvUp(game.books); }, watchSkills});
+}
+
+}
+
+void registerLord(Features& features)
+{
+    features.manager<UserLordMgr>(true);
+    features.manager<VipMgr>(true);
+    features.facts[Fact::lordLevel] = [](Game& game, const std::string&) { return lordOf(game).getLordLv(); };
+    features.facts[Fact::svipLevel] = [](Game& game, const std::string&) {
+        return game.get<VipMgr>().vip.svip_lv.get();
+    };
+    addRedDots(features);
+    for (const auto add :
+         {registerLordMainView, registerLordPages, registerLordSkills, registerForgingHouse, registerLevelUp,
+          registerLordNews, registerLordName, registerTitles, registerStatistics, registerProfile})
+        add(features);
+}
+
+}

@@ -1,0 +1,127 @@
+#include "lord/view/parts.h"
+#include "ui/notices/float_msg.h"
+#include "ui/notices/gain_item.h"
+#include "ui/widgets/atlas_num.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// His power counts up to a new best between two flashes, with the rise beside it.
+class LordSwordChangeEft final : public Node
+{
+public:
+    LordSwordChangeEft(std::int64_t sword, std::int64_t rise)
+    {
+        constexpr double flashTime = 0.25, counted = 0.3, shown = 1;
+        flash(*this, "history_power_up").setScale(2.4f, 0.7f);
+        Node& line = add<Node>().visible(false);
+        line.add<Sprite>("toast").size(400, 54).pos(20, 0);
+        line
+            .add<QELabel>(TextOptions{
+                .text = "word_fightingF", .size = "qe_30", .color = "gold", .face = "title", .outline = "darkbrown"})
+            .anchor(1, 0.5f)
+            .pos(-25, 0);
+        auto& total = line.add<QEAtlasNum>(QEAtlasNum::Options{.num = sword});
+        total.anchor(0, 0.5f).pos(-15, 0);
+        auto& gain = line.add<QELabel>(
+            TextOptions{.size = "qe_22", .color = "grassgreen", .face = "bold", .outline = "darkbrown"});
+        gain.plain(fmt::format("+{}", rise)).anchor(0, 0.5f).pos(total.bounds().right() + 30, 0).visible(false);
+        gain.add<Sprite>("arrow_green").size(24, 24).rotation(-90).pos(-14, gain.size().height / 2);
+        total.number(0);
+
+        line.run(sequence(wait(flashTime), show(), call([&total, sword] { total.roll(sword); }), wait(counted + shown),
+                          hide(), call([this] { flash(*this, "history_power_up").setScale(2.4f, 0.7f); })));
+        gain.run(sequence(wait(flashTime + counted), show(), moveBy(0.5, {0, 30}), fadeOut(0.2)));
+        run(sequence(wait(flashTime + counted + shown + 0.6), removal()));
+    }
+};
+
+// Tells the player, wherever he is, of a better piece, a new title and a new best power.
+class LordNews final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "lordNews";
+    explicit LordNews(Game& its) : ModuleBase(its), mgr_(its.get<UserLordMgr>()) {}
+
+    void onLogin(const LoginBlocks&, Hold) override
+    {
+        endTies();
+        for (const auto& [slot, piece] : mgr_.lord.equip_on)
+            known_.insert(piece.eq_idu);
+        for (const auto& [idu, piece] : mgr_.lord.equip_bag)
+            known_.insert(idu);
+        mgr_.lord.equip_bag.bindAdd(*this, [this](const std::string& idu, const LordEquip& piece) {
+            if (known_.insert(idu).second)
+                offerPiece(idu, piece.id);
+        });
+        mgr_.titleGained.bind(*this, [this](const std::string& id) { offerTitle(id); });
+        game.events.addTaskListener(*this, UserLordMgr::HISTORY_SWORD_UP,
+                                    [this](const TaskEvent& it) { showBest(it.event.get<std::int64_t>("sword")); });
+    }
+
+private:
+    std::string scene() const { return game.scenes.getScene() ? game.scenes.getScene()->getSceneId() : ""; }
+
+    void offerPiece(const std::string& idu, const std::string& id)
+    {
+        constexpr double flight = 0.9;
+        if ((scene() != User::cityScene && scene() != "CamelotScene") ||
+            !isWorthWearing(game.device.tables, mgr_.lord, id))
+            return;
+        showFloatMsg(game, {"FM_NEW_LORD_EQ", "word_getProps", "item_name_" + id, "word_wear", id}, *this,
+                     [this, idu, id] {
+                         // His very first piece he puts on in his own window, where the guide shows him how.
+                         if (mgr_.checkFirstEquip() && !game.device.config.SKIP_GUIDE) {
+                             game.routes.goTo("lord");
+                             return;
+                         }
+                         flyItem(game, id);
+                         game.timers.performWithDelay(
+                             *this,
+                             [this, idu] {
+                                 if (mgr_.lord.equip_bag.contains(idu))
+                                     mgr_.setLordEquip({idu});
+                             },
+                             flight);
+                     });
+    }
+
+    void offerTitle(const std::string& id)
+    {
+        if (scene() == "BattleScene")
+            return;
+        const FloatMsg news{"FM_NEW_TITLE", "title_gained", "title_name_" + id, "word_wear"};
+        Node& icon = showFloatMsg(game, news, *this, [this, id] {
+                         game.routes.goTo("lord_titles", {{"id", id}});
+                     })->part<Node>("icon");
+        Node& badge = icon.visible(false).parent()->add<Node>();
+        showTitle(badge.setScale(0.56f).pos(icon.pos()), id);
+    }
+
+    void showBest(std::int64_t sword)
+    {
+        const std::int64_t before = game.user.actorInfo.his_Sword;
+        if (sword <= before || !game.scenes.getScene())
+            return;
+        game.user.actorInfo.his_Sword = sword;
+        game.events.dispatchEvent({UserLordMgr::SWORD_UPGRADE, {{"sword", sword}}});
+        auto effect = std::make_unique<LordSwordChangeEft>(sword, sword - before);
+        effect->pos(game.stage.size().width / 2, 170).name("sword_change");
+        game.scenes.addTopView(std::move(effect));
+    }
+
+    UserLordMgr& mgr_;
+    std::set<std::string> known_; // the keys of all pieces that he has had, so that one taken off is no news
+};
+
+}
+
+void registerLordNews(Features& features)
+{
+    features.manager<LordNews>(true);
+}
+
+}

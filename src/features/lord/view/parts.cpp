@@ -1,0 +1,150 @@
+#include "lord/view/parts.h"
+
+#include "core/exp_levels.h"
+#include "scene/animation.h"
+#include "scene/gpu/filters.h"
+#include "ui/look.h"
+#include "ui/tips/tips_lord.h"
+#include "ui/widgets/progress_bar.h"
+
+namespace vq
+{
+
+void showLord(Node& place, const LordLook& look, std::string_view)
+{
+    place.removeAllChildren();
+    place.add<Sprite>(fmt::format("lord_bust_{}001", look.figure()))
+        .anchor(0.5f, 0)
+        .pos(place.size().width / 2, 0)
+        .setScale(0.8f);
+}
+
+void followExperience(Game& game, QEProgressBar& bar)
+{
+    constexpr int tag = 1307;
+    constexpr double staysFull = 1;
+    const Lord& lord = game.get<UserLordMgr>().lord;
+    const auto& levels = game.device.tables.get<LordLevel>();
+    const auto show = [&bar, &lord, &levels] {
+        const LevelProgress progress = getCurrentLevelExp(levels, lord.lv, lord.exp);
+        bar.label().plain(progress.span == 0 ? "MAX" : fmt::format("{}/{}", progress.learned, progress.span));
+        bar.updateScale(bar.running(tag) ? 1 : progress.rate());
+    };
+    lord.exp.bind(bar, [show](std::int64_t) { show(); });
+    lord.lv.bindWrites(bar, [&bar, show](int) {
+        // The wait is over by the time that the bar is set again.
+        bar.run(wait(staysFull), tag);
+        bar.performWithDelay(show, staysFull + 0.05, tag + 1);
+        show();
+    });
+}
+
+Sprite& flash(Node& on, std::string_view animation, float scale)
+{
+    auto& light = on.add<Sprite>();
+    light.setScale(scale).pos(on.size().width / 2, on.size().height / 2).z(10);
+    light.run(sequence(getAnimation(animation), removal()));
+    return light;
+}
+
+void showTitle(Node& place, const std::string& id, bool owned)
+{
+    place.removeAllChildren();
+    auto& badge = place.add<Sprite>("lord_title_" + id);
+    badge.pos(place.size().width / 2, place.size().height / 2).name("badge");
+    auto& name = badge.add<QELabel>(
+        TextOptions{.size = "qe_18", .color = "goldwhite", .face = "bold", .outline = "#561a04", .shrink = 134});
+    name.setString("title_name_" + id).pos(badge.size().width / 2, badge.size().height / 2 - 15);
+    if (!owned)
+        badge.filter(greyFilter()).opacity(190);
+}
+
+namespace
+{
+
+std::vector<EquipTips::Socket> socketsOf(Game& game, const LordEquip& piece)
+{
+    constexpr int sockets = 4;
+    Tables& tables = game.device.tables;
+    std::vector<EquipTips::Socket> all(sockets);
+    for (const auto& [socket, id] : piece.gem) {
+        const ItemKind* gem = tables.get<ItemKind>().find(id);
+        if (!gem || socket < 1 || socket > sockets)
+            continue;
+        std::int64_t value = 0;
+        for (const auto& attribute : lordAttributeKinds)
+            value += gem->gives(std::string("t_") + attribute.name);
+        all[static_cast<std::size_t>(socket - 1)] = {0, id, value, forgedBonus(tables, value, piece.gem_s)};
+    }
+    return all;
+}
+
+}
+
+void showEquipTips(Game& game, Node& beside, const std::string& idu)
+{
+    UserLordMgr& mgr = game.get<UserLordMgr>();
+    const LordEquip* piece = findEquipByIdu(mgr.lord, idu);
+    if (!piece)
+        return;
+    const EquipKind kind = equipKind(game.device.tables, piece->id);
+    const int gemsFrom = game.unlocks.getConfigById("GEM").lord_lv, slot = slotWorn(mgr.lord, idu);
+    EquipTips tips{.id = piece->id,
+                   .lv = kind.need_lordlv,
+                   .streng = piece->streng,
+                   .mostStreng = kind.intensify_limit,
+                   .forging = piece->gem_s,
+                   .forgingOpensAt = mgr.getLordLv() < gemsFrom ? gemsFrom : 0,
+                   .worn = slot > 0};
+    const LordAttributes bonus = strengthBonus(game.device.tables, piece->id, piece->streng);
+    for (const auto& attribute : lordAttributeKinds)
+        if (kind.base.*attribute.of > 0)
+            tips.attributes.push_back({attribute.name, kind.base.*attribute.of, bonus.*attribute.of});
+    if (kind.slot != relicSlot && tips.forgingOpensAt == 0)
+        tips.sockets = socketsOf(game, *piece);
+    tips.change = [&game, &mgr, idu, slot, need = kind.need_lordlv] {
+        if (slot > 0)
+            mgr.offLordEquip({slot});
+        else if (mgr.getLordLv() < need)
+            game.prompts->showMsg(tr("lord_lv_tips5", need));
+        else
+            mgr.setLordEquip({idu});
+    };
+    showTips(beside, tips);
+}
+
+RedDotId forgeDot(ForgeWork work, int slot)
+{
+    return {work == ForgeWork::strengthen ? RedDot::LORD_EQ_STR : RedDot::LORD_EQ_UP_ASCEND,
+            fmt::format("lord_eq_{}", slot)};
+}
+
+void showSheet(QEScrollList& list, std::vector<SheetRow> rows)
+{
+    list.show(std::move(rows), [](ListRow& row, const SheetRow& line) {
+        constexpr float margin = 12, signRoom = 30;
+        const bool heads = line.value.empty() && line.added.empty();
+        const float right = row.size().width - margin, left = margin + (line.sign.empty() ? 0 : signRoom);
+        row.picture("band").visible(heads);
+        row.label("heading").setString(heads ? line.text : "");
+        row.picture("rule").visible(!heads);
+        if (Sprite& sign = row.picture("sign"); sign.visible(!line.sign.empty()).visible())
+            sign.picture(line.sign).size(26, 26);
+        const Node& added = row.label("added").plain(line.added);
+        QELabel& value = row.label("value").plain(line.value);
+        value.pos(right - (line.added.empty() ? 0 : added.size().width + 6), value.pos().y);
+        QELabel& text = row.label("text").setString(heads ? "" : line.text);
+        text.shrink(value.bounds().x - left - 8).pos(left, text.pos().y);
+    });
+}
+
+std::vector<SheetRow> attributeRows(const LordAttributes& base, const LordAttributes& added)
+{
+    std::vector<SheetRow> rows;
+    for (const auto& [name, of] : lordAttributeKinds)
+        rows.push_back({std::string("boss_") + name, std::to_string(base.*of),
+                        added.*of != 0 ? fmt::format("{:+}", added.*of) : "", std::string("lord_sign_") + name});
+    return rows;
+}
+
+}

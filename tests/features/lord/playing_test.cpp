@@ -1,0 +1,221 @@
+#include "core/days.h"
+#include "lord/model/lord_mgr.h"
+#include "lord/rules/power.h"
+#include "tour/visit.h"
+#include "ui/widgets/text_input.h"
+
+#include <gtest/gtest.h>
+
+// The whole game against a real server. Each visit ends by comparing the books of both.
+
+namespace vq
+{
+
+namespace
+{
+
+class Lordship : public testing::Test
+{
+protected:
+    void enter(const std::string& account) { visit_.emplace(account); }
+    Visit& visit() { return *visit_; }
+    Game& game() { return visit().game(); }
+    UserLordMgr& mgr() { return visit().get<UserLordMgr>(); }
+    const Lord& lord() { return mgr().lord; }
+    std::int64_t count(const std::string& id) { return game().books.count(id); }
+
+    // How often an event comes from now on.
+    const int& heard(const std::string& event)
+    {
+        int& times = heard_[event];
+        game().events.addTaskListener(game(), event, [&times](const TaskEvent&) { ++times; });
+        return times;
+    }
+    template <class Action, class Asked>
+    void send(const Action& action, const Asked& asked)
+    {
+        action(asked);
+        visit().wait(0.2);
+    }
+    std::string keyOf(const std::string& id)
+    {
+        return std::ranges::find_if(lord().equip_bag, [&](const auto& piece) { return piece.second.id == id; })->first;
+    }
+    void strengthen(const std::string& idu) { send(mgr().doForging, mgr().orderFor(idu, ForgeWork::strengthen)); }
+
+private:
+    std::map<std::string, int> heard_;
+    std::optional<Visit> visit_;
+};
+
+}
+
+TEST_F(Lordship, severalLevelsAreOneEventAndOnePopupWhenTheWindowCloses)
+{
+    enter({});
+    const int &rises = heard(UserLordMgr::LORD_LVUP), &bests = heard(UserLordMgr::SWORD_UPGRADE);
+    const std::int64_t before = lord().sword;
+    visit().tap("btn_bag");
+    send(mgr().lvUp, ItemAmount{"EXPL1", 5});
+    EXPECT_EQ(lord().lv, 4);
+    EXPECT_EQ(rises, 1);
+    EXPECT_EQ(lord().sword, swordOf(game().books));
+    EXPECT_EQ(mgr().getOldLordSword(), before);
+    EXPECT_FALSE(visit().find("go_on"));
+
+    visit().tap("frame_close", 0.4);
+    visit().tap("glass", 0.1);
+    EXPECT_TRUE(visit().find("glass")) << "too early to close";
+    visit().wait(0.5);
+    visit().tap("glass", 6);
+    EXPECT_EQ(visit().views().top(), nullptr) << "what has opened announces itself and leaves";
+    EXPECT_EQ(bests, 1);
+}
+
+TEST_F(Lordship, aHeldBookIsReadAgainAndAgainUntilNoneIsLeft)
+{
+    enter({});
+    game().routes.goTo("lord_exp");
+    visit().wait();
+    const Vec2 book = visit().part("EXPL1").worldPos();
+    visit().drag(book, book, 3);
+    EXPECT_EQ(count("EXPL1"), 0);
+    EXPECT_TRUE(visit().findText("X5"));
+    EXPECT_EQ(lord().exp, 50);
+}
+
+TEST_F(Lordship, aReplacedPieceGoesBackWithAllItHas)
+{
+    enter("lordSmith");
+    const LordEquip worn = lord().equip_on.get(2);
+    const std::int64_t before = lord().sword;
+    send(mgr().setLordEquip, WearEquip{keyOf("EQ1_2")});
+    EXPECT_EQ(lord().equip_on.get(2).id, "EQ1_2");
+    EXPECT_EQ(lord().equip_bag.get("worn2").streng, worn.streng);
+    EXPECT_LT(lord().sword, before);
+    EXPECT_FALSE(visit().find("btn_float_msg_ok")) << "what he takes off is no news";
+    EXPECT_TRUE(game().redDots.state(RedDot::LORD_EQUIP_WEAR).get());
+    send(mgr().setLordEquip, WearEquip{keyOf("EQ7_1")});
+    EXPECT_FALSE(game().redDots.state(RedDot::LORD_EQUIP_WEAR).get());
+}
+
+TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)
+{
+    enter("lordSmith");
+    const auto dot = [&] { return game().redDots.state(RedDot::LORD_EQ_STR, "lord_eq_3").get(); };
+    EXPECT_TRUE(dot());
+    for (int i = 0; i < 10 && !mgr().forgeRest->blocked; ++i)
+        strengthen("worn3");
+    ASSERT_TRUE(mgr().forgeRest->blocked);
+    EXPECT_FALSE(dot());
+    const int level = lord().equip_on.get(3).streng;
+    strengthen("worn3");
+    EXPECT_EQ(lord().equip_on.get(3).streng, level);
+
+    visit().comeBack(600);
+    ASSERT_TRUE(mgr().forgeRest->blocked);
+    const std::int64_t after = count("D") - cooldownPrice(mgr().forgeRest->until - game().serverTime.now());
+    send(mgr().delForgingCd, NoParams());
+    EXPECT_EQ(count("D"), after);
+    EXPECT_TRUE(dot());
+
+    for (int i = 0; i < 10 && !mgr().forgeRest->blocked; ++i)
+        strengthen("worn3");
+    visit().pass(2400);
+    EXPECT_FALSE(mgr().forgeRest->blocked);
+}
+
+TEST_F(Lordship, diamondsBuyOnlyTheMaterialsThatAreMissing)
+{
+    enter("lordSmith");
+    const EquipAdvance& step = game().device.tables.get<EquipAdvance>().at("EQ3_1");
+    const Items missing = missingOf(game().books, step.need_item);
+    ASSERT_EQ(missing.size(), 1u);
+    const std::int64_t diamonds = count("D"), spare = count("EQIT4_1") - step.need_item.at("EQIT4_1");
+    game().routes.goTo("forging", {{"type", 2}, {"idu", "worn1"}});
+    visit().wait();
+    visit().tap("buy");
+    visit().tap("buy");
+    visit().tap("btn_msgbox_confirm");
+    EXPECT_EQ(lord().equip_on.get(1).id, "EQ4_1");
+    EXPECT_EQ(lord().equip_on.get(1).streng, 60);
+    EXPECT_EQ(count("D"), diamonds - 16 * missing.at("EQG4_1"));
+    EXPECT_EQ(count("EQG4_1"), 0);
+    EXPECT_EQ(count("EQIT4_1"), spare);
+}
+
+TEST_F(Lordship, aResetTakesTheBookAndGivesHalfTheRunesBack)
+{
+    enter("lordSmith");
+    const std::int64_t runes = count("MT1"), books = count("SR1"), diamonds = count("D");
+    ASSERT_EQ(lord().have_skill.get("SK1"), 9);
+    ASSERT_EQ(lord().have_skill.get("SK5"), 6);
+    send(mgr().resetLordSkill, NoParams());
+    EXPECT_TRUE(lord().have_skill.empty());
+    EXPECT_EQ(count("MT1"), runes + (1500 + 2 * 750) / 2);
+    EXPECT_EQ(count("SR1"), books - 1);
+    EXPECT_EQ(count("D"), diamonds);
+    EXPECT_EQ(lord().sword, swordOf(game().books));
+}
+
+TEST_F(Lordship, staminaComesBackAndPotionsCountUntilTheServersMidnight)
+{
+    enter("lordTired");
+    visit().pass(3 * 300 + 20);
+    EXPECT_EQ(lord().power, 3);
+    for (int i = 0; i < 5; ++i)
+        send(mgr().addLordStamina, GainStamina{.item_id = staminaPotion, .type = 1});
+    send(mgr().addLordStamina, GainStamina{"PW1", 3});
+    EXPECT_EQ(lord().power, 333);
+    EXPECT_EQ(lord().day_power, 330);
+    EXPECT_EQ(mgr().potionsLeft(), 1);
+    EXPECT_EQ(count("D"), 1100 - 5 * 40);
+
+    const double now = game().serverTime.now();
+    visit().pass(static_cast<double>(nextDayStart(now)) - now - 60);
+    visit().checkBooks();
+    EXPECT_EQ(mgr().potionsLeft(), 1);
+    visit().pass(120);
+    EXPECT_EQ(mgr().potionsLeft(), 6);
+    EXPECT_EQ(lord().power, 333);
+}
+
+TEST_F(Lordship, aTimedTitleEndsAndOnlyTheWornOneIsCountedDown)
+{
+    enter("lordSmith");
+    const int& worn = heard(UserLordMgr::SWEAR_TITLE);
+    mgr().loadTitles(mgr(), [] {});
+    send(mgr().requestSwearTitle, WearTitle{"TT70"});
+    send(mgr().requestSwearTitle, WearTitle{"TT30"});
+    EXPECT_EQ(worn, 2);
+    EXPECT_TRUE(mgr().hasTitle("TT70"));
+    visit().pass(secondsADay + 60);
+    EXPECT_EQ(lord().title.get(), "TT30");
+    EXPECT_FALSE(mgr().hasTitle("TT70"));
+
+    enter("lordSmith");
+    send(mgr().requestSwearTitle, WearTitle{"TT70"});
+    visit().comeBack(secondsADay - 300);
+    EXPECT_EQ(lord().title.get(), "TT70");
+    visit().pass(400);
+    EXPECT_EQ(lord().title.get(), "");
+}
+
+TEST_F(Lordship, aNameIsCutBeforeItIsSentAndCostsOneCard)
+{
+    enter("lord60");
+    const std::int64_t cards = count(renameCard);
+    game().routes.goTo("rename");
+    visit().wait();
+    visit().part<QETextInput>("input").setText(" 一二三四五六七 ");
+    visit().tap("card");
+    EXPECT_EQ(visit().part<QETextInput>("input").getText(), "一二三四五六");
+    EXPECT_EQ(count(renameCard), cards);
+    visit().tap("card");
+    EXPECT_EQ(lord().name.get(), "一二三四五六");
+    EXPECT_EQ(count(renameCard), cards - 1);
+    send(mgr().updateLordInfo, NoParams());
+    EXPECT_EQ(lord().name.get(), "一二三四五六");
+}
+
+}

@@ -99,6 +99,27 @@ TEST_F(Lordship, aReplacedPieceGoesBackWithAllItHas)
     EXPECT_FALSE(game().redDots.state(RedDot::LORD_EQUIP_WEAR).get());
 }
 
+TEST_F(Lordship, aBetterPieceIsOfferedAndTheFirstLeadsToTheControlsOfTheGuide)
+{
+    enter("lord19");
+    const auto find = [&](const std::string& id) {
+        game().books.change([&](Ledger& me) { me.mine<Lord>().equip_bag.set("new " + id, {id}); });
+        visit().wait(1.2);
+        game().books.change([&](Ledger& me) { me.mine<Lord>().equip_bag.remove("new " + id); });
+    };
+    find("EQ2_3");
+    EXPECT_FALSE(visit().find("btn_float_msg_ok")) << "above his level";
+    find("EQ1_3");
+    visit().tap("btn_float_msg_ok", 1.5);
+    visit().tap("btn_lord_equip");
+    visit().tapText("word_wear");
+    EXPECT_EQ(lord().equip_on.size(), 1u);
+    visit().tap("btn_lord_skl_tab");
+    EXPECT_TRUE(visit().find("btn_lord_skl_icon"));
+    visit().tap("btn_lord_equip_tab");
+    EXPECT_TRUE(visit().find("btn_lord_equip"));
+}
+
 TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)
 {
     enter("lordSmith");

@@ -129,6 +129,16 @@ void strengthening(Visit& visit)
     visit.picture("power");
 }
 
+void tired(Visit& visit)
+{
+    visit.tap("addEnergy");
+    visit.tap("buy");
+    if (visit.find("btn_msgbox_confirm"))
+        visit.tap("btn_msgbox_confirm");
+    require(visit.get<UserLordMgr>().lord.use_power_potion == 1, "no potion was bought");
+    visit.picture("potion");
+}
+
 void profile(Visit& visit)
 {
     visit.stop("", [](Game& game) { game.routes.goTo("check_lord", {{"fid_w", "200_1"}}); });
@@ -139,6 +149,7 @@ void profile(Visit& visit)
 }
 
 const Walk walks[] = {
+    {"lord-tired", "lordTired", tired},
     {"lord-new", Walk::guest, beginner},        {"lord-rises", "lord19", rising},
     {"lord-skills", "lordSmith", skills},       {"lord-pages", "lordSmith", pages},
     {"lord-forge", "lordSmith", strengthening}, {"lord-other", "lord60", profile},

@@ -21,7 +21,9 @@ void LordWindowOpen(benchmark::State& state, const char* path)
     }
 }
 BENCHMARK_CAPTURE(LordWindowOpen, main, "app.lord.view.LordMainView")->Unit(benchmark::kMillisecond)->Iterations(40);
-BENCHMARK_CAPTURE(LordWindowOpen, forge, "app.lord.view.ForgingHouseView")->Unit(benchmark::kMillisecond)->Iterations(40);
+BENCHMARK_CAPTURE(LordWindowOpen, forge, "app.lord.view.ForgingHouseView")
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(40);
 
 }
 }

@@ -65,7 +65,7 @@ TEST_F(UnlocksTest, aBuildingMayBeMissing)
     int built = 2;
     features.facts[Fact::buildingLevel] = [&](Game&, const std::string& kind) { return kind == "B5" ? built : 0; };
     start();
-    EXPECT_EQ(unlocks().whyLocked("FORGE"), tr("unlock_condition", tr("unlock_build", "build_name_B5", 3)));
+    EXPECT_EQ(unlocks().whyLocked("FORGE"), tr("unlock_condition", tr("unlock_build", tr("build_name_B5"), 3)));
     built = 3;
     EXPECT_EQ(unlocks().whyLocked("FORGE"), "");
 }

@@ -149,10 +149,10 @@ void profile(Visit& visit)
 }
 
 const Walk walks[] = {
-    {"lord-tired", "lordTired", tired},
-    {"lord-new", Walk::guest, beginner},        {"lord-rises", "lord19", rising},
-    {"lord-skills", "lordSmith", skills},       {"lord-pages", "lordSmith", pages},
-    {"lord-forge", "lordSmith", strengthening}, {"lord-other", "lord60", profile},
+    {"lord-tired", "lordTired", tired}, {"lord-new", Walk::guest, beginner},
+    {"lord-rises", "lord19", rising},   {"lord-skills", "lordSmith", skills},
+    {"lord-pages", "lordSmith", pages}, {"lord-forge", "lordSmith", strengthening},
+    {"lord-other", "lord60", profile},
 };
 
 }

@@ -272,7 +272,7 @@ bool Node::containsWorld(Vec2 world, float margin) const
 
 Rect Node::boundsAt(const Matrix& at) const
 {
-    Rect all = at.around({0, 0, size_.width, size_.height});
+    Rect all = ownBoundsAt(at);
     for (const auto& child : children_)
         if (child->visible_)
             all = all.unitedWith(child->boundsAt(at * child->toParent()));

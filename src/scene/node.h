@@ -207,6 +207,8 @@ protected:
     virtual void draw(Canvas&, const Matrix&, Color) {}
     // Draws the node with its children, for those that put something around them: a clip, a mask, a texture.
     virtual void visit(Canvas& canvas, const Matrix& at, Color shade, Color below);
+    // All that the node itself draws, for those that reach beyond their size.
+    virtual Rect ownBoundsAt(const Matrix& at) const { return at.around({0, 0, size_.width, size_.height}); }
     // Whether a point of the world can touch or show what is inside: false outside a clip.
     virtual bool admits(Vec2) const { return true; }
 

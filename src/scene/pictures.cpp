@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/record.h"
+#include "scene/puppet.h"
 
 #include <charconv>
 
@@ -66,10 +67,12 @@ struct AnimationRow {
 struct Catalogue {
     std::map<std::string, AtlasRow> atlases;
     std::map<std::string, PictureRow> pictures;
+    std::map<std::string, std::vector<std::string>> puppets; // and their atlases
     static void fields(auto& f)
     {
         f("atlases", &Catalogue::atlases, needed);
         f("pictures", &Catalogue::pictures, needed);
+        f("puppets", &Catalogue::puppets);
     }
 };
 
@@ -119,6 +122,9 @@ void Pictures::reload()
     entries_.clear();
     for (const auto& [name, row] : catalogue->pictures)
         entries_[name] = entry(row);
+    puppets_.clear();
+    for (const auto& [name, atlases] : catalogue->puppets)
+        puppets_[name].atlases = atlases;
 
     auto animations = packs_.load("animations.json", [&](const std::string& text) {
         auto read = readRecord<std::map<std::string, AnimationRow>>(Value::parse(text), "animations.json");
@@ -154,7 +160,7 @@ const Pictures::Entry* Pictures::find(std::string_view name) const
     name = bare(name);
     if (auto found = entries_.find(name); found != entries_.end())
         return &found->second;
-    // "MH1_run_front_3" is the third frame of an animation.
+    // "DropGold_3" is the third frame of an animation.
     const std::size_t cut = std::min(name.rfind('_'), name.size());
     const auto animation = animations_.find(name.substr(0, cut));
     std::size_t number = 0;
@@ -207,6 +213,31 @@ Pictures::Frames Pictures::frames(std::string_view name)
     return animation.frames;
 }
 
+std::shared_ptr<const Puppet> Pictures::puppet(std::string_view name)
+{
+    const auto textureOf = [this](const std::string& page) {
+        const auto atlas = atlases_.find(page);
+        if (atlas == atlases_.end() || !load(atlas->second))
+            throw DataError(fmt::format("a puppet without its atlas {}", page));
+        return atlas->second.texture;
+    };
+    if (const auto found = puppets_.find(name); found != puppets_.end() && !missing_.contains(name)) {
+        std::shared_ptr<const Puppet>& puppet = found->second.puppet;
+        if (!puppet)
+            puppet = packs_
+                         .load(fmt::format("puppets/{}.json", name),
+                               [&](const std::string& text) {
+                                   return std::make_shared<const Puppet>(Puppet::read(text, textureOf));
+                               })
+                         .value_or(nullptr);
+        if (puppet)
+            return puppet;
+    }
+    if (missing_.emplace(name).second)
+        printError("there is no figure {}", name);
+    return nullptr;
+}
+
 Image Pictures::decode(const Packs& packs, const std::string& file)
 {
     auto image = packs.load(file, [](const std::string& bytes) { return readForeignImage(bytes, largestAtlas); });
@@ -231,8 +262,10 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
     std::set<Atlas*> wanted;
     for (const std::string& name : names) {
         bool known = name.ends_with('*');
+        const auto puppet = puppets_.find(name);
         for (auto& [page, atlas] : atlases_)
-            if (means(bare(name), page)) {
+            if (means(bare(name), page) ||
+                (puppet != puppets_.end() && std::ranges::count(puppet->second.atlases, page) > 0)) {
                 wanted.insert(&atlas);
                 known = true;
             }
@@ -265,6 +298,9 @@ void Pictures::releaseUnused(std::string_view atlas)
     for (auto& [name, animation] : animations_)
         if (animation.frames.use_count() == 1)
             animation.frames.reset();
+    for (auto& [name, entry] : puppets_)
+        if (entry.puppet.use_count() == 1)
+            entry.puppet.reset();
     const auto kept = [this](std::string_view page) {
         return std::ranges::any_of(kept_, [&](const std::string& name) { return means(name, page); });
     };

@@ -11,6 +11,8 @@
 namespace vq
 {
 
+struct Puppet;
+
 // A picture ready to be drawn. It keeps its atlas in memory for as long as somebody holds it.
 struct Picture {
     std::shared_ptr<const Texture> texture;
@@ -40,7 +42,11 @@ public:
     Frames frames(std::string_view name);
     bool hasFrames(std::string_view name) const { return animations_.contains(name); }
 
-    // Loads the atlases that hold these pictures, or that have these names; "home*" means all atlases whose names begin
+    // What a Figure shows; none and a line in the log when it isn't known or is broken.
+    std::shared_ptr<const Puppet> puppet(std::string_view name);
+    bool hasPuppet(std::string_view name) const { return puppets_.contains(name); }
+
+    // Loads the atlases that hold these pictures or puppets, or that have these names; "home*" means all atlases whose names begin
     // like this. `progress` hears (done, total) after each one, good or bad, and always hears the end.
     using Progress = std::function<void(int done, int total)>;
     void preload(Owner& owner, const std::vector<std::string>& names, Progress progress);
@@ -91,6 +97,11 @@ private:
         Frames frames;            // once it was asked for
     };
     std::map<std::string, Animation, std::less<>> animations_;
+    struct PuppetEntry {
+        std::vector<std::string> atlases;
+        std::shared_ptr<const Puppet> puppet; // once it was asked for
+    };
+    std::map<std::string, PuppetEntry, std::less<>> puppets_;
     std::set<std::string, std::less<>> missing_;
 };
 

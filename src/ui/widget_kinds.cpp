@@ -1,4 +1,5 @@
 #include "game/device.h"
+#include "scene/figure.h"
 #include "scene/sprite.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
@@ -77,6 +78,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
         {"countdown", widgetKind<QECountdown>()},
         {"diamond_button", widgetKind<QEUseDiamondBtn>()},
         {"drop_down", widgetKind<QEDropDownList>()},
+        {"figure", widgetKind<Figure>()},
         {"group", group()},
         {"head", widgetKind<QEPlayerHead>()},
         {"heroes", widgetKind<QECommonHeroScrollView>()},

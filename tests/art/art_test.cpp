@@ -21,14 +21,23 @@ struct Art : testing::Test {
   <linearGradient id="gold"><stop stop-color="{red.light}"/></linearGradient>
   <linearGradient id="unused"/>
 </svg>)");
-        folder.write("costumes.json", R"({"all": {"boots": "brown", "stance": "sword"}, "king": {"hat": "crown"}})");
-        folder.write("moves.json", R"({
-            "all": {"rest": {"arm": 10, "y": 0}, "stand": {"frames": 2, "keys": {"0": {}}}},
-            "sword": {"rest": {"arm": 30}, "strike": {"frames": 8, "hold": 2, "loop": true, "keys": {"0": {}, "4": {"arm": 90}}}}})");
+        folder.write("costumes.json", R"({
+            "all": {"rig": "stick", "stance": "sword", "stature": 1, "tall": 1, "hat": "", "mount": "", "colour": "red"},
+            "king": {"hat": "crown", "tall": 2, "strike_frames": 16}, "prince": {"like": "king", "colour": "blue"}, "page": {}})");
+        folder.write("rigs.json", R"({"stick": {"size": [10, "20 * tall"],
+            "joints": [{"name": "feet"}, {"name": "arm", "on": "feet", "at": [1, "-10 * tall"], "turn": "arm"}],
+            "parts": {"arm": {"on": "arm", "draw": "limb", "box": [-2, -2, 4, 10]},
+                      "hat": {"on": "feet", "draw": "hat/{hat}", "needs": "hat", "box": [-2, -2, 4, 4], "when": "mood", "is": 1}},
+            "views": {"front": {"parts": ["arm", "hat"]}, "side": {"parts": ["hat", "arm"]}}}})");
+        folder.write("moves.json", R"({"values": {"smooth": ["arm", "y"], "choices": ["mood", "riding"]},
+            "person": {"rest": {"arm": 10, "y": 1}, "stand": {"frames": 2, "keys": {"0": {}}}},
+            "sword": {"like": "person", "rest": {"arm": 30},
+                      "strike": {"frames": 12, "keys": {"0": {}, "9": {"arm": 90, "mood": 1}, "3": {"y": 2}}}}})");
         draw(
             "square",
             R"(<svg viewBox="0 0 {w} {h}"><rect id="r" width="{w - 2 * 1}" height="{h}" fill="{colour.base}"/><use href="#r"/></svg>)");
-        draw("figure", R"svg(<svg viewBox="0 0 10 10"><g transform="rotate({arm})">{hat|bare} {boots}</g></svg>)svg");
+        draw("limb", R"(<svg viewBox="0 0 1 1"><rect width="1" height="8" fill="{colour.base}"/></svg>)");
+        draw("hat/crown", R"(<svg viewBox="0 0 1 1"><circle r="1"/></svg>)");
     }
 
     void draw(const std::string& name, std::string_view svg) { folder.write("drawings/" + name + ".svg", svg); }
@@ -116,21 +125,34 @@ TEST_F(Art, aFamilyHasEveryMemberOnce)
                 HasSubstr("ui: \"a\": the size -1 can't be"));
 }
 
-TEST_F(Art, aPuppetMovesSoftlyFromItsRestingPose)
+TEST_F(Art, aPuppetHasEachPartOnceAndWholePosesAsItsKeys)
 {
-    Recipes recipes = read(R"([{ "name": "{wears}_{move}", "draw": "figure", "size": [10, 10], "atlas": "{wears}",
-                                 "moves": ["stand", "strike"], "each": { "wears": ["king"] } }])");
-    std::map<std::string, const Picture*> frames;
+    Recipes recipes = read(R"([{ "name": "M{wears}", "views": ["front", "side"], "scale": 0.5, "fine": 3,
+                                 "each": { "wears": ["king", "prince", "page"] } }])");
+    std::set<std::string> looks;
     for (const Picture& picture : recipes.pictures)
-        frames[picture.name] = &picture;
-    ASSERT_EQ(frames.size(), 10);
-    EXPECT_THAT(frames["king_stand_1"]->svg, HasSubstr("rotate(30.00)\">crown brown"));
-    EXPECT_THAT(frames["king_strike_3"]->svg, HasSubstr("rotate(75.00)"));
-    EXPECT_THAT(frames["king_strike_5"]->svg, HasSubstr("rotate(120.00)"));
-    EXPECT_THAT(frames["king_strike_7"]->svg, HasSubstr("rotate(75.00)"));
-    EXPECT_EQ(frames["king_strike_1"]->digest, frames["king_strike_2"]->digest) << "a held pose takes no second place";
-    EXPECT_EQ(frames["king_strike_1"]->atlas, "king");
-    EXPECT_TRUE(recipes.animations.at("king_strike").loop);
+        looks.insert(picture.digest);
+    EXPECT_EQ(recipes.pictures.size(), 5) << "both views share them, and the page has no hat";
+    EXPECT_EQ(looks.size(), 3) << "a red arm, a blue arm, a crown";
+
+    const Value& prince = recipes.puppets.at("Mprince");
+    EXPECT_EQ(prince["box"], Value::parse("[-2.5, 0, 5, 20]"));
+    EXPECT_EQ(prince["views"][0]["joints"][1]["at"], Value::parse("[1, 20]")) << "upwards, as in the game";
+    EXPECT_EQ(prince["moves"]["strike"]["frames"], 16);
+    EXPECT_EQ(prince["moves"]["strike"]["keys"], Value::parse("[[0,30,1,0,0], [4,30,3,0,0], [12,120,1,1,0]]"));
+    EXPECT_EQ(recipes.puppets.at("Mpage")["moves"]["strike"]["frames"], 12);
+}
+
+TEST_F(Art, aDrawingHoldsAFigureInThePoseThatItIsTold)
+{
+    const auto posed = [&](const char* told) {
+        return document(fmt::format(R"(<draw name="puppet" wears="king" view="front" x="0" y="0" w="1" h="1" {}/>)", told));
+    };
+    EXPECT_THAT(posed(""), HasSubstr("translate(1 -20) rotate(30)"));
+    EXPECT_THAT(posed(""), Not(HasSubstr("<circle")));
+    EXPECT_THAT(posed(R"(arm="75")"), HasSubstr("rotate(75)"));
+    EXPECT_THAT(posed(R"(mood="1")"), HasSubstr("<circle"));
+    EXPECT_THAT(faultOf([&] { document(R"(<shape tone="green" at="0 0 1"/>)"); }), HasSubstr("there is no tone green"));
 }
 
 uint32_t pixel(cairo_surface_t* surface, int x, int y)

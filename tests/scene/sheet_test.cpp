@@ -3,6 +3,7 @@
 #include "scene/animation.h"
 #include "scene/clip.h"
 #include "scene/effects.h"
+#include "scene/figure.h"
 #include "scene/fog.h"
 #include "scene/gpu/capture.h"
 #include "scene/gpu/filters.h"
@@ -79,7 +80,7 @@ TEST(SceneSheet, drawsEverythingWithoutAFault)
     }
 
     auto knight = [&](Node& parent, Vec2 at, const Filter& look) -> Node& {
-        return parent.addChild(getPlayingAnimation("MH1_stand_front")).pos(at).setScale(0.55f).filter(look);
+        return parent.add<Figure>("MH1").anchor(0.5f, 0.5f).pos(at).setScale(0.55f).filter(look);
     };
     Node& filters = cell("plain, grey, hue, outline");
     knight(filters, {40, 112}, {});
@@ -128,14 +129,11 @@ TEST(SceneSheet, drawsEverythingWithoutAFault)
     Node& figures = cell("figures");
     const char* actions[] = {"run", "attack", "dead", "hurt"};
     for (int i = 0; i < 4; ++i) {
-        auto& soldier = figures.add<Sprite>();
-        soldier.pos(40 + static_cast<float>(i % 2) * 70, 50 + static_cast<float>(i / 2) * 60);
-        soldier.run(
-            sequence(wait(5), getHumanAnimation("MS1", actions[i], i < 2 ? "front" : "back", i % 2 ? "red" : "blue")));
+        auto& soldier = figures.add<Figure>("MS1", i % 2 ? "red" : "blue");
+        soldier.face(i < 2 ? Facing::front : Facing::back).hold(actions[i], 0.3);
+        soldier.pos(40 + static_cast<float>(i % 2) * 70, 12 + static_cast<float>(i / 2) * 60);
     }
-    Node& bust = cell("bust");
-    bust.addChild(createSpine(getTextureFileById("H2", "H2_name"))).setScale(0.35f).pos(75, 75);
-    EXPECT_TRUE(bust.children().back()->running()) << "it breathes";
+    cell("bust").add<Figure>(bustOf("H2")).setScale(0.35f).pos(75, 22);
 
     for (int frame = 0; frame < 300; ++frame)
         stage.step(1 / 60.0);

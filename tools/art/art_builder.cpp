@@ -7,7 +7,9 @@
 #include "places.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fmt/format.h>
+#include <set>
 
 using namespace vq;
 using namespace vq::art;
@@ -24,7 +26,7 @@ void writeWhenChanged(const std::filesystem::path& path, const json& value)
 }
 
 // Takes the frames of an animation out of the pictures and folds them into one row, each as
-// [atlas, x, y, w, h, trim x, trim y]. There are tens of thousands, and the game reads them before it shows anything.
+// [atlas, x, y, w, h, trim x, trim y]. There are many, and the game reads them before it shows anything.
 json folded(const std::string& name, Animation animation, json& pictures)
 {
     json row = {
@@ -48,6 +50,47 @@ json folded(const std::string& name, Animation animation, json& pictures)
     return row;
 }
 
+// Takes the parts of a puppet out of the pictures, and tells it where they lie. Returns its atlases.
+std::set<std::string> settled(json& puppet, json& pictures)
+{
+    std::set<std::string> atlases, taken;
+    for (json& view : puppet["views"]) {
+        json parts = json::array();
+        for (json& part : view["parts"]) {
+            if (part.contains("picture")) {
+                const json& picture = pictures.at(*taken.insert(part["picture"].get<std::string>()).first);
+                const std::array<double, 4> frame = picture["frame"];
+                const std::array<double, 2> corner = part["corner"], trim = picture.value("trim", json{0, 0});
+                const double fine = part["fine"];
+                for (const char* told : {"picture", "corner", "fine"})
+                    part.erase(told);
+                if (frame[2] > 1) { // else nothing of it is seen from this side
+                    part["atlas"] = *atlases.insert(picture["atlas"].get<std::string>()).first;
+                    part["frame"] = picture["frame"];
+                    for (double length : {corner[0] + trim[0] / fine, -corner[1] - (trim[1] + frame[3]) / fine,
+                                          frame[2] / fine, frame[3] / fine})
+                        part["place"].push_back(std::round(length * 100) / 100);
+                }
+            }
+            if (part.contains("atlas") || part.contains("slot"))
+                parts.push_back(std::move(part));
+        }
+        view["parts"] = std::move(parts);
+    }
+    for (const std::string& name : taken)
+        pictures.erase(name);
+    return atlases;
+}
+
+// Removes what a recipe that is gone has left in a folder.
+void keepOnly(const json& names, const std::filesystem::path& folder)
+{
+    std::error_code none;
+    for (auto& file : std::filesystem::directory_iterator(folder, none))
+        if (!names.contains(file.path().stem()))
+            std::filesystem::remove(file.path());
+}
+
 void build(const std::filesystem::path& source, const std::filesystem::path& out, const std::filesystem::path& cache)
 {
     Drawings drawings(source / "content/art", source / "tools/art/node_modules/@iconify-json", cache);
@@ -69,9 +112,13 @@ void build(const std::filesystem::path& source, const std::filesystem::path& out
     json animations = json::object();
     for (auto& [name, animation] : recipes.animations)
         animations[name] = folded(name, animation, manifest["pictures"]);
-    for (auto& file : std::filesystem::directory_iterator(out / "atlas"))
-        if (!manifest["atlases"].contains(file.path().stem()))
-            std::filesystem::remove(file.path()); // left by a recipe that is gone
+    manifest["puppets"] = json::object();
+    for (auto& [name, puppet] : recipes.puppets) {
+        manifest["puppets"][name] = settled(puppet, manifest["pictures"]);
+        writeWhenChanged(out / "puppets" / (name + ".json"), puppet);
+    }
+    keepOnly(manifest["atlases"], out / "atlas");
+    keepOnly(manifest["puppets"], out / "puppets");
     tidy(cache);
     writeWhenChanged(out / "pictures.json", manifest);
     writeWhenChanged(out / "animations.json", animations);

@@ -45,6 +45,13 @@ bool isKept(const std::filesystem::path& file)
 
 void tidy(const std::filesystem::path& cache)
 {
+    // Going through all files takes longer than a build in which little has changed.
+    const std::filesystem::path last = cache / "tidied";
+    std::error_code never;
+    if (const auto when = std::filesystem::last_write_time(last, never);
+        !never && std::filesystem::file_time_type::clock::now() - when < std::chrono::days(1))
+        return;
+    keepFile(last, "");
     const auto longAgo = std::filesystem::file_time_type::clock::now() - std::chrono::days(30);
     std::error_code gone; // another build may tidy too
     for (auto& file : std::filesystem::recursive_directory_iterator(cache))

@@ -22,7 +22,7 @@ void keepFile(const std::filesystem::path& file, std::string_view text);
 // Whether the cache has a file. From now on it counts as used.
 bool isKept(const std::filesystem::path& file);
 
-// Throws out of the cache what no build has used for a month.
+// Throws out of the cache what no build has used for a month. It looks once a day.
 void tidy(const std::filesystem::path& cache);
 
 // Calls work(0) ... work(count - 1) on all cores. When one of them fails, the rest is still done, then it throws.

@@ -3,6 +3,7 @@
 #include "builder.h"
 #include "core/files.h"
 #include "core/formula.h"
+#include "shapes.h"
 
 #include <cctype>
 #include <fmt/format.h>
@@ -25,24 +26,43 @@ bool isNameLetter(char c)
     return std::isalnum(static_cast<unsigned char>(c)) || c == '_' || c == '.';
 }
 
+// A colour may be told as another one that is told: a sleeve is "camp", and the camp is "red".
+std::string_view colourOf(std::string_view name, const Parameters& parameters)
+{
+    for (int step = 0; step < 2; ++step)
+        if (const auto told = parameters.find(name); told != parameters.end())
+            name = told->second;
+    return name;
+}
+
+// Where the next tag begins that isn't plain SVG.
+size_t nextTag(std::string_view text, size_t from)
+{
+    for (; (from = text.find('<', from)) != text.npos; ++from)
+        for (std::string_view tag : {"<draw ", "<shape ", "</shape>", "<cord "})
+            if (text.substr(from).starts_with(tag))
+                return from;
+    return text.npos;
+}
+
 // The attributes of the tag that begins at `from`; `from` moves behind its end.
 Parameters readTag(std::string_view text, size_t& from)
 {
     Parameters attributes;
-    size_t at = from + std::string_view("<draw").size();
+    size_t at = text.find_first_of(" >", from);
     while (true) {
         while (at < text.size() && std::isspace(static_cast<unsigned char>(text[at])))
             ++at;
-        if (text.substr(at, 2) == "/>")
+        if (text.substr(at, 2) == "/>" || text.substr(at, 1) == ">")
             break;
         size_t equals = text.find("=\"", at);
         size_t end = equals == text.npos ? text.npos : text.find('"', equals + 2);
         if (end == text.npos)
-            throw Error(fmt::format("a <draw> without its end: {}", text.substr(from, 60)));
+            throw Error(fmt::format("a tag without its end: {}", text.substr(from, 60)));
         attributes[std::string(text.substr(at, equals - at))] = text.substr(equals + 2, end - equals - 2);
         at = end + 1;
     }
-    from = at + 2;
+    from = text.find('>', at) + 1;
     return attributes;
 }
 
@@ -162,9 +182,7 @@ std::string Drawings::value(std::string_view expression, const Parameters& param
         if (auto found = parameters.find(name); found != parameters.end())
             return found->second;
         if (size_t dot = name.find('.'); dot != name.npos) {
-            std::string_view colour = name.substr(0, dot);
-            auto parameter = parameters.find(colour);
-            auto tones = palette_.find(parameter == parameters.end() ? colour : std::string_view(parameter->second));
+            auto tones = palette_.find(colourOf(name.substr(0, dot), parameters));
             if (tones != palette_.end())
                 if (auto tone = tones->second.find(name.substr(dot + 1)); tone != tones->second.end())
                     return tone->second;
@@ -187,44 +205,72 @@ std::string Drawings::expand(std::string_view body, const Parameters& parameters
 {
     std::string result;
     size_t done = 0;
-    for (size_t tag; (tag = body.find("<draw ", done)) != body.npos;) {
+    for (size_t tag; (tag = nextTag(body, done)) != body.npos;) {
         result += fill(body.substr(done, tag - done), parameters);
-        Parameters attributes = readTag(body, tag);
-        int times = attributes.contains("times") ? std::stoi(fill(attributes["times"], parameters)) : 1;
-        // A wood has no two equal trees: each copy gets its number and three chances between 0 and 1.
-        std::minstd_rand chance(static_cast<unsigned>(times));
-        for (int i = 0; i < times; ++i) {
-            Parameters copy = parameters;
-            if (times > 1) {
-                copy["i"] = std::to_string(i);
-                for (const char* name : {"p", "q", "r"})
-                    copy[name] = fmt::format("{:.3f}", static_cast<double>(chance() % 1000) / 1000);
-            }
-            result += placed(attributes, copy);
-        }
-        done = tag;
+        const Parameters attributes = readTag(body, done = tag);
+        const std::string_view text = body.substr(tag, done - tag);
+        if (text.starts_with("<draw"))
+            result += copies(attributes, parameters);
+        else if (text.starts_with("</"))
+            result += "</g>";
+        else
+            result += stroke(text, attributes, parameters);
     }
     return result += fill(body.substr(done), parameters);
 }
 
-// Another drawing at its place. A <draw> without a name draws nothing: so a part can be left out by a parameter.
+std::string Drawings::stroke(std::string_view text, Parameters tag, const Parameters& parameters)
+{
+    for (auto& [name, value] : tag)
+        value = fill(value, parameters);
+    const auto tones = palette_.find(colourOf(tag["tone"], parameters));
+    if (tones == palette_.end())
+        throw Error(fmt::format("there is no tone {}", tag["tone"]));
+    if (text.starts_with("<cord"))
+        return cord(tag, tones->second);
+    return shape(tag, tones->second, fmt::format("s{}", ++parts_)) + (text.ends_with("/>") ? "</g>" : "");
+}
+
+std::string Drawings::copies(const Parameters& tag, const Parameters& parameters)
+{
+    const int times = tag.contains("times") ? std::stoi(fill(tag.at("times"), parameters)) : 1;
+    if (times == 1)
+        return placed(tag, parameters);
+    // A wood has no two equal trees: each copy gets its number and three chances between 0 and 1.
+    std::minstd_rand chance(static_cast<unsigned>(times));
+    std::string result;
+    Parameters copy = parameters;
+    for (int i = 0; i < times; ++i) {
+        copy["i"] = std::to_string(i);
+        for (const char* name : {"p", "q", "r"})
+            copy[name] = fmt::format("{:.3f}", static_cast<double>(chance() % 1000) / 1000);
+        result += placed(tag, copy);
+    }
+    return result;
+}
+
+// Another drawing at its place. A <draw> that names nothing, or only a folder, draws nothing: so a part can be left out
+// by a parameter.
 std::string Drawings::placed(const Parameters& tag, const Parameters& parameters)
 {
+    const std::string name = fill(tag.contains("name") ? tag.at("name") : "", parameters);
+    if (name.empty() || name.ends_with('/'))
+        return "";
     Parameters inner = parameters;
     if (auto wears = tag.find("wears"); wears != tag.end())
         for (auto& [part, value] : puppets_.costume(fill(wears->second, parameters)))
             inner[part] = value;
-    for (auto& [name, text] : tag)
-        inner[name] = fill(text, parameters);
-    const std::string& name = inner["name"];
-    if (name.empty())
-        return "";
+    for (auto& [attribute, text] : tag)
+        inner[attribute] = fill(text, parameters);
     if (++depth_ > deepest)
         throw Error("it draws itself");
     try {
-        auto [body, box] = unwrapped(source(name));
+        auto [body, box] = name == "puppet" ? std::pair{puppets_.posed(inner, inner.at("view")), std::string("0 0 1 1")}
+                                            : unwrapped(source(name));
         std::string drawn = expand(withOwnIds(body, fmt::format("p{}-", ++parts_)), inner);
         --depth_;
+        if (box == "0 0 1 1" && inner.at("w") == "1" && inner.at("x") == "0" && inner.at("y") == "0")
+            return drawn; // the parts of a figure, which all share their joint's origin
         return fmt::format(R"(<svg x="{}" y="{}" width="{}" height="{}" viewBox="{}" overflow="visible">{}</svg>)",
                            inner.at("x"), inner.at("y"), inner.at("w"), inner.at("h"), fill(box, inner), drawn);
     } catch (const std::exception& e) {

@@ -18,8 +18,8 @@ struct Size {
 // A drawing is an SVG file of the folder "drawings". {name} stands for a parameter, {name|x} for a parameter or x,
 // {w / 2 - 4} for a calculation and {colour.light} for a tone of the palette. <draw name="gem" x="" y="" w="" h=""/>
 // puts another drawing in; "emoji/castle" and "glyph/broadsword" come from the icon sets, times="9" repeats it, and
-// wears="H5" dresses a figure. The gradients, filters and
-// patterns of look.svg are at hand everywhere.
+// wears="H5" dresses a figure, which the drawing "puppet" shows in a `view`. <shape tone="red" d=""/> and <cord> are
+// inked and shaded, see shapes.h. The gradients, filters and patterns of look.svg are at hand everywhere.
 class Drawings
 {
 public:
@@ -38,6 +38,8 @@ public:
 
 private:
     std::string expand(std::string_view body, const Parameters& parameters);
+    std::string stroke(std::string_view text, Parameters tag, const Parameters& parameters);
+    std::string copies(const Parameters& tag, const Parameters& parameters);
     std::string placed(const Parameters& tag, const Parameters& parameters);
     std::string value(std::string_view expression, const Parameters& parameters) const;
     const std::string& source(const std::string& name);

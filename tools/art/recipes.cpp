@@ -67,7 +67,7 @@ void addTime(int frame, Animation animation, Parameters& parameters)
     parameters["cos"] = fmt::format("{:.4f}", std::cos(t * 2 * std::numbers::pi));
 }
 
-// A family becomes pictures: one drawing, told something else for each member, move and frame.
+// A family becomes pictures: one drawing, told something else for each member and frame.
 class Family
 {
 public:
@@ -79,7 +79,7 @@ public:
     void read()
     {
         static const std::set<std::string, std::less<>> ownFields = {"each",   "name", "draw", "size",  "slice",
-                                                                     "frames", "hold", "loop", "moves", "atlas"};
+                                                                     "frames", "hold", "loop", "views", "atlas"};
         Parameters common;
         for (auto& [key, value] : recipe_.items())
             if (!ownFields.contains(key))
@@ -88,7 +88,7 @@ public:
             for (auto& [key, value] : member)
                 value = drawings_.fill(value, member); // a parameter may speak of another
             if (member.contains("wears"))
-                member.merge(drawings_.puppets().costume(member["wears"])); // but for what the family decides itself
+                member.merge(Parameters(drawings_.puppets().costume(member["wears"]))); // but for what the family decides itself
             add(member);
         }
     }
@@ -96,31 +96,59 @@ public:
 private:
     void add(Parameters& member)
     {
-        if (recipe_.contains("moves")) {
-            const Puppets& puppets = drawings_.puppets();
-            const std::string stance = member.at("stance");
-            for (const std::string move : recipe_["moves"]) {
-                member["move"] = move;
-                addAnimation(member, puppets.animation(stance, move),
-                             [&](int frame, Parameters& told) { puppets.pose(stance, move, frame, told); });
-            }
+        if (recipe_.contains("views")) {
+            addPuppet(member);
         } else if (int frames = recipe_.value("frames", 0); frames > 0) {
             Animation animation{frames, std::max(1, recipe_.value("hold", 1)), recipe_.value("loop", false)};
-            addAnimation(member, animation, [&](int frame, Parameters& told) { addTime(frame, animation, told); });
+            addAnimation(member, animation);
         } else {
             recipes_.add(picture(member));
         }
     }
 
-    template <class AddFrame>
-    void addAnimation(const Parameters& member, Animation animation, const AddFrame& addFrame)
+    // Each part is painted once, with `fine` pixels for a unit of the figure.
+    void addPuppet(const Parameters& member)
+    {
+        const Puppets& puppets = drawings_.puppets();
+        const std::string name = field("name", member);
+        const double zoom = std::stod(member.at("fine")) / 2;
+        json row = puppets.figureRow(member);
+        std::map<std::string, std::string> pictures; // by their drawing, for views that share them
+        for (const std::string view : recipe_["views"]) {
+            json seen = puppets.viewRow(member, view);
+            seen["parts"] = json::array();
+            for (auto& [drawing, box, part] : puppets.parts(member, view)) {
+                if (!drawing.empty()) {
+                    const auto [known, isNew] = pictures.emplace(drawing, fmt::format("{}#{}", name, pictures.size()));
+                    if (isNew)
+                        addPart(known->second, drawing, box, zoom, member);
+                    part.update({{"picture", known->second}, {"corner", {box[0], box[1]}}, {"fine", zoom * 2}});
+                }
+                seen["parts"].push_back(std::move(part));
+            }
+            row["views"].push_back(std::move(seen));
+        }
+        if (!recipes_.puppets.emplace(name, std::move(row)).second)
+            throw Error(fmt::format("two puppets are named {}", name));
+    }
+
+    void addPart(const std::string& name, const std::string& drawing, std::array<double, 4> box, double zoom,
+                 const Parameters& told)
+    {
+        const Size size{box[2] * zoom, box[3] * zoom};
+        const std::string body =
+            fmt::format(R"svg(<g transform="scale({}) translate({} {})">{}</g>)svg", zoom, -box[0], -box[1], drawing);
+        recipes_.add({name, drawings_.fill(atlas_, told), drawings_.documentOf(body, told, size), size, {}, {}});
+    }
+
+    void addAnimation(const Parameters& member, Animation animation)
     {
         const std::string name = field("name", member);
         Parameters before;
         Picture frame;
         for (int i = 0; i < animation.frames; ++i) {
             Parameters told = member;
-            addFrame(i, told);
+            addTime(i, animation, told);
             if (told != before) // not while a pose is held
                 frame = picture(told);
             frame.name = fmt::format("{}_{}", name, i + 1);

@@ -21,9 +21,17 @@ struct Picture {
     std::string digest;                         // the same for pictures that look the same
 };
 
+struct Animation {
+    int frames = 0; // 1/24 s each
+    int hold = 1;   // frames that each picture stays
+    bool loop = false;
+};
+
 struct Recipes {
     std::vector<Picture> pictures;
     std::map<std::string, Animation> animations;
+    // As the game reads them, but that each part names its "picture" and the "corner" of that around its joint.
+    std::map<std::string, nlohmann::json> puppets;
 
     // Fails when the name is taken.
     void add(Picture picture);

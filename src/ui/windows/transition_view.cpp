@@ -1,6 +1,5 @@
 #include "ui/windows/transition_view.h"
 
-#include "scene/animation.h"
 #include "ui/windows/transition_back.h"
 
 #include <random>
@@ -27,7 +26,6 @@ void TransitionView::build()
     life.setScale(back.size().width / life.size().width);
     back.run(forever(sequence(ease(Ease::sineOut, scaleTo(swayTime, nearest)), scaleTo(swayTime, 1))));
     updatePercent(0);
-    picture("runner").setScale(-1, 1).run(forever(getHumanAnimation("MS1", "run", "front", "blue")));
     tip_ = static_cast<int>(std::random_device()() % tips);
     showTip();
     schedule([this] { showTip(); }, tipTime);
@@ -62,7 +60,7 @@ void TransitionView::updatePercent(float part)
     const float whole = fill.parent()->size().width - 2 * fill.pos().x;
     fill.size(whole * std::clamp(part, 0.0f, 1.0f), fill.size().height);
     for (const char* follower : {"knob", "runner"})
-        picture(follower).pos(fill.pos().x + fill.size().width, picture(follower).pos().y);
+        part<Node>(follower).pos(fill.pos().x + fill.size().width, part<Node>(follower).pos().y);
 }
 
 // Another one each time, so that a long wait has something to read.

@@ -3,6 +3,7 @@
 #include "analytics/model/account_tracker.h"
 #include "bag/view/bag.h"
 #include "city/view/dialogs/dialogs.h"
+#include "battle/view/battle.h"
 #include "game/voice.h"
 #include "home/view/home.h"
 #include "login/view/change_server.h"
@@ -33,6 +34,7 @@ Features allFeatures()
     registerSelectServer(features);
     registerBag(features);
     registerCity(features);
+    registerBattle(features);
     registerOverlay(features);
     registerSetting(features);
     return features;

@@ -47,6 +47,7 @@ struct Features {
     struct Scene {
         std::function<std::unique_ptr<BaseScene>(Game&, const ViewArgs&)> make;
         std::vector<std::string> resources; // pictures and atlases loaded while the loading picture is shown
+        std::function<std::vector<std::string>(Game&, const ViewArgs&)> resourcesOf; // more, for this visit
     };
 
     std::map<std::string, Manager, std::less<>> managers;

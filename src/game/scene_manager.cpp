@@ -67,7 +67,10 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
         return;
     // With the next frame the last scene is gone, and its pictures can go too.
     shown.performWithDelay(
-        [this, &shown, &resources = features->second.resources, arrival] {
+        [this, &shown, &next = features->second, args, arrival] {
+            std::vector<std::string> resources = next.resources;
+            if (next.resourcesOf)
+                std::ranges::copy(next.resourcesOf(game_, args), std::back_inserter(resources));
             game_.device.pictures->releaseUnused();
             game_.device.pictures->preload(shown, resources, [&shown, arrival](int done, int total) {
                 shown.updatePercent(total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 1);

@@ -50,11 +50,11 @@ void BattleField::fight()
         auto& [team, target] = pair;
         const bool isOver = team->removeTag || target->removeTag || !team->isAttacking();
         if (isOver)
-            change(*team, TeamState::stand);
+            team->state = TeamState::stand;
         else if (!switches.noAttack)
             attack(*team, *target);
         if (!checkAttackDis(*team, *target) && team->covering.empty())
-            change(*team, TeamState::stand);
+            team->state = TeamState::stand;
         if (!isOver)
             attackPairs[kept++] = pair;
     }
@@ -66,7 +66,7 @@ void BattleField::attack(BattleTeam& team, BattleTeam& target)
 {
     if (team.noAttacking != 0)
         return;
-    change(team, TeamState::attack);
+    team.state = TeamState::attack;
     const int distance = getTeamAttackDis(team, target);
     const bool fromAbove = team.point.x > target.point.x;
     const double soldierRest = restOf(team.soldier), heroRest = restOf(team.hero);
@@ -77,8 +77,8 @@ void BattleField::attack(BattleTeam& team, BattleTeam& target)
         const double reach = team.unit(human).stats.ranH - team.getAttackDisToFirstByHuman(human);
         const int place = isHero ? 3 : placeOf(team.slot[human]);
         if (distance > reach)
-            tell(&BattleObserver::change, team, human, TeamState::stand);
-        else if (isHero && !team.checkNormalAtk() && team.noSkill == 0)
+            continue;
+        if (isHero && !team.checkNormalAtk() && team.noSkill == 0)
             useActiveSkill(team);
         else
             strike(team, human, target, fromAbove ? place + 10 : place);
@@ -95,10 +95,8 @@ void BattleField::strike(BattleTeam& team, int human, BattleTeam& target, int sl
             victim = findVictim(target, slot);
             slot += deeper;
         }
-        if (victim == BattleTeam::nobody) {
-            tell(&BattleObserver::change, team, human, TeamState::stand);
+        if (victim == BattleTeam::nobody)
             return;
-        }
     }
 
     const Unit& unit = team.unit(human);
@@ -342,7 +340,6 @@ void BattleField::endCover(BattleTeam& team, int human)
 {
     team.covering.remove(human);
     tell(&BattleObserver::setIndex, team, human);
-    tell(&BattleObserver::change, team, human, TeamState::stand);
     takeCells(team, team.point);
 }
 

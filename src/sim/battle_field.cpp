@@ -162,7 +162,7 @@ void BattleField::checkEnd()
         }
     for (const TeamList& row : rows)
         for (BattleTeam* team : row)
-            change(*team, TeamState::stand);
+            team->state = TeamState::stand;
     tell(&BattleObserver::battleEnd);
 }
 
@@ -207,7 +207,6 @@ void BattleField::showAll()
         }
     if (arena)
         tell(&BattleObserver::setArena);
-    tell(&BattleObserver::setTeamZorder);
     tell(&BattleObserver::updateUI);
     if (over)
         tell(&BattleObserver::battleEnd);
@@ -238,7 +237,6 @@ void BattleField::sortTeam()
 {
     for (TeamList& row : rows)
         row.sort([](const BattleTeam& team) { return team.point.x; });
-    tell(&BattleObserver::setTeamZorder);
 }
 
 }

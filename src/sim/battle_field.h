@@ -108,7 +108,6 @@ public:
     void setTeamCell(BattleTeam& team, Cell point);
     void takeCells(BattleTeam& team, Cell point);
     void turn(BattleTeam& team, TeamDirection direction);
-    void change(BattleTeam& team, TeamState state);
 
     // attack.cpp: blows, wounds, deaths, and soldiers who close the gaps.
     void fight();

@@ -8,7 +8,7 @@ namespace vq::sim
 {
 
 // What the display hears of a battle, while it happens. Teams stay where they are in memory as long as the battle, and
-// their positions, health and anger can be read at any time; a figure is told by its number in its team (HumanSet).
+// their positions, facing, health and anger can be read at any time; a figure is told by its number in its team (HumanSet).
 // Durations are seconds of battle time. Nothing that an observer does changes the fight: what it throws is thrown on
 // when the step is done.
 class BattleObserver
@@ -20,22 +20,18 @@ public:
     virtual void setArena() {}                     // the player's heroes use their ultimate skills by themselves
     virtual void updateUI() {}                     // about once a second: time, energy and health have changed
     virtual void setAttackingNum(int /*teams*/) {} // at every decision, for the noise of battle
-    virtual void setTeamZorder() {}                // teams changed places in the drawing order: by column
     virtual void battleEnd() {}
 
     // Teams, monsters and walls.
     virtual void createTeam(const BattleTeam&) {}                        // with all its figures, where it stands
     virtual void showCountDown(const BattleTeam&, double /*seconds*/) {} // a monster or a wall that leaves by itself
     virtual void setPosition(const BattleTeam&, double /*seconds*/) {}   // walks to the next cell
-    virtual void setDirection(const BattleTeam&) {}
-    virtual void setChangeRow(const BattleTeam&) {} // begins or ends its way to another row
     virtual void dispatchMeet(const BattleTeam&, const BattleTeam& /*target*/) {} // a fight begins
     virtual void dispatchSurround(const BattleTeam&) {} // goes round to an enemy in another row
     virtual void removeTeam(const BattleTeam&) {}       // and drops what its record says
     virtual void updateWallHp(const BattleTeam&, double /*damage*/) {}
 
     // Figures.
-    virtual void change(const BattleTeam&, int /*human*/, TeamState) {}
     virtual void setIndex(const BattleTeam&, int /*human*/) {} // takes its place in the block at once
     virtual void coverPos(const BattleTeam&, int /*human*/, double /*seconds*/) {} // runs there to close a gap
     // Strikes: its projectile or blow starts after `delay`. The target is a figure, or nobody for a wall.

@@ -135,9 +135,9 @@ void BattleField::handleState(const BuffTicker& buff, int sign)
         count(team.noAction, sign);
         showFrozen(buff);
         if (team.noAction == 0)
-            change(team, TeamState::stand);
+            team.state = TeamState::stand;
     } else if (state == BuffState::sleep || state == BuffState::coma) {
-        change(team, TeamState::stand);
+        team.state = TeamState::stand;
     }
     team.buffState[static_cast<std::size_t>(state)] += sign;
 }

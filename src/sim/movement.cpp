@@ -81,8 +81,7 @@ void BattleField::goOnToRow(BattleTeam& team)
         cells.mark(team.reserved.point, team.reserved.shape, -1);
         team.reserved = {};
         team.changeRow = 0;
-        tell(&BattleObserver::setChangeRow, team);
-        change(team, TeamState::stand);
+        team.state = TeamState::stand;
     } else {
         setTeamCell(team, {team.point.x, team.point.y + (team.destination > team.point.y ? 1 : -1)});
     }
@@ -139,7 +138,7 @@ void BattleField::lookInOtherRows(BattleTeam& team, int row)
     else if (x)
         changeRow(team, row, *target);
     else
-        change(team, TeamState::stand);
+        team.state = TeamState::stand;
 }
 
 // A row without a fight faces the way that most of its members face, so that they move on together.
@@ -235,7 +234,7 @@ void BattleField::checkAttack(BattleTeam& team, BattleTeam& target)
     else if (checkAttackDis(team, target))
         startAttack(team, target);
     else
-        change(team, TeamState::stand);
+        team.state = TeamState::stand;
 }
 
 // A fight with a target in reach. The weaker side lets a stronger one that can reach it strike first.
@@ -244,10 +243,10 @@ void BattleField::startAttack(BattleTeam& team, BattleTeam& target)
     const bool waits =
         target.isTeam() && (target.changeRow || (!target.isAttacking() && team.totalFighting < target.totalFighting &&
                                                  checkAttackDis(target, team)));
-    change(team, TeamState::stand);
+    team.state = TeamState::stand;
     if (waits)
         return;
-    change(team, TeamState::attack);
+    team.state = TeamState::attack;
     const TeamDirection towards = team.point.x < target.point.x ? TeamDirection::front : TeamDirection::back;
     if (team.point.x != target.point.x && team.direction != towards)
         turn(team, towards);
@@ -289,13 +288,11 @@ void BattleField::changeRow(BattleTeam& team, int row, int target)
     cells.mark(team.reserved.point, team.reserved.shape, 1);
     team.changeRow = end.y < team.point.y ? 1 : 2;
     team.destination = end.y;
-    tell(&BattleObserver::setChangeRow, team);
     tell(&BattleObserver::dispatchSurround, team);
     if (place == 0 && team.direction == TeamDirection::back)
         turn(team, TeamDirection::front);
     else if (place + 1 == list.size() && team.direction == TeamDirection::front)
         turn(team, TeamDirection::back);
-    tell(&BattleObserver::setTeamZorder);
 }
 
 void BattleField::setTeamCell(BattleTeam& team, Cell point)
@@ -303,7 +300,7 @@ void BattleField::setTeamCell(BattleTeam& team, Cell point)
     takeCells(team, point);
     team.moveLeftTime = team.spdM;
     tell(&BattleObserver::setPosition, team, std::ceil(team.spdM) * stepsPerDecision * stepTime);
-    change(team, TeamState::run);
+    team.state = TeamState::run;
 }
 
 // The cells under the team's present shape, instead of those that it had.
@@ -322,21 +319,12 @@ void BattleField::turn(BattleTeam& team, TeamDirection direction)
         team.direction = direction;
         team.getStruct();
         team.exchangeColumns();
-        tell(&BattleObserver::setDirection, team);
         if (observer)
             for (int human : team.alive)
                 tell(&BattleObserver::setIndex, team, human);
         checkAbleCover(team);
     }
-    change(team, TeamState::stand);
-}
-
-void BattleField::change(BattleTeam& team, TeamState state)
-{
-    if (observer && !team.isAttacking())
-        for (int human : team.alive)
-            tell(&BattleObserver::change, team, human, state);
-    team.state = state;
+    team.state = TeamState::stand;
 }
 
 }

@@ -1,0 +1,77 @@
+#include "battle/model/battle_set_mgr.h"
+
+#include "battle/model/battle_args.h"
+#include "game/game.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// Where each is stored, in the order of BattleSwitch.
+constexpr std::array keys{"SHOW_SOLDIER_HARM", "SHOW_ATTACK_EFFECT", "SHOW_BUFF_EFFECT", "SHOW_HERO_EFFECT",
+                          "SHOW_BLOOD_BAR",    "SHOW_SOLDIER_BLOOD", "SHOW_HERO_BLOOD",  "IS_BUFF_SHOW",
+                          "IS_FPS_SHOW",       "IS_CAMERA_FOLLOW",   "MUSIC_EFFECT",     "BattleSetView",
+                          "SHOW_HERO_SOUND",   "SHOW_SOLDIER_SOUND", "PLAY_ATK_EFFECT",  "PLAY_MOVE_EFFECT",
+                          "PLAY_DIE_EFFECT"};
+static_assert(keys.size() == static_cast<std::size_t>(BattleSwitch::dieSound) + 1);
+
+BattleMusicMgr::Play playOn(MusicManager& music)
+{
+    return [&music](const std::string& name, double volume, int priority) {
+        Sound sound = music.playEffect(name);
+        sound.setVolume(volume);
+        sound.setPriority(priority);
+        return sound.length();
+    };
+}
+
+}
+
+BattleSetMgr::BattleSetMgr(Game& its) : ModuleBase(its), sounds(playOn(its.device.music))
+{
+    for (std::size_t i = 0; i < keys.size(); ++i)
+        on_[i] = game.device.local.getDataByInt(keys[i], 1) == 1;
+    game.device.config.MUSIC_EFFECT &= isOn(BattleSwitch::soundEffects);
+    tellSounds();
+}
+
+void BattleSetMgr::set(BattleSwitch which, bool on)
+{
+    on_[static_cast<std::size_t>(which)] = on;
+    game.device.local.writeDataByInt(keys[static_cast<std::size_t>(which)], on);
+    tellSounds();
+    if (which == BattleSwitch::soundEffects)
+        game.device.config.MUSIC_EFFECT = on;
+    else if (which == BattleSwitch::music)
+        on ? playSceneMusic() : game.device.music.stopMusic();
+}
+
+void BattleSetMgr::tellSounds()
+{
+    using Kind = BattleMusicMgr::Kind;
+    sounds.settings.heroSkills = isOn(BattleSwitch::heroSound);
+    sounds.settings.soldiers = isOn(BattleSwitch::soldierSound);
+    sounds.settings.allows(Kind::atk) = isOn(BattleSwitch::atkSound);
+    sounds.settings.allows(Kind::move) = isOn(BattleSwitch::moveSound);
+    sounds.settings.allows(Kind::dead) = isOn(BattleSwitch::dieSound);
+}
+
+void BattleSetMgr::playSceneMusic()
+{
+    static const std::map<std::string, std::string, std::less<>> tracks{
+        {battleScene, "warbg"}, {"CamelotScene", "camelot"}, {"ResIslandScene", "warofisland"}};
+    const BaseScene* scene = game.scenes.getScene();
+    const auto track = scene ? tracks.find(scene->getSceneId()) : tracks.end();
+    game.device.music.playMusic(track != tracks.end() ? track->second : "castle");
+}
+
+std::shared_ptr<const sim::BattleTables> BattleSetMgr::tables()
+{
+    if (!tables_)
+        tables_ = std::make_shared<sim::BattleTables>([&](std::string_view name) { return game.device.tables.rows(name); });
+    return tables_;
+}
+
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "battle/view/painter.h"
+#include "ui/maps/pan_map.h"
+
+namespace vq
+{
+
+// Looks at the battle map, which is larger than the screen. The player drags and pinches it; until he does, it may
+// follow the fighting.
+class BattleCamera final : public PanMap
+{
+public:
+    static constexpr float usualSpeed = 400; // units a second
+
+    BattleCamera();
+
+    // The map and all on it go in here.
+    Node& content() { return content_; }
+
+    // Brings a point of the map to the middle of the screen, as far as the map's edges allow. Whoever waits for it
+    // hears of the move's end also when another one takes its place.
+    void moveScreen(Vec2 point, float speed = usualSpeed, Hold meanwhile = {});
+    // Drifts towards a point, unless it has better things to do.
+    void follow(Vec2 point, float seconds);
+    void shakeScreen();
+
+    bool stays = false; // for developers: only fingers move it
+
+private:
+    void onEnter() override;
+
+    Node& content_;
+    float drift_ = 0; // its speed while it follows
+    bool inHand_ = false;
+    Chances chance_{1};
+};
+
+}

@@ -1,7 +1,6 @@
 #include "showcase.h"
 
 #include "game/game.h"
-#include "game/scenes.h"
 #include "scene/figure.h"
 #include "scene/gpu/filters.h"
 #include "scene/sprite.h"
@@ -146,9 +145,9 @@ void rooms(Visit& visit)
     visit.stop("moves-soldier", [](Game& game) { moves(game, "MS7", 1.4f); });
     visit.stop("moves-rider", [](Game& game) { moves(game, "MS13", 1.4f); });
     visit.stop("moves-beast", [](Game& game) { moves(game, "dragon", 0.9f); });
-    visit.stop("wardrobe", wardrobe);
-    visit.stop("mounts", mounts);
-    visit.stop("looks", looks);
+    visit.stop("wardrobe", [](Game& game) { wardrobe(game); });
+    visit.stop("mounts", [](Game& game) { mounts(game); });
+    visit.stop("looks", [](Game& game) { looks(game); });
 }
 
 const Walk walk = showcase("figures", rooms);

@@ -60,7 +60,7 @@ void TransitionView::updatePercent(float part)
     const float whole = fill.parent()->size().width - 2 * fill.pos().x;
     fill.size(whole * std::clamp(part, 0.0f, 1.0f), fill.size().height);
     for (const char* follower : {"knob", "runner"})
-        part<Node>(follower).pos(fill.pos().x + fill.size().width, part<Node>(follower).pos().y);
+        Parts::part<Node>(follower).pos(fill.pos().x + fill.size().width, Parts::part<Node>(follower).pos().y);
 }
 
 // Another one each time, so that a long wait has something to read.

@@ -55,6 +55,8 @@ BattleMainView::~BattleMainView()
 
 void BattleMainView::build()
 {
+    // Again with the shipped layout, if an updated one was broken.
+    run_.battle().setObserver(nullptr);
     skillButtons_.clear();
     set_.sounds.init();
     camera_ = &add<BattleCamera>();
@@ -126,8 +128,6 @@ void BattleMainView::onEnter()
 void BattleMainView::onExit()
 {
     game.stage.timeFactor(1);
-    if (left_)
-        logStep("battle", 2);
     View::onExit();
 }
 
@@ -186,6 +186,7 @@ void BattleMainView::battleEnd()
             game.stage.timeFactor(1);
             if (std::exchange(left_, true))
                 return;
+            logStep("battle", 2);
             BattleOutcome outcome{run_.state().statistics, ownCamp_, skipped_};
             outcome.statistics.time = static_cast<int>(game.device.clock.now() - beganAt_);
             outcome.statistics.fps = rate_.samples > 0 ? rate_.sum / rate_.samples : 0;
@@ -211,6 +212,7 @@ void BattleMainView::quit()
         return game.prompts->showMsg(kind_.no_quit);
     if (std::exchange(left_, true))
         return;
+    logStep("battle", 2);
     args_.quit ? args_.quit() : game.user.enterCityScene();
     game.events.dispatchEvent({PlotEvent::BattleEnd, {{"result", static_cast<int>(BattleCamp::ENEMY)}}});
 }

@@ -3,6 +3,8 @@
 #include "battle/view/player_view.h"
 #include "battle/view/skill_button.h"
 #include "core/time_text.h"
+#include "lord/model/lord_mgr.h"
+#include "lord/rules/growth.h"
 #include "scene/effects.h"
 #include "ui/tips/tips.h"
 
@@ -48,7 +50,20 @@ void BattleMainView::buildStatusBar()
     showFrameRate();
 }
 
-void BattleMainView::addServerLevel() {}
+// How much faster the lord learns in this world, once the server has said how far that has come.
+void BattleMainView::addServerLevel()
+{
+    auto& lord = game.get<UserLordMgr>();
+    if (lord.getLordLv() < game.device.tables.get<ServerLevelRule>().at("rule").unlock_player_lv)
+        return;
+    lord.serverLevelAddition({}, *this, [this, &lord](const ServerLevel& world) {
+        const std::string bonus = "+" + lord.expBonusText(world.server_lv);
+        const std::string told = fmt::format("{}: {}\n{} {}", tr("Pdegree_tips1"), world.server_lv, tr("word_experienceofLord"), bonus);
+        label("bonus").plain(bonus);
+        Node& plate = part<Node>("server_level").visible(true);
+        plate.onClick([&plate, told](const Touch&) { showTips(plate, std::string_view(told)); });
+    });
+}
 
 void BattleMainView::showTime()
 {

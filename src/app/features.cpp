@@ -2,8 +2,8 @@
 
 #include "analytics/model/account_tracker.h"
 #include "bag/view/bag.h"
-#include "city/view/dialogs/dialogs.h"
 #include "battle/view/battle.h"
+#include "city/view/dialogs/dialogs.h"
 #include "game/voice.h"
 #include "home/view/home.h"
 #include "login/view/change_server.h"

@@ -46,8 +46,8 @@ public:
     std::shared_ptr<const Puppet> puppet(std::string_view name);
     bool hasPuppet(std::string_view name) const { return puppets_.contains(name); }
 
-    // Loads the atlases that hold these pictures or puppets, or that have these names; "home*" means all atlases whose names begin
-    // like this. `progress` hears (done, total) after each one, good or bad, and always hears the end.
+    // Loads the atlases that hold these pictures or puppets, or that have these names; "home*" means all atlases whose
+    // names begin like this. `progress` hears (done, total) after each one, good or bad, and always hears the end.
     using Progress = std::function<void(int done, int total)>;
     void preload(Owner& owner, const std::vector<std::string>& names, Progress progress);
 

@@ -154,7 +154,8 @@ Puppet Puppet::read(const std::string& text, FunctionRef<std::shared_ptr<const T
     insist(row.scale > 0 && width > 0 && height > 0, "no size");
     insist(!row.views.empty() && row.smooth <= mostValues, "nothing to show");
     insist(row.moves.contains("stand"), "no way to stand");
-    Puppet puppet{row.scale, {width, height}, {-left, -bottom}, row.cut, row.mount, row.smooth, placeOf(row.riding), {}, {}};
+    Puppet puppet{row.scale, {width, height}, {-left, -bottom}, row.cut, row.mount, row.smooth, placeOf(row.riding), {},
+                  {}};
     for (const ViewRow& view : row.views)
         puppet.views.push_back(viewOf(view, atlas));
     for (const auto& [name, move] : row.moves)

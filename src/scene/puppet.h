@@ -54,13 +54,13 @@ struct Puppet {
         std::vector<Key> keys;
     };
 
-    float scale = 1; // design units in one of its own
-    Size size;       // at rest, in design units
-    Vec2 feet;       // within that
-    bool cut = false; // a bust: nothing is shown below its size
-    std::string mount; // what it rides unless it is told otherwise
-    std::size_t smooth = 0; // so many values change softly; those behind them are choices
-    Place riding = 0; // the value that is 1 on a mount
+    float scale = 1;         // design units in one of its own
+    Size size;               // at rest, in design units
+    Vec2 feet;               // within that
+    bool cut = false;        // a bust: nothing is shown below its size
+    std::string mount;       // what it rides unless it is told otherwise
+    std::size_t smooth = 0;  // so many values change softly; those behind them are choices
+    Place riding = 0;        // the value that is 1 on a mount
     std::vector<View> views; // front, back, side; as many as were painted
     std::map<std::string, Move, std::less<>> moves;
 

@@ -17,8 +17,9 @@ class Parade
 {
 public:
     Parade(Game& game, int columns, int rows, float scale)
-        : ground_(game.scenes.getScene()->addChild(std::make_unique<Sprite>("plain"), aboveAll)), columns_(columns),
-          cell_{960.0f / static_cast<float>(columns), 640.0f / static_cast<float>(rows)}, scale_(scale)
+        : ground_(game.scenes.getScene()->addChild(std::make_unique<Sprite>("plain"), aboveAll)),
+          columns_(columns), cell_{960.0f / static_cast<float>(columns), 640.0f / static_cast<float>(rows)},
+          scale_(scale)
     {
         ground_.size(960, 640).anchor(0, 0).color(rgb(0x8fb868));
     }
@@ -57,7 +58,8 @@ void moves(Game& game, std::string_view model, float scale)
     Parade parade(game, 10, 4, scale);
     for (const Facing facing : {Facing::front, Facing::back})
         for (const double part : {0.33, 0.65})
-            for (const char* move : {"stand", "walk", "run", "attack", "skill", "hurt", "hurt2", "float", "cheer", "dead"}) {
+            for (const char* move :
+                 {"stand", "walk", "run", "attack", "skill", "hurt", "hurt2", "float", "cheer", "dead"}) {
                 Figure& figure = parade.add(model, move).face(facing);
                 figure.hold(move, figure.lengthOf(move) * part);
             }

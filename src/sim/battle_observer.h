@@ -8,9 +8,9 @@ namespace vq::sim
 {
 
 // What the display hears of a battle, while it happens. Teams stay where they are in memory as long as the battle, and
-// their positions, facing, health and anger can be read at any time; a figure is told by its number in its team (HumanSet).
-// Durations are seconds of battle time. Nothing that an observer does changes the fight: what it throws is thrown on
-// when the step is done.
+// their positions, facing, health and anger can be read at any time; a figure is told by its number in its team
+// (HumanSet). Durations are seconds of battle time. Nothing that an observer does changes the fight: what it throws is
+// thrown on when the step is done.
 class BattleObserver
 {
 public:

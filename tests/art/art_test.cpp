@@ -146,7 +146,8 @@ TEST_F(Art, aPuppetHasEachPartOnceAndWholePosesAsItsKeys)
 TEST_F(Art, aDrawingHoldsAFigureInThePoseThatItIsTold)
 {
     const auto posed = [&](const char* told) {
-        return document(fmt::format(R"(<draw name="puppet" wears="king" view="front" x="0" y="0" w="1" h="1" {}/>)", told));
+        return document(
+            fmt::format(R"(<draw name="puppet" wears="king" view="front" x="0" y="0" w="1" h="1" {}/>)", told));
     };
     EXPECT_THAT(posed(""), HasSubstr("translate(1 -20) rotate(30)"));
     EXPECT_THAT(posed(""), Not(HasSubstr("<circle")));

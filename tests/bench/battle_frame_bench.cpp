@@ -13,9 +13,11 @@ namespace
 // Eighteen full teams, whose heroes use their skills by themselves.
 BattleMainView& enterFullBattle(Visit& visit)
 {
-    const Value start = mockBattle(visit.device().tables, {{"H7", "H8", "H15", "H24", "H22", "H20", "H10", "H11", "H25"}, 80},
-                                   {{"H31", "H17", "H21", "H27", "H12", "H26", "H30", "H29", "H18"}, 80});
-    visit.game().scenes.enterNextScene(battleScene, BattleArgs{.start = start, .type = BattleType::pvpArena, .mapId = "BR4"});
+    const Value start =
+        mockBattle(visit.device().tables, {{"H7", "H8", "H15", "H24", "H22", "H20", "H10", "H11", "H25"}, 80},
+                   {{"H31", "H17", "H21", "H27", "H12", "H26", "H30", "H29", "H18"}, 80});
+    visit.game().scenes.enterNextScene(battleScene,
+                                       BattleArgs{.start = start, .type = BattleType::pvpArena, .mapId = "BR4"});
     while (visit.game().scenes.getScene()->getSceneId() != battleScene)
         visit.wait(1 / 30.0);
     return visit.part<BattleMainView>(BattleMainView::id);

@@ -88,7 +88,8 @@ public:
             for (auto& [key, value] : member)
                 value = drawings_.fill(value, member); // a parameter may speak of another
             if (member.contains("wears"))
-                member.merge(Parameters(drawings_.puppets().costume(member["wears"]))); // but for what the family decides itself
+                member.merge(
+                    Parameters(drawings_.puppets().costume(member["wears"]))); // but for what the family decides itself
             add(member);
         }
     }

@@ -34,7 +34,8 @@ std::string pathOf(const Parameters& tag)
         numbers >> x >> y >> wide;
         if (!(numbers >> high))
             high = wide;
-        path += fmt::format("M{0:g} {1:g}a{2} {3} 0 1 1 {4} 0a{2} {3} 0 1 1 -{4} 0Z", x - wide, y, wide, high, 2 * wide);
+        path +=
+            fmt::format("M{0:g} {1:g}a{2} {3} 0 1 1 {4} 0a{2} {3} 0 1 1 -{4} 0Z", x - wide, y, wide, high, 2 * wide);
     }
     return path;
 }
@@ -60,8 +61,9 @@ std::string cord(const Parameters& tag, const Parameters& tones)
 {
     const double width = number(tag, "width", 3);
     const auto stroke = [&](const std::string& colour, double wide, double lift) {
-        return fmt::format(R"svg(<path d="{0}" stroke="{1}" stroke-width="{2:g}" transform="translate({3:g} {3:g})"/>)svg",
-                           tag.at("d"), colour, wide, -lift);
+        return fmt::format(
+            R"svg(<path d="{0}" stroke="{1}" stroke-width="{2:g}" transform="translate({3:g} {3:g})"/>)svg",
+            tag.at("d"), colour, wide, -lift);
     };
     return R"(<g fill="none" stroke-linecap="round" stroke-linejoin="round">)" +
            stroke(inkOf(tones), width + 2 * number(tag, "line", usualLine * 0.85), 0) +

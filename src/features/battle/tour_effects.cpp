@@ -27,11 +27,13 @@ public:
     Node& cell(const std::string& words, float width)
     {
         const float side = size_.width / static_cast<float>(columns_);
-        const Vec2 corner{static_cast<float>(count_ % columns_) * side, size_.height - static_cast<float>(count_ / columns_ + 1) * side};
+        const Vec2 corner{static_cast<float>(count_ % columns_) * side,
+                          size_.height - static_cast<float>(count_ / columns_ + 1) * side};
         ++count_;
         Node& cell = sheet_->add<Node>().pos(corner + Vec2{side * 0.5f, side * 0.36f}).setScale(side / width);
         cell.add<Figure>("MH21").z(1);
-        cell.add<QELabel>(TextOptions{.text = words, .size = "qe_30", .color = "white", .outline = "darkbrown", .shrink = width})
+        cell.add<QELabel>(
+                TextOptions{.text = words, .size = "qe_30", .color = "white", .outline = "darkbrown", .shrink = width})
             .pos(0, -width * 0.27f)
             .setScale(width / 320)
             .z(3);
@@ -41,7 +43,8 @@ public:
     static void put(Node& cell, const Show& show)
     {
         for (const Storey storey : {Storey::under, Storey::above})
-            cell.add<Painter>([=](const Brush& brush) { paint(brush, show, storey); }).z(storey == Storey::under ? 0 : 2);
+            cell.add<Painter>([=](const Brush& brush) { paint(brush, show, storey); })
+                .z(storey == Storey::under ? 0 : 2);
     }
 
     EffectKit kit;
@@ -60,10 +63,12 @@ void showSkills(Visit& visit)
     for (const auto& [id, script] : scripts) {
         Node& cell = sheet.cell(tr(id.starts_with("Lord_") ? "lord_name_" + id.substr(5) : "name_" + id), 320);
         std::vector<Cue> cues = planScript(sheet.kit, script, {.from = {-210, -50}});
-        std::erase_if(cues, [](const Cue& cue) { return !cue.show.effect || (cue.show.at.x < 0 && cue.show.way == Vec2()); });
+        std::erase_if(cues,
+                      [](const Cue& cue) { return !cue.show.effect || (cue.show.at.x < 0 && cue.show.way == Vec2()); });
         // What flies is shown half way, together with what it does.
         for (Cue& cue : cues) {
-            cue.show.age = cue.show.way == Vec2() ? std::max(afterHit * cue.show.effect->length, cue.show.lasts / 2) : cue.show.lasts / 2;
+            cue.show.age = cue.show.way == Vec2() ? std::max(afterHit * cue.show.effect->length, cue.show.lasts / 2)
+                                                  : cue.show.lasts / 2;
             Sheet::put(cell, cue.show);
         }
     }
@@ -81,17 +86,25 @@ void showBuffs(Visit& visit)
         buffs.add(id, look, false, sheet.kit);
         cell.children().front()->filter(buffs.filter(true));
         cell.add<Sprite>("buff_" + id).pos(-90, 120);
-        for (const auto& [place, height] : {std::pair(teamUnder, 0.0f), {teamUp, 0}, {feet, 0}, {body, 44}, {head, 104}})
+        for (const auto& [place, height] :
+             {std::pair(teamUnder, 0.0f), {teamUp, 0}, {feet, 0}, {body, 44}, {head, 104}})
             if (const BuffViews::Shown* shown = buffs.at(place, true))
-                Sheet::put(cell, {.effect = shown->effect, .at = {0, height}, .age = 2.7f, .lasts = Show::forEver, .under = place == teamUnder});
+                Sheet::put(cell, {.effect = shown->effect,
+                                  .at = {0, height},
+                                  .age = 2.7f,
+                                  .lasts = Show::forEver,
+                                  .under = place == teamUnder});
     }
     visit.picture("buffs");
 }
 
-const Walk sheets{"battle-effects", "lord60", [](Visit& visit) {
-    showSkills(visit);
-    showBuffs(visit);
-}, {2400, 1600}};
+const Walk sheets{"battle-effects",
+                  "lord60",
+                  [](Visit& visit) {
+                      showSkills(visit);
+                      showBuffs(visit);
+                  },
+                  {2400, 1600}};
 
 }
 

@@ -181,7 +181,8 @@ TEST_F(BattleOnScreen, theGuideIsToldInTurnAndTheBattleWaitsForIt)
     std::deque<Hold> listening;
     Owner guide;
     for (const char* name : {PlotEvent::EnterBattle, PlotEvent::BattleMeet})
-        visit.game().events.addTaskListener(guide, name, [&](const TaskEvent& told) { listening.push_back(told.wait()); });
+        visit.game().events.addTaskListener(guide, name,
+                                            [&](const TaskEvent& told) { listening.push_back(told.wait()); });
     enter({.start = mock()});
     visit.wait(2);
     EXPECT_EQ(step(), 0);
@@ -261,14 +262,17 @@ TEST_F(BattleOnScreen, everySkillHitsWhenItsDamageFallsAndEveryBuffAndMapIsThere
         for (const sim::ScriptStep& each : fight->scripts.at(id).steps)
             hit = each.hitTrigger && !each.id.empty() ? &each : hit;
         const auto seconds = static_cast<float>(sim::getPlayingTime(fight->scripts.at(id), 2, {300, 200}, {700, 400}));
-        const std::vector<Cue> cues = planScript(kit, script, {.from = {300, 200}, .to = {1200, 650}, .facesFront = true, .landsAfter = seconds});
+        const std::vector<Cue> cues =
+            planScript(kit, script, {.from = {300, 200}, .to = {1200, 650}, .facesFront = true, .landsAfter = seconds});
         ASSERT_FALSE(cues.empty()) << id;
         for (const Cue& cue : cues) {
             EXPECT_TRUE(!cue.show.effect || !cue.show.effect->pieces.empty()) << id;
             if (!cue.sound.empty())
                 visit.device().music.playEffect(std::string(cue.sound));
         }
-        const auto beginsInTime = [&](const Cue& cue) { return std::abs(seconds + cue.show.age - *hit->hitTrigger * sim::frameTime) < 0.01; };
+        const auto beginsInTime = [&](const Cue& cue) {
+            return std::abs(seconds + cue.show.age - *hit->hitTrigger * sim::frameTime) < 0.01;
+        };
         EXPECT_TRUE(!hit || std::ranges::any_of(cues, beginsInTime)) << id << ", on a farther target than the first";
     }
     for (const auto& [id, buff] : fight->buffs) {

@@ -56,7 +56,8 @@ TEST_F(BattleSounds, soldiersStepBackWhileASkillIsHeard)
         sounds.playEffectLimited({Kind::atk, "sword"});
     }
     steps(1);
-    EXPECT_THAT(heard, testing::ElementsAre(testing::Pair("thunder", 1.0), testing::Pair("sword", 0.2), testing::Pair("sword", 1.0)));
+    EXPECT_THAT(heard, testing::ElementsAre(testing::Pair("thunder", 1.0), testing::Pair("sword", 0.2),
+                                            testing::Pair("sword", 1.0)));
 }
 
 TEST_F(BattleSounds, whatIsSwitchedOffOrDrownedStaysSilent)
@@ -64,9 +65,14 @@ TEST_F(BattleSounds, whatIsSwitchedOffOrDrownedStaysSilent)
     sounds.settings.bySoldierType[2] = sounds.settings.heroSkills = sounds.settings.allows(Kind::dead) = false;
     sounds.settings.muted.insert("muted");
     sounds.setAttackingNum(5);
-    for (const BattleMusicMgr::Request& request : std::initializer_list<BattleMusicMgr::Request>{
-             {Kind::atk, "bow", 2}, {Kind::ultimate, "skill", 0, 3}, {Kind::dead, "death"}, {Kind::atk, "muted"},
-             {Kind::move, "steps", 1}, {Kind::atk, "sword", 1}, {Kind::ultimate, "the lord's"}})
+    for (const BattleMusicMgr::Request& request :
+         std::initializer_list<BattleMusicMgr::Request>{{Kind::atk, "bow", 2},
+                                                        {Kind::ultimate, "skill", 0, 3},
+                                                        {Kind::dead, "death"},
+                                                        {Kind::atk, "muted"},
+                                                        {Kind::move, "steps", 1},
+                                                        {Kind::atk, "sword", 1},
+                                                        {Kind::ultimate, "the lord's"}})
         sounds.playEffectLimited(request);
     steps(1);
     EXPECT_THAT(heard, testing::UnorderedElementsAre(testing::Key("sword"), testing::Key("the lord's")));

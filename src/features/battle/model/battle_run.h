@@ -9,13 +9,14 @@
 namespace vq
 {
 
-// A battle at the pace of the screen: a step for every 0.033 s that pass, none while anybody holds it up. Before a skill
-// of the player's, replayed or not, it rests for the hero's wind-up; the skill then lands on the step at which it was
-// asked for. So time, pauses and speed never reach the record.
+// A battle at the pace of the screen: a step for every 0.033 s that pass, none while anybody holds it up. Before a
+// skill of the player's, replayed or not, it rests for the hero's wind-up; the skill then lands on the step at which it
+// was asked for. So time, pauses and speed never reach the record.
 class BattleRun
 {
 public:
-    BattleRun(std::shared_ptr<const sim::BattleTables> tables, sim::BattleStartData start, sim::BattleSwitches switches);
+    BattleRun(std::shared_ptr<const sim::BattleTables> tables, sim::BattleStartData start,
+              sim::BattleSwitches switches);
 
     const sim::BattleTables& tables() const { return *tables_; }
     sim::Battle& battle() { return battle_; }

@@ -70,7 +70,8 @@ void BattleSetMgr::playSceneMusic()
 std::shared_ptr<const sim::BattleTables> BattleSetMgr::tables()
 {
     if (!tables_)
-        tables_ = std::make_shared<sim::BattleTables>([&](std::string_view name) { return game.device.tables.rows(name); });
+        tables_ =
+            std::make_shared<sim::BattleTables>([&](std::string_view name) { return game.device.tables.rows(name); });
     return tables_;
 }
 

@@ -24,7 +24,8 @@ public:
 // What every blow, skill and death may ask for.
 std::vector<std::string> soundsOfBattle(Tables& tables)
 {
-    std::vector<std::string> sounds{"block_01", "block_02", "block_03", "die_men_01", "die_men_02", "die_horse_01", "die_horse_02"};
+    std::vector<std::string> sounds{"block_01",   "block_02",     "block_03",    "die_men_01",
+                                    "die_men_02", "die_horse_01", "die_horse_02"};
     for (int type = 1; type <= static_cast<int>(sim::SoldierClass::pikeman); ++type)
         for (const char* what : {"atk", "atk2", "atked", "move"})
             sounds.push_back(fmt::format("soldier_{}_{}", type, what));

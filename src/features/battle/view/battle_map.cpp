@@ -180,9 +180,11 @@ BattleMap::BattleMap(Tables& tables, const std::string& mapId, EffectKit& kit)
     anchor(0, 0).size(whole).color(colorOf(map.light));
     auto& ambient = add<EffectLayer>();
     for (const Ambient& each : map.effects)
-        ambient.play({.effect = &kit.get(each), .at = {each.at[0], each.at[1]}, .age = underWay, .lasts = Show::forEver});
+        ambient.play(
+            {.effect = &kit.get(each), .at = {each.at[0], each.at[1]}, .age = underWay, .lasts = Show::forEver});
     for (const EffectLook& each : map.weather)
-        weather_.push_back({.effect = &kit.get(each), .at = whole.vec() * 0.5f, .age = underWay, .lasts = Show::forEver});
+        weather_.push_back(
+            {.effect = &kit.get(each), .at = whole.vec() * 0.5f, .age = underWay, .lasts = Show::forEver});
 }
 
 void BattleMap::draw(Canvas& canvas, const Matrix& at, Color shade)

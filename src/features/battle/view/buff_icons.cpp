@@ -58,7 +58,9 @@ void BuffIconColumn::refresh(const std::string& buffId)
     const int most = getBuffMaxLevel(buffId);
     Node* icon = child(buffId);
     if (most > 0)
-        static_cast<QELabel&>(*(icon ? icon : &addIcon(buffId))->child("stacks")).plain(std::to_string(most)).visible(most > 1);
+        static_cast<QELabel&>(*(icon ? icon : &addIcon(buffId))->child("stacks"))
+            .plain(std::to_string(most))
+            .visible(most > 1);
     else if (icon)
         icon->removeNow();
     const float apart = std::min(iconStep, room_ / static_cast<float>(std::max<std::size_t>(children().size(), 1)));

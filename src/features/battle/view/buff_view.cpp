@@ -36,7 +36,8 @@ const BuffViews::Shown* BuffViews::at(BuffLook::Place place, bool ofHero) const
 
 bool BuffViews::does(BuffLook::Func func, bool ofHero) const
 {
-    return std::ranges::any_of(shown_, [&](const Shown& each) { return each.look->func == func && (ofHero || !each.heroOnly); });
+    return std::ranges::any_of(
+        shown_, [&](const Shown& each) { return each.look->func == func && (ofHero || !each.heroOnly); });
 }
 
 Filter BuffViews::filter(bool ofHero) const

@@ -15,7 +15,7 @@ namespace vq
 namespace
 {
 
-constexpr int doubleSpeedLevel = 15;            // of the lord
+constexpr int doubleSpeedLevel = 15;             // of the lord
 constexpr const char* lastGuidedTask = "MQ_171"; // until it is done, every battle begins by hand
 
 // The battle rests while this is open: go on, look at the settings, or leave.
@@ -79,7 +79,8 @@ void BattleMainView::buildControls()
         showSpeed();
     });
 
-    const auto mayLeap = kind_.skip_svip == 0 || (kind_.skip_svip && game.unlocks.reaches(Fact::svipLevel, *kind_.skip_svip));
+    const auto mayLeap =
+        kind_.skip_svip == 0 || (kind_.skip_svip && game.unlocks.reaches(Fact::svipLevel, *kind_.skip_svip));
     button("skip").onClicked([this] { skip(); }).visible(mayLeap);
     if (!kind_.double_speed)
         button("skip").pos(button("speed").pos());
@@ -93,7 +94,8 @@ void BattleMainView::addSkillButton(const sim::BattleTeam& team)
     const float scale = std::min(1.0f, (size().width - forLord) / (count * 92));
     const float step = std::min(apart, (size().width - forLord) / count);
     auto& button = part<Node>("heroes").add<SkillButtonView>(team, field_->kit);
-    button.setScale(scale).pos(size().width - step / 2 - 6 - step * static_cast<float>(skillButtons_.size()), 70 * scale);
+    button.setScale(scale).pos(size().width - step / 2 - 6 - step * static_cast<float>(skillButtons_.size()),
+                               70 * scale);
     button.touchMargin(8).onClick([this, &button](const Touch&) { tapSkill(button); });
     game.controls.registerControlID("battle_hero_skill_btn_" + team.heroId, {.ctrl = &button, .size = Size{120, 120}});
     skillButtons_.push_back(&button);
@@ -101,7 +103,8 @@ void BattleMainView::addSkillButton(const sim::BattleTeam& team)
 
 SkillButtonView* BattleMainView::buttonOf(const sim::BattleTeam& team) const
 {
-    const auto found = std::ranges::find_if(skillButtons_, [&](const SkillButtonView* each) { return &each->team == &team; });
+    const auto found =
+        std::ranges::find_if(skillButtons_, [&](const SkillButtonView* each) { return &each->team == &team; });
     return found == skillButtons_.end() ? nullptr : *found;
 }
 
@@ -126,7 +129,9 @@ void BattleMainView::showAutoFight()
     const bool byChoice = set_.autoFight && !args_.isReplay;
     button("auto").setIsSelected(byChoice || arena_);
     part<Node>("auto_on").visible(byChoice || arena_);
-    label("auto_title").tr(args_.isReplay ? "battle_replay_title" : "battle_auto_title").visible(byChoice || args_.isReplay);
+    label("auto_title")
+        .tr(args_.isReplay ? "battle_replay_title" : "battle_auto_title")
+        .visible(byChoice || args_.isReplay);
 }
 
 void BattleMainView::showSpeed()

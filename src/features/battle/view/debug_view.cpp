@@ -12,12 +12,15 @@ namespace vq
 namespace
 {
 
-// Buttons that stop walking, striking and harm or force a skill, lists of buffs and heroes, and sliders for the figures'
-// colours and the noise.
+// Buttons that stop walking, striking and harm or force a skill, lists of buffs and heroes, and sliders for the
+// figures' colours and the noise.
 class BattleDebugView final : public View
 {
 public:
-    explicit BattleDebugView(BattleMainView& main) : View(main.game, "battle_debug"), main_(main), set_(game.get<BattleSetMgr>()) {}
+    explicit BattleDebugView(BattleMainView& main)
+        : View(main.game, "battle_debug"), main_(main), set_(game.get<BattleSetMgr>())
+    {
+    }
 
     void build() override
     {
@@ -37,7 +40,8 @@ public:
 
         for (const char* name : {"hue", "red", "green", "blue"})
             slider(name).onChanged(*this, [this](int) { dye(); });
-        for (const auto& [name, value] : {std::pair("sounds", &set_.sounds.maxEffectInSecond), {"window", &set_.sounds.cycleLoop}})
+        for (const auto& [name, value] :
+             {std::pair("sounds", &set_.sounds.maxEffectInSecond), {"window", &set_.sounds.cycleLoop}})
             *value = slider(name).onChanged(*this, [value = value](int now) { *value = now; }).getNum();
     }
 
@@ -69,7 +73,8 @@ private:
             battle().forceBuff(buffs.at(static_cast<std::size_t>(index)));
         });
         part<QEDropDownList>("heroes").setTexts(heroes);
-        part<QEDropDownList>("heroes").onSelect(*this, [this, heroes](int index) { hero_ = heroes.at(static_cast<std::size_t>(index)); });
+        part<QEDropDownList>("heroes").onSelect(
+            *this, [this, heroes](int index) { hero_ = heroes.at(static_cast<std::size_t>(index)); });
         part<Node>("heroes").visible(!heroes.empty());
     }
 

@@ -42,7 +42,8 @@ Vec2 placeAt(const Show& show, float age)
 }
 
 // One copy of a part, `lived` of the way through its life.
-void paintCopy(const Brush& brush, const Show& show, const Effect::Piece& piece, int number, float lived, Chances chance)
+void paintCopy(const Brush& brush, const Show& show, const Effect::Piece& piece, int number, float lived,
+               Chances chance)
 {
     const EffectPart& part = *piece.part;
     const float share = static_cast<float>(number) + (part.ring ? 0 : chance());
@@ -52,14 +53,14 @@ void paintCopy(const Brush& brush, const Show& show, const Effect::Piece& piece,
                           (part.ring ? 1 : std::sqrt(chance.between(0.05f, 1)));
     const float gone = std::min(lived / part.arrive, 1.0f);
     const float flung = part.out[0] < 0 ? gone * gone - 1 : gone * (2 - gone);
-    const Vec2 place = vec(part.at) + outwards * (vec(part.area) + vec(part.out) * flung) + vec(part.from) * (1 - gone) +
-                       vec(part.to) * gone + Vec2{0, 4 * part.arc * gone * (1 - gone)};
+    const Vec2 place = vec(part.at) + outwards * (vec(part.area) + vec(part.out) * flung) +
+                       vec(part.from) * (1 - gone) + vec(part.to) * gone + Vec2{0, 4 * part.arc * gone * (1 - gone)};
 
     const float scale = show.scale * show.effect->scale, side = show.flipped ? -1 : 1;
     float turn = -(part.turn + part.scatter * chance.between(-1, 1) + part.spin * lived) * degree;
     if (part.aim) {
-        const Vec2 flight = Vec2{show.way.x * side, show.way.y} +
-                            Vec2{0, show.arch * (4 - 8 * show.age / std::max(show.lasts, 0.01f))};
+        const Vec2 flight =
+            Vec2{show.way.x * side, show.way.y} + Vec2{0, show.arch * (4 - 8 * show.age / std::max(show.lasts, 0.01f))};
         const Vec2 own = outwards * vec(part.out) + vec(part.to) - vec(part.from);
         const Vec2 way = own == Vec2() ? flight : own;
         turn += std::atan2(way.y, way.x);
@@ -67,8 +68,8 @@ void paintCopy(const Brush& brush, const Show& show, const Effect::Piece& piece,
     const Vec2 size = vec(part.shape) * (along(part.sizes, lived) * (1 - part.vary * chance()) * scale);
     const float squash = part.flat ? groundSquash : 1, sin = std::sin(turn), cos = std::cos(turn);
     const Vec2 centre = placeAt(show, show.age - (part.trail ? lived * part.life : 0)) + place * Vec2{side, 1} * scale;
-    const Matrix matrix{side * cos * size.x, squash * sin * size.x, -side * sin * size.y, squash * cos * size.y,
-                        centre.x,            centre.y};
+    const Matrix matrix{
+        side * cos * size.x, squash * sin * size.x, -side * sin * size.y, squash * cos * size.y, centre.x, centre.y};
     const auto alpha = static_cast<std::uint8_t>(255 * std::clamp(along(part.alphas, lived), 0.0f, 1.0f));
     brush.put(piece.picture, matrix, piece.colour.withAlpha(alpha), {0.5f, part.stands ? 0.06f : 0.5f}, part.glow);
 }
@@ -88,7 +89,8 @@ void paint(const Brush& brush, const Show& show, Storey storey)
         const float spread = show.lasts > 0 && !part.ring ? part.life : part.stagger;
         for (int number = 0; number < part.count; ++number) {
             const float lives =
-                (show.age - part.delay - spread * static_cast<float>(number) / static_cast<float>(part.count)) / part.life;
+                (show.age - part.delay - spread * static_cast<float>(number) / static_cast<float>(part.count)) /
+                part.life;
             if (lives < 0 || (lives >= 1 && show.lasts == 0))
                 continue;
             const auto round = static_cast<std::uint32_t>(lives);

@@ -18,15 +18,15 @@ struct EffectPart {
     float delay = 0, stagger = 0; // seconds until the first copy comes, and from then until the last
     float life = 0.5;             // of each
 
-    Pair at{};         // where it belongs
-    Pair area{};       // scattered over an ellipse of these radii, or
-    bool ring = false; // evenly around its edge
-    float orbit = 0;   // turns around it in a life
-    Pair from{};       // comes from there to its place, or
-    Pair to{};         // goes there
-    Pair out{};        // flies so far away from the middle; below 0 it is drawn in from there
-    float arc = 0;     // the height of a jump on the way
-    float arrive = 1;  // the part of its life that the way takes
+    Pair at{};          // where it belongs
+    Pair area{};        // scattered over an ellipse of these radii, or
+    bool ring = false;  // evenly around its edge
+    float orbit = 0;    // turns around it in a life
+    Pair from{};        // comes from there to its place, or
+    Pair to{};          // goes there
+    Pair out{};         // flies so far away from the middle; below 0 it is drawn in from there
+    float arc = 0;      // the height of a jump on the way
+    float arrive = 1;   // the part of its life that the way takes
     bool trail = false; // a flight leaves it behind
 
     std::vector<float> sizes{1}, alphas{0, 1, 1, 1, 0}; // that it passes through
@@ -124,11 +124,11 @@ struct Effect {
 struct Show {
     const Effect* effect = nullptr;
     Vec2 at;
-    float age = 0;     // below 0 it hasn't begun
-    float lasts = 0;   // with it the parts come again and again for so many seconds
-    Vec2 way;          // that it flies in that time
-    float arch = 0;    // the height of that flight
-    float scale = 1;   // times the effect's
+    float age = 0;        // below 0 it hasn't begun
+    float lasts = 0;      // with it the parts come again and again for so many seconds
+    Vec2 way;             // that it flies in that time
+    float arch = 0;       // the height of that flight
+    float scale = 1;      // times the effect's
     bool flipped = false; // for one who faces to the left
     bool under = false;   // all of it
     std::uint32_t seed = 0;

@@ -87,9 +87,11 @@ void BattleFieldView::showHeroEffect(const Team& team, const sim::Skill& skill, 
 // The script is for those whom the skill is meant for. Where it strikes enemies and helps friends too, they get a
 // blessing in its colour.
 void BattleFieldView::showSkill(const BattleTeamView& caster, const sim::SkillRow& skill,
-                                std::span<const Team* const> friends, std::span<const Team* const> enemies, double seconds)
+                                std::span<const Team* const> friends, std::span<const Team* const> enemies,
+                                double seconds)
 {
-    Cast cast{.from = caster.feet(heroNumber), .facesFront = caster.facesFront(), .landsAfter = static_cast<float>(seconds)};
+    Cast cast{
+        .from = caster.feet(heroNumber), .facesFront = caster.facesFront(), .landsAfter = static_cast<float>(seconds)};
     for (const Team* target : skill.effectEnemy ? enemies : friends)
         if (const BattleTeamView* reached = viewOf(*target)) { // who was aimed at may have fallen since
             cast.to = aimAt(*reached, skill.effectEnemy ? *skill.effectEnemy : *skill.effectSelf);
@@ -135,7 +137,8 @@ void BattleFieldView::playScript(const std::string& id, const Cast& cast, int sk
 void BattleFieldView::showLordEffect(const sim::LordSkillRow& skill, const Team& target, double seconds)
 {
     playScript("Lord_" + skill.skid,
-               {.to = view(target).middle(), .facesFront = space.mirrored, .landsAfter = static_cast<float>(seconds)}, 0);
+               {.to = view(target).middle(), .facesFront = space.mirrored, .landsAfter = static_cast<float>(seconds)},
+               0);
 }
 
 // By its cell: where the finger was means nothing to whoever watches a replay.

@@ -60,7 +60,8 @@ BattleFieldView::BattleFieldView(Game& game, BattleRun& run, FieldSpace itsSpace
     addLayers();
     for (const Show& show : static_cast<BattleMap&>(map_).weather())
         bright_.play(show);
-    run.windUpBegan.bind(*this, [this](const Team& team, const sim::SeenTeams& targets) { beginWindUp(team, targets); });
+    run.windUpBegan.bind(*this,
+                         [this](const Team& team, const sim::SeenTeams& targets) { beginWindUp(team, targets); });
     run.windUpEnded.bind(*this, [this] { endWindUp(); });
 }
 
@@ -109,7 +110,8 @@ void BattleFieldView::update(float seconds)
         if (set_.debug.showBlood)
             team->showHp();
     }
-    const float dark = std::clamp(darkness_.opacity() + (dimmed_.held() ? darkening : -darkening) * seconds, 0.0f, darkest);
+    const float dark =
+        std::clamp(darkness_.opacity() + (dimmed_.held() ? darkening : -darkening) * seconds, 0.0f, darkest);
     darkness_.opacity(dark).visible(dark > 0);
     signs_.opacity(255 - dark);
     effects_.opacity(255 - dark);
@@ -234,7 +236,8 @@ void BattleFieldView::launch(const BattleTeamView& from, int human, Vec2 to, flo
     const AttackLook* look = isHero ? looks.find(modelOf(game_.device.tables, from.team.heroId, true)) : nullptr;
     const sim::Trajectory kind = from.team.unit(human).stats.tra;
     if (!look)
-        look = looks.find(isHero && kind == sim::Trajectory::none ? "hero" : wordsOf(kind)[static_cast<std::size_t>(kind)]);
+        look = looks.find(isHero && kind == sim::Trajectory::none ? "hero"
+                                                                  : wordsOf(kind)[static_cast<std::size_t>(kind)]);
     if (!look)
         return;
     const Effect* heard = nullptr;
@@ -295,7 +298,8 @@ void BattleFieldView::deadRemove(const Team& team, int human)
     if (isHero)
         effects_.play({.effect = &kit.get({"hero_falls", "holy"}), .at = view(team).feet(human)});
     view(team).deadRemove(human, chance_() < 0.4f);
-    set_.sounds.playEffectLimited({Noise::dead, fmt::format("die_{}_0{}", rides ? "horse" : "men", 1 + chance_.below(2)),
+    set_.sounds.playEffectLimited({Noise::dead,
+                                   fmt::format("die_{}_0{}", rides ? "horse" : "men", 1 + chance_.below(2)),
                                    isHero ? 0 : team.soldier.type});
 }
 

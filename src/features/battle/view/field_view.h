@@ -39,8 +39,9 @@ public:
     Node& marks() { return marks_; }
 
     // A hero's skill, as the fight has it shown.
-    void showSkill(const BattleTeamView& caster, const sim::SkillRow& skill, std::span<const sim::BattleTeam* const> friends,
-                   std::span<const sim::BattleTeam* const> enemies, double seconds);
+    void showSkill(const BattleTeamView& caster, const sim::SkillRow& skill,
+                   std::span<const sim::BattleTeam* const> friends, std::span<const sim::BattleTeam* const> enemies,
+                   double seconds);
 
     Signal<const BattleTeamView&> teamCame, teamLeft, angerChanged;
     Signal<const BattleTeamView&, const sim::SkillRow&> ultimateUsed;
@@ -111,8 +112,8 @@ private:
     float clock_ = 0;
 
     Node &map_, &under_, &figures_, &darkness_, &marks_, &signs_;
-    EffectLayer &effects_; // of the fight: they stand still while it rests, so that every hit meets its damage
-    EffectLayer &bright_;  // the weather and wind-ups, which go on
+    EffectLayer& effects_; // of the fight: they stand still while it rests, so that every hit meets its damage
+    EffectLayer& bright_;  // the weather and wind-ups, which go on
     Node& bars_;
     BattleNumbers& numbers_;
 

@@ -36,6 +36,20 @@ Node& addHalo(Node& ground, const sim::LordSkillRow& skill)
     return halo.setScale(static_cast<float>(std::max(cells, 10)) * 24 / halo.size().width);
 }
 
+// Above the heroes' buttons, where it covers no enemy and no banner.
+Node& addHint(Node& parent, sim::LordAim aim, Size screen)
+{
+    TextOptions words = bold("qe_24", "grassgreen");
+    words.text = wordsOf(aim)[static_cast<std::size_t>(aim)];
+    words.wrap = screen.width * 0.6f;
+    auto& hint = parent.add<QELabel>(words);
+    hint.add<Sprite>("toast")
+        .size(hint.textSize().width + 180, hint.size().height + 14)
+        .pos(hint.size().vec() * 0.5f)
+        .z(-1);
+    return hint.pos(screen.width / 2 + 60, 152);
+}
+
 }
 
 BattleLordButton::BattleLordButton(const sim::LordSkillRow* its)
@@ -67,7 +81,8 @@ void BattleLordButton::update(const sim::Battle& battle)
 LordControls::LordControls(Game& game, BattleRun& run, BattleFieldView& field, const std::map<std::string, int>& skills,
                            int head)
     : game_(game), run_(run), field_(field),
-      cancel_(add<Disc>(cancelRadius, rgb(0xe02010).withAlpha(90)).border(rgb(0xff8069), 2).pos(cancelAt).visible(false))
+      cancel_(
+          add<Disc>(cancelRadius, rgb(0xe02010).withAlpha(90)).border(rgb(0xff8069), 2).pos(cancelAt).visible(false))
 {
     add<Sprite>("lord_ring_back").pos(headAt);
     energy_ = &add<Progress>("lordProgressBar", Progress::Fill::clockwise);
@@ -79,7 +94,8 @@ LordControls::LordControls(Game& game, BattleRun& run, BattleFieldView& field, c
 
     auto brought = skills.begin();
     for (Vec2 place : buttonsAt) {
-        auto& button = add<BattleLordButton>(brought == skills.end() ? nullptr : run.battle().lordSkill(brought++->first));
+        auto& button =
+            add<BattleLordButton>(brought == skills.end() ? nullptr : run.battle().lordSkill(brought++->first));
         button.pos(headAt + place);
         if (!button.skill)
             continue;
@@ -121,11 +137,8 @@ bool LordControls::begin(const sim::LordSkillRow& skill)
     }
     if (!skill.needsAim())
         return battle.releaseLord(skill.skid, {});
-    TextOptions words = bold("qe_24", "grassgreen");
-    words.text = wordsOf(skill.select1)[static_cast<std::size_t>(skill.select1)];
-    words.wrap = game_.stage.size().width * 0.6f;
     aim_ = Aim{&skill, run_.pause(), field_.dim(), &addHalo(field_.marks(), skill).visible(false),
-               &add<QELabel>(words).pos(game_.stage.centre().x, game_.stage.size().height - 140)};
+               &addHint(*this, skill.select1, game_.stage.size())};
     return true;
 }
 
@@ -159,7 +172,8 @@ std::optional<sim::LordTarget> LordControls::teamAt(Vec2 point, bool own)
     const sim::BattleTeam* nearest = nullptr;
     float reach = teamReach;
     for (const BattleTeamView* each : field_.teams())
-        if (const float away = distance(each->middle() + bodies, point); each->team.isTeam() && each->isOwn() == own && away < reach) {
+        if (const float away = distance(each->middle() + bodies, point);
+            each->team.isTeam() && each->isOwn() == own && away < reach) {
             nearest = &each->team;
             reach = away;
         }

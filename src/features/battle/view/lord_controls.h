@@ -29,7 +29,8 @@ private:
 class LordControls final : public Node
 {
 public:
-    LordControls(Game& game, BattleRun& run, BattleFieldView& field, const std::map<std::string, int>& skills, int head);
+    LordControls(Game& game, BattleRun& run, BattleFieldView& field, const std::map<std::string, int>& skills,
+                 int head);
 
     bool obeys = true; // not in a replay
 

@@ -16,6 +16,7 @@ namespace
 {
 
 constexpr double afterLastBlow = 0.5;
+constexpr Vec2 aboveFeet{0, 24};
 constexpr int firstSampled = 331, lastSampled = 1319; // steps: the thick of the fight
 
 sim::BattleStartData startOf(const BattleArgs& args)
@@ -62,7 +63,8 @@ void BattleMainView::build()
     camera_ = &add<BattleCamera>();
     camera_->z(-1);
     camera_->stays = set_.debug.open;
-    field_ = &camera_->content().add<BattleFieldView>(game, run_, FieldSpace{ownCamp_ == 2}, showableMap(game, args_.mapId));
+    field_ =
+        &camera_->content().add<BattleFieldView>(game, run_, FieldSpace{ownCamp_ == 2}, showableMap(game, args_.mapId));
     buildControls();
     buildStatusBar();
     connectField();
@@ -143,7 +145,8 @@ void BattleMainView::frame(float seconds)
     // While the guide waits for a full hero, he waits for the guide.
     run_.autoFight = set_.autoFight && !args_.isReplay && !arena_ && !game.events.hasEvent(PlotEvent::PowerFull);
     guard("battle", [&] { run_.update(seconds); });
-    const auto due = std::ranges::find_if(waits_, [&](const auto& wait) { return wait.first <= run_.state().frameIndex; });
+    const auto due =
+        std::ranges::find_if(waits_, [&](const auto& wait) { return wait.first <= run_.state().frameIndex; });
     if (due != waits_.end()) {
         BattleGuideQueue::Entry step = std::move(due->second);
         waits_.erase(due);
@@ -158,7 +161,7 @@ void BattleMainView::frame(float seconds)
     for (BuffIconColumn* column : buffIcons_)
         column->visible(set_.isOn(BattleSwitch::buffIcons));
     if (const auto focus = field_->focus(); focus && set_.isOn(BattleSwitch::cameraFollow) && !run_.rests())
-        camera_->follow(*focus, seconds);
+        camera_->follow(*focus + aboveFeet, seconds);
     countFrame(seconds / game.stage.timeFactor());
 }
 

@@ -39,7 +39,7 @@ private:
     void draw(Canvas& canvas, const Matrix& at, Color shade) override;
 
     std::array<std::array<Picture, 11>, 3> digits_; // by kind; the last is a plus
-    Picture shadow_; // sets a number off from whatever lies behind it
+    Picture shadow_;                                // sets a number off from whatever lies behind it
     std::deque<Drop> waiting_;
     std::vector<Risen> risen_;
 };

@@ -34,10 +34,13 @@ public:
     }
 
 private:
-    static constexpr std::pair<const char*, BattleSwitch> boxes[] = {
-        {"follow", BattleSwitch::cameraFollow}, {"sound", BattleSwitch::soundEffects}, {"music", BattleSwitch::music},
-        {"buffs", BattleSwitch::buffIcons},     {"fps", BattleSwitch::fps},            {"attack", BattleSwitch::atkSound},
-        {"move", BattleSwitch::moveSound}};
+    static constexpr std::pair<const char*, BattleSwitch> boxes[] = {{"follow", BattleSwitch::cameraFollow},
+                                                                     {"sound", BattleSwitch::soundEffects},
+                                                                     {"music", BattleSwitch::music},
+                                                                     {"buffs", BattleSwitch::buffIcons},
+                                                                     {"fps", BattleSwitch::fps},
+                                                                     {"attack", BattleSwitch::atkSound},
+                                                                     {"move", BattleSwitch::moveSound}};
 
     BattleSetMgr& set_;
 };
@@ -54,8 +57,8 @@ public:
     void build() override
     {
         using enum BattleMusicMgr::Kind;
-        auto &skills = settings_.bySkillType;
-        auto &soldiers = settings_.bySoldierType;
+        auto& skills = settings_.bySkillType;
+        auto& soldiers = settings_.bySoldierType;
         tie("heroes", {&skills[3], &settings_.allows(heroAtk), &skills[1], &skills[2]});
         tie("soldiers", {&settings_.allows(atk), &settings_.allows(block), &settings_.allows(move),
                          &settings_.allows(atked), &settings_.allows(dead)});
@@ -82,7 +85,8 @@ private:
         auto& boxes = part<QECheckBoxGroup>(name);
         for (std::size_t i = 0; i < switches.size(); ++i)
             boxes.setCheckedAt(static_cast<int>(i), *switches[i]);
-        boxes.onSelectChanged(*this, [switches](int index, bool on) { *switches.at(static_cast<std::size_t>(index)) = on; });
+        boxes.onSelectChanged(*this,
+                              [switches](int index, bool on) { *switches.at(static_cast<std::size_t>(index)) = on; });
     }
 
     QESliderBar& tie(const char* name, int& volume)
@@ -95,9 +99,11 @@ private:
         const std::string file = row.key();
         row.label("file").plain(file);
         row.button("play").onClicked([this, file] { game.device.music.playEffect(file); });
-        row.part<QECheckBoxGroup>("allowed").setCheckedAt(0, !settings_.muted.contains(file)).onSelectChanged(row, [this, file](int, bool on) {
-            on ? void(settings_.muted.erase(file)) : void(settings_.muted.insert(file));
-        });
+        row.part<QECheckBoxGroup>("allowed")
+            .setCheckedAt(0, !settings_.muted.contains(file))
+            .onSelectChanged(row, [this, file](int, bool on) {
+                on ? void(settings_.muted.erase(file)) : void(settings_.muted.insert(file));
+            });
         auto& input = row.part<QETextInput>("interval");
         input.setText(std::to_string(interval));
         input.onEdit(row, [this, file, &input](QETextInput::Edit edit) {

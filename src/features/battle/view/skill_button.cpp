@@ -1,5 +1,6 @@
 #include "battle/view/skill_button.h"
 
+#include "scene/gpu/filters.h"
 #include "ui/widgets/label.h"
 
 namespace vq
@@ -40,7 +41,7 @@ SkillButtonView::SkillButtonView(const sim::BattleTeam& shown, EffectKit& kit)
     size(whole);
     IconData icon = heroIconOf(team);
     icon.star = std::clamp(team.record->star.value_or(1), 1, 6);
-    head_.show(icon).pos(middle).colorReachesChildren(true);
+    head_.show(icon).pos(middle);
     if (team.sk3 && team.sk3->row)
         skill_.picture(skillPicture(team.sk3->row->skid));
     skill_.pos(4, whole.height - 4).setScale(0);
@@ -62,7 +63,8 @@ void SkillButtonView::update(float seconds, bool tooLate)
         blood_.updateScale(health);
     if (const float shown = anger_.getScale(); anger != shown)
         anger_.updateScale(anger < shown ? anger : std::min(anger, shown + angerPace * std::max(seconds, 0.01f)));
-    head_.color(isBlocked() ? rgb(0x505050) : Color());
+    if (std::exchange(dark_, isBlocked()) != isBlocked())
+        head_.filter(dark_ ? greyFilter({0.15f, 0.25f, 0.1f, 0}) : Filter());
     flash(anger >= 1 && !isBlocked() && !tooLate);
 
     blockedFor_ -= seconds;
@@ -96,7 +98,8 @@ void SkillButtonView::tips()
         bubble_->removeNow();
     Node& bubble = add<Sprite>("bubble").size(150, 64).pos(middle.x - 24, whole.height + 56).z(1);
     bubble.add<Sprite>("bubble_beak").pos(99, -4);
-    fitInto(static_cast<QELabel&>(bubble.add<QELabel>(TextOptions{.text = "war_tips_6", .size = "qe_16", .color = "brown"}).pos(75, 33)),
+    fitInto(static_cast<QELabel&>(
+                bubble.add<QELabel>(TextOptions{.text = "war_tips_6", .size = "qe_16", .color = "brown"}).pos(75, 33)),
             {132, 50});
     bubble.run(sequence(wait(3), removal()));
     bubble_ = bubble;

@@ -45,7 +45,7 @@ private:
     QELabel& countDown_;
     Weak<Node> bubble_;
     float blockedFor_ = 0;
-    bool flashes_ = false;
+    bool flashes_ = false, dark_ = false;
 };
 
 }

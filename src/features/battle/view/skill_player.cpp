@@ -30,8 +30,8 @@ public:
             show.age = -now;
             if (cast_.isFirst || step.pos == "target" || flies(step))
                 cues_.push_back({show, soundOf(track.steps[i], show)});
-            const float takes = !show.effect ? step.delay
-                                : step.next  ? static_cast<float>(*step.next) * frame
+            const float takes = !show.effect     ? step.delay
+                                : step.next      ? static_cast<float>(*step.next) * frame
                                 : show.lasts > 0 ? show.lasts
                                                  : show.effect->length;
             now += takes;

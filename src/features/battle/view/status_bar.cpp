@@ -21,7 +21,10 @@ Node& addBanner(Node& parent, const sim::BattleTeam& team, const sim::SkillRow& 
 {
     const float inwards = own ? 1 : -1;
     Node& banner = parent.add<Node>();
-    banner.add<Sprite>(own ? "skill_banner_blue" : "skill_banner_red").anchor(1, 0.5f).setScale(inwards, 1).pos(-20 * inwards, 0);
+    banner.add<Sprite>(own ? "skill_banner_blue" : "skill_banner_red")
+        .anchor(1, 0.5f)
+        .setScale(inwards, 1)
+        .pos(-20 * inwards, 0);
     banner.add<QEIcons>(QEIcons::Options{.style = IconType::HERO}).show(heroIconOf(team)).setScale(0.625f);
     banner.add<Sprite>(skillPicture(skill.skid)).setScale(0.4f).pos(-44 * inwards, 0);
     banner
@@ -58,7 +61,8 @@ void BattleMainView::addServerLevel()
         return;
     lord.serverLevelAddition({}, *this, [this, &lord](const ServerLevel& world) {
         const std::string bonus = "+" + lord.expBonusText(world.server_lv);
-        const std::string told = fmt::format("{}: {}\n{} {}", tr("Pdegree_tips1"), world.server_lv, tr("word_experienceofLord"), bonus);
+        const std::string told =
+            fmt::format("{}: {}\n{} {}", tr("Pdegree_tips1"), world.server_lv, tr("word_experienceofLord"), bonus);
         label("bonus").plain(bonus);
         Node& plate = part<Node>("server_level").visible(true);
         plate.onClick([&plate, told](const Touch&) { showTips(plate, std::string_view(told)); });
@@ -110,10 +114,12 @@ void BattleMainView::teamDropItem(const BattleTeamView& view)
                 set_.sounds.playEffectLimited({BattleMusicMgr::Kind::dead, "G_ding"});
             };
             drop.changeParent(part<Node>("status"));
-            drop.run(sequence(together(ease(Ease::sineIn, moveTo(0.5, icon.worldPos())), scaleTo(0.5, 0.5f)), call(arrive), removal()));
+            drop.run(sequence(together(ease(Ease::sineIn, moveTo(0.5, icon.worldPos())), scaleTo(0.5, 0.5f)),
+                              call(arrive), removal()));
         };
         drop.run(sequence(ease(Ease::powerIn, moveBy(0.35, {0, -height})), jumpBy(0.25, {}, 22),
-                          repeat(4, sequence(rotateTo(0.05, -10), rotateTo(0.05, 10))), rotateTo(0.05, 0), wait(0.2), call(fly)));
+                          repeat(4, sequence(rotateTo(0.05, -10), rotateTo(0.05, 10))), rotateTo(0.05, 0), wait(0.2),
+                          call(fly)));
     }
 }
 
@@ -125,7 +131,8 @@ void BattleMainView::skillTips(const BattleTeamView& view, const sim::SkillRow& 
         banners_[own]->removeNow();
     Node& banner = addBanner(part<Node>("ui_con"), view.team, skill, own);
     banner.pos(own ? 0 : size().width, size().height - below);
-    banner.run(sequence(ease(Ease::backOut, moveBy(0.2, {own ? slide : -slide, 0})), wait(2.8), fadeOut(0.2), removal()));
+    banner.run(
+        sequence(ease(Ease::backOut, moveBy(0.2, {own ? slide : -slide, 0})), wait(2.8), fadeOut(0.2), removal()));
     banners_[own] = banner;
 }
 

@@ -84,7 +84,12 @@ void BattleTeamView::addFigure(int human, Chances& chance)
     const bool isHero = human == heroNumber;
     auto& figure = ground_.figures.add<BattleHumanView>(
         modelOf(ground_.tables, isHero ? team.heroId : team.record->soldier.id, isHero),
-        isHero ? "" : isOwn() ? "blue" : "red", !team.record ? monsterSize : isHero ? heroSize : soldierSize);
+        isHero    ? ""
+        : isOwn() ? "blue"
+                  : "red",
+        !team.record ? monsterSize
+        : isHero     ? heroSize
+                     : soldierSize);
     figure.skip(chance());
     figure.place.at = ground_.space.offset(team.slot[static_cast<std::size_t>(human)]);
     figures_[static_cast<std::size_t>(human)] = &figure;
@@ -229,7 +234,8 @@ void BattleTeamView::paintGround(const Brush& brush, float clock) const
     const Color camp = isOwn() ? ownColour : enemyColour;
     for (int human : team.alive)
         if (const BattleHumanView* shown = figure(human))
-            brush.put(human == heroNumber ? ground_.marks.heroRing : ground_.marks.disc, middle() + shown->place.at, 1, camp);
+            brush.put(human == heroNumber ? ground_.marks.heroRing : ground_.marks.disc, middle() + shown->place.at, 1,
+                      camp);
     if (pointedAt) {
         const float pulse = std::abs(std::sin(clock * std::numbers::pi_v<float>));
         brush.put(ground_.marks.arrow, middle(), 1, Color().withAlpha(static_cast<std::uint8_t>(70 + 185 * pulse)));
@@ -278,9 +284,10 @@ void BattleTeamView::paintHeroBar(const Brush& brush, Vec2 centre) const
     const double health = std::clamp(team.getHp() / team.hero.maxHp, 0.0, 1.0);
     paintBar(brush, centre + Vec2{0, -6}, {size.width, 3}, team.anger / sim::fullAnger, angerColour);
     paintBar(brush, centre, size, shownHealth_, rgb(0xfff3d0));
-    brush.fill(ground_.marks.bar,
-               {centre.x - size.width / 2, centre.y - size.height / 2, size.width * static_cast<float>(health), size.height},
-               isOwn() ? ownHealth : enemyHealth);
+    brush.fill(
+        ground_.marks.bar,
+        {centre.x - size.width / 2, centre.y - size.height / 2, size.width * static_cast<float>(health), size.height},
+        isOwn() ? ownHealth : enemyHealth);
     const int stars = team.record ? std::clamp(team.record->star.value_or(0), 0, 6) : 0;
     for (int star = 0; star < stars; ++star)
         brush.put(ground_.marks.star, centre + Vec2{static_cast<float>(star) * 10 - 22, 10});
@@ -303,7 +310,8 @@ void BattleTeamView::paintBars(const Brush& brush, BarChoice choice) const
         if (human == heroNumber && choice.heroes)
             paintHeroBar(brush, above + Vec2{0, 14});
         else if (human != heroNumber && (choice.soldiers || (choice.wounded && shown->barLeft > 0)))
-            paintBar(brush, above + Vec2{0, 2}, {20, 2.5f}, team.hp[static_cast<std::size_t>(human)] / team.soldier.maxHp, colour);
+            paintBar(brush, above + Vec2{0, 2}, {20, 2.5f},
+                     team.hp[static_cast<std::size_t>(human)] / team.soldier.maxHp, colour);
     }
 }
 

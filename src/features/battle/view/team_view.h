@@ -95,7 +95,7 @@ private:
     Glide place_{.left = -1};
     BuffViews buffs_;
     std::optional<float> timeLeft_;
-    float afloat_ = 0;     // seconds
+    float afloat_ = 0;      // seconds
     float shownHealth_ = 1; // of the hero: it follows his health, so that a loss is seen
     int quality_ = 0;
 };

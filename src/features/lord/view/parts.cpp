@@ -2,6 +2,7 @@
 
 #include "core/exp_levels.h"
 #include "scene/animation.h"
+#include "scene/figure.h"
 #include "scene/gpu/filters.h"
 #include "ui/look.h"
 #include "ui/tips/tips_lord.h"
@@ -10,13 +11,16 @@
 namespace vq
 {
 
-void showLord(Node& place, const LordLook& look, std::string_view)
+void showLord(Node& place, const LordLook& look, std::string_view greeting)
 {
     place.removeAllChildren();
-    place.add<Sprite>(fmt::format("lord_bust_{}001", look.figure()))
-        .anchor(0.5f, 0)
-        .pos(place.size().width / 2, 0)
-        .setScale(0.8f);
+    const std::string model = fmt::format("Actor_{}", look.clothes);
+    auto& figure = place.add<Figure>(Figure::exists("large_" + model) ? "large_" + model : model);
+    figure.setScale(place.size().height / std::max(1.0f, figure.size().height)).pos(place.size().width / 2, 0);
+    figure.wear(Gear::weapon, fmt::format("Weapon_{}", look.sword));
+    if (look.wing > 0)
+        figure.wear(Gear::wing, fmt::format("Wing_{}", look.wing));
+    figure.play(greeting, [&figure] { figure.loop("stand"); });
 }
 
 void followExperience(Game& game, QEProgressBar& bar)

@@ -165,7 +165,6 @@ public:
 
     void play(Show show);
     void clear() { shows_.clear(); }
-    std::size_t count() const { return shows_.size(); }
     float speed = 1; // 0 lets all stand still
 
 private:

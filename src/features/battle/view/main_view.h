@@ -28,7 +28,6 @@ public:
 
     BattleRun& run() { return run_; }
     BattleFieldView& field() { return *field_; }
-    BattleCamera& camera() { return *camera_; }
 
     // ---- For the guide
 

@@ -25,7 +25,6 @@ public:
     BattleNumbers();
 
     void show(const Drop& drop);
-    std::size_t count() const { return risen_.size(); }
 
 private:
     struct Risen {

@@ -2,6 +2,7 @@
 #include "city/rules/attack_log.h"
 #include "city/rules/town.h"
 #include "city/rules/works.h"
+#include "core/days.h"
 #include "hero/rules/hero.h"
 #include "server/features/city/prepared.h"
 #include "server/features/features.h"
@@ -84,6 +85,25 @@ void viewPool(Call& call)
     for (const auto& [id, hero] : call.mine<Heroes>().had)
         heroes[id] = {{"hero_idu", id}, {"lv", writeRecord(hero.lv)}, {"exp", writeRecord(hero.exp)}};
     call.answer({{"produce", holds}, {"hero_list", heroes}});
+}
+
+// The day on which the stores were last measured against their limits.
+struct Stocktaking {
+    static constexpr auto block = "stocktaking";
+    std::optional<std::int64_t> day;
+    static void fields(auto& f) { f("day", &Stocktaking::day); }
+};
+
+// What lies above the warehouse's limit when a day ends is lost.
+void spill(Call& call)
+{
+    const std::int64_t today = dayOf(double(call.now()));
+    if (std::exchange(call.mine<Stocktaking>().day, today).value_or(today) == today)
+        return;
+    const Town town = townOf(call);
+    for (const char* letter : resourceLetters)
+        if (const std::int64_t over = town.purse.get(letter) - town.getStoreLimit(letter); over > 0)
+            call.pay({{letter, over}});
 }
 
 // An action whose answer says no more than that it went well.
@@ -174,6 +194,7 @@ void addCity(Actions& actions)
     actions.block<Technologies>();
     actions.block<AttackLog>();
     actions.onEnter([](Call& call) { call.answer({{City::block, mainCity(call)}}); });
+    actions.beforeEach(spill);
     addBuildings(actions);
     addArmy(actions);
     addLearning(actions);

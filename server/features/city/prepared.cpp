@@ -145,6 +145,8 @@ void addPreparedCities(Actions& actions)
     actions.prepared("lord60", [](Call& call) {
         call.mine<ActorInfo>().s_start_time -= 60 * 24 * hour;
         grow(call, 20, 5);
+        // It has room for all that he is given.
+        ++call.mine<City>().building_list.find(townOf(call).slotOf(BuildId::warehouse))->build_lv;
         learn(call, 7);
         muster(call, 400);
     });

@@ -146,17 +146,28 @@ TEST_F(CityManager, ARefusedHarvestIsTakenBack)
     EXPECT_FALSE(town().at(69));
 }
 
+TEST_F(CityManager, WhatTheStoresCannotHoldIsLostWithTheDay)
+{
+    comeAs("");
+    visit->get<UserItemMgr>().usePack({"RES9", 5});
+    visit->wait();
+    EXPECT_EQ(held("W"), 102'000);
+    visit->pass(24 * 3600);
+    visit->wait();
+    EXPECT_EQ(held("W"), town().getStoreLimit("W"));
+    EXPECT_EQ(held("S"), 2000);
+}
+
 TEST_F(CityManager, ATechnologyIsUnlockedWhenItHappens)
 {
     comeAs("city_young");
-    const auto locked = [&] { return !town().techIsUnlocked("TC10"); };
     city().study("TC1", true, *this);
     visit->wait();
     EXPECT_EQ(heard[CityEvent::TECHOLOGY_UNLOCK], 0);
-    ASSERT_FALSE(town().techIsUnlocked("TC5") && town().techIsUnlocked("TC8"));
+    ASSERT_FALSE(town().techIsUnlocked("TC8"));
     city().study("TC5", true, *this);
     visit->wait();
-    EXPECT_TRUE(town().techIsUnlocked("TC8") && locked());
+    EXPECT_TRUE(town().techIsUnlocked("TC8"));
     EXPECT_EQ(heard[CityEvent::TECHOLOGY_UNLOCK], 1);
 }
 

@@ -77,6 +77,8 @@ CityMgr::CityMgr(Game& its) : MgrBase(its, "app.city.CityMgr"), inside_(std::mak
     jobStarted.bind(*this, [this](const Job& job) { inside_->renewNotices(job.kind); });
     jobEnded.bind(*this, [this](const Job& job) { inside_->ended(job); });
     jobCollected.bind(*this, [this](const Job& job) { inside_->collected(job); });
+    // What the stores couldn't hold is gone with the day, and any answer tells how much.
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { refresh(); });
     inside_->followNotices();
     inside_->followAttacks();
 }

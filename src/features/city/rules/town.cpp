@@ -333,9 +333,11 @@ std::vector<SoldierKind> Town::getAllSoldier() const
 
 std::optional<SoldierKind> Town::soldierKind(std::string_view id) const
 {
-    const auto all = getAllSoldier();
-    const auto found = std::ranges::find(all, id, &SoldierKind::id);
-    return found == all.end() ? std::nullopt : std::optional(*found);
+    for (const char* barracks : BARRACK_BUILD)
+        for (SoldierKind& kind : getSoldierInfoByBuild(barracks))
+            if (kind.id == id)
+                return std::move(kind);
+    return {};
 }
 
 int Town::getPeopleLimitNum() const

@@ -1,6 +1,7 @@
 #include "city/view/dialogs/shopkeeper.h"
 
 #include "game/game.h"
+#include "scene/figure.h"
 #include "scene/sprite.h"
 #include "ui/widgets/rich_text.h"
 
@@ -12,6 +13,7 @@ namespace vq
 Shopkeeper::Shopkeeper(Game& game) : game_(game)
 {
     size(DEF_SIZE).anchor(0.5f, 0).name("shopkeeper").swallowTouch(false).touchMargin(16);
+    add<Figure>("model_10004").pos(DEF_SIZE.width / 2, 0).setScale(0.7f);
     onClick([this](const Touch&) { openShop(); });
     run(forever(sequence(call([this] { shout(); }), wait(15))));
 }

@@ -3,6 +3,7 @@
 #include "city/rules/requests.h"
 #include "city/view/dialogs/dialog.h"
 #include "core/levels.h"
+#include "scene/figure.h"
 #include "scene/gpu/filters.h"
 #include "sim/tables.h"
 #include "ui/look.h"
@@ -56,6 +57,7 @@ void showSoldier(ListRow& card, const SoldierKind& kind)
     card.part<Node>("card").visible(true);
     card.part<Node>("look").filter(kind.unlock ? Filter() : greyFilter());
     card.picture("back").picture(fmt::format("soldier_card_{}", kind.row->type));
+    card.part<Figure>("figure").costume("card_M" + kind.id).loop("stand").speed(kind.unlock ? 1 : 0);
     card.label("grade").plain(numerals.at(std::size_t(kind.row->grade - 1)));
     card.label("name").plain(soldierName(kind.id));
     card.label("level").tr("city_level", kind.lv);

@@ -2,6 +2,7 @@
 #include "city/view/dialogs/job_buttons.h"
 #include "city/view/dialogs/jobs.h"
 #include "city/view/dialogs/soldier_card.h"
+#include "scene/figure.h"
 #include "ui/widgets/progress_bar.h"
 
 namespace vq
@@ -47,6 +48,8 @@ private:
         const auto running = runningUpgrade(town);
         const bool drilling = running && running->subject == id;
         showSoldier(card, kind);
+        if (drilling)
+            card.part<Figure>("figure").loop("attack");
         followJob(card.part<QEProgressBar>("bar"), game, drilling ? running : std::nullopt);
         card.button("upgrade")
             .onClicked([this, id] { choose(id); })

@@ -3,6 +3,7 @@
 #include "server/engine/call.h"
 
 #include <functional>
+#include <typeindex>
 
 namespace vq::server
 {
@@ -52,6 +53,14 @@ public:
     void newAccount(Handler handler) { prepared_[std::string()].push_back(std::move(handler)); }
     void prepared(const std::string& name, Handler handler) { prepared_[name].push_back(std::move(handler)); }
 
+    // One object of a type for all features, in which one of them collects what the others register with it.
+    template <class T>
+    std::shared_ptr<T> common()
+    {
+        std::shared_ptr<void>& it = common_[typeid(T)];
+        return std::static_pointer_cast<T>(it ? it : it = std::make_shared<T>());
+    }
+
 private:
     friend class Call;
     friend class World;
@@ -66,6 +75,7 @@ private:
     std::map<std::string_view, void* (*)(Call&)> kept_;
     std::vector<Handler> beforehand_, afterwards_;
     std::map<std::string, Handler, std::less<>> jobs_;
+    std::map<std::type_index, std::shared_ptr<void>> common_;
     std::vector<Handler> entering_;
     std::vector<Handler> founding_;
     std::map<std::string, std::vector<Handler>> prepared_;

@@ -23,8 +23,15 @@ public:
     template <record::Record T>
     T read() const
     {
+        return read<T>(params_);
+    }
+    // For parameters whose names have to be translated first.
+    const Value& params() const { return params_; }
+    template <record::Record T>
+    T read(const Value& params) const
+    {
         try {
-            return readParams<T>(params_);
+            return readParams<T>(params);
         } catch (const DataError& error) {
             refuseData(error);
         }

@@ -13,6 +13,8 @@ Actions allFeatures()
     addCity(actions);
     addHeroes(actions);
     addBag(actions);
+    addFormations(actions);
+    addBattles(actions);
     addTasks(actions);
     addCampaign(actions);
     addMail(actions);

@@ -13,6 +13,8 @@ void addLord(Actions& actions);
 void addCity(Actions& actions);
 void addHeroes(Actions& actions);
 void addBag(Actions& actions);
+void addFormations(Actions& actions);
+void addBattles(Actions& actions);
 void addTasks(Actions& actions);
 void addCampaign(Actions& actions);
 void addMail(Actions& actions);
@@ -23,5 +25,6 @@ Actions allFeatures();
 
 // Only for a server that is started for tests.
 void addTestActions(Actions& actions);
+void addSparring(Actions& actions);
 
 }

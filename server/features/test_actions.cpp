@@ -34,6 +34,7 @@ void prepare(Call& call)
 
 void addTestActions(Actions& actions)
 {
+    addSparring(actions);
     actions.onAnybody("TestAction.prepare", prepare);
     actions.onAnybody("TestAction.pass", [](Call& call) {
         const std::int64_t seconds = call.read<Pass>().seconds;

@@ -4,6 +4,7 @@
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
 #include "city/view/dialogs/dialogs.h"
+#include "formation/view/formation.h"
 #include "game/voice.h"
 #include "home/view/home.h"
 #include "login/view/change_server.h"
@@ -11,8 +12,10 @@
 #include "login/view/select_server.h"
 #include "lord/view/lord.h"
 #include "overlay/view/overlay.h"
+#include "result/view/result.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
+#include "test_battle/view/test_battle.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
 
@@ -36,6 +39,9 @@ Features allFeatures()
     registerCity(features);
     registerBattle(features);
     registerOverlay(features);
+    registerFormation(features);
+    registerResult(features);
+    registerTestBattle(features);
     registerSetting(features);
     return features;
 }

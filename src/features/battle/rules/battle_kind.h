@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/enums.h"
 #include "core/tables.h"
 #include "sim/constants.h"
 
@@ -18,6 +19,23 @@ struct BattleKind {
     // him, or he under the name that the battle was started with.
     enum class Opponent { none, lord, player, named };
 
+    // Who fights it: the player, or the server, who either only tells the end or sends it all to be watched.
+    enum class Fought { onScreen, unseen, byServer };
+    // Parameters by name: the field of the order that each carries, or a number as it stands.
+    using Fields = std::map<std::string, Value>;
+
+    // ---- With the server
+    std::optional<Fields> start; // all of the order unless told
+    Fields end;
+    Fought fought = Fought::onScreen;
+    FormationProxyType formation = FormationProxyType::PRESET; // only the presets risk the city's soldiers
+    std::string event;                                         // that tells the daily tasks of a result
+
+    // ---- Afterwards
+    bool result = true;     // a window tells it; else the player is led out at once
+    bool again = false;     // a lost one can be fought again from there
+    bool level_ups = false; // heroes who have risen are celebrated
+
     // ---- On the screen
     std::optional<int> skip_svip; // the SVIP level from which it can be skipped; never without one
     bool pvp = false;             // nothing drops: no counters and no bonus of the server's level
@@ -28,6 +46,14 @@ struct BattleKind {
 
     static void fields(auto& f)
     {
+        f("start", &BattleKind::start);
+        f("end", &BattleKind::end);
+        f("fought", &BattleKind::fought);
+        f("formation", &BattleKind::formation);
+        f("event", &BattleKind::event);
+        f("result", &BattleKind::result);
+        f("again", &BattleKind::again);
+        f("level_ups", &BattleKind::level_ups);
         f("skip_svip", &BattleKind::skip_svip);
         f("pvp", &BattleKind::pvp);
         f("opponent", &BattleKind::opponent);
@@ -39,6 +65,10 @@ struct BattleKind {
 constexpr auto wordsOf(BattleKind::Opponent)
 {
     return std::array{"none", "lord", "player", "named"};
+}
+constexpr auto wordsOf(BattleKind::Fought)
+{
+    return std::array{"on screen", "unseen", "by server"};
 }
 
 // A type without a row is a plain battle, with all the defaults.

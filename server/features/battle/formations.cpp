@@ -1,0 +1,186 @@
+#include "server/features/battle/formations.h"
+
+#include "city/rules/army.h"
+#include "city/rules/town.h"
+#include "formation/rules/formation_use.h"
+#include "hero/rules/growth.h"
+#include "lord/rules/power.h"
+#include "lord/rules/skills.h"
+#include "server/features/features.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+struct Formations {
+    static constexpr auto block = "formations";
+
+    std::map<int, std::map<int, SlotArrangement>> saved; // by mode and number
+    SkillSlots skills;
+
+    std::map<int, SlotArrangement>& of(FormationProxyType mode) { return saved[static_cast<int>(mode)]; }
+
+    static void fields(auto& f)
+    {
+        f("saved", &Formations::saved);
+        f("skills", &Formations::skills);
+    }
+};
+
+void requireMode(Call& call, FormationProxyType mode)
+{
+    call.require(mode >= FormationProxyType::PRESET && mode <= FormationProxyType::ANCIENT_EP);
+}
+
+void viewFormation(Call& call)
+{
+    const FormationProxyType mode = call.read<OfMode>().type;
+    requireMode(call, mode);
+    FormationRecord record;
+    for (const auto& [number, teams] : call.mine<Formations>().of(mode))
+        record.formation[number] = entryOf(placementOf(teams));
+    for (const auto& [skill, level] : call.mine<Lord>().have_skill)
+        record.lord_skill.had[skill] = level;
+    record.lord_skill.used = fillSkillSlots(call, call.mine<Formations>().skills);
+    call.answer(writeRecord(record));
+}
+
+void setFormation(Call& call)
+{
+    const auto asked = call.read<SetFormation>();
+    saveFormation(call, asked);
+    call.answer(writeRecord(FormationSaved{asked.form, {{asked.form, entryOf(placementOf(asked.form_json))}}}));
+}
+
+// A skill that stands in another slot changes places with the one that was here.
+void setLordSkill(Call& call)
+{
+    const auto asked = call.read<SetLordSkill>();
+    const Lord& lord = call.mine<Lord>();
+    call.require(lord.have_skill.contains(asked.skill_id));
+    SkillSlots& used = call.mine<Formations>().skills;
+    used = fillSkillSlots(call, used);
+    call.require(used.contains(asked.numero));
+    for (auto& [slot, skill] : used)
+        if (skill == asked.skill_id)
+            skill = used[asked.numero];
+    used[asked.numero] = asked.skill_id;
+    call.answer(writeRecord(used));
+}
+
+void slotNewSkills(Call& call)
+{
+    SkillSlots& used = call.mine<Formations>().skills;
+    if (!used.empty() || call.mine<Lord>().have_skill.size() > 0)
+        used = fillSkillSlots(call, used);
+}
+
+void add(Value& figures, const Properties& more)
+{
+    for (const auto& [name, amount] : more)
+        if (amount != 0)
+            figures[name] = figures.value(name, 0.0) + amount;
+}
+
+// What research, the war chariot or the wall, and running buffs add.
+void addCitySupport(Call& call, Value& team, const Hero& hero, Stance stance)
+{
+    Properties shares = armyShares(townOf(call), stance);
+    add(team["buff"], shares);
+    if (!team.contains("soldier"))
+        return;
+    add(team["soldier"]["property"], researchBonus(call, hero.soldier_id));
+    shares.erase("hp"); // that of "buff" reaches the soldiers too
+    add(team["soldier_buff"], shares);
+}
+
+// Puts heroes on the slots, each in his usual row and with the soldiers that suit him.
+void prepareFormation(Call& call, const Placement& placed)
+{
+    SetFormation formation;
+    for (const auto& [slot, id] : placed) {
+        const std::string soldiers = recommendedSoldiers(call.tables(), id, stocksOf(call));
+        formation.form_json[slot] = {id, soldiers.empty() ? std::nullopt : std::optional(soldiers),
+                                     call.table<HeroKind>().at(id).heroPos()};
+    }
+    saveFormation(call, formation);
+}
+
+}
+
+void saveFormation(Call& call, const SetFormation& formation)
+{
+    requireMode(call, formation.type);
+    const int shown = std::clamp(formation.form, 1, presetFormations);
+    call.require(formation.form == saveNumber(formation.type, shown));
+    call.require(!formation.form_json.empty(), "formation_tips1");
+    call.require(std::ssize(formation.form_json) <= heroLimit(call), "msg_code_425");
+    std::set<std::string> heroes;
+    for (const auto& [slot, team] : formation.form_json) {
+        call.require(slot >= 1 && slot <= formationSlots && team.hero_pos >= 0 && team.hero_pos < teamRows);
+        call.require(call.mine<Heroes>().had.contains(team.heroidu) && heroes.insert(team.heroidu).second);
+        call.require(!team.soldier_id || call.mine<SoldierList>().contains(*team.soldier_id),
+                     "formation_no_such_soldiers");
+    }
+    call.mine<Formations>().of(formation.type)[formation.form] = formation.form_json;
+    assignTeams(call, formation);
+}
+
+BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers, int pool)
+{
+    auto& saved = call.mine<Formations>().of(mode);
+    const auto formation = saved.find(saveNumber(mode, form));
+    if (formation == saved.end())
+        call.refuse("formation_tips1");
+    const Placement placed = placementOf(formation->second);
+
+    const Roster roster(call.mine<Heroes>());
+    HeroesById heroes;
+    for (const auto& [slot, choice] : formation->second) {
+        const auto inMode = roster.find(heroModeOf(mode), choice.heroidu);
+        heroes[choice.heroidu] =
+            inMode ? *inMode : withState(call.mine<Heroes>().had.get(choice.heroidu), writeRecord(choice));
+    }
+    assignSoldiers(call.tables(), heroes, placed, soldiers, stocksOf(call), pool);
+
+    std::vector<std::string> skills;
+    if (mode != FormationProxyType::ARENA && mode != FormationProxyType::DEFENCE)
+        for (const auto& [slot, skill] : fillSkillSlots(call, call.mine<Formations>().skills))
+            skills.push_back(skill);
+    BattleSide side{.lord = battleLord(call, skills), .name = call.mine<Lord>().name};
+    for (const auto& [slot, id] : placed) {
+        side.teams.push_back(heroTeam(call, heroes.at(id), slot));
+        addCitySupport(call, side.teams.back(), heroes.at(id),
+                       mode == FormationProxyType::DEFENCE ? Stance::defending : Stance::attacking);
+    }
+    return side;
+}
+
+void addFormations(Actions& actions)
+{
+    actions.on("AttackAction.viewFormation", viewFormation);
+    actions.on("AttackAction.setFormation", setFormation);
+    actions.on("LordAction.setLordSkill", setLordSkill);
+    actions.afterEach(slotNewSkills);
+
+    actions.newAccount([](Call& call) {
+        if (const auto& had = call.mine<Heroes>().had; had.size() > 0)
+            prepareFormation(call, {{2, had.begin()->first}});
+    });
+    actions.prepared("lord60", [](Call& call) {
+        prepareFormation(call, {{1, "H4"}, {2, "H5"}, {3, "H15"}, {4, "H2"}, {6, "H3"}, {8, "H14"}});
+    });
+    // The same with more skills than slots.
+    actions.prepared("tactician", [](Call& call) {
+        call.begin("lord60");
+        Lord& lord = call.mine<Lord>();
+        lord.lv = 80;
+        lord.exp = expAt(call.table<LordLevel>(), lord.lv);
+        for (const SkillTier& tier : skillTiers(call.tables()))
+            lord.have_skill.set(tier.skills[0], 1);
+    });
+}
+
+}

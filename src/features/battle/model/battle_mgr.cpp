@@ -1,0 +1,308 @@
+#include "battle/model/battle_mgr.h"
+
+#include "formation/model/formation_mgr.h"
+#include "game/plot_event.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr std::int64_t defaultSeed = 10;
+constexpr auto opponentHasMoved = "msg_code_817"; // the arena renews its list when it hears of this
+
+// What a server leaves out has its default.
+Value completed(Value start)
+{
+    if (!start.is_object())
+        start = Value::object();
+    const Value seed = start.value("seed", Value());
+    start["seed"] = seed.is_null() ? defaultSeed : readWire<std::int64_t>(seed, "seed");
+    return start;
+}
+
+struct Harm : HarmRank::Row {
+    static void fields(auto& f)
+    {
+        f("name", &Harm::name);
+        f("output_num", &Harm::output_num);
+    }
+};
+
+HarmRank readHarmRank(const Value& info)
+{
+    HarmRank rank;
+    for (const auto& [key, entry] : info.items()) {
+        if (key == "my_rank")
+            rank.my_rank = readWire<int>(entry, key);
+        else if (entry.is_object())
+            rank.rows.push_back(readWire<Harm>(entry, key));
+    }
+    std::ranges::stable_sort(rank.rows, std::greater(), &HarmRank::Row::output_num);
+    return rank;
+}
+
+}
+
+UserBattleMgr::UserBattleMgr(Game& its)
+    : ModuleBase(its),
+      attackPreInfo_(*this, "AttackAction.attackPreInfo",
+                     {.rule = [this](Ledger& me, auto& asked, auto&) { saveFormation(me, *asked.battle); },
+                      .done = [this](auto& asked, auto& start) { begun(asked.battle, start); },
+                      .refused = [this](auto& asked, auto& reply) { refused(*asked.battle, reply.msg); }}),
+      attack_(*this, "AttackAction.attack",
+              {.rule = [this](Ledger& me, auto& asked, auto& info) { settle(me, *asked.battle, info); },
+               .done = [this](auto& asked, auto& info) { settled(asked.battle, info); },
+               .refused =
+                   [this](auto& asked, auto& reply) {
+                       if (asked.battle == last_)
+                           quitBattleScene();
+                       refused(*asked.battle, reply.msg);
+                   }}),
+      playBack_(*this, "AttackAction.playBack",
+                {.done =
+                     [this](auto& asked, auto& info) {
+                         if (info.contains("pk_data"))
+                             watch(asked.battle, info["pk_data"]);
+                     }}),
+      harmRank_(*this, "GroupAction.groupBossOutputRank",
+                {.done = [](auto& asked, auto& info) { asked.battle->harmRank = readHarmRank(info); }, .silent = true})
+{
+}
+
+UserBattleMgr::Asked::Asked(const Value& params, std::shared_ptr<LastBattle> its)
+    : map(params.get<std::map<std::string, Value>>()), battle(std::move(its))
+{
+}
+
+const BattleKind& UserBattleMgr::kindOf(const LastBattle& battle) const
+{
+    return battleKind(game.device.tables, battle.request.order.battle_type);
+}
+
+// A battle that is begun from within another leads back to where that one came from.
+std::shared_ptr<LastBattle> UserBattleMgr::plan(BattleRequest request) const
+{
+    if (const BaseScene* scene = game.scenes.getScene(); scene && request.scene_id.empty())
+        request.scene_id = scene->getSceneId() == battleScene && last_ ? last_->request.scene_id : scene->getSceneId();
+    return std::make_shared<LastBattle>(LastBattle{.request = std::move(request)});
+}
+
+std::shared_ptr<LastBattle> UserBattleMgr::plan(const BattleReplay& replay) const
+{
+    auto battle =
+        plan(BattleRequest{.order = {.battle_type = replay.battle_type, .map_id = replay.map_id}, .back = replay.back});
+    battle->enemyName = replay.enemyName, battle->guildeName = replay.guildeName;
+    battle->isHistory = true;
+    return battle;
+}
+
+// ---- The way in
+
+void UserBattleMgr::startBattleToServer(BattleRequest request)
+{
+    const auto battle = plan(std::move(request));
+    const BattleKind& kind = kindOf(*battle);
+    if (kind.fought == BattleKind::Fought::byServer)
+        return report(battle, {});
+    game.events.dispatchEvent({PlotEvent::PreEnterBattle});
+    attackPreInfo_({startParams(kind, battle->request.order), battle});
+}
+
+void UserBattleMgr::startBattle(BattleRequest request, Value start)
+{
+    begun(plan(std::move(request)), start);
+}
+
+void UserBattleMgr::pkPlayBack(BattleReplay replay, const std::string& pk_key, Value more)
+{
+    if (pk_key.empty())
+        return;
+    more.update({{"pk_key", pk_key}, {"type", replay.battle_type}});
+    playBack_({more, plan(replay)});
+}
+
+void UserBattleMgr::playBack(BattleReplay replay)
+{
+    watch(plan(replay), replay.start);
+}
+
+void UserBattleMgr::saveFormation(Ledger& me, const LastBattle& battle) const
+{
+    if (const auto saved = formationIn(kindOf(battle), battle.request.order))
+        assignTeams(me, *saved);
+}
+
+void UserBattleMgr::formationSaved(LastBattle& battle)
+{
+    if (const auto saved = formationIn(kindOf(battle), battle.request.order))
+        game.get<FormationMgr>().confirm(*saved,
+                                         {saved->form, {{saved->form, entryOf(placementOf(saved->form_json))}}});
+    battle.request.order.form_json.reset();
+}
+
+void UserBattleMgr::begun(const std::shared_ptr<LastBattle>& battle, const Value& start)
+{
+    formationSaved(*battle);
+    battle->start = completed(start);
+    if (const Value type = battle->start.value("pk_type", Value()); !type.is_null())
+        battle->request.order.battle_type = readWire<BattleType>(type, "pk_type");
+    if (kindOf(*battle).fought == BattleKind::Fought::unseen)
+        report(battle, "null");
+    else
+        show(battle, false);
+}
+
+void UserBattleMgr::watch(const std::shared_ptr<LastBattle>& battle, const Value& start)
+{
+    battle->start = completed(start);
+    if (battle->isHistory)
+        battle->result = readResult(battle->start);
+    show(battle, true);
+}
+
+void UserBattleMgr::show(std::shared_ptr<LastBattle> battle, bool isReplay)
+{
+    last_ = std::move(battle);
+    showing_.endTies();
+    const BattleOrder& order = last_->request.order;
+    game.scenes.enterNextScene(battleScene,
+                               BattleArgs{.start = last_->start,
+                                          .type = order.battle_type,
+                                          .battleId = order.b_id,
+                                          .mapId = order.map_id,
+                                          .isReplay = isReplay,
+                                          .autoFightLock = order.autoFightLock.value_or(false),
+                                          .enemyName = last_->enemyName,
+                                          .guildeName = last_->guildeName,
+                                          .ended = [this, isReplay](auto& outcome) { battleEnd(outcome, isReplay); },
+                                          .quit = [this] { quitBattleScene(); }});
+}
+
+// ---- The end
+
+void UserBattleMgr::battleEnd(const BattleOutcome& outcome, bool isReplay)
+{
+    last_->statistics = outcome.statistics;
+    last_->watchedFrom = outcome.ownCamp;
+    if (!kindOf(*last_).result)
+        return quitBattleScene();
+    if (isReplay)
+        return last_->isHistory ? showDamageAnalysis() : showBattleEndResult();
+
+    Value record = sim::writeStatistics(outcome.statistics);
+    last_->start["replay"] = record["replay"];
+    record["replay"]["is_mb"] = 1;
+    game.events.dispatchTaskEvent(showing_, {PlotEvent::PreBattleEnd, {{"result", outcome.statistics.winner}}},
+                                  [this, text = sim::writeExact(record)] {
+                                      direct_fight || last_->isTest ? quitBattleScene() : report(last_, text);
+                                  });
+}
+
+void UserBattleMgr::report(const std::shared_ptr<LastBattle>& battle, const std::optional<std::string>& record)
+{
+    Value params = endParams(kindOf(*battle), battle->request.order);
+    if (record)
+        params["attack_json"] = *record;
+    attack_({params, battle});
+}
+
+void UserBattleMgr::settle(Ledger& me, const LastBattle& battle, const Value& info) const
+{
+    const BattleServerResult result = readResult(info);
+    saveFormation(me, battle);
+    if (kindOf(battle).formation == FormationProxyType::PRESET)
+        sufferLosses(me, completed(battle.start.is_null() ? result.replay_data : battle.start), result);
+    if (battle.request.rule)
+        battle.request.rule(me, battle.request.order, result);
+    else
+        me.grant(dropsOf(result));
+}
+
+void UserBattleMgr::settled(const std::shared_ptr<LastBattle>& battle, const Value& info)
+{
+    formationSaved(*battle);
+    const BattleServerResult& result = battle->result.emplace(readResult(info));
+    const BattleKind& kind = kindOf(*battle);
+    if (battle->request.done)
+        guard("battle", [&] { battle->request.done(battle->request.order, result); });
+    if (kind.fought == BattleKind::Fought::byServer && result.replay_data.is_object()) {
+        watch(battle, result.replay_data);
+        harmRank_({Value::object(), battle});
+    } else if (battle == last_) {
+        showBattleEndResult();
+    }
+    if (!kind.event.empty())
+        game.events.dispatchEvent({kind.event, {{"data", info}}});
+}
+
+void UserBattleMgr::refused(const LastBattle& battle, const std::string& msg)
+{
+    showRefusal(game, msg);
+    if (msg == opponentHasMoved)
+        game.events.dispatchEvent({opponentHasMoved});
+    if (battle.request.refused)
+        battle.request.refused();
+}
+
+void UserBattleMgr::showBattleEndResult()
+{
+    game.events.dispatchTaskEvent(showing_, {PlotEvent::BattleEnd, {{"result", last_->result->win}}},
+                                  [this] { openResult(); });
+}
+
+void UserBattleMgr::openResult()
+{
+    if (!bShowTaskComplete) {
+        game.scenes.getScene()->views.open(resultView);
+        return;
+    }
+    game.events.addTaskListener(showing_, "TASK_COMPLETE_EFT_OVER", [this](const TaskEvent& over) {
+        over.removeMe();
+        openResult();
+    });
+    game.events.dispatchEvent({PlotEvent::BattlePlotEnd});
+}
+
+// ---- Afterwards
+
+void UserBattleMgr::replayLastBattle()
+{
+    if (last_)
+        show(last_, true);
+}
+
+void UserBattleMgr::fightAgain()
+{
+    if (last_ && (!last_->request.mayFightAgain || last_->request.mayFightAgain()))
+        startBattleToServer(last_->request);
+}
+
+void UserBattleMgr::showDamageAnalysis()
+{
+    game.scenes.getScene()->views.open(analysisView);
+}
+
+void UserBattleMgr::quitBattleScene()
+{
+    showing_.endTies();
+    if (!last_)
+        return game.user.enterCityScene();
+    const std::string route = "back_to_" + last_->request.scene_id;
+    const bool hasWay = game.routes.leadsAnywhere(route);
+    if (last_->request.back)
+        game.scenes.openViewInNextScene(hasWay ? last_->request.scene_id : User::cityScene, last_->request.back);
+    const Value told = last_->result && !last_->isHistory ? Value{{"win", last_->result->win}} : Value::object();
+    if (!hasWay || !game.routes.goTo(route, told))
+        game.user.enterCityScene();
+}
+
+void UserBattleMgr::startTestBattle(BattleRequest request, Value start)
+{
+    const auto battle = plan(std::move(request));
+    battle->isTest = true;
+    begun(battle, start);
+}
+
+}

@@ -1,0 +1,54 @@
+#include "formation/view/formation.h"
+
+#include "formation/model/formation_mgr.h"
+#include "formation/view/area.h"
+#include "formation/view/pages.h"
+#include "sim/constants.h"
+#include "ui/windows/rules_view.h"
+
+namespace vq
+{
+
+IconData headOf(const Hero& hero)
+{
+    return {.id = hero.id,
+            .lv = hero.lv,
+            .star = hero.star,
+            .military_lv = hero.military_lv,
+            .type = hero.type,
+            .hp_rate = float(hero.rate_hp.value_or(-1)),
+            .anger_rate = hero.anger ? float(*hero.anger / sim::fullAnger) : -1};
+}
+
+void openSoldierIntro(Game& game)
+{
+    game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"arms_attribute_tips"}, "arms_introduce"});
+}
+
+void registerFormation(Features& features)
+{
+    using namespace FormationPath;
+    features.manager<FormationMgr>();
+    features.manager<UserBattleMgr>();
+    registerWidget<FormationAreaPanel>(features, "formation_area");
+    for (const char* path :
+         {eFormationNor, eFormationPreWar, eFormationDefence, eDungeonPre, eArena, eArenaPreWar, eCrossArenaPreWar,
+          eFormationGuildWar, eFormationExpeditionPre, eFormationAncientEpPre, eResPoint})
+        features.views[path] = makeFormationView;
+    features.views[compareView] = makeCompareView;
+    features.views[heroInBattleView] = makeHeroInBattleView;
+    features.targets["view_formation"] = [](Game& game, const Value&) {
+        game.get<FormationMgr>().toOpenView(eFormationNor);
+    };
+    features.redDots.push_back(
+        {RedDot::FORMAT_SOLDIER, "",
+         [](Game& game) {
+             Value lit = Value::object();
+             for (const std::string& hero : game.get<FormationMgr>().shortOfSoldiers.get())
+                 lit[hero] = true;
+             return lit;
+         },
+         [](Game& game, RedDotWatch& watch) { watch.on(game.get<FormationMgr>().shortOfSoldiers); }});
+}
+
+}

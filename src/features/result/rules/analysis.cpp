@@ -1,0 +1,109 @@
+#include "result/rules/analysis.h"
+
+namespace vq
+{
+
+namespace
+{
+
+struct Level {
+    int lv = 1;
+    static void fields(auto& f) { f("lv", &Level::lv); }
+};
+
+struct ToldLord {
+    std::string npc_id;
+    std::optional<int> rank;
+
+    static void fields(auto& f)
+    {
+        f("npc_id", &ToldLord::npc_id);
+        f("rank", &ToldLord::rank);
+    }
+};
+
+struct Told {
+    std::map<int, ToldLord> lord;
+    ByCampAndSlot<double> output;
+
+    static void fields(auto& f)
+    {
+        f("lord", &Told::lord);
+        f("output", &Told::output);
+    }
+};
+
+int levelIn(const std::optional<Value>& property)
+{
+    return property ? readWire<Level>(*property).lv : 1;
+}
+
+// The computer's arena fighters are named after their stretch of the ranking.
+std::string arenaName(std::optional<int> rank)
+{
+    constexpr std::array lastRanks{100, 250, 500, 1000, 2001};
+    const auto section = std::ranges::lower_bound(lastRanks, rank.value_or(lastRanks.back()));
+    const bool known = section != lastRanks.end() && rank.value_or(1) >= 1;
+    return fmt::format("Arena_NPC_{}", known ? section - lastRanks.begin() + 1 : 0);
+}
+
+template <class T>
+T entryOf(const ByCampAndSlot<T>& all, int camp, int slot)
+{
+    return all.contains(camp) && all.at(camp).contains(slot) ? all.at(camp).at(slot) : T();
+}
+
+}
+
+DamageAnalysis analyse(const Value& start, const BattleServerResult& result, const sim::BattleStatistics& seen,
+                       int watchedFrom)
+{
+    const sim::BattleStartData data = start.contains("campList") ? sim::readStartData(start) : sim::BattleStartData();
+    auto told = start.is_object() ? readWire<Told>(start) : Told();
+    const ByCampAndSlot<double>& output = result.output.empty() ? told.output : result.output;
+    const int winner =
+        result.info.is_object() && !result.info.contains("win") && seen.winner != 0 ? seen.winner : result.win;
+
+    DamageAnalysis analysis;
+    for (const int camp : {ownCamp, enemyCamp}) {
+        const bool isOwn = camp == watchedFrom;
+        CampReport& report = analysis.camps[isOwn ? 0 : 1];
+        report.won = (winner == ownCamp) == (camp == ownCamp);
+        if (result.pk_type == BattleType::pvpArena && !told.lord[camp].npc_id.empty())
+            report.nameKey = arenaName(told.lord[camp].rank);
+        else if (result.names.contains(camp))
+            report.name = result.names.at(camp);
+        else
+            report.nameKey = isOwn ? "word_ourIn" : "word_enemyIn";
+
+        for (const sim::BattleTeamRecord& team : data.camps[camp - 1]) {
+            const auto& did = seen.camps[std::size_t(camp - 1)].at(std::size_t(team.teamPos));
+            const auto damage =
+                std::int64_t(output.empty() ? did.output.value_or(0) : entryOf(output, camp, team.teamPos));
+            const int soldierLevel = levelIn(team.soldier.property);
+            report.teams.push_back({.heroid = team.heroid,
+                                    .lv = team.heroid.empty() ? soldierLevel : levelIn(team.property),
+                                    .star = team.star.value_or(0),
+                                    .military_lv = team.militaryLv.value_or(0),
+                                    .soldier_id = soldierKindOf(team.soldier.id),
+                                    .soldier_lv = soldierLevel,
+                                    .num = team.soldier.num,
+                                    .losses = entryOf(result.soldier_dead_array, camp, team.teamPos),
+                                    .h_damage = damage,
+                                    .s_damage = std::min(damage, std::int64_t(did.soldier.value_or(0)))});
+            analysis.h_total_damage = std::max(analysis.h_total_damage, damage);
+        }
+    }
+    return analysis;
+}
+
+VictoryTimes victoryTimes(int heroes, bool levelUp, int drops)
+{
+    VictoryTimes times;
+    times.arrival = heroes == 0 ? 0 : 0.3 - 0.041 * (heroes - 1) + 0.18 * heroes + 0.2;
+    times.drops = VictoryTimes::heroes + times.arrival + (levelUp ? 1.3 : 0);
+    times.buttons = times.drops + VictoryTimes::betweenDrops * drops + 0.4;
+    return times;
+}
+
+}

@@ -1,0 +1,34 @@
+#include "tour/formation_steps.h"
+#include "tour/walk.h"
+
+namespace vq
+{
+
+namespace
+{
+
+void fight(Visit& visit, int level)
+{
+    openSparring(visit, level, {.hero_exp = 120});
+    visit.tap("duel");
+    watchUntil(visit, UserBattleMgr::resultView);
+    visit.wait(5);
+}
+
+const Walk victory{"result-victory", "lord60", [](Visit& visit) {
+                       fight(visit, 2);
+                       visit.picture("spoils");
+                       visit.tap("damage_analysis");
+                       visit.picture("analysis");
+                       visit.tap("leader");
+                       visit.picture("one-team");
+                   }};
+
+const Walk defeat{"result-defeat", "lord60", [](Visit& visit) {
+                      fight(visit, 110);
+                      visit.picture("tips");
+                  }};
+
+}
+
+}

@@ -1,0 +1,161 @@
+#include "battle/model/battle_set_mgr.h"
+#include "city/model/city_mgr.h"
+#include "core/files.h"
+#include "hero/model/hero_mgr.h"
+#include "test_battle/model/debug_mgr.h"
+#include "tour/formation_steps.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+struct Formation : testing::Test {
+    Visit visit{"lord60"};
+
+    Placement saved(int type, const char* number)
+    {
+        const Value all = visit.ask("AttackAction.viewFormation", {{"type", type}})["info"]["formation"];
+        return placementOf(readWire<FormationEntry>(all.value(number, Value::object())));
+    }
+    const std::string& scene() { return visit.game().scenes.getScene()->getSceneId(); }
+    void waitForScene(const std::string& name)
+    {
+        visit.waitFor(
+            name, [&] { return scene() == name; }, 200);
+    }
+    void seeResult()
+    {
+        watchUntil(visit, UserBattleMgr::resultView);
+        visit.wait(5);
+    }
+};
+
+TEST_F(Formation, DragsAreSavedOnlyWhenThePlayerSaysSo)
+{
+    const Placement before = saved(0, "1");
+    visit.tap("formation");
+    dragTeam(visit, "slot8", "slot9");
+    visit.tap("back");
+    visit.tap("frame_close");
+    EXPECT_EQ(visit.views().top(), nullptr);
+    EXPECT_EQ(saved(0, "1"), before);
+
+    visit.tap("formation");
+    dragTeam(visit, "slot1", "slot2");
+    dragTeam(visit, "slot6", "heroes");
+    visit.tap("heroes/H2");
+    dragTeam(visit, "heroes/H3", "slot7");
+    visit.tap("slot7");
+    visit.tap("row2");
+    visit.tap("frame_close");
+    visit.tapTab("3");
+    visit.tapText("word_preservation");
+    EXPECT_EQ(saved(0, "1"), (Placement{{1, "H5"}, {2, "H4"}, {3, "H15"}, {7, "H3"}, {8, "H14"}}));
+    EXPECT_EQ(visit.get<HeroMgr>().heroes.had.get("H3").hero_pos, 2);
+
+    dragTeam(visit, "heroes/H5", "slot4");
+    visit.tap("save");
+    EXPECT_EQ(saved(0, "3"), (Placement{{4, "H5"}}));
+}
+
+TEST_F(Formation, TheWallIsUnchangedAfterItsFirstSave)
+{
+    visit.game().routes.goTo("formation_defence");
+    visit.wait();
+    dragTeam(visit, "heroes/H5", "slot2");
+    visit.tap("save");
+    visit.tap("back");
+    EXPECT_EQ(visit.views().top(), nullptr);
+    EXPECT_EQ(saved(2, "100"), (Placement{{2, "H5"}}));
+}
+
+TEST_F(Formation, AWonBattleSavesPaysOnceAndLeadsBackAlsoAfterItsReplay)
+{
+    const std::int64_t gold = visit.game().user.getItem("G");
+    int backs = 0;
+    visit.get<BattleSetMgr>().autoFight = true;
+    openSparring(visit, 2, {.back = [&] { ++backs; }});
+    dragTeam(visit, "slot8", "slot9");
+    visit.tap("duel");
+    seeResult();
+    visit.tap("play_back");
+    seeResult();
+    visit.tap("confirm");
+    waitForScene(User::cityScene);
+    EXPECT_EQ(backs, 1);
+    EXPECT_EQ(visit.game().user.getItem("G"), gold + 100);
+    EXPECT_EQ(saved(0, "1").at(9), "H14");
+    EXPECT_EQ(placementOf(visit.get<FormationMgr>().record(FormationProxyType::PRESET)->formation.at(1)),
+              saved(0, "1"));
+}
+
+TEST_F(Formation, ALostBattleCostsSoldiersAndCanBeFoughtAgain)
+{
+    const int fit = visit.get<CityMgr>().town().fitSoldiers();
+    bool mayAgain = false;
+    openSparring(visit, 110, {.mayFightAgain = [&] { return mayAgain; }});
+    visit.tap("duel");
+    seeResult();
+    EXPECT_LT(visit.get<CityMgr>().town().fitSoldiers(), fit);
+    visit.tap("continue_battle");
+    EXPECT_TRUE(visit.get<UserBattleMgr>().last()->result);
+    mayAgain = true;
+    visit.tap("continue_battle");
+    EXPECT_FALSE(visit.get<UserBattleMgr>().last()->result);
+    EXPECT_EQ(visit.get<UserBattleMgr>().last()->request.scene_id, User::cityScene);
+}
+
+TEST_F(Formation, ARefusedStartSavesNothingAndARefusedResultLeadsOut)
+{
+    const Placement before = saved(0, "1");
+    openSparring(visit, 0);
+    dragTeam(visit, "slot8", "slot9");
+    visit.tap("duel");
+    EXPECT_EQ(placementOf(visit.get<FormationMgr>().record(FormationProxyType::PRESET)->formation.at(1)), before);
+    visit.tap("back");
+
+    bool refused = false;
+    openSparring(visit, 2, {.refused = [&] { refused = true; }});
+    visit.tap("duel");
+    waitForScene(battleScene);
+    visit.ask("AttackAction.attackPreInfo", {{"pk_type", 999}, {"b_id", "30"}}); // as from a second device
+    waitForScene(User::cityScene);
+    EXPECT_TRUE(refused);
+}
+
+TEST(LordSkills, TheOneThatIsChosenGoesIntoBattle)
+{
+    Visit visit("tactician");
+    openSparring(visit, 2);
+    const SkillSlots before = visit.get<FormationMgr>().skillSlots.get();
+    ASSERT_EQ(before.size(), 3u);
+    visit.tap("skill_slots/1");
+    visit.tap("choices/0");
+    const std::string chosen = visit.get<FormationMgr>().skillSlots.get().at(2);
+    EXPECT_NE(chosen, before.at(2));
+    visit.tap("duel");
+    const Value& skills = visit.get<UserBattleMgr>().last()->start["lord"]["1"]["lord_skills"];
+    EXPECT_TRUE(skills.contains(chosen));
+    EXPECT_FALSE(skills.contains(before.at(2)));
+}
+
+TEST_F(Formation, TestBattlesRunAsOftenAsAskedAndAreCounted)
+{
+    DebugMgr& tests = visit.get<DebugMgr>();
+    tests.loop = 2;
+    visit.open(DebugMgr::panel);
+    visit.tap("switch");
+    visit.tap("start");
+    visit.waitFor(
+        "the end of the run", [&] { return tests.loop == 0; }, 400);
+    EXPECT_TRUE(readFile(visit.device().folder / "debug/battle_log.txt").starts_with("2\n"));
+    EXPECT_FALSE(tests.setBarrier("1,999,1,2"));
+}
+
+}
+
+}

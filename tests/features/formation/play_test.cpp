@@ -1,6 +1,7 @@
 #include "battle/model/battle_set_mgr.h"
 #include "city/model/city_mgr.h"
 #include "core/files.h"
+#include "formation/view/board.h"
 #include "hero/model/hero_mgr.h"
 #include "test_battle/model/debug_mgr.h"
 #include "tour/formation_steps.h"
@@ -125,6 +126,49 @@ TEST_F(Formation, ARefusedStartSavesNothingAndARefusedResultLeadsOut)
     visit.ask("AttackAction.attackPreInfo", {{"pk_type", 999}, {"b_id", "30"}}); // as from a second device
     waitForScene(User::cityScene);
     EXPECT_TRUE(refused);
+}
+
+TEST_F(Formation, TheGuideAllowsOneMoveOnly)
+{
+    Owner guide;
+    int moves = 0;
+    visit.game().events.addTaskListener(guide, "FormationMoveEnd_1", [&](const TaskEvent&) { ++moves; });
+    openSparring(visit, 2);
+    auto& screen = dynamic_cast<GuidedFormation&>(*visit.views().top());
+    ASSERT_TRUE(screen.doGuide({.bGuide = true, .org_pos = 8, .tag_pos = 9}));
+    dragTeam(visit, "slot4", "slot9");
+    dragTeam(visit, "slot8", "slot7");
+    dragTeam(visit, "slot8", "heroes");
+    visit.tap("back");
+    EXPECT_EQ(moves, 0);
+    dragTeam(visit, "slot8", "slot9");
+    EXPECT_EQ(moves, 1);
+    screen.doGuide({});
+    visit.wait();
+    visit.tap("back");
+    EXPECT_EQ(visit.views().top(), nullptr);
+}
+
+TEST_F(Formation, TheResultWaitsForATasksNewsAndAStoredBattleEndsInItsAnalysis)
+{
+    UserBattleMgr& battles = visit.get<UserBattleMgr>();
+    battles.bShowTaskComplete = true;
+    battles.startBattleToServer({.order = {.battle_type = BattleType::eveDebug, .b_id = "1"}});
+    visit.waitFor("the result", [&] { return battles.last() && battles.last()->result; }, 200);
+    EXPECT_EQ(visit.views().get(UserBattleMgr::resultView), nullptr);
+    battles.bShowTaskComplete = false;
+    visit.game().events.dispatchEvent({"TASK_COMPLETE_EFT_OVER"});
+    seeResult();
+    visit.tap("confirm");
+    waitForScene(User::cityScene);
+
+    const Value fought = sim::writeStatistics(*battles.last()->statistics);
+    battles.pkPlayBack({.battle_type = BattleType::eveDebug}, battles.last()->result->info.at("pk_key"));
+    watchUntil(visit, UserBattleMgr::analysisView);
+    EXPECT_EQ(sim::writeStatistics(*battles.last()->statistics)["1"], fought["1"]);
+    visit.wait();
+    visit.tap("frame_close");
+    waitForScene(User::cityScene);
 }
 
 TEST(LordSkills, TheOneThatIsChosenGoesIntoBattle)

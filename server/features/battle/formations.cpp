@@ -172,6 +172,13 @@ void addFormations(Actions& actions)
     actions.prepared("lord60", [](Call& call) {
         prepareFormation(call, {{1, "H4"}, {2, "H5"}, {3, "H15"}, {4, "H2"}, {6, "H3"}, {8, "H14"}});
     });
+    // The same with one team short of soldiers, and no bed left in the hospital.
+    actions.prepared("worn_army", [](Call& call) {
+        call.begin("lord60");
+        Soldiers& kind = soldiersOf(call, call.mine<Heroes>().had.get("H5").soldier_id);
+        kind.curnum = 8, kind.wnum = townOf(call).hospitalBeds();
+        kind.sum = kind.curnum + kind.wnum;
+    });
     // The same with more skills than slots.
     actions.prepared("tactician", [](Call& call) {
         call.begin("lord60");

@@ -24,6 +24,21 @@ const Walk victory{"result-victory", "lord60", [](Visit& visit) {
                        visit.picture("one-team");
                    }};
 
+const Walk wornOut{"result-worn-out", "worn_army", [](Visit& visit) {
+                       openSparring(visit, 110);
+                       visit.tap("duel");
+                       visit.picture("too-few-soldiers");
+                       visit.tapText("word_adjustS");
+                       visit.picture("short-team");
+                       visit.tap("frame_close");
+                       visit.tap("duel");
+                       visit.tapText("word_battle");
+                       watchUntil(visit, UserBattleMgr::resultView);
+                       visit.wait();
+                       visit.tap("close");
+                       visit.picture("no-beds");
+                   }};
+
 const Walk defeat{"result-defeat", "lord60", [](Visit& visit) {
                       fight(visit, 110);
                       visit.picture("tips");

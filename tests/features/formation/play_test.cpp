@@ -154,7 +154,8 @@ TEST_F(Formation, TheResultWaitsForATasksNewsAndAStoredBattleEndsInItsAnalysis)
     UserBattleMgr& battles = visit.get<UserBattleMgr>();
     battles.bShowTaskComplete = true;
     battles.startBattleToServer({.order = {.battle_type = BattleType::eveDebug, .b_id = "1"}});
-    visit.waitFor("the result", [&] { return battles.last() && battles.last()->result; }, 200);
+    visit.waitFor(
+        "the result", [&] { return battles.last() && battles.last()->result; }, 200);
     EXPECT_EQ(visit.views().get(UserBattleMgr::resultView), nullptr);
     battles.bShowTaskComplete = false;
     visit.game().events.dispatchEvent({"TASK_COMPLETE_EFT_OVER"});

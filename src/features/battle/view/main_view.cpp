@@ -1,5 +1,6 @@
 #include "battle/view/main_view.h"
 
+#include "battle/model/battle_mgr.h"
 #include "battle/model/battle_set_mgr.h"
 #include "battle/view/battle_map.h"
 #include "battle/view/buff_icons.h"
@@ -136,7 +137,7 @@ void BattleMainView::onExit()
 // The server likes to know how far a new player comes in the prologue, before he has chosen a lord.
 void BattleMainView::logStep(const char* step, int state)
 {
-    if (args_.type == BattleType::pvpGuide)
+    if (args_.type == BattleType::pvpGuide && !game.get<UserBattleMgr>().direct_fight)
         game.user.taskLog(step, state);
 }
 

@@ -4,9 +4,9 @@
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
 #include "city/view/dialogs/dialogs.h"
+#include "city/view/map/city_scene.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
-#include "home/view/home.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
@@ -32,7 +32,7 @@ Features allFeatures()
     features.manager<AccountTracker>(true);
     registerLogin(features);
     registerLord(features);
-    registerHome(features);
+    registerCityMap(features);
     registerChangeServer(features);
     registerSelectServer(features);
     registerBag(features);

@@ -61,7 +61,17 @@ Node& Node::z(int order)
 
 void Node::sortChildren()
 {
-    std::stable_sort(children_.begin(), children_.end(), [](const auto& a, const auto& b) { return a->z_ < b->z_; });
+    // Mostly a walker has passed a few of his neighbours. Moving him takes no memory, which a whole sort does.
+    const auto lower = [](const auto& a, const auto& b) { return a->z_ < b->z_; };
+    std::ptrdiff_t effort = 4 * std::ssize(children_);
+    auto sorted = children_.begin();
+    while (effort > 0 && (sorted = std::is_sorted_until(sorted, children_.end(), lower)) != children_.end()) {
+        const auto place = std::upper_bound(children_.begin(), sorted, *sorted, lower);
+        effort -= sorted - place;
+        std::rotate(place, sorted, sorted + 1);
+    }
+    if (effort <= 0)
+        std::stable_sort(children_.begin(), children_.end(), lower);
     behind_ = static_cast<int>(
         std::count_if(children_.begin(), children_.end(), [](const auto& child) { return child->z_ < 0; }));
     unsorted_ = false;

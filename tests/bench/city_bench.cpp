@@ -1,5 +1,7 @@
-#include "bench/game_screen.h"
-#include "home/view/home.h"
+#include "bench/draw_frame.h"
+#include "city/model/city_signs.h"
+#include "city/view/map/city_view.h"
+#include "tour/city_visit.h"
 
 #include <benchmark/benchmark.h>
 
@@ -8,7 +10,7 @@
 
 namespace
 {
-std::size_t allocations = 0;
+thread_local std::size_t allocations = 0;
 }
 
 // The compiler takes our own pair for a mismatch once it has inlined one half.
@@ -34,20 +36,44 @@ void operator delete(void* memory, std::size_t) noexcept
 namespace vq
 {
 
-// One frame of the city while nobody touches it.
+// Frames of a full city in the rain, with its army, its people and the overlay. `each` comes before every one.
+static void measureCity(benchmark::State& state, FunctionRef<void(Game&, int frame)> each)
+{
+    constexpr double frame = 1 / 60.0;
+    Visit visit("lord60");
+    Game& game = visit.game();
+    visit.get<CitySigns>().paradeHeroes = {"H1", "H2", "H5", "H8", "H13", "H16"};
+    cityMap(visit).lookAt({1800, 1200}, {.scale = CityView::MIN_SCALE});
+    visit.wait(10);
+    drawFrame(*visit.device().window, game.stage);
+
+    const std::size_t before = allocations;
+    int count = 0;
+    for (auto _ : state) {
+        each(game, count++);
+        game.update(frame);
+        drawFrame(*visit.device().window, game.stage);
+    }
+    state.counters["allocations"] = static_cast<double>(allocations - before) / count;
+    state.counters["pictures_MB"] = static_cast<double>(visit.device().pictures->bytes()) / (1 << 20);
+    state.counters["calls"] = visit.device().window->canvas().count().calls;
+}
+
 static void CityFrame(benchmark::State& state)
 {
-    GameScreen screen;
-    registerHome(screen.features);
-    screen.game.scenes.replaceScene(screen.features.scenes.at("CityScene").make(screen.game, {}));
-    for (int i = 0; i < 120; ++i)
-        screen.frame();
-    const std::size_t before = allocations;
-    for (auto _ : state)
-        screen.frame();
-    state.counters["allocations"] = static_cast<double>(allocations - before) / static_cast<double>(state.iterations());
-    state.counters["pictures_MB"] = static_cast<double>(screen.device.pictures->bytes()) / (1 << 20);
+    measureCity(state, [](Game&, int) {});
 }
-BENCHMARK(CityFrame)->Unit(benchmark::kMillisecond);
+BENCHMARK(CityFrame)->Unit(benchmark::kMillisecond)->Iterations(1200);
+
+// A finger goes round and round on it.
+static void CityPan(benchmark::State& state)
+{
+    measureCity(state, [](Game& game, int frame) {
+        const float angle = static_cast<float>(frame) / 40;
+        const Vec2 at = game.stage.centre() + Vec2{std::sin(angle), std::cos(angle) - 1} * 120;
+        frame == 0 ? game.stage.touchBegan(0, at) : game.stage.touchMoved(0, at);
+    });
+}
+BENCHMARK(CityPan)->Unit(benchmark::kMillisecond)->Iterations(1200);
 
 }

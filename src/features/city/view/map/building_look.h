@@ -1,0 +1,72 @@
+#pragma once
+
+#include "city/view/map/valley.h"
+
+namespace vq
+{
+
+// One thing that moves on a building. It names what it is by one of the first five fields.
+struct BuildingLife {
+    std::string flag;      // its colour
+    std::string particles; // smoke, sparks
+    std::string turns;     // a picture that turns in its plane, once in so many seconds
+    std::string bobs;      // one that floats up and down
+    std::string figure;    // somebody who lives there, and his move
+    std::string move = "stand";
+    std::array<float, 3> at{}; // along u, v and z from the middle of the plot
+    enum class Plane { left, ground } plane = Plane::left;
+    float seconds = 1;
+    float scale = 1;
+    std::string color = "white";
+
+    static void fields(auto& f)
+    {
+        using L = BuildingLife;
+        f("flag", &L::flag), f("particles", &L::particles), f("turns", &L::turns), f("bobs", &L::bobs);
+        f("figure", &L::figure), f("move", &L::move), f("at", &L::at, needed), f("plane", &L::plane);
+        f("seconds", &L::seconds), f("scale", &L::scale), f("color", &L::color);
+    }
+};
+constexpr auto wordsOf(BuildingLife::Plane)
+{
+    return std::array{"left", "ground"};
+}
+
+// How a kind of building stands on the map. Its picture has the kind's name.
+struct BuildingLook {
+    static constexpr auto table = "city_look";
+    static constexpr float largePlot = 150, smallPlot = 116;
+
+    float side = largePlot;                     // of its plot, which is twice as wide on the map
+    std::optional<std::array<float, 2>> centre; // from its slot's point, where that isn't the plot's front corner
+    float high = 150;                           // of its roof above the middle of the plot
+    IsoPlace yard{};                            // where soldiers drill
+    std::vector<BuildingLife> life;
+
+    Vec2 middle() const { return centre ? Vec2{(*centre)[0], (*centre)[1]} : Vec2{0, side / 2}; }
+
+    static void fields(auto& f)
+    {
+        f("side", &BuildingLook::side), f("centre", &BuildingLook::centre), f("high", &BuildingLook::high);
+        f("yard", &BuildingLook::yard), f("life", &BuildingLook::life);
+    }
+};
+
+// The building alone, with all that moves on it. Its position is the middle of its plot.
+class BuildingBody : public Node
+{
+public:
+    BuildingBody(Tables& tables, const std::string& kind);
+
+    const BuildingLook& look;
+    Sprite& picture;
+    Node& life;
+
+    // Whether a point, from the middle of the plot, lies on the plot or on what stands there.
+    bool covers(Vec2 point) const;
+};
+
+// Whether a point lies in the diamond that fits into a rectangle. Edges count as inside.
+bool isPointIn45AngleRect(const Rect& rect, Vec2 point);
+
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "city/view/map/building_look.h"
+#include "city/view/map/building_offers.h"
+
+namespace vq
+{
+
+// A building on the map with all that shows how it is: its level, a lock, scaffolds or drilling soldiers, the bar of
+// its job and the bubble that asks for a tap. Its position is the middle of its plot.
+class BuildingBase : public BuildingBody
+{
+public:
+    // Bars and bubbles stand on `signLayer`, above all buildings.
+    BuildingBase(Game& game, int slot, std::string kind, Node& signLayer);
+
+    const int build_idu;
+    const std::string build_id;
+
+    // Shows it as the city's data has it now.
+    void refresh();
+    // What stands above all buildings, at the same position.
+    Node& getUILayer() { return *signs_; }
+    bool locked() const { return locked_; }
+
+    // Presses the bubble in place of the building, or under a passing finger. False when it isn't one for that.
+    bool pressForBuilding();
+    bool sweep(Vec2 world);
+    void enableBubble(bool enabled);
+
+    void blink(bool chosen);
+    void playingUpgradeAnimation();
+    void burn(bool burning);
+    void showLightning(bool shown);
+
+protected:
+    void onCleanup() override;
+
+private:
+    // A part of the look that is made anew only when what it stands for has changed.
+    struct Piece {
+        Weak<Node> node;
+        std::string shows;
+    };
+    // The empty node for what is to be shown now. Null when that stands there already, or is nothing.
+    Node* renew(Piece& piece, Node& parent, std::string shows);
+
+    void showPlate(bool hasLevels, int level);
+    void showJob(const std::optional<Job>& job, std::int64_t now);
+    void showBar(Node& holder, const Job& job);
+    void showScaffold(Node& holder);
+    void showDrill(Node& holder, const Job& job, bool over);
+    void showBubble();
+    void press();
+
+    Game& game_;
+    Weak<Node> signs_;
+    Piece plate_, lock_, idle_, activity_, bar_, bubble_, fire_, lightning_;
+    std::optional<Offer> offer_;
+    bool locked_ = false;
+    bool bubbleEnabled_ = true;
+};
+
+// A bubble with a picture, which stands on its tip and wobbles now and then.
+Sprite& addBubble(Node& parent, std::string_view back, std::string_view picture);
+
+}

@@ -1,0 +1,148 @@
+// What the player's fingers do on the city's map.
+#include "city/model/city_mgr.h"
+#include "city/view/map/city_view.h"
+#include "city/view/map/map_windows.h"
+#include "game/game.h"
+#include "ui/windows/spend_diamonds.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr Rect paradeGround{1115, 607, 605, 338};
+
+}
+
+void CityView::touchedAt(const Touch& touch)
+{
+    if (touch.began()) {
+        swept_ = false;
+        removeFingerAnimation();
+    }
+    if (isMoving() || touch.cancelled())
+        return;
+    for (const auto& [slot, plot] : plots_)
+        if (BuildingBase* building = getBuilding(slot))
+            swept_ = building->sweep(touch.at()) || swept_;
+}
+
+void CityView::tappedAt(Vec2 point)
+{
+    if (swept_)
+        return;
+    BuildingBase* building = buildingUnder(point);
+    const Plot* plot = plotUnder(point);
+    // The plot that a building is to go to may lie behind another's roof.
+    if (moved_ && plot)
+        tapWhileMoving(plot->slot);
+    else if (building && isMoving())
+        tapWhileMoving(building->build_idu);
+    else if (building)
+        tapBuilding(*building);
+    else if (plot && !isMoving())
+        tapPlot(*plot);
+    else if (!isMoving())
+        tapGround(point);
+}
+
+BuildingBase* CityView::buildingUnder(Vec2 point) const
+{
+    BuildingBase* foremost = nullptr;
+    for (const auto& [slot, building] : buildings_)
+        if (building->covers(point - building->pos()) && (!foremost || building->pos().y < foremost->pos().y))
+            foremost = building;
+    return foremost;
+}
+
+const Plot* CityView::plotUnder(Vec2 point) const
+{
+    for (const auto& [slot, plot] : plots_)
+        if (plot->row.type != SlotType::stable && isPointIn45AngleRect(plot->bounds(), point))
+            return plot;
+    return nullptr;
+}
+
+void CityView::tapBuilding(BuildingBase& building)
+{
+    if (building.locked())
+        game.prompts->showMsg("word_locked");
+    else if (selected_ == building.build_idu)
+        unselectAllBuildings();
+    else if (!building.pressForBuilding())
+        select(building.build_idu);
+}
+
+void CityView::tapPlot(const Plot& plot)
+{
+    unselectAllBuildings();
+    if (city_.town().slotIsOpen(plot.slot))
+        openWheel(plot.slot);
+    else
+        game.prompts->showMsg("word_constructionU");
+}
+
+void CityView::tapGround(Vec2 point)
+{
+    unselectAllBuildings();
+    game.device.music.playEffect("click_mouse");
+    if (!paradeGround.contains(point))
+        return;
+    if (0.7f * point.x + point.y < 1940)
+        city_.openView("view.ArmyCountView");
+    else
+        game.routes.goTo("hero");
+}
+
+void CityView::moveSelectBuilding()
+{
+    unselectAllBuildings();
+    picking_ = true;
+    moved_ = 0;
+    refreshOutlines();
+    city_.openView(moveBuildView, std::string("castle_selectArchitecture"));
+}
+
+void CityView::tapWhileMoving(int slot)
+{
+    const Town town = city_.town();
+    const SlotType type = plots_.at(slot)->row.type;
+    if (picking_) {
+        if (type == SlotType::stable)
+            return;
+        picking_ = false;
+        moved_ = slot;
+        refreshOutlines();
+        city_.openView(moveBuildView, std::string("build_prompT_M2"));
+    } else if (slot != moved_ && type == plots_.at(moved_)->row.type && town.slotIsOpen(slot)) {
+        const int price = town.city.move_need;
+        spendDiamonds(game, {.num = price, .tips = tr("build_prompt_M3", price), .promptKey = "move_building_immed"},
+                      *this, [this, from = moved_, slot] { city_.move(from, slot, *this, [this] { endMove(); }); });
+    }
+}
+
+void CityView::endMove()
+{
+    if (!isMoving())
+        return;
+    picking_ = false;
+    moved_ = 0;
+    refreshOutlines();
+    city_.removeView(moveBuildView);
+}
+
+void CityView::refreshOutlines()
+{
+    const Town town = city_.town();
+    for (const auto& [slot, plot] : plots_) {
+        const SlotType type = plot->row.type;
+        const bool fits = moved_ ? type == plots_.at(moved_)->row.type && town.slotIsOpen(slot)
+                                 : picking_ && type != SlotType::stable && town.at(slot);
+        plot->outline(slot == moved_ ? "tileLine2" : fits ? "tileLine3" : "");
+    }
+    for (const auto& [slot, building] : buildings_)
+        building->enableBubble(!isMoving());
+}
+
+}

@@ -1,0 +1,196 @@
+#include "city/view/map/map_windows.h"
+
+#include "city/rules/build_choices.h"
+#include "city/view/dialogs/dialog.h"
+#include "city/view/dialogs/job_buttons.h"
+#include "city/view/dialogs/requirement_list.h"
+#include "city/view/map/city_view.h"
+#include "city/view/map/wheel.h"
+#include "game/plot_event.h"
+#include "overlay/model/ui_mgr.h"
+#include "scene/gpu/filters.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// What to build on a free slot: the kinds on a wheel, the chosen one standing on the plot, and then what it takes.
+class QEBuildSelect final : public CityDialog
+{
+public:
+    explicit QEBuildSelect(Game& its) : CityDialog(its, "build_wheel"), map_(CityView::current(its)) {}
+
+    void build() override
+    {
+        onTouch([](Touch&) { return true; });
+        wheel().chosen.bind(*this, [this](int index) { choose(choices_.at(static_cast<std::size_t>(index))); });
+        button("back").onClicked([this] { closeView(); });
+        button("to_castle").onClicked([this] {
+            leave(false);
+            city.openBuildSelectView(BuildId::castle);
+        });
+        button("choose").onClicked([this] { showNeeds(true); });
+        needs().followed.bind(*this, [this](const Requirement&) { leave(false); });
+        game.controls.registerControlID("btn_build_ok", {.ctrl = &button("choose")});
+        game.controls.registerControlID("btn_build_imed", {.ctrl = buttons().child("start")});
+    }
+
+    void show(const ViewArgs& args) override
+    {
+        const auto wanted = args.as<BuildSelectArgs>();
+        if (slot_ == 0) {
+            require(map_ && map_->getPedestal(wanted.pos), "the wheel needs a slot of the city's map");
+            slot_ = wanted.pos;
+            overlay_ = game.get<CommunicateUIMgr>().hide();
+            map_->showBeside(slot_);
+            fillWheel();
+        }
+        const auto found = std::ranges::find(choices_, wanted.build_id, &BuildChoice::build_id);
+        if (found != choices_.end())
+            wheel().turnTo(static_cast<int>(found - choices_.begin()), false);
+    }
+
+protected:
+    bool onCloseView() override
+    {
+        const bool back = !leaving_ && part<Node>("needs_page").visible();
+        if (back)
+            showNeeds(false);
+        return back;
+    }
+
+    void onExit() override
+    {
+        overlay_.release();
+        if (preview_)
+            preview_->removeNow();
+        if (map_ && returns_)
+            map_->undoLookAt([&its = game] { its.events.dispatchEvent({PlotEvent::CameraComplete}); });
+        CityDialog::onExit();
+    }
+
+private:
+    Wheel& wheel() { return part<Wheel>("wheel"); }
+    RequirementList& needs() { return part<RequirementList>("needs"); }
+    JobButtons& buttons() { return part<JobButtons>("buttons"); }
+
+    void fillWheel()
+    {
+        const Town town = city.town();
+        choices_ = choicesFor(town, map_->getPedestal(slot_)->row.type);
+        for (const BuildChoice& choice : choices_) {
+            Node& item = wheel().add<Sprite>("icon_frame_bg").size(118, 118).name(choice.build_id);
+            item.add<Sprite>(choice.build_id + "_94_94").pos(59, 66);
+            if (choice.unlock_lv > town.castleLv() || choice.lord_lv > town.lordLv)
+                item.filter(greyFilter());
+        }
+        part<Node>("about").visible(!choices_.empty());
+        label("none").visible(choices_.empty());
+        wheel().turnTo(0, false);
+    }
+
+    void choose(const BuildChoice& choice)
+    {
+        if (std::exchange(kind_, choice.build_id) == choice.build_id)
+            return;
+        if (preview_)
+            preview_->removeNow();
+        const Vec2 middle = map_->middleOf(slot_);
+        preview_ = map_->add<BuildingBody>(game.device.tables, kind_).pos(middle).z(getZorderByPosY(middle.y));
+        preview_->name("preview").setScale(0.9f).run(ease(Ease::backOut, scaleTo(0.2, 1)));
+        label("name").tr("build_name_" + kind_);
+        label("count").plain(fmt::format("{}: {}", tr("castle_built"), choice.build_num));
+        label("explain").tr("castle_explain_" + kind_);
+
+        const Town town = city.town();
+        const bool castleLow = choice.unlock_lv > town.castleLv(), lordLow = choice.lord_lv > town.lordLv;
+        label("lock").plain(fmt::format("{} Lv.{}",
+                                        tr("castle_unlocks", tr(lordLow ? "word_feudalLord" : "build_name_B1")),
+                                        lordLow ? choice.lord_lv : choice.unlock_lv));
+        label("lock").visible(castleLow || lordLow);
+        button("to_castle").visible(castleLow);
+        button("choose").setIsEnabled(!castleLow && !lordLow);
+    }
+
+    void showNeeds(bool shown)
+    {
+        part<Node>("wheel_page").visible(!shown);
+        part<Node>("needs_page").visible(shown);
+        label("needs_of").tr("build_name_" + kind_);
+        redraw();
+    }
+
+    void redraw() override
+    {
+        const std::optional<Plan> plan = city.town().planBuilding(kind_, 1);
+        if (!plan)
+            return;
+        needs().show(game, *plan);
+        buttons().offer(game, plan, [this](bool atOnce) { start(atOnce); });
+    }
+
+    void start(bool atOnce)
+    {
+        const Plan plan = city.town().planBuilding(kind_, 1).value();
+        const Requirement* unmet = plan.firstUnmet(atOnce);
+        if (needs().check(plan, atOnce, unmet && unmet->kind == Requirement::Kind::busy ? "castle_name_B3" : nullptr))
+            city.build(slot_, kind_, atOnce, *this, [this] { leave(true); });
+    }
+
+    // Whoever doesn't have the camera go back takes it on from where it is.
+    void leave(bool cameraReturns)
+    {
+        leaving_ = true;
+        returns_ = cameraReturns;
+        closeView();
+    }
+
+    Weak<CityView> map_;
+    int slot_ = 0;
+    std::vector<BuildChoice> choices_;
+    std::string kind_;
+    Weak<Node> preview_;
+    Hold overlay_;
+    bool leaving_ = false;
+    bool returns_ = true;
+};
+
+// Says what to tap next while a building is moved. To close it is to leave all where it is.
+class MoveBuildView final : public View
+{
+public:
+    explicit MoveBuildView(Game& its) : View(its, "build_move"), map_(CityView::current(its)) {}
+
+    void build() override
+    {
+        part<Node>("banner").onTouch([](Touch&) { return true; });
+        button("close").onClicked([this] { closeView(); });
+    }
+    void show(const ViewArgs& args) override
+    {
+        label("lblmove").tr(args.empty() ? "build_prompT_M2" : args.as<std::string>());
+    }
+
+protected:
+    void onCleanup() override
+    {
+        if (map_)
+            map_->endMove();
+    }
+
+private:
+    Weak<CityView> map_;
+};
+
+}
+
+void registerMapWindows(Features& features)
+{
+    registerWidget<Wheel>(features, "wheel");
+    features.view<QEBuildSelect>(buildSelectView);
+    features.view<MoveBuildView>(moveBuildView);
+}
+
+}

@@ -1,0 +1,110 @@
+#include "city/view/map/ring.h"
+
+#include "game/game.h"
+#include "ui/widgets/button.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr double appearing = 0.2, buttonGap = 0.01;
+constexpr float spacing = 117, buttonReach = 60, screenMargin = 50;
+
+}
+
+BuildControlView::BuildControlView(Game& game, const std::string& kind, float nameHeight,
+                                   std::vector<RingEntry> entries)
+    : game_(game), kind_(kind), nameHeight_(nameHeight), entries_(std::move(entries))
+{
+    name("ring");
+}
+
+// The outer ones stand higher, along the plot's two front edges.
+Vec2 BuildControlView::placeOf(std::size_t index) const
+{
+    const float aside = static_cast<float>(index) - static_cast<float>(entries_.size() - 1) / 2;
+    constexpr float heights[] = {-24, 30, 110};
+    return {aside * spacing, heights[std::min(static_cast<int>(std::abs(aside)), 2)]};
+}
+
+void BuildControlView::appear()
+{
+    showBuildName();
+    for (std::size_t i = 0; i < entries_.size(); ++i) {
+        Node& button = addButton(i);
+        const auto tellGuide = [this, &button, i] {
+            for (const char* prefix : {"btn_enter_summon_", "btn_enter_build_"})
+                game_.controls.registerControlID(prefix + std::to_string(i + 1), {.ctrl = &button});
+        };
+        button.pos(placeOf(i) + Vec2{0, 50}).setScale(0).opacity(0);
+        button.run(sequence(
+            wait(buttonGap * static_cast<double>(i)),
+            together(ease(Ease::backOut, scaleTo(appearing, 1)), moveTo(appearing, placeOf(i)), fadeIn(appearing)),
+            call(tellGuide)));
+    }
+}
+
+Node& BuildControlView::addButton(std::size_t index)
+{
+    const RingEntry& entry = entries_[index];
+    auto& button = add<QEButton>(QEButton::Options{.image = "icon_frame_bg", .margin = 4});
+    button.name(entry.name);
+    button.onClicked([this, entry] {
+        const Weak<BuildControlView> self(this);
+        entry.callback();
+        if (self && !entry.keepsRing)
+            used.raise();
+    });
+    const Vec2 middle{50, 52};
+    if (entry.blink) {
+        Node& halo = button.add<Sprite>("building_circle").name("halo").pos(middle).opacity(0);
+        halo.run(forever(sequence(fadeIn(0.5), fadeOut(0.5))));
+    }
+    button.add<Sprite>(entry.picture).size(68, 68).pos(middle + Vec2{0, 3});
+    button
+        .add<QELabel>(QELabel::Options{.text = entry.text,
+                                       .size = "qe_22",
+                                       .face = "bold",
+                                       .outline = "darkbrown",
+                                       .outlineWidth = 2.5f,
+                                       .shrink = 114})
+        .pos(middle.x, 10);
+    return button;
+}
+
+void BuildControlView::showBuildName()
+{
+    auto& label = add<QELabel>(
+        QELabel::Options{.text = "build_name_" + kind_, .size = "qe_25", .face = "bold", .outline = "darkbrown"});
+    label.pos(0, nameHeight_).opacity(0).run(fadeIn(appearing));
+    Node& plate = add<Sprite>("toast").size(label.textSize().width + 70, 46).pos(0, nameHeight_).z(-1);
+    plate.setScale(0, 1).run(scaleTo(appearing, 1));
+}
+
+Vec2 BuildControlView::adjustPosition(Size window) const
+{
+    const float half = placeOf(entries_.size() - 1).x + buttonReach;
+    const float bottom = placeOf(entries_.size() / 2).y - buttonReach;
+    const Rect box = toWorld().around({-half, bottom, 2 * half, nameHeight_ + 25 - bottom});
+    Vec2 shift;
+    if (box.x < 0)
+        shift.x = screenMargin - box.x;
+    if (box.right() > window.width)
+        shift.x = window.width - screenMargin - box.right();
+    if (box.top() > window.height)
+        shift.y = window.height - box.top();
+    if (box.y < 2 * screenMargin) // the overlay's icons stand there
+        shift.y = 2 * screenMargin - box.y;
+    return shift;
+}
+
+bool BuildControlView::offers(const std::vector<RingEntry>& entries) const
+{
+    return std::ranges::equal(entries_, entries, [](const RingEntry& a, const RingEntry& b) {
+        return a.name == b.name && a.blink == b.blink;
+    });
+}
+
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "city/view/map/building_offers.h"
+#include "scene/node.h"
+
+namespace vq
+{
+
+// The buttons that fan out below a chosen building, and its name above it. Its position is the plot's front corner.
+class BuildControlView : public Node
+{
+public:
+    BuildControlView(Game& game, const std::string& kind, float nameHeight, std::vector<RingEntry> entries);
+
+    // A button has done its work, and the ring may go.
+    Signal<> used;
+
+    // The buttons come one after the other.
+    void appear();
+    bool offers(const std::vector<RingEntry>& entries) const;
+    // How far the map has to move for all of it to be in a window of this size.
+    Vec2 adjustPosition(Size window) const;
+
+private:
+    Node& addButton(std::size_t index);
+    void showBuildName();
+    Vec2 placeOf(std::size_t index) const;
+
+    Game& game_;
+    std::string kind_;
+    float nameHeight_;
+    std::vector<RingEntry> entries_;
+};
+
+}

@@ -1,0 +1,219 @@
+#include "city/model/city_mgr.h"
+#include "city/model/city_signs.h"
+#include "city/rules/build_choices.h"
+#include "city/view/map/army_square.h"
+#include "city/view/map/building_offers.h"
+#include "city/view/map/city_view.h"
+#include "city/view/map/map_windows.h"
+#include "city/view/map/prologue_march.h"
+#include "city/view/map/walkers.h"
+#include "game/plot_event.h"
+#include "overlay/model/ui_mgr.h"
+#include "tour/city_visit.h"
+
+#include <gmock/gmock.h>
+
+namespace vq
+{
+
+using testing::ElementsAre;
+
+namespace
+{
+
+std::string ringAt(Visit& visit, std::string_view place)
+{
+    std::string names;
+    for (const RingEntry& entry : ringOf(visit.game(), slotAt(visit, place)))
+        names += (names.empty() ? "" : " ") + entry.name;
+    return names;
+}
+
+std::string kindAt(Visit& visit, int slot)
+{
+    const BuildingBase* building = cityMap(visit).getBuilding(slot);
+    return building ? building->build_id : "";
+}
+
+}
+
+TEST(CityMap, theLargestTroopsStandFirstInSquaresOfNine)
+{
+    EXPECT_THAT(squaresOf({{1, 4}, {2, 25}, {3, 0}}),
+                ElementsAre(Square{2, 9}, Square{2, 9}, Square{2, 7}, Square{1, 4}));
+    EXPECT_EQ(squaresOf({{1, 5}, {4, 1000}}), std::vector(20, Square{4, 9}));
+}
+
+TEST(CityMap, everyMarchEndsAtTheParadeGround)
+{
+    const std::pair<int, Vec2> ends[] = {{41, {0, -40}},     {42, {-221.1f, 80}},   {43, {-200, -160}},
+                                         {44, {-470, -35}},  {45, {-569.9f, -335}}, {46, {-801.1f, -230}},
+                                         {47, {-780, -450}}, {48, {-1040, -340}}};
+    for (const auto& [slot, end] : ends)
+        EXPECT_LT(distance(marchFrom(slot, {}).back(), end), 0.1) << slot;
+}
+
+TEST(CityMap, aRingOffersWhatTheBuildingCanDoNow)
+{
+    Visit visit("city_busy");
+    const std::pair<const char*, const char*> rings[] = {
+        {"B1", "buildingInfo upgrade production gains"},
+        {"B2", "buildingInfo speedUp_imme speedUp_item defence"},
+        {"B7", "buildingInfo train speedUp_item speedUp_imme"},
+        {"B9", "buildingInfo upgrade train"},
+        {"B17", "buildingInfo speedUp_item speedUp_imme"},
+        {"B19", "buildingInfo study speedUp_item speedUp_imme"},
+        {"B21", "buildingInfo"},
+        {"B22", "buildingInfo strengthen advance"},
+    };
+    for (const auto& [kind, ring] : rings)
+        EXPECT_EQ(ringAt(visit, kind), ring) << kind;
+
+    tapBuilding(visit, "B9");
+    EXPECT_TRUE(visit.find("ring/train"));
+    EXPECT_EQ(visit.find("btn_enter_build_3"), visit.find("ring/train"));
+    tapBuilding(visit, "B9");
+    EXPECT_FALSE(visit.find("ring")) << "a second tap lets it go";
+
+    tapBuilding(visit, "B7");
+    visit.pass(static_cast<double>(visit.get<CityMgr>().workAt(slotAt(visit, "B7"))->total));
+    visit.wait();
+    EXPECT_FALSE(visit.find("ring/speedUp_item")) << "an open ring follows the end of the job";
+    EXPECT_TRUE(visit.find("ring/train"));
+}
+
+TEST(CityMap, aNewPlayerBuildsByTapsAndLockedThingsSaySo)
+{
+    Visit visit;
+    int cameraBack = 0;
+    Owner listener;
+    visit.game().events.addTaskListener(listener, PlotEvent::CameraComplete, [&](const TaskEvent&) { ++cameraBack; });
+
+    tapBuilding(visit, "61");
+    EXPECT_TRUE(visit.findText("word_constructionU"));
+    tapBuilding(visit, "B22");
+    EXPECT_TRUE(visit.findText("word_locked"));
+    EXPECT_FALSE(visit.find("ring"));
+
+    std::string offered;
+    for (const BuildChoice& choice : choicesFor(visit.get<CityMgr>().town(), SlotType::resources))
+        offered += fmt::format("{}:{}x{} ", choice.build_id, choice.unlock_lv, choice.build_num);
+    EXPECT_EQ(offered, "B3:1x2 B6:1x2 B11:1x1 B4:2x2 B5:4x2 ");
+
+    tapBuilding(visit, "69");
+    EXPECT_TRUE(visit.get<CommunicateUIMgr>().hidden.get());
+    visit.drag({600, 400}, {600, 380});
+    EXPECT_TRUE(visit.findText("build_name_B6")) << "the shortest drag turns it by one";
+    visit.tap("btn_build_ok");
+    visit.tap("back");
+    EXPECT_TRUE(visit.find("btn_build_ok")) << "back leads to the wheel first";
+    visit.tap("btn_build_ok");
+    visit.tap("btn_build_imed");
+    EXPECT_FALSE(visit.views().get(buildSelectView));
+    EXPECT_FALSE(visit.get<CommunicateUIMgr>().hidden.get());
+    EXPECT_FLOAT_EQ(cityMap(visit).scale().x, CityView::DEF_SCALE);
+    EXPECT_EQ(cameraBack, 1);
+    EXPECT_EQ(kindAt(visit, 69), "B6");
+    EXPECT_TRUE(visit.find("scaffold"));
+
+    tapBuilding(visit, "69");
+    EXPECT_EQ(visit.get<CityMgr>().town().levelOf("B6"), 1) << "a tap on the building pressed its free button";
+    EXPECT_FALSE(visit.find("scaffold"));
+    EXPECT_FALSE(visit.find("ring"));
+
+    EXPECT_FALSE(visit.find("signs_69/harvest"));
+    visit.pass(Production::harvestWait);
+    visit.wait(2);
+    EXPECT_TRUE(visit.find("signs_69/harvest"));
+}
+
+TEST(CityMap, theWayToAKindEndsOnItsWheel)
+{
+    Visit visit;
+    visit.get<CityMgr>().openBuildSelectView("B9");
+    visit.wait(0.2);
+    visit.get<CityMgr>().openBuildSelectView("B11");
+    visit.wait();
+    EXPECT_TRUE(visit.find("way_arrow"));
+    EXPECT_FALSE(visit.get<CommunicateUIMgr>().hidden.get()) << "the first move was cut short";
+    tapBuilding(visit, std::to_string(cityMap(visit).getBuildingBuildArea("B11")));
+    EXPECT_FALSE(visit.find("way_arrow"));
+    EXPECT_TRUE(visit.findText("build_name_B11"));
+}
+
+TEST(CityMap, aSweepHarvestsAllItPassesAndOpensNoRing)
+{
+    Visit visit("lord60");
+    CityMgr& city = visit.get<CityMgr>();
+    std::vector<int> harvested;
+    city.harvested.bind(city, [&](int slot, const std::string&, std::int64_t) { harvested.push_back(slot); });
+    cityMap(visit).setMoveEnabled(false);
+    lookAtBuilding(visit, "74");
+    visit.wait();
+    const auto bubble = [&](int slot) {
+        return visit.part(fmt::format("signs_{}/harvest", slot)).worldBounds().centre();
+    };
+    const Vec2 last = bubble(75);
+    visit.drag(bubble(73), bubble(74));
+    visit.tapAt(last);
+    EXPECT_THAT(harvested, ElementsAre(73, 74, 75));
+    EXPECT_FALSE(visit.find("ring"));
+    visit.wait(2);
+    tapBuilding(visit, "74");
+    EXPECT_TRUE(visit.find("ring"));
+}
+
+TEST(CityMap, aBuildingMovesOnlyToAPlotOfItsType)
+{
+    Visit visit("lord60");
+    const int barracks = slotAt(visit, "B7"), stables = slotAt(visit, "B9");
+    visit.game().routes.goTo("city_move");
+    tapBuilding(visit, "B1");
+    EXPECT_TRUE(visit.findText("castle_selectArchitecture"));
+    tapBuilding(visit, "B7");
+    for (const char* place : {"B20", "B7"})
+        tapBuilding(visit, place);
+    EXPECT_EQ(visit.views().top(), visit.views().get(moveBuildView));
+    tapBuilding(visit, "B9");
+    visit.tap("ok");
+    EXPECT_EQ(kindAt(visit, barracks), "B9");
+    EXPECT_EQ(kindAt(visit, stables), "B7");
+    EXPECT_FALSE(visit.find("banner"));
+    EXPECT_FALSE(visit.find("outline"));
+
+    visit.game().routes.goTo("city_move");
+    visit.game().enterBackground();
+    visit.game().enterForeground();
+    visit.wait();
+    EXPECT_FALSE(cityMap(visit).isMoving());
+    EXPECT_FALSE(visit.find("banner"));
+}
+
+TEST(CityMap, whileTheGuideLeadsTheCameraGoesToTheRingAndBack)
+{
+    Visit visit("lord60");
+    visit.get<CitySigns>().guided = true;
+    tapBuilding(visit, "B20");
+    EXPECT_EQ(cityMap(visit).scale().x, 1);
+    EXPECT_TRUE(visit.find("btn_enter_build_2"));
+    cityMap(visit).unselectAllBuildings();
+    visit.wait();
+    EXPECT_FLOAT_EQ(cityMap(visit).scale().x, CityView::DEF_SCALE);
+}
+
+TEST(CityMap, theHeroesMarchOnAfterTheCameraHasStopped)
+{
+    Visit visit;
+    bool done = false;
+    startAttackMonster(cityMap(visit), [&] { done = true; });
+    visit.wait(7.5);
+    EXPECT_FALSE(done);
+    visit.wait(0.7);
+    EXPECT_TRUE(done);
+    EXPECT_TRUE(cityMap(visit).child("marching_H27"));
+    EXPECT_FALSE(cityMap(visit).child("marching_H5"));
+    visit.wait(7);
+    EXPECT_TRUE(cityMap(visit).child("marching_H28"));
+}
+
+}

@@ -1,4 +1,5 @@
-#include "city/model/city_mgr.h"
+#include "game/game.h"
+#include "tour/city_visit.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -7,32 +8,12 @@ namespace vq
 namespace
 {
 
-int slotOf(Visit& visit, const std::string& kind)
+// From whatever is open to a building, and into its window.
+void enter(Visit& visit, std::string_view place, std::string_view entry)
 {
-    return visit.get<CityMgr>().town().slotOf(kind);
-}
-
-// Taps a building, and then the button of its ring that has this caption.
-void enter(Visit& visit, const std::string& kind, const std::string& caption)
-{
-    CityMgr& city = visit.get<CityMgr>();
-    visit.views().closeAll();
-    const std::map<std::string, std::string> bySlot{
-        {"word_upgrade", "BuildLvUpCommonView"}, {"word_explain", "QEBuildInfo"}, {"word_gI", "BarracksView"}};
-    const std::map<std::string, std::string> plain{{"warChariot_armyDetails", "ArmyCountView"},
-                                                   {"word_training", "TrainingGroundView"},
-                                                   {"hospital_treatment", "HospitalView"},
-                                                   {"word_study", "InstituteView"},
-                                                   {"word_practice", "UnitingView"}};
-    if (bySlot.contains(caption))
-        city.openView("view." + bySlot.at(caption), slotOf(visit, kind));
-    else if (plain.contains(caption))
-        city.openView("view." + plain.at(caption));
-    else if (caption == "word_gain")
-        city.openBuffs();
-    else
-        city.openResProduct();
-    visit.wait();
+    while (visit.views().top())
+        visit.tap(visit.find("frame_close") ? "frame_close" : "back");
+    tapRing(visit, place, entry);
 }
 
 void confirm(Visit& visit)
@@ -42,9 +23,12 @@ void confirm(Visit& visit)
 
 void levels(Visit& visit)
 {
-    enter(visit, "B1", "word_upgrade");
+    visit.wait(2);
+    visit.picture("island-attacked");
+    enter(visit, "B1", "upgrade");
     visit.tap("start", 0.2);
     visit.picture("short");
+    visit.wait(3);
     visit.tap("needs/1/more");
     visit.picture("packs");
     visit.tap("items/0/use");
@@ -52,27 +36,37 @@ void levels(Visit& visit)
     visit.tap("ok", 0.4);
     visit.picture("packs-used");
     visit.wait(2);
-    enter(visit, "B4", "word_upgrade");
+    enter(visit, "B4", "upgrade");
     visit.picture("producer");
     visit.tap("start");
-    enter(visit, "B20", "word_upgrade");
+    enter(visit, "B20", "upgrade");
     visit.picture("builders-busy");
     visit.tap("needs/4/go");
     visit.picture("speed-up");
     visit.tap("items/0/use");
     visit.tap("ok");
-    enter(visit, "B1", "word_explain");
+    visit.tap("items/1/buy");
+    visit.picture("speed-up-buy");
+    visit.tap("ok");
+    visit.picture("speed-up-too-much");
+    confirm(visit);
+    enter(visit, "B1", "buildingInfo");
     visit.picture("about-castle");
-    enter(visit, "B3", "word_explain");
+    enter(visit, "B3", "buildingInfo");
     visit.picture("about-producer");
     visit.tap("demolish");
     visit.picture("pull-down");
     confirm(visit);
+    visit.tap("second_queue");
+    visit.picture("second-crew");
+    confirm(visit);
+    visit.tap("second_queue");
+    visit.picture("second-crew-idle");
 }
 
 void barracks(Visit& visit)
 {
-    enter(visit, "B7", "word_gI");
+    enter(visit, "B7", "train");
     visit.picture("");
     visit.tap("cards/3/detail");
     visit.tap("features/0");
@@ -82,22 +76,22 @@ void barracks(Visit& visit)
     visit.tap("dismiss");
     visit.tap("frame_close");
     visit.tap("btn_camp_train");
-    enter(visit, "B7", "word_gI");
+    enter(visit, "B7", "train");
     visit.picture("training");
     visit.tap("now");
     visit.picture("finish");
     confirm(visit);
-    enter(visit, "B14", "warChariot_armyDetails");
+    enter(visit, "B14", "army");
     visit.picture("army");
 }
 
 void trainingGround(Visit& visit)
 {
-    enter(visit, "B23", "word_training");
+    enter(visit, "B23", "training");
     visit.picture("");
     visit.tap("cards/0/upgrade");
     visit.picture("next-level");
-    visit.tap("start");
+    visit.tap("start", 3);
     visit.picture("rising");
     visit.tap("frame_close");
     visit.picture("busy");
@@ -105,22 +99,23 @@ void trainingGround(Visit& visit)
 
 void hospital(Visit& visit)
 {
-    enter(visit, "B14", "warChariot_armyDetails");
+    enter(visit, "B14", "army");
     visit.picture("army");
     visit.tap("hospital");
     visit.picture("");
+    visit.tap("wounded/2/fire");
+    visit.picture("dismiss");
+    visit.tap("dismiss");
     visit.tap("start");
-    visit.open("app.city.view.HospitalView");
-    visit.picture("healing");
-    visit.tap("now");
+    enter(visit, "B17", "speedUp_imme");
+    visit.picture("finish");
     confirm(visit);
-    visit.open("app.city.view.HospitalView");
-    visit.picture("empty");
+    visit.picture("healed");
 }
 
 void research(Visit& visit)
 {
-    enter(visit, "B19", "word_study");
+    enter(visit, "B19", "study");
     visit.picture("");
     visit.tap("TC1");
     visit.picture("learned");
@@ -141,13 +136,13 @@ void research(Visit& visit)
 
 void castle(Visit& visit)
 {
-    enter(visit, "B1", "word_resource");
+    enter(visit, "B1", "production");
     visit.tap("resources/1");
     visit.picture("production");
-    enter(visit, "B1", "word_gain");
+    enter(visit, "B1", "gains");
     visit.tap("buffs/2/use");
     visit.picture("boosts");
-    enter(visit, "B16", "word_practice");
+    enter(visit, "B16", "practice");
     visit.tap("heroes/3", 0.6);
     visit.picture("spring");
     visit.wait(2);
@@ -158,19 +153,21 @@ void castle(Visit& visit)
 
 void newcomer(Visit& visit)
 {
-    enter(visit, "B14", "warChariot_armyDetails");
+    enter(visit, "B14", "army");
     visit.picture("no-army");
-    enter(visit, "B1", "word_upgrade");
+    enter(visit, "B1", "upgrade");
     visit.picture("castle");
-    enter(visit, "B1", "word_resource");
+    enter(visit, "B1", "production");
     visit.picture("no-production");
-    enter(visit, "B1", "word_gain");
+    enter(visit, "B1", "gains");
     visit.picture("boosts");
 }
 
 void rating(Visit& visit)
 {
-    visit.open("app.city.view.EvaluateView");
+    static_cast<DesktopPlatform&>(*visit.device().platform).storePage = true;
+    visit.comeBack(24 * 3600);
+    visit.wait();
     visit.picture("");
     visit.tap("like");
     visit.tap("star4", 0.2);
@@ -178,10 +175,10 @@ void rating(Visit& visit)
 }
 
 const Walk walks[] = {
-    {"town-levels", "city_young", levels},    {"town-barracks", "lord60", barracks},
-    {"town-drill", "lord60", trainingGround}, {"town-hospital", "city_young", hospital},
-    {"town-research", "lord60", research},    {"town-castle", "city_busy", castle},
-    {"town-new", Walk::guest, newcomer},      {"town-rating", "lord60", rating},
+    {"city-window-levels", "city_young", levels},    {"city-window-barracks", "lord60", barracks},
+    {"city-window-drill", "lord60", trainingGround}, {"city-window-hospital", "city_young", hospital},
+    {"city-window-research", "lord60", research},    {"city-window-castle", "city_busy", castle},
+    {"city-window-new", Walk::guest, newcomer},      {"city-window-rating", "lord60", rating},
 };
 
 }

@@ -1,0 +1,140 @@
+#include "city/model/city_mgr.h"
+#include "city/view/dialogs/effect_desc.h"
+#include "hero/model/hero_mgr.h"
+#include "tour/city_visit.h"
+#include "ui/notices/toast.h"
+#include "ui/widgets/slider_bar.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+std::string effectsAt(Visit& visit, std::string_view place)
+{
+    std::string all;
+    for (const EffectLine& line : initEffectDesc(visit.get<CityMgr>().town(), slotAt(visit, place)))
+        all += line.markup + "|";
+    return all;
+}
+
+bool showsToast(const Node& node)
+{
+    return dynamic_cast<const Toast*>(&node) ||
+           std::ranges::any_of(node.children(), [](const auto& child) { return showsToast(*child); });
+}
+
+TEST(CityWindows, ABuildingTellsOfTheNextLevelThatBringsSomething)
+{
+    Visit visit("city_young");
+    EXPECT_TRUE(effectsAt(visit, "B8").ends_with("At level 10:|Opens: Bowmen|")) << effectsAt(visit, "B8");
+    EXPECT_NE(effectsAt(visit, "B3").find("3000/H <color=darkgreen>(+60/H)"), std::string::npos);
+    EXPECT_EQ(effectsAt(visit, "B22"), "");
+}
+
+TEST(CityWindows, ARequirementThatIsMetWhileTheWindowIsOpenLetsTheWorkBegin)
+{
+    Visit visit("city_young");
+    visit.views().closeAll();
+    CityMgr& city = visit.get<CityMgr>();
+    tapRing(visit, "B20", "upgrade");
+    visit.tap("start");
+    EXPECT_TRUE(city.town().getTimeQueue().empty());
+    visit.tap("needs/2/more"); // iron
+    visit.tap("items/2/buy");
+    visit.tap("ok", 2);
+    EXPECT_FALSE(visit.find("needs/2/more"));
+    visit.tap("needs/1/more"); // stone, of which he has sacks
+    visit.tap("items/2/use");
+    visit.tap("ok", 2);
+    visit.tap("start");
+    EXPECT_TRUE(city.town().buildingAt(slotAt(visit, "B20")));
+    EXPECT_FALSE(visit.views().top());
+}
+
+TEST(CityWindows, TheSecondCrewIsHiredForLongerWhenItWouldLeaveTooSoon)
+{
+    Visit visit("lord60");
+    CityMgr& city = visit.get<CityMgr>();
+    city.buySecondQueue();
+    visit.pass(47 * 3600);
+    city.upgrade(slotAt(visit, "B2"), false, city);
+    tapRing(visit, "B7", "upgrade");
+    visit.tap("start");
+    EXPECT_EQ(city.town().getTimeQueue().size(), 1u);
+    visit.tap("btn_msgbox_confirm");
+    visit.tap("start");
+    EXPECT_EQ(city.town().getTimeQueue().size(), 2u);
+    EXPECT_GT(city.town().getQueueFinishTime(), 48 * 3600);
+}
+
+TEST(CityWindows, TheSliderStopsAtTheTroopLimit)
+{
+    Visit visit("lord60");
+    CityMgr& city = visit.get<CityMgr>();
+    const int stables = slotAt(visit, "B9"), batch = city.town().effectOf("B9").max_output;
+    while (city.town().getLeftTrainNumById("S3") > 30) {
+        city.train(stables, "S3", std::min(batch, city.town().getLeftTrainNumById("S3") - 30), true, city);
+        visit.wait();
+    }
+    tapRing(visit, "B9", "train");
+    auto& slider = visit.part<QESliderBar>("order/count");
+    EXPECT_EQ(slider.getNum(), 30);
+    EXPECT_FALSE(showsToast(visit.game().stage.root()));
+    slider.setBarValue(31);
+    visit.wait(0.3);
+    EXPECT_EQ(slider.getNum(), 30);
+    EXPECT_TRUE(showsToast(visit.game().stage.root()));
+    visit.tap("btn_camp_train");
+    EXPECT_EQ(city.workAt(stables).value().amount, 30);
+}
+
+TEST(CityWindows, AHeldHeroIsPouredIntoAgainAndAgainAndADraggedOneNever)
+{
+    Visit visit("lord60");
+    const auto learned = [&] {
+        std::int64_t sum = 0;
+        for (const auto& [id, hero] : visit.get<HeroMgr>().heroes.had)
+            sum += hero.exp;
+        return sum;
+    };
+    int pours = 0;
+    visit.game().events.addTaskListener(visit.game(), CityEvent::USE_ALTAR, [&](const TaskEvent&) { ++pours; });
+    tapRing(visit, "B16", "practice");
+    const std::string last = "heroes/" + std::to_string(visit.get<HeroMgr>().heroes.had.size() - 1);
+    const Node& row = visit.part(last);
+    visit.wait();
+    const Vec2 middle = row.worldOf({100, 40});
+    const std::int64_t before = learned();
+    visit.drag(middle, middle, 1.8);
+    EXPECT_EQ(pours, 3);
+    EXPECT_GT(learned(), before);
+    visit.drag(middle, middle + Vec2{0, -120}, 0.3);
+    EXPECT_EQ(pours, 3);
+}
+
+TEST(CityWindows, WhoHasAnsweredIsNotAskedToRateAgain)
+{
+    Visit visit("lord60");
+    auto& phone = static_cast<DesktopPlatform&>(*visit.device().platform);
+    phone.storePage = true;
+    const auto askedAfter = [&](double seconds) {
+        visit.comeBack(seconds);
+        visit.wait();
+        return visit.find("like") != nullptr;
+    };
+    EXPECT_TRUE(askedAfter(24 * 3600));
+    EXPECT_FALSE(askedAfter(0));
+    ASSERT_TRUE(askedAfter(24 * 3600));
+    visit.tap("like");
+    visit.tap("star5");
+    EXPECT_EQ(std::ranges::count(phone.asked, "goToGoogleMarket", &DesktopPlatform::Asked::what), 1);
+    EXPECT_FALSE(askedAfter(24 * 3600));
+}
+
+}
+
+}

@@ -10,6 +10,7 @@
 #include "game/plot_event.h"
 #include "overlay/model/ui_mgr.h"
 #include "tour/city_visit.h"
+#include "ui/notices/toast.h"
 
 #include <gmock/gmock.h>
 
@@ -27,6 +28,12 @@ std::string ringAt(Visit& visit, std::string_view place)
     for (const RingEntry& entry : ringOf(visit.game(), slotAt(visit, place)))
         names += (names.empty() ? "" : " ") + entry.name;
     return names;
+}
+
+bool toastIn(const Node& node)
+{
+    return dynamic_cast<const Toast*>(&node) ||
+           std::ranges::any_of(node.children(), [](const auto& child) { return toastIn(*child); });
 }
 
 std::string kindAt(Visit& visit, int slot)
@@ -90,9 +97,11 @@ TEST(CityMap, aNewPlayerBuildsByTapsAndLockedThingsSaySo)
     visit.game().events.addTaskListener(listener, PlotEvent::CameraComplete, [&](const TaskEvent&) { ++cameraBack; });
 
     tapBuilding(visit, "61");
-    EXPECT_TRUE(visit.findText("word_constructionU"));
+    EXPECT_TRUE(toastIn(visit.game().stage.root()));
+    EXPECT_FALSE(visit.views().get(buildSelectView));
+    visit.wait(3);
     tapBuilding(visit, "B22");
-    EXPECT_TRUE(visit.findText("word_locked"));
+    EXPECT_TRUE(toastIn(visit.game().stage.root()));
     EXPECT_FALSE(visit.find("ring"));
 
     std::string offered;
@@ -175,7 +184,7 @@ TEST(CityMap, aBuildingMovesOnlyToAPlotOfItsType)
         tapBuilding(visit, place);
     EXPECT_EQ(visit.views().top(), visit.views().get(moveBuildView));
     tapBuilding(visit, "B9");
-    visit.tap("ok");
+    visit.tap("btn_msgbox_confirm");
     EXPECT_EQ(kindAt(visit, barracks), "B9");
     EXPECT_EQ(kindAt(visit, stables), "B7");
     EXPECT_FALSE(visit.find("banner"));

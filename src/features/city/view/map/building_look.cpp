@@ -53,6 +53,7 @@ void addLife(Node& parent, const BuildingLife& life)
 BuildingBody::BuildingBody(Tables& tables, const std::string& kind)
     : look(lookOf(tables, kind)), picture(add<Sprite>(kind)), life(add<Node>())
 {
+    picture.size(picture.size().width / look.zoom, picture.size().height / look.zoom);
     picture.anchor(0.5f, 0).pos(0, -look.side / 2 - pictureRim);
     for (const BuildingLife& each : look.life)
         addLife(life, each);

@@ -40,6 +40,7 @@ struct BuildingLook {
     float side = largePlot;                     // of its plot, which is twice as wide on the map
     std::optional<std::array<float, 2>> centre; // from its slot's point, where that isn't the plot's front corner
     float high = 150;                           // of its roof above the middle of the plot
+    float zoom = 1; // its picture is painted at this part of its size
     IsoPlace yard{};                            // where soldiers drill
     std::vector<BuildingLife> life;
 
@@ -48,7 +49,7 @@ struct BuildingLook {
     static void fields(auto& f)
     {
         f("side", &BuildingLook::side), f("centre", &BuildingLook::centre), f("high", &BuildingLook::high);
-        f("yard", &BuildingLook::yard), f("life", &BuildingLook::life);
+        f("zoom", &BuildingLook::zoom), f("yard", &BuildingLook::yard), f("life", &BuildingLook::life);
     }
 };
 

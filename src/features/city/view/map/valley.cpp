@@ -16,13 +16,13 @@ constexpr int groundDepth = -10, skyDepth = 500;
 
 void addGround(Node& map)
 {
-    constexpr Vec2 stride{1900, 1184};
-    for (int row = 0; row < 2; ++row)
-        for (int column = 0; column < 2; ++column)
-            map.add<Sprite>(fmt::format("city_ground_{}_{}", row, column))
-                .anchor(0, 1)
-                .pos(stride.x * static_cast<float>(column), cityMapSize.height - stride.y * static_cast<float>(row))
-                .z(groundDepth);
+    constexpr float stride = 1268, enlarged = 2.5f;
+    for (int strip = 0; strip < 3; ++strip)
+        map.add<Sprite>(fmt::format("city_ground_{}", strip))
+            .anchor(0, 1)
+            .pos(stride * static_cast<float>(strip), cityMapSize.height)
+            .setScale(enlarged)
+            .z(groundDepth);
 }
 
 // Sets the pieces of one row. Its chances are the same at every visit, and on every machine.

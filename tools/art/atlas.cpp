@@ -18,7 +18,7 @@ namespace
 
 constexpr int largestPage = 2048;
 constexpr int border = 1; // pixels around each picture that repeat its edge, so that neighbours don't bleed in
-constexpr int laying = 2; // raised when pictures are laid in another way, so that no atlas stays as it was
+constexpr int laying = 3; // raised when pictures are laid in another way, so that no atlas stays as it was
 
 // The pixels that a picture takes with its border. They are even: the game also draws from the page at half its size,
 // and no pixel of that may belong to two pictures.
@@ -118,9 +118,12 @@ json layPages(const std::string& name, std::vector<Placed*> left, const std::fil
 
         std::string page = number == 1 ? name : fmt::format("{}-{}", name, number);
         int used = 0;
+        width = 0;
         for (Placed* picture : left)
-            if (picture->spot)
+            if (picture->spot) {
+                width = std::max(width, picture->spot->x - border + roomFor(picture->spot->w));
                 used = std::max(used, picture->spot->y - border + roomFor(picture->spot->h));
+            }
         Surface surface = newSurface(width, used);
         std::vector<Placed*> rest;
         for (Placed* picture : left) {

@@ -40,7 +40,7 @@ struct BuildingLook {
     float side = largePlot;                     // of its plot, which is twice as wide on the map
     std::optional<std::array<float, 2>> centre; // from its slot's point, where that isn't the plot's front corner
     float high = 150;                           // of its roof above the middle of the plot
-    float zoom = 1; // its picture is painted at this part of its size
+    float zoom = 1;                             // its picture is painted at this part of its size
     IsoPlace yard{};                            // where soldiers drill
     std::vector<BuildingLife> life;
 

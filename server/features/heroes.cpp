@@ -1,9 +1,10 @@
-#include "hero/rules/requests.h"
-#include "hero/rules/team.h"
-
 #include "core/exp_levels.h"
-
+#include "hero/rules/growth.h"
+#include "hero/rules/ranks.h"
+#include "hero/rules/skills.h"
+#include "hero/rules/team.h"
 #include "server/features/features.h"
+#include "vip/rules/vip.h"
 
 namespace vq::server
 {
@@ -11,31 +12,183 @@ namespace vq::server
 namespace
 {
 
-void feed(Call& call)
+// Every raised skill adds to it. Once it has grown too long, none is raised until all of it is over.
+struct SkillCoolDown {
+    static constexpr auto block = "skillCoolDown";
+
+    std::int64_t until = 0;
+    bool locked = false;
+
+    std::int64_t left(std::int64_t now) const { return std::max<std::int64_t>(0, until - now); }
+    bool locks(std::int64_t now) const { return locked && until > now; }
+
+    static void fields(auto& f)
+    {
+        f("until", &SkillCoolDown::until);
+        f("locked", &SkillCoolDown::locked);
+    }
+};
+
+SkillCoolDown& coolDownOf(Call& call)
 {
-    const auto meal = call.read<FeedHero>();
-    Hero* hero = call.mine<Heroes>().had.find(meal.hero_idu);
-    call.require(hero != nullptr);
-    const auto& levels = call.table<HeroLevel>();
-    const std::int64_t room = roomForExp(*hero, levels, call.mine<Lord>().lv);
-    call.require(room > 0, "hero_full");
-    const ItemKind& draught = useUp(call, meal.item_id, meal.item_num, {ItemType::EXPH});
-    hero->exp = hero->exp + std::min(room, draught.gives("hero_exp") * meal.item_num);
-    hero->lv = levelAt(levels, hero->exp);
-    call.answer({{"sword", hero->sword}});
+    auto& rest = call.mine<SkillCoolDown>();
+    return vipEffects(call).non_skill_upgrade_cool_time == 1 ? rest = {} : rest;
+}
+
+void tellHeroes(Call& call)
+{
+    const SkillCoolDown& rest = coolDownOf(call);
+    Value block = writeRecord(call.mine<Heroes>());
+    block["skill_cd"] = rest.left(call.now());
+    block["clean"] = rest.locks(call.now()) ? 1 : 0;
+    call.answer({{Heroes::block, block}});
+}
+
+void tellPower(Call& call, const Hero& hero)
+{
+    call.answer({{"sword", hero.sword}});
+}
+
+void summon(Call& call)
+{
+    const Hero& hero = summonHero(call, call.read<SummonHero>().hero_id);
+    const Value all = writeRecord(hero);
+    Value told{{"pos", hero.hero_pos}, {"soul_stone", soulStonesOf(call, hero.id).held}};
+    for (const char* field : {"id", "lv", "max_star", "soldier_id", "soldier_lv", "soldier_max_num", "soldier_num",
+                              "star", "sword", "military_lv"})
+        told[field] = all[field];
+    call.answer(writeRecord(Summoned{{{hero.id, told}}}));
+}
+
+void raiseOneSkill(Call& call)
+{
+    const auto asked = call.read<OfSkill>();
+    const std::int64_t now = call.now();
+    call.require(!coolDownOf(call).locks(now), "hero_skills_rest");
+    const Hero& hero = raiseSkill(call, asked);
+    const SkillUpgrade& step = *nextUpgrade(call.tables(), asked.skill_id, hero.skillLevel(asked.skill_id) - 1);
+    const std::int64_t left = coolDownOf(call).left(now) + step.cool_time;
+    call.mine<SkillCoolDown>() = {now + left, left > step.time_limit};
+    call.answer(writeRecord(SkillRaised{hero.sword, coolDownOf(call).left(now)}));
+}
+
+void endCoolDown(Call& call)
+{
+    SkillCoolDown& rest = coolDownOf(call);
+    call.require(rest.left(call.now()) > 0, "hero_skills_rested");
+    call.pay({{"D", coolDownPrice(rest.left(call.now()))}});
+    rest = {};
+}
+
+void rise(Call& call)
+{
+    const Hero& hero = riseInRank(call, call.read<OfHero>().hero_idu);
+    Value reply = writeRecord(RankRisen{hero.sword, hero.military_lv, hero.military});
+    for (int position = 1; position <= rankSlots; ++position) {
+        const std::string& item = rankOf(call.tables(), hero).item(position);
+        reply["military"][slotKey(position)][item] = call.count(item);
+    }
+    call.answer(reply);
+}
+
+bool isLucky(double odds)
+{
+    constexpr std::size_t sides = 1'000'000;
+    return static_cast<double>(Call::roll(sides)) < odds * sides;
+}
+
+// A rapid training goes on until the stage ends, the stones run out, or he breaks through.
+void train(Call& call)
+{
+    const auto order = call.read<TrainHero>();
+    const Hero& hero = call.need(call.mine<Heroes>().had.find(order.hero_id));
+    const TrainingStage& stage = call.need(trainingOf(call.tables(), hero).stage);
+    call.require(hero.star >= hero.max_star, "H_Breach_tip8");
+
+    Trained outcome{hero.quality, hero.brech};
+    const auto canPay = [&] {
+        return std::ranges::all_of(stage.train_consume, [&](const auto& each) {
+            return call.count(each.first) >= outcome.del_item_list[each.first] + each.second;
+        });
+    };
+    call.require(canPay(), "msg_code_202");
+    do {
+        for (const auto& [stone, each] : stage.train_consume)
+            outcome.del_item_list[stone] += each;
+        outcome.brech += stage.train_add;
+        outcome.break_flag = outcome.brech >= stage.train_limit || isLucky(stage.direct_advance_odds);
+    } while (order.type == TrainingKind::rapid && !outcome.break_flag && outcome.brech <= stage.upper_limit &&
+             canPay());
+
+    if (outcome.break_flag)
+        ++outcome.quality, outcome.brech = 0;
+    outcome.sword = endTraining(call, order.hero_id, outcome).sword;
+    call.answer(writeRecord(outcome));
+}
+
+// Without soldiers: who leads whom is the formation's business.
+Hero& addGrown(Call& call, const std::string& id, int level)
+{
+    Hero hero = grownHero(call.tables(), id, level);
+    hero.quality = std::max(hero.quality, call.table<HeroKind>().at(id).quality);
+    hero.sword = heroPower(call.tables(), hero);
+    hero.soldier_id = Hero::noSoldiers, hero.soldier_lv = hero.soldier_num = 0;
+    call.mine<Heroes>().had.set(id, hero);
+    return *call.mine<Heroes>().had.find(id);
+}
+
+// All heroes: the six of his army at his own level, the others on their way.
+void prepareArmy(Call& call)
+{
+    int level = 1;
+    for (const auto& [id, kind] : call.table<HeroKind>())
+        if (kind.sort == 1)
+            addGrown(call, id, std::exchange(level, level % 50 + 7));
+    for (const char* id : {"H2", "H3", "H4", "H5", "H14", "H15"})
+        addGrown(call, id, 60);
+}
+
+// A lord of level 45 with a hero for each step: H5 can train, H2 gain a star, H1 dress for rank 2, H14 compose, and H7
+// can be called.
+void prepareCollector(Call& call)
+{
+    Lord& lord = call.mine<Lord>();
+    lord.lv = 45;
+    lord.exp = expAt(call.table<LordLevel>(), lord.lv);
+    for (const auto& [id, level] : {std::pair{"H5", 45}, {"H2", 30}, {"H14", 33}, {"H9", 18}})
+        addGrown(call, id, level);
+    Hero& novice = addGrown(call, "H1", 1);
+    novice.skill_m.clear();
+    call.grant({{"G", 200'000}, {"D", 5000}, {"EXPH1", 20}, {"EXPH2", 1}, {"EXPH3", 6}, {"MT2", 2000}, {"HS2", 900}});
+    call.grant({{"H2S", 250}, {"H7S", 20}, {"H3S", 85}, {"H12S", 12}, {"H1S", 31}});
+    call.grant({{"MR1_1", 1}, {"MR1_3", 1}, {"MR1_4", 1}, {"MR1_5", 1}, {"MR1_17", 1}, {"MR1_15", 2}, {"MR1_16", 1}});
+    call.grant({{"MRIT2_1", 9}, {"MRIT2_3", 2}, {"MRIT2_7", 3}, {"MRIT3_1", 4}, {"MRIT3_6", 2}, {"MR3_7", 1}});
 }
 
 }
 
 void addHeroes(Actions& actions)
 {
-    actions.block<Heroes>();
-    actions.on("HeroAction.lvUp", feed);
-    actions.prepared("lord60", [](Call& call) {
-        for (const auto& [id, kind] : call.table<HeroKind>())
-            if (kind.sort == 1)
-                call.mine<Heroes>().had.set(id, newHero(call.tables(), id));
-    });
+    actions.keep<Heroes>();
+    actions.onEnter(tellHeroes);
+    actions.on("HeroAction.summonHero", summon);
+    actions.on("HeroAction.lvUp", [](Call& call) { tellPower(call, feedHero(call, call.read<FeedHero>())); });
+    actions.on("HeroAction.lvUpStar",
+               [](Call& call) { tellPower(call, raiseStar(call, call.read<OfHero>().hero_idu)); });
+    actions.on("HeroAction.breachHero", train);
+    actions.on("HeroAction.lvUpSkill", raiseOneSkill);
+    actions.on("HeroAction.delSkillCd", endCoolDown);
+    actions.on("HeroAction.activateSkill", [](Call& call) { activateTeamSkill(call, call.read<OfSkill>()); });
+    actions.on("HeroAction.militarySet", [](Call& call) { tellPower(call, wearItem(call, call.read<WearItem>())); });
+    actions.on("HeroAction.militarySetAll",
+               [](Call& call) { tellPower(call, wearAll(call, call.read<OfHero>().hero_idu)); });
+    actions.on("HeroAction.militaryUpgrade", rise);
+    actions.on("HeroAction.militaryCombine", [](Call& call) { composeItem(call, call.read<ComposeItem>()); });
+    actions.on("HeroAction.onePointCombine", [](Call& call) { composeAll(call, call.read<ComposeAll>()); });
+
+    actions.newAccount([](Call& call) { gainHero(call, "H21"); });
+    actions.prepared("lord60", prepareArmy);
+    actions.prepared("collector", prepareCollector);
 }
 
 }

@@ -6,6 +6,7 @@
 #include "city/view/dialogs/dialogs.h"
 #include "city/view/map/city_scene.h"
 #include "formation/view/formation.h"
+#include "hero/view/hero.h"
 #include "game/voice.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
@@ -38,6 +39,7 @@ Features allFeatures()
     registerBag(features);
     registerCity(features);
     registerBattle(features);
+    registerHeroes(features);
     registerOverlay(features);
     registerFormation(features);
     registerResult(features);

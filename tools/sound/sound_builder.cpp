@@ -80,7 +80,14 @@ std::vector<Sound> readSounds(const fs::path& folder)
         }
     };
     add("music", music);
-    add("sound", readRecipe(folder / "effects.json"));
+    json effects = json::object();
+    for (auto& entry : fs::directory_iterator(folder)) {
+        const json recipes = entry.path().extension() == ".json" ? readRecipe(entry.path()) : json::object();
+        for (auto& [name, recipe] : recipes.items())
+            if (!effects.emplace(name, recipe).second)
+                throw std::runtime_error(fmt::format("the sound {} stands in two files", name));
+    }
+    add("sound", effects);
     return sounds;
 }
 

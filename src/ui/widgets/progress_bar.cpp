@@ -53,6 +53,12 @@ void QEProgressBar::updateScale(float rate)
         fillTag);
 }
 
+void QEProgressBar::restart(float rate)
+{
+    shown_ = 0;
+    updateScale(rate);
+}
+
 void QEProgressBar::fill()
 {
     const auto [width, height] = size();

@@ -29,6 +29,8 @@ public:
     explicit QEProgressBar(const Options& options);
 
     void updateScale(float rate);
+    // Empties at once and fills from there, for a new level.
+    void restart(float rate);
     float getScale() const { return rate_; }
 
     // What the bar counts: "12/50", or "MAX" where there is no more to come.

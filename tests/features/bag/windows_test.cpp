@@ -63,7 +63,7 @@ TEST_F(BagScreenTest, rewardsComeOneAfterTheOtherAndNeverEmpty)
 {
     showRewards(*game, {{{"G", 5}, {"PW1", 1}}}, *game, [&] { heard += "first "; });
     showRewards(*game, {}, *game, [&] { heard += "nothing "; });
-    showNewHero(*game, "H5");
+    showRewards(*game, {.items = {{"H5", 1}}, .style = IconType::HERO});
     showRewards(*game, {{{"H5S", 10}}});
     EXPECT_EQ(heard, "nothing ");
     for (const char* shown : {"G PW1 ", "H5 ", "H5S ", ""}) {

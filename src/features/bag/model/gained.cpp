@@ -22,13 +22,4 @@ void showRewards(Game& game, Rewards rewards, Owner& owner, std::function<void()
 }
 
 // The tavern has a finer welcome for him.
-void showNewHero(Game& game, const std::string& id)
-{
-    constexpr const char* welcome = "app.city.view.summon.SummonCardHero";
-    if (game.device.features.views.contains(welcome))
-        game.scenes.openSeq(welcome, Value{{"id", id}});
-    else
-        showRewards(game, {{{id, 1}}, tr("bag_hero_joins", tr("hero_name_" + id)), IconType::HERO});
-}
-
 }

@@ -23,6 +23,5 @@ struct Rewards {
 void showRewards(Game& game, Rewards rewards);
 void showRewards(Game& game, Rewards rewards, Owner& owner, std::function<void()> done);
 
-void showNewHero(Game& game, const std::string& id);
 
 }

@@ -1,5 +1,6 @@
 #include "bag/model/item_mgr.h"
 
+#include "hero/model/reveal.h"
 #include "bag/rules/trades.h"
 #include "city/model/city_mgr.h"
 #include "hero/rules/hero.h"
@@ -85,7 +86,7 @@ void UserItemMgr::tellResources(const UseItem& use)
 void UserItemMgr::showFound(const ItemAmount& box, const Gained& drawn)
 {
     if (heroIsNew_)
-        showNewHero(game, drawn.hero_idu);
+        playHeroAction(game, {drawn.hero_idu});
     else
         showRewards(game, {foundIn(getConfigById(box.item_id), box.item_num, drawn)});
 }

@@ -1,8 +1,10 @@
 #include "hero/model/hero_mgr.h"
 
-#include "bag/rules/items.h"
-#include "core/exp_levels.h"
-#include "lord/rules/lord.h"
+#include "game/plot_event.h"
+#include "hero/model/reveal.h"
+#include "hero/rules/growth.h"
+#include "hero/rules/ranks.h"
+#include "hero/rules/skills.h"
 
 namespace vq
 {
@@ -10,21 +12,280 @@ namespace vq
 namespace
 {
 
-void feed(Ledger& me, const FeedHero& meal, const NoAnswer&)
+constexpr const char* HERO_SKL_CD_TIMER = "HERO_SKL_CD_TIMER";
+constexpr std::string_view tutorialHero = "H21"; // the story raises his rank, so that doesn't count as the first time
+
+// What the block of heroes says beside them.
+struct AtLogin {
+    std::int64_t skill_cd = 0;
+    std::optional<int> clean;
+    std::optional<HeroStates> purchase;
+
+    static void fields(auto& f)
+    {
+        f("skill_cd", &AtLogin::skill_cd);
+        f("clean", &AtLogin::clean);
+        f("purchase", &AtLogin::purchase);
+    }
+};
+
+// The server's word on his combat power counts.
+void weigh(Hero& hero, const auto& reply)
 {
-    Hero& hero = me.need(me.mine<Heroes>().had.find(meal.hero_idu));
-    const auto& levels = me.table<HeroLevel>();
-    const std::int64_t gain =
-        useUp(me, meal.item_id, meal.item_num, {ItemType::EXPH}).gives("hero_exp") * meal.item_num;
-    hero.exp += std::min(gain, roomForExp(hero, levels, me.mine<Lord>().lv));
-    hero.lv = levelAt(levels, hero.exp);
+    hero.sword = reply.sword.value_or(hero.sword);
+}
+
+void takeSummoned(Ledger& me, const SummonHero& asked, const Summoned& got)
+{
+    Hero& hero = summonHero(me, asked.hero_id);
+    for (auto [key, told] : got.summon) {
+        if (told.contains("pos"))
+            told["hero_pos"] = told["pos"];
+        hero = withState(hero, told);
+    }
+}
+
+void takeRank(Ledger& me, const OfHero& asked, const RankRisen& got)
+{
+    Hero& hero = riseInRank(me, asked.hero_idu);
+    hero.military_lv = got.military_lv;
+    if (!got.military.empty())
+        hero.military = got.military;
+    weigh(hero, got);
+}
+
+int highestSkill(const Hero& hero)
+{
+    int highest = 0;
+    for (const auto& [skill, level] : hero.skills)
+        highest = std::max(highest, level);
+    return highest;
+}
+
+// `order` gives a tuple whose first member is the value that is asked for.
+HeroMgr::Best bestBy(const Heroes& heroes, auto order)
+{
+    const auto best = std::ranges::max_element(heroes.had, {}, [&](const auto& entry) { return order(entry.second); });
+    return best == heroes.had.end() ? HeroMgr::Best() : HeroMgr::Best{std::get<0>(order(best->second)), best->first};
 }
 
 }
 
-HeroMgr::HeroMgr(Game& its) : MgrBase(its, "app.hero.HeroMgr"), lvUp(*this, "HeroAction.lvUp", {.rule = feed})
+HeroMgr::HeroMgr(Game& its)
+    : MgrBase(its, "app.hero.HeroMgr"),
+      summon(*this, "HeroAction.summonHero",
+             {.rule = takeSummoned, .done = [this](auto& asked, auto&) { playHeroAction(game, {asked.hero_id}); }}),
+      lvUp(*this, "HeroAction.lvUp",
+           {.rule = [](Ledger& me, auto& meal, auto& got) { weigh(feedHero(me, meal), got); },
+            .done = [this](auto&...) { celebrate("click_use_exp"); }}),
+      lvUpStar(*this, "HeroAction.lvUpStar",
+               {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(raiseStar(me, asked.hero_idu), got); },
+                .done = [this](auto&...) { showResult("Hero_star"); }}),
+      breachHero(*this, "HeroAction.breachHero",
+                 {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(endTraining(me, asked.hero_id, got), got); },
+                  .done =
+                      [this](auto&, const Trained& got) {
+                          if (got.break_flag)
+                              showResult("hero_breakthrough");
+                      }}),
+      lvUpSkill(*this, "HeroAction.lvUpSkill",
+                {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(raiseSkill(me, asked), got); },
+                 .done =
+                     [this](auto&, const SkillRaised& got) {
+                         setCoolDown(got.cd_time, locksSkills(game.device.tables, got.cd_time));
+                         game.prompts->showMsg("boss_tips5");
+                         celebrate("click_lord_skillup");
+                     }}),
+      delSkillCd(*this, "HeroAction.delSkillCd",
+                 {.rule =
+                      [this](Ledger& me, auto&...) {
+                          me.pay({{"D", coolDownPrice(getSkillCdTime())}});
+                      },
+                  .done = [this](auto&...) { setCoolDown(0, false); }}),
+      activateSkill(*this, "HeroAction.activateSkill",
+                    {.rule = [](Ledger& me, auto& asked, auto&) { activateTeamSkill(me, asked); },
+                     .done =
+                         [this](auto&...) {
+                             game.prompts->showMsg("word_activateSu");
+                             celebrate("click_lord_activation");
+                         }}),
+      militarySet(*this, "HeroAction.militarySet",
+                  {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(wearItem(me, asked), got); },
+                   .done = [this](auto&...) { tellWorn(false); }}),
+      militarySetAll(*this, "HeroAction.militarySetAll",
+                     {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(wearAll(me, asked.hero_idu), got); },
+                      .done = [this](auto&...) { tellWorn(true); }}),
+      militaryUpgrade(*this, "HeroAction.militaryUpgrade",
+                      {.rule = takeRank, .done = [this](auto&...) { showResult("Hero_star"); }}),
+      militaryCombine(
+          *this, "HeroAction.militaryCombine",
+          {.rule = [](Ledger& me, auto& asked, auto&) { composeItem(me, asked); }, .says = "word_successfulS"}),
+      onePointCombine(
+          *this, "HeroAction.onePointCombine",
+          {.rule = [](Ledger& me, auto& asked, auto&) { composeAll(me, asked); }, .says = "word_successfulS"})
 {
     keep(heroes);
+}
+
+void HeroMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    const auto told = readWire<AtLogin>(blocks.block(Heroes::block), Heroes::block);
+    purchase_ = told.purchase;
+    setCoolDown(told.skill_cd, told.clean ? *told.clean == 1 : locksSkills(game.device.tables, told.skill_cd));
+    known_ = {heroes.had.begin(), heroes.had.end()};
+    following_.endTies();
+    heroes.had.bindUpdate(following_, [this](const std::string&, const Hero& hero) { follow(hero); });
+}
+
+// Whatever has changed a hero, be it a battle's experience or a gift, the others hear of it from here.
+void HeroMgr::follow(const Hero& hero)
+{
+    const bool firstTeamSkill = !hero.skill_m.empty() && std::ranges::all_of(known_, [](const auto& entry) {
+        return entry.second.skill_m.empty();
+    });
+    const auto [known, isNew] = known_.try_emplace(hero.id, hero);
+    last_ = {std::exchange(known->second, hero), hero};
+
+    const Hero& was = last_.before;
+    const std::pair<bool, const char*> news[] = {{isNew, HeroEvent::ADD_NEW_HERO},
+                                                 {hero.lv > was.lv, HeroEvent::HERO_LVUP},
+                                                 {hero.skills != was.skills, HeroEvent::HERO_MAXSKILL_LVUP},
+                                                 {hero.star != was.star, HeroEvent::HERO_LVUP_STAR},
+                                                 {last_.roseInRank(), HeroEvent::HERO_LVUP_MILITARY}};
+    if (isNew || hero.lv > was.lv)
+        game.device.music.playEffect(isNew ? "click_hero_activation" : "Hero_levelup");
+    for (const auto& [happened, event] : news)
+        if (happened)
+            game.events.dispatchEvent({event});
+    if (firstTeamSkill)
+        game.events.dispatchEvent({PlotEvent::UserStateChange, {{"key", "learn_hero_team_skl"}, {"value", true}}});
+}
+
+void HeroMgr::celebrate(const char* sound)
+{
+    game.device.music.playEffect(sound);
+    grown.raise(last_);
+}
+
+void HeroMgr::showResult(const char* sound)
+{
+    game.device.music.playEffect(sound);
+    openView(resultView, GrowthResult{last_, [this, growth = last_] { grown.raise(growth); }});
+}
+
+void HeroMgr::tellWorn(bool allAtOnce)
+{
+    Event worn{PlotEvent::MilitarySet};
+    for (int position = 1; position <= rankSlots && !allAtOnce; ++position)
+        if (last_.after.wears(position) && !last_.before.wears(position))
+            worn.fields["itemId"] = rankOf(game.device.tables, last_.after).item(position);
+    celebrate("click_Wear");
+    game.events.dispatchEvent(worn);
+}
+
+std::vector<std::string> HeroMgr::owned() const
+{
+    std::vector<std::string> ids;
+    for (const auto& [id, hero] : heroes.had)
+        if (game.device.tables.get<HeroKind>().find(id))
+            ids.push_back(id);
+    std::ranges::sort(ids, standsBefore, [this](const std::string& id) -> const Hero& { return *heroes.had.find(id); });
+    return ids;
+}
+
+std::vector<std::string> HeroMgr::notOwned() const
+{
+    const auto& kinds = game.device.tables.get<HeroKind>();
+    std::vector<std::string> ids;
+    for (const auto& [id, kind] : kinds)
+        if ((purchase_ ? purchase_->contains(id) : kind.sort == 1) && !heroes.had.contains(id))
+            ids.push_back(id);
+    std::ranges::stable_sort(ids, std::greater(),
+                             [&](const std::string& id) { return game.books.count(kinds.at(id).soulstone); });
+    return ids;
+}
+
+HeroMgr::Best HeroMgr::getMaxStarHero() const
+{
+    return bestBy(heroes, [](const Hero& hero) { return std::tuple(hero.star, hero.quality, hero.military_lv); });
+}
+
+HeroMgr::Best HeroMgr::getMaxRankHero() const
+{
+    return bestBy(heroes, [](const Hero& hero) { return std::tuple(hero.military_lv, hero.lv); });
+}
+
+HeroMgr::Best HeroMgr::getMaxSkillLvHero() const
+{
+    return bestBy(heroes, [](const Hero& hero) { return std::tuple(highestSkill(hero), hero.lv); });
+}
+
+std::string HeroMgr::whoCan(HeroChore chore) const
+{
+    Tables& tables = game.device.tables;
+    // Whether he has done it, and whether he can.
+    const auto ask = [&](const Hero& hero) -> std::pair<bool, bool> {
+        switch (chore) {
+        case HeroChore::lv_up_skl:
+            return {false, !skillsLocked && canRaiseSkill(tables, game.books.mine<Bag>(), hero)};
+        case HeroChore::lv_up_mit:
+            return hero.id == tutorialHero ? std::pair(false, false)
+                                           : std::pair(hero.military_lv > 1, canRise(tables, hero));
+        case HeroChore::lv_up_star:
+            return {hero.star > 1, soulStonesOf(game.books, hero.id).suffice()};
+        case HeroChore::lv_up_team_skl:
+            return {!hero.skill_m.empty(), canActivateAny(tables, hero)};
+        }
+        return {};
+    };
+    std::string first;
+    for (const std::string& id : owned()) {
+        const auto [hasDone, can] = ask(*heroes.had.find(id));
+        if (hasDone)
+            return {};
+        if (can && first.empty())
+            first = id;
+    }
+    return first;
+}
+
+std::int64_t HeroMgr::getSkillCdTime() const
+{
+    return static_cast<std::int64_t>(std::ceil(std::max(0.0, coolDownEnd - game.serverTime.now())));
+}
+
+void HeroMgr::setCoolDown(std::int64_t seconds, bool locked)
+{
+    constexpr std::int64_t aYear = 365 * 24 * 3600;
+    const int left = static_cast<int>(std::clamp<std::int64_t>(seconds, 0, aYear));
+    skillsLocked = locked && left > 0;
+    coolDownEnd = game.serverTime.now() + left;
+    game.timers.stop(HERO_SKL_CD_TIMER);
+    if (skillsLocked)
+        game.timers.start(*this, HERO_SKL_CD_TIMER, left, 1, [this](const TimerEvent& tick) {
+            if (tick.counts <= 0)
+                skillsLocked = false;
+        });
+}
+
+void HeroMgr::saveCloseViewData(AccessWay way, const std::string& hero, int position)
+{
+    wayBack_ = way;
+    left_ = {.hero_idu = hero, .position = position};
+}
+
+void HeroMgr::openAllRelevantView()
+{
+    if (wayBack_ < AccessWay::militaryCompose || wayBack_ > AccessWay::heroMainSoul)
+        return;
+    openView(browseView);
+    if (wayBack_ != AccessWay::heroBrowseSoul)
+        openView(heroes.had.contains(left_.hero_idu) ? mainView : noOwnView, left_);
+}
+
+void HeroMgr::openHero(const std::string& id)
+{
+    openView(heroes.had.contains(id) ? mainView : noOwnView, AtHero{id});
 }
 
 }

@@ -7,17 +7,138 @@
 namespace vq
 {
 
-// The heroes that the player owns.
+// What tasks, gifts and the guide hear of heroes, however it came about.
+namespace HeroEvent
+{
+inline constexpr const char* ADD_NEW_HERO = "addNewHero";
+inline constexpr const char* HERO_LVUP = "heroLvUp";
+inline constexpr const char* HERO_MAXSKILL_LVUP = "heroMaxSkillLvUp";
+inline constexpr const char* HERO_LVUP_STAR = "heroLvUpStar";
+inline constexpr const char* HERO_LVUP_MILITARY = "heroLvUpMilitary";
+// The player sets out to a stage to find an item. way, idu: from where, for whoever brings him back.
+inline constexpr const char* leavingForStage = "leavingForStage";
+}
+
+// A hero before and after a step.
+struct Growth {
+    Hero before, after;
+
+    bool roseInRank() const { return after.military_lv > before.military_lv; }
+    bool brokeThrough() const { return after.quality > before.quality; }
+    bool gainedStar() const { return after.quality == before.quality && after.star > before.star; }
+};
+
+// What the window that ends a great step is opened with. `done` follows when the player has seen it.
+struct GrowthResult {
+    Growth growth;
+    std::function<void()> done;
+};
+
+// What the hero's window is opened with.
+struct AtHero {
+    std::string hero_idu; // without it, the first
+    int tabIndex = 1;     // skills, attributes, team skills
+    int position = 0;     // a place for a rank item, whose window opens too
+
+    static void fields(auto& f)
+    {
+        f("hero_idu", &AtHero::hero_idu);
+        f("tabIndex", &AtHero::tabIndex);
+    }
+};
+
+// From where the player set out to a stage to find something. The lord's windows count on from 5.
+enum class AccessWay { none, militaryCompose, heroSkillItem, heroBrowseSoul, heroMainSoul };
+
+// A stage of the campaign in which an item can be found.
+struct StageWay {
+    std::string id;   // "BR2_5", "BRE2_5" or "BRH2_5"
+    std::string name; // key of its text
+    bool open = false;
+    int triesLeft = 0;        // today
+    std::function<void()> go; // opens it as the lead stage
+};
+
+// What the guide wants to show with some hero.
+enum class HeroChore { lv_up_skl, lv_up_mit, lv_up_star, lv_up_team_skl };
+
+// The heroes that the player owns, and all that makes them stronger.
 class HeroMgr final : public MgrBase
 {
 public:
     static constexpr const char* key = "heroMgr";
+    static constexpr const char *browseView = "app.hero.view.HeroBrowseView", *mainView = "app.hero.view.HeroMainView",
+                                *noOwnView = "app.hero.view.HeroNoOwnView",
+                                *resultView = "app.hero.view.ChangeHeroView";
     explicit HeroMgr(Game& its);
 
     Heroes heroes;
     Roster roster{heroes};
 
-    const ServerAction<FeedHero> lvUp;
+    // ---- Who is there
+
+    std::vector<std::string> owned() const;    // the strongest first
+    std::vector<std::string> notOwned() const; // those of whom he has the most soul stones first
+    // For tasks: the highest value that any hero has, and the first who has it. 0 and nobody without heroes.
+    struct Best {
+        int value = 0;
+        std::string hero;
+    };
+    Best getMaxStarHero() const;
+    Best getMaxRankHero() const;
+    Best getMaxSkillLvHero() const;
+    // The first who can do it now; empty when none can. All but skills are shown only before any hero has done them.
+    std::string whoCan(HeroChore chore) const;
+
+    // ---- The steps
+
+    const ServerAction<SummonHero, Summoned> summon;
+    const ServerAction<FeedHero, HeroPower> lvUp;
+    const ServerAction<OfHero, HeroPower> lvUpStar;
+    const ServerAction<TrainHero, Trained> breachHero;
+    const ServerAction<OfSkill, SkillRaised> lvUpSkill;
+    const ServerAction<NoParams> delSkillCd;
+    const ServerAction<OfSkill> activateSkill;
+    const ServerAction<WearItem, HeroPower> militarySet;
+    const ServerAction<OfHero, HeroPower> militarySetAll;
+    const ServerAction<OfHero, RankRisen> militaryUpgrade;
+    const ServerAction<ComposeItem> militaryCombine;
+    const ServerAction<ComposeAll> onePointCombine;
+
+    // For the hero's window to celebrate: at once, or for a great step when its result has been seen.
+    Signal<const Growth&> grown;
+
+    // ---- The one cool-down of all skills
+
+    Observable<double> coolDownEnd{0};    // on the server's clock
+    Observable<bool> skillsLocked{false}; // it has grown too long: no skill is raised until it is over
+    std::int64_t getSkillCdTime() const;
+
+    // ---- The ways to get an item, and back
+
+    // The campaign's manager answers this.
+    std::function<std::vector<StageWay>(const std::string& item)> stagesDropping;
+    void saveCloseViewData(AccessWay way, const std::string& hero, int position = 0);
+    // After the battle: opens the windows that the player left for it.
+    void openAllRelevantView();
+
+    // His own window, or the one of a hero who isn't here yet.
+    void openHero(const std::string& id);
+
+private:
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+    void follow(const Hero& hero);
+    void celebrate(const char* sound);
+    void showResult(const char* sound);
+    void tellWorn(bool allAtOnce);
+    void setCoolDown(std::int64_t seconds, bool locked);
+
+    std::map<std::string, Hero> known_; // as they were at their last change
+    Growth last_;
+    Owner following_;
+    std::optional<HeroStates> purchase_; // those on offer, where the server says so
+    AccessWay wayBack_ = AccessWay::none;
+    AtHero left_;
 };
 
 }

@@ -63,10 +63,9 @@ void finishComposing(Ledger& me, const std::string& item, std::int64_t count)
 
 bool gainHero(Ledger& me, const std::string& id)
 {
-    auto& had = me.mine<Heroes>().had;
-    if (had.contains(id))
+    if (me.mine<Heroes>().had.contains(id))
         return false;
-    had.set(id, newHero(me.tables(), id));
+    me.mine<Heroes>().had.set(id, newHero(me.tables(), id));
     me.note("hero", id);
     return true;
 }
@@ -152,11 +151,8 @@ Hero& summonHero(Ledger& me, const std::string& id)
 Hero& feedHero(Ledger& me, const FeedHero& meal)
 {
     Hero& hero = owned(me, meal.hero_idu);
-    const ItemKind& draught = me.need(me.table<ItemKind>().find(meal.item_id));
-    me.require(draught.type == ItemType::EXPH && meal.item_num <= mostAtOnce);
     me.require(roomForExp(hero, me.table<HeroLevel>(), me.mine<Lord>().lv) > 0, "hero_tips1");
-    me.pay({{meal.item_id, 1}}, meal.item_num);
-    me.note("use", meal.item_id, meal.item_num);
+    const ItemKind& draught = useUp(me, meal.item_id, meal.item_num, {ItemType::EXPH});
     giveExp(me, hero.id, draught.gives("hero_exp") * meal.item_num);
     return hero;
 }

@@ -79,9 +79,9 @@ struct Hero {
         f("id", &Hero::id, needed);
         f("lv", &Hero::lv, within(1, 999));
         f("exp", &Hero::exp);
-        f("star", &Hero::star);
+        f("star", &Hero::star, within(0, 99));
         f("max_star", &Hero::max_star);
-        f("quality", &Hero::quality);
+        f("quality", &Hero::quality, within(0, 99));
         f("brech", &Hero::brech);
         f("sword", &Hero::sword);
         f("job", &Hero::job);
@@ -94,7 +94,7 @@ struct Hero {
         f("soldier_max_num", &Hero::soldier_max_num);
         f("hero_pos", &Hero::hero_pos);
         f("battle_on", &Hero::battle_on);
-        f("military_lv", &Hero::military_lv);
+        f("military_lv", &Hero::military_lv, within(1, 99));
         f("military", &Hero::military);
         f("skills", &Hero::skills);
         f("skill_m", &Hero::skill_m);

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "hero/model/hero_mgr.h"
+#include "ui/parts.h"
+
+namespace vq
+{
+
+// Plays on the panel of a hero's window what a step has brought: items that snap into their places or melt into a new
+// emblem, a star that bursts, and then the gains, which float up one after the other. A later step silences the words
+// of an earlier one.
+void celebrate(Game& game, Node& panel, const Growth& growth);
+
+}

@@ -1,0 +1,122 @@
+#include "hero/view/look.h"
+
+#include "game/game.h"
+#include "hero/rules/skills.h"
+#include "ui/look.h"
+#include "ui/tips/tips_items.h"
+#include "ui/widgets/progress_bar.h"
+
+namespace vq
+{
+
+namespace
+{
+
+Tables& tables()
+{
+    return Device::current().tables;
+}
+
+}
+
+IconData portraitOf(const Hero& hero)
+{
+    return {.id = hero.id, .lv = hero.lv, .military_lv = hero.military_lv};
+}
+
+std::string largeModelOf(const std::string& id)
+{
+    return "large_M" + id;
+}
+
+void showQuality(QELabel& label, int quality)
+{
+    constexpr std::array ofItems{1, 4, 5, 6};
+    quality = std::clamp(quality, 1, Hero::topQuality);
+    label.tr(fmt::format("hero_quality_{}", quality)).color(colorOf(colorOfQuality(ofItems[std::size_t(quality) - 1])));
+}
+
+void showRank(QELabel& label, int rank)
+{
+    const MilitaryQuality* step = tables().get<MilitaryQuality>().find(std::to_string(rank));
+    label.tr(fmt::format("rank_name_RK{}", rank)).color(colorOf(colorOfQuality(step ? step->quality : 1)));
+}
+
+std::string rankEmblem(int rank)
+{
+    return fmt::format("RK{}", rank);
+}
+
+void showStars(Node& group, int lit, int places)
+{
+    constexpr int most = 5;
+    places = std::clamp(std::max(lit, places), 0, most);
+    group.removeAllChildren();
+    const auto [width, height] = group.size();
+    const Vec2 step = height > width ? Vec2{0, -height / most} : Vec2{width / most, 0};
+    const float side = std::min(width, height);
+    for (int i = 0; i < places; ++i)
+        group.add<Sprite>(i < lit ? "star" : "star_off")
+            .size(side, side)
+            .pos(Vec2{width / 2, height / 2} + step * (float(i) - float(places - 1) / 2));
+}
+
+void showExp(QEProgressBar& bar, const Hero& hero, int levelsGained)
+{
+    constexpr int refillTag = 1202;
+    constexpr double refillDelay = 1;
+    const LevelProgress progress = progressOf(hero, tables().get<HeroLevel>());
+    bar.setRate(double(progress.learned), double(progress.span), progress.span == 0);
+    if (levelsGained <= 0 && !bar.running(refillTag))
+        return bar.updateScale(progress.rate());
+    bar.updateScale(1);
+    bar.performWithDelay([&bar, rate = progress.rate()] { bar.restart(rate); }, refillDelay, refillTag);
+}
+
+std::string percentOf(double share)
+{
+    return textOf(std::round(std::abs(share) * 1e4) / 100) + "%";
+}
+
+std::string teamSkillEffect(const std::string& skill, std::string_view color)
+{
+    const TeamSkill* row = tables().get<TeamSkill>().find(skill);
+    if (!row || row->effect.empty())
+        return {};
+    return tr("new_legion_desc_" + skill,
+              Markup{fmt::format("<color={}>{}</color>", color, percentOf(row->effect.begin()->second))});
+}
+
+std::vector<Upgrade::Line> growthLines(const Hero& before, const Hero& after)
+{
+    const HeroKind& kind = tables().get<HeroKind>().at(before.id);
+    const Attributes now = kind.growth(before.star, before.quality), next = kind.growth(after.star, after.quality);
+    std::vector<Upgrade::Line> lines;
+    for (const Attribute& point : attributeList)
+        if (point.growthName)
+            lines.push_back({point.growthName, textOf(now.*point.of), textOf(next.*point.of)});
+    return lines;
+}
+
+std::vector<Upgrade::Line> risenLines(const Attributes& before, const Attributes& after)
+{
+    std::vector<Upgrade::Line> lines;
+    for (const auto& [id, of, growthName] : attributeList)
+        if (after.*of > before.*of)
+            lines.push_back({std::string("word_") + id, textOf(before.*of), textOf(after.*of)});
+    return lines;
+}
+
+void markInRow(Game& game, Node& part, const std::vector<std::string>& controlIds)
+{
+    constexpr const char* name = "guide_mark";
+    if (Node* before = part.child(name))
+        before->removeNow();
+    if (controlIds.empty())
+        return;
+    Node& mark = part.add<Node>().name(name).size(part.size()).pos(part.size().vec() * 0.5f);
+    for (const std::string& id : controlIds)
+        game.controls.registerControlID(id, {&mark});
+}
+
+}

@@ -2,6 +2,7 @@
 #include "bag/view/bag.h"
 #include "game/game_fixture.h"
 #include "hero/model/hero_mgr.h"
+#include "hero/view/hero.h"
 #include "lord/model/lord_mgr.h"
 #include "places.h"
 #include "ui/icons/icon.h"
@@ -24,6 +25,7 @@ protected:
         options.packs = {shippedPack()};
         features.manager<UserLordMgr>();
         registerBag(features);
+        registerHeroes(features);
         start();
         game->network.setToken("token");
         game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "Scene"));

@@ -81,7 +81,8 @@ TEST_F(HeroRules, aModeKeepsOnlyWhatDiffersThere)
 
     roster.takeExpedition(HeroMode::expedition, {{"H2", {{"rate_hp", 0.5}}}}, {{"8", {{"order", {{"H1", 1}}}}}});
     const auto away = roster.in(HeroMode::expedition);
-    EXPECT_EQ(std::tuple(away.at("H1").battle_on, away.at("H1").rate_hp, away.at("H2").rate_hp), std::tuple(1, 1.0, 0.5));
+    EXPECT_EQ(std::tuple(away.at("H1").battle_on, away.at("H1").rate_hp, away.at("H2").rate_hp),
+              std::tuple(1, 1.0, 0.5));
 }
 
 }

@@ -23,5 +23,4 @@ struct Rewards {
 void showRewards(Game& game, Rewards rewards);
 void showRewards(Game& game, Rewards rewards, Owner& owner, std::function<void()> done);
 
-
 }

@@ -1,8 +1,8 @@
 #include "bag/model/item_mgr.h"
 
-#include "hero/model/reveal.h"
 #include "bag/rules/trades.h"
 #include "city/model/city_mgr.h"
+#include "hero/model/reveal.h"
 #include "hero/rules/hero.h"
 #include "lord/model/lord_mgr.h"
 #include "vip/model/vip_mgr.h"

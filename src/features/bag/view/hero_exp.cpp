@@ -21,7 +21,9 @@ public:
     {
         item_ = args.as<std::string>();
         label("cap").tr("bag_hero_cap", lordLevel());
-        const auto place = [order = heroes_.owned()](const Hero& hero) { return std::ranges::find(order, hero.id) - order.begin(); };
+        const auto place = [order = heroes_.owned()](const Hero& hero) {
+            return std::ranges::find(order, hero.id) - order.begin();
+        };
         list("heroes").show(
             heroes_.heroes.had, [this](ListRow& row, const Hero& hero) { fill(row, hero); },
             [place](const Hero& a, const Hero& b) { return place(a) < place(b); });

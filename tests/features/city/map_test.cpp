@@ -213,6 +213,7 @@ TEST(CityMap, whileTheGuideLeadsTheCameraGoesToTheRingAndBack)
 TEST(CityMap, theHeroesMarchOnAfterTheCameraHasStopped)
 {
     Visit visit;
+    visit.wait();                                                     // for his own formation, which is put aside here
     visit.get<CitySigns>().paradeHeroes = std::vector<std::string>(); // without a formation, six of the story march
     bool done = false;
     startAttackMonster(cityMap(visit), [&] { done = true; });

@@ -81,7 +81,9 @@ template <class Block>
 void expectTyped(const Value& info)
 {
     Value block = info.at(Block::block);
-    block.erase("equip"); // the bag's names again what the client takes from the lord's
+    block.erase("equip");                              // the bag's names again what the client takes from the lord's
+    for (const char* coolDown : {"skill_cd", "clean"}) // the heroes' manager reads these beside the record
+        block.erase(coolDown);
     EXPECT_EQ(writeRecord(readRecord<Block>(block, Block::block)), block);
 }
 

@@ -10,7 +10,7 @@
 //
 // Models: heroes "MH5", creeps "MCH1", "MSH1", the same for showing large "large_MH5" (front only); soldiers "MS1" with
 // a camp, monsters "MC1"; lords "Actor_1001"; the hub's people "model_10001"; townsfolk "folk_1" to "folk_6"; beasts
-// "horse", "wolf", "dragon", "catapult", "coach"; busts, see bustOf. Each has a still picture too, see stillOf.
+// "horse", "wolf", "dragon", "catapult", "coach"; busts, see bustOf.
 //
 // Moves: "stand", "run", "walk", "attack", "skill", "hurt", "hurt2", "dead", "float", "cheer", "work", "fun", "idle".
 
@@ -112,7 +112,8 @@ private:
 // still picture of the same name.
 std::string bustOf(std::string_view id, int lordImageId = 1001);
 
-// The name of a model's still picture, for lists and icons. The feet stand at its middle, an eighth above its edge.
+// The name of a model's still picture, for lists and icons; a lord has one in his first clothes only, the coach none.
+// The feet stand at its middle, an eighth above its edge.
 std::string stillOf(std::string_view model, std::string_view camp = {});
 
 }

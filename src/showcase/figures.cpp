@@ -114,6 +114,11 @@ void busts(Game& game, std::initializer_list<std::tuple<const char*, int, int>> 
 void rooms(Visit& visit)
 {
     visit.stop("heroes", [](Game& game) { Parade(game, 8, 4, 1.15f).addAll("MH", 31); });
+    visit.stop("heroes-from-behind", [](Game& game) {
+        Parade parade(game, 8, 4, 1.15f);
+        for (int hero = 1; hero <= 31; ++hero)
+            parade.add(fmt::format("MH{}", hero)).face(Facing::back);
+    });
     visit.stop("hero-busts", [](Game& game) { busts(game, {{"hero_bust_H", 1, 31}}); });
     visit.stop("other-busts", [](Game& game) {
         busts(game, {{"creeps_bust_CH", 1, 13},

@@ -1,37 +1,10 @@
+#include "bench/allocations.h"
 #include "bench/draw_frame.h"
 #include "city/model/city_signs.h"
 #include "city/view/map/city_view.h"
 #include "tour/city_visit.h"
 
 #include <benchmark/benchmark.h>
-
-#include <cstdlib>
-#include <new>
-
-namespace
-{
-thread_local std::size_t allocations = 0;
-}
-
-// The compiler takes our own pair for a mismatch once it has inlined one half.
-#pragma GCC diagnostic ignored "-Wmismatched-new-delete"
-
-// Every use of the heap is counted, so that a frame can show that it makes none.
-void* operator new(std::size_t size)
-{
-    ++allocations;
-    if (void* memory = std::malloc(size))
-        return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept
-{
-    std::free(memory);
-}
-void operator delete(void* memory, std::size_t) noexcept
-{
-    std::free(memory);
-}
 
 namespace vq
 {

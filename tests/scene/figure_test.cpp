@@ -37,10 +37,18 @@ protected:
 
 TEST_F(FigureTest, movesHaveTheLengthsThatOthersCountOn)
 {
-    for (const auto& [model, move, length] : std::vector<std::tuple<const char*, const char*, int>>{
-             {"MS1", "run", 16},         {"MS1", "attack", 16},      {"MS2", "attack", 18},   {"MS3", "float", 24},
-             {"MH5", "skill", 24},       {"MH12", "dead", 14},       {"MCH13", "hurt", 8},    {"Actor_1001", "stand", 32},
-             {"model_10002", "fun", 59}, {"model_10010", "fun", 34}, {"catapult", "cheer", 0}})
+    for (const auto& [model, move, length] :
+         std::vector<std::tuple<const char*, const char*, int>>{{"MS1", "run", 16},
+                                                                {"MS1", "attack", 16},
+                                                                {"MS2", "attack", 18},
+                                                                {"MS3", "float", 24},
+                                                                {"MH5", "skill", 24},
+                                                                {"MH12", "dead", 14},
+                                                                {"MCH13", "hurt", 8},
+                                                                {"Actor_1001", "stand", 32},
+                                                                {"model_10002", "fun", 59},
+                                                                {"model_10010", "fun", 34},
+                                                                {"catapult", "cheer", 0}})
         EXPECT_DOUBLE_EQ(Figure(model).lengthOf(move), length / 24.0) << model << " " << move;
     EXPECT_DOUBLE_EQ(Figure("Actor_1001").wear(Gear::mount, "Mounts_8").lengthOf("run"), 1);
 }
@@ -149,10 +157,14 @@ TEST_F(FigureTest, aBrokenPuppetIsRefused)
         Puppet::read(puppet.dump(), [](const std::string&) { return std::shared_ptr<const Texture>(); });
     };
     EXPECT_NO_THROW(read(good));
-    for (const auto& [where, wrong] : std::vector<std::pair<const char*, Value>>{
-             {"/views/0/joints/1/parent", 1}, {"/views/0/joints/1/follows/0", 32}, {"/views/0/parts/0/joint", 23},
-             {"/moves/run/keys/1/0", 0},      {"/moves/run/frames", 0},            {"/smooth", 33},
-             {"/views", Value::array()},      {"/box/2", 0}}) {
+    for (const auto& [where, wrong] : std::vector<std::pair<const char*, Value>>{{"/views/0/joints/1/parent", 1},
+                                                                                 {"/views/0/joints/1/follows/0", 32},
+                                                                                 {"/views/0/parts/0/joint", 23},
+                                                                                 {"/moves/run/keys/1/0", 0},
+                                                                                 {"/moves/run/frames", 0},
+                                                                                 {"/smooth", 33},
+                                                                                 {"/views", Value::array()},
+                                                                                 {"/box/2", 0}}) {
         Value broken = good;
         broken[Value::json_pointer(where)] = wrong;
         EXPECT_THROW(read(broken), DataError) << where;

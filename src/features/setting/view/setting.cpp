@@ -2,6 +2,7 @@
 
 #include "core/language.h"
 #include "setting/model/push_notices.h"
+#include "setting/view/account.h"
 #include "ui/widgets/slider_bar.h"
 #include "ui/widgets/switch.h"
 #include "ui/windows/message_box.h"
@@ -200,6 +201,7 @@ public:
 void registerSetting(Features& features)
 {
     features.manager<PushNoticeHelp>();
+    registerAccount(features);
     features.view<SystemSettingView>("app.View.setting.SystemSettingView");
     features.view<SoundPage>(soundPage);
     features.view<SwitchPage>(switchPage);

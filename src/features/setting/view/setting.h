@@ -5,8 +5,6 @@
 namespace vq
 {
 
-inline constexpr const char* accountPage = "app.View.setting.AccountPage";
-
 void registerSetting(Features& features);
 
 }

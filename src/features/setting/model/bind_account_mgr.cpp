@@ -1,0 +1,70 @@
+#include "setting/model/bind_account_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+using LoginType = Platform::LoginType;
+constexpr Network facebook{AccountBindType::FB, LoginType::LOGIN_WITH_FACEBOOK, "Mobile_Accsetting_5", "icon_facebook"};
+constexpr Network google{AccountBindType::GP, LoginType::LOGIN_WITH_GOOGLE, "Mobile_Accsetting_6", "icon_google"};
+constexpr Network vk{AccountBindType::VK, LoginType::LOGIN_WITH_VK, "VK", "icon_VK"};
+}
+
+BindAccountMgr::BindAccountMgr(Game& its)
+    : MgrBase(its, "app.Mgr.BindAcountMgr"),
+      requestBindInfo(*this, "UserAction.MbAccountsBindingView",
+                      {.loads = BindInfo::block, .done = [this](auto&, auto&) { known = true; }}),
+      bindAccount(*this, "UserAction.MbAccountsBinding",
+                  {.rule = [](Ledger& me, auto& account, auto&) { setBound(me, account, true); }}),
+      unBindAccount(*this, "UserAction.MbAccountsUnbinding",
+                    {.rule = [](Ledger& me, auto& account, auto&) { setBound(me, account, false); }})
+{
+    keepLater(bindInfo);
+}
+
+std::vector<Network> BindAccountMgr::networks() const
+{
+    const std::string channel = game.device.platform->channelType();
+    if (channel == "Russia")
+        return {vk, google};
+    if (channel == "GooglePlay" || channel == "Orvandel")
+        return {facebook, google};
+    return {};
+}
+
+void BindAccountMgr::getBindInfo()
+{
+    if (!known)
+        requestBindInfo();
+}
+
+bool BindAccountMgr::haveBindAccount() const
+{
+    return std::ranges::any_of(bindInfo.binding_data, [](const auto& entry) { return entry.second; });
+}
+
+void BindAccountMgr::toggle(const Network& network)
+{
+    const auto signedIn = [this, network, mask = game.loading.take()](const auto& account, const std::string& fault) {
+        if (!account)
+            return game.prompts->showMsg(fault);
+        const bool bound = haveBindThisPlatform(network.code);
+        Binding binding{account->id, network.code};
+        if (network.login != LoginType::LOGIN_WITH_GOOGLE)
+            binding.pf_access_token = account->userToken.empty() ? account->id : account->userToken;
+        else if (!bound)
+            binding.pf_access_token = "";
+        (bound ? unBindAccount : bindAccount)(binding);
+    };
+    game.device.platform->login(network.login, *this, signedIn);
+}
+
+void BindAccountMgr::changeAccount(const Network& network)
+{
+    game.device.settings.lastLoginType = static_cast<int>(network.login);
+    game.device.settings.saveSetting();
+    game.restart();
+}
+
+}

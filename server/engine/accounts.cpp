@@ -38,6 +38,7 @@ Accounts::Accounts(Database& database) : database_(database)
 {
     database_.run("CREATE TABLE IF NOT EXISTS account (number INTEGER PRIMARY KEY, name TEXT UNIQUE, salt TEXT, "
                   "secret TEXT, uid TEXT UNIQUE, token TEXT)");
+    database_.run("CREATE TABLE IF NOT EXISTS link (name TEXT PRIMARY KEY, uid TEXT)");
 }
 
 bool Accounts::has(std::string_view name)
@@ -63,6 +64,22 @@ std::optional<std::string> Accounts::find(std::string_view name, std::string_vie
     if (row.next() && same(slowDigest(secret, row.text(0)), row.text(1)))
         return row.text(2);
     return {};
+}
+
+void Accounts::link(std::string_view name, const std::string& uid)
+{
+    database_.run("INSERT INTO link (name, uid) VALUES (?, ?)", name, uid);
+}
+
+void Accounts::unlink(std::string_view name)
+{
+    database_.run("DELETE FROM link WHERE name = ?", name);
+}
+
+std::optional<std::string> Accounts::linked(std::string_view name)
+{
+    auto row = database_.ask("SELECT uid FROM link WHERE name = ?", name);
+    return row.next() ? std::optional(row.text(0)) : std::nullopt;
 }
 
 std::string Accounts::newToken(const std::string& uid, const std::string& attempt)

@@ -19,6 +19,11 @@ public:
     // The player behind a name, when the secret is the right one.
     std::optional<std::string> find(std::string_view name, std::string_view secret);
 
+    // A further name under which a player comes in: his account at a social network.
+    void link(std::string_view name, const std::string& uid);
+    void unlink(std::string_view name);
+    std::optional<std::string> linked(std::string_view name);
+
     // Signs a player in; his earlier token ends. The repeats of one attempt all get the same token: a slow server may
     // come to the one that the client has given up after the one that it waits for.
     std::string newToken(const std::string& uid, const std::string& attempt = {});

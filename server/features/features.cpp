@@ -7,6 +7,7 @@ Actions allFeatures()
 {
     Actions actions;
     addSignIn(actions);
+    addBinding(actions);
     addPlayers(actions);
     addClientData(actions);
     addLord(actions);

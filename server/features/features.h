@@ -7,6 +7,7 @@ namespace vq::server
 
 // Each feature adds what it can do, in a file of its own.
 void addSignIn(Actions& actions);
+void addBinding(Actions& actions);
 void addPlayers(Actions& actions);
 void addClientData(Actions& actions);
 void addLord(Actions& actions);

@@ -60,28 +60,25 @@ struct Enter {
     static void fields(auto& f) { f("lord", &Enter::lord); }
 };
 
-// An account of a social network opens to whomever that vouches for. Its name has a sign that no other may have, so
-// that no password opens it and no token opens another.
-void vouch(Call& call, SignIn& who)
-{
-    call.require(who.uid.find(networkSign) == std::string::npos);
-    if (who.session == 0)
-        return;
-    call.require(who.pf_access_token == standInToken(who.uid), wrongAccount);
-    who.uid = fmt::format("{}{}{}", who.need != 0 ? "vk" : "facebook", networkSign, who.uid);
-    who.pw = who.pf_access_token;
-    who.reg = 1;
-}
-
 void signIn(Call& call)
 {
     auto who = call.read<SignIn>();
-    call.require(!who.uid.empty() && who.uid.size() <= longestAccount && who.name.size() <= longestName);
-    vouch(call, who);
+    call.require(who.name.size() <= longestName);
+    if (who.session != 0) {
+        who.uid = vouchedAccount(call, who.need != 0, who.uid, who.pf_access_token);
+        who.pw = who.pf_access_token;
+        who.reg = 1;
+    } else {
+        who.uid = plainAccount(call, who.uid);
+    }
     const std::string& secret = who.pw.empty() ? who.mb_device_code : who.pw;
     Accounts& accounts = call.accounts();
     call.require(!secret.empty() && secret.size() <= longestAccount);
-    if (accounts.has(who.uid)) {
+    if (const auto linked = accounts.linked(who.uid)) {
+        // An account of Google has its id for a password.
+        call.require(who.session != 0 || secret == who.uid, wrongAccount);
+        call.become(*linked);
+    } else if (accounts.has(who.uid)) {
         const auto player = accounts.find(who.uid, secret);
         call.require(player.has_value(), wrongAccount);
         call.become(*player);
@@ -127,6 +124,18 @@ void tellServers(Call& call)
     call.answer({{"server", {{"1", {here}}}}, {"user_server", {{"1", mine}}}, {"new_server", newest}});
 }
 
+}
+
+std::string plainAccount(Call& call, const std::string& id)
+{
+    call.require(!id.empty() && id.size() <= longestAccount && id.find(networkSign) == std::string::npos);
+    return id;
+}
+
+std::string vouchedAccount(Call& call, bool ofVk, const std::string& id, const std::string& token)
+{
+    call.require(token == standInToken(plainAccount(call, id)), wrongAccount);
+    return fmt::format("{}{}{}", ofVk ? "vk" : "facebook", networkSign, id);
 }
 
 void makePlayer(Call& call, std::string_view account, std::string_view secret, const std::string& name)

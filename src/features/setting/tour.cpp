@@ -34,7 +34,20 @@ void pages(Visit& visit)
     visit.stop("tables", [&](Game&) { visit.open("app.View.setting.SettingView"); });
 }
 
+void account(Visit& visit)
+{
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).accounts[Platform::LoginType::LOGIN_WITH_FACEBOOK] = {"4711", "Ann"};
+    openSettings(visit);
+    visit.tapTab(tr("word_AN") + tr("SetUp_tips7"));
+    visit.picture("");
+    visit.tap("networks/0/link");
+    visit.picture("linked");
+    visit.tap("change");
+    visit.picture("change");
+}
+
 const Walk walks[] = {
+    {"setting-account", Walk::guest, account},
     {"setting", Walk::guest, pages},
 };
 

@@ -1,17 +1,19 @@
 #include "overlay/view/overlay.h"
 
+#include "city/model/city_mgr.h"
+#include "core/days.h"
 #include "core/exp_levels.h"
 #include "lord/model/lord_mgr.h"
 #include "overlay/view/game_help.h"
 #include "overlay/view/icon_bars.h"
 #include "overlay/view/task_tracker.h"
 #include "ui/icons/player_head.h"
-#include "ui/look.h"
 #include "ui/tips/tips_lord.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/red_dot.h"
 #include "ui/widgets/vip_sign.h"
+#include "vip/model/vip_mgr.h"
 
 namespace vq
 {
@@ -85,7 +87,7 @@ private:
         const Lord& lord = game.get<UserLordMgr>().lord;
         auto& head = part<QEPlayerHead>("head");
         head.onClick([this](const Touch&) { game.routes.goTo("lord_details"); });
-        lord.head.bind(*this, [this, &head](int id) { head.show(game, {.head = id}); });
+        lord.head.bind(*this, [this, &head, &lord](int id) { head.show(game, {.img = lord.img, .head = id}); });
         lord.name.bind(*this, [this](const std::string& name) { label("name").plain(name); });
         part<QEAtlasNum>("sword").number(lord.sword);
         lord.sword.bindWrites(*this, [this](std::int64_t sword) { part<QEAtlasNum>("sword").roll(sword); });
@@ -122,6 +124,12 @@ private:
         const UserInfo& player = game.user.actorInfo.user_info;
         auto& sign = part<VipSign>("vip");
         player.vip_lv.bind(*this, [&sign](int level) { sign.setVip(level); });
+        game.get<VipMgr>().vip.until.bind(*this, [this, &sign](std::int64_t until) {
+            constexpr int endTag = 1;
+            const double left = double(until) - game.serverTime.now();
+            sign.setGray(left <= 0);
+            performWithDelay([&sign] { sign.setGray(true); }, std::max(0.0, left), endTag);
+        });
         sign.touchMargin(10).onClick([this](const Touch&) { game.routes.goTo("vip_entry"); });
         bindRedDot(sign, {{{RedDot::REWARD_COM, "reward_com_svip"}}, {-4, -4}});
         game.controls.registerControlID("btn_head_vip", {.ctrl = &sign});
@@ -135,6 +143,10 @@ private:
             game.controls.registerControlID("purse_" + id, {.ctrl = &picture("icon_" + id)});
             game.user.score().bind(*this, id, [this, id](const std::int64_t*) { showResource(id); });
         }
+        game.get<CityMgr>().changed.bind(*this, [this] {
+            for (const char* id : resources)
+                showResource(id);
+        });
         picture("plate").onClick([this](const Touch&) { showStorage(); });
 
         Node& diamonds = part<Node>("diamondCenter").visible(place_ != island);
@@ -144,12 +156,23 @@ private:
             *this, "D", [this](const std::int64_t* amount) { label("D").plain(std::to_string(amount ? *amount : 0)); });
     }
 
+    // Red above what the warehouse holds.
     void showResource(const std::string& id)
     {
-        label(id).plain(convertNumber(static_cast<double>(game.user.getItem(id))));
+        const std::int64_t amount = game.user.getItem(id), limit = game.get<CityMgr>().town().getStoreLimit(id);
+        const bool overflows = limit > 0 && amount > limit;
+        label(id).plain(convertNumber(static_cast<double>(amount))).color(rgb(overflows ? 0xff6a55 : 0xffe5c4));
+        if (overflows && !std::exchange(ui_.overflowTold, true))
+            performWithDelay([this] { game.prompts->showMsg("castle_tips17"); }, 0);
     }
 
-    void showStorage() {}
+    void showStorage()
+    {
+        StorageTips storage{{}, game.serverTime, double(nextDayStart(game.serverTime.now()))};
+        for (const char* id : resources)
+            storage.stocks.push_back({id, game.user.getItem(id), game.get<CityMgr>().town().getStoreLimit(id)});
+        showTips(picture("plate"), storage);
+    }
 
     void addEntries()
     {

@@ -27,7 +27,7 @@ public:
     void build() override
     {
         const Lord& lord = game.get<UserLordMgr>().lord;
-        part<QEPlayerHead>("head").show(game, {.head = lord.head});
+        part<QEPlayerHead>("head").show(game, {.img = lord.img, .head = lord.head});
         label("name").tr("setting_name", lord.name.get());
         label("server").plain(fmt::format("{}: {}", tr("word_theServer"), game.user.actorInfo.zone));
         label("id").tr("setting_id", lord.uid);

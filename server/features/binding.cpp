@@ -1,0 +1,50 @@
+#include "setting/rules/binding.h"
+#include "server/engine/accounts.h"
+#include "server/features/features.h"
+#include "server/features/sign_in.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+// The name under which the account signs in, once its network has vouched for it. Google gives no token.
+std::string provenName(Call& call, const Binding& account)
+{
+    if (account.type == AccountBindType::GP)
+        return plainAccount(call, account.bind_uid);
+    call.require(account.type == AccountBindType::FB || account.type == AccountBindType::VK);
+    return vouchedAccount(call, account.type == AccountBindType::VK, account.bind_uid, account.pf_access_token.value_or(""));
+}
+
+void link(Call& call)
+{
+    const auto account = call.read<Binding>();
+    const std::string name = provenName(call, account);
+    call.require(!call.mine<BindInfo>().binding_data.get(account.type), "setting_account_other");
+    call.require(!call.accounts().has(name) && !call.accounts().linked(name), "setting_account_taken");
+    call.accounts().link(name, call.uid());
+    setBound(call, account, true);
+}
+
+void unlink(Call& call)
+{
+    const auto account = call.read<Binding>();
+    const std::string name = provenName(call, account);
+    call.require(call.accounts().linked(name) == call.uid(), "setting_account_other");
+    call.accounts().unlink(name);
+    setBound(call, account, false);
+}
+
+}
+
+void addBinding(Actions& actions)
+{
+    actions.keep<BindInfo>();
+    actions.on("UserAction.MbAccountsBindingView", [](Call& call) { call.answer(writeRecord(call.mine<BindInfo>())); });
+    actions.on("UserAction.MbAccountsBinding", link);
+    actions.on("UserAction.MbAccountsUnbinding", unlink);
+}
+
+}

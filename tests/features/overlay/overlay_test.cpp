@@ -1,0 +1,122 @@
+#include "city/model/city_mgr.h"
+#include "overlay/model/ui_mgr.h"
+#include "tour/visit.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+using Kind = TrackedTask::Kind;
+using State = TrackedTask::State;
+
+TEST(Overlay, anIconStandsWhileItsFeatureIsBuiltOpenAndOnOffer)
+{
+    Visit visit("lord60");
+    auto& ui = visit.get<CommunicateUIMgr>();
+    ui.offers.set("FLASH_SALE", {});
+    EXPECT_EQ(ui.getIcon("flash_sale"), nullptr) << "its route leads nowhere";
+
+    int taps = 0;
+    visit.features.targets["app.View.Sale.LimitSaleView"] = [&](Game&, const Value&) { ++taps; };
+    ui.offers.set("FLASH_SALE", {.until = visit.game().serverTime.now() + 600});
+    visit.wait(10.5);
+    EXPECT_NE(visit.findText("00:09:50", "flash_sale"), nullptr);
+    visit.tap("flash_sale");
+    EXPECT_EQ(taps, 1);
+    ui.offers.remove("FLASH_SALE");
+    EXPECT_EQ(ui.getIcon("flash_sale"), nullptr);
+
+    visit.enter();
+    visit.get<CommunicateUIMgr>().offers.set("FLASH_SALE", {});
+    EXPECT_EQ(visit.find("flash_sale"), nullptr) << "a new lord is below its level";
+}
+
+TEST(Overlay, theBottomRowFoldsWithItsPanelAndComesBackWithoutIt)
+{
+    Visit visit;
+    const Vec2 home = visit.part("pack").worldPos();
+    visit.tap("reduceMore", 0.1);
+    visit.tap("reduceMore");
+    EXPECT_NE(visit.find("set"), nullptr) << "a tap during the slide doesn't count";
+    visit.tap("reduceBottom", 1.2);
+    EXPECT_EQ(visit.find("pack"), nullptr);
+    visit.tap("reduceBottom", 1.2);
+    EXPECT_EQ(visit.part("pack").worldPos(), home);
+    EXPECT_EQ(visit.find("set"), nullptr);
+
+    visit.tap("reduceBottom", 0.4);
+    visit.get<CommunicateUIMgr>().addNewIcon();
+    visit.wait();
+    EXPECT_EQ(visit.part("pack").worldPos(), home);
+}
+
+TEST(Overlay, theTrackerTellsOneTapASecondAndLosesItsLastRowToo)
+{
+    Visit visit;
+    auto& ui = visit.get<CommunicateUIMgr>();
+    std::string tapped;
+    ui.taskTapped.bind(ui, [&](const TrackedTask& task) { tapped += task.id + " "; });
+    ui.tracked = TrackedTasks{{{.kind = Kind::branch, .id = "BQ_0"}, {.kind = Kind::main, .id = "MQ_0"}}};
+    EXPECT_GT(visit.part("MQ_0").worldPos().y, visit.part("BQ_0").worldPos().y);
+    visit.tap("task_main_rend", 0.5);
+    visit.tap("BQ_0", 0.6);
+    visit.tap("BQ_0");
+    EXPECT_EQ(tapped, "MQ_0 BQ_0 ");
+
+    // A new player's task on the map sends the list away.
+    ui.tracked = TrackedTasks{{{.id = "MQ_0", .type = 3}}, false};
+    visit.wait();
+    EXPECT_EQ(visit.find("MQ_0"), nullptr);
+    visit.tap("btn_menu_mini_task");
+    EXPECT_NE(visit.find("MQ_0"), nullptr);
+    ui.tracked = TrackedTasks();
+    EXPECT_EQ(visit.findText("word_taskTracker"), nullptr);
+}
+
+TEST(Overlay, theTwoTrackersLightTheirRowsByRulesOfTheirOwn)
+{
+    Visit visit;
+    const struct {
+        TrackedTask task;
+        bool guideOver, inList, inPanel;
+    } cases[] = {
+        {{.state = State::offered}, true, true, true},
+        {{.state = State::accepted, .type = 1}, true, true, false},
+        {{.state = State::accepted, .type = 3}, true, false, false},
+        {{.state = State::accepted, .type = 3}, false, true, false},
+        {{.state = State::accepted, .type = 23}, false, true, true},
+        {{.opensAt = 9}, true, false, false},
+        {{.kind = Kind::branch, .state = State::complete}, false, true, false},
+        {{.kind = Kind::growth, .state = State::complete}, false, true, true},
+    };
+    for (const auto& each : cases) {
+        EXPECT_EQ(lineInList(each.task, each.guideOver)->light, each.inList) << &each - cases;
+        EXPECT_EQ(lineInPanel(each.task, each.guideOver, true)->light, each.inPanel) << &each - cases;
+    }
+    EXPECT_FALSE(lineInList({.kind = Kind::branch, .opensAt = 9}, true));
+}
+
+TEST(Overlay, onlyWhatIsAboveTheWarehousesLimitIsRed)
+{
+    Visit visit;
+    auto& purse = visit.game().user.score();
+    const std::int64_t held = purse.get("G"), limit = visit.get<CityMgr>().town().getStoreLimit("G");
+    const Node& gold = visit.part("overlay/purse_G/G");
+    const Color calm = gold.color();
+    purse.set("G", limit);
+    EXPECT_EQ(gold.color(), calm);
+    EXPECT_FALSE(visit.get<CommunicateUIMgr>().overflowTold);
+    purse.set("G", limit + 1);
+    EXPECT_NE(gold.color(), calm);
+    EXPECT_TRUE(visit.get<CommunicateUIMgr>().overflowTold);
+    purse.set("G", held);
+    EXPECT_EQ(gold.color(), calm);
+}
+
+}
+
+}

@@ -1,0 +1,120 @@
+#include "setting/model/bind_account_mgr.h"
+#include "setting/model/push_notices.h"
+#include "tour/visit.h"
+#include "ui/widgets/switch.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+using LoginType = Platform::LoginType;
+
+class SettingTest : public testing::Test
+{
+protected:
+    void openSettings()
+    {
+        if (!visit.find("set"))
+            visit.tap("reduceMore");
+        visit.tap("set");
+    }
+
+    Visit visit;
+    Settings& settings = visit.device().settings;
+    DesktopPlatform& phone = dynamic_cast<DesktopPlatform&>(*visit.device().platform);
+};
+
+TEST_F(SettingTest, aChangeHoldsAtOnceAndStaysOnlyWhenItIsConfirmed)
+{
+    for (const bool confirmed : {false, true}) {
+        openSettings();
+        visit.tap("music");
+        EXPECT_FALSE(settings.bgMusic);
+        visit.tap("frame_close");
+        confirmed ? visit.tapText("word_ok") : visit.tap("frame_close");
+        EXPECT_EQ(visit.views().top(), nullptr);
+        EXPECT_EQ(settings.bgMusic, !confirmed);
+        visit.comeBack();
+        EXPECT_EQ(settings.bgMusic, !confirmed);
+    }
+    openSettings();
+    EXPECT_FALSE(visit.part<QESwitch>("music").isOn());
+    visit.tap("frame_close");
+    EXPECT_EQ(visit.views().top(), nullptr) << "nothing was changed, so nothing is asked";
+}
+
+TEST_F(SettingTest, aLanguageStartsTheGameAnewAndTakesOtherChangesAlong)
+{
+    openSettings();
+    visit.tap("effects");
+    visit.tapTab("setUp_type_4");
+    visit.tapText("Deutsch");
+    visit.tapText("word_ok");
+    EXPECT_EQ(visit.device().language.getNowLang(), "de");
+    EXPECT_FALSE(settings.effectMusic);
+}
+
+TEST_F(SettingTest, aLinkedAccountOpensTheGuestsGameAndNobodyElsesAfterwards)
+{
+    const std::string guest = visit.game().user.uid();
+    phone.accounts[LoginType::LOGIN_WITH_FACEBOOK] = {"4711", "Ann"};
+    phone.accounts[LoginType::LOGIN_WITH_GOOGLE] = {"ann", "Ann"};
+    openSettings();
+    visit.tapTab(tr("word_AN") + tr("SetUp_tips7"));
+    visit.tap("networks/0/link");
+    visit.tap("networks/1/link");
+    visit.tap("networks/1/unlink");
+    EXPECT_TRUE(visit.get<BindAccountMgr>().haveBindThisPlatform("FB"));
+    EXPECT_FALSE(visit.get<BindAccountMgr>().haveBindThisPlatform("GP"));
+
+    visit.tap("change");
+    visit.tap("networks/0/choose");
+    visit.waitFor("the sign-in", [&] { return !visit.game().user.uid().empty(); });
+    EXPECT_EQ(settings.lastLoginType.get(), int(LoginType::LOGIN_WITH_FACEBOOK));
+    EXPECT_EQ(visit.game().user.uid(), guest);
+
+    phone.accounts.clear();
+    visit.enter("lord60");
+    const auto refusal = [&](const char* action, const std::string& token) {
+        return visit.ask(action, {{"bind_uid", "4711"}, {"type", "FB"}, {"pf_access_token", token}}).at("msg");
+    };
+    EXPECT_EQ(refusal("UserAction.MbAccountsBinding", "4711"), "msg_code_5");
+    EXPECT_EQ(refusal("UserAction.MbAccountsBinding", standInToken("4711")), "setting_account_taken");
+    EXPECT_EQ(refusal("UserAction.MbAccountsUnbinding", standInToken("4711")), "setting_account_other");
+}
+
+TEST_F(SettingTest, noticesReachThePhoneOnlyWhileBuildAndPlayerWantThem)
+{
+    auto& notices = visit.get<PushNoticeHelp>();
+    const auto now = static_cast<std::int64_t>(visit.game().serverTime.now());
+    notices.follow(PnId::BUILD_FREE, [&] { return std::vector<Notice>{{1, now + 60}, {2, now + 90}, {3, now - 1}}; });
+    const auto told = [&] {
+        std::string all;
+        for (const auto& [what, with] : std::exchange(phone.asked, {}))
+            if (what.ends_with("Notice"))
+                all += fmt::format("{} {} {}; ", what, with.value("tag", 0), with.value("tip_time", now) - now);
+        return all;
+    };
+    notices.setOn(PnId::BUILD_FREE, true);
+    EXPECT_EQ(told(), "");
+    visit.device().config.OPEN_LOCAL_PUSH_NOTICE = true;
+    notices.push(PnId::BUILD_FREE);
+    EXPECT_EQ(told(), "pushNotice 1 65; pushNotice 2 95; ");
+    notices.push(PnId::BUILD_FREE, 2);
+    EXPECT_EQ(told(), "pushNotice 2 95; ");
+    notices.setOn(PnId::BUILD_FREE, false);
+    notices.push(PnId::BUILD_FREE);
+    EXPECT_EQ(told(), "cancelNotice -1 0; ");
+
+    notices.setOn(PnId::SUMMON_FREE, true);
+    visit.comeBack();
+    EXPECT_TRUE(visit.get<PushNoticeHelp>().isOn(PnId::SUMMON_FREE));
+}
+
+}
+
+}

@@ -15,7 +15,8 @@ std::string provenName(Call& call, const Binding& account)
     if (account.type == AccountBindType::GP)
         return plainAccount(call, account.bind_uid);
     call.require(account.type == AccountBindType::FB || account.type == AccountBindType::VK);
-    return vouchedAccount(call, account.type == AccountBindType::VK, account.bind_uid, account.pf_access_token.value_or(""));
+    return vouchedAccount(call, account.type == AccountBindType::VK, account.bind_uid,
+                          account.pf_access_token.value_or(""));
 }
 
 void link(Call& call)

@@ -36,7 +36,8 @@ void pages(Visit& visit)
 
 void account(Visit& visit)
 {
-    dynamic_cast<DesktopPlatform&>(*visit.device().platform).accounts[Platform::LoginType::LOGIN_WITH_FACEBOOK] = {"4711", "Ann"};
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).accounts[Platform::LoginType::LOGIN_WITH_FACEBOOK] = {
+        "4711", "Ann"};
     openSettings(visit);
     visit.tapTab(tr("word_AN") + tr("SetUp_tips7"));
     visit.picture("");

@@ -73,6 +73,7 @@ TEST_F(SettingTest, aLinkedAccountOpensTheGuestsGameAndNobodyElsesAfterwards)
 
     visit.tap("change");
     visit.tap("networks/0/choose");
+    visit.tap("facebook");
     visit.waitFor("the sign-in", [&] { return !visit.game().user.uid().empty(); });
     EXPECT_EQ(settings.lastLoginType.get(), int(LoginType::LOGIN_WITH_FACEBOOK));
     EXPECT_EQ(visit.game().user.uid(), guest);

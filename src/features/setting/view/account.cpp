@@ -69,7 +69,9 @@ public:
         auto& accounts = game.get<BindAccountMgr>();
         list("networks").show(accounts.networks(), [&accounts](ListRow& row, const Network& network) {
             row.picture("icon").picture(network.icon);
-            row.button("choose").setLabelString(network.name).onClicked([&accounts, network] { accounts.changeAccount(network); });
+            row.button("choose").setLabelString(network.name).onClicked([&accounts, network] {
+                accounts.changeAccount(network);
+            });
         });
     }
 };

@@ -48,7 +48,7 @@ private:
 
     void refresh(int count)
     {
-        part<QERichText>("count").tr("item_count", count, options_.most);
+        part<QERichText>("count").setString(fmt::format("{} <color=darkgreen>{}</color>/{}", _TC("castle_number"), count, options_.most));
         if (options_.price)
             showPrice(count);
         button("ok").setIsEnabled(count > 0);
@@ -59,10 +59,12 @@ private:
     {
         auto& price = part<QERichText>("price");
         const std::int64_t all = options_.price(count);
+        const std::string coin = fmt::format("<a img={}_28_28></a>\u00a0", options_.coin);
         if (options_.coin == "D")
-            price.setString(fmt::format("<a img=D_28_28></a> <color=darkorange>{}</color>", all));
+            price.setString(fmt::format("{} {}<color=darkorange>{}</color>", _TC("word_price2"), coin, all));
         else
-            price.tr("item_count_price", options_.coin, options_.price(1), convertNumber(double(all)));
+            price.setString(fmt::format("{} {}{} · {} {}<color=darkorange>{}</color>", tr("word_price"), coin,
+                                        options_.price(1), tr("word_salePrice"), coin, convertNumber(double(all))));
     }
 
     ItemCountOptions options_;

@@ -67,7 +67,7 @@ void TransitionView::updatePercent(float part)
 void TransitionView::showTip()
 {
     tip_ = tip_ % tips + 1;
-    label("tip").tr("loading_tip", tr(fmt::format("loding_tips{}", tip_)));
+    label("tip").plain(_TC("word_tips") + " " + tr(fmt::format("loding_tips{}", tip_)));
 }
 
 }

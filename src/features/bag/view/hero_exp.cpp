@@ -20,7 +20,7 @@ public:
     void show(const ViewArgs& args) override
     {
         item_ = args.as<std::string>();
-        label("cap").tr("bag_hero_cap", lordLevel());
+        label("cap").plain(fmt::format("{} {}", _TC("word_heroLvCap"), lordLevel()));
         const auto place = [order = heroes_.owned()](const Hero& hero) {
             return std::ranges::find(order, hero.id) - order.begin();
         };

@@ -255,7 +255,7 @@ void GameNetworkEx::sendErrorMsgToServer(const std::string& text, int level)
         {"error_msg", fmt::format("\n{:-<40}{}\n{:=<40}", "", text, "")},
         {"error_level", level},
         {"device", 2},
-        {"uid", game_.user.uid()},
+        {"uid", game_.user.uid().empty() ? Value() : Value(game_.user.uid())},
         {"version", fmt::to_string(game_.device.config.VERSION.bigVersion) + game_.device.config.VERSION.updVersion}};
     sendMsgToServer(game_, reportAction, params, [](const ServerReply&) {}, {.loading = false});
 }

@@ -36,15 +36,19 @@ void pages(Visit& visit)
     visit.picture("equipment-other");
     visit.tap("sell");
     visit.picture("equipment-sell");
-    visit.back();
+    visit.tap("frame_close");
     visit.tapTab("word_rankEq");
     visit.picture("ranks");
     visit.tapTab("word_materialScience");
     visit.picture("materials");
     visit.tapTab("word_other");
+    visit.tap("goods/RES1");
     visit.picture("packs");
     visit.tap("use");
     visit.picture("packs-use");
+    visit.tap("frame_close");
+    visit.tap("sell");
+    visit.picture("packs-sell");
 }
 
 void sale(Visit& visit)
@@ -76,6 +80,7 @@ void takingApart(Visit& visit)
 void uses(Visit& visit)
 {
     visit.stop("heroes", [](Game& game) { game.get<UserItemMgr>().useItem("EXPH2", 1); });
+    visit.part("heroes/H1"); // scrolls him into sight
     visit.stop("+heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
     visit.stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
     visit.stop("pack", [](Game& game) { game.get<UserItemMgr>().useItem("RES1", 2); });

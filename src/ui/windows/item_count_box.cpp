@@ -48,7 +48,8 @@ private:
 
     void refresh(int count)
     {
-        part<QERichText>("count").setString(fmt::format("{} <color=darkgreen>{}</color>/{}", _TC("castle_number"), count, options_.most));
+        part<QERichText>("count").setString(
+            fmt::format("{} <color=darkgreen>{}</color>/{}", _TC("castle_number"), count, options_.most));
         if (options_.price)
             showPrice(count);
         button("ok").setIsEnabled(count > 0);

@@ -2,10 +2,12 @@
 #include "bag/model/item_mgr.h"
 #include "game/game_fixture.h"
 #include "hero/rules/hero.h"
+#include "login/model/login_mgr.h"
 #include "lord/rules/lord.h"
 #include "places.h"
 #include "session/rules/session.h"
 #include "tour/visit.h"
+#include "ui/widgets/text_input.h"
 
 #include <gtest/gtest-spi.h>
 
@@ -114,6 +116,60 @@ TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
         EXPECT_EQ(holds(), step.holds) << step.sent;
     }
     EXPECT_TRUE(game->books.mine<Heroes>().had.contains("H5"));
+}
+
+TEST_F(LooseServerTest, logsAndReportsHaveTheAgreedForm)
+{
+    const auto last = [this] { return http->asked(http->waiting() - 1); };
+    game->user.taskLog("plot", 2.0);
+    EXPECT_TRUE(last().url.ends_with("=ClientAction.loadingLog"));
+    EXPECT_EQ(last().form.at("data_json"), R"({"a":0,"de":2,"state":2,"stp":3,"type":"plot","uid":"7"})");
+
+    game->network.sendErrorMsgToServer("oh", 3);
+    EXPECT_EQ(last().form.at("error_msg"), "\n" + std::string(40, '-') + "oh\n" + std::string(40, '='));
+    EXPECT_EQ(last().form.at("uid"), "7");
+
+    game.reset();
+    game = std::make_unique<Game>(*device);
+    game->network.sendErrorMsgToServer("early", 3);
+    EXPECT_FALSE(last().form.contains("uid")) << "nobody has signed in";
+}
+
+TEST_F(LooseServerTest, aDraughtWithoutHeroesSaysWhy)
+{
+    game->books.change([](Ledger& me) { me.grant({{"EXPH1", 1}}); });
+    took();
+    game->get<UserItemMgr>().useItem("EXPH1", 1);
+    EXPECT_EQ(took(), "msg bag_no_heroes; ");
+}
+
+TEST_F(LooseServerTest, theLastSignInIsRepeatedAlsoWithoutAButtonForIt)
+{
+    game.reset();
+    game = std::make_unique<Game>(*device);
+    dynamic_cast<DesktopPlatform&>(*device->platform).channel = "GooglePlay";
+    device->settings.lastLoginType = static_cast<int>(Platform::LoginType::LOGIN_WITH_VK);
+    const LoginMgr& login = game->get<LoginMgr>();
+    ASSERT_EQ(std::ranges::count(login.offered(), Platform::LoginType::LOGIN_WITH_VK), 0);
+    EXPECT_EQ(login.automatic(), Platform::LoginType::LOGIN_WITH_VK);
+}
+
+TEST(BagVisit, aTypedCountIsShownInTheSumAndSold)
+{
+    Visit visit("lord60");
+    UserItemMgr& items = visit.get<UserItemMgr>();
+    const std::int64_t held = items.getItemById("PW1");
+    visit.tap("btn_bag");
+    visit.tap("goods/PW1");
+    visit.tap("sell");
+    Node& slider = *visit.part("slider").children().front();
+    visit.tapAt(slider.worldOf({slider.size().width - 20, slider.size().height / 2}));
+    const float forOne = visit.part("price").size().width;
+    visit.part<QETextInput>("written").typed("10");
+    visit.wait();
+    EXPECT_GT(visit.part("price").size().width, forOne) << "the sum has a digit more";
+    visit.tap("ok");
+    EXPECT_EQ(items.getItemById("PW1"), held - 10);
 }
 
 TEST(BagVisit, booksThatDifferFailTheTestWithTheirField)

@@ -21,5 +21,4 @@ void showRewards(Game& game, Rewards rewards, Owner& owner, std::function<void()
     showRewards(game, std::move(rewards));
 }
 
-// The tavern has a finer welcome for him.
 }

@@ -72,6 +72,18 @@ TEST_F(TownRules, TheSecondCrewLeavesWithItsTimeButFinishesItsWork)
     EXPECT_EQ(town().getUnusedQueue(), 0);
 }
 
+TEST_F(TownRules, WhatABuffHasMadeStaysWhenItEnds)
+{
+    city.building_list.set(69, {.build_id = "B3", .build_lv = 1, .start_time = now}); // 900 an hour
+    buffs.gain_list.set("RESG2", {now - 100, now + 3600});
+    now += 3600;
+    EXPECT_EQ(town().productionAt(69)->amount, 1800);
+    EXPECT_EQ(town().productionAt(69)->buff_speed, 0);
+    now += 3600;
+    EXPECT_EQ(town().productionAt(69)->amount, 2700);
+    EXPECT_EQ(town().productionAt(69, now - 1800)->amount, 450);
+}
+
 TEST_F(TownRules, TheTroopLimitHoldsForEachTypeWithItsWounded)
 {
     buffs.guild.set(int(TechType::troopLimit), 0.1);

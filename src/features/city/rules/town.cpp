@@ -175,11 +175,15 @@ std::optional<Production> Town::productionAt(int slot, std::int64_t harvestedAt)
     double amount = double(now - since) * (made.base_speed + made.tech_speed);
     double limit = effect.h_limit;
     for (const auto& [item, gain] : buffs.gain_list) {
-        if (gain.end_time <= now || tables.letterBuffedBy(item) != made.letter)
+        if (tables.letterBuffedBy(item) != made.letter)
             continue;
         const ItemBuff& buff = *tables.buffOf(item);
         const double speed = effect.p_speed * buff.effect.at("p_speed");
-        amount += speed * double(now - std::min(std::max(since, gain.start_time), now));
+        // What a buff has made stays when it ends; the room that it gave goes with it.
+        const std::int64_t seconds = std::min(now, gain.end_time) - std::max(since, gain.start_time);
+        amount += speed * double(std::max<std::int64_t>(seconds, 0));
+        if (gain.end_time <= now)
+            continue;
         limit += effect.h_limit * buff.effect.at("h_limit");
         made.buff_speed += speed;
     }

@@ -143,7 +143,7 @@ void castle(Visit& visit)
     visit.tap("buffs/2/use");
     visit.picture("boosts");
     enter(visit, "B16", "practice");
-    visit.tap("heroes/3", 0.6);
+    visit.tap("heroes/7", 0.6);
     visit.picture("spring");
     visit.wait(2);
     visit.tap("frame_close");

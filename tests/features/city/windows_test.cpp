@@ -1,10 +1,14 @@
 #include "city/model/city_mgr.h"
 #include "city/view/dialogs/effect_desc.h"
 #include "hero/model/hero_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "server/engine/broadcast.h"
+#include "session/rules/socket_stp.h"
 #include "tour/city_visit.h"
 #include "ui/notices/toast.h"
 #include "ui/widgets/slider_bar.h"
 
+#include <asio/io_context.hpp>
 #include <gtest/gtest.h>
 
 namespace vq
@@ -114,6 +118,48 @@ TEST(CityWindows, AHeldHeroIsPouredIntoAgainAndAgainAndADraggedOneNever)
     EXPECT_GT(learned(), before);
     visit.drag(middle, middle + Vec2{0, -120}, 0.3);
     EXPECT_EQ(pours, 3);
+}
+
+TEST(CityWindows, PotionsAreBoughtUpToTheDaysLimit)
+{
+    Visit visit("lordTired");
+    UserLordMgr& lords = visit.get<UserLordMgr>();
+    visit.tap("addEnergy");
+    for (int left = lords.potionsLeft(); left > 0; --left)
+        visit.tap("items/1/buy");
+    ASSERT_EQ(lords.potionsLeft(), 0);
+    const std::int64_t diamonds = visit.game().books.count("D");
+    visit.wait(5);
+    ASSERT_FALSE(showsToast(visit.game().stage.root()));
+    lords.lord.power = 0; // as after many battles
+    visit.tap("items/1/buy");
+    EXPECT_TRUE(showsToast(visit.game().stage.root()));
+    EXPECT_EQ(visit.game().books.count("D"), diamonds);
+}
+
+TEST(CityWindows, AttacksThatArePushedAreToldOneAfterTheOther)
+{
+    Visit visit("lord60");
+    asio::io_context loop;
+    bool signedIn = false;
+    server::Broadcast island(loop, 0, [&](const std::string&) { return signedIn = true, "lord"; });
+    const auto serveUntil = [&](FunctionRef<bool()> holds) {
+        visit.waitFor("the socket", [&] { return loop.run_for(std::chrono::milliseconds(5)), holds(); });
+    };
+    visit.game().broadcast.init("127.0.0.1", island.port());
+    visit.game().broadcast.connect();
+    serveUntil([&] { return signedIn; });
+
+    island.send("lord", fmt::format(R"({{"stp": {}, "info": [{{"offensive": {{"name": "Ulf", "lv": 30}}}},
+        {{"offensive": {{"name": "Nobody"}}, "refresh": 1}}, {{"offensive": {{"name": "Ada", "lv": 9}}}}]}})",
+                                    int(SOCKET_STP::ISL_ATTCKED)));
+    serveUntil([&] { return visit.views().top() != nullptr; });
+    visit.wait();
+    for (const char* attacker : {"Ulf Lv.30", "Ada Lv.9"}) {
+        ASSERT_TRUE(visit.findText(attacker)) << attacker;
+        visit.tap("ok", 2);
+    }
+    EXPECT_FALSE(visit.views().top());
 }
 
 TEST(CityWindows, WhoHasAnsweredIsNotAskedToRateAgain)

@@ -143,8 +143,7 @@ void CityMgr::Inside::followAttacks()
             announce(first->second);
     });
     game.broadcast.onData(city, int(SOCKET_STP::ISL_ATTCKED), [this](const Value& data) {
-        for (const auto& [key, attack] :
-             readWire<std::map<std::string, IslandAttack>>(data.value("info", Value::object())))
+        for (const IslandAttack& attack : readWire<std::vector<IslandAttack>>(data.value("info", Value::array())))
             if (attack.isNews() && inCity())
                 announce(attack);
             else if (attack.isNews())

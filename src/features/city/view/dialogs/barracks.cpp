@@ -130,7 +130,7 @@ private:
     {
         const Plan wanted = plan();
         if (slider().getNum() == 0)
-            return game.prompts->showMsg(allowance() == 0 ? "word_upperBound" : "msg_code_416");
+            return game.prompts->showMsg("msg_code_416");
         if (const Requirement* unmet = wanted.firstUnmet(atOnce))
             return game.prompts->showMsg(tr("word_unableTrain", resourceName(unmet->id)));
         city.train(slot_, soldier(), slider().getNum(), atOnce, *this, closing());

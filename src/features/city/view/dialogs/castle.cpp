@@ -57,7 +57,7 @@ private:
     {
         showItemRow(row, game, id, priceOf(id), [this, id] { btnUseItemFun(id); });
         row.part<Node>("chosen").visible(id == chosen_);
-        followJob(row.part<QEProgressBar>("bar"), game, running(id));
+        followJob(row.part<QEProgressBar>("bar"), game, running(id), BarRuns::draining);
     }
 
     void btnUseItemFun(const std::string& id)

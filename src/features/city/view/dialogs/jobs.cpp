@@ -72,15 +72,16 @@ std::string pictureOf(const Job& job)
     return {};
 }
 
-void followJob(QEProgressBar& bar, Game& game, const std::optional<Job>& job)
+void followJob(QEProgressBar& bar, Game& game, const std::optional<Job>& job, BarRuns runs)
 {
     constexpr int tickTag = 9103;
     bar.visible(job.has_value());
     bar.stop(tickTag);
     if (!job)
         return;
-    const auto tick = [&bar, &clock = game.serverTime, job = *job] {
-        bar.updateScale(float(job.done(clock.now())));
+    const auto tick = [&bar, &clock = game.serverTime, job = *job, runs] {
+        const auto done = float(job.done(clock.now()));
+        bar.updateScale(runs == BarRuns::filling ? done : 1 - done);
         bar.setTime(double(job.left(std::int64_t(clock.now()))));
     };
     tick();

@@ -29,7 +29,7 @@ bool showsAttackType()
 std::vector<std::string> propertyLines(const Value& own, const Properties& added)
 {
     std::vector<std::string> lines;
-    for (const std::string key : {"atk_p", "atk_m", "hp", "def_p", "def_m", "range", "spd_a", "spd_m"}) {
+    for (const std::string key : {"atk_p", "atk_m", "hp", "def_p", "def_m", "range", "ran_h", "spd_a", "spd_m"}) {
         const double value = own.value(key, 0.0), more = added.contains(key) ? std::floor(added.at(key)) : 0;
         if (value > 0)
             lines.push_back(named("word_" + key, textOf(value < 10 ? value : std::round(value))) +

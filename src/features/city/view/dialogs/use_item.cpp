@@ -208,8 +208,8 @@ private:
             const auto most = int(std::min(held, room / std::max<std::int64_t>(each, 1)));
             askItemCount(game, {.id = id, .most = most, .num = most}, *this,
                          [this, id](int count) { items_.useItem(id, count); });
-        } else if (lord().use_power_potion >= vipEffects(game.books).power_time) {
-            game.routes.accessRoute(7, {{"item", id}});
+        } else if (manager.potionsLeft() == 0) {
+            game.prompts->showMsg("lord_potions_spent");
         } else if (!game.user.checkItem("D", priceOf(id, 1))) {
             offerTopUp(game, this);
         } else {

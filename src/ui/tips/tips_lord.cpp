@@ -38,7 +38,7 @@ void explain(QEIconTips& tips, const EquipTips& piece)
                .note = fmt::format("Lv.{}", piece.lv)});
     tips.line();
     addAttributes(tips, piece.attributes);
-    tips.value("forge_tips13", piece.forgingOpensAt > 0 ? tr("tips_opens_at", piece.forgingOpensAt)
+    tips.value("forge_tips13", piece.forgingOpensAt > 0 ? tr("word_rankOfLord", piece.forgingOpensAt)
                                                         : fmt::format("{}/10", piece.forging));
     tips.value("bk_strengthenLv", fmt::format("{}/{}", piece.streng, piece.mostStreng));
     if (!piece.sockets.empty()) {
@@ -47,7 +47,7 @@ void explain(QEIconTips& tips, const EquipTips& piece)
     }
     for (const EquipTips::Socket& socket : piece.sockets) {
         if (socket.opensAt > 0)
-            tips.value("<a img=icon_lock scale=0.5></a>", tr("tips_opens_at", socket.opensAt), {}, "lightbrown");
+            tips.value("<a img=icon_lock scale=0.5></a>", tr("seven_task_3", socket.opensAt), {}, "lightbrown");
         else if (socket.gem.empty())
             tips.text("GEM_tips1", "grassgreen");
         else

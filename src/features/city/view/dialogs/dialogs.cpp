@@ -27,7 +27,7 @@ void showSecondQueue(Game& game, const Value&)
             return city.openBuildSelectView(job.slot);
     game.prompts->showMsg("queue_tips4");
     if (Node* icon = game.get<CommunicateUIMgr>().getIcon("second_queue"))
-        showTips(*icon, UntilTips{"word_SECOND_QUEUE_MB", "queue_tips3", game.serverTime,
+        showTips(*icon, UntilTips{"word_validityPeriod", "queue_tips3", game.serverTime,
                                   double(town.now + town.getQueueFinishTime())});
 }
 

@@ -118,6 +118,14 @@ TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
     EXPECT_TRUE(game->books.mine<Heroes>().had.contains("H5"));
 }
 
+TEST(LooseHero, hisLevelsAreBroughtIntoRange)
+{
+    const auto hero = readWire<Hero>(Value::parse(
+        R"({"id": "H1", "lv": 2147483647, "soldier_lv": "1e30", "skills": {"SK1": 2147483647, "SK2": -4}})"));
+    EXPECT_EQ(fmt::format("{} {} {} {}", hero.lv, hero.soldier_lv, hero.skillLevel("SK1"), hero.skillLevel("SK2")),
+              "999 999 999 0");
+}
+
 TEST_F(LooseServerTest, logsAndReportsHaveTheAgreedForm)
 {
     const auto last = [this] { return http->asked(http->waiting() - 1); };

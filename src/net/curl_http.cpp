@@ -161,7 +161,7 @@ struct CurlHttp::Transfer final : Tie {
     std::uint64_t told = 0;
 };
 
-CurlHttp::CurlHttp()
+CurlHttp::CurlHttp(double patience) : patience_(patience)
 {
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
     require(ready == CURLE_OK, "the network library doesn't start");
@@ -179,7 +179,7 @@ void CurlHttp::send(Owner& owner, HttpRequest request, Handler handler)
 {
     auto transfer = std::make_shared<Transfer>(*this, owner, std::move(handler));
     transfer->set(CURLOPT_URL, request.url.c_str());
-    transfer->set(CURLOPT_TIMEOUT_MS, static_cast<long>(request.timeLimit * 1000));
+    transfer->set(CURLOPT_TIMEOUT_MS, static_cast<long>(request.timeLimit * patience_ * 1000));
     transfer->set(CURLOPT_ACCEPT_ENCODING, "gzip");
     transfer->sizeLimit = request.sizeLimit;
     if (!request.form.empty())

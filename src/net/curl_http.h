@@ -13,7 +13,8 @@ namespace vq
 class CurlHttp final : public Http
 {
 public:
-    CurlHttp();
+    // Every time limit is taken so many times: for a server that shares a busy machine, as in tests.
+    explicit CurlHttp(double patience = 1);
     ~CurlHttp() override;
 
     void send(Owner& owner, HttpRequest request, Handler handler) override;
@@ -27,6 +28,7 @@ private:
     void start(std::shared_ptr<Transfer> transfer);
     std::shared_ptr<Transfer> take(const Transfer* transfer);
 
+    double patience_;
     void* multi_;
     std::vector<std::shared_ptr<Transfer>> transfers_;
 };

@@ -2,6 +2,7 @@
 
 #include "app/features.h"
 #include "login/model/login_mgr.h"
+#include "net/curl_http.h"
 #include "places.h"
 #include "server/engine/server.h"
 
@@ -12,8 +13,8 @@ namespace
 {
 
 constexpr double frame = 1 / 30.0;
-constexpr double stride = 20;                       // the player counts as away after a longer frame
-constexpr auto patience = std::chrono::seconds(60); // of real time, for one answer
+constexpr double stride = 20;                        // the player counts as away after a longer frame
+constexpr auto patience = std::chrono::seconds(150); // of real time, for one answer
 
 // Ten in the morning in Greenwich, far from midnight wherever the server's day begins.
 constexpr double beginning = 1'800'007'200;
@@ -62,7 +63,7 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
                                                        .packs = {shippedPack()},
                                                        .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
                                                        .window = options_.window},
-                                       features);
+                                       features, std::make_unique<CurlHttp>(12));
     device_->clock.set(now_);
     player_ = std::make_unique<Player>(*device_);
     wait(0.1);

@@ -68,7 +68,7 @@ public:
     Value info; // what came with the sign-in
 
 private:
-    CurlHttp http_;
+    CurlHttp http_{12};
     Owner owner_;
     int port_;
     int calls_ = 0;

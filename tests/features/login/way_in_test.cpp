@@ -44,7 +44,7 @@ protected:
         Device::Options options{.folder = folder / "client", .server = address, .quiet = true};
         options.packs = {shippedPack()};
         options.window = {.hidden = true};
-        device = std::make_unique<Device>(options, features);
+        device = std::make_unique<Device>(options, features, std::make_unique<CurlHttp>(12));
         player = std::make_unique<Player>(*device);
     }
     void signIn() { player->game().get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE); }

@@ -419,8 +419,12 @@ void Node::step(float seconds)
         someOver = someOver || running_[i].over;
     }
     if (stage_ && extras_ && extras_->frame) {
-        const auto frame = extras_->frame;
+        // It may end or replace itself, so it is taken out meanwhile. A copy would forget what it has counted.
+        constexpr auto standIn = [](float) {};
+        auto frame = std::exchange(extras_->frame, standIn);
         guard("frame step", [&] { frame(seconds); });
+        if (extras_->frame.target<std::remove_const_t<decltype(standIn)>>())
+            extras_->frame = std::move(frame);
     }
     stepping_ = -1;
     if (someOver || !stage_)

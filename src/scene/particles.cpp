@@ -61,6 +61,9 @@ Particles::Particles(ParticleKind kind)
         });
         colours_[i] = kind_.glow ? colour.premultiplied().withAlpha(0) : colour.premultiplied();
     }
+    // Room for as many as can live at once, so that a steady rain never asks for more.
+    const float living = kind_.rate * (std::max(kind_.life[0], kind_.life[1]) + longestStep) + float(kind_.burst) + 1;
+    particles_.reserve(static_cast<std::size_t>(std::clamp(living, 0.0f, float(most))));
     onFrame([this](float seconds) { step(seconds); });
 }
 

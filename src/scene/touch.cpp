@@ -3,6 +3,8 @@
 #include "scene/node.h"
 
 #include <algorithm>
+#include <array>
+#include <memory_resource>
 
 namespace vq
 {
@@ -30,6 +32,8 @@ bool Touches::offer(Node& node, Held& held)
     if (!node.visible_ || !node.stage_ || !node.admits(at))
         return false;
     const bool hit = node.touchEnabled_ && node.extras_ && node.containsWorld(at, node.extras_->touchMargin);
+    if (!hit && node.children_.empty())
+        return false;
     bool passedOn = false;
     if (hit && !node.extras_->touchFirst.empty() && !ask(node, node.extras_->touchFirst, held, passedOn))
         return false;
@@ -72,7 +76,11 @@ bool Touches::ask(Node& node, const std::vector<std::shared_ptr<TouchHandler>>& 
 
 bool Touches::deliver(const Part& part, Touch::Phase phase, const Finger& finger, bool* passedOn)
 {
+    // The list's memory is handed from one touch to the next, as a dragging finger comes by in every frame.
+    thread_local std::vector<Finger> spare;
     Touch touch;
+    touch.fingers.swap(spare);
+    touch.fingers.clear();
     touch.phase = phase;
     touch.finger = finger;
     for (const auto& held : held_)
@@ -81,6 +89,7 @@ bool Touches::deliver(const Part& part, Touch::Phase phase, const Finger& finger
             touch.fingers.push_back(held->finger);
     bool answer = false;
     guard("touch", [&] { answer = (*part.handler)(touch); });
+    touch.fingers.swap(spare);
     if (passedOn)
         *passedOn = *passedOn || touch.passedOn_;
     return phase == Touch::Phase::began ? answer : touch.takenOver_;
@@ -92,7 +101,9 @@ void Touches::moved(int finger, Vec2 at)
     if (!held || held->finger.at == at)
         return;
     held->finger.before = std::exchange(held->finger.at, at);
-    const auto parts = held->parts;
+    std::array<std::byte, 8 * sizeof(Part)> room;
+    std::pmr::monotonic_buffer_resource onStack(room.data(), room.size());
+    const std::pmr::vector<Part> parts(held->parts.begin(), held->parts.end(), &onStack);
     for (const Part& part : parts) {
         // Any handler may end the touch for some or all.
         held = find(finger);
@@ -104,7 +115,7 @@ void Touches::moved(int finger, Vec2 at)
         if (!deliver(part, Touch::Phase::moved, held->finger))
             continue;
         held = find(finger);
-        if (!held)
+        if (!held || (held->parts.size() == 1 && held->parts[0].handler == part.handler))
             return;
         const auto others = std::exchange(held->parts, {part});
         const Finger now = held->finger;

@@ -64,6 +64,19 @@ TEST_F(NodeTest, mayRemoveItselfInItsOwnCalls)
     EXPECT_EQ(took(), "clicked frame ");
 }
 
+TEST_F(NodeTest, aFrameStepKeepsItsCountAndMayGiveWayToAnother)
+{
+    auto& node = root.add<Node>();
+    node.onFrame([this, &node, count = 0](float) mutable {
+        if (++count == 2)
+            node.onFrame([this](float) { told += "next "; });
+        told += std::to_string(count) + " ";
+    });
+    for (int frame = 0; frame < 3; ++frame)
+        stage.step(0.1);
+    EXPECT_EQ(took(), "1 2 next ");
+}
+
 TEST_F(NodeTest, whatAnActionHoldsMayStartOthersWhenItGoes)
 {
     auto& node = root.add<Node>();

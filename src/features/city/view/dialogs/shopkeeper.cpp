@@ -10,27 +10,40 @@
 namespace vq
 {
 
+namespace
+{
+
+Node& addCry(Node& speech, int number)
+{
+    constexpr float widest = 280, margin = 14;
+    Node& bubble = speech.add<Node>();
+    Node& back = bubble.add<Sprite>("bubble").anchor(0.5f, 0);
+    bubble.add<Sprite>("bubble_beak").anchor(0.5f, 1).pos(0, 3);
+    auto& words =
+        bubble.add<QERichText>(TextOptions{.text = fmt::format("Shop_Propaganda_tips{}", number), .color = "brown"});
+    wrapEvenly(words, widest);
+    back.size(words.textSize().width + 2 * margin, words.textSize().height + 2 * margin);
+    words.pos(0, back.size().height / 2);
+    return bubble;
+}
+
+}
+
 Shopkeeper::Shopkeeper(Game& game) : game_(game)
 {
     size(DEF_SIZE).anchor(0.5f, 0).name("shopkeeper").swallowTouch(false).touchMargin(16);
     add<Figure>("model_10004").pos(DEF_SIZE.width / 2, 0).setScale(0.7f);
     onClick([this](const Touch&) { openShop(); });
-    run(forever(sequence(call([this] { shout(); }), wait(15))));
-}
-
-void Shopkeeper::shout()
-{
-    constexpr float widest = 280, margin = 14;
-    std::random_device chance;
-    Node& bubble = add<Node>().pos(DEF_SIZE.width / 2, DEF_SIZE.height + 28);
-    Node& back = bubble.add<Sprite>("bubble").anchor(0.5f, 0);
-    bubble.add<Sprite>("bubble_beak").anchor(0.5f, 1).pos(0, 3);
-    auto& words = bubble.add<QERichText>(
-        TextOptions{.text = fmt::format("Shop_Propaganda_tips{}", chance() % 3 + 1), .color = "brown"});
-    wrapEvenly(words, widest);
-    back.size(words.textSize().width + 2 * margin, words.textSize().height + 2 * margin);
-    words.pos(0, back.size().height / 2);
-    bubble.setScale(0.3f).run(sequence(ease(Ease::backOut, scaleTo(0.25, 1)), wait(4.55), fadeOut(0.2), removal()));
+    // His cries are written once; a city that stands still makes nothing anew.
+    Node& speech = add<Node>().name("speech").pos(DEF_SIZE.width / 2, DEF_SIZE.height + 28).opacity(0);
+    const std::array cries{&addCry(speech, 1), &addCry(speech, 2), &addCry(speech, 3)};
+    const auto choose = [cries, chance = std::minstd_rand(std::random_device()())]() mutable {
+        const Node* chosen = cries[chance() % cries.size()];
+        for (Node* cry : cries)
+            cry->visible(cry == chosen);
+    };
+    speech.run(forever(sequence(call(choose), scaleTo(0, 0.3f), fadeIn(0), ease(Ease::backOut, scaleTo(0.25, 1)),
+                                wait(4.55), fadeOut(0.2), wait(10))));
 }
 
 void Shopkeeper::openShop()

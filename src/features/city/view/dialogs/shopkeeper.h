@@ -18,7 +18,6 @@ public:
     explicit Shopkeeper(Game& game);
 
 private:
-    void shout();
     void openShop();
 
     Game& game_;

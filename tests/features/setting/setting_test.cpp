@@ -1,3 +1,4 @@
+#include "city/model/city_mgr.h"
 #include "setting/model/bind_account_mgr.h"
 #include "setting/model/push_notices.h"
 #include "tour/visit.h"
@@ -86,6 +87,20 @@ TEST_F(SettingTest, aLinkedAccountOpensTheGuestsGameAndNobodyElsesAfterwards)
     EXPECT_EQ(refusal("UserAction.MbAccountsBinding", "4711"), "msg_code_5");
     EXPECT_EQ(refusal("UserAction.MbAccountsBinding", standInToken("4711")), "setting_account_taken");
     EXPECT_EQ(refusal("UserAction.MbAccountsUnbinding", standInToken("4711")), "setting_account_other");
+}
+
+TEST_F(SettingTest, theNoticeOfRecruitsNamesThem)
+{
+    visit.enter("city_busy");
+    visit.device().config.OPEN_LOCAL_PUSH_NOTICE = true;
+    const Town town = visit.get<CityMgr>().town();
+    const Job job = town.workAt(town.slotOf("B7")).value();
+    visit.get<PushNoticeHelp>().setOn(PnId::SOLDIER_RECRUIT, true);
+    std::map<std::string, std::string> told;
+    for (const auto& [what, with] : phone.asked)
+        if (what == "pushNotice")
+            told[fmt::format("S{}", with.value("tag", 0))] = with.value("tips", "");
+    EXPECT_EQ(told[job.subject], tr("remind_tips4", tr("arms_name_" + job.subject)));
 }
 
 TEST_F(SettingTest, noticesReachThePhoneOnlyWhileBuildAndPlayerWantThem)

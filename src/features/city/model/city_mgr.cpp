@@ -111,6 +111,14 @@ void CityMgr::Inside::collected(const Job& job)
     game.prompts->showMsg("hospital_treatmentC");
 }
 
+// Builders are told apart by their crew, recruits by their kind.
+static Notice noticeOf(const Job& job)
+{
+    if (job.kind == JobKind::build)
+        return {job.queue, double(job.end)};
+    return {std::stoi(job.subject.substr(1)), double(job.end), tr("remind_tips4", tr("arms_name_" + job.subject))};
+}
+
 void CityMgr::Inside::followNotices()
 {
     for (const auto& [id, kind] :
@@ -119,7 +127,7 @@ void CityMgr::Inside::followNotices()
             std::vector<Notice> due;
             for (const Job& job : city.town().jobs())
                 if (job.kind == kind)
-                    due.push_back({kind == JobKind::build ? job.queue : job.slot, double(job.end)});
+                    due.push_back(noticeOf(job));
             return due;
         });
 }

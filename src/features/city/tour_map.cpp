@@ -1,7 +1,9 @@
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
+#include "city/view/map/city_scene.h"
 #include "city/view/map/city_view.h"
 #include "city/view/map/prologue_march.h"
+#include "city/view/map/weather.h"
 #include "tour/city_visit.h"
 #include "tour/walk.h"
 
@@ -87,6 +89,38 @@ const Walk busyCity{"city-map-busy", "city_busy", [](Visit& visit) {
                         visit.wait(6);
                         visit.picture("prologue");
                     }};
+
+// What other features and the story bring about on the map.
+void signsOfOthers(Visit& visit)
+{
+    CitySigns& signs = visit.get<CitySigns>();
+    signs.freeSummon = signs.helpWanted = signs.giftsWaiting = true;
+    for (const auto& [kind, name] : {std::pair{"B15", "summon"}, {"B18", "help-all"}, {"B12", "gifts"}}) {
+        lookAtBuilding(visit, kind, 1);
+        visit.wait();
+        visit.picture(name);
+    }
+    signs.freeSummon = false;
+    lookAtBuilding(visit, "B15");
+    signs.topSummon.raise(true);
+    visit.wait(1.5);
+    visit.picture("lightning");
+    signs.topSummon.raise(false);
+    dynamic_cast<CityScene&>(*visit.game().scenes.getScene()).weather().showWeather(WeatherEftMgr::Kind::eSandStorm);
+    visit.wait(5);
+    visit.picture("sandstorm");
+}
+
+void besieged(Visit& visit)
+{
+    constexpr Vec2 beforeTheGate{2560, 760};
+    cityMap(visit).removeUnlockGrass();
+    addEnemyFormation(cityMap(visit), "C1", 3, 3).pos(beforeTheGate).z(getZorderByPosY(beforeTheGate.y));
+    look(visit, "", beforeTheGate, CityView::DEF_SCALE);
+}
+
+const Walk signs{"city-map-signs", "lord60", signsOfOthers};
+const Walk siege{"city-map-siege", Walk::guest, besieged};
 
 }
 

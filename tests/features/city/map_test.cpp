@@ -10,6 +10,7 @@
 #include "game/plot_event.h"
 #include "overlay/model/ui_mgr.h"
 #include "tour/city_visit.h"
+#include "ui/notices/harvest_view.h"
 #include "ui/notices/toast.h"
 
 #include <gmock/gmock.h>
@@ -208,6 +209,33 @@ TEST(CityMap, whileTheGuideLeadsTheCameraGoesToTheRingAndBack)
     cityMap(visit).unselectAllBuildings();
     visit.wait();
     EXPECT_FLOAT_EQ(cityMap(visit).scale().x, CityView::DEF_SCALE);
+}
+
+TEST(CityMap, theSecondCrewDozesOnItsIconWhileItIsHired)
+{
+    Visit visit("lord60");
+    CityMgr& city = visit.get<CityMgr>();
+    EXPECT_FALSE(visit.find("second_queue/idle"));
+    city.buySecondQueue();
+    visit.wait();
+    EXPECT_TRUE(visit.find("second_queue/idle"));
+    visit.pass(static_cast<double>(city.town().getQueueFinishTime() + 1));
+    visit.wait();
+    EXPECT_FALSE(visit.find("second_queue/idle"));
+}
+
+TEST(CityMap, aHarvestFliesInFivePiecesOrAboveAThousandInTen)
+{
+    Visit visit;
+    for (const auto& [amount, pieces] : {std::pair{1000, 5u}, {1001, 10u}}) {
+        const Weak<HarvestView> flight =
+            visit.game().scenes.getScene()->add<HarvestView>(visit.game(), HarvestView::Flight{"G", amount});
+        visit.wait(1.1);
+        ASSERT_TRUE(flight);
+        EXPECT_EQ(flight->children().size(), pieces);
+        visit.wait(0.8);
+        EXPECT_FALSE(flight);
+    }
 }
 
 TEST(CityMap, theHeroesMarchOnAfterTheCameraHasStopped)

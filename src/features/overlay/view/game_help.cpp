@@ -68,7 +68,7 @@ private:
         row.label("title").setString(entry.name);
         row.label("words").setString(entry.describe);
         row.label("locked").tr("help_opens_at", level).visible(!open);
-        row.button("go").visible(open);
+        row.button("go").setIsEnabled(game.routes.leadsAnywhere(entry.route)).visible(open);
         row.button("go").onClicked([this, &entry] {
             Routes& routes = game.routes;
             closeView();

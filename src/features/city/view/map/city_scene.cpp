@@ -31,6 +31,22 @@ void callHeroesToParade(Game& game, Owner& owner)
     });
 }
 
+// The second crew dozes on its icon while it is hired and has nothing to do.
+void checkQueueState(Game& game)
+{
+    Node* icon = game.get<CommunicateUIMgr>().getIcon("second_queue");
+    if (!icon)
+        return;
+    const Town town = game.get<CityMgr>().town();
+    const auto busy = [](const Job& job) { return job.queue == 2; };
+    const bool idle = town.getQueueFinishTime() > 0 && std::ranges::none_of(town.getTimeQueue(), busy);
+    Node* dozing = icon->child("idle");
+    if (idle && !dozing)
+        icon->add<Particles>("city_sleep").name("idle").pos(icon->size().vec() * 0.7f).setScale(0.7f);
+    else if (!idle && dozing)
+        dozing->removeNow();
+}
+
 // The route "city_building": `id` is a kind of building, `slot` a slot; with `arrow` it is only pointed at.
 void showTheWay(Game& game, const Value& params)
 {
@@ -50,6 +66,8 @@ CityScene::CityScene(Game& its, const ViewArgs&, std::string sceneId)
     weather_.anchor(0, 0).size(size());
     weather_.showWeather(WeatherEftMgr::Kind::eRain);
     addOverlay(*this);
+    checkQueueState(game);
+    game.get<CityMgr>().changed.bind(*this, [this] { checkQueueState(game); });
     game.get<CityMgr>().inspected.bindWrites(*this, [this](int slot) {
         if (map_.getPedestal(slot))
             map_.showBeside(slot);

@@ -81,6 +81,11 @@ void Server::catchUp()
     asio::post(loop_, std::packaged_task<void()>([this] { world_->runJobs(); })).get();
 }
 
+void Server::extend(const std::function<void(Actions&)>& add)
+{
+    asio::post(loop_, std::packaged_task<void()>([&] { add(world_->actions()); })).get();
+}
+
 void Server::tick()
 {
     guard("jobs", [this] { world_->runJobs(); });

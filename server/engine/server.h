@@ -28,6 +28,8 @@ public:
     int port() const { return door_->port(); }
     // For whoever moves its time: returns when the jobs that have fallen due are done.
     void catchUp();
+    // For a test or a walk that stands in for a feature: adds to what the server can do.
+    void extend(const std::function<void(Actions&)>& add);
 
 private:
     Actions actions(const Options& options);

@@ -26,6 +26,7 @@ public:
 
     std::int64_t now() const;
     Accounts& accounts() { return accounts_; }
+    Actions& actions() { return actions_; }
     void onPush(Send send) { send_ = std::move(send); }
 
 private:

@@ -229,6 +229,7 @@ void attack(Call& call, Hosts& hosts)
         result.replay_data = fight.start;
     if (kind.formation == FormationProxyType::PRESET)
         sufferLosses(call, fight.start, result);
+    call.note("battle", fight.won() ? "win" : "lose");
     host.settle(call, fight, result);
     call.answer(writeRecord(result));
 }

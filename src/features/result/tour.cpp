@@ -1,4 +1,6 @@
+#include "hero/rules/growth.h"
 #include "tour/formation_steps.h"
+#include "tour/stand_in.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -38,6 +40,55 @@ const Walk wornOut{"result-worn-out", "worn_army", [](Visit& visit) {
                        visit.tap("close");
                        visit.picture("no-beds");
                    }};
+
+void gainExp(Ledger& me, const BattleOrder&, const BattleServerResult& result)
+{
+    for (const auto& [id, hero] : result.hero_list)
+        giveExp(me, id, *hero.exp_obtain);
+}
+
+void payExp(server::Call& call, const server::Fight& fight, BattleServerResult& result)
+{
+    std::int64_t exp = 0;
+    for (const std::string& id : fight.heroes()) {
+        giveExp(call, id, exp += 2'000'000);
+        result.hero_list[id] = server::heroResult(call, id);
+        result.hero_list[id].exp_obtain = exp;
+    }
+    result.star = 2;
+}
+
+const Walk levelUp{"result-level-up", "tactician", [](Visit& visit) {
+                       standIn(visit, BattleType::eveDebug, {.settle = payExp});
+                       openSparring(visit, 2, {.rule = gainExp});
+                       visit.tap("duel");
+                       watchUntil(visit, UserBattleMgr::resultView);
+                       visit.wait(3.1);
+                       visit.picture("");
+                   }};
+
+void rankHarm(server::Call& call)
+{
+    Value ranking{{"my_rank", 2}};
+    int harm = 91200;
+    for (const char* name : {"Rosalind", "lord60", "Bertram the Bold", "Ivo", "Maud", "Piers"})
+        ranking[name] = {{"name", name}, {"output_num", harm -= 13070}};
+    call.answer(ranking);
+}
+
+const Walk guildBoss{"result-guild-boss", "lord60", [](Visit& visit) {
+                         standIn(visit, BattleType::pveBoss);
+                         visit.server().extend(
+                             [](server::Actions& actions) { actions.on("GroupAction.groupBossOutputRank", rankHarm); });
+                         visit.get<FormationMgr>().toOpenView(FormationPath::eFormationPreWar,
+                                                              {.battle = {{.battle_type = BattleType::pveBoss}}});
+                         visit.wait();
+                         dragTeam(visit, "slot8", "slot9");
+                         visit.tap("duel");
+                         watchUntil(visit, UserBattleMgr::resultView);
+                         visit.wait(5);
+                         visit.picture("ranking");
+                     }};
 
 const Walk defeat{"result-defeat", "lord60", [](Visit& visit) {
                       fight(visit, 110);

@@ -5,6 +5,7 @@
 #include "hero/model/hero_mgr.h"
 #include "test_battle/model/debug_mgr.h"
 #include "tour/formation_steps.h"
+#include "tour/stand_in.h"
 
 #include <gtest/gtest.h>
 
@@ -170,6 +171,88 @@ TEST_F(Formation, TheResultWaitsForATasksNewsAndAStoredBattleEndsInItsAnalysis)
     visit.wait();
     visit.tap("frame_close");
     waitForScene(User::cityScene);
+}
+
+TEST_F(Formation, AnUnseenBattleIsSettledWhereThePlayerStands)
+{
+    standIn(visit, BattleType::pvpHelpRevenge);
+    bool won = false;
+    visit.get<UserBattleMgr>().startBattleToServer(
+        {.order = {.battle_type = BattleType::pvpHelpRevenge, .fid_w = "7", .pk_key = "k", .form = 1},
+         .done = [&](auto&, auto& result) { won = result.won(); }});
+    visit.wait(2);
+    EXPECT_TRUE(won);
+    EXPECT_EQ(scene(), User::cityScene);
+    EXPECT_EQ(visit.views().top(), nullptr);
+}
+
+TEST_F(Formation, AnArenaOpponentIsScoutedAndMetWithTheArenasFormation)
+{
+    standIn(visit, BattleType::pvpArena, {.scout = [](server::Call& call) {
+                call.answer(R"({"hsword": 900, "hformation": {"order": [
+                    {"team_pos": "2", "hero": {"id": "H7", "soldier": {"soldier_id": "S1"}}}]}})"_json);
+            }});
+    std::int64_t sword = 0;
+    visit.get<FormationMgr>().toOpenView(FormationPath::eArenaPreWar,
+                                         {.battle = {{.b_id = "17"}},
+                                          .askEnemy = {{"type", 3}, {"rank", 17}},
+                                          .onSwordChange = [&](std::int64_t now) { sword = now; }});
+    visit.wait();
+    EXPECT_EQ(sword, 900);
+    dragTeam(visit, "heroes/H5", "slot2");
+    visit.tap("duel");
+    visit.tapText("word_battle");
+    seeResult();
+    EXPECT_EQ(visit.get<UserBattleMgr>().last()->start["campList"]["1"].size(), 1u);
+    EXPECT_EQ(saved(1, "200"), (Placement{{2, "H5"}}));
+}
+
+TEST_F(Formation, HiredSoldiersJoinTheTeamsAndARefusalLeavesTheOffer)
+{
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("AttackExpeditionAction.buySoldier", [calls = 0](server::Call& call) mutable {
+            call.require(++calls > 1);
+            call.answer({{"add_num", call.read<BuySoldiers>().num}});
+        });
+    });
+    BaseView* screen = visit.get<FormationMgr>().toOpenView(FormationPath::eFormationExpeditionPre);
+    visit.wait();
+    dragTeam(visit, "heroes/H5", "slot2");
+    visit.tap("duel");
+    EXPECT_FALSE(visit.get<FormationMgr>().shortOfSoldiers.get().empty());
+    visit.tapText("12");
+    EXPECT_NE(visit.views().top(), screen);
+    visit.tapText("12");
+    EXPECT_EQ(visit.views().top(), screen);
+    EXPECT_EQ(visit.get<FormationMgr>().record(FormationProxyType::EXPEDITION)->soldier_num, 12);
+    EXPECT_TRUE(visit.get<FormationMgr>().shortOfSoldiers.get().empty());
+}
+
+TEST(LoseTips, OneThatHasBeenSeenToSlidesAwayAndTheListIsSortedAnew)
+{
+    Observable<bool> starWaits{true};
+    Visit visit{Visit::Options()};
+    RedDotRow& row = *std::ranges::find(visit.features.redDots, RedDot::HERO_UP_STAR, &RedDotRow::id);
+    row = {RedDot::HERO_UP_STAR, "",
+           [&](Game&) {
+               return Value{{"H2", starWaits.get()}};
+           },
+           [&](Game&, RedDotWatch& watch) { watch.on(starWaits); }};
+    visit.enter("lord60");
+    openSparring(visit, 110);
+    visit.tap("duel");
+    watchUntil(visit, UserBattleMgr::resultView);
+    visit.wait();
+    const auto second = [&]() -> ListRow& { return *visit.part<QEScrollList>("tips").getItem("1"); };
+    ASSERT_EQ(second().name(), "LT_HEROSTAR");
+    visit.tap(second());
+    ASSERT_NE(visit.views().top(), visit.views().get(UserBattleMgr::resultView));
+    starWaits = false;
+    visit.tap("frame_close", 0.7);
+    EXPECT_LT(second().part<Node>("body").pos().x, 0);
+    visit.wait();
+    EXPECT_NE(second().name(), "LT_HEROSTAR");
+    EXPECT_EQ(second().part<Node>("body").pos().x, 0);
 }
 
 TEST(LordSkills, TheOneThatIsChosenGoesIntoBattle)

@@ -65,8 +65,24 @@ TEST_F(BattleServer, PaysOnceAndOnlyForTheBattleAsItWent)
     const Value result = end(record);
     EXPECT_EQ(result["info"]["win"], 1);
     EXPECT_EQ(end(record)["msg"], "battle_expired");
+    EXPECT_EQ(ask("LordAction.LordInfo", Value::object())["info"]["base"]["win"], 1);
     const Value stored = ask("AttackAction.playBack", {{"type", 999}, {"pk_key", result["info"]["pk_key"]}});
     EXPECT_EQ(sim::verification(tables, stored["info"]["pk_data"]), record);
+}
+
+TEST_F(BattleServer, RefusesUsesOfSkillsThatCouldNotBeMade)
+{
+    const Value start = begin();
+    const Value honest = Value::parse(sim::verification(tables, start));
+    for (const char* use :
+         {R"({"frameIndex": 1, "teamId": "H5"})", R"({"frameIndex": -5, "lordId": "SK1", "target": "H7"})",
+          R"({"frameIndex": 1e300, "teamId": "H5"})", R"({"frameIndex": [], "teamId": {}})",
+          R"({"frameIndex": 90, "lordId": "SK3", "target": {"p": {"x": 2147483647, "y": 0}}})", "7", "[[[]]]"}) {
+        Value forged = honest;
+        forged["replay"]["1"] = Value::parse(use);
+        EXPECT_EQ(end(sim::writeExact(forged))["msg"], "battle_record_refused") << use;
+    }
+    EXPECT_EQ(end(sim::writeExact(honest))["msg"], "success");
 }
 
 TEST_F(BattleServer, ForgetsABattleAfterAnHour)

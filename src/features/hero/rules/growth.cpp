@@ -87,7 +87,7 @@ Attributes lordsShare(Ledger& me, const std::string& id)
 
 Value heroTeam(Ledger& me, const Hero& hero, int teamPos)
 {
-    TeamSupport support{lordsShare(me, hero.id)};
+    TeamSupport support{{.hp = lordsShare(me, hero.id).hp}};
     if (const auto soldiers = findRow(me.tables().get<sim::SoldierRow>("soldier"), hero.soldier_id, 1))
         support.soldiers =
             asAttributes(soldierBonus(me.tables(), lordAttributes(me), static_cast<int>(soldiers->type)));

@@ -15,7 +15,8 @@ namespace vq
 bool gainHero(Ledger& me, const std::string& id);
 // As far as the lord's level allows. Gives the levels that he rose by.
 int giveExp(Ledger& me, const std::string& id, std::int64_t exp);
-// The team of team.h with what the lord adds to hero and soldiers.
+// The team of team.h with what the lord adds to its soldiers and to the hero's health. His attack and defence are left
+// out: the fight adds those to every hero by itself, from the camp's lord_property.
 Value heroTeam(Ledger& me, const Hero& hero, int teamPos);
 // What the lord adds to a hero.
 Attributes lordsShare(Ledger& me, const std::string& id);

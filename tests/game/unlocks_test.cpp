@@ -87,7 +87,8 @@ TEST_F(UnlocksTest, aRiseOfTheLevelAnnouncesWhatItOpens)
     EXPECT_EQ(several.front(), "CHAT");
     EXPECT_TRUE(std::ranges::find(several, "STRENGTHEN") != several.end());
     EXPECT_TRUE(std::ranges::find(several, "RANDOM_CHEST") == several.end()) << "it isn't worth a word";
-    EXPECT_EQ(unlocks().getUnlockItem(15, 14), std::vector<std::string>({"ISRES"})) << "what is only announced doesn't open";
+    EXPECT_EQ(unlocks().getUnlockItem(15, 14), std::vector<std::string>({"ISRES"}))
+        << "what is only announced doesn't open";
     EXPECT_NE(unlocks().getUnlockItemByTaskId("MQ_180"), "");
     EXPECT_EQ(unlocks().getUnlockItemByTaskId(""), "");
 }

@@ -94,6 +94,8 @@ const Walk busyCity{"city-map-busy", "city_busy", [](Visit& visit) {
 void signsOfOthers(Visit& visit)
 {
     CitySigns& signs = visit.get<CitySigns>();
+    visit.get<CityMgr>().buySecondQueue(); // it dozes on its icon
+    visit.wait(2);
     signs.freeSummon = signs.helpWanted = signs.giftsWaiting = true;
     for (const auto& [kind, name] : {std::pair{"B15", "summon"}, {"B18", "help-all"}, {"B12", "gifts"}}) {
         lookAtBuilding(visit, kind, 1);

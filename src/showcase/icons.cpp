@@ -213,6 +213,7 @@ void rooms(Visit& visit)
     tip("soldiers", [](Game&) {
         return SoldierBoxTips{"GIFT2", {{"S1", 20}, {"S2", 15}, {"S7", 12}, {"S13", 5}, {"S19", 1}, {"S20", 1}}};
     });
+    tip("vip", [](Game&) { return ChargeVipTips{"VIPA1", itemDescription("VIPA1"), {"get_way_3", "get_way_4"}}; });
     tip("offer", [](Game&) { return RewardTips{{{.id = "PW1", .num = 3}, {.id = "FS3", .num = 5}}, "", true}; });
 }
 

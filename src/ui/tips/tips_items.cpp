@@ -58,6 +58,21 @@ void explain(QEIconTips& tips, const ItemTips& item)
     addWays(tips, item.id);
 }
 
+void explain(QEIconTips& tips, const ChargeVipTips& gift)
+{
+    const std::string& id = gift.item_id;
+    tips.head({.icon = {.id = id}, .title = "item_name_" + id, .color = colorOfItem(id)});
+    tips.line();
+    tips.title("word_source");
+    tips.text(gift.desc);
+    if (gift.way.empty())
+        return;
+    tips.line();
+    tips.title("bk_access");
+    for (const std::string& way : gift.way)
+        tips.text(way);
+}
+
 void addWays(QEIconTips& tips, const std::string& id)
 {
     const ItemKind* kind = Device::current().tables.get<ItemKind>().find(id);

@@ -11,6 +11,14 @@ struct ItemTips {
 };
 void explain(QEIconTips& tips, const ItemTips& item);
 
+// A gift that comes with VIP or with a top-up, described by whoever offers it.
+struct ChargeVipTips {
+    std::string item_id;
+    std::string desc;
+    std::vector<std::string> way; // keys of the texts that say where to get it
+};
+void explain(QEIconTips& tips, const ChargeVipTips& gift);
+
 // The description of an item, with the figures of what it does.
 std::string itemDescription(const std::string& id);
 

@@ -2,6 +2,7 @@
 
 #include "core/days.h"
 #include "lord/rules/equipment.h"
+#include "lord/rules/fashion.h"
 #include "lord/rules/growth.h"
 #include "lord/rules/power.h"
 #include "lord/rules/skills.h"
@@ -145,6 +146,7 @@ void addAccounts(Actions& actions)
         call.begin("lord60");
         outfitLord(call);
         call.grant({{"FS1", 50'000}, {"MT1", 3000}, {"EQG4_2", 60}, {"EQIT4_5", 60}, {"EQIT4_6", 60}, {"EQIT4_7", 60}});
+        call.grant({{"FS4", 4000}, {"FS2", 500}});
         call.mine<Vip>().svip_lv = svipToBuyMissing;
         grantTitles(call, "arena_rank", 1);
     });
@@ -222,6 +224,10 @@ void addLord(Actions& actions)
         resetLordSkills(call, refund);
         call.answer(writeRecord(refund));
     });
+
+    actions.on("LordAction.buyLordFashion", weighing(buyFashion));
+    actions.on("LordAction.intensifyFashion", weighing(strengthenFashion));
+    actions.on("LordAction.setLordFashion", [](Call& call) { wearFashion(call, call.read<WearFashion>()); });
 
     addForge(actions);
     addTitles(actions);

@@ -1,4 +1,5 @@
 #include "core/days.h"
+#include "lord/model/fashion_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "lord/rules/power.h"
 #include "tour/visit.h"
@@ -13,6 +14,11 @@ namespace vq
 
 namespace
 {
+
+struct Preparation {
+    std::string name;
+    static void fields(auto& f) { f("name", &Preparation::name); }
+};
 
 class Lordship : public testing::Test
 {
@@ -118,6 +124,75 @@ TEST_F(Lordship, aBetterPieceIsOfferedAndTheFirstLeadsToTheControlsOfTheGuide)
     EXPECT_TRUE(visit().find("btn_lord_skl_icon"));
     visit().tap("btn_lord_equip_tab");
     EXPECT_TRUE(visit().find("btn_lord_equip"));
+}
+
+TEST_F(Lordship, aLaterPieceFliesToHimAndIsWornFromItsCard)
+{
+    enter("lord19");
+    send(mgr().setLordEquip, WearEquip{keyOf("EQ1_2")});
+    // Prepared once more, he gets a hat from the server.
+    const ServerAction<Preparation> prepare(mgr(), "TestAction.prepare");
+    send(prepare, Preparation{"lord19"});
+    visit().wait(1.2);
+    visit().tap("btn_float_msg_ok", 0.4);
+    EXPECT_FALSE(lord().equip_on.contains(1)) << "it is still flying";
+    visit().wait(1);
+    EXPECT_EQ(lord().equip_on.get(1).id, "EQ1_1");
+    EXPECT_EQ(visit().views().top(), nullptr);
+    visit().comeBack();
+    EXPECT_EQ(lord().equip_on.get(1).id, "EQ1_1");
+}
+
+TEST_F(Lordship, aWholeSuitAddsItsBonusAndShowsTheNextOne)
+{
+    enter("lordSmith");
+    auto& wardrobe = visit().get<LordFashionMgr>();
+    Tables& tables = game().device.tables;
+    const auto shown = [&] { return getHasAndUnlockSuit(tables, lord(), game().books.now()); };
+    const int& whole = heard(LordFashionMgr::COLLEGE_SUIT_FASHION);
+    const int figure = lookOf(lord()).figure() * 1000, clothes = figure + 3, sword = figure + 103, wings = figure + 203;
+    const std::int64_t silk = count("FS4"), power = lord().sword;
+    EXPECT_EQ(shown(), (std::vector{1, 2}));
+
+    for (const int id : {clothes, sword, wings})
+        send(wardrobe.buyLordFashion, OfFashion{id});
+    EXPECT_EQ(whole, 1);
+    EXPECT_EQ(shown(), (std::vector{1, 2, 3}));
+    EXPECT_EQ(count("FS4"), silk - 3 * 850);
+    EXPECT_EQ(lookOf(lord()).wing, wings);
+    const LordAttributes plain = getAllAttrByFashion(game().books);
+    EXPECT_EQ(plain.total(), 3 * 170 + 140);
+    EXPECT_GT(lord().sword, power);
+    EXPECT_EQ(lord().sword, swordOf(game().books));
+
+    EXPECT_TRUE(game().redDots.state(RedDot::LORD_FASHION, "strength").get());
+    for (int level = 1; level <= 2; ++level)
+        send(wardrobe.intensifyFashion, OfFashion{sword});
+    EXPECT_EQ(getAllAttrByFashion(game().books).t_attack, plain.t_attack + 15) << "a level replaces the one below";
+
+    send(wardrobe.setLordFashion, WearFashion{{sword}});
+    visit().checkBooks();
+    visit().comeBack();
+    EXPECT_EQ(lookOf(lord()).sword, sword);
+    EXPECT_EQ(lookOf(lord()).clothes, figure + 1);
+    EXPECT_EQ(lookOf(lord()).wing, 0);
+    send(visit().get<LordFashionMgr>().setLordFashion, WearFashion{});
+    EXPECT_TRUE(lord().dressOn.empty());
+}
+
+TEST_F(Lordship, piecesOfASuitThatIsNotInTheGameAreDropped)
+{
+    enter("lordSmith");
+    game().books.change([](Ledger& me) {
+        Lord& his = me.mine<Lord>();
+        his.dress.set(swordSite, {{1102, {}}, {1112, {}}, {1199, {}}});
+        his.dressOn.set(swordSite, 1112);
+        dropUnlistedFashion(me);
+    });
+    EXPECT_EQ(lord().dress.get(swordSite).size(), 1u);
+    EXPECT_TRUE(findFashion(lord(), 1102));
+    EXPECT_TRUE(lord().dressOn.empty());
+    visit().comeBack();
 }
 
 TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)

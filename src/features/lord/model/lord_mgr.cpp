@@ -1,6 +1,7 @@
 #include "lord/model/lord_mgr.h"
 
 #include "game/plot_event.h"
+#include "lord/model/stronger.h"
 #include "session/rules/socket_stp.h"
 #include "vip/rules/vip.h"
 
@@ -13,24 +14,6 @@ namespace
 constexpr auto staminaTimer = "LORD_STAMINA";
 constexpr auto forgeTimer = "FORGING_ST_CD_TIMER";
 constexpr auto titleTimer = "LORD_TITLE_SWEARING_TIMER";
-
-// For an action that changes only what its parameters say.
-template <class Asked>
-auto by(void (*rule)(Ledger&, const Asked&))
-{
-    return [rule](Ledger& me, const Asked& asked, const auto&) { rule(me, asked); };
-}
-
-// The same for one whose reply names the lord's new power.
-template <class Asked>
-auto strongerBy(void (*rule)(Ledger&, const Asked&))
-{
-    return [rule](Ledger& me, const Asked& asked, const auto& got) {
-        rule(me, asked);
-        if (got.sword)
-            me.mine<Lord>().sword = *got.sword;
-    };
-}
 
 void wearTitle(Ledger& me, const TitleNews& worn)
 {

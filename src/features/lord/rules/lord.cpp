@@ -1,6 +1,7 @@
 #include "lord/rules/lord.h"
 
 #include "core/exp_levels.h"
+#include "lord/rules/fashion.h"
 
 namespace vq
 {
@@ -16,7 +17,6 @@ std::int64_t gainExp(Lord& lord, const Table<LordLevel>& levels, std::int64_t ga
 
 LordLook lookOf(const Lord& lord)
 {
-    constexpr int swordSite = 7, clothesSite = 8, wingSite = 9;
     const int figure = std::clamp(lord.fashion / 1000, 1, 3) * 1000;
     const auto worn = [&](int site, int otherwise) {
         const int id = lord.dressOn.get(site);

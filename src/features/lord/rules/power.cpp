@@ -3,6 +3,7 @@
 #include "city/rules/town.h"
 #include "hero/rules/growth.h"
 #include "lord/rules/equipment.h"
+#include "lord/rules/fashion.h"
 
 namespace vq
 {
@@ -48,6 +49,7 @@ std::int64_t lordStrength(Ledger& me)
 // All that adds to the lord's attributes.
 constexpr LordAttributes (*gear[])(Ledger&) = {
     equipmentBonus,
+    getAllAttrByFashion,
 };
 
 // All that adds to the player's combat power.

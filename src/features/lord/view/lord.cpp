@@ -1,6 +1,7 @@
 #include "lord/view/lord.h"
 
 #include "bag/model/item_mgr.h"
+#include "lord/model/fashion_mgr.h"
 #include "lord/view/parts.h"
 #include "vip/model/vip_mgr.h"
 
@@ -53,6 +54,8 @@ void addRedDots(Features& features)
     rows.push_back({RedDot::LORD_SKL_ATV, "",
                     [](Game& game) { return canLordSklActivate(game.device.tables, lordOf(game).lord); }, watchSkills});
     rows.push_back({RedDot::LORD_SKL_UP, "", [](Game& game) { return canLordSklLvUp(game.books); }, watchSkills});
+    rows.push_back({RedDot::LORD_FASHION, "strength", [](Game& game) { return bolStrengFashion(game.books); },
+                    [](Game& game, RedDotWatch& watch) { watchMeans(game, watch).on(lordOf(game).lord.dress); }});
 }
 
 }
@@ -60,6 +63,7 @@ void addRedDots(Features& features)
 void registerLord(Features& features)
 {
     features.manager<UserLordMgr>(true);
+    features.manager<LordFashionMgr>(true);
     features.manager<VipMgr>(true);
     features.facts[Fact::lordLevel] = [](Game& game, const std::string&) { return lordOf(game).getLordLv(); };
     features.facts[Fact::svipLevel] = [](Game& game, const std::string&) {

@@ -18,8 +18,8 @@ void showLord(Node& place, const LordLook& look, std::string_view greeting)
     auto& figure = place.add<Figure>(Figure::exists("large_" + model) ? "large_" + model : model);
     figure.setScale(place.size().height / std::max(1.0f, figure.size().height)).pos(place.size().width / 2, 0);
     figure.wear(Gear::weapon, fmt::format("Weapon_{}", look.sword));
-    if (look.wing > 0)
-        figure.wear(Gear::wing, fmt::format("Wing_{}", look.wing));
+    if (look.wing > 0) // all three wear the wings of the first
+        figure.wear(Gear::wing, fmt::format("Wing_{}", 1000 + look.wing % 1000));
     figure.play(greeting, [&figure] { figure.loop("stand"); });
 }
 

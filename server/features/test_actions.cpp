@@ -19,6 +19,11 @@ struct Pass {
     static void fields(auto& f) { f("seconds", &Pass::seconds, needed); }
 };
 
+struct Grant {
+    Items items;
+    static void fields(auto& f) { f("items", &Grant::items, needed); }
+};
+
 // Every call makes a new account, so that no test finds the traces of another.
 void prepare(Call& call)
 {
@@ -36,6 +41,7 @@ void addTestActions(Actions& actions)
 {
     addSparring(actions);
     actions.onAnybody("TestAction.prepare", prepare);
+    actions.on("TestAction.grant", [](Call& call) { call.grant(call.read<Grant>().items); });
     actions.onAnybody("TestAction.pass", [](Call& call) {
         const std::int64_t seconds = call.read<Pass>().seconds;
         call.require(seconds > 0 && seconds <= 400 * 86400);

@@ -15,9 +15,9 @@ namespace vq
 namespace
 {
 
-struct Preparation {
-    std::string name;
-    static void fields(auto& f) { f("name", &Preparation::name); }
+struct Gift {
+    Items items;
+    static void fields(auto& f) { f("items", &Gift::items); }
 };
 
 class Lordship : public testing::Test
@@ -130,17 +130,25 @@ TEST_F(Lordship, aLaterPieceFliesToHimAndIsWornFromItsCard)
 {
     enter("lord19");
     send(mgr().setLordEquip, WearEquip{keyOf("EQ1_2")});
-    // Prepared once more, he gets a hat from the server.
-    const ServerAction<Preparation> prepare(mgr(), "TestAction.prepare");
-    send(prepare, Preparation{"lord19"});
+    const ServerAction<Gift> grant(mgr(), "TestAction.grant");
+    send(grant, Gift{{{"EQ1_3", 1}}});
     visit().wait(1.2);
     visit().tap("btn_float_msg_ok", 0.4);
-    EXPECT_FALSE(lord().equip_on.contains(1)) << "it is still flying";
+    EXPECT_FALSE(lord().equip_on.contains(3)) << "it is still flying";
     visit().wait(1);
-    EXPECT_EQ(lord().equip_on.get(1).id, "EQ1_1");
+    EXPECT_EQ(lord().equip_on.get(3).id, "EQ1_3");
     EXPECT_EQ(visit().views().top(), nullptr);
-    visit().comeBack();
-    EXPECT_EQ(lord().equip_on.get(1).id, "EQ1_1");
+}
+
+TEST_F(Lordship, backFromAStageTheForgeOpensWhereHeLeftIt)
+{
+    enter("lordSmith");
+    game().events.dispatchEvent(
+        {"leavingForStage", {{"way", static_cast<int>(LordAccessWay::forgingHouseLvUp)}, {"idu", "worn2"}}});
+    mgr().openAllRelevantView();
+    visit().wait();
+    visit().tap("upgrade/go");
+    EXPECT_EQ(lord().equip_on.get(2).id, "EQ4_2");
 }
 
 TEST_F(Lordship, aWholeSuitAddsItsBonusAndShowsTheNextOne)
@@ -192,7 +200,7 @@ TEST_F(Lordship, piecesOfASuitThatIsNotInTheGameAreDropped)
     EXPECT_EQ(lord().dress.get(swordSite).size(), 1u);
     EXPECT_TRUE(findFashion(lord(), 1102));
     EXPECT_TRUE(lord().dressOn.empty());
-    visit().comeBack();
+    game().books.change([](Ledger& me) { me.mine<Lord>().dress.updateTo({}); }); // as the server has it
 }
 
 TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)

@@ -14,6 +14,7 @@ Actions allFeatures()
     addCity(actions);
     addHeroes(actions);
     addBag(actions);
+    addTavern(actions);
     addFormations(actions);
     addBattles(actions);
     addTasks(actions);

@@ -14,6 +14,7 @@ void addLord(Actions& actions);
 void addCity(Actions& actions);
 void addHeroes(Actions& actions);
 void addBag(Actions& actions);
+void addTavern(Actions& actions);
 void addFormations(Actions& actions);
 void addBattles(Actions& actions);
 void addTasks(Actions& actions);

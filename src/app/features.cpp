@@ -16,6 +16,7 @@
 #include "result/view/result.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
+#include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
@@ -40,6 +41,7 @@ Features allFeatures()
     registerCity(features);
     registerBattle(features);
     registerHeroes(features);
+    registerTavern(features);
     registerOverlay(features);
     registerFormation(features);
     registerResult(features);

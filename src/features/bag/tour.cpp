@@ -11,7 +11,8 @@ namespace
 
 void firstHero(Visit& visit)
 {
-    visit.stop("joins", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
+    visit.stop(
+        "joins", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); }, 2);
 }
 
 // Two of three things in sight.
@@ -86,7 +87,8 @@ void uses(Visit& visit)
     visit.stop("pack", [](Game& game) { game.get<UserItemMgr>().useItem("RES1", 2); });
     visit.stop(
         "+box-and-word", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT5", 3); }, 0.6);
-    visit.stop("card", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); });
+    visit.stop(
+        "card", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); }, 2);
     visit.stop("buy", [](Game& game) { game.routes.accessRoute(7, {{"item", "FS2"}}); });
     visit.tap("ok");
     visit.stop("buy-limited", [](Game& game) { game.routes.accessRoute(7, {{"item", "PW2"}}); });

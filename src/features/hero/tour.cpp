@@ -30,7 +30,7 @@ void list(Visit& visit)
     visit.picture("where-to-get");
     visit.tap("frame_close");
     visit.tap("frame_close");
-    visit.tap("heroes/H7/summon");
+    visit.tap("heroes/H7/summon", 2);
     visit.picture("summoned");
 }
 

@@ -46,7 +46,8 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
         EXPECT_TRUE(kind.quality >= 1 && kind.quality <= 6) << id;
     }
 
-    // Members that hold an item's id, or a map from ids to amounts.
+    // Members that hold an item's id, or a map from ids to amounts, in which a hero may stand too.
+    const Value heroes = tables.rows("hero");
     const std::set<std::string> single = {"need_item", "item_id", "item", "advance_eq_id"};
     const std::set<std::string> maps = {"item_sell",   "item_purchase", "resolve",   "reward",
                                         "reward_list", "item_list",     "need_item", "item"};
@@ -59,7 +60,7 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
                 missing += fmt::format("{}.{}: no item {}\n", place, key, inner.get<std::string>());
             if (maps.contains(key) && inner.is_object())
                 for (const auto& [id, amount] : inner.items())
-                    if (amount.is_number() && !items.find(id))
+                    if (amount.is_number() && !items.find(id) && !heroes.contains(id))
                         missing += fmt::format("{}.{}: no item {}\n", place, key, id);
             search(inner, place + "." + key);
         }

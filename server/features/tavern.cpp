@@ -1,0 +1,125 @@
+#include "core/days.h"
+#include "hero/rules/attributes.h"
+#include "server/features/features.h"
+#include "tavern/rules/summon.h"
+
+#include <cmath>
+
+namespace vq::server
+{
+
+namespace
+{
+
+struct Tavern : Allowance {
+    static constexpr auto block = "tavern";
+
+    std::int64_t day = -1; // for which the counts hold
+
+    static void fields(auto& f)
+    {
+        f("goldAt", &Tavern::goldAt);
+        f("topAt", &Tavern::topAt);
+        f("goldFree", &Tavern::goldFree);
+        f("goldBought", &Tavern::goldBought);
+        f("day", &Tavern::day);
+    }
+};
+
+Tavern& today(Call& call)
+{
+    Tavern& tavern = call.mine<Tavern>();
+    if (const std::int64_t day = dayOf(double(call.now())); std::exchange(tavern.day, day) != day) {
+        tavern.goldFree = priceOf(call.tables(), SummonType::ONE).f_time;
+        tavern.goldBought = 0;
+        tavern.goldAt = 0;
+    }
+    return tavern;
+}
+
+FreeSummons freeSummons(Call& call, SummonType single)
+{
+    const Tavern& tavern = today(call);
+    return {bolTopSummon(single) ? 1 : tavern.goldFree,
+            std::max<std::int64_t>(0, std::int64_t(tavern.freeAt(single).value_or(0)) - call.now())};
+}
+
+void payFor(Call& call, SummonType type)
+{
+    Tavern& tavern = today(call);
+    const SummonPrice& price = priceOf(call.tables(), type);
+    const bool top = bolTopSummon(type);
+    if (tavern.isFree(type, double(call.now()))) {
+        (top ? tavern.topAt : tavern.goldAt) = double(call.now() + price.free_CD);
+        tavern.goldFree -= top ? 0 : 1;
+        return;
+    }
+    if (!top) {
+        tavern.goldBought += drawsOf(type);
+        call.require(tavern.goldBought <= goldSummonsADay(call), "msg_code_224");
+    }
+    call.pay({{price.cost_type, price.cost_num}});
+}
+
+// The roll is as wide as the odds are together, so each one hits.
+const PoolEntry& drawFrom(const std::vector<PoolEntry>& pool)
+{
+    const auto width = [](const PoolEntry& entry) { return static_cast<std::size_t>(entry.odds); };
+    std::size_t sides = 0;
+    for (const PoolEntry& entry : pool)
+        sides += width(entry);
+    require(sides > 0, "a pool of the tavern is empty");
+    auto entry = pool.begin();
+    for (std::size_t roll = Call::roll(sides); roll >= width(*entry); ++entry)
+        roll -= width(*entry);
+    return *entry;
+}
+
+Prize win(Call& call, const PoolEntry& entry)
+{
+    const auto& [id, num] = *entry.item.begin();
+    const HeroKind* kind = call.table<HeroKind>().find(id);
+    Prize prize = kind && call.count(id) > 0 ? Prize{kind->soulstone, entry.to_ss_num, id} : Prize{id, num};
+    takePrize(call, prize);
+    if (const Hero* hero = call.mine<Heroes>().had.find(prize.id))
+        prize.sword = hero->sword;
+    return prize;
+}
+
+void lottery(Call& call)
+{
+    const SummonType type = call.read<Lottery>().type;
+    call.require(type >= SummonType::ONE && type <= SummonType::TEN_TOP);
+    payFor(call, type);
+
+    Drawn drawn{.type = type, .gold_times = today(call).goldBought};
+    const auto usual = poolOf(call.tables(), singleOf(type)), promised = poolOf(call.tables(), type);
+    const auto draws = static_cast<std::size_t>(drawsOf(type));
+    const std::size_t lucky = Call::roll(draws);
+    for (std::size_t place = 0; place < draws; ++place)
+        drawn.reward[std::to_string(place + 1)] = win(call, drawFrom(place == lucky ? promised : usual));
+    if (draws == 1) {
+        const FreeSummons left = freeSummons(call, type);
+        drawn.free_num = left.num;
+        drawn.next_free_time = left.time;
+    }
+    call.note("summon", bolTopSummon(type) ? "D" : "G", drawsOf(type));
+    call.answer(writeRecord(drawn));
+}
+
+void viewLottery(Call& call)
+{
+    call.answer(writeRecord(SummonInfo{freeSummons(call, SummonType::ONE), freeSummons(call, SummonType::ONE_TOP),
+                                       today(call).goldBought}));
+}
+
+}
+
+void addTavern(Actions& actions)
+{
+    actions.on("FeedAction.viewLottery", viewLottery);
+    actions.on("FeedAction.lottery", lottery);
+    actions.prepared("patron", [](Call& call) { call.grant({{"G", 2'000'000}, {"D", 1100}}); });
+}
+
+}

@@ -1,0 +1,104 @@
+#include "bag/rules/items.h"
+#include "city/model/city_signs.h"
+#include "hero/rules/attributes.h"
+#include "tavern/model/summon_mgr.h"
+#include "tour/city_visit.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+namespace
+{
+
+using enum SummonType;
+
+void summon(Visit& visit, SummonType type)
+{
+    visit.get<SummonMgr>().requestSummon({type});
+    visit.wait();
+}
+
+TEST(Tavern, everyPoolAddsUpAndNamesWhatExists)
+{
+    Visit visit("patron");
+    Tables& tables = visit.device().tables;
+    for (const SummonType type : {ONE, TEN, ONE_TOP, TEN_TOP}) {
+        double sum = 0;
+        for (const PoolEntry& entry : poolOf(tables, type)) {
+            const std::string& id = entry.item.begin()->first;
+            EXPECT_TRUE(isHero(tables, id) ? entry.to_ss_num > 0 : !!tables.get<ItemKind>().find(id)) << id;
+            sum += entry.odds;
+        }
+        EXPECT_NEAR(sum, 1'000'000, 1);
+    }
+}
+
+TEST(Tavern, freeSummonsRestAndComeBack)
+{
+    Visit visit("patron");
+    const SummonMgr& summons = visit.get<SummonMgr>();
+    const User& user = visit.game().user;
+    const auto gold = user.getItem("G"), diamonds = user.getItem("D");
+    EXPECT_TRUE(visit.get<CitySigns>().freeSummon.get());
+    summon(visit, ONE);
+    summon(visit, ONE_TOP);
+    EXPECT_EQ(user.getItem("G"), gold);
+    EXPECT_EQ(user.getItem("D"), diamonds);
+    EXPECT_EQ(summons.getCurSummonNum(), 15);
+    EXPECT_FALSE(visit.get<CitySigns>().freeSummon.get());
+
+    summon(visit, ONE);
+    summon(visit, ONE_TOP);
+    EXPECT_EQ(user.getItem("G"), gold - 50'000);
+    EXPECT_EQ(user.getItem("D"), diamonds - 60);
+    EXPECT_EQ(summons.getCurSummonNum(), 14);
+
+    visit.pass(302);
+    EXPECT_TRUE(summons.isFree(ONE));
+    EXPECT_FALSE(summons.isFree(ONE_TOP));
+    EXPECT_TRUE(visit.get<CitySigns>().freeSummon.get());
+    visit.pass(86'400);
+    visit.wait();
+    EXPECT_TRUE(summons.isFree(ONE_TOP));
+    EXPECT_EQ(summons.allowance.get()->goldFree, 5);
+    EXPECT_EQ(summons.getCurSummonNum(), 15);
+}
+
+TEST(Tavern, theServerRefusesWhatIsNotAllowed)
+{
+    Visit visit("patron");
+    for (const SummonType type : {TEN, TEN_TOP, TEN_TOP})
+        summon(visit, type);
+    EXPECT_STREQ(visit.get<SummonMgr>().obstacleTo(TEN), "pub_tips7");
+    for (const auto& [type, refusal] : {std::pair(2, "msg_code_224"), {4, "msg_code_2"}, {5, "msg_code_1"}})
+        EXPECT_EQ(visit.ask("FeedAction.lottery", {{"type", type}})["msg"], refusal);
+}
+
+TEST(Tavern, tenForDiamondsBringAHeroAndAreKeptWhenTheWindowCloses)
+{
+    Visit visit("patron");
+    Tables& tables = visit.device().tables;
+    std::vector<Prize> prizes;
+    SummonMgr& summons = visit.get<SummonMgr>();
+    summons.requestSummon({TEN_TOP}, summons, [&](const Drawn& drawn) { prizes = drawn.prizes(); });
+    visit.wait();
+    ASSERT_EQ(prizes.size(), 10u);
+    EXPECT_TRUE(
+        std::ranges::any_of(prizes, [&](const Prize& prize) { return prize.hero || isHero(tables, prize.id); }));
+    for (const Prize& prize : prizes)
+        EXPECT_GE(visit.game().books.count(prize.id), prize.num) << prize.id;
+
+    const auto diamonds = visit.game().user.getItem("D");
+    tapBuilding(visit, "B15");
+    visit.tap("top_ten");
+    EXPECT_EQ(visit.game().user.getItem("D"), diamonds);
+    visit.tap("btn_msgbox_confirm");
+    visit.views().closeAll();
+    visit.wait(5);
+    EXPECT_EQ(visit.game().user.getItem("D"), diamonds - 490);
+    visit.checkBooks();
+}
+
+}
+}

@@ -5,7 +5,7 @@ if(CCACHE)
   # Paths are made relative, so a second checkout finds the objects of the first. A precompiled header holds whole
   # paths and is made by each checkout for itself; the cache goes by the headers in it, which the compiler lists.
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
-      CCACHE_SLOPPINESS=time_macros,include_file_mtime,include_file_ctime CCACHE_PCH_EXTSUM=1 ${CCACHE})
+      CCACHE_SLOPPINESS=time_macros CCACHE_PCH_EXTSUM=1 ${CCACHE})
   # Without the header's text beside it, whose path the cache would take as it stands.
   set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 endif()

@@ -112,7 +112,7 @@ private:
 // still picture of the same name.
 std::string bustOf(std::string_view id, int lordImageId = 1001);
 
-// The name of a model's still picture, for lists and icons; a lord has one in his first clothes only, the coach none.
+// The name of a model's still picture, for lists and icons.
 // The feet stand at its middle, an eighth above its edge.
 std::string stillOf(std::string_view model, std::string_view camp = {});
 

@@ -26,9 +26,7 @@ public:
 
     Figure& add(std::string_view model, const std::string& caption = {}, std::string_view camp = {})
     {
-        const Vec2 place{cell_.x * (static_cast<float>(count_ % columns_) + 0.5f),
-                         640 - cell_.y * static_cast<float>(count_ / columns_ + 1)};
-        ++count_;
+        const Vec2 place = nextPlace();
         Figure& figure = ground_.add<Figure>(model, camp);
         figure.setScale(scale_).pos(place.x, place.y + 16);
         ground_.add<Label>(caption, 11.0f, rgb(0x203010)).pos(place.x, place.y + 7);
@@ -42,8 +40,20 @@ public:
             add(fmt::format("{}{}", family, number), std::to_string(number), camp);
     }
 
+    void addStill(std::string_view model)
+    {
+        ground_.add<Sprite>(stillOf(model)).anchor(0.5f, 0).setScale(scale_).pos(nextPlace());
+    }
+
 private:
     static constexpr int aboveAll = 100000;
+
+    Vec2 nextPlace()
+    {
+        const int cell = count_++;
+        return {cell_.x * (static_cast<float>(cell % columns_) + 0.5f),
+                640 - cell_.y * static_cast<float>(cell / columns_ + 1)};
+    }
 
     Node& ground_;
     int columns_;
@@ -65,10 +75,12 @@ void moves(Game& game, std::string_view model, float scale)
             }
 }
 
+constexpr std::array suits{1, 2, 3, 4, 5, 7, 8, 10, 11, 12};
+constexpr std::array stable{1, 2, 3, 4, 5, 6, 7, 8, 501, 502, 503, 504, 505, 506, 507, 512};
+
 void wardrobe(Game& game)
 {
     Parade parade(game, 10, 4, 1);
-    const std::array suits{1, 2, 3, 4, 5, 7, 8, 10, 11, 12};
     for (const int lord : {1000, 2000, 3000})
         for (const int suit : suits)
             parade.add(fmt::format("Actor_{}", lord + suit), std::to_string(lord + suit))
@@ -84,11 +96,23 @@ void wardrobe(Game& game)
 void mounts(Game& game)
 {
     Parade parade(game, 8, 3, 1);
-    for (const int mount : {1, 2, 3, 4, 5, 6, 7, 8, 501, 502, 503, 504, 505, 506, 507, 512})
+    for (const int mount : stable)
         parade.add(fmt::format("Actor_{}001", mount % 3 + 1), std::to_string(mount))
             .wear(Gear::mount, fmt::format("Mounts_{}", mount));
     for (int direction = 1; direction <= 8; ++direction)
         parade.add("Actor_3001").wear(Gear::mount, "Mounts_1").faceDirection(direction).hold("run", direction * 0.12);
+}
+
+void stills(Game& game)
+{
+    Parade parade(game, 10, 5, 0.75f);
+    for (const int lord : {1000, 2000, 3000})
+        for (const int suit : suits)
+            parade.addStill(fmt::format("Actor_{}", lord + suit));
+    for (const int mount : stable)
+        parade.addStill(fmt::format("Mounts_{}", mount));
+    for (const char* model : {"horse", "dragon", "coach"})
+        parade.addStill(model);
 }
 
 void looks(Game& game)
@@ -154,6 +178,7 @@ void rooms(Visit& visit)
     visit.stop("moves-beast", [](Game& game) { moves(game, "dragon", 0.9f); });
     visit.stop("wardrobe", [](Game& game) { wardrobe(game); });
     visit.stop("mounts", [](Game& game) { mounts(game); });
+    visit.stop("stills", [](Game& game) { stills(game); });
     visit.stop("looks", [](Game& game) { looks(game); });
 }
 

@@ -78,8 +78,8 @@ public:
 
     void read()
     {
-        static const std::set<std::string, std::less<>> ownFields = {"each",   "name", "draw", "size",  "slice",
-                                                                     "frames", "hold", "loop", "views", "atlas"};
+        static const std::set<std::string, std::less<>> ownFields = {
+            "each", "name", "draw", "size", "slice", "frames", "hold", "loop", "views", "atlas", "still"};
         Parameters common;
         for (auto& [key, value] : recipe_.items())
             if (!ownFields.contains(key))
@@ -99,6 +99,8 @@ private:
     {
         if (recipe_.contains("views")) {
             addPuppet(member);
+            if (recipe_.contains("still"))
+                addStill(member);
         } else if (int frames = recipe_.value("frames", 0); frames > 0) {
             Animation animation{frames, std::max(1, recipe_.value("hold", 1)), recipe_.value("loop", false)};
             addAnimation(member, animation);
@@ -131,6 +133,14 @@ private:
         }
         if (!recipes_.puppets.emplace(name, std::move(row)).second)
             throw Error(fmt::format("two puppets are named {}", name));
+    }
+
+    // The whole figure from the front, in a square.
+    void addStill(const Parameters& member)
+    {
+        const Size size{recipe_["still"].get<double>(), recipe_["still"].get<double>()};
+        const std::string svg = drawings_.document("figure/front", member, size);
+        recipes_.add({field("name", member) + "_still", "wardrobe_stills", svg, size, {}, {}});
     }
 
     void addPart(const std::string& name, const std::string& drawing, std::array<double, 4> box, double zoom,

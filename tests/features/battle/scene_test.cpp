@@ -197,6 +197,80 @@ TEST_F(BattleOnScreen, theGuideIsToldInTurnAndTheBattleWaitsForIt)
     EXPECT_GT(step(), metAt);
 }
 
+TEST_F(BattleOnScreen, theGuideWaitsLooksPointsAndHidesTheControls)
+{
+    enter({.start = mock()});
+    std::optional<Hold> turn;
+    view->waitTime(1, [&](Hold its) { turn = its; });
+    visit.wait(3);
+    ASSERT_TRUE(turn);
+    const int stoppedAt = step();
+    EXPECT_NEAR(stoppedAt, 1 / sim::stepTime, 4);
+
+    const sim::BattleTeam* enemy = battle().army(2)[0];
+    const Vec2 before = onScreen(enemy);
+    bool arrived = false;
+    view->battleLookAt(before, 1, Hold([&] { arrived = true; }));
+    EXPECT_FALSE(arrived);
+    visit.wait(1.5);
+    EXPECT_TRUE(arrived);
+    const Vec2 middle{view->size().width / 2, view->size().height / 2};
+    EXPECT_LT(distance(onScreen(enemy), middle), distance(before, middle));
+
+    view->showArrowAnimationByHeroId(enemy->heroId, true, true);
+    for (const BattleTeamView* team : view->field().teams())
+        EXPECT_EQ(team->pointedAt, &team->team == enemy);
+    view->removeQuit(true);
+    EXPECT_EQ(visit.find("pause"), nullptr);
+    EXPECT_NE(visit.find("auto"), nullptr);
+    view->removeQuit(false);
+    EXPECT_EQ(visit.find("auto"), nullptr);
+
+    EXPECT_EQ(step(), stoppedAt);
+    turn.reset();
+    visit.wait(1);
+    EXPECT_GT(step(), stoppedAt);
+}
+
+TEST_F(BattleOnScreen, aBuffIsExplainedWhileItsIconIsPressed)
+{
+    enter({.start = mock()});
+    auto& column = visit.part<BuffIconColumn>("own_buffs");
+    Stage& stage = visit.game().stage;
+    for (const bool endsMeanwhile : {false, true}) {
+        column.change(*battle().army(1)[0], "BF1", 1);
+        visit.wait(0.3);
+        const Vec2 icon = visit.part("own_buffs/BF1").worldPos();
+        stage.touchBegan(0, icon);
+        visit.wait(0.3);
+        EXPECT_NE(visit.find("tips"), nullptr);
+        if (endsMeanwhile)
+            column.forget(*battle().army(1)[0]);
+        stage.touchEnded(0, icon);
+        visit.wait(0.5);
+        EXPECT_EQ(visit.find("tips"), nullptr) << endsMeanwhile;
+    }
+}
+
+TEST_F(BattleOnScreen, theDevelopersToolsHoldTheFightAndForceSkills)
+{
+    visit.get<BattleSetMgr>().debug.open = true;
+    enter({.start = mock()});
+    visit.tap("move", 3);
+    const sim::BattleTeam* team = battle().army(1)[0];
+    const Vec2 stood = onScreen(team);
+    visit.wait(2);
+    EXPECT_LT(distance(onScreen(team), stood), 1);
+    for (const char* name : {"hurt", "attack", "active1", "side", "active2", "ultimate", "reload", "move"})
+        visit.tap(name, 1);
+    const sim::BattleSwitches& switches = visit.get<BattleSetMgr>().debug.switches;
+    EXPECT_TRUE(switches.noHurt && switches.noAttack && !switches.noMove);
+    visit.tap("again");
+    const int leftAt = step();
+    visit.wait(1);
+    EXPECT_EQ(step(), leftAt);
+}
+
 TEST_F(BattleOnScreen, quitLeadsOutButNotOfAGuildWarAndBadDataLeadsHome)
 {
     enter({.start = mock(), .type = BattleType::pvpGuildwar, .isReplay = true});
@@ -249,6 +323,17 @@ TEST_F(BattleOnScreen, switchesTakeEffectWhenConfirmedAndHoldAfterARestart)
     }
     visit.comeBack();
     EXPECT_FALSE(visit.get<BattleSetMgr>().sounds.settings.allows(BattleMusicMgr::Kind::atk));
+}
+
+TEST_F(BattleOnScreen, soundsSilencedInABattleComeBackByTheGamesSettings)
+{
+    visit.get<BattleSetMgr>().set(BattleSwitch::soundEffects, false);
+    visit.comeBack();
+    EXPECT_FALSE(visit.device().config.MUSIC_EFFECT);
+    EXPECT_FALSE(visit.device().settings.effectMusic);
+    visit.device().settings.effectMusic = true;
+    EXPECT_TRUE(visit.device().config.MUSIC_EFFECT);
+    EXPECT_TRUE(visit.get<BattleSetMgr>().isOn(BattleSwitch::soundEffects));
 }
 
 // Every picture and sound that the tables name is asked for here, and TearDown misses none.

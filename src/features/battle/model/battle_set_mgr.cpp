@@ -35,6 +35,15 @@ BattleSetMgr::BattleSetMgr(Game& its) : ModuleBase(its), sounds(playOn(its.devic
         on_[i] = game.device.local.getDataByInt(keys[i], 1) == 1;
     game.device.config.MUSIC_EFFECT &= isOn(BattleSwitch::soundEffects);
     tellSounds();
+
+    // The game's settings have a switch for all sounds too. The two move together, so either undoes the other.
+    Observable<bool>& inSettings = game.device.settings.effectMusic;
+    if (!isOn(BattleSwitch::soundEffects))
+        inSettings = false;
+    inSettings.bind(*this, [this](bool on) {
+        if (on != isOn(BattleSwitch::soundEffects))
+            set(BattleSwitch::soundEffects, on);
+    });
 }
 
 void BattleSetMgr::set(BattleSwitch which, bool on)
@@ -42,10 +51,15 @@ void BattleSetMgr::set(BattleSwitch which, bool on)
     on_[static_cast<std::size_t>(which)] = on;
     game.device.local.writeDataByInt(keys[static_cast<std::size_t>(which)], on);
     tellSounds();
-    if (which == BattleSwitch::soundEffects)
+    if (which == BattleSwitch::soundEffects) {
         game.device.config.MUSIC_EFFECT = on;
-    else if (which == BattleSwitch::music)
+        if (Observable<bool>& inSettings = game.device.settings.effectMusic; inSettings != on) {
+            inSettings = on;
+            game.device.settings.saveSetting();
+        }
+    } else if (which == BattleSwitch::music) {
         on ? playSceneMusic() : game.device.music.stopMusic();
+    }
 }
 
 void BattleSetMgr::tellSounds()

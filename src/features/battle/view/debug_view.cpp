@@ -24,7 +24,10 @@ public:
 
     void build() override
     {
-        button("again").onClicked([this] { game.routes.goTo("test_formation"); });
+        button("again").onClicked([this] {
+            givenUp_ = main_.run().pause();
+            game.routes.goTo("test_formation");
+        });
         button("reload").onClicked([this] {
             set_.reloadTables();
             printInfo("the next battle reads its tables anew");
@@ -87,6 +90,7 @@ private:
 
     BattleMainView& main_;
     BattleSetMgr& set_;
+    Hold givenUp_; // the battle must not go on, and end, behind the editor of the next one
     std::string hero_;
     bool forEnemy_ = false;
 };

@@ -4,6 +4,7 @@
 #include "hero/rules/skills.h"
 #include "hero/rules/team.h"
 #include "server/features/features.h"
+#include "session/rules/session.h"
 #include "vip/rules/vip.h"
 
 namespace vq::server
@@ -165,6 +166,22 @@ void prepareCollector(Call& call)
     call.grant({{"MRIT2_1", 9}, {"MRIT2_3", 2}, {"MRIT2_7", 3}, {"MRIT3_1", 4}, {"MRIT3_6", 2}, {"MR3_7", 1}});
 }
 
+// The same with what comes late: he may buy what a recipe lacks, a VIP card would give him level 2, H5 has all his
+// skills still to raise, and H2 is dressed for rank 8.
+void prepareVeteran(Call& call)
+{
+    call.begin("collector");
+    call.mine<Vip>().svip_lv = svipOfBuying;
+    call.mine<ActorInfo>().user_info.vip_lv = 2;
+    call.grant({{"MT2", 20'000}, {"VIPA1", 1}});
+    for (auto& [skill, level] : addGrown(call, "H5", 45).skills)
+        level = 1;
+    Hero& dressed = addGrown(call, "H2", 45);
+    dressed.military_lv = 7;
+    for (auto& [key, slot] : dressed.military)
+        slot.state = MitState::HAS_USER;
+}
+
 }
 
 void addHeroes(Actions& actions)
@@ -189,6 +206,7 @@ void addHeroes(Actions& actions)
     actions.newAccount([](Call& call) { gainHero(call, "H21"); });
     actions.prepared("lord60", prepareArmy);
     actions.prepared("collector", prepareCollector);
+    actions.prepared("veteran", prepareVeteran);
 }
 
 }

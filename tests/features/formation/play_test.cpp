@@ -3,6 +3,7 @@
 #include "core/files.h"
 #include "formation/view/board.h"
 #include "hero/model/hero_mgr.h"
+#include "lord/model/lord_mgr.h"
 #include "test_battle/model/debug_mgr.h"
 #include "tour/formation_steps.h"
 #include "tour/stand_in.h"
@@ -62,6 +63,31 @@ TEST_F(Formation, DragsAreSavedOnlyWhenThePlayerSaysSo)
     dragTeam(visit, "heroes/H5", "slot4");
     visit.tap("save");
     EXPECT_EQ(saved(0, "3"), (Placement{{4, "H5"}}));
+}
+
+TEST_F(Formation, OnlyTheFirstFormationCountsForTheLordsPower)
+{
+    const Lord& lord = visit.get<UserLordMgr>().lord;
+    const std::int64_t whole = lord.sword, wintra = visit.get<HeroMgr>().heroes.had.get("H3").sword;
+    std::vector<std::int64_t> rises;
+    visit.game().events.addTaskListener(visit.get<HeroMgr>(), UserLordMgr::HISTORY_SWORD_UP,
+                                        [&](const TaskEvent&) { rises.push_back(lord.sword); });
+    visit.tap("formation");
+    dragTeam(visit, "slot6", "heroes");
+    visit.tap("save");
+    EXPECT_EQ(lord.sword, whole - wintra);
+    visit.tapTab("2");
+    dragTeam(visit, "heroes/H3", "slot4");
+    visit.tap("save");
+    EXPECT_EQ(lord.sword, whole - wintra);
+    visit.tap("back");
+    EXPECT_TRUE(rises.empty());
+
+    visit.tap("formation");
+    dragTeam(visit, "heroes/H3", "slot6");
+    visit.tap("save");
+    visit.tap("back");
+    EXPECT_EQ(rises, std::vector{whole});
 }
 
 TEST_F(Formation, TheWallIsUnchangedAfterItsFirstSave)

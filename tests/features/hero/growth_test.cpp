@@ -1,5 +1,7 @@
 #include "hero/model/hero_mgr.h"
+#include "hero/view/item_access.h"
 #include "tour/visit.h"
+#include "vip/model/vip_mgr.h"
 
 #include <gtest/gtest.h>
 
@@ -47,6 +49,96 @@ TEST(HeroGrowth, skillsRestTogetherAndTheRestIsPaidOnce)
     visit.wait();
     EXPECT_EQ(heroes.getSkillCdTime(), 0);
     EXPECT_EQ(visit.game().user.getItem("D"), diamonds - 1);
+}
+
+struct Veteran : testing::Test {
+    Visit visit{"veteran"};
+
+    HeroMgr& heroes() { return visit.get<HeroMgr>(); }
+    std::int64_t held(const char* id) { return visit.game().books.count(id); }
+    void open(const std::string& hero)
+    {
+        visit.tap("hero");
+        visit.tap("heroes/" + hero);
+    }
+    void raiseSkillsUntilLocked()
+    {
+        const Hero pupil = heroes().heroes.had.get("H5");
+        for (const auto& [skill, from] : pupil.skills)
+            for (int level = from; level < pupil.lv && !heroes().skillsLocked; ++level) {
+                heroes().lvUpSkill({"H5", skill});
+                visit.wait(0.05);
+            }
+        ASSERT_TRUE(heroes().skillsLocked);
+    }
+};
+
+TEST_F(Veteran, theLockHoldsUntilAllOfTheRestIsOver)
+{
+    raiseSkillsUntilLocked();
+    visit.pass(1700);
+    EXPECT_TRUE(heroes().skillsLocked);
+    visit.pass(200);
+    EXPECT_FALSE(heroes().skillsLocked);
+}
+
+TEST_F(Veteran, becomingAVipEndsTheRest)
+{
+    raiseSkillsUntilLocked();
+    visit.get<VipMgr>().activateVip({"VIPA1"});
+    visit.wait();
+    EXPECT_FALSE(heroes().skillsLocked);
+    EXPECT_EQ(heroes().getSkillCdTime(), 0);
+}
+
+TEST_F(Veteran, composesOneLayerAndBuysWhatTheRestLacks)
+{
+    open("H14");
+    visit.tap("btn_military_3");
+    visit.tap("materials/MR2_15");
+    visit.tap("compose");
+    EXPECT_EQ(std::pair(held("MR2_15"), held("MRIT2_1")), std::pair(std::int64_t{1}, std::int64_t{6}));
+
+    const std::int64_t diamonds = held("D");
+    visit.tap("frame_close");
+    visit.tap("btn_military_4");
+    visit.tap("buy");
+    visit.tap("buy");
+    visit.tap("btn_msgbox_confirm");
+    EXPECT_EQ(held("MR3_4"), 1);
+    EXPECT_LT(held("D"), diamonds);
+}
+
+TEST_F(Veteran, theWaysFollowASweepAndLeadBackAfterAStage)
+{
+    int tries = 3, gone = 0;
+    heroes().stagesDropping = [&](const std::string&) {
+        return std::vector<StageWay>{{"BRE3_2", "Hollow", true, tries, [&] { ++gone; }}};
+    };
+    const auto row = [&] { return fmt::format("Hollow ({}: {})", tr("word_challengeTimes"), tries); };
+    open("H14");
+    visit.tap("btn_military_3");
+    visit.tap("materials/MR2_15");
+    visit.tap("materials/MRIT2_1");
+    --tries;
+    visit.game().events.dispatchEvent({RAIDS_END});
+    visit.wait();
+    visit.tapText(row());
+    EXPECT_EQ(gone, 1);
+
+    visit.tidy();
+    heroes().openAllRelevantView();
+    visit.wait(2);
+    EXPECT_TRUE(visit.find("path/MR3_19"));
+}
+
+TEST_F(Veteran, theEighthRankTellsOfTheNextTwo)
+{
+    heroes().militaryUpgrade({"H2"});
+    visit.wait(3);
+    visit.tap("btn_quickLvUp_confirm");
+    const std::string notice = tr("Interface_Unlock_tips4", tr("rank_name_RK9") + ", " + tr("rank_name_RK10"));
+    EXPECT_TRUE(visit.findText(notice));
 }
 
 }

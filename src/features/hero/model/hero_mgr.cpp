@@ -5,6 +5,7 @@
 #include "hero/rules/growth.h"
 #include "hero/rules/ranks.h"
 #include "hero/rules/skills.h"
+#include "vip/rules/vip.h"
 
 namespace vq
 {
@@ -135,6 +136,14 @@ void HeroMgr::onLogin(const LoginBlocks& blocks, Hold)
     known_ = {heroes.had.begin(), heroes.had.end()};
     following_.endTies();
     heroes.had.bindUpdate(following_, [this](const std::string&, const Hero& hero) { follow(hero); });
+
+    // A VIP's skills need no rest, from the moment that he becomes one.
+    const auto waiveCoolDown = [this](const auto&) {
+        if (vipEffects(game.books).non_skill_upgrade_cool_time == 1)
+            setCoolDown(0, false);
+    };
+    game.books.mine<Vip>().until.bindWrites(following_, waiveCoolDown);
+    game.user.actorInfo.user_info.vip_lv.bindWrites(following_, waiveCoolDown);
 }
 
 // Whatever has changed a hero, be it a battle's experience or a gift, the others hear of it from here.

@@ -98,7 +98,8 @@ std::int64_t heroesStrength(Ledger& me)
 {
     std::int64_t sum = 0;
     for (const auto& [id, hero] : me.mine<Heroes>().had)
-        sum += hero.sword;
+        if (hero.battle_on == 1)
+            sum += hero.sword;
     return sum;
 }
 

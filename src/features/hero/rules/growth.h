@@ -20,7 +20,7 @@ int giveExp(Ledger& me, const std::string& id, std::int64_t exp);
 Value heroTeam(Ledger& me, const Hero& hero, int teamPos);
 // What the lord adds to a hero.
 Attributes lordsShare(Ledger& me, const std::string& id);
-// The heroes' share of the player's combat power.
+// The heroes' share of the player's combat power: that of those who stand in his first formation.
 std::int64_t heroesStrength(Ledger& me);
 
 // ---- Soul stones

@@ -69,6 +69,15 @@ TEST(LordServer, refusesWhatNoHonestClientAsks)
     EXPECT_EQ(lordOf(lord), before);
 }
 
+TEST(LordServer, potionsFromTheShopCountTowardsTheDaysLimit)
+{
+    TestServer server;
+    TestPlayer lord(server);
+    lord.call("TestAction.grant", {{"items", R"({"D": 5000})"}});
+    ASSERT_EQ(lord.call("ShopAction.buy", {{"item_id", "PW2"}, {"item_num", "6"}})["msg"], "success");
+    EXPECT_EQ(lord.call("LordAction.addLordStamina", {{"item_id", "PW2"}, {"type", "1"}})["msg"], "lord_potions_spent");
+}
+
 TEST(LordServer, onlyTheFirstNameIsFree)
 {
     TestServer server;

@@ -96,7 +96,7 @@ private:
     BuffViews buffs_;
     std::optional<float> timeLeft_;
     float afloat_ = 0;      // seconds
-    float shownHealth_ = 1; // of the hero: it follows his health, so that a loss is seen
+    float shownHealth_ = 0; // of the hero: it follows his health, so that a loss is seen
     int quality_ = 0;
 };
 

@@ -1,5 +1,6 @@
 #include "lord/model/lord_mgr.h"
 
+#include "bag/rules/trades.h"
 #include "game/plot_event.h"
 #include "lord/model/stronger.h"
 #include "session/rules/socket_stp.h"
@@ -205,7 +206,8 @@ std::int64_t UserLordMgr::mostToEat(std::int64_t held, std::int64_t each) const
 
 int UserLordMgr::potionsLeft() const
 {
-    return std::max(0, vipEffects(game.books).power_time - lord.use_power_potion);
+    const int inShop = static_cast<int>(mostToBuy(game.books, staminaPotion));
+    return std::max(0, std::min(vipEffects(game.books).power_time - lord.use_power_potion, inShop));
 }
 
 std::int64_t UserLordMgr::potionPrice() const

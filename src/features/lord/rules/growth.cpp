@@ -1,5 +1,6 @@
 #include "lord/rules/growth.h"
 
+#include "bag/rules/trades.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
 
@@ -68,6 +69,7 @@ const ItemKind& buyPotions(Ledger& me, const GainStamina& order)
     Lord& lord = me.mine<Lord>();
     me.require(order.item_id == staminaPotion && order.item_num > 0 && order.item_num <= mostAtOnce);
     me.require(lord.use_power_potion + order.item_num <= vipEffects(me).power_time, "lord_potions_spent");
+    me.require(order.item_num <= mostToBuy(me, order.item_id), "lord_potions_spent"); // the shop sells them too
     me.pay({{"D", getAllPrice(me.table<DailyOffer>(), order.item_id, lord.use_power_potion, order.item_num)}});
     const int bought = static_cast<int>(order.item_num);
     lord.use_power_potion = lord.use_power_potion + bought;

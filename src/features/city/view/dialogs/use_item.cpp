@@ -99,7 +99,7 @@ private:
         part<QERichText>("stock").setString(args_.mode == Mode::resource && !args_.id.empty() ? stock() : "");
         if (args_.mode != Mode::energy)
             return;
-        const int allowed = vipEffects(game.books).power_time, left = std::max(allowed - lord().use_power_potion, 0);
+        const int allowed = vipEffects(game.books).power_time, left = game.get<UserLordMgr>().potionsLeft();
         part<QERichText>("today").setString(
             named("purchase_today", coloured(left > 0 ? "darkgreen" : "red", fmt::format("{}/{}", left, allowed))));
         part<QERichText>("power").setString(

@@ -7,10 +7,11 @@ find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 
 pkg_check_modules(CORE REQUIRED IMPORTED_TARGET sqlite3 zlib libzip openssl libsecret-1)
-pkg_check_modules(SCENE REQUIRED IMPORTED_TARGET sdl2 SDL2_mixer SDL2_image epoxy freetype2 harfbuzz icu-uc fontconfig)
+pkg_check_modules(SCENE REQUIRED IMPORTED_TARGET sdl2 SDL2_mixer SDL2_image epoxy freetype2 harfbuzz icu-uc fontconfig
+                  libwebp)
 pkg_check_modules(NET REQUIRED IMPORTED_TARGET libcurl)
 pkg_check_modules(SERVER REQUIRED IMPORTED_TARGET cpp-httplib)
-pkg_check_modules(ART REQUIRED IMPORTED_TARGET cairo librsvg-2.0)
+pkg_check_modules(ART REQUIRED IMPORTED_TARGET cairo librsvg-2.0 libwebp)
 pkg_check_modules(SOUND REQUIRED IMPORTED_TARGET fluidsynth)
 
 # Some packages pass on the switches that they were built with, which would set our files against the precompiled headers.

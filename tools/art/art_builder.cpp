@@ -83,11 +83,11 @@ std::set<std::string> settled(json& puppet, json& pictures)
 }
 
 // Removes what a recipe that is gone has left in a folder.
-void keepOnly(const json& names, const std::filesystem::path& folder)
+void keepOnly(const json& names, const std::filesystem::path& folder, std::string_view extension)
 {
     std::error_code none;
     for (auto& file : std::filesystem::directory_iterator(folder, none))
-        if (!names.contains(file.path().stem()))
+        if (!names.contains(file.path().stem()) || file.path().extension() != extension)
             std::filesystem::remove(file.path());
 }
 
@@ -117,8 +117,8 @@ void build(const std::filesystem::path& source, const std::filesystem::path& out
         manifest["puppets"][name] = settled(puppet, manifest["pictures"]);
         writeWhenChanged(out / "puppets" / (name + ".json"), puppet);
     }
-    keepOnly(manifest["atlases"], out / "atlas");
-    keepOnly(manifest["puppets"], out / "puppets");
+    keepOnly(manifest["atlases"], out / "atlas", ".webp");
+    keepOnly(manifest["puppets"], out / "puppets", ".json");
     tidy(cache);
     writeWhenChanged(out / "pictures.json", manifest);
     writeWhenChanged(out / "animations.json", animations);

@@ -17,8 +17,9 @@ namespace
 {
 
 constexpr int largestPage = 2048;
+constexpr int smallPage = 128 * 128; // pixels, of which nothing is worth saving
 constexpr int border = 1; // pixels around each picture that repeat its edge, so that neighbours don't bleed in
-constexpr int laying = 3; // raised when pictures are laid in another way, so that no atlas stays as it was
+constexpr int laying = 4; // raised when pictures are laid in another way, so that no atlas stays as it was
 
 // The pixels that a picture takes with its border. They are even: the game also draws from the page at half its size,
 // and no pixel of that may belong to two pictures.
@@ -36,6 +37,7 @@ struct Placed {
     Surface surface{nullptr, cairo_surface_destroy};
     Box trimmed;             // what is left of the picture without its empty edges
     std::optional<Box> spot; // where that lies on the page
+    bool stretches = false;
 };
 
 uint32_t* row(cairo_surface_t* surface, int y)
@@ -103,9 +105,21 @@ json list(const Box& box)
     return {box.x, box.y, box.w, box.h};
 }
 
+// Packing takes longer than all the rest of laying, so each page is packed once for all checkouts.
+std::string fileOf(cairo_surface_t* page, bool stretches, const std::filesystem::path& cache)
+{
+    const Box all = whole(page);
+    const Packing packing = stretches || all.w * all.h <= smallPage ? Packing::exact : Packing::dense;
+    const std::string_view pixels(reinterpret_cast<const char*>(row(page, 0)), static_cast<size_t>(all.w * all.h) * 4);
+    const auto kept = cache / "pages" / fmt::format("{}-{}-{}-{}", sha256(pixels), all.w, int(packing), laying);
+    if (!isKept(kept))
+        keepFile(kept, packed(page, packing));
+    return readFile(kept);
+}
+
 // Pages of a name: NAME, NAME-2, ... Each is as small as its pictures allow.
-json layPages(const std::string& name, std::vector<Placed*> left, const std::filesystem::path& out,
-              std::map<const Placed*, std::string>& pageOf)
+json layPages(const std::string& name, std::vector<Placed*> left, const std::filesystem::path& cache,
+              const std::filesystem::path& out, std::map<const Placed*, std::string>& pageOf)
 {
     std::stable_sort(left.begin(), left.end(), [](auto* a, auto* b) { return a->trimmed.h > b->trimmed.h; });
     json atlases = json::object();
@@ -126,6 +140,7 @@ json layPages(const std::string& name, std::vector<Placed*> left, const std::fil
             }
         Surface surface = newSurface(width, used);
         std::vector<Placed*> rest;
+        bool stretches = false;
         for (Placed* picture : left) {
             if (!picture->spot) {
                 rest.push_back(picture);
@@ -133,10 +148,11 @@ json layPages(const std::string& name, std::vector<Placed*> left, const std::fil
             }
             copyOnto(surface.get(), *picture);
             pageOf[picture] = page;
+            stretches |= picture->stretches;
         }
         cairo_surface_mark_dirty(surface.get());
-        std::string file = fmt::format("atlas/{}.png", page);
-        writePng(surface.get(), out / file);
+        std::string file = fmt::format("atlas/{}.webp", page);
+        keepFile(out / file, fileOf(surface.get(), stretches, cache));
         atlases[page] = {{"file", file}, {"size", {width, used}}};
         left = std::move(rest);
     }
@@ -166,17 +182,17 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
     for (const Picture* picture : pictures) {
         Placed& place = places[picture->digest];
         if (!place.surface) {
-            place.surface = readPng(paintedFile(*picture, cache));
+            place.surface = readPicture(paintedFile(*picture, cache));
             place.trimmed = withoutEmptyEdges(place.surface.get());
         }
         if (picture->slice)
-            place.trimmed = whole(place.surface.get());
+            place.trimmed = whole(place.surface.get()), place.stretches = true;
     }
     std::vector<Placed*> all;
     for (auto& [digest, place] : places)
         all.push_back(&place);
     std::map<const Placed*, std::string> pageOf;
-    json result = {{"made", made}, {"atlases", layPages(name, all, out, pageOf)}, {"pictures", json::object()}};
+    json result = {{"made", made}, {"atlases", layPages(name, all, cache, out, pageOf)}, {"pictures", json::object()}};
 
     for (const Picture* picture : pictures) {
         const Placed& place = places[picture->digest];

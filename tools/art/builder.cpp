@@ -4,7 +4,9 @@
 #include "core/workers.h"
 
 #include <chrono>
+#include <fstream>
 #include <set>
+#include <unistd.h>
 
 namespace vq
 {
@@ -33,7 +35,11 @@ void keepFile(const std::filesystem::path& file, std::string_view text)
 {
     if (file.has_parent_path())
         std::filesystem::create_directories(file.parent_path());
-    replaceFile(file, text);
+    // Thousands of files that can be made again don't wait for the disk. Two builds that make the same don't meet.
+    const std::filesystem::path aside = fmt::format("{}.{}", file.string(), gettid());
+    if (!std::ofstream(aside, std::ios::binary).write(text.data(), std::ssize(text)).flush())
+        throw Error(fmt::format("can't write {}", file.string()));
+    std::filesystem::rename(aside, file);
 }
 
 bool isKept(const std::filesystem::path& file)

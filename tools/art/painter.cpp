@@ -1,13 +1,15 @@
 #include "painter.h"
 
 #include "builder.h"
+#include "core/files.h"
 
 #include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
 #include <librsvg/rsvg.h>
 #include <set>
-#include <unistd.h>
+#include <webp/decode.h>
+#include <webp/encode.h>
 
 namespace vq::art
 {
@@ -33,7 +35,24 @@ void render(const Picture& picture, const std::filesystem::path& file)
         g_clear_error(&error);
         throw Error(fmt::format("{}: can't be painted: {}", picture.name, why));
     }
-    writePng(surface.get(), file);
+    keepFile(file, packed(surface.get(), Packing::quick));
+}
+
+// Cairo's colours are multiplied by their opacity; those of a file are not.
+std::vector<std::uint32_t> withPlainColours(cairo_surface_t* surface)
+{
+    cairo_surface_flush(surface);
+    const auto* first = reinterpret_cast<const std::uint32_t*>(cairo_image_surface_get_data(surface));
+    std::vector<std::uint32_t> pixels(first, first + cairo_image_surface_get_width(surface) *
+                                                         cairo_image_surface_get_height(surface));
+    for (std::uint32_t& pixel : pixels)
+        if (const std::uint32_t alpha = pixel >> 24; alpha != 0 && alpha != 255) {
+            const auto plain = [&](int at) {
+                return std::min(255u, ((pixel >> at & 255) * 255 + alpha - 1) / alpha) << at;
+            };
+            pixel = alpha << 24 | plain(16) | plain(8) | plain(0);
+        }
+    return pixels;
 }
 
 }
@@ -46,22 +65,50 @@ Surface newSurface(int width, int height)
     return surface;
 }
 
-Surface readPng(const std::filesystem::path& path)
+std::string packed(cairo_surface_t* surface, Packing packing)
 {
-    Surface surface(cairo_image_surface_create_from_png(path.c_str()), cairo_surface_destroy);
-    if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)
-        throw Error(fmt::format("can't read {}", path.string()));
-    return surface;
+    WebPConfig config;
+    WebPPicture picture;
+    require(WebPConfigInit(&config) && WebPPictureInit(&picture), "libwebp is not the one that this was built for");
+    if (packing == Packing::dense)
+        config.quality = 92, config.method = 2, config.use_sharp_yuv = 1, config.alpha_filtering = 0;
+    else
+        WebPConfigLosslessPreset(&config, packing == Packing::exact ? 1 : 0);
+
+    std::vector<std::uint32_t> pixels = withPlainColours(surface);
+    std::string bytes;
+    picture.use_argb = 1;
+    picture.argb = pixels.data();
+    picture.width = picture.argb_stride = cairo_image_surface_get_width(surface);
+    picture.height = cairo_image_surface_get_height(surface);
+    picture.custom_ptr = &bytes;
+    picture.writer = [](const std::uint8_t* data, size_t size, const WebPPicture* from) {
+        static_cast<std::string*>(from->custom_ptr)->append(data, data + size);
+        return 1;
+    };
+    const bool done = WebPEncode(&config, &picture);
+    WebPPictureFree(&picture);
+    require(done, "a picture can't be packed");
+    return bytes;
 }
 
-// Written under another name first, so that a build that was stopped leaves no half picture, and two don't meet.
-void writePng(cairo_surface_t* surface, const std::filesystem::path& path)
+Surface readPicture(const std::filesystem::path& path)
 {
-    std::filesystem::create_directories(path.parent_path());
-    std::filesystem::path unfinished = fmt::format("{}.{}", path.string(), getpid());
-    if (cairo_surface_write_to_png(surface, unfinished.c_str()) != CAIRO_STATUS_SUCCESS)
-        throw Error(fmt::format("can't write {}", path.string()));
-    std::filesystem::rename(unfinished, path);
+    const std::string file = readFile(path);
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(file.data());
+    WebPDecoderConfig config;
+    if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(bytes, file.size(), &config.input) != VP8_STATUS_OK)
+        throw Error(fmt::format("can't read {}", path.string()));
+    Surface surface = newSurface(config.input.width, config.input.height);
+    const int stride = cairo_image_surface_get_stride(surface.get());
+    config.output.colorspace = MODE_bgrA;
+    config.output.is_external_memory = 1;
+    config.output.u.RGBA = {cairo_image_surface_get_data(surface.get()), stride,
+                            static_cast<size_t>(stride) * static_cast<size_t>(config.input.height)};
+    if (WebPDecode(bytes, file.size(), &config) != VP8_STATUS_OK)
+        throw Error(fmt::format("can't read {}", path.string()));
+    cairo_surface_mark_dirty(surface.get());
+    return surface;
 }
 
 double pixelsPerUnit(Size size)
@@ -71,7 +118,7 @@ double pixelsPerUnit(Size size)
 
 std::filesystem::path paintedFile(const Picture& picture, const std::filesystem::path& cache)
 {
-    return cache / "painted" / (picture.digest + ".png");
+    return cache / "painted" / (picture.digest + ".webp");
 }
 
 size_t paint(const std::vector<Picture>& pictures, const std::filesystem::path& cache)

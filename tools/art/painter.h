@@ -11,8 +11,15 @@ namespace vq::art
 using Surface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
 
 Surface newSurface(int width, int height);
-Surface readPng(const std::filesystem::path& path);
-void writePng(cairo_surface_t* surface, const std::filesystem::path& path);
+
+// How a picture is stored, always as WebP.
+enum class Packing {
+    quick, // every pixel, with little work
+    exact, // every pixel, in little room
+    dense, // in a fifth of that, and no eye tells the difference unless it is stretched
+};
+std::string packed(cairo_surface_t* surface, Packing packing);
+Surface readPicture(const std::filesystem::path& path);
 
 // How many pixels a design unit has: two, but fewer where a background would outgrow the largest texture.
 double pixelsPerUnit(Size size);

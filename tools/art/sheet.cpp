@@ -76,7 +76,7 @@ void drawSheet(const std::filesystem::path& pack, const std::filesystem::path& o
         const std::string& atlas = picture["atlas"].get_ref<const std::string&>();
         auto page = pages.find(atlas);
         if (page == pages.end())
-            page = pages.emplace(atlas, readPng(pack / manifest["atlases"][atlas]["file"])).first;
+            page = pages.emplace(atlas, readPicture(pack / manifest["atlases"][atlas]["file"])).first;
         const json& frame = picture["frame"];
         double unit = pixelsPerUnit({cell.w / scale, cell.h / scale});
         double left = picture.contains("trim") ? picture["trim"][0].get<double>() : 0;
@@ -97,7 +97,8 @@ void drawSheet(const std::filesystem::path& pack, const std::filesystem::path& o
         cairo_show_text(context, cell.name.c_str());
     }
     cairo_destroy(context);
-    writePng(sheet.get(), out);
+    if (cairo_surface_write_to_png(sheet.get(), out.c_str()) != CAIRO_STATUS_SUCCESS)
+        throw Error(fmt::format("can't write {}", out.string()));
 }
 
 }

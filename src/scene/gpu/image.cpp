@@ -3,6 +3,7 @@
 #include "core/errors.h"
 
 #include <SDL_image.h>
+#include <webp/decode.h>
 
 namespace vq
 {
@@ -37,7 +38,32 @@ void premultiply(std::uint8_t* rgba, std::size_t pixels)
             rgba[part] = static_cast<std::uint8_t>((rgba[part] * rgba[3] + 127) / 255);
 }
 
-// The size that a PNG or JPEG file says it has; none when it is neither.
+const std::uint8_t* dataOf(std::string_view bytes)
+{
+    return reinterpret_cast<const std::uint8_t*>(bytes.data());
+}
+
+bool isWebp(std::string_view bytes)
+{
+    return bytes.starts_with("RIFF");
+}
+
+// The format of our own atlases, whose decoder multiplies by the opacity as it goes.
+Image readWebp(std::string_view bytes)
+{
+    const auto config = std::shared_ptr<WebPDecoderConfig>(new WebPDecoderConfig(), [](WebPDecoderConfig* used) {
+        WebPFreeDecBuffer(&used->output);
+        delete used;
+    });
+    require(WebPInitDecoderConfig(config.get()), "libwebp is not the one that this was built for");
+    config->output.colorspace = MODE_rgbA;
+    if (WebPDecode(dataOf(bytes), bytes.size(), config.get()) != VP8_STATUS_OK)
+        throw DataError("a broken WebP picture");
+    const WebPDecBuffer& read = config->output;
+    return {read.width, read.height, {config, read.u.RGBA.rgba}, halved(read.u.RGBA.rgba, read.width, read.height)};
+}
+
+// The size that a WebP, PNG or JPEG file says it has; none when it is none of them.
 Claim claimedSize(std::string_view bytes)
 {
     auto number = [&](std::size_t at, std::size_t count) {
@@ -46,6 +72,8 @@ Claim claimedSize(std::string_view bytes)
             value = value << 8 | (i < bytes.size() ? static_cast<std::uint8_t>(bytes[i]) : 0);
         return static_cast<int>(value);
     };
+    if (Claim claim; isWebp(bytes) && WebPGetInfo(dataOf(bytes), bytes.size(), &claim.width, &claim.height))
+        return claim;
     if (bytes.starts_with("\x89PNG\r\n\x1a\n"))
         return {number(16, 4), number(20, 4)};
     if (!bytes.starts_with("\xff\xd8"))
@@ -70,6 +98,8 @@ std::shared_ptr<const Texture> upload(const Image& image)
 // An atlas takes megabytes, so its pixels stay where they were unpacked.
 Image readImage(std::string_view bytes)
 {
+    if (isWebp(bytes))
+        return readWebp(bytes);
     std::shared_ptr<SDL_Surface> surface(
         IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1), &SDL_FreeSurface);
     if (!surface)
@@ -87,7 +117,7 @@ Image readForeignImage(std::string_view bytes, int longestSide)
     const Claim claim = claimedSize(bytes);
     const bool good = claim.width > 0 && claim.height > 0 && claim.width <= longestSide && claim.height <= longestSide;
     if (!good)
-        throw DataError("no PNG or JPEG picture, or too large a one");
+        throw DataError("no WebP, PNG or JPEG picture, or too large a one");
     return readImage(bytes);
 }
 

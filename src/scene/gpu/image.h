@@ -18,8 +18,8 @@ std::shared_ptr<const Texture> upload(const Image& image);
 // Reads a picture file; any thread may. Throws when there is no picture in it.
 Image readImage(std::string_view bytes);
 
-// The same for a file from anywhere: a PNG or JPEG picture of at most so many pixels a side. A small file can claim to
-// hold more than the memory has, so its size is looked at first.
+// The same for a file from anywhere: a WebP, PNG or JPEG picture of at most so many pixels a side. A small file can
+// claim to hold more than the memory has, so its size is looked at first.
 Image readForeignImage(std::string_view bytes, int longestSide);
 
 }

@@ -1,5 +1,6 @@
 #include "ui/lists/claimable_row.h"
 
+#include "core/time_text.h"
 #include "game/game.h"
 #include "ui/icons/icon.h"
 #include "ui/look.h"
@@ -17,13 +18,13 @@ constexpr float edge = 14;           // around what stands in a row
 constexpr float leastHeight = 84;    // of a row
 constexpr float pictureRoom = 76;    // at the left
 constexpr float controlRoom = 160;   // at the right
-constexpr float leastForWords = 250; // with less room beside the rewards, the words stand above them
+constexpr float leastForWords = 220; // with less room beside the rewards, the words stand above them
 constexpr float longestBar = 240;
 constexpr float lineGap = 5;
 
-void showControl(Game& game, ListRow& row, const Claimable& it)
+void showControl(ListRow& row, const ClaimableRow& it)
 {
-    static constexpr std::array usual{"word_receive", "word_goTo", "word_locked", "word_HasEnded", "word_aReceive"};
+    static constexpr std::array usual{"word_receive", "word_goTo", "word_locked", "word_HasEnded", "word_aReceive", ""};
     const std::string words = it.words.empty() ? usual.at(static_cast<std::size_t>(it.control)) : it.words;
     const bool claims = it.control == ClaimControl::claim, goes = it.control == ClaimControl::go;
     row.button("claim").visible(claims);
@@ -38,15 +39,27 @@ void showControl(Game& game, ListRow& row, const Claimable& it)
     fitInto(state.setString(words), {controlRoom - edge, 38});
     state.color(colorOf(it.control == ClaimControl::locked ? "red" : signs ? "darkgreen" : "gray"));
     state.pos(state.pos().x, signs ? 18 : 36).visible(!claims && !goes);
-
-    auto& left = row.part<QECountdown>("left");
-    left.visible(it.until.has_value());
-    row.picture("clock").visible(it.until.has_value());
-    if (it.until)
-        left.until(game.serverTime, *it.until, it.timeIsUp);
 }
 
-void showProgress(QEProgressBar& bar, const std::optional<Claimable::Progress>& progress)
+void showTime(Game& game, ListRow& row, const ClaimableRow& it)
+{
+    auto& left = row.part<QECountdown>("left");
+    row.part<Node>("time").visible(it.until && it.lasts == 0);
+    if (!it.until)
+        return;
+    auto& bar = row.part<QEProgressBar>("progress");
+    bar.visible(bar.visible() || it.lasts > 0);
+    left.format([&bar, lasts = static_cast<double>(it.lasts)](double seconds) {
+        if (lasts > 0) {
+            bar.updateScale(static_cast<float>(1 - seconds / lasts));
+            bar.setTime(seconds);
+        }
+        return getTimeString(seconds);
+    });
+    left.until(game.serverTime, *it.until, it.timeIsUp);
+}
+
+void showProgress(QEProgressBar& bar, const std::optional<ClaimableRow::Progress>& progress)
 {
     bar.visible(progress.has_value());
     if (!progress)
@@ -100,7 +113,7 @@ float showRewardIcons(Node& room, const Items& rewards)
     return std::max(0.0f, x - gap);
 }
 
-void showClaimable(Game& game, ListRow& row, const Claimable& it)
+void showClaimable(Game& game, ListRow& row, const ClaimableRow& it)
 {
     row.picture("back").picture(it.control == ClaimControl::claim ? "row_selected" : "row");
     row.part<Node>("sign").visible(!it.picture.empty());
@@ -111,14 +124,16 @@ void showClaimable(Game& game, ListRow& row, const Claimable& it)
     row.part<QERichText>("title").setString(it.title);
     row.part<QERichText>("note").setString(it.note).visible(!it.note.empty());
     showProgress(row.part<QEProgressBar>("progress"), it.progress);
+    showTime(game, row, it);
+    row.picture("chosen").visible(it.chosen);
 
     Node& rewards = row.part<Node>("rewards");
     const bool over = it.control == ClaimControl::claimed || it.control == ClaimControl::ended;
     rewards.opacity(over ? 140 : 255);
     arrange(row, edge + 4 + (it.picture.empty() ? 0 : pictureRoom), showRewardIcons(rewards, it.rewards));
-    showControl(game, row, it);
+    showControl(row, it);
     Node& control = row.part<Node>("control");
-    control.pos(control.pos().x, row.size().height / 2 + (it.until ? 10 : 0));
+    control.pos(control.pos().x, row.size().height / 2 + (row.part<Node>("time").visible() ? 9 : 0));
 }
 
 }

@@ -9,10 +9,10 @@ namespace vq
 class Game;
 
 // What stands at the right end of a row, in the order in which such rows are listed.
-enum class ClaimControl { claim, go, locked, ended, claimed };
+enum class ClaimControl { claim, go, locked, ended, claimed, none };
 
 // Something that the player works towards and then claims: a task of any kind, a step of an activity.
-struct Claimable {
+struct ClaimableRow {
     struct Progress {
         std::int64_t count = 0, needed = 1;
     };
@@ -27,16 +27,19 @@ struct Claimable {
     ClaimControl control = ClaimControl::go;
     std::string words;         // in place of the control's own: "word_accept", or what opens a locked one
     std::function<void()> act; // follows a tap on its button; without it the button is grey
+    bool chosen = false;
 
-    // The time until a moment of the server's clock stands below the control.
+    // The time until a moment of the server's clock stands below the control or, for what `lasts` so many seconds, in
+    // a bar that fills meanwhile.
     std::optional<double> until;
+    std::int64_t lasts = 0;
     std::function<void()> timeIsUp;
 };
 
 // Fills a row of a list that says `"row": "claimable_row"`. Its buttons are the parts "claim" and "go".
 //
 //     list("tasks").show(tasks, [this](ListRow& row, const Task& task) { showClaimable(game, row, told(task)); });
-void showClaimable(Game& game, ListRow& row, const Claimable& it);
+void showClaimable(Game& game, ListRow& row, const ClaimableRow& it);
 
 // Puts an icon for each thing side by side into a node, from its left end and as high as it is: experience and
 // currencies last. A tap tells about each. Gives their width.

@@ -15,6 +15,7 @@ Actions allFeatures()
     addHeroes(actions);
     addBag(actions);
     addTavern(actions);
+    addKingGifts(actions);
     addFormations(actions);
     addBattles(actions);
     addTasks(actions);

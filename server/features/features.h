@@ -15,6 +15,7 @@ void addCity(Actions& actions);
 void addHeroes(Actions& actions);
 void addBag(Actions& actions);
 void addTavern(Actions& actions);
+void addKingGifts(Actions& actions);
 void addFormations(Actions& actions);
 void addBattles(Actions& actions);
 void addTasks(Actions& actions);

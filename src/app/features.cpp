@@ -8,6 +8,7 @@
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "hero/view/hero.h"
+#include "hub/view/hub.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
@@ -42,6 +43,7 @@ Features allFeatures()
     registerBattle(features);
     registerHeroes(features);
     registerTavern(features);
+    registerHub(features);
     registerOverlay(features);
     registerFormation(features);
     registerResult(features);

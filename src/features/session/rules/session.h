@@ -72,8 +72,9 @@ struct ActorInfo {
     int broadcast_port = 0;
     int app_id = 0;
     int zone = 0;
-    int w = 0;                     // the player's world
-    std::int64_t s_start_time = 0; // when it was opened
+    int w = 0;                       // the player's world
+    std::int64_t s_start_time = 0;   // when it was opened
+    Observable<int> king_box_get{0}; // gifts of the king that he has opened today
     Observable<int> arena_red{0};
     Observable<int> cross_arena_red{0};
     Observable<std::int64_t> his_Sword{0}; // the highest combat power so far
@@ -90,6 +91,7 @@ struct ActorInfo {
         f("zone", &ActorInfo::zone);
         f("w", &ActorInfo::w);
         f("s_start_time", &ActorInfo::s_start_time);
+        f("king_box_get", &ActorInfo::king_box_get);
         f("arena_red", &ActorInfo::arena_red);
         f("cross_arena_red", &ActorInfo::cross_arena_red);
         f("his_Sword", &ActorInfo::his_Sword, apart);

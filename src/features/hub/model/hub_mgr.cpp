@@ -1,0 +1,78 @@
+#include "hub/model/hub_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr std::size_t mostTasksListed = 3;
+constexpr int firstLine = 1, firstLineHandingIn = 11;
+
+std::string lineKey(const NpcTask& task, int line)
+{
+    return fmt::format("task_dialog_{}_{}", task.id, line);
+}
+
+}
+
+const char* NpcTask::mark() const
+{
+    constexpr std::array byState{"task_yellow_question", "task_white_question", "task_yellow_exclamation"};
+    return byState.at(static_cast<std::size_t>(state));
+}
+
+HubMgr::HubMgr(Game& its) : MgrBase(its, "app.Mgr.HubMgr") {}
+
+std::vector<NpcTask> HubMgr::tasksOf(int npc) const
+{
+    const auto found = tasks->find(npc);
+    std::vector<NpcTask> listed = found == tasks->end() ? std::vector<NpcTask>() : found->second;
+    std::ranges::stable_sort(listed, {}, &NpcTask::state);
+    listed.resize(std::min(listed.size(), mostTasksListed));
+    return listed;
+}
+
+std::string HubMgr::markOf(int npc) const
+{
+    const std::vector<NpcTask> listed = tasksOf(npc);
+    return listed.empty() ? "" : listed.front().mark();
+}
+
+void HubMgr::talk(int npc, std::function<void(const NpcTask&)> onTask)
+{
+    openView(NpcPage::view, NpcPage{.npcId = npc,
+                                    .content = tr(fmt::format("npc_dialog_{}", npc)),
+                                    .tasks = tasksOf(npc),
+                                    .chosen = [this, npc, onTask](const NpcTask& task) {
+                                        const bool handsIn = task.state == NpcTask::State::complete;
+                                        showPage(npc, task, handsIn ? firstLineHandingIn : firstLine, onTask);
+                                    }});
+}
+
+// He says the odd lines, and the player answers with the even ones.
+void HubMgr::showPage(int npc, const NpcTask& task, int line, const std::function<void(const NpcTask&)>& onTask)
+{
+    const bool isLast = line + 2 == firstLineHandingIn || !LangManager::current().hasKey(lineKey(task, line + 2));
+    NpcPage page{.npcId = npc,
+                 .content = tr(lineKey(task, line)),
+                 .reply = tr(lineKey(task, line + 1)),
+                 .reward = isLast ? task.reward : Items(),
+                 .isLast = isLast};
+    page.answered = [=, this] {
+        if (!isLast)
+            return showPage(npc, task, line + 2, onTask);
+        if (task.state == NpcTask::State::complete)
+            return taskHandedIn.raise(task.id);
+        if (task.state == NpcTask::State::offered)
+            taskAccepted.raise(task.id);
+        onTask(task);
+    };
+    if (isLast && task.state == NpcTask::State::complete)
+        removeView(NpcPage::receiveView);
+    // With the next frame, when the tap that turns the page is over; a dialog that was closed meanwhile stays so.
+    if (BaseView* dialog = getView(NpcPage::view))
+        dialog->performWithDelay([this, page] { openView(NpcPage::view, page); }, 0);
+}
+
+}

@@ -36,6 +36,7 @@ public:
     void createGuideMask();
     void setGuideRect(const Rect& open);
     void closeGuideMask();
+    bool hasGuideMask() const { return bool(guideMask_); }
 
 protected:
     // Hides what lies behind a view that fills the screen, to save its drawing.

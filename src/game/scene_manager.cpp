@@ -29,7 +29,13 @@ public:
 
 }
 
-SceneManager::SceneManager(Game& game) : game_(game) {}
+SceneManager::SceneManager(Game& game)
+    : game_(game), popupsHeld_([this](bool) {
+          game_.timers.performWithDelay(
+              game_, [this] { openNext(); }, 0);
+      })
+{
+}
 
 void SceneManager::loginGame()
 {
@@ -137,6 +143,8 @@ void SceneManager::openSeq(std::string path, ViewArgs args)
 
 void SceneManager::openNext()
 {
+    if (popupsHeld_.held())
+        return;
     // A scene that is just leaving, or only shows that another one loads, is no place for them.
     while (!waiting_.empty() && !inTurn_ && scene_ && scene_->stage() && scene_->getSceneId() != transition) {
         const auto [path, args] = std::move(waiting_.front());

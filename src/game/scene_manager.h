@@ -47,6 +47,9 @@ public:
     // Opens views one after the other: rewards, level-ups and offers that must not cover each other. When the player
     // changes scene, those that still wait go along.
     void openSeq(std::string path, ViewArgs args = {});
+    // The one whose turn it is, if any. While somebody keeps a hold, the next ones wait.
+    BaseView* popup() const { return inTurn_.get(); }
+    [[nodiscard]] Hold holdPopups() { return popupsHeld_.take(); }
 
     void addTopView(std::unique_ptr<Node> node, int z = TOP_LEVEL_1);
     // Belongs to the scene that is current now.
@@ -67,6 +70,7 @@ private:
     std::vector<std::pair<std::string, std::function<void()>>> nextScene_;
     std::deque<std::pair<std::string, ViewArgs>> waiting_;
     Weak<BaseView> inTurn_;
+    Holds popupsHeld_;
 };
 
 }

@@ -27,6 +27,14 @@ public:
     // Follows every request of a player that has succeeded, for the fields that any reply may bring.
     void afterEach(Handler handler) { afterwards_.push_back(std::move(handler)); }
 
+    // A socket of a feature's own, which a client opens with a frame of this type and his token. Each frame is a call
+    // of that player, the first one too. He has one such line at a time: a new one ends the one before.
+    struct Channel {
+        std::map<SOCKET_STP, Handler> frames;
+        Handler hangUp; // when his line has ended, for whatever reason
+    };
+    void channel(SOCKET_STP opening, Channel channel) { channels_[opening] = std::move(channel); }
+
     // Something that Call::later can ask for.
     void job(const std::string& name, Handler handler) { jobs_[name] = std::move(handler); }
 
@@ -72,6 +80,7 @@ private:
 
     std::map<std::string, Entry, std::less<>> handlers_;
     std::map<std::string, Handler> params_;
+    std::map<SOCKET_STP, Channel> channels_;
     std::map<std::string_view, void* (*)(Call&)> kept_;
     std::vector<Handler> beforehand_, afterwards_;
     std::map<std::string, Handler, std::less<>> jobs_;

@@ -1,10 +1,8 @@
 #include "server/engine/broadcast.h"
 
 #include "net/frames.h"
-#include "session/rules/socket_stp.h"
-
 #include "core/errors.h"
-#include "server/engine/params.h"
+#include "server/engine/world.h"
 
 #include <asio/write.hpp>
 
@@ -37,68 +35,94 @@ struct Broadcast::Visitor {
     std::array<char, 4096> chunk;
     FrameReader frames;
     std::string sending, unsent;
-    bool isKnown = false;
+    std::optional<std::pair<std::string, SOCKET_STP>> line; // who he is and what he has opened, once that is known
 };
 
-Broadcast::Broadcast(asio::io_context& loop, int port, PlayerOf playerOf)
-    : playerOf_(std::move(playerOf)),
-      acceptor_(loop, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)})
+Broadcast::Broadcast(asio::io_context& loop, int port)
+    : acceptor_(loop, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)})
 {
-    accept();
 }
 
 Broadcast::~Broadcast() = default;
+
+void Broadcast::serve(World& world)
+{
+    world_ = &world;
+    world.onPush([this](const std::string& uid, SOCKET_STP opening, const std::string& message) {
+        if (const auto found = visitors_.find({uid, opening}); found != visitors_.end())
+            if (const auto visitor = found->second.lock())
+                write(visitor, makeFrame(message));
+    });
+    accept();
+}
 
 void Broadcast::accept()
 {
     acceptor_.async_accept([this](asio::error_code failed, asio::ip::tcp::socket socket) {
         if (failed == asio::error::operation_aborted)
             return;
-        if (!failed)
+        if (!failed) {
+            socket.set_option(asio::ip::tcp::no_delay(true), failed);
             read(std::make_shared<Visitor>(std::move(socket)));
+        }
         accept();
     });
 }
 
-// A connection lives as long as somebody reads from it. Whoever doesn't begin with a good sign-in is sent away.
+// A connection lives as long as somebody reads from it.
 void Broadcast::read(const std::shared_ptr<Visitor>& visitor)
 {
-    visitor->socket.async_read_some(asio::buffer(visitor->chunk),
-                                    [this, visitor](asio::error_code failed, std::size_t count) {
-                                        if (failed)
-                                            return;
-                                        try {
-                                            visitor->frames.add({visitor->chunk.data(), count});
-                                            while (const auto message = visitor->frames.next()) {
-                                                if (visitor->isKnown)
-                                                    continue;
-                                                const auto login = readRecord<Login>(parseOutside(*message));
-                                                const auto uid = playerOf_(login.access_token);
-                                                if (login.stp != static_cast<int>(SOCKET_STP::LOGIN) || !uid)
-                                                    return;
-                                                visitor->isKnown = true;
-                                                visitors_[*uid] = visitor;
-                                            }
-                                        } catch (const DataError&) {
-                                            return;
-                                        }
-                                        read(visitor);
-                                    });
+    const auto arrived = [this, visitor](asio::error_code failed, std::size_t count) {
+        if (failed || !visitor->socket.is_open())
+            return hangUp(*visitor);
+        try {
+            visitor->frames.add({visitor->chunk.data(), count});
+            while (const auto message = visitor->frames.next())
+                if (!hear(visitor, *message))
+                    return hangUp(*visitor);
+        } catch (const DataError&) {
+            return hangUp(*visitor);
+        }
+        read(visitor);
+    };
+    visitor->socket.async_read_some(asio::buffer(visitor->chunk), arrived);
 }
 
-void Broadcast::send(const std::string& uid, const std::string& message)
+// False sends him away: he didn't begin with a good sign-in. A later frame that is refused only does nothing.
+bool Broadcast::hear(const std::shared_ptr<Visitor>& visitor, const std::string& message)
 {
-    if (auto found = visitors_.find(uid); found != visitors_.end()) {
-        if (const auto visitor = found->second.lock())
-            write(visitor, makeFrame(message));
-        else
-            visitors_.erase(found);
+    if (visitor->line) {
+        if (const auto& [uid, opening] = *visitor->line; opening != SOCKET_STP::LOGIN)
+            world_->hear(uid, opening, parseOutside(message));
+        return true;
+    }
+    Value frame = parseOutside(message);
+    const auto login = readRecord<Login>(frame);
+    const auto uid = world_->accounts().playerOf(login.access_token);
+    if (!uid || !std::in_range<std::uint8_t>(login.stp))
+        return false;
+    const auto opening = static_cast<SOCKET_STP>(login.stp);
+    if (const auto before = visitors_[{*uid, opening}].lock())
+        hangUp(*before);
+    visitor->line = {*uid, opening};
+    visitors_[*visitor->line] = visitor;
+    frame.erase("access_token");
+    return opening == SOCKET_STP::LOGIN || world_->hear(*uid, opening, std::move(frame));
+}
+
+void Broadcast::hangUp(Visitor& visitor)
+{
+    asio::error_code anyway;
+    visitor.socket.close(anyway);
+    if (const auto line = std::exchange(visitor.line, std::nullopt)) {
+        visitors_.erase(*line);
+        world_->hangUp(line->first, line->second);
     }
 }
 
 void Broadcast::sendRubbish()
 {
-    for (const auto& [uid, weak] : visitors_)
+    for (const auto& [line, weak] : visitors_)
         if (const auto visitor = weak.lock())
             write(visitor, "HTTP/1.1 302 Found\r\n\r\n");
 }

@@ -1,32 +1,31 @@
 #pragma once
 
-#include "core/value.h"
+#include "session/rules/socket_stp.h"
 
 #include <asio/ip/tcp.hpp>
 
-#include <functional>
 #include <map>
 #include <memory>
-#include <optional>
 #include <string>
 
 namespace vq::server
 {
 
-// The socket over which players hear of things they didn't ask for. A client shows its token in its first message and
-// from then on only listens; a player is reached through his newest connection.
+class World;
+
+// The door for sockets. A client shows its token in its first frame, whose type says what the line is for: after LOGIN
+// he only listens for things he didn't ask for; any other opens a feature's channel. For each of them a player is
+// reached through his newest connection.
 class Broadcast
 {
 public:
-    // The player who signed in with a token.
-    using PlayerOf = std::function<std::optional<std::string>(const std::string& token)>;
-
     // Port 0 takes any free one.
-    Broadcast(asio::io_context& loop, int port, PlayerOf playerOf);
+    Broadcast(asio::io_context& loop, int port);
     ~Broadcast();
 
     int port() const { return acceptor_.local_endpoint().port(); }
-    void send(const std::string& uid, const std::string& message);
+    // Lets clients in. The world has to live as long as the loop runs.
+    void serve(World& world);
     // Sends bytes that are no message to everybody, for tests.
     void sendRubbish();
 
@@ -35,11 +34,13 @@ private:
 
     void accept();
     void read(const std::shared_ptr<Visitor>& visitor);
+    bool hear(const std::shared_ptr<Visitor>& visitor, const std::string& message);
+    void hangUp(Visitor& visitor);
     void write(const std::shared_ptr<Visitor>& visitor, std::string bytes);
 
-    PlayerOf playerOf_;
+    World* world_ = nullptr;
     asio::ip::tcp::acceptor acceptor_;
-    std::map<std::string, std::weak_ptr<Visitor>> visitors_; // by uid
+    std::map<std::pair<std::string, SOCKET_STP>, std::weak_ptr<Visitor>> visitors_; // by uid and first frame
 };
 
 }

@@ -1,6 +1,7 @@
 #include "server/engine/call.h"
 
 #include "core/log.h"
+#include "net/socket.h"
 #include "server/engine/world.h"
 
 #include <random>
@@ -100,7 +101,13 @@ std::size_t Call::roll(std::size_t sides)
 
 void Call::push(const std::string& uid, SOCKET_STP type, Value info)
 {
-    pushes_.push_back({uid, {{"stp", static_cast<int>(type)}, {"info", std::move(info)}, {"time", now_}}});
+    pushes_.push_back({uid, SOCKET_STP::LOGIN,
+                       writeJson({{"stp", static_cast<int>(type)}, {"info", std::move(info)}, {"time", now_}})});
+}
+
+void Call::send(const std::string& uid, SOCKET_STP opening, std::string_view body)
+{
+    pushes_.push_back({uid, opening, static_cast<char>(SocketBase::STREAM_TYPE_BIN) + std::string(body)});
 }
 
 void Call::later(std::int64_t seconds, std::string_view job, const Value& params)

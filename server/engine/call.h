@@ -87,6 +87,8 @@ public:
 
     // Sends a message over the broadcast socket, once the call has succeeded and if the player is there.
     void push(const std::string& uid, SOCKET_STP type, Value info);
+    // The same for a binary message on the line that he has opened with a frame of this type; see Actions::channel.
+    void send(const std::string& uid, SOCKET_STP opening, std::string_view body);
 
     // Runs a job for this player after some seconds, even if the server restarts in between. A job can't be taken back:
     // it looks for itself whether there is still something to do.
@@ -112,7 +114,8 @@ private:
 
     struct Push {
         std::string uid;
-        Value message;
+        SOCKET_STP opening;
+        std::string message;
     };
 
     [[noreturn]] void refuseData(const DataError& error) const;

@@ -25,8 +25,7 @@ struct Fail {
 
 // A server with a port of its own pushes from the next one, so that clients find both again when it comes back.
 Server::Server(const Options& options)
-    : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1,
-                 [this](const std::string& token) { return world_->accounts().playerOf(token); })
+    : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1)
 {
     require(packs_.open(options.content), "a server needs the game's tables");
     std::filesystem::path file;
@@ -36,7 +35,7 @@ Server::Server(const Options& options)
         file = options.data / "server.db";
     }
     world_ = std::make_unique<World>(file, tables_, actions(options), options.time);
-    world_->onPush([this](const std::string& uid, const std::string& message) { broadcast_.send(uid, message); });
+    broadcast_.serve(*world_);
     door_ = std::make_unique<HttpDoor>(loop_, options.port, [this](const std::string& action, Value params) {
         return world_->act(action, std::move(params));
     });
@@ -59,6 +58,7 @@ Actions Server::actions(const Options& options)
         ActorInfo& info = call.mine<ActorInfo>();
         info.broadcast_url = "127.0.0.1";
         info.broadcast_port = port;
+        call.answer({{"multiplayer_url", info.broadcast_url}, {"multiplayer_port", port}});
     });
     if (!options.test)
         return all;

@@ -1,6 +1,7 @@
 #include "server/engine/world.h"
 
 #include "core/log.h"
+#include "net/frames.h"
 
 namespace vq::server
 {
@@ -123,9 +124,37 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
     if (call.passing_ > 0)
         pass(call.passing_);
     if (send_)
-        for (const auto& [uid, message] : call.pushes_)
-            send_(uid, writeJson(message));
+        for (const auto& [uid, opening, message] : call.pushes_)
+            send_(uid, opening, message);
     return reply;
+}
+
+bool World::hear(const std::string& uid, SOCKET_STP opening, Value frame)
+{
+    const auto channel = actions_.channels_.find(opening);
+    if (channel == actions_.channels_.end())
+        return false;
+    for (const auto& [type, handler] : channel->second.frames)
+        if (static_cast<std::int64_t>(type) == typeOf(frame))
+            return serve(uid, std::move(frame), handler);
+    return false;
+}
+
+void World::hangUp(const std::string& uid, SOCKET_STP opening)
+{
+    if (const auto channel = actions_.channels_.find(opening); channel != actions_.channels_.end())
+        serve(uid, Value::object(), channel->second.hangUp);
+}
+
+bool World::serve(const std::string& uid, Value params, const Actions::Handler& handler)
+{
+    Call call(*this, uid, std::move(params), now());
+    bool cameThrough = false;
+    perform(call, [&](Call& served) {
+        handler(served);
+        cameThrough = true;
+    });
+    return cameThrough;
 }
 
 void World::runJobs()

@@ -12,7 +12,7 @@ namespace vq::server
 class World
 {
 public:
-    using Send = std::function<void(const std::string& uid, const std::string& message)>;
+    using Send = std::function<void(const std::string& uid, SOCKET_STP opening, const std::string& message)>;
     using Time = std::function<double()>; // seconds since the epoch
 
     // An empty name keeps everything in memory.
@@ -21,6 +21,11 @@ public:
     // The JSON text of the reply. A request that comes a second time, because its answer was lost, is answered from
     // memory and changes nothing.
     std::string act(const std::string& action, Value params);
+
+    // A frame on a player's line of a feature's channel, and that line's end. False for a frame that the channel doesn't
+    // know, or refuses.
+    bool hear(const std::string& uid, SOCKET_STP opening, Value frame);
+    void hangUp(const std::string& uid, SOCKET_STP opening);
 
     void runJobs();
 
@@ -33,6 +38,7 @@ private:
     friend class Call;
 
     void pass(std::int64_t seconds);
+    bool serve(const std::string& uid, Value params, const Actions::Handler& handler);
     std::string perform(Call& call, const Actions::Handler& handler, const std::string& version = {});
 
     Database database_;

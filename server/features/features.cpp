@@ -16,6 +16,7 @@ Actions allFeatures()
     addBag(actions);
     addTavern(actions);
     addKingGifts(actions);
+    addWalking(actions);
     addFormations(actions);
     addBattles(actions);
     addTasks(actions);

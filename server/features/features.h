@@ -16,6 +16,7 @@ void addHeroes(Actions& actions);
 void addBag(Actions& actions);
 void addTavern(Actions& actions);
 void addKingGifts(Actions& actions);
+void addWalking(Actions& actions);
 void addFormations(Actions& actions);
 void addBattles(Actions& actions);
 void addTasks(Actions& actions);

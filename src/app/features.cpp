@@ -21,6 +21,7 @@
 #include "test_battle/view/test_battle.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
+#include "walking/view/walking.h"
 
 namespace vq
 {
@@ -44,6 +45,7 @@ Features allFeatures()
     registerHeroes(features);
     registerTavern(features);
     registerHub(features);
+    registerWalking(features);
     registerOverlay(features);
     registerFormation(features);
     registerResult(features);

@@ -65,7 +65,7 @@ bool PanMap::follow(Touch& touch)
 
 void PanMap::drag(Touch& touch)
 {
-    if (!dragged_ && distance(touch.at(), touch.finger.start) <= tapReach)
+    if (!dragged_ && distance(touch.at(), touch.finger.start) <= options_.reach)
         return;
     dragged_ = true;
     touch.takeOver();

@@ -17,15 +17,16 @@ namespace vq
 class PanMap : public Node
 {
 public:
+    // A touch that strays further is no tap, and pans.
+    static constexpr float tapReach = 10;
+
     struct Options {
         Size size;
         float least = 1; // the limits of a pinch
         float most = 1;
+        float reach = tapReach;
     };
     explicit PanMap(Options options);
-
-    // A touch that strays further is no tap, and pans.
-    static constexpr float tapReach = 10;
 
     // A tap that no child took, at this point of the map.
     Signal<Vec2> tapped;

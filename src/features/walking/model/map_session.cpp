@@ -1,0 +1,54 @@
+#include "walking/model/map_session.h"
+
+#include "game/game.h"
+
+namespace vq
+{
+
+MapSession::MapSession(Game& game, std::string name) : game_(game), socket_(game.device.clock)
+{
+    socket_.onConnected(*this, [this] {
+        Value frame = enterFrame_();
+        frame["access_token"] = game_.network.token();
+        socket_.sendMsg(frame);
+    });
+    socket_.onConnectFailure(*this, [name] { printInfo("the socket of {} can't connect", name); });
+    socket_.onClose(*this, [name] { printInfo("the socket of {} is closed", name); });
+}
+
+MapSession::~MapSession()
+{
+    Owner::end();
+    close();
+}
+
+bool MapSession::open(const std::string& host, int port, std::function<Value()> enterFrame)
+{
+    if (connected() || socket_.getState() == SocketBase::State::alreadyInProgress)
+        return false;
+    enterFrame_ = std::move(enterFrame);
+    socket_.init(host, port, SocketBase::Mode::binary);
+    socket_.connect();
+    if (!pump_) {
+        pump_ = game_.stage.root().add<Node>();
+        pump_->onFrame([this](float) { socket_.update(); });
+    }
+    return true;
+}
+
+void MapSession::close()
+{
+    socket_.close();
+    if (pump_)
+        pump_->removeNow();
+}
+
+void MapSession::send(const Value& frame)
+{
+    if (connected())
+        socket_.sendMsg(frame);
+    else
+        printInfo("a frame for a map is dropped: there is no connection");
+}
+
+}

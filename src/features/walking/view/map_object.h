@@ -1,0 +1,93 @@
+#pragma once
+
+#include "core/value.h"
+#include "scene/node.h"
+#include "walking/rules/path_finder.h"
+
+namespace vq
+{
+
+class Game;
+class WalkingMap;
+
+// Whatever stands on a cell of a walking map, with its feet at its position. It is drawn in front of what stands
+// further north, not at all while it is out of sight, and its body shows through on a transparent cell.
+//
+//     auto& box = map.place<MapObject>(cell, giftRow);
+class MapThing : public Node
+{
+public:
+    // (0, 0) until it is placed.
+    Cell getGirdPos() const { return cell_; }
+    // On the centre of a cell, or on this very map pixel.
+    virtual void mapMoveTo(Cell cell);
+    void mapMoveToPixel(Vec2 point);
+    // From now on it is drawn over all others, whatever its row.
+    void keepOnTop();
+
+    // It stands on another cell now.
+    Signal<Cell> movedTo;
+
+protected:
+    // What fades on a transparent cell; shadows and names don't.
+    void setBody(Node& body);
+    // Throws for a thing that is on no map.
+    WalkingMap& map() const;
+    void visit(Canvas& canvas, const Matrix& at, Color shade, Color below) override;
+
+    bool onGround_ = false; // it lies under the actor layer
+
+private:
+    friend class WalkingMap;
+    void fadeBody();
+
+    WalkingMap* map_ = nullptr;
+    Weak<Node> body_;
+    Cell cell_;
+    bool byRow_ = true; // its z follows its row
+};
+
+// A kind of thing on a map that the lord can go to.
+struct MapObjectRow {
+    std::string picture; // a picture, an animation that loops, or a figure that stands; empty for a body of its own
+    Vec2 pictureAt;      // where its centre stands, or a figure's feet
+    bool onGround = false; // it lies under everything that stands
+
+    Rect tapArea;          // around its feet; empty for none
+    std::string event;     // that a tap raises
+    std::string field;     // of the event, which names the object
+    bool outlined = false; // while it is pressed
+
+    // Where the lord stops: so many cells from it; with a spread, on any free cell from 1 to so many further away in
+    // both axes.
+    Cell stop;
+    int spread = 0;
+};
+
+// A thing that a row describes: a person, a portal, a box. What else it shows is added to it as children.
+class MapObject : public MapThing
+{
+public:
+    // Its id is what its event says under the row's field.
+    MapObject(Game& its, MapObjectRow kind, Value named = {});
+
+    const MapObjectRow row;
+    const Value id;
+    // A Figure, a Sprite, or an empty node for the object's own picture.
+    Node& body() { return body_; }
+
+    // Where the lord stops for it. With no free cell around, that is its own.
+    Cell getAreaPos() const;
+    // Any free cell within so many in both axes, for who arrives through it.
+    Cell getEnterPos(int reach) const;
+
+protected:
+    Game& game;
+
+private:
+    void takeTaps();
+
+    Node& body_;
+};
+
+}

@@ -13,21 +13,21 @@ constexpr int channel = 101, version = 1;
 constexpr Pixel firstPlace{50, 60};
 constexpr const char* lastGuideTask = "MQ_172";
 
+struct LastPlace {
+    double x = 0, y = 0;
+
+    static void fields(auto& f)
+    {
+        f("x", &LastPlace::x);
+        f("y", &LastPlace::y);
+    }
+};
+
 // The hub's part of the basic information.
 struct CamelotAccess {
-    struct Place {
-        double x = 0, y = 0;
-
-        static void fields(auto& f)
-        {
-            f("x", &Place::x);
-            f("y", &Place::y);
-        }
-    };
-
     std::string multiplayer_url;
     int multiplayer_port = 0;
-    std::optional<Place> last_xy;
+    std::optional<LastPlace> last_xy;
 
     static void fields(auto& f)
     {

@@ -31,7 +31,7 @@ constexpr Heights onFoot{170, 215}, mounted{205, 265};
 CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
     : isPlayer(options.isPlayer), vip(options.vip), bbHaveMounts(options.look.m != 0), game_(game),
       shadow_(add<Sprite>("common_actor_shadow").z(Z_SHADOW)), figure_(add<Figure>()),
-      placeholder_(add<Sprite>("default_hero").anchor(0.5f, 0).z(Z_ACTOR)),
+      placeholder_(add<Sprite>("default_hero").anchor(0.5f, 0).z(Z_ACTOR).name("placeholder")),
       touchArea_(add<Node>().anchor(0.5f, 0).size(touchSize).enableTouch(!isPlayer).z(Z_UI)),
       title_(add<Node>().z(Z_UI).name("title")),
       name_(add<QELabel>(TextOptions{.color = isPlayer ? "blue" : "ricewhite", .outline = "#2a1608"})),

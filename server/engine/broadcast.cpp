@@ -1,7 +1,7 @@
 #include "server/engine/broadcast.h"
 
-#include "net/frames.h"
 #include "core/errors.h"
+#include "net/frames.h"
 #include "server/engine/world.h"
 
 #include <asio/write.hpp>

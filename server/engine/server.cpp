@@ -24,8 +24,7 @@ struct Fail {
 }
 
 // A server with a port of its own pushes from the next one, so that clients find both again when it comes back.
-Server::Server(const Options& options)
-    : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1)
+Server::Server(const Options& options) : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1)
 {
     require(packs_.open(options.content), "a server needs the game's tables");
     std::filesystem::path file;

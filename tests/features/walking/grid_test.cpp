@@ -38,7 +38,8 @@ std::string mapFile(const std::vector<std::int32_t>& head, const std::string& ce
     plain += cells;
     std::string packed(200, '\0');
     uLongf length = packed.size();
-    compress(reinterpret_cast<Bytef*>(packed.data()), &length, reinterpret_cast<const Bytef*>(plain.data()), plain.size());
+    compress(reinterpret_cast<Bytef*>(packed.data()), &length, reinterpret_cast<const Bytef*>(plain.data()),
+             plain.size());
     return packed.substr(0, length);
 }
 
@@ -88,8 +89,11 @@ TEST(Paths, aBlockedTargetGivesTheNearestFreeCellTowardsTheStart)
 TEST(Paths, aLineThatGrazesACornerIsRefused)
 {
     const WalkGrid grid = drawn({".#...", ".....", "....."});
-    const std::tuple<Cell, Cell, bool> lines[] = {
-        {{1, 1}, {3, 3}, false}, {{1, 2}, {5, 1}, true}, {{1, 2}, {4, 1}, false}, {{1, 2}, {5, 2}, true}, {{1, 1}, {1, 3}, true}};
+    const std::tuple<Cell, Cell, bool> lines[] = {{{1, 1}, {3, 3}, false},
+                                                  {{1, 2}, {5, 1}, true},
+                                                  {{1, 2}, {4, 1}, false},
+                                                  {{1, 2}, {5, 2}, true},
+                                                  {{1, 1}, {1, 3}, true}};
     for (const auto& [from, to, clear] : lines) {
         EXPECT_EQ(isLineClear(grid, from, to), clear) << testing::PrintToString(to);
         EXPECT_EQ(isLineClear(grid, to, from), clear) << testing::PrintToString(to);
@@ -133,7 +137,8 @@ TEST(Paths, reachAllThatAFloodReachesWithoutTouchingAWall)
         for (const Cell turn : path) {
             const Pixel to = grid.gird2Pixel(turn);
             for (float part = 0; part < 1; part += 0.01f)
-                ASSERT_TRUE(grid.isWalkEnable(grid.pixel2Gird({std::lerp(from.x, to.x, part), std::lerp(from.y, to.y, part)})));
+                ASSERT_TRUE(
+                    grid.isWalkEnable(grid.pixel2Gird({std::lerp(from.x, to.x, part), std::lerp(from.y, to.y, part)})));
             from = to;
         }
     }
@@ -142,8 +147,8 @@ TEST(Paths, reachAllThatAFloodReachesWithoutTouchingAWall)
 TEST(Paths, aSectorsBorderBelongsToTheDirectionBeforeIt)
 {
     const std::pair<double, Direction> angles[] = {
-        {15, DIR_EAST},   {16, DIR_EAST_SOUTH}, {75, DIR_EAST_SOUTH},   {105, DIR_SOUTH}, {165, DIR_WEST_SOUTH},
-        {166, DIR_WEST},  {-165, DIR_WEST},     {-105, DIR_WEST_NORTH}, {-75, DIR_NORTH}, {-15, DIR_EAST_NORTH}};
+        {15, DIR_EAST},  {16, DIR_EAST_SOUTH}, {75, DIR_EAST_SOUTH},   {105, DIR_SOUTH}, {165, DIR_WEST_SOUTH},
+        {166, DIR_WEST}, {-165, DIR_WEST},     {-105, DIR_WEST_NORTH}, {-75, DIR_NORTH}, {-15, DIR_EAST_NORTH}};
     for (const auto& [degrees, direction] : angles) {
         const double angle = degrees * std::numbers::pi / 180;
         EXPECT_EQ(computerDir(std::cos(angle), std::sin(angle)), direction) << degrees;
@@ -157,7 +162,8 @@ TEST(MapMessages, haveTheAgreedBytes)
     const auto reply = readBytes<CamelotEntered>("P\0\1\1\2\0\x3c"s + dress + "\3TT1\xff\xff\xff\xfe\5\0\3\0\12"s);
     ASSERT_EQ(reply.list.size(), 1u);
     const MapActor& ada = reply.list[0];
-    EXPECT_EQ(std::tie(ada.x, ada.y, ada.u, ada.n, ada.title, ada.gid, ada.vip), std::tuple(258, 60, "u7", "Ada", "TT1", -2, 5));
+    EXPECT_EQ(std::tie(ada.x, ada.y, ada.u, ada.n, ada.title, ada.gid, ada.vip),
+              std::tuple(258, 60, "u7", "Ada", "TT1", -2, 5));
     EXPECT_EQ(ada.look(), (AvatarLook{.c = 1001, .m = 3, .w = 1201, .wp = 1101}));
     EXPECT_EQ(std::tie(reply.robotMinNum, reply.robotMaxNum), std::tuple(3, 10));
     EXPECT_EQ(readBytes<ActorChange>("T" + dress + "\xff\xff\xff\xfe\5").gid, 0xfffffffeu);

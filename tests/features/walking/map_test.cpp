@@ -87,12 +87,13 @@ TEST_F(Yard, aTapSendsTheLordRoundTheWallAndTheCameraWithHim)
     EXPECT_EQ(lord.z(), 13);
     EXPECT_EQ(lord.figure().move(), "stand");
     EXPECT_FALSE(visit.find("flag"));
-    EXPECT_LT(distance(lord.worldPos(), game.stage.centre() - Vec2{0, 100}), 1);
+    EXPECT_LT(distance(lord.worldPos(), {480, 240}), 1); // the map ends above
 
     // A walk that is replaced never arrives, and its sign goes with it.
     int arrived = 0;
     const Vec2 from = lord.pos();
-    map.playerRunTo({60, 13}, [&] { ++arrived; }, true);
+    map.playerRunTo(
+        {60, 13}, [&] { ++arrived; }, true);
     visit.wait(1);
     EXPECT_NEAR(distance(lord.pos(), from), 260, 0.1);
     EXPECT_EQ(lord.getDirection(), DIR_EAST);
@@ -118,10 +119,16 @@ TEST_F(Yard, aTapSendsTheLordRoundTheWallAndTheCameraWithHim)
 TEST_F(Yard, anObjectTakesItsTapsAndNamesAFreeCell)
 {
     WalkingMap& map = enter(game, likeTheHub, {17, 13});
-    const MapObjectRow person{.picture = "model_10001", .tapArea = {-60, 0, 120, 180}, .event = "tapped", .field = "npc", .outlined = true, .spread = 1};
+    const MapObjectRow person{.picture = "model_10001",
+                              .tapArea = {-60, 0, 120, 180},
+                              .event = "tapped",
+                              .field = "npc",
+                              .outlined = true,
+                              .spread = 1};
     auto& npc = map.place<MapObject>({21, 12}, person, 10001);
     std::vector<int> tapped;
-    game.events.addTaskListener(map, "tapped", [&](auto& tap) { tapped.push_back(tap.event.template get<int>("npc")); });
+    game.events.addTaskListener(map, "tapped",
+                                [&](auto& tap) { tapped.push_back(tap.event.template get<int>("npc")); });
     const Vec2 chest = npc.worldOf({0, 80});
     visit.tapAt(chest);
     visit.drag(chest, chest + Vec2{12, 0});
@@ -164,7 +171,8 @@ TEST_F(Yard, aFullMapHidesWhoMattersLeast)
     EXPECT_TRUE(crowd.find("42")->visible());
 
     CamelotActor* kept = crowd.find("1");
-    crowd.reconcile({stranger("1", {1000, 80}), stranger("new", {9, 9}), stranger("new", {9, 9}), stranger(game.user.uid(), {9, 9})});
+    crowd.reconcile({stranger("1", {1000, 80}), stranger("new", {9, 9}), stranger("new", {9, 9}),
+                     stranger(game.user.uid(), {9, 9})});
     EXPECT_THAT(crowd.getActorList(), ElementsAre("1", "new"));
     EXPECT_EQ(map.getActorLayer().children().size(), 3u);
     EXPECT_EQ(crowd.find("1"), kept);
@@ -269,7 +277,8 @@ TEST_F(Yard, twoPlayersSeeEachOtherThroughACutSocket)
     WalkingMap& his = enter(other.game, likeTheHub, {25, 8});
     joinCamelot(his, [](auto&) {});
     const auto sees = [&](WalkingMap& map, const std::string& uid, Cell at) {
-        visit.waitFor("the other", [&] { return map.crowd.find(uid) && map.crowd.find(uid)->getGirdPos() == at; }, 60);
+        visit.waitFor(
+            "the other", [&] { return map.crowd.find(uid) && map.crowd.find(uid)->getGirdPos() == at; }, 60);
     };
     sees(mine, him, {25, 8});
     sees(his, me, {17, 13});
@@ -278,7 +287,7 @@ TEST_F(Yard, twoPlayersSeeEachOtherThroughACutSocket)
     tap(mine, {28, 13});
     sees(his, me, {28, 13});
     const AvatarLook before = mine.getLordActor()->look();
-    visit.get<LordFashionMgr>().setLordFashion({});
+    visit.get<LordFashionMgr>().buyLordFashion({1003});
     visit.waitFor("the new clothes", [&] { return his.crowd.find(me)->look() != before; });
     EXPECT_EQ(his.crowd.find(me)->look(), mine.getLordActor()->look());
 
@@ -307,7 +316,13 @@ TEST_F(Yard, theServerBelievesNoFrame)
     const auto type = [](SOCKET_STP stp) { return static_cast<int>(stp); };
     SocketBase line(visit.device().clock);
     mine.getActorLayer().onFrame([&](float) { line.update(); });
-    Value frame{{"stp", type(SOCKET_STP::CAMELOT_ENTER)}, {"u", "king"}, {"n", "King"}, {"c", 1012}, {"m", 8}, {"x", 40}, {"y", 40}};
+    Value frame{{"stp", type(SOCKET_STP::CAMELOT_ENTER)},
+                {"u", "king"},
+                {"n", "King"},
+                {"c", 1012},
+                {"m", 8},
+                {"x", 40},
+                {"y", 40}};
     line.onConnected(mine, [&] { line.sendMsg(frame); });
     line.init("127.0.0.1", game.user.getLowLevelBasicInfo().info.at("multiplayer_port"), SocketBase::Mode::binary);
 

@@ -102,7 +102,10 @@ Path PathFinder::findPath(Cell start, Cell target)
 bool PathFinder::search(Cell start, Cell target)
 {
     static_assert(std::tuple_size_v<decltype(open_)> > 2 * diagonal);
-    const auto bucket = [this](int whole) -> auto& { return open_[static_cast<std::size_t>(whole) % open_.size()]; };
+    const auto bucket = [this](int whole) -> auto&
+    {
+        return open_[static_cast<std::size_t>(whole) % open_.size()];
+    };
     for (auto& cells : open_)
         cells.clear();
     ++searches_;

@@ -75,7 +75,10 @@ public:
     std::vector<Cell> freeAround(Cell centre, int least, int most) const;
 
 private:
-    std::size_t placeOf(Cell cell) const { return static_cast<std::size_t>((cell.x - 1) * info_.gridYNum + cell.y - 1); }
+    std::size_t placeOf(Cell cell) const
+    {
+        return static_cast<std::size_t>((cell.x - 1) * info_.gridYNum + cell.y - 1);
+    }
 
     MapInfo info_;
     std::vector<GridState> cells_;

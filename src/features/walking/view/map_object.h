@@ -49,8 +49,8 @@ private:
 
 // A kind of thing on a map that the lord can go to.
 struct MapObjectRow {
-    std::string picture; // a picture, an animation that loops, or a figure that stands; empty for a body of its own
-    Vec2 pictureAt;      // where its centre stands, or a figure's feet
+    std::string picture;   // a picture, an animation that loops, or a figure that stands; empty for a body of its own
+    Vec2 pictureAt;        // where its centre stands, or a figure's feet
     bool onGround = false; // it lies under everything that stands
 
     Rect tapArea;          // around its feet; empty for none

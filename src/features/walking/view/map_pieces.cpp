@@ -61,8 +61,8 @@ void MapPieces::updateCell()
             if (const auto [place, isNew] = pieces_.try_emplace({row, column}); isNew) {
                 const std::string name = nameOf_(row, column);
                 Piece& piece = place->second;
-                Pictures::current().preload(piece.loading, {name},
-                                            [&piece, name](int, int) { piece.picture = Pictures::current().get(name); });
+                Pictures::current().preload(
+                    piece.loading, {name}, [&piece, name](int, int) { piece.picture = Pictures::current().get(name); });
             }
 }
 

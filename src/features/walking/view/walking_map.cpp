@@ -40,7 +40,8 @@ Node& addFlag(Node& ground, Vec2 at)
 {
     Node& flag = ground.add<Node>().pos(at).z(groundZ).name("flag");
     flag.add<Sprite>("camelot_dst_ring")
-        .run(forever(sequence(scaleTo(0, 0.3f), fadeIn(0), together(scaleTo(0.8, 1), ease(Ease::sineIn, fadeOut(0.8))))));
+        .run(forever(
+            sequence(scaleTo(0, 0.3f), fadeIn(0), together(scaleTo(0.8, 1), ease(Ease::sineIn, fadeOut(0.8))))));
     Node& pennant = flag.addChild(getPlayingAnimation("camelot_dst_flag")).anchor(0.1f, 0.03f).pos(0, 24);
     pennant.run(ease(Ease::sineIn, moveTo(0.12, {})));
     return flag;
@@ -74,8 +75,8 @@ WalkingMap::WalkingMap(Game& its, MapPolicy rules)
     anchor(0, 0).size(game.stage.size());
     if (policy.getMapCellName)
         ground_
-            .add<MapPieces>(ground_,
-                            [this](int row, int column) { return policy.getMapCellName(grid.info().mapId, row, column); })
+            .add<MapPieces>(
+                ground_, [this](int row, int column) { return policy.getMapCellName(grid.info().mapId, row, column); })
             .z(piecesZ);
     ground_.setMoveEnabled(false);
     ground_.tapped.bind(*this, [this](Vec2 point) { playerRunTo(pixel2Gird(point)); });
@@ -140,7 +141,8 @@ CamelotActor& WalkingMap::initPlayer(Cell cell)
     }
     const Lord& lord = game.get<UserLordMgr>().lord;
     const CamelotMgr& session = game.get<CamelotMgr>();
-    CamelotActor& avatar = addAvatar(cell, {.look = session.getLordInfo(), .vip = validVipLevel(game.books), .isPlayer = true});
+    CamelotActor& avatar =
+        addAvatar(cell, {.look = session.getLordInfo(), .vip = validVipLevel(game.books), .isPlayer = true});
     lord.name.bind(avatar, [&avatar](const std::string& name) { avatar.setName(name); });
     lord.title.bind(avatar, [&avatar](const std::string& id) { avatar.setTitle(id); });
     lord.peerageInfo.bind(avatar, [&avatar](PeerageInfo peerage) { avatar.setPeerage(peerage); });

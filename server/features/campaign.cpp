@@ -1,13 +1,158 @@
 #include "campaign/rules/campaign.h"
 
+#include "core/days.h"
+#include "hero/rules/growth.h"
+#include "lord/rules/growth.h"
+#include "server/features/battle/battles.h"
 #include "server/features/features.h"
+#include "server/features/lord/lord.h"
+#include "vip/rules/vip.h"
 
 namespace vq::server
 {
 
+namespace
+{
+
+// Tries and resets end with the day.
+void catchUp(Call& call)
+{
+    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(call.mine<Campaign>().day, today) != today)
+        endCampaignDay(call);
+}
+
+Items rollDrops(const StageReward& row)
+{
+    constexpr std::size_t sides = 10'000;
+    Items found;
+    for (const StageReward::Drop& drop : row.reward)
+        if (double(Call::roll(sides)) < drop.rate * sides)
+            found[drop.item] += drop.num;
+    return found;
+}
+
+// The experience of one won battle, with what the world's level and VIP add.
+struct Lesson {
+    std::int64_t lord = 0, hero = 0, heroOnTop = 0;
+};
+
+Lesson lessonOf(Call& call, const StageReward& row)
+{
+    const double behind = expBonusOf(call.tables(), call.mine<Lord>().lv, serverLevel(call));
+    return {std::llround(double(row.lord_exp) * (1 + behind)), row.hero_exp,
+            std::llround(double(row.hero_exp) * (behind + vipEffects(call).hero_exp))};
+}
+
+// The lord first, since no hero rises above him.
+Learned learn(Call& call, const Lesson& lesson, const std::vector<std::string>& heroes, int battles)
+{
+    call.grant({{"EXPL", lesson.lord}}, battles);
+    Learned learned{call.mine<Lord>().lv.get(), call.mine<Lord>().exp.get()};
+    for (const std::string& id : heroes) {
+        giveExp(call, id, (lesson.hero + lesson.heroOnTop) * battles);
+        learned.hero_list.push_back(heroResult(call, id));
+        learned.hero_list.back().vip_add_exp = lesson.heroOnTop;
+    }
+    call.answer(writeRecord(learned));
+    call.answer({{"surpriseBox", false}}); // without it, the client looks for one
+    return learned;
+}
+
+const StageRow& stageOf(Call& call, const BattleOrder& order)
+{
+    catchUp(call);
+    return stageOf(call, DungeonType(order.dungeon_type), order.b_id);
+}
+
+// The drops are drawn now and dealt out among the teams, so that the player sees them fall.
+BattleSide guardsOfStage(Call& call, const BattleOrder& order)
+{
+    const StageRow& stage = stageOf(call, order);
+    requireTries(call, stage, 1);
+    BattleSide side{.teams = enemyTeams(call.tables(), stage.host), .lord = {{"sword", stage.power}}};
+    std::size_t bearer = 0;
+    for (const auto& [id, count] : rollDrops(rewardOf(call.tables(), stage)))
+        side.teams[bearer++ % side.teams.size()]["item"][id] = count;
+    return side;
+}
+
+void payStage(Call& call, const Fight& fight, BattleServerResult& result)
+{
+    const StageRow& stage = stageOf(call, fight.order);
+    const Lesson lesson = fight.won() ? lessonOf(call, rewardOf(call.tables(), stage)) : Lesson();
+    if (fight.won()) {
+        result.star = std::max(1, perfectClear - fight.fallenHeroes());
+        result.item_list = fight.carried();
+        result.item_list["lord_exp"] = lesson.lord;
+    }
+    endBattle(call, stage, result);
+    for (const HeroResult& hero : learn(call, lesson, fight.heroes(), 1).hero_list)
+        result.hero_list[hero.id] = hero;
+}
+
+// The heroes of the first formation learn from it.
+void rushDungeon(Call& call)
+{
+    catchUp(call);
+    const auto sweep = call.read<RushDungeon>();
+    const StageRow& stage = stageOf(call, sweep.type, sweep.index);
+    call.require(sweep.times >= 1 && sweep.times <= rulesOf(call.tables(), sweep.type).sweeping_num);
+    const StageReward& row = rewardOf(call.tables(), stage);
+    const Lesson lesson = lessonOf(call, row);
+    std::vector<Items> drops;
+    for (int battle = 0; battle < sweep.times; ++battle)
+        drops.emplace_back(rollDrops(row))["lord_exp"] = lesson.lord;
+    sweepStage(call, sweep, drops);
+
+    std::vector<std::string> heroes;
+    for (const auto& [id, hero] : call.mine<Heroes>().had)
+        if (hero.battle_on == 1)
+            heroes.push_back(id);
+    learn(call, lesson, heroes, sweep.times);
+    call.answer({{"item_list", drops}});
+}
+
+// Has him win all stages of a mode up to this one, with stars that differ as a player's do.
+void winUpTo(Call& call, const std::string& last)
+{
+    const StageRow& end = call.need(findStage(call.tables(), last));
+    auto won = call.mine<Campaign>().dungeon.get();
+    for (const auto& [id, stage] : call.tables().get<StageRow>(namesOf(end.mode()).table)) {
+        const int behind = end.chapter_index - stage.chapter_index;
+        won[namesOf(end.mode()).prefix][id] = behind > 2 ? perfectClear : perfectClear - stage.section % 4 / 2 * (1 + behind % 2);
+        if (id == last)
+            break;
+    }
+    call.mine<Campaign>().dungeon = std::move(won);
+}
+
+}
+
 void addCampaign(Actions& actions)
 {
+    actions.onEnter(catchUp);
     actions.block<Campaign>();
+    addBattleKind(actions, BattleType::pveDungeon, {.opponent = guardsOfStage, .settle = payStage});
+    actions.on("AttackAction.dungeonView", [](Call& call) {
+        catchUp(call);
+        call.answer(writeRecord(call.mine<Campaign>()));
+    });
+    actions.on("AttackAction.rushDungeon", rushDungeon);
+    actions.on("AttackAction.resetDungeon", [](Call& call) {
+        catchUp(call);
+        resetStage(call, call.read<OfStage>());
+    });
+    actions.on("AttackAction.getDungeonReward",
+               [](Call& call) { call.answer(writeRecord(Claimed{openStarBox(call, call.read<OpenStarBox>())})); });
+    actions.on("AttackAction.getBossReward",
+               [](Call& call) { call.answer(writeRecord(Claimed{openBossBox(call, call.read<OpenBossBox>())})); });
+
+    // Far in all three modes, with no box opened.
+    actions.prepared("campaigner", [](Call& call) {
+        call.begin("lord60");
+        for (const char* last : {"BR19_5", "BRE9_3", "BRH4_2"})
+            winUpTo(call, last);
+    });
 }
 
 }

@@ -5,6 +5,7 @@
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "sim/battle.h"
+#include "vip/rules/vip.h"
 
 namespace vq::server
 {
@@ -185,7 +186,9 @@ BattleServerResult resultOf(Call& call, const Fight& fight)
     if (const FightingReport* report = call.table<FightingReport>().find(type)) {
         const Town town = townOf(call);
         const int beds = std::max(0, town.hospitalBeds() - town.woundedSoldiers());
-        result.soldier_dead_array[ownCamp] = lossesOf(fight.statistics.camps[0], report->attacker, beds);
+        LossShares own = report->attacker;
+        own.dead *= 1 - vipEffects(call).dead;
+        result.soldier_dead_array[ownCamp] = lossesOf(fight.statistics.camps[0], own, beds);
         result.soldier_dead_array[enemyCamp] = lossesOf(fight.statistics.camps[1], report->defender, INT_MAX);
     }
     return result;
@@ -278,7 +281,7 @@ Items Fight::carried() const
 HeroResult heroResult(Call& call, const std::string& id)
 {
     const Hero& hero = call.need(call.mine<Heroes>().had.find(id));
-    return {.id = id, .lv = hero.lv, .military_lv = hero.military_lv, .exp = hero.exp};
+    return {.id = id, .lv = hero.lv, .military_lv = hero.military_lv, .exp = hero.exp, .sword = hero.sword};
 }
 
 std::string storeBattle(Call& call, const Fight& fight)

@@ -58,9 +58,12 @@ std::optional<SetFormation> formationIn(const BattleKind& kind, const BattleOrde
 BattleServerResult readResult(const Value& info)
 {
     auto result = readWire<BattleServerResult>(info, "battle result");
-    for (auto& [id, hero] : result.hero_list)
+    // The heroes come by their ids, or as a list.
+    for (auto& [key, hero] : std::exchange(result.hero_list, {})) {
         if (hero.id.empty())
-            hero.id = id;
+            hero.id = key;
+        result.hero_list[hero.id] = hero;
+    }
     result.info = info;
     return result;
 }

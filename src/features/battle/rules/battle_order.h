@@ -55,7 +55,8 @@ struct HeroResult {
     std::optional<int> star;
     std::optional<std::int64_t> exp, exp_obtain; // all that he has now, and what this battle gave
     std::optional<double> exp_rate;              // his way through the level, from 0 to 1
-    std::optional<std::int64_t> vip_add_exp;
+    std::optional<std::int64_t> vip_add_exp;     // what he got beyond the usual
+    std::optional<std::int64_t> sword;
 
     static void fields(auto& f)
     {
@@ -67,6 +68,7 @@ struct HeroResult {
         f("exp_obtain", &HeroResult::exp_obtain);
         f("exp_rate", &HeroResult::exp_rate);
         f("vip_add_exp", &HeroResult::vip_add_exp);
+        f("sword", &HeroResult::sword);
     }
 };
 

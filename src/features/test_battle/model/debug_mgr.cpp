@@ -1,6 +1,7 @@
 #include "test_battle/model/debug_mgr.h"
 
 #include "battle/model/battle_mgr.h"
+#include "campaign/rules/stages.h"
 #include "core/files.h"
 #include "core/time_text.h"
 #include "hero/rules/skills.h"
@@ -79,7 +80,9 @@ void DebugMgr::startBattle()
         return game.prompts->showMsg(tr("test_battle_no_stage", curid.barrierId()));
     }
     const Value own = customFormation(formation(isPvp, false));
-    const Value enemy = isPvp ? customFormation(pvpEnemy_) : stageCamp();
+    Tables& tables = game.device.tables;
+    const Value enemy =
+        isPvp ? customFormation(pvpEnemy_) : enemyTeams(tables, findStage(tables, curid.barrierId())->host);
     output(own, enemy);
     battles.startTestBattle(
         {.order = {.battle_type = BattleType::eveDebug}, .back = [this] { game.scenes.getScene()->views.open(panel); }},
@@ -94,7 +97,7 @@ void DebugMgr::nextRound()
 
 bool DebugMgr::exists(const StageCursor& stage) const
 {
-    return game.device.tables.rows("barrier").contains(stage.barrierId());
+    return findStage(game.device.tables, stage.barrierId()) != nullptr;
 }
 
 // Whether a pass is complete: at the end of the stretch, or of the campaign.
@@ -163,34 +166,6 @@ Value DebugMgr::customFormation(TestFormation& teams)
             hero.skills[skill.id] = 1;
         camp.push_back(heroTeam(tables, hero, entry.team_pos));
         camp.back().erase("heroidu"); // both camps may have him
-    }
-    return camp;
-}
-
-Value DebugMgr::stageCamp() const
-{
-    const Tables& tables = game.device.tables;
-    const Value stages = tables.rows("barrier"), leaders = tables.rows("barrier_h"), troops = tables.rows("barrier_s");
-    Value camp = Value::array();
-    for (const auto& [slot, key] : stages.at(curid.barrierId()).at("formation").items()) {
-        const Value& row = leaders.at(key.get<std::string>());
-        Value team{
-            {"team_pos", std::stoi(slot)}, {"star", row.value("star", 1)}, {"military_lv", row.value("level", 1)}};
-        if (!row.value("hero", "").empty()) {
-            team.update({{"heroidu", key}, {"heroid", row["hero"]}, {"hero_pos", row.value("hero_pos", 0)}});
-            for (const char* name : {"lv",    "crit_dmg", "hp",       "aegis",  "spd_m",   "atk_p", "crit",
-                                     "atk_m", "hit_r",    "atk_type", "tra",    "aegis_r", "def_p", "ran_v",
-                                     "def_m", "spd_a",    "anger",    "hp_max", "hit",     "ran_h", "crit_r"})
-                if (row.contains(name))
-                    team["property"][name] = row[name];
-        }
-        if (const Value kind = troops.value(row.value("soldier", ""), Value()); kind.is_object()) {
-            team["soldier"] = {{"num", row.value("s_num", 0)},
-                               {"id", kind.at("soldier_id")},
-                               {"property", kind.value("property", Value())}};
-            team["soldier_feature"] = kind.value("feature", Value());
-        }
-        camp.push_back(std::move(team));
     }
     return camp;
 }

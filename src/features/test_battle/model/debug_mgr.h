@@ -64,7 +64,6 @@ private:
     bool nextStage();
     void refreshFormation(TestFormation& teams);
     Value customFormation(TestFormation& teams);
-    Value stageCamp() const;
     void readUsage();
     void output(const Value& own, const Value& enemy);
 

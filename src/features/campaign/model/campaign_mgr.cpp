@@ -1,0 +1,196 @@
+#include "campaign/model/campaign_mgr.h"
+
+#include "bag/model/gained.h"
+#include "game/plot_event.h"
+#include "hero/model/hero_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto lastTaskWithoutWayBack = "MQ_171", lastTutorialTask = "MQ_172";
+
+// What the player's record says of the server's events.
+struct Events {
+    struct Doubled {
+        double end_time = 0;
+        static void fields(auto& f) { f("end_time", &Doubled::end_time); }
+    };
+    struct DoubleAct {
+        std::optional<Doubled> dungeon;
+        static void fields(auto& f) { f("dungeon", &DoubleAct::dungeon); }
+    };
+
+    DoubleAct double_act;
+    int reward_coefficient = 0;
+
+    static void fields(auto& f)
+    {
+        f("double_act", &Events::double_act);
+        f("reward_coefficient", &Events::reward_coefficient);
+    }
+};
+
+// By what is rewarded.
+struct YoungWorld {
+    static constexpr auto table = "new_sever_coefficient";
+    static constexpr auto starBoxes = "2";
+
+    double diamond_coefficient = 1;
+    static void fields(auto& f) { f("diamond_coefficient", &YoungWorld::diamond_coefficient, needed); }
+};
+
+Learned learnedFrom(const BattleServerResult& result)
+{
+    Value info = result.info;
+    info.erase("hero_list");
+    auto learned = readWire<Learned>(info, "battle result");
+    for (const auto& [id, hero] : result.hero_list)
+        learned.hero_list.push_back(hero);
+    return learned;
+}
+
+}
+
+std::int64_t Swept::expOnTop() const
+{
+    const auto told = std::ranges::find_if(hero_list, [](auto& hero) { return hero.vip_add_exp.has_value(); });
+    return told == hero_list.end() ? 0 : *told->vip_add_exp;
+}
+
+Swept readSwept(const Value& info)
+{
+    return readWire<Swept>(info, "sweep");
+}
+
+CampaignDungeonMgr::CampaignDungeonMgr(Game& its)
+    : MgrBase(its, "app.Mgr.DungeonMgr"),
+      rushDungeon(*this, "AttackAction.rushDungeon",
+                  {.rule =
+                       [](Ledger& me, auto& sweep, auto& info) {
+                           const Swept swept = readSwept(info);
+                           sweepStage(me, sweep, swept.item_list);
+                           takeOverLearned(me, swept);
+                       },
+                   .done =
+                       [this](auto& sweep, Value info) {
+                           info["win"] = ownCamp, info["num"] = sweep.times;
+                           tell(sweep.times == 1 ? CampaignEvent::CHALLENGE_FB : CampaignEvent::CHALLENGE_TENFB,
+                                stageOf(game.books, sweep.type, sweep.index), std::move(info));
+                       }}),
+      resetDungeon(*this, "AttackAction.resetDungeon",
+                   {.rule = [](Ledger& me, auto& asked, auto&) { resetStage(me, asked); }, .says = "word_resetCopy"}),
+      getDungeonReward(*this, "AttackAction.getDungeonReward",
+                       {.rule = [](Ledger& me, auto& box, auto& got) { openStarBox(me, box, got.reward_list); },
+                        .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); },
+                        .says = "copy_tips3"}),
+      getBossReward(*this, "AttackAction.getBossReward",
+                    {.rule = [](Ledger& me, auto& box, auto& got) { openBossBox(me, box, got.reward_list); },
+                     .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); },
+                     .says = "copy_tips3"}),
+      dungeonView_(*this, "AttackAction.dungeonView", {.loads = Campaign::block})
+{
+    keep(progress);
+    game.events.addTaskListener(*this, PlotEvent::NewDay,
+                                [this](const TaskEvent&) { game.books.change([](Ledger& me) { endCampaignDay(me); }); });
+    game.get<HeroMgr>().stagesDropping = [this](const std::string& item) {
+        std::vector<StageWay> ways;
+        for (const StageRow* stage : stagesDropping(game.device.tables, item))
+            ways.push_back({stage->id, "barrier_name_" + stage->id, isStageOpen(game.books, *stage),
+                            triesOf(game.books, *stage).retain(), [this, stage] {
+                                setCurLeadStageId(stage->id, LeadType::item);
+                                openView(STAGE_DETAIL);
+                            }});
+        std::ranges::stable_partition(ways, &StageWay::open);
+        return ways;
+    };
+}
+
+void CampaignDungeonMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    if (!blocks.info.contains(Campaign::block))
+        dungeonView_();
+    const auto events = readWire<Events>(blocks.block("actorInfo"), "actorInfo");
+    fewerDiamonds_ = events.reward_coefficient == 1;
+    doubleUntil_.reset();
+    if (events.double_act.dungeon)
+        doubleUntil_ = events.double_act.dungeon->end_time;
+}
+
+// The windows that hold the lead go with their scene, so the battle takes it along.
+BattleRequest CampaignDungeonMgr::battleFor(const StageRow& stage)
+{
+    return {.order = {.battle_type = BattleType::pveDungeon,
+                      .b_id = stage.id,
+                      .dungeon_type = int(stage.mode()),
+                      .map_id = stage.scene},
+            .rule =
+                [&stage](Ledger& me, auto&, const BattleServerResult& result) {
+                    endBattle(me, stage, result);
+                    takeOverLearned(me, learnedFrom(result));
+                },
+            .done = [this, &stage](auto&, auto& result) { tell(CampaignEvent::CHALLENGE_FB, stage, result.info); },
+            .back = [this, from = lead_] { comeBack(from); },
+            .hero_exp = rewardOf(game.device.tables, stage).hero_exp};
+}
+
+void CampaignDungeonMgr::tell(const char* event, const StageRow& stage, Value info)
+{
+    if (const Value box = info.value("surpriseBox", Value()); box != false)
+        game.events.dispatchEvent({CampaignEvent::surpriseBoxFound, {{"box", box}}});
+    info["stage_id"] = stage.id, info["dungeon_type"] = int(stage.mode());
+    game.events.dispatchEvent({event, {{"data", std::move(info)}}});
+}
+
+// A task that the battle has completed comes first, and so does the tutorial.
+void CampaignDungeonMgr::comeBack(const Lead& from)
+{
+    setCurLeadStageId();
+    if (isHandedInNext(from.task))
+        return setCurLeadTaskId();
+    if (!game.device.config.SKIP_GUIDE && !game.unlocks.reaches(Fact::taskDone, 1, lastTaskWithoutWayBack))
+        return;
+    if (from.type == LeadType::item) {
+        game.get<HeroMgr>().openAllRelevantView();
+        game.get<UserLordMgr>().openAllRelevantView();
+    } else {
+        openView(MAP);
+    }
+}
+
+bool CampaignDungeonMgr::isHandedInNext(const std::string& task) const
+{
+    return std::ranges::any_of(game.get<CommunicateUIMgr>().tracked->tasks, [&](const TrackedTask& held) {
+        return held.id == task && held.kind == TrackedTask::Kind::main && held.state == TrackedTask::State::complete;
+    });
+}
+
+void CampaignDungeonMgr::setCurLeadStageId(std::string stage, LeadType type)
+{
+    lead_.stage = std::move(stage), lead_.type = type;
+}
+
+bool CampaignDungeonMgr::isFinishNoviceGuide() const
+{
+    return game.device.config.SKIP_GUIDE || game.unlocks.reaches(Fact::taskDone, 1, lastTutorialTask);
+}
+
+bool CampaignDungeonMgr::isGuideTaskOver() const
+{
+    return game.device.config.SKIP_GUIDE || game.get<CommunicateUIMgr>().tracked->guideOver;
+}
+
+Claimable CampaignDungeonMgr::starBoxOf(const Chapter& chapter, int stars) const
+{
+    Claimable box = starBox(game.books, chapter, stars);
+    if (const auto diamonds = box.reward.find("D"); fewerDiamonds_ && diamonds != box.reward.end())
+        diamonds->second = std::llround(double(diamonds->second) *
+                                        game.device.tables.get<YoungWorld>().at(YoungWorld::starBoxes).diamond_coefficient);
+    return box;
+}
+
+}

@@ -1,0 +1,115 @@
+#pragma once
+
+#include "battle/model/battle_mgr.h"
+#include "campaign/rules/campaign.h"
+
+namespace vq
+{
+
+namespace CampaignEvent
+{
+// After each battle, won or lost, and after a single sweep; the second after a long sweep. Under `data` stands the
+// answer with stage_id, dungeon_type, win and, for sweeps, num.
+inline constexpr const char* CHALLENGE_FB = "CHALLENGE_FB";
+inline constexpr const char* CHALLENGE_TENFB = "CHALLENGE_TENFB";
+// For the surprise boxes: a reply has brought one (`box`); a sweep has been shown, and it may be offered.
+inline constexpr const char* surpriseBoxFound = "surpriseBoxFound";
+inline constexpr const char* surpriseBoxDue = "surpriseBoxDue";
+}
+
+// What the map is opened with, also by the route "dungeon".
+struct AtCampaign {
+    std::optional<DungeonType> type;
+    std::string chapterId;
+    std::string stageId;    // becomes the lead stage
+    bool bAutoOpen = false; // its chapter opens at once
+
+    static void fields(auto& f)
+    {
+        f("type", &AtCampaign::type);
+        f("chapterId", &AtCampaign::chapterId);
+        f("stageId", &AtCampaign::stageId);
+        f("bAutoOpen", &AtCampaign::bAutoOpen);
+    }
+};
+
+// The answer to a sweep.
+struct Swept : Learned {
+    std::vector<Items> item_list; // of each battle
+
+    // What each hero got of one battle beyond the stage's own experience.
+    std::int64_t expOnTop() const;
+
+    static void fields(auto& f)
+    {
+        Learned::fields(f);
+        f("item_list", &Swept::item_list, within(0, mostOfAnything));
+    }
+};
+Swept readSwept(const Value& info);
+
+// The player's way through the campaign. What he has reached is asked of the rules, with `game.books`.
+class CampaignDungeonMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "dungeonMgr";
+    static constexpr const char *MAP = "app.View.dungeon.DungeonMap", *MAP_DETAIL = "app.View.dungeon.DungeonMapDetail",
+                                *STAGE_DETAIL = "app.View.dungeon.StageDetail",
+                                *RAIDS_VIEW = "app.View.dungeon.RaidsView",
+                                *RESET_VIEW = "app.View.dungeon.StageResetView",
+                                *REWARD_VIEW = "app.View.dungeon.StageRewardView",
+                                *BOX_RECV_VIEW = "app.View.dungeon.BoxRecvView";
+    explicit CampaignDungeonMgr(Game& its);
+
+    Campaign progress;
+
+    const ServerAction<RushDungeon, Value> rushDungeon; // see readSwept
+    const ServerAction<OfStage> resetDungeon;
+    const ServerAction<OpenStarBox, Claimed> getDungeonReward;
+    const ServerAction<OpenBossBox, Claimed> getBossReward;
+
+    // A battle on this stage, with all that follows it.
+    BattleRequest battleFor(const StageRow& stage);
+
+    // ---- Where the player is being led
+
+    // A stage that he is led to for an item has no map behind it: he comes back to where he missed that.
+    enum class LeadType { map, item };
+    struct Lead {
+        std::string stage;
+        LeadType type = LeadType::map;
+        std::string task; // that sends him there
+    };
+    const Lead& lead() const { return lead_; }
+    void setCurLeadStageId(std::string stage = {}, LeadType type = LeadType::map);
+    void setCurLeadTaskId(std::string task = {}) { lead_.task = std::move(task); }
+
+    // The mode that the map opens in.
+    void setCurDungeonType(DungeonType mode) { mode_ = mode; }
+    DungeonType getCurDungeonType() const { return mode_; }
+
+    // From then on the campaign points the way by itself, and offers its boxes.
+    bool isFinishNoviceGuide() const;
+    bool isGuideTaskOver() const;
+
+    // ---- What the server's events change
+
+    // The end of doubled drops on the server's clock, while there are any.
+    std::optional<double> doubleUntil() const { return doubleUntil_; }
+    // A star box as it is shown: a young world may give fewer diamonds.
+    Claimable starBoxOf(const Chapter& chapter, int stars) const;
+
+private:
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+    void tell(const char* event, const StageRow& stage, Value info);
+    void comeBack(const Lead& from);
+    bool isHandedInNext(const std::string& task) const;
+
+    const ServerAction<NoParams, Value> dungeonView_;
+    Lead lead_;
+    DungeonType mode_ = DungeonType::NOR;
+    std::optional<double> doubleUntil_;
+    bool fewerDiamonds_ = false;
+};
+
+}

@@ -1,0 +1,82 @@
+#include "campaign/rules/enemies.h"
+
+#include "hero/rules/team.h"
+#include "lord/rules/power.h"
+#include "sim/tables.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// The hero whose growth all enemies follow: he is of no special kind.
+constexpr auto yardstick = "H13";
+
+sim::SoldierRow soldierRow(Tables& tables, const std::string& id)
+{
+    const auto row = findRow(tables.get<sim::SoldierRow>("soldier"), id);
+    require(row.has_value(), fmt::format("there are no soldiers {}", id));
+    return *row;
+}
+
+void multiply(Value& figures, const char* name, double factor)
+{
+    figures[name] = std::ceil(figures[name].get<double>() * factor);
+}
+
+// The yardstick's figures, shifted as the leader's kind differs from his.
+Value leaderFigures(Tables& tables, Value figures, const EnemyTeam& team, double might)
+{
+    const HeroKind &kind = tables.get<HeroKind>().at(team.hero), &usual = tables.get<HeroKind>().at(yardstick);
+    multiply(figures, "atk_p", might * std::max(kind.atk_p, kind.atk_m) / usual.atk_p);
+    figures["atk_m"] = figures["atk_p"];
+    multiply(figures, "def_p", kind.def_p / usual.def_p);
+    multiply(figures, "def_m", kind.def_m / usual.def_m);
+    multiply(figures, "hp", might * team.hp * kind.hp / usual.hp);
+    return figures;
+}
+
+// Monsters fight as the players' soldiers of their class do at that level.
+Value enemyTeam(Tables& tables, Hero usual, int slot, const EnemyTeam& team, const EnemyHost& host)
+{
+    const std::string monsters = team.soldier + "_1";
+    const int grade = soldierRow(tables, usual.soldier_id + "_1").grade;
+    usual.soldier_id = fmt::format("S{}", soldierTypes * (grade - 1) + int(soldierRow(tables, monsters).type));
+    const Value pattern = heroTeam(tables, usual, slot);
+
+    Value troop = pattern["soldier"]["property"];
+    troop["dmgrate_hero"] = soldierRow(tables, pattern["soldier"]["id"]).property.dmgrateHero;
+    for (const char* name : {"atk_p", "atk_m", "hp"})
+        multiply(troop, name, host.might);
+    return {{"team_pos", slot},
+            {"hero_pos", team.hero_pos},
+            {"heroid", team.hero},
+            {"military_lv", usual.military_lv},
+            {"star", usual.star},
+            {"property", leaderFigures(tables, pattern["property"], team, host.might)},
+            {"soldier", {{"id", monsters}, {"num", host.s_num}, {"property", troop}}}};
+}
+
+}
+
+EnemyFormation enemyFormationOf(Tables& tables, const EnemyHost& host, std::int64_t power)
+{
+    EnemyFormation enemy{.sword = power};
+    for (const auto& [slot, key] : host.formation)
+        if (const EnemyTeam* team = tables.get<EnemyTeam>().find(key))
+            enemy.teams[slot] = {team->hero, team->soldier, team->hero_pos, host.lv, host.s_num};
+    return enemy;
+}
+
+Value enemyTeams(Tables& tables, const EnemyHost& host)
+{
+    const Hero usual = grownHero(tables, yardstick, host.lv);
+    Value teams = Value::array();
+    for (const auto& [slot, key] : host.formation)
+        if (const EnemyTeam* team = tables.get<EnemyTeam>().find(key))
+            teams.push_back(enemyTeam(tables, usual, slot, *team, host));
+    return teams;
+}
+
+}

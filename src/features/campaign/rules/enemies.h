@@ -1,0 +1,52 @@
+#pragma once
+
+#include "formation/rules/formation.h"
+
+// The armies that wait in stages and on the towers' floors. No table holds their figures: an enemy of a level is as
+// strong as players' heroes usually are at that level, times the might of his host. So they keep in step with the
+// heroes' tables.
+
+namespace vq
+{
+
+// A leader and his soldiers, by a key that any number of hosts may name.
+struct EnemyTeam {
+    static constexpr auto table = "barrier_h";
+
+    std::string hero;
+    std::string soldier;
+    int hero_pos = 0;
+    double hp = 1; // factor on the leader's health: a boss lasts longer
+
+    static void fields(auto& f)
+    {
+        f("hero", &EnemyTeam::hero, needed);
+        f("soldier", &EnemyTeam::soldier, needed);
+        f("hero_pos", &EnemyTeam::hero_pos);
+        f("hp", &EnemyTeam::hp);
+    }
+};
+
+struct EnemyHost {
+    std::map<int, std::string> formation; // keys of barrier_h by slot
+    int lv = 1;
+    int s_num = 12;   // soldiers in each team
+    double might = 1; // factor on attack and health; campaign-balance finds it
+
+    static void fields(auto& f)
+    {
+        f("formation", &EnemyHost::formation, needed);
+        f("lv", &EnemyHost::lv, needed);
+        f("s_num", &EnemyHost::s_num);
+        f("might", &EnemyHost::might);
+    }
+};
+
+// Both leave out a slot whose team the table lacks.
+
+// As the formation screen shows it.
+EnemyFormation enemyFormationOf(Tables& tables, const EnemyHost& host, std::int64_t power);
+// Its teams for a battle's start data.
+Value enemyTeams(Tables& tables, const EnemyHost& host);
+
+}

@@ -84,7 +84,8 @@ public:
     }
 
 private:
-    // Heroes join and rise one by one until they have the power; every second one strikes from close and stands in front.
+    // Heroes join and rise one by one until they have the power; every second one strikes from close and stands in
+    // front.
     Value army(double power, int seed)
     {
         constexpr std::size_t slots[] = {2, 5, 1, 6, 3, 4};
@@ -149,7 +150,8 @@ int main(int argc, char** argv)
         for (const Chapter* chapter : chaptersOf(trial.tables, mode)) {
             const auto stages = stagesOf(trial.tables, *chapter);
             const auto winsAt = [&](double share) {
-                return ofEach(stages, [&](auto& stage) { return 100 * trial.wins(stage.host, share * double(stage.power)); });
+                return ofEach(stages,
+                              [&](auto& stage) { return 100 * trial.wins(stage.host, share * double(stage.power)); });
             };
             if (wanted == "tune")
                 std::ranges::copy(ofEach(stages, [&](auto& stage) { return trial.fittingMight(stage); }),

@@ -119,7 +119,8 @@ void winUpTo(Call& call, const std::string& last)
     auto won = call.mine<Campaign>().dungeon.get();
     for (const auto& [id, stage] : call.tables().get<StageRow>(namesOf(end.mode()).table)) {
         const int behind = end.chapter_index - stage.chapter_index;
-        won[namesOf(end.mode()).prefix][id] = behind > 2 ? perfectClear : perfectClear - stage.section % 4 / 2 * (1 + behind % 2);
+        won[namesOf(end.mode()).prefix][id] =
+            behind > 2 ? perfectClear : perfectClear - stage.section % 4 / 2 * (1 + behind % 2);
         if (id == last)
             break;
     }

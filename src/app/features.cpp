@@ -3,6 +3,7 @@
 #include "analytics/model/account_tracker.h"
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
+#include "campaign/view/campaign.h"
 #include "city/view/dialogs/dialogs.h"
 #include "city/view/map/city_scene.h"
 #include "formation/view/formation.h"
@@ -49,6 +50,7 @@ Features allFeatures()
     registerOverlay(features);
     registerFormation(features);
     registerResult(features);
+    registerCampaign(features);
     registerTestBattle(features);
     registerSetting(features);
     return features;

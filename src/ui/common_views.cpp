@@ -1,5 +1,6 @@
 #include "ui/common_views.h"
 
+#include "ui/windows/claim_view.h"
 #include "ui/windows/rules_view.h"
 #include "ui/windows/transition_view.h"
 
@@ -9,6 +10,7 @@ namespace vq
 void registerCommonViews(Features& features)
 {
     features.view<TransitionView>("app.commonView.TransitionView");
+    features.view<ClaimView>(ClaimView::path);
     features.view<RulesView>(RulesView::path);
 }
 

@@ -17,6 +17,7 @@
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/red_dot.h"
 #include "ui/widgets/resource_num.h"
+#include "ui/widgets/reward_box.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/slider_bar.h"
 #include "ui/widgets/switch.h"
@@ -93,6 +94,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
         {"power", widgetKind<QEPower>()},
         {"progress", widgetKind<QEProgressBar>()},
         {"red_dot", widgetKind<QERedDot>()},
+        {"reward_box", widgetKind<RewardBox>()},
         {"resource", widgetKind<QEResourceNumBtn>()},
         {"rich_text", widgetKind<QERichText>()},
         {"scroll", widgetKind<UIScrollView>()},

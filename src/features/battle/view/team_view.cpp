@@ -82,14 +82,16 @@ BattleTeamView::~BattleTeamView()
 void BattleTeamView::addFigure(int human, Chances& chance)
 {
     const bool isHero = human == heroNumber;
+    // A monster who leads his kind has their model, and stands out by his size.
+    const bool isCaptain = isHero && ground_.tables.get<ModelRow>("soldier").find(team.heroId + "_1");
     auto& figure = ground_.figures.add<BattleHumanView>(
         modelOf(ground_.tables, isHero ? team.heroId : team.record->soldier.id, isHero),
         isHero    ? ""
         : isOwn() ? "blue"
                   : "red",
-        !team.record ? monsterSize
-        : isHero     ? heroSize
-                     : soldierSize);
+        !team.record || isCaptain ? monsterSize
+        : isHero                  ? heroSize
+                                  : soldierSize);
     figure.skip(chance());
     figure.place.at = ground_.space.offset(team.slot[static_cast<std::size_t>(human)]);
     figures_[static_cast<std::size_t>(human)] = &figure;

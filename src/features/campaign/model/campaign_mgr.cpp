@@ -14,12 +14,13 @@ namespace
 
 constexpr auto lastTaskWithoutWayBack = "MQ_171", lastTutorialTask = "MQ_172";
 
+struct Doubled {
+    double end_time = 0;
+    static void fields(auto& f) { f("end_time", &Doubled::end_time); }
+};
+
 // What the player's record says of the server's events.
 struct Events {
-    struct Doubled {
-        double end_time = 0;
-        static void fields(auto& f) { f("end_time", &Doubled::end_time); }
-    };
     struct DoubleAct {
         std::optional<Doubled> dungeon;
         static void fields(auto& f) { f("dungeon", &DoubleAct::dungeon); }
@@ -95,12 +96,13 @@ CampaignDungeonMgr::CampaignDungeonMgr(Game& its)
       dungeonView_(*this, "AttackAction.dungeonView", {.loads = Campaign::block})
 {
     keep(progress);
-    game.events.addTaskListener(*this, PlotEvent::NewDay,
-                                [this](const TaskEvent&) { game.books.change([](Ledger& me) { endCampaignDay(me); }); });
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
+        game.books.change([](Ledger& me) { endCampaignDay(me); });
+    });
     game.get<HeroMgr>().stagesDropping = [this](const std::string& item) {
         std::vector<StageWay> ways;
         for (const StageRow* stage : stagesDropping(game.device.tables, item))
-            ways.push_back({stage->id, "barrier_name_" + stage->id, isStageOpen(game.books, *stage),
+            ways.push_back({stage->id, stage->name(), isStageOpen(game.books, *stage),
                             triesOf(game.books, *stage).retain(), [this, stage] {
                                 setCurLeadStageId(stage->id, LeadType::item);
                                 openView(STAGE_DETAIL);
@@ -188,8 +190,9 @@ Claimable CampaignDungeonMgr::starBoxOf(const Chapter& chapter, int stars) const
 {
     Claimable box = starBox(game.books, chapter, stars);
     if (const auto diamonds = box.reward.find("D"); fewerDiamonds_ && diamonds != box.reward.end())
-        diamonds->second = std::llround(double(diamonds->second) *
-                                        game.device.tables.get<YoungWorld>().at(YoungWorld::starBoxes).diamond_coefficient);
+        diamonds->second =
+            std::llround(double(diamonds->second) *
+                         game.device.tables.get<YoungWorld>().at(YoungWorld::starBoxes).diamond_coefficient);
     return box;
 }
 

@@ -57,7 +57,6 @@ public:
                                 *STAGE_DETAIL = "app.View.dungeon.StageDetail",
                                 *RAIDS_VIEW = "app.View.dungeon.RaidsView",
                                 *RESET_VIEW = "app.View.dungeon.StageResetView",
-                                *REWARD_VIEW = "app.View.dungeon.StageRewardView",
                                 *BOX_RECV_VIEW = "app.View.dungeon.BoxRecvView";
     explicit CampaignDungeonMgr(Game& its);
 

@@ -19,8 +19,7 @@ const ModeNames& namesOf(DungeonType mode);
 
 inline constexpr int perfectClear = 3; // stars
 
-// A row of barrier, barrier_elite or barrier_hero: "BR2_3", "BRE2_3", "BRH2_3". Its texts are barrier_name_ID and
-// barrier_desc_ID.
+// A row of barrier, barrier_elite or barrier_hero: "BR2_3", "BRE2_3", "BRH2_3".
 struct StageRow {
     std::string id;
     std::string chapter;
@@ -37,6 +36,9 @@ struct StageRow {
 
     DungeonType mode() const;
     bool hasBoss() const { return boss_mode == 1; }
+    // Keys of texts, which the three modes share.
+    std::string name() const { return fmt::format("barrier_name_BR{}_{}", chapter_index, section); }
+    std::string description() const { return fmt::format("barrier_desc_BR{}_{}", chapter_index, section); }
 
     static void fields(auto& f)
     {
@@ -56,7 +58,7 @@ struct StageRow {
     }
 };
 
-// "CP2", "CPE2", "CPH2". Its texts are chapter_name_ID and chapter_story_ID.
+// "CP2", "CPE2", "CPH2".
 struct Chapter {
     static constexpr auto table = "barrier_chapter";
 
@@ -70,6 +72,10 @@ struct Chapter {
     std::string map_scene = "BR1"; // the picture and the layout of its page
     int max_star = 0;
     std::map<int, Items> reward; // its boxes, by the stars that open them
+
+    // Keys of texts, which the three modes share.
+    std::string name() const { return fmt::format("chapter_name_CP{}", index); }
+    std::string story() const { return fmt::format("chapter_story_CP{}", index); }
 
     static void fields(auto& f)
     {

@@ -1,0 +1,158 @@
+#include "campaign/view/campaign.h"
+
+#include "bag/model/item_mgr.h"
+#include "bag/rules/trades.h"
+#include "lord/model/lord_mgr.h"
+#include "ui/windows/message_box.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// The box stays when the server refuses.
+template <class Asked>
+void sendFrom(const MsgBoxAnswer& answer, const ServerAction<Asked>& action, const Asked& asked, Owner& owner,
+              std::function<void()> then = {})
+{
+    if (!answer.confirmed)
+        return;
+    if (answer.instance)
+        answer.instance->stay();
+    action(asked, owner, [box = Weak<QEMsgBox>(answer.instance), then](const NoAnswer&) {
+        if (box)
+            box->closeView();
+        if (then)
+            then();
+    });
+}
+
+void offerReset(Game& game, const StageRow& stage)
+{
+    auto& campaign = game.get<CampaignDungeonMgr>();
+    const int left = resetsOf(game.books, stage).retain();
+    if (left <= 0)
+        return game.prompts->showMsg("copy_tips5");
+    createMsgBox(game,
+                 {.text = fmt::format("{}?<br/>{}: {}", tr("copy_tips4"), tr("copy_reset"), left),
+                  .moreText = "vip_Reduction_tips2",
+                  .type = MsgBoxType::eUseDiamond,
+                  .needItem = ItemCount{"D", resetPrice(game.books, stage)},
+                  .promptKey = "prompt_key_stage_reset",
+                  .viewId = CampaignDungeonMgr::RESET_VIEW},
+                 *game.scenes.getScene(), [&campaign, &stage](const MsgBoxAnswer& answer) {
+                     sendFrom(answer, campaign.resetDungeon, {stage.mode(), stage.id}, campaign);
+                 });
+}
+
+// Only where he has won something can a box be ready, so a new player's dots read no table.
+template <class Step>
+void eachWonStage(Game& game, Step step)
+{
+    for (const auto& [mode, stages] : game.get<CampaignDungeonMgr>().progress.dungeon.get())
+        for (const auto& [id, stars] : stages)
+            if (const StageRow* stage = findStage(game.device.tables, id))
+                step(*stage);
+}
+
+Value readyStarBoxes(Game& game)
+{
+    Value dots = Value::object();
+    eachWonStage(game, [&](const StageRow& stage) {
+        if (stage.section != 1)
+            return;
+        const Chapter& chapter = chapterOf(game.device.tables, stage);
+        for (const auto& [stars, content] : chapter.reward)
+            dots[starBoxDot(chapter, stars).extId] = starBox(game.books, chapter, stars).ready();
+    });
+    return dots;
+}
+
+Value readyBossBoxes(Game& game)
+{
+    Value dots = Value::object();
+    eachWonStage(game, [&](const StageRow& stage) {
+        if (stage.hasBoss())
+            dots[bossBoxDot(stage).extId] = bossBox(game.books, stage).ready();
+    });
+    return dots;
+}
+
+void watchBoxes(Game& game, RedDotWatch& watch)
+{
+    const Campaign& progress = game.get<CampaignDungeonMgr>().progress;
+    watch.on(progress.dungeon).on(progress.box).on(progress.boss_reward);
+}
+
+void openMap(Game& game, const Value& params)
+{
+    auto at = readRecord<AtCampaign>(params);
+    at.stageId = params.value("lead_stage", at.stageId);
+    game.get<CampaignDungeonMgr>().openView(CampaignDungeonMgr::MAP, at);
+}
+
+}
+
+bool checkCanStartBattle(Game& game, const StageRow& stage, int count)
+{
+    if (!game.get<UserLordMgr>().isPowerEnough(count * rewardOf(game.device.tables, stage).P_win)) {
+        createMsgBox(game, {.text = "boss_tips12"}, *game.scenes.getScene(), [&game](const MsgBoxAnswer& answer) {
+            if (answer.confirmed)
+                game.routes.goTo("addItem");
+        });
+        return false;
+    }
+    if (triesOf(game.books, stage).retain() >= count)
+        return true;
+    offerReset(game, stage);
+    return false;
+}
+
+bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, std::function<void()> bought)
+{
+    const std::int64_t missing = count - game.books.count(RAID_ID);
+    if (missing <= 0)
+        return checkCanStartBattle(game, stage, count);
+    createMsgBox(game,
+                 {.text = tr("copy_tips12", missing),
+                  .type = MsgBoxType::eUseDiamond,
+                  .needItem = ItemCount{"D", int(diamondsFor(game.books, RAID_ID, missing))},
+                  .promptKey = "promp_key_dungeon_purchase_raids",
+                  .ticked = true},
+                 owner, [&game, &owner, missing, bought](const MsgBoxAnswer& answer) {
+                     sendFrom(answer, game.get<UserItemMgr>().buyItem, {RAID_ID, missing}, owner, bought);
+                 });
+    return false;
+}
+
+RedDotId starBoxDot(const Chapter& chapter, int stars)
+{
+    return {RedDot::REWARD_DUNGEON, fmt::format("dungeon_rwd_{}_{}", chapter.id, stars)};
+}
+
+RedDotId bossBoxDot(const StageRow& stage)
+{
+    return {RedDot::REWARD_DUNGEON_BOSS, "dungeon_boss_rwd_" + stage.id};
+}
+
+std::vector<RedDotId> getMapTileRdOptions(Tables& tables, const Chapter& chapter)
+{
+    std::vector<RedDotId> ids;
+    for (const StageRow* stage : stagesOf(tables, chapter))
+        if (stage->hasBoss())
+            ids.push_back(bossBoxDot(*stage));
+    for (const auto& [stars, content] : chapter.reward)
+        ids.push_back(starBoxDot(chapter, stars));
+    return ids;
+}
+
+void registerCampaign(Features& features)
+{
+    features.manager<CampaignDungeonMgr>(true);
+    features.redDots.push_back({RedDot::REWARD_DUNGEON, "", readyStarBoxes, watchBoxes});
+    features.redDots.push_back({RedDot::REWARD_DUNGEON_BOSS, "", readyBossBoxes, watchBoxes});
+    features.targets["view_dungeonmap"] = openMap;
+}
+
+}

@@ -37,6 +37,8 @@ public:
     // Leads the lord to one of the people; there `onReady` runs and the dialog opens. For somebody who isn't on the map
     // it only runs.
     virtual void runAndTalkWithNPCById(int npc, Then onReady = {}, bool showFindPath = false) = 0;
+    // Leads him to a cell of the hub.
+    virtual void playerRunTo(int column, int row, Then onArrive) = 0;
     // He vanishes, and stands at the dungeon's portal; or beside somebody, with whom he talks.
     virtual void jumpToDungeon(Then then) = 0;
     virtual void jumpToNpc(int npc) = 0;

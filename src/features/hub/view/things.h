@@ -1,0 +1,67 @@
+#pragma once
+
+#include "hub/rules/gifts.h"
+#include "walking/view/map_object.h"
+
+// What the lord goes to in the hub.
+
+namespace vq
+{
+
+// One of the town's people. Now and then he waves.
+class CamelotNPC final : public MapObject
+{
+public:
+    static constexpr const char* EVENT_ON_CLICK = "event_on_click_npc";
+    CamelotNPC(Game& its, int npc, const NpcRow& person);
+
+    // To the left, as at first, or to the right.
+    void turnTo(bool right);
+
+private:
+    void autoAction();
+};
+
+// His name and title, and the mark of his tasks. They stand apart from him, so that no crowd covers them.
+class NpcPlate final : public MapThing
+{
+public:
+    NpcPlate(Game& game, int npc, const NpcRow& person);
+};
+
+// A ring of light that leads out of the hub.
+class CamelotPortal final : public MapObject
+{
+public:
+    static constexpr const char* EVENT_ON_CLICK = "event_on_click_portal";
+    static constexpr const char *DUNGEON = "DUNGEON", *CITY = "CITY";
+    CamelotPortal(Game& its, const std::string& key);
+};
+
+// A gift of the king, with the number of lords who wait at it.
+class CamelotGif final : public MapObject
+{
+public:
+    static constexpr const char* EVENT_ON_CLICK = "event_on_click_camelot_gif";
+    CamelotGif(Game& its, int bid, const KingBox& box);
+};
+
+// The Lost Sword. The stone itself belongs to the town, and stays when the sword is gone.
+class CamelotLostSword final : public MapObject
+{
+public:
+    CamelotLostSword(Game& its, int weapon);
+
+    void showSword(bool shown) { sword_.visible(shown); }
+    void showCharge(bool on);
+    void showTakeEft();
+
+private:
+    Node& sword_;
+    Weak<Node> charge_;
+};
+
+// A whole number from the least to the most, by chance.
+int anyFrom(int least, int most);
+
+}

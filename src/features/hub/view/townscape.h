@@ -1,0 +1,12 @@
+#pragma once
+
+namespace vq
+{
+
+class WalkingMap;
+
+// Gives a walking map the look of its plan, "towns/ID.json": a ground of floors that repeat, and props that are on the
+// stage only while the camera is near. Throws when there is no plan.
+void addTownscape(WalkingMap& map);
+
+}

@@ -1,0 +1,162 @@
+#include "overlay/model/ui_mgr.h"
+#include "tour/hub_steps.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+using State = NpcTask::State;
+
+// Keeps what the campaign's map is asked to open at.
+void watchCampaign(Visit& visit, std::vector<Value>& opened)
+{
+    visit.features.targets["view_dungeonmap"] = [&opened](Game&, const Value& params) { opened.push_back(params); };
+}
+
+Cell lordsCell(Visit& visit)
+{
+    return awaitHub(visit).map().getLordActor()->getGirdPos();
+}
+
+TEST(Hub, PortalsLeadOnAndTheLordComesBackToWhereHeStood)
+{
+    Visit visit("lord60");
+    std::vector<Value> opened;
+    watchCampaign(visit, opened);
+    enterHub(visit);
+    standAt(visit, {760, 2900});
+    visit.tap("portal_DUNGEON/tap", 0.1);
+    EXPECT_TRUE(opened.empty()) << "he walks there first";
+    visit.wait(2);
+    EXPECT_EQ(opened.size(), 1u);
+    const Cell before = lordsCell(visit);
+
+    visit.tap("mainCity", 2);
+    enterHub(visit);
+    EXPECT_EQ(lordsCell(visit), before);
+
+    standAt(visit, {4300, 1420});
+    visit.tap("portal_CITY/tap", 3);
+    ASSERT_EQ(visit.game().scenes.getScene()->getSceneId(), User::cityScene);
+    visit.game().routes.accessRoute(9);
+    visit.wait(4);
+    ASSERT_EQ(opened.size(), 2u);
+    EXPECT_EQ(opened[1]["d_type"], 2);
+    EXPECT_EQ(lordsCell(visit), (Cell{before.x, before.y - 4})) << "he stands on the portal";
+}
+
+TEST(Hub, GiftsComeAndGoWithTheirPeriodAndOnlyAnUnopenedOneIsGivenUp)
+{
+    Visit visit("lord60");
+    const auto& boxes = visit.get<KingGiftMgr>().boxes;
+    const auto numOnServer = [&](int bid) { return visit.ask("FeedAction.kingBoxView")["info"]["box"][std::to_string(bid)]["num"]; };
+    enterHub(visit);
+    awaitGifts(visit, GiftState::Phase::running);
+    const int bid = tapGift(visit, 2);
+    EXPECT_EQ(numOnServer(bid), 1);
+    EXPECT_FALSE(visit.part<QEButton>("receive").getIsEnabled());
+    visit.tap("frame_close");
+    EXPECT_EQ(numOnServer(bid), 0);
+
+    ASSERT_EQ(tapGift(visit, 2), bid);
+    visit.pass(31);
+    visit.tap("receive", 4);
+    EXPECT_EQ(visit.game().user.actorInfo.king_box_get, 1);
+    EXPECT_EQ(visit.find(fmt::format("gift_{}", bid)), nullptr);
+    visit.checkBooks();
+
+    const int other = boxes.begin()->first;
+    ASSERT_NE(visit.find(fmt::format("gift_{}", other)), nullptr);
+    awaitGifts(visit, GiftState::Phase::none);
+    EXPECT_EQ(visit.find(fmt::format("gift_{}", other)), nullptr);
+    awaitGifts(visit, GiftState::Phase::running);
+    ASSERT_FALSE(boxes.empty());
+    EXPECT_NE(visit.find(fmt::format("gift_{}", boxes.begin()->first)), nullptr) << "later boxes show";
+}
+
+TEST(Hub, TouchesComeBackHoweverTheCeremonyEnds)
+{
+    Visit visit("lord19");
+    const auto takesTaps = [&] {
+        const Cell before = lordsCell(visit);
+        visit.tapAt({700, 200});
+        return lordsCell(visit) != before;
+    };
+    const auto begin = [&](const HubPlace::Then& done) {
+        visit.get<CommunicateUIMgr>().tracked = TrackedTasks{.guideOver = false};
+        CamelotScene& hub = enterHub(visit);
+        standAt(visit, {1700, 3420});
+        ASSERT_NE(visit.find("lost_sword"), nullptr);
+        hub.doLordTakeSword(done);
+    };
+    int done = 0;
+    begin([&] { ++done; });
+    visit.wait(4);
+    visit.game().routes.goTo("main_city");
+    visit.wait(2);
+    EXPECT_EQ(done, 0);
+
+    begin([&] { ++done; }); // by a tap
+    visit.wait(0.3);
+    awaitHub(visit).map().initPlayer({60, 110}); // his walk is cut short
+    EXPECT_FALSE(takesTaps());
+    visit.waitFor("the end of the ceremony", [&] { return done == 1; });
+    EXPECT_EQ(visit.find("lost_sword"), nullptr);
+    EXPECT_NE(awaitHub(visit).map().getLordActor()->look().wp, 0);
+    EXPECT_TRUE(takesTaps());
+}
+
+TEST(Hub, RobotsFillUpInTimeAndNoneIsSentAway)
+{
+    Visit visit("lord60");
+    CamelotScene& hub = enterHub(visit);
+    const auto* person = &visit.part<MapObject>("npc_10001");
+    auto& robots = hub.add<Robots>(hub.map(), Robots::Goals{{10001, person}, {10002, person}});
+    robots.updateRobot(3, 10);
+    EXPECT_EQ(robots.count(), 3);
+    robots.updateRobot(8, 10); // as after a lost connection
+    EXPECT_EQ(robots.count(), 3);
+    visit.pass(80);
+    visit.waitFor("ten robots", [&] { return robots.count() == 10; }, 70);
+    robots.updateRobot(0, 5);
+    visit.wait(1);
+    EXPECT_EQ(robots.count(), 10);
+}
+
+TEST(ReducedHub, OpensTheSameDialogsWithoutAWalk)
+{
+    Visit visit("lord60");
+    visit.features.facts[Fact::packHere] = [](Game&, const std::string& pack) { return pack != "camelot"; };
+    goToArenaNPC(visit.game());
+    EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), smallHubScene) << "without a loading picture";
+    awaitNpcDialog(visit);
+    EXPECT_NE(visit.findText("npc_name_10014"), nullptr);
+    bool drawn = false;
+    HubPlace::current(visit.game())->doLordTakeSword([&] { drawn = true; });
+    EXPECT_TRUE(drawn);
+}
+
+TEST(HubPeople, SpeakOfThreeTasksAndShowTheMostPressing)
+{
+    Visit visit("lord60");
+    HubMgr& hub = visit.get<HubMgr>();
+    hub.tasks = std::map<int, std::vector<NpcTask>>{
+        {10001, {{"a", true, State::offered}, {"b", true, State::accepted}, {"c", true, State::complete},
+                 {"d", false, State::accepted}, {"e", false, State::complete}}},
+        {10002, {{"f", true, State::offered}, {"g", false, State::accepted}}}};
+    std::string listed;
+    for (const NpcTask& task : hub.tasksOf(10001))
+        listed += task.id;
+    EXPECT_EQ(listed, "ceb");
+    EXPECT_EQ(hub.markOf(10001), "task_yellow_question");
+    EXPECT_EQ(hub.markOf(10002), "task_white_question");
+    EXPECT_EQ(hub.markOf(10003), "");
+}
+
+}
+
+}

@@ -13,10 +13,10 @@ void sights(Visit& visit)
 {
     enterHub(visit);
     const std::pair<const char*, Pixel> places[] = {
-        {"palace", {1810, 900}},   {"falls", {1640, 2000}},  {"gate", {2900, 1400}},   {"pond", {3750, 1480}},
-        {"church", {4150, 960}},   {"forge", {4800, 1260}},  {"wizard", {3950, 1930}}, {"inn", {5050, 2080}},
-        {"park", {4750, 2760}},    {"market", {3280, 3020}}, {"farm", {1560, 3330}},   {"stone-circle", {640, 2900}},
-        {"towers", {1560, 4420}},  {"arena", {3290, 4040}},  {"lake", {4600, 4130}},   {"camp", {5400, 3920}}};
+        {"palace", {1810, 900}},  {"falls", {1640, 2000}},  {"gate", {2900, 1400}},   {"pond", {3750, 1480}},
+        {"church", {4150, 960}},  {"forge", {4800, 1260}},  {"wizard", {3950, 1930}}, {"inn", {5050, 2080}},
+        {"park", {4750, 2760}},   {"market", {3280, 3020}}, {"farm", {1560, 3330}},   {"stone-circle", {640, 2900}},
+        {"towers", {1560, 4420}}, {"arena", {3290, 4040}},  {"lake", {4600, 4130}},   {"camp", {5400, 3920}}};
     for (const auto& [name, place] : places) {
         standAt(visit, place);
         visit.picture(name);
@@ -66,7 +66,7 @@ void gifts(Visit& visit)
     visit.picture("waiting");
     visit.wait(36);
     visit.picture("ready");
-    visit.tap("receive", 1.5);
+    visit.tap("receive");
     visit.picture("opened");
     visit.wait(3);
     tapGift(visit, 4);
@@ -106,8 +106,10 @@ void reduced(Visit& visit)
     visit.open(NpcPage::taskView, NpcPage{.npcId = 10009, .content = says(10009), .tasks = tasks});
     visit.picture("task-list");
     visit.tap("btn_task_1");
-    visit.open(NpcPage::receiveView,
-               NpcPage{.npcId = 10013, .content = says(10013), .reply = "After them!", .reward = {{"EXPL", 40}, {"G", 500}, {"PW1", 1}}});
+    visit.open(NpcPage::receiveView, NpcPage{.npcId = 10013,
+                                             .content = says(10013),
+                                             .reply = "After them!",
+                                             .reward = {{"EXPL", 40}, {"G", 500}, {"PW1", 1}}});
     visit.picture("one-page");
     visit.tap("btn_task_1");
     visit.open(NpcPage::talkView, NpcPage{.npcId = 10014, .content = says(10014)});

@@ -28,7 +28,8 @@ struct KingGifts : testing::Test {
     KingGifts()
     {
         const Value reply = anne.call("IndexAction.run");
-        pass(reply["info"]["king_box_time"]["1"]["start"].get<std::int64_t>() + secondsADay - reply["time"].get<std::int64_t>() + 1);
+        pass(reply["info"]["king_box_time"]["1"]["start"].get<std::int64_t>() + secondsADay -
+             reply["time"].get<std::int64_t>() + 1);
     }
 
     void pass(std::int64_t seconds)

@@ -53,7 +53,9 @@ TEST(Hub, GiftsComeAndGoWithTheirPeriodAndOnlyAnUnopenedOneIsGivenUp)
 {
     Visit visit("lord60");
     const auto& boxes = visit.get<KingGiftMgr>().boxes;
-    const auto numOnServer = [&](int bid) { return visit.ask("FeedAction.kingBoxView")["info"]["box"][std::to_string(bid)]["num"]; };
+    const auto numOnServer = [&](int bid) {
+        return visit.ask("FeedAction.kingBoxView")["info"]["box"][std::to_string(bid)]["num"];
+    };
     enterHub(visit);
     awaitGifts(visit, GiftState::Phase::running);
     const int bid = tapGift(visit, 2);
@@ -121,7 +123,8 @@ TEST(Hub, RobotsFillUpInTimeAndNoneIsSentAway)
     robots.updateRobot(8, 10); // as after a lost connection
     EXPECT_EQ(robots.count(), 3);
     visit.pass(80);
-    visit.waitFor("ten robots", [&] { return robots.count() == 10; }, 70);
+    visit.waitFor(
+        "ten robots", [&] { return robots.count() == 10; }, 70);
     robots.updateRobot(0, 5);
     visit.wait(1);
     EXPECT_EQ(robots.count(), 10);
@@ -144,10 +147,14 @@ TEST(HubPeople, SpeakOfThreeTasksAndShowTheMostPressing)
 {
     Visit visit("lord60");
     HubMgr& hub = visit.get<HubMgr>();
-    hub.tasks = std::map<int, std::vector<NpcTask>>{
-        {10001, {{"a", true, State::offered}, {"b", true, State::accepted}, {"c", true, State::complete},
-                 {"d", false, State::accepted}, {"e", false, State::complete}}},
-        {10002, {{"f", true, State::offered}, {"g", false, State::accepted}}}};
+    hub.tasks =
+        std::map<int, std::vector<NpcTask>>{{10001,
+                                             {{"a", true, State::offered},
+                                              {"b", true, State::accepted},
+                                              {"c", true, State::complete},
+                                              {"d", false, State::accepted},
+                                              {"e", false, State::complete}}},
+                                            {10002, {{"f", true, State::offered}, {"g", false, State::accepted}}}};
     std::string listed;
     for (const NpcTask& task : hub.tasksOf(10001))
         listed += task.id;

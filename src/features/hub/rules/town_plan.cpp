@@ -82,7 +82,9 @@ std::vector<Flat> coreOf(const TownArea& area)
 
 void addFacets(std::vector<Facet>& facets, const TownArea& area, float wobble, const Coat& coat)
 {
-    const auto corner = [&](Flat point, float cover = 1) { return FacetCorner{point.x, point.y / 2 + coat.drop, cover}; };
+    const auto corner = [&](Flat point, float cover = 1) {
+        return FacetCorner{point.x, point.y / 2 + coat.drop, cover};
+    };
     const auto edge = [&](const Spoke& spoke, float beyond) {
         const Flat way{std::cos(spoke.angle), std::sin(spoke.angle)}, rim = spoke.from + way * area.r;
         const float stray = (std::sin(rim.x * 0.013f + rim.y * 0.007f) + std::sin(rim.x * 0.005f - rim.y * 0.011f)) / 2;
@@ -216,13 +218,15 @@ private:
         const float u = kind.foot[0] * unit / 2 + elbowRoom / 2, v = kind.foot[1] * unit / 2 + elbowRoom / 2;
         const float reach = std::max(radius, u + v);
         const Cell own = grid_.netPixel2Gird(prop.at);
-        eachCell({prop.at.x - reach, prop.at.y - reach}, {prop.at.x + reach, prop.at.y + reach}, [&](Cell cell, Pixel at) {
-            const float dx = at.x - prop.at.x, dy = at.y - prop.at.y;
-            if (cell == own || std::hypot(dx, 2 * dy) < radius || (std::abs(dy + dx / 2) < u && std::abs(dy - dx / 2) < v)) {
-                grid_.set(cell, GridState::NO_WALKING);
-                soilAt(cell) = nullptr;
-            }
-        });
+        eachCell({prop.at.x - reach, prop.at.y - reach}, {prop.at.x + reach, prop.at.y + reach},
+                 [&](Cell cell, Pixel at) {
+                     const float dx = at.x - prop.at.x, dy = at.y - prop.at.y;
+                     if (cell == own || std::hypot(dx, 2 * dy) < radius ||
+                         (std::abs(dy + dx / 2) < u && std::abs(dy - dx / 2) < v)) {
+                         grid_.set(cell, GridState::NO_WALKING);
+                         soilAt(cell) = nullptr;
+                     }
+                 });
     }
 
     void veil(const Prop& prop)
@@ -245,7 +249,8 @@ private:
             if (!grid_.isWalkEnable(cell) || reached.isWalkEnable(cell))
                 continue;
             reached.set(cell, grid_.at(cell));
-            open.insert(open.end(), {{cell.x - 1, cell.y}, {cell.x + 1, cell.y}, {cell.x, cell.y - 1}, {cell.x, cell.y + 1}});
+            open.insert(open.end(),
+                        {{cell.x - 1, cell.y}, {cell.x + 1, cell.y}, {cell.x, cell.y - 1}, {cell.x, cell.y + 1}});
         }
         return reached;
     }
@@ -284,7 +289,8 @@ std::vector<Facet> facetsOf(const Soil& soil, const Coat& coat)
 bool Prop::hides(Pixel feet) const
 {
     const float unit = kitUnit * size;
-    return feet.y < at.y && at.y - feet.y < kind->hides[1] * unit && std::abs(feet.x - at.x) < kind->hides[0] * unit / 2;
+    return feet.y < at.y && at.y - feet.y < kind->hides[1] * unit &&
+           std::abs(feet.x - at.x) < kind->hides[0] * unit / 2;
 }
 
 TownLayout layOut(const TownPlan& plan)

@@ -19,7 +19,10 @@ inline constexpr float kitUnit = 2.72f;
 struct TownArea {
     std::vector<Place> way, patch;
     float r = 0;
-    static void fields(auto& f) { f("way", &TownArea::way), f("patch", &TownArea::patch), f("r", &TownArea::r, needed); }
+    static void fields(auto& f)
+    {
+        f("way", &TownArea::way), f("patch", &TownArea::patch), f("r", &TownArea::r, needed);
+    }
 };
 
 // One layer of paint over all areas of a soil.
@@ -96,7 +99,8 @@ struct PropRow {
     static void fields(auto& f)
     {
         f("of", &PropRow::of, needed), f("at", &PropRow::at), f("on", &PropRow::on), f("step", &PropRow::step);
-        f("gaps", &PropRow::gaps), f("clear", &PropRow::clear), f("stray", &PropRow::stray), f("sizes", &PropRow::sizes);
+        f("gaps", &PropRow::gaps), f("clear", &PropRow::clear), f("stray", &PropRow::stray),
+            f("sizes", &PropRow::sizes);
     }
 };
 

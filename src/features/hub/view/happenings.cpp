@@ -12,7 +12,7 @@ namespace
 {
 
 constexpr int checkTag = 1, shakeTag = 8888;
-constexpr int mostRobots = 100;      // whatever the server says
+constexpr int mostRobots = 100;     // whatever the server says
 constexpr Vec2 closeUp{1340, 1890}; // the camera's point for the ceremony
 
 }
@@ -138,8 +138,8 @@ void SwordCeremony::pull()
         game.device.music.playEffect("skill_holy");
     };
     run(sequence(wait(0.5), call(charge), wait(1), call(strain), wait(3), call(comeLoose), wait(1.67),
-                 call([&figure] { figure.loop("stand"); }), wait(1), call([this] { map_.forceLookAt(closeUp, 1, 0.5); }),
-                 wait(0.5), call([this] { finish(); })));
+                 call([&figure] { figure.loop("stand"); }), wait(1),
+                 call([this] { map_.forceLookAt(closeUp, 1, 0.5); }), wait(0.5), call([this] { finish(); })));
 }
 
 void SwordCeremony::showShake(bool on)

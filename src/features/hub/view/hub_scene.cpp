@@ -58,7 +58,8 @@ void CamelotScene::initPeopleAndPortals()
             people_[npc] = &map_.place<CamelotNPC>(cell, npc, row);
             map_.place<NpcPlate>(cell, npc, row);
         }
-    for (const auto& [key, point] : {std::pair{CamelotPortal::DUNGEON, dungeonPortal}, {CamelotPortal::CITY, cityPortal}}) {
+    for (const auto& [key, point] :
+         {std::pair{CamelotPortal::DUNGEON, dungeonPortal}, {CamelotPortal::CITY, cityPortal}}) {
         portals_[key] = &map_.place<CamelotPortal>(map_.pixel2Gird(point), key);
         portals_[key]->mapMoveToPixel(point);
     }
@@ -91,7 +92,8 @@ void CamelotScene::initRobots()
     goals[Robots::portalGoal] = portals_.at(CamelotPortal::DUNGEON);
     auto& robots = add<Robots>(map_, goals);
     robots.name("robots");
-    joinCamelot(map_, [&robots](const RobotNum& wanted) { robots.updateRobot(wanted.robotMinNum, wanted.robotMaxNum); });
+    joinCamelot(map_,
+                [&robots](const RobotNum& wanted) { robots.updateRobot(wanted.robotMinNum, wanted.robotMaxNum); });
 }
 
 std::optional<Cell> CamelotScene::giftCell(int pid) const

@@ -17,7 +17,8 @@ constexpr Vec2 swordPlace{21, 112}; // from the point that the hub has for the s
 
 QELabel& addName(Node& thing, float height, const std::string& words, const char* colour)
 {
-    auto& label = thing.add<QELabel>(TextOptions{.color = colour, .face = "bold", .outline = "darkbrown", .outlineWidth = 2});
+    auto& label =
+        thing.add<QELabel>(TextOptions{.color = colour, .face = "bold", .outline = "darkbrown", .outlineWidth = 2});
     label.plain(words).pos(0, height).z(labelZ);
     return label;
 }
@@ -97,11 +98,16 @@ NpcPlate::NpcPlate(Game& game, int npc, const NpcRow& person)
 }
 
 CamelotPortal::CamelotPortal(Game& its, const std::string& key)
-    : MapObject(its, {.tapArea = {-110, -60, 220, 220}, .event = EVENT_ON_CLICK, .field = "portal", .stop = {0, 4}}, key)
+    : MapObject(its, {.tapArea = {-110, -60, 220, 220}, .event = EVENT_ON_CLICK, .field = "portal", .stop = {0, 4}},
+                key)
 {
     const bool home = key == CITY;
     name("portal_" + key);
-    body().add<Node>().setScale(1, 0.5f).add<Sprite>(home ? "chuansongzhen_2" : "chuansongzhen_1").run(forever(rotateBy(9, 360)));
+    body()
+        .add<Node>()
+        .setScale(1, 0.5f)
+        .add<Sprite>(home ? "chuansongzhen_2" : "chuansongzhen_1")
+        .run(forever(rotateBy(9, 360)));
     Node& beam = body().add<Sprite>("hub_beam").glowing(true).anchor(0.5f, 0).pos(0, -50).size(200, 230);
     beam.color(rgb(home ? 0x4090e0 : 0x9048e0)).run(pulse(130, 255, 1.1));
     body().add<Particles>("portal_motes").size(150, 60);
@@ -109,9 +115,10 @@ CamelotPortal::CamelotPortal(Game& its, const std::string& key)
 }
 
 CamelotGif::CamelotGif(Game& its, int bid, const KingBox& box)
-    : MapObject(its,
-                {.onGround = true, .tapArea = {-75, -50, 150, 150}, .event = EVENT_ON_CLICK, .field = "gift", .spread = 2},
-                bid)
+    : MapObject(
+          its,
+          {.onGround = true, .tapArea = {-75, -50, 150, 150}, .event = EVENT_ON_CLICK, .field = "gift", .spread = 2},
+          bid)
 {
     name(fmt::format("gift_{}", bid));
     const bool known = game.device.tables.get<GiftKind>().find(std::to_string(box.type)) != nullptr;
@@ -129,7 +136,13 @@ CamelotLostSword::CamelotLostSword(Game& its, int weapon)
 {
     name("sword_stone");
     sword_.name("lost_sword").pos(swordPlace).setScale(0.8f).z(1);
-    sword_.add<Sprite>("glow").glowing(true).pos(30, 60).size(130, 170).z(-1).color(rgb(0xffe080)).run(pulse(60, 170, 0.9));
+    sword_.add<Sprite>("glow")
+        .glowing(true)
+        .pos(30, 60)
+        .size(130, 170)
+        .z(-1)
+        .color(rgb(0xffe080))
+        .run(pulse(60, 170, 0.9));
     sword_.add<Particles>("city_twinkle").pos(30, 40).size(30, 60);
 }
 

@@ -39,10 +39,10 @@ public:
     {
         for (const Soil& soil : plan.soils)
             for (const Coat& coat : soil.coats) {
-                const Layer& layer = layers_.emplace_back(
-                    Layer{Pictures::current().get("hub_floor_" + coat.floor),
-                          rgb(static_cast<std::uint32_t>(std::stoul(coat.colour, nullptr, 16))), coat.dapple,
-                          facetsOf(soil, coat)});
+                const Layer& layer =
+                    layers_.emplace_back(Layer{Pictures::current().get("hub_floor_" + coat.floor),
+                                               rgb(static_cast<std::uint32_t>(std::stoul(coat.colour, nullptr, 16))),
+                                               coat.dapple, facetsOf(soil, coat)});
                 for (const Facet& facet : layer.facets) {
                     const auto [left, right] = std::ranges::minmax(facet, {}, &FacetCorner::x);
                     const auto [top, bottom] = std::ranges::minmax(facet, {}, &FacetCorner::y);
@@ -87,8 +87,8 @@ private:
     void eachSquare(const Rect& area, FunctionRef<void(Square&, Vec2)> step)
     {
         for (int row = std::max(0, int(area.y / side)); row <= std::min(rows_ - 1, int(area.top() / side)); ++row)
-            for (int column = std::max(0, int(area.x / side)); column <= std::min(columns_ - 1, int(area.right() / side));
-                 ++column)
+            for (int column = std::max(0, int(area.x / side));
+                 column <= std::min(columns_ - 1, int(area.right() / side)); ++column)
                 step(squares_[std::size_t(row * columns_ + column)], Vec2{float(column), float(row)} * side);
     }
 
@@ -98,7 +98,9 @@ private:
         facet = cut(facet, [&](const FacetCorner& it) { return it.x - corner.x - side; });
         facet = cut(facet, [&](const FacetCorner& it) { return corner.y - it.y; });
         facet = cut(facet, [&](const FacetCorner& it) { return it.y - corner.y - side; });
-        const auto vertex = [&](std::size_t i) { return vertexOf(facet[std::min(i, facet.size() - 1)], corner, layer); };
+        const auto vertex = [&](std::size_t i) {
+            return vertexOf(facet[std::min(i, facet.size() - 1)], corner, layer);
+        };
         for (std::size_t i = 1; i + 1 < facet.size(); i += 2)
             square.quads.push_back({layer.floor.texture.get(), {vertex(0), vertex(i), vertex(i + 1), vertex(i + 2)}});
     }
@@ -185,7 +187,9 @@ private:
         sprite.anchor(feet).pos(feetOf(each.prop)).setScale(scaleOf(each.prop));
         sprite.z(map_.grid.netPixel2Gird(each.prop.at).y);
         for (const PropLife& life : kind.life)
-            enliven(sprite, life).pos(sprite.size().vec() * feet + Vec2{life.at[0], life.at[1]} * painted).setScale(life.scale);
+            enliven(sprite, life)
+                .pos(sprite.size().vec() * feet + Vec2{life.at[0], life.at[1]} * painted)
+                .setScale(life.scale);
         if (kind.drift > 0)
             wander(sprite, kind.drift * kitUnit, 5 + std::fmod(each.prop.at.x, 4));
         return sprite;
@@ -198,7 +202,8 @@ private:
             wheel.run(forever(rotateBy(12, 360)));
             return wheel;
         }
-        Node& effect = life.water.empty() ? prop.add<Particles>(life.particles) : prop.addChild(getPlayingAnimation(life.water));
+        Node& effect =
+            life.water.empty() ? prop.add<Particles>(life.particles) : prop.addChild(getPlayingAnimation(life.water));
         map_.game.device.settings.camelotHideEffect.bind(effect, [&effect](bool hide) { effect.visible(!hide); });
         return effect;
     }

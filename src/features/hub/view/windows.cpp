@@ -163,8 +163,8 @@ public:
     }
 };
 
-// A gift that the lord waits at: what it gives for how many lords, how many are there, and how long it is until it opens
-// anyway. To leave is to give up his share.
+// A gift that the lord waits at: what it gives for how many lords, how many are there, and how long it is until it
+// opens anyway. To leave is to give up his share.
 class KingGiftView final : public View
 {
 public:
@@ -174,7 +174,8 @@ public:
     {
         button("receive").onClicked([this] {
             received_ = true;
-            gifts_.getBox({held_.bid}, *this, [this](auto&) { closeView(); }, [this] { received_ = false; });
+            gifts_.getBox(
+                {held_.bid}, *this, [this](auto&) { closeView(); }, [this] { received_ = false; });
         });
         button("world").onClicked([this] { gifts_.share(held_.box, GiftShare::Channel::world); });
         button("guild").onClicked([this] { gifts_.share(held_.box, GiftShare::Channel::guild); });
@@ -199,7 +200,9 @@ public:
         });
         const double end = double(held_.end_time), whole = std::max(1.0, end - game.serverTime.now());
         part<QECountdown>("left").until(game.serverTime, end, [this] { showReady(true); });
-        onFrame([=, this](float) { part<QEProgressBar>("bar").updateScale(float(1 - (end - game.serverTime.now()) / whole)); });
+        onFrame([=, this](float) {
+            part<QEProgressBar>("bar").updateScale(float(1 - (end - game.serverTime.now()) / whole));
+        });
     }
 
 protected:

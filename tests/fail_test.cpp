@@ -9,4 +9,9 @@ void failTest(const std::string& why)
     ADD_FAILURE() << why;
 }
 
+bool isTestProgram()
+{
+    return true;
+}
+
 }

@@ -28,5 +28,11 @@ build() {
   local preset=$1 folder=$2
   shift 2
   [[ -f $folder/build.ninja ]] || cmake --preset "$preset"
+  # What has been edited since the first build is compiled by itself; see cmake/speed.cmake.
+  if [[ $preset == release && -f $folder/begun.stamp ]]; then
+    local edited
+    edited=$(find src server tests tools/*.cpp -name '*.cpp' -newer "$folder/begun.stamp" | sort)
+    [[ $edited == "$(<"$folder/edited.txt")" ]] || echo "$edited" > "$folder/edited.txt"
+  fi
   cmake --build "$folder" --target "$@"
 }

@@ -142,7 +142,7 @@ private:
     {
         need(++depth_ < deepest);
         Value left = term();
-        while (true) {
+        while (!sees(",") && !sees(")") && !rest_.empty()) {
             const Operator* next = std::find_if(std::begin(operators), std::end(operators),
                                                 [this](const Operator& each) { return sees(each.sign); });
             if (next == std::end(operators) || next->rank < rank)
@@ -176,6 +176,7 @@ private:
         if (!takes("("))
             return lookUp_(word);
         Values args;
+        args.reserve(8);
         do
             args.push_back(terms(1));
         while (takes(","));
@@ -191,8 +192,9 @@ private:
     }
     bool sees(std::string_view sign)
     {
-        takeWhile([](char c) { return c == ' '; });
-        return rest_.starts_with(sign);
+        while (rest_.starts_with(' '))
+            rest_.remove_prefix(1);
+        return rest_.starts_with(sign.front()) && rest_.starts_with(sign);
     }
     bool takes(std::string_view sign)
     {

@@ -238,9 +238,11 @@ std::shared_ptr<const Puppet> Pictures::puppet(std::string_view name)
     return nullptr;
 }
 
-Image Pictures::decode(const Packs& packs, const std::string& file)
+Image Pictures::decode(const std::string& file) const
 {
-    auto image = packs.load(file, [](const std::string& bytes) { return readForeignImage(bytes, largestAtlas); });
+    auto image = packs_.load(file, [this](const std::string& bytes) {
+        return (unseen_ ? measureImage : readForeignImage)(bytes, largestAtlas);
+    });
     if (!image)
         throw DataError(fmt::format("the atlas {} can't be read", file));
     return *std::move(image);
@@ -251,7 +253,7 @@ bool Pictures::load(Atlas& atlas)
     if (atlas.texture || atlas.broken)
         return !atlas.broken;
     atlas.broken = !guard("picture", [&] {
-        const Image image = decode(packs_, atlas.file);
+        const Image image = decode(atlas.file);
         atlas.texture = upload(image);
     });
     return !atlas.broken;
@@ -283,7 +285,7 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
     auto done = std::make_shared<int>(0);
     for (Atlas* atlas : wanted)
         workers_.run(
-            owner, [this, file = atlas->file] { return decode(packs_, file); },
+            owner, [this, file = atlas->file] { return decode(file); },
             [atlas, done, total, progress](const std::optional<Image>& image) {
                 if (!image)
                     atlas->broken = true;

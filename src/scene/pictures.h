@@ -62,6 +62,9 @@ public:
     // Where the pictures come from, for what else belongs to the scene: particles, shaders.
     const Packs& packs() const { return packs_; }
 
+    // From now on atlases are measured and not unpacked, which is half the work of a game that nobody looks at.
+    void leaveUnseen() { unseen_ = true; }
+
     void countInto(ResourceUsage& usage) { usage_ = &usage; }
     std::size_t bytes() const;
     // The names that were asked for in vain.
@@ -79,7 +82,7 @@ private:
         Picture picture;            // all but its texture and area
     };
 
-    static Image decode(const Packs& packs, const std::string& file);
+    Image decode(const std::string& file) const;
     static std::string_view bare(std::string_view name);
     const Entry* find(std::string_view name) const;
     bool load(Atlas& atlas);
@@ -87,6 +90,7 @@ private:
     const Packs& packs_;
     Workers& workers_;
     ResourceUsage* usage_ = nullptr;
+    bool unseen_ = false;
     std::map<std::string, Atlas, std::less<>> atlases_;
     std::vector<std::string> kept_;
     std::map<std::string, Entry, std::less<>> entries_;

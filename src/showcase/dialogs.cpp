@@ -52,7 +52,7 @@ public:
     }
 };
 
-void rooms(Visit& visit)
+void dialogRooms(Visit& visit)
 {
     auto box = [&](const char* name, MsgBoxOptions options) {
         visit.stop(fmt::format("box-{}", name),
@@ -132,7 +132,7 @@ void rooms(Visit& visit)
         1.6);
 }
 
-const Walk walk = showcase("dialogs", rooms);
+const Walk dialogsWalk = showcase("dialogs", dialogRooms);
 
 }
 

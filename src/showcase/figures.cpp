@@ -135,7 +135,7 @@ void busts(Game& game, std::initializer_list<std::tuple<const char*, int, int>> 
         parade.addAll(family, last, first);
 }
 
-void rooms(Visit& visit)
+void figureRooms(Visit& visit)
 {
     visit.stop("heroes", [](Game& game) { Parade(game, 8, 4, 1.15f).addAll("MH", 31); });
     visit.stop("heroes-from-behind", [](Game& game) {
@@ -182,7 +182,7 @@ void rooms(Visit& visit)
     visit.stop("looks", [](Game& game) { looks(game); });
 }
 
-const Walk walk = showcase("figures", rooms);
+const Walk figuresWalk = showcase("figures", figureRooms);
 
 }
 

@@ -112,7 +112,7 @@ public:
     }
 };
 
-void rooms(Visit& visit)
+void iconRooms(Visit& visit)
 {
     visit.features.view<IconsView>(path);
     visit.features.view<TipsView>(tipsPath);
@@ -217,7 +217,7 @@ void rooms(Visit& visit)
     tip("offer", [](Game&) { return RewardTips{{{.id = "PW1", .num = 3}, {.id = "FS3", .num = 5}}, "", true}; });
 }
 
-const Walk walk = showcase("icons", rooms);
+const Walk iconsWalk = showcase("icons", iconRooms);
 
 }
 

@@ -157,7 +157,7 @@ V& open(Game& game, const char* path, const ViewArgs& args = {})
     return static_cast<V&>(*game.scenes.getScene()->views.open(path, args));
 }
 
-void rooms(Visit& visit)
+void listRooms(Visit& visit)
 {
     visit.features.view<ListsView>("showcase.lists");
     visit.features.view<DragView>("showcase.drag");
@@ -202,7 +202,7 @@ void rooms(Visit& visit)
     });
 }
 
-const Walk walk = showcase("lists", rooms);
+const Walk listsWalk = showcase("lists", listRooms);
 
 }
 

@@ -10,7 +10,7 @@ namespace vq
 namespace
 {
 
-constexpr const char* path = "showcase.unlocks";
+constexpr const char* unlocksPath = "showcase.unlocks";
 
 class UnlocksView final : public View
 {
@@ -61,16 +61,16 @@ private:
     }
 };
 
-void rooms(Visit& visit)
+void unlockRooms(Visit& visit)
 {
-    visit.features.view<UnlocksView>(path);
+    visit.features.view<UnlocksView>(unlocksPath);
     visit.stop(
-        "unlocks", [](Game& game) { game.scenes.getScene()->views.open(path); }, 2);
+        "unlocks", [](Game& game) { game.scenes.getScene()->views.open(unlocksPath); }, 2);
     visit.stop("unlocks_locked", [](Game& game) { game.unlocks.boolUnlock("GIFT"); });
     visit.stop("unlocks_soon", [](Game& game) { game.routes.goTo("task"); });
 }
 
-const Walk walk = showcase("unlocks", rooms);
+const Walk unlocksWalk = showcase("unlocks", unlockRooms);
 
 }
 

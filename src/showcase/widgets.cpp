@@ -65,7 +65,7 @@ Views& views(Game& game)
     return game.scenes.getScene()->views;
 }
 
-void rooms(Visit& visit)
+void widgetRooms(Visit& visit)
 {
     visit.features.view<ButtonsView>(buttons);
     visit.features.view<TextsView>(texts);
@@ -119,7 +119,7 @@ void rooms(Visit& visit)
         });
 }
 
-const Walk walk = showcase("widgets", rooms);
+const Walk widgetsWalk = showcase("widgets", widgetRooms);
 
 }
 

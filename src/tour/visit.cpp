@@ -55,6 +55,11 @@ ListRow* rowInSight(QEScrollList& list, std::string_view key)
 
 [[gnu::weak]] void failTest(const std::string&) {}
 
+[[gnu::weak]] bool isTestProgram()
+{
+    return false;
+}
+
 Visit::Visit(Options options) : features(allFeatures()), options_(std::move(options)), now_(beginning)
 {
     server_ = std::make_unique<server::Server>(
@@ -64,6 +69,8 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
                                                        .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
                                                        .window = options_.window},
                                        features, std::make_unique<CurlHttp>(12));
+    if (isTestProgram() && !options_.onPicture)
+        device_->pictures->leaveUnseen();
     device_->clock.set(now_);
     player_ = std::make_unique<Player>(*device_);
     wait(0.1);

@@ -15,6 +15,8 @@ class Server;
 
 // A test program defines this to fail the running test. Elsewhere it does nothing.
 void failTest(const std::string& why);
+// And this to say yes: its visits then unpack no pictures, unless they take some.
+bool isTestProgram();
 
 // A whole game against a real server in this process, played by a script: for the tour, for tests and for measurements.
 //

@@ -67,6 +67,8 @@ TEST(Texts, theProgramFindsEveryTextItAsksFor)
     const std::regex key(R"((word|msg_code|err)_\w+|\w+_tips_?\d+)");
     for (const char* folder : {"src", "server"})
         for (const auto& file : filesIn(folder)) {
+            if (file.string().starts_with((source / "src/showcase").string())) // which has texts of its own
+                continue;
             const std::string code = readFile(file);
             for (std::sregex_iterator found(code.begin(), code.end(), words), end; found != end; ++found)
                 if ((*found)[1].matched || std::regex_match((*found)[2].str(), key))

@@ -91,6 +91,8 @@ Claim claimedSize(std::string_view bytes)
 
 std::shared_ptr<const Texture> upload(const Image& image)
 {
+    if (!image.rgba)
+        return std::make_shared<Texture>(image.width, image.height);
     return std::make_shared<Texture>(image.width, image.height, image.rgba.get(),
                                      image.half.empty() ? nullptr : image.half.data());
 }
@@ -112,12 +114,18 @@ Image readImage(std::string_view bytes)
     return {surface->w, surface->h, {surface, rgba}, halved(rgba, surface->w, surface->h)};
 }
 
-Image readForeignImage(std::string_view bytes, int longestSide)
+Image measureImage(std::string_view bytes, int longestSide)
 {
     const Claim claim = claimedSize(bytes);
     const bool good = claim.width > 0 && claim.height > 0 && claim.width <= longestSide && claim.height <= longestSide;
     if (!good)
         throw DataError("no WebP, PNG or JPEG picture, or too large a one");
+    return {claim.width, claim.height};
+}
+
+Image readForeignImage(std::string_view bytes, int longestSide)
+{
+    measureImage(bytes, longestSide);
     return readImage(bytes);
 }
 

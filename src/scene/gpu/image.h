@@ -9,8 +9,8 @@ namespace vq
 struct Image {
     int width = 0;
     int height = 0;
-    std::shared_ptr<const std::uint8_t> rgba;
-    std::vector<std::uint8_t> half; // the same at half the size
+    std::shared_ptr<const std::uint8_t> rgba; // none when only the size was read
+    std::vector<std::uint8_t> half;           // the same at half the size
 };
 
 std::shared_ptr<const Texture> upload(const Image& image);
@@ -21,5 +21,8 @@ Image readImage(std::string_view bytes);
 // The same for a file from anywhere: a WebP, PNG or JPEG picture of at most so many pixels a side. A small file can
 // claim to hold more than the memory has, so its size is looked at first.
 Image readForeignImage(std::string_view bytes, int longestSide);
+
+// Only the size of such a file.
+Image measureImage(std::string_view bytes, int longestSide);
 
 }

@@ -19,6 +19,8 @@ public:
     // Without pixels it starts empty: to be written in parts, or drawn into. A picture that is also drawn small brings
     // itself at half the size too.
     Texture(int width, int height, const std::uint8_t* rgba, const std::uint8_t* half = nullptr);
+    // Only its size, for a game that nobody looks at. Drawn, it is black.
+    Texture(int width, int height) : width_(width), height_(height) {}
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
     ~Texture();

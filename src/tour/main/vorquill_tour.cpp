@@ -81,7 +81,7 @@ void takeSideBySide(const std::vector<const Walk*>& walks, const TempFolder& wor
 
 int main(int count, char** words)
 {
-    if (count < 2) {
+    if (count < 2 || words[1][0] == '-') {
         fmt::print(stderr, "usage: vorquill-tour DIR [NAME]...\n");
         return 2;
     }

@@ -10,25 +10,25 @@ namespace vq
 namespace
 {
 
-constexpr float side = 80, edge = 5;
-constexpr Vec2 middle{side / 2, side / 2};
+constexpr float headSide = 80, edge = 5;
+constexpr Vec2 headMiddle{headSide / 2, headSide / 2};
 
 }
 
 QEPlayerHead::QEPlayerHead(const Options& options) : body_(add<Node>())
 {
-    body_.size(side, side);
+    body_.size(headSide, headSide);
     if (options.round) {
         auto& hole = body_.add<Mask>();
-        hole.shapes().add<Disc>(side / 2 - edge, Color()).pos(middle);
+        hole.shapes().add<Disc>(headSide / 2 - edge, Color()).pos(headMiddle);
         image_ = &hole.add<ServerImage>();
-        body_.add<Sprite>("head_ring").pos(middle);
+        body_.add<Sprite>("head_ring").pos(headMiddle);
     } else {
         image_ = &body_.add<ServerImage>();
-        body_.add<Sprite>("hero_frame_color1").pos(middle);
+        body_.add<Sprite>("hero_frame_color1").pos(headMiddle);
     }
-    image_->size(side - 2 * edge, side - 2 * edge).pos(middle);
-    size(side, side);
+    image_->size(headSide - 2 * edge, headSide - 2 * edge).pos(headMiddle);
+    size(headSide, headSide);
 }
 
 QEPlayerHead& QEPlayerHead::show(Game& game, const PlayerPicture& player, bool grey)
@@ -39,7 +39,7 @@ QEPlayerHead& QEPlayerHead::show(Game& game, const PlayerPicture& player, bool g
 
 void QEPlayerHead::onResize()
 {
-    body_.setScale(size().width / side, size().height / side).pos(size().width / 2, size().height / 2);
+    body_.setScale(size().width / headSide, size().height / headSide).pos(size().width / 2, size().height / 2);
 }
 
 QEPower::QEPower(const Options& options)

@@ -12,7 +12,7 @@ constexpr float pageTurn = 100;
 constexpr int arrangeTag = 4120;
 constexpr int glideTag = 4122;
 constexpr int fadeTag = 4123;
-constexpr double glideTime = 0.2;
+constexpr double rowMoveTime = 0.2;
 constexpr int tapTag = 4131;
 constexpr double doubleTapTime = 0.2;
 constexpr Size firstGuess{80, 80};
@@ -204,9 +204,9 @@ void QEScrollList::arrangeSoftly()
         const auto known = before.find(row->key_);
         const Vec2 place = row->pos();
         if (known == before.end()) {
-            row->opacity(0).run(fadeIn(glideTime), fadeTag);
+            row->opacity(0).run(fadeIn(rowMoveTime), fadeTag);
         } else if (const Vec2 way = known->second - corner(*row); way.length() > 1) {
-            row->pos(place + way).run(ease(Ease::sineOut, moveTo(glideTime, place)), glideTag);
+            row->pos(place + way).run(ease(Ease::sineOut, moveTo(rowMoveTime, place)), glideTag);
         }
     }
 }

@@ -10,7 +10,7 @@ namespace
 
 constexpr float aboveCentre = 120;
 constexpr float leastWidth = 286;
-constexpr Vec2 fading{90, 9}; // the sheet fades away beside the text
+constexpr Vec2 fadingEdge{90, 9}; // the sheet fades away beside the text
 constexpr double reading = 2, leaving = 0.5;
 
 }
@@ -21,9 +21,9 @@ Toast::Toast(std::string_view keyOrText, Size screen)
                                              .size = "qe_25",
                                              .color = "white",
                                              .outline = "darkbrown",
-                                             .wrap = screen.width - 2 * fading.x});
+                                             .wrap = screen.width - 2 * fadingEdge.x});
     const Size words = text.textSize();
-    size(std::max(words.width, leastWidth) + 2 * fading.x, words.height + 2 * fading.y);
+    size(std::max(words.width, leastWidth) + 2 * fadingEdge.x, words.height + 2 * fadingEdge.y);
     text.pos(size().width / 2, size().height / 2);
     add<Sprite>("toast").size(size()).pos(size().width / 2, size().height / 2).z(-1);
     pos(screen.width / 2, screen.height / 2 + aboveCentre);

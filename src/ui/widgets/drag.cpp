@@ -16,7 +16,7 @@ constexpr float CHECK_DIS_4_FMT_MIN = 15;
 constexpr float CHECK_DIS_4_FMT_MAX = 50;
 constexpr float upwards = 1.428f; // width of the upward fan at a height of 1: it begins 35 degrees above the level
 constexpr double longPress = 0.3;
-constexpr int longPressTag = 4141;
+constexpr int pickUpTag = 4141;
 
 }
 
@@ -250,7 +250,7 @@ bool QEDragForFormation::touchBegan(Touch& touch)
             if (const auto hero = std::exchange(waiting_, {}))
                 lift(*hero, at, true);
         },
-        longPress, longPressTag);
+        longPress, pickUpTag);
     return true;
 }
 
@@ -260,10 +260,10 @@ void QEDragForFormation::touchMoved(Touch& touch)
         const Vec2 way = touch.at() - touch.finger.start;
         const float far = way.length();
         if (far > CHECK_DIS_4_FMT_MIN && way.y > 0 && std::abs(way.x) <= way.y * upwards) {
-            stop(longPressTag);
+            stop(pickUpTag);
             lift(*std::exchange(waiting_, {}), touch.at());
         } else if (far > CHECK_DIS_4_FMT_MAX) {
-            stop(longPressTag);
+            stop(pickUpTag);
             waiting_ = {};
         }
     }
@@ -275,7 +275,7 @@ void QEDragForFormation::touchMoved(Touch& touch)
 
 void QEDragForFormation::touchEnded(const Touch& touch)
 {
-    stop(longPressTag);
+    stop(pickUpTag);
     if (const auto hero = std::exchange(waiting_, {}); hero && touch.ended())
         tell({Step::eDragOnClicked, *hero, touch.at()});
     QEDrag::touchEnded(touch);

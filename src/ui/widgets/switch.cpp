@@ -8,21 +8,21 @@ namespace vq
 namespace
 {
 
-constexpr Size whole{150, 42};
+constexpr Size switchSize{150, 42};
 constexpr int slideTag = 1;
 constexpr double slide = 0.12;
 
 Vec2 middleOf(bool on)
 {
-    return {whole.width / 2 + (on ? 35.0f : -35.0f), whole.height / 2};
+    return {switchSize.width / 2 + (on ? 35.0f : -35.0f), switchSize.height / 2};
 }
 
 }
 
 QESwitch::QESwitch(const Options&) : knob_(add<Sprite>("btn_grey_small"))
 {
-    size(whole);
-    add<Sprite>("inset").size(whole).pos(whole.width / 2, whole.height / 2).z(-1);
+    size(switchSize);
+    add<Sprite>("inset").size(switchSize).pos(switchSize.width / 2, switchSize.height / 2).z(-1);
     for (const bool on : {false, true}) {
         words_[on] = &add<QELabel>(
             TextOptions{.text = on ? "button_no" : "button_off", .size = "qe_18", .face = "bold", .shrink = 60});

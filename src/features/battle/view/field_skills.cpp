@@ -13,7 +13,6 @@ namespace
 {
 
 using Act = BattleHumanView::Act;
-constexpr int heroNumber = sim::HumanSet::hero;
 
 // A skill for a hero alone meets him, any other the middle of his team.
 Vec2 aimAt(const BattleTeamView& team, const sim::SkillEffect& effect)

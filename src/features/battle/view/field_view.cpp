@@ -14,7 +14,6 @@ namespace
 using Act = BattleHumanView::Act;
 using Noise = BattleMusicMgr::Kind;
 using Loss = BattleNumbers::Kind;
-constexpr int heroNumber = sim::HumanSet::hero;
 
 struct Flight : EffectLook {
     float speed = sim::projectileSpeed;

@@ -17,7 +17,6 @@ namespace
 
 using Place = BuffLook::Place;
 using Func = BuffLook::Func;
-constexpr int heroNumber = sim::HumanSet::hero;
 
 constexpr float heroSize = 0.98f, soldierSize = 0.8f, monsterSize = 1.25f;
 constexpr Color ownColour = rgb(0x3fa9ff), enemyColour = rgb(0xff3b2a);

@@ -9,6 +9,9 @@ namespace vq
 
 class QELabel;
 
+// Among the humans of a team, after its soldiers.
+constexpr int heroNumber = sim::HumanSet::hero;
+
 // The figure of a hero "H1", or of soldiers "S2" or "S2_4".
 std::string modelOf(Tables& tables, const std::string& unitId, bool isHero);
 

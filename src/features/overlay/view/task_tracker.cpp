@@ -9,7 +9,7 @@ namespace
 {
 
 constexpr float width = 280, titleHeight = 40, mostRowsHeight = 245, margin = 10;
-constexpr int slideTag = 1, lockTag = 2;
+constexpr int trackerSlideTag = 1, lockTag = 2;
 
 // Lets a row look pressed until the finger leaves it or strays.
 void showPresses(Node& row, Node& pressed)
@@ -150,7 +150,7 @@ void QuickLeadTaskView::showPop(bool out)
                                          part<Node>("arrow").visible(out);
                                          backIn.visible(!out);
                                      })),
-                            slideTag);
+                            trackerSlideTag);
 }
 
 std::optional<TaskLine> QuickTaskLordView::lineOf(const TrackedTask& task) const

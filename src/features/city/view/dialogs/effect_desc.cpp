@@ -11,7 +11,7 @@ namespace
 
 using Lines = std::vector<std::string>;
 
-std::string hourly(double perSecond)
+std::string exactHourly(double perSecond)
 {
     const double amount = perSecond * 3600 + 1e-6;
     return (amount < 10000 ? textOf(std::int64_t(amount)) : convertNumber(amount)) + "/H";
@@ -70,7 +70,7 @@ Lines figures(const Town& town, const BuildingEffect& effect, int slot = 0)
     const auto made = town.productionAt(slot);
     const double more = made ? made->extra_speed() : 0;
     line(effect.every_soldier_limit, "warChariot_upperBound", textOf(effect.every_soldier_limit));
-    line(effect.p_speed, "castle_yield2", hourly(effect.p_speed) + (more > 0 ? extra(hourly(more)) : ""));
+    line(effect.p_speed, "castle_yield2", exactHourly(effect.p_speed) + (more > 0 ? extra(exactHourly(more)) : ""));
     line(effect.h_limit, "castle_storageLimit", convertNumber(effect.h_limit));
     line(effect.max_output, "castle_trainingR", coloured("darkgreen", percent(1 - effect.off_time)));
     line(effect.max_output, "word_max_output", textOf(effect.max_output));

@@ -94,15 +94,15 @@ void BuildingBase::refresh()
 
 void BuildingBase::showPlate(bool hasLevels, int level)
 {
-    const Upgrade upgrade = hasLevels ? buildingLvUp(game_, build_idu) : Upgrade::no;
+    const CanUpgrade upgrade = hasLevels ? buildingLvUp(game_, build_idu) : CanUpgrade::no;
     Node* holder = renew(plate_, *signs_, hasLevels ? fmt::format("{} {}", level, static_cast<int>(upgrade)) : "");
     if (!holder)
         return;
     holder->pos(look.side * 0.5f, look.side * -0.2f).z(-1);
     holder->add<Sprite>("badge_blue").size(36, 41);
-    if (upgrade != Upgrade::no) {
-        Node& arrow = holder->add<Sprite>(upgrade == Upgrade::yes ? "arrow_green" : "arrow_yellow");
-        arrow.name(upgrade == Upgrade::yes ? "affordable" : "possible").rotation(-90).setScale(0.75f).pos(31, 2);
+    if (upgrade != CanUpgrade::no) {
+        Node& arrow = holder->add<Sprite>(upgrade == CanUpgrade::yes ? "arrow_green" : "arrow_yellow");
+        arrow.name(upgrade == CanUpgrade::yes ? "affordable" : "possible").rotation(-90).setScale(0.75f).pos(31, 2);
     }
     holder->add<QELabel>(QELabel::Options{.color = "white", .face = "bold", .outline = "darkbrown"})
         .plain(std::to_string(level))

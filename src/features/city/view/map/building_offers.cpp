@@ -165,7 +165,7 @@ std::vector<RingEntry> ringOf(Game& game, int slot)
     else if (!work && row && row->upgrade)
         ring.push_back({"upgrade", "upgrade_icon", "word_upgrade",
                         [&city, slot] { city.openView("view.BuildLvUpCommonView", slot); },
-                        buildingLvUp(game, slot) != Upgrade::no});
+                        buildingLvUp(game, slot) != CanUpgrade::no});
     for (const OwnEntry& own : ownEntries)
         if (own.kind == town.at(slot)->build_id && isOffered(game, own, slot))
             ring.push_back(entryOf(game, own, slot));
@@ -239,16 +239,16 @@ bool isIdle(Game& game, int slot)
     return kind == BuildId::institute || kind == BuildId::trainingGround || kind == BuildId::diamondFactory;
 }
 
-Upgrade buildingLvUp(Game& game, int slot)
+CanUpgrade buildingLvUp(Game& game, int slot)
 {
     const Town town = game.get<CityMgr>().town();
     const std::optional<Plan> plan = town.buildingAt(slot) ? std::nullopt : town.planUpgrade(slot);
     if (!plan)
-        return Upgrade::no;
+        return CanUpgrade::no;
     const auto bars = [](const Requirement& each) { return !each.met && each.kind != Requirement::Kind::resource; };
     if (std::ranges::any_of(plan->requirements, bars))
-        return Upgrade::no;
-    return plan->firstUnmet() ? Upgrade::lacking : Upgrade::yes;
+        return CanUpgrade::no;
+    return plan->firstUnmet() ? CanUpgrade::lacking : CanUpgrade::yes;
 }
 
 }

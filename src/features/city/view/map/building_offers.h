@@ -43,7 +43,7 @@ bool isLocked(Game& game, int slot);
 bool isIdle(Game& game, int slot);
 
 // Whether builders could start on its next level, and whether the resources are there too.
-enum class Upgrade { no, lacking, yes };
-Upgrade buildingLvUp(Game& game, int slot);
+enum class CanUpgrade { no, lacking, yes };
+CanUpgrade buildingLvUp(Game& game, int slot);
 
 }

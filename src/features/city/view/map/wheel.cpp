@@ -8,7 +8,7 @@ namespace vq
 namespace
 {
 
-constexpr float spacing = 120, radius = 500, overshoot = 20;
+constexpr float wheelSpacing = 120, radius = 500, overshoot = 20;
 constexpr float grip = 1.0f / 3; // so much of the finger's way
 constexpr float tapReach = 10;
 constexpr int turnTag = 1;
@@ -25,7 +25,7 @@ bool Wheel::touched(const Touch& touch)
     const float dragged = touch.at().y - touch.finger.start.y;
     if (touch.moved()) {
         stop(turnTag);
-        arrange(turned_ - (touch.at().y - touch.finger.before.y) * grip / spacing);
+        arrange(turned_ - (touch.at().y - touch.finger.before.y) * grip / wheelSpacing);
     } else if (touch.ended() && std::abs(dragged) > tapReach) {
         turnTo(static_cast<int>(dragged < 0 ? std::floor(turned_) + 1 : std::ceil(turned_) - 1), true);
     } else if (!touch.began()) {
@@ -50,7 +50,7 @@ void Wheel::turnTo(int index, bool softly)
     };
     stop(turnTag);
     if (softly && goal != turned_)
-        run(sequence(to(goal + std::copysign(overshoot / spacing, goal - turned_)), to(goal)), turnTag);
+        run(sequence(to(goal + std::copysign(overshoot / wheelSpacing, goal - turned_)), to(goal)), turnTag);
     else
         arrange(goal);
     chosen.raise(index);
@@ -61,7 +61,7 @@ void Wheel::arrange(float turned)
     turned_ = turned;
     const Vec2 middle = size().vec() * 0.5f;
     for (float index = 0; const auto& thing : children()) {
-        const float above = (index++ - turned) * spacing;
+        const float above = (index++ - turned) * wheelSpacing;
         const float back = radius - std::sqrt(std::max(0.0f, radius * radius - above * above));
         const float near = std::max(0.0f, 1 - std::abs(above) / middle.y);
         thing->pos(middle.x - back, middle.y + above).opacity(255 * near).setScale(0.75f + 0.25f * near);

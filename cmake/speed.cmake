@@ -10,6 +10,9 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE>)
 endif()
 
+# An update of the system gives its headers new dates, and older ones than the build has.
+list(PREPEND CMAKE_CXX_COMPILE_OPTIONS_CREATE_PCH -Xclang -fno-pch-timestamp)
+
 # precompiled(NAME SEES t... HEADERS h... [OPTIONS o...]) compiles headers once for all who say uses(TARGET NAME).
 # Only what nearly all of these include anyway belongs into it: they are all built anew when one of them changes.
 function(precompiled name)

@@ -19,7 +19,7 @@ namespace
 
 enum { piecesZ = -1, groundZ = 1, actorsZ };
 
-constexpr float tapReach = 20;
+constexpr float groundTapReach = 20;
 constexpr Vec2 aboveFeet{0, 100};   // where the camera aims
 constexpr float followTime = 0.15f; // seconds that the camera stays behind whom it follows
 
@@ -32,7 +32,7 @@ WalkGrid readMapInfo(const Packs& packs, const std::string& file)
 
 PanMap::Options groundOf(const MapInfo& info)
 {
-    return {.size = {static_cast<float>(info.gridWidth), static_cast<float>(info.gridHeight)}, .reach = tapReach};
+    return {.size = {static_cast<float>(info.gridWidth), static_cast<float>(info.gridHeight)}, .reach = groundTapReach};
 }
 
 // A pennant that drops onto the spot, in a ring that spreads again and again.

@@ -40,6 +40,9 @@ endfunction()
 # No two files of a folder may therefore have a private name in common. A batch falls apart once one of its files is
 # listed in edited.txt, which ./play keeps: whoever works on a file waits for that file alone.
 set(batch_size 8)
+if(VORQUILL_SANITIZE)
+  set(batch_size 100) # whole folders, so that the tests meet every name that stands twice
+endif()
 set(edited_list ${CMAKE_BINARY_DIR}/edited.txt)
 if(NOT EXISTS ${edited_list})
   file(TOUCH ${edited_list} ${CMAKE_BINARY_DIR}/begun.stamp)
@@ -73,7 +76,7 @@ function(in_batches result)
   foreach(source IN LISTS ARGN)
     cmake_path(ABSOLUTE_PATH source)
     get_source_file_property(is_special ${source} SKIP_PRECOMPILE_HEADERS)
-    if(is_special)
+    if(is_special OR source MATCHES "/server/features/[^/]+$") # each of these is a feature by itself
       list(APPEND compiled ${source})
       continue()
     endif()

@@ -11,7 +11,7 @@ namespace vq::server
 namespace
 {
 
-struct Tavern : Allowance {
+struct Tavern : SummonAllowance {
     static constexpr auto block = "tavern";
 
     std::int64_t day = -1; // for which the counts hold

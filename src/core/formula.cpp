@@ -13,7 +13,7 @@ namespace
 
 using Values = std::vector<Value>;
 
-std::optional<double> numberIn(std::string_view text)
+std::optional<double> wholeTextAsNumber(std::string_view text)
 {
     double number = 0;
     const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
@@ -26,7 +26,7 @@ double numberOf(const Value& value)
         return value.get<bool>();
     if (value.is_number())
         return value.get<double>();
-    if (const auto number = value.is_string() ? numberIn(value.get_ref<const std::string&>()) : std::nullopt)
+    if (const auto number = value.is_string() ? wholeTextAsNumber(value.get_ref<const std::string&>()) : std::nullopt)
         return *number;
     throw DataError(fmt::format("{} is no number", value.dump()));
 }

@@ -11,7 +11,7 @@ namespace vq
 namespace
 {
 
-constexpr float radians = std::numbers::pi_v<float> / 180;
+constexpr float radiansPerDegree = std::numbers::pi_v<float> / 180;
 constexpr std::size_t most = 10000; // of one node, whatever a file asks for
 constexpr float longestStep = 0.1f; // after an absence they begin anew, instead of all that were missed at once
 
@@ -33,14 +33,14 @@ ParticleKind read(std::string_view name)
 
 // The value at a part of the way through a list.
 template <class T>
-auto along(const std::vector<T>& list, float part, auto mix)
+auto along(const std::vector<T>& list, float part, auto blend)
 {
     const float place = part * static_cast<float>(list.size() - 1);
     const auto before = static_cast<std::size_t>(place);
-    return mix(list[before], list[std::min(before + 1, list.size() - 1)], place - static_cast<float>(before));
+    return blend(list[before], list[std::min(before + 1, list.size() - 1)], place - static_cast<float>(before));
 }
 
-float mix(float a, float b, float part)
+float blend(float a, float b, float part)
 {
     return a + (b - a) * part;
 }
@@ -54,9 +54,9 @@ Particles::Particles(ParticleKind kind)
 {
     for (std::size_t i = 0; i < steps; ++i) {
         const float part = static_cast<float>(i) / (steps - 1);
-        sizes_[i] = along(kind_.sizes, part, mix);
+        sizes_[i] = along(kind_.sizes, part, blend);
         const auto colour = along(kind_.colours, part, [](const auto& a, const auto& b, float between) {
-            auto one = [&](std::size_t c) { return static_cast<std::uint8_t>(mix(a[c], b[c], between) + 0.5f); };
+            auto one = [&](std::size_t c) { return static_cast<std::uint8_t>(blend(a[c], b[c], between) + 0.5f); };
             return Color{one(0), one(1), one(2), one(3)};
         });
         colours_[i] = kind_.glow ? colour.premultiplied().withAlpha(0) : colour.premultiplied();
@@ -69,8 +69,8 @@ Particles::Particles(ParticleKind kind)
 
 float Particles::any(const std::array<float, 2>& range)
 {
-    return mix(range[0], range[1],
-               static_cast<float>(random_() - random_.min()) / static_cast<float>(random_.max() - random_.min()));
+    return blend(range[0], range[1],
+                 static_cast<float>(random_() - random_.min()) / static_cast<float>(random_.max() - random_.min()));
 }
 
 void Particles::step(float seconds)
@@ -107,11 +107,12 @@ void Particles::add(int count)
     // What is left behind moves in the parent's units.
     const Matrix from = kind_.follow ? Matrix() : toParent();
     for (int i = 0; i < count && particles_.size() < most; ++i) {
-        const float angle = (kind_.angle + any({-0.5f, 0.5f}) * kind_.spread) * radians, speed = any(kind_.speed);
+        const float angle = (kind_.angle + any({-0.5f, 0.5f}) * kind_.spread) * radiansPerDegree,
+                    speed = any(kind_.speed);
         const Vec2 start = from.apply({any({0, size().width}), any({0, size().height})});
         const Vec2 way = from.apply({std::sin(angle) * speed, std::cos(angle) * speed}) - from.apply({});
-        particles_.push_back(
-            {start, way, any(kind_.turn) * radians, any(kind_.spin) * radians, 0, 1 / any(kind_.life)});
+        particles_.push_back({start, way, any(kind_.turn) * radiansPerDegree, any(kind_.spin) * radiansPerDegree, 0,
+                              1 / any(kind_.life)});
     }
 }
 

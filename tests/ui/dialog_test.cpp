@@ -297,7 +297,7 @@ TEST_F(ViewTest, NothingStaysLockedWhenADialogLeavesTooSoon)
 }
 
 // Four tabs: one isn't shown, one is locked.
-class Window final : public TabbedWindow
+class Tabbed final : public TabbedWindow
 {
 public:
     using TabbedWindow::TabbedWindow;
@@ -312,12 +312,12 @@ public:
 
 TEST_F(ViewTest, AWindowHasOnlyTheChosenPage)
 {
-    features.view<Window>("window");
+    features.view<Tabbed>("window");
     std::string tabs;
     game->events.addTaskListener(*game, PlotEvent::ViewTabBarChange, [&tabs](const TaskEvent& change) {
         tabs += fmt::format("{} {} ", change.event.get<std::string>("view"), change.event.get<int>("index"));
     });
-    auto& window = dynamic_cast<Window&>(*views().open("window"));
+    auto& window = dynamic_cast<Tabbed&>(*views().open("window"));
     EXPECT_EQ(tabs, "") << "not before it stands still";
     pass(0.5);
     EXPECT_EQ(notes, "built arrived apples ");
@@ -343,8 +343,8 @@ TEST_F(ViewTest, AWindowHasOnlyTheChosenPage)
 
 TEST_F(ViewTest, APageThatClosesTakesItsWindowAlong)
 {
-    features.view<Window>("window");
-    dynamic_cast<Window&>(*views().open("window")).page()->closeView();
+    features.view<Tabbed>("window");
+    dynamic_cast<Tabbed&>(*views().open("window")).page()->closeView();
     EXPECT_EQ(views().top(), nullptr);
 }
 

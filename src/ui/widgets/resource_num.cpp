@@ -9,8 +9,8 @@ namespace vq
 namespace
 {
 
-constexpr Size whole{190, 40};
-constexpr float gap = 8;
+constexpr Size purseSize{190, 40};
+constexpr float purseGap = 8;
 constexpr float amountWidth = 66; // so that the buttons of several stand below each other
 constexpr const char* useItemView = "app.city.view.UseItemView";
 
@@ -30,14 +30,14 @@ QEResourceNumBtn::QEResourceNumBtn(const Options& options)
       extra_(add<QELabel>(TextOptions{.size = options.font, .color = "green"})),
       more_(add<QEButton>(QEButton::Options{.image = "plus"}))
 {
-    size(whole);
+    size(purseSize);
 }
 
 void QEResourceNumBtn::setNeed(Game& game, const std::string& id, std::int64_t num, std::int64_t add)
 {
     // Only money and resources are painted this small.
     icon_.picture(Pictures::current().has(id + "_40_40") ? id + "_40_40" : id + "_80_80");
-    icon_.size(whole.height, whole.height);
+    icon_.size(purseSize.height, purseSize.height);
     number_.plain(convertNumber(static_cast<double>(num)));
     extra_.plain(add > 0 ? "(+" + convertNumber(static_cast<double>(add)) + ")" : "");
     more_.onClicked([&game, id, num] {
@@ -55,11 +55,11 @@ void QEResourceNumBtn::setNeed(Game& game, const std::string& id, std::int64_t n
 
 void QEResourceNumBtn::onResize()
 {
-    const float middle = size().height / 2, words = icon_.size().width + gap;
+    const float middle = size().height / 2, words = icon_.size().width + purseGap;
     icon_.pos(icon_.size().width / 2, middle);
     number_.anchor(0, 0.5f).pos(words, middle);
-    extra_.anchor(0, 0.5f).pos(words + number_.size().width + gap, middle);
-    const float end = (extra_.text().empty() ? number_ : extra_).bounds().right() + gap;
+    extra_.anchor(0, 0.5f).pos(words + number_.size().width + purseGap, middle);
+    const float end = (extra_.text().empty() ? number_ : extra_).bounds().right() + purseGap;
     more_.pos(std::max(words + amountWidth, end) + more_.size().width / 2, middle);
 }
 

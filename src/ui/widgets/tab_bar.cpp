@@ -11,9 +11,9 @@ namespace vq
 namespace
 {
 
-constexpr float sides = 14; // free at both ends of a tab
+constexpr float tabSides = 14; // free at both ends of a tab
 constexpr float leastSides = 8;
-constexpr float iconGap = 6;
+constexpr float tabIconGap = 6;
 constexpr float iconRoom = 10; // above and below, together
 
 }
@@ -61,19 +61,19 @@ void QETabBar::arrange()
     auto iconScale = [&](const Tab& tab) { return std::min(1.0f, (height - iconRoom) / tab.icon->size().height); };
     auto partsWidth = [&](const Tab& tab) {
         const float text = tab.label.text().empty() ? 0 : tab.label.textSize().width;
-        return text + (tab.icon ? tab.icon->size().width * iconScale(tab) + (text > 0 ? iconGap : 0) : 0);
+        return text + (tab.icon ? tab.icon->size().width * iconScale(tab) + (text > 0 ? tabIconGap : 0) : 0);
     };
 
     const float room = upright ? size().height : size().width, count = static_cast<float>(tabs_.size());
     std::vector<float> lengths;
     for (const Tab& tab : tabs_)
-        lengths.push_back(upright ? height : std::max(options_.least, partsWidth(tab) + 2 * sides));
+        lengths.push_back(upright ? height : std::max(options_.least, partsWidth(tab) + 2 * tabSides));
     auto whole = [&] { return std::accumulate(lengths.begin(), lengths.end(), (count - 1) * options_.interval); };
     const float left = room - whole();
     const float longest = tabs_.empty() ? 0 : std::ranges::max(lengths);
     const bool alike = upright || count * (longest + options_.interval) - options_.interval <= room;
     for (float& length : lengths)
-        length = alike ? longest : length + std::max(2 * (leastSides - sides), left / count);
+        length = alike ? longest : length + std::max(2 * (leastSides - tabSides), left / count);
 
     const float end = std::max(0.0f, whole());
     strip_.size(size());
@@ -93,7 +93,7 @@ void QETabBar::arrange()
         if (tab.icon) {
             const float scale = iconScale(tab) * fit, iconWidth = tab.icon->size().width * scale;
             tab.icon->setScale(scale).pos(at + iconWidth / 2, height / 2);
-            at += iconWidth + iconGap * fit;
+            at += iconWidth + tabIconGap * fit;
         }
         tab.label.setScale(fit).pos(at + tab.label.textSize().width * fit / 2, height / 2);
         start += lengths[i] + options_.interval;

@@ -11,7 +11,7 @@ namespace vq
 namespace
 {
 
-constexpr Vec2 edge{12, 6};
+constexpr Vec2 fieldEdge{12, 6};
 constexpr float caretWidth = 2;
 constexpr int blinkTag = 1;
 constexpr std::string_view bullet = "\u2022";
@@ -155,7 +155,7 @@ void QETextInput::stopEditing()
 void QETextInput::onResize()
 {
     back_.size(size()).pos(size().width / 2, size().height / 2);
-    room_.anchor(0, 0).size(size().width - 2 * edge.x, size().height - 2 * edge.y).pos(edge);
+    room_.anchor(0, 0).size(size().width - 2 * fieldEdge.x, size().height - 2 * fieldEdge.y).pos(fieldEdge);
     if (options_.lines)
         label_.wrap(room_.size().width - caretWidth);
     placeHolder_.shrink(room_.size().width);

@@ -9,14 +9,14 @@ namespace vq
 namespace
 {
 
-constexpr Size whole{80, 80};
+constexpr Size buttonSize{80, 80};
 constexpr Vec2 middle{40, 40};
 
 QEProgressBar& addBar(Node& parent, const char* colour, float y)
 {
     constexpr float scale = 0.62f;
     auto& bar = parent.add<QEProgressBar>(QEProgressBar::Options{.color = colour});
-    bar.size(whole.width / scale + 4, 20).setScale(scale).pos(middle.x, y);
+    bar.size(buttonSize.width / scale + 4, 20).setScale(scale).pos(middle.x, y);
     return bar;
 }
 
@@ -38,13 +38,13 @@ SkillButtonView::SkillButtonView(const sim::BattleTeam& shown, EffectKit& kit)
       blood_(addBar(*this, "green", -7)), anger_(addBar(*this, "yellow", -19)), before_(body_.add<EffectLayer>()),
       countDown_(add<QELabel>(TextOptions{.size = "qe_35", .color = "gold", .face = "bold", .outline = "darkbrown"}))
 {
-    size(whole);
+    size(buttonSize);
     IconData icon = heroIconOf(team);
     icon.star = std::clamp(team.record->star.value_or(1), 1, 6);
     head_.show(icon).pos(middle);
     if (team.sk3 && team.sk3->row)
         skill_.picture(skillPicture(team.sk3->row->skid));
-    skill_.pos(4, whole.height - 4).setScale(0);
+    skill_.pos(4, buttonSize.height - 4).setScale(0);
     countDown_.pos(middle);
     update(0, false);
 }
@@ -96,7 +96,7 @@ void SkillButtonView::tips()
 {
     if (bubble_)
         bubble_->removeNow();
-    Node& bubble = add<Sprite>("bubble").size(150, 64).pos(middle.x - 24, whole.height + 56).z(1);
+    Node& bubble = add<Sprite>("bubble").size(150, 64).pos(middle.x - 24, buttonSize.height + 56).z(1);
     bubble.add<Sprite>("bubble_beak").pos(99, -4);
     fitInto(static_cast<QELabel&>(
                 bubble.add<QELabel>(TextOptions{.text = "war_tips_6", .size = "qe_16", .color = "brown"}).pos(75, 33)),

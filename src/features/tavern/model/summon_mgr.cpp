@@ -53,7 +53,7 @@ bool SummonMgr::isFree(SummonType type) const
 
 int SummonMgr::getCurSummonNum() const
 {
-    return std::max(0, goldSummonsADay(game.books) - allowance->value_or(Allowance()).goldBought);
+    return std::max(0, goldSummonsADay(game.books) - allowance->value_or(SummonAllowance()).goldBought);
 }
 
 const char* SummonMgr::obstacleTo(SummonType type) const
@@ -78,7 +78,7 @@ void SummonMgr::take(const SummonInfo& info)
 
 void SummonMgr::take(SummonType type, const Drawn& drawn)
 {
-    Allowance left = allowance->value_or(Allowance());
+    SummonAllowance left = allowance->value_or(SummonAllowance());
     left.goldBought = drawn.gold_times.value_or(left.goldBought);
     const double next = game.serverTime.now() + double(drawn.next_free_time.value_or(0));
     if (type == SummonType::ONE) {
@@ -92,7 +92,7 @@ void SummonMgr::take(SummonType type, const Drawn& drawn)
     game.events.dispatchEvent({PUB_DRAW, {{"type", static_cast<int>(type)}, {"num", drawn.reward.size()}}});
 }
 
-void SummonMgr::publish(const Allowance& fresh)
+void SummonMgr::publish(const SummonAllowance& fresh)
 {
     allowance = std::optional(fresh);
     game.get<CitySigns>().freeSummon = std::ranges::any_of(singles, [this](SummonType type) { return isFree(type); });
@@ -100,7 +100,7 @@ void SummonMgr::publish(const Allowance& fresh)
     for (const SummonType type : singles)
         if (const double left = fresh.freeAt(type).value_or(0) - game.serverTime.now(); left > 0)
             game.timers.performWithDelay(
-                waiting_, [this, fresh] { publish(Allowance(fresh)); }, left);
+                waiting_, [this, fresh] { publish(SummonAllowance(fresh)); }, left);
 }
 
 }

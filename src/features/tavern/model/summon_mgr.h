@@ -18,7 +18,7 @@ public:
     explicit SummonMgr(Game& its);
 
     // Nothing until the server has told. It is written again when a summon becomes free.
-    Observable<std::optional<Allowance>> allowance;
+    Observable<std::optional<SummonAllowance>> allowance;
     // Asks for it, unless it is known.
     void requestSummonView();
 
@@ -33,7 +33,7 @@ public:
 private:
     void take(const SummonInfo& info);
     void take(SummonType type, const Drawn& drawn);
-    void publish(const Allowance& fresh);
+    void publish(const SummonAllowance& fresh);
 
     const ServerAction<NoParams, SummonInfo> viewLottery_;
     Owner waiting_; // for the next free summon

@@ -90,7 +90,7 @@ void takePrize(Ledger& me, const Prize& prize)
         hero->sword = *prize.sword;
 }
 
-std::optional<double> Allowance::freeAt(SummonType type) const
+std::optional<double> SummonAllowance::freeAt(SummonType type) const
 {
     if (type == SummonType::ONE_TOP)
         return topAt;

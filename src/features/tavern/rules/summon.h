@@ -138,7 +138,7 @@ void takePrize(Ledger& me, const Prize& prize);
 
 // ---- What is left of the day's summons
 
-struct Allowance {
+struct SummonAllowance {
     // Moments on the server's clock from which the next single summon is free.
     double goldAt = 0, topAt = 0;
     int goldFree = 0; // how many more there are today

@@ -108,7 +108,7 @@ private:
 
     void refreshView()
     {
-        const std::optional<Allowance>& left = summons_.allowance;
+        const std::optional<SummonAllowance>& left = summons_.allowance;
         for (const Offer& offer : offers)
             button(offer.button).setIsEnabled(left.has_value()).setLabelString(priceText(offer.type));
         button(bolTopSummon(lastType_) ? "top_again" : "gold_again").setLabelString(priceText(lastType_));

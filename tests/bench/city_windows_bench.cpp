@@ -1,3 +1,4 @@
+#include "bench/draw_frame.h"
 #include "city/model/city_mgr.h"
 #include "game/game.h"
 #include "tour/visit.h"
@@ -16,6 +17,7 @@ void CityWindow(benchmark::State& state, const char* path, const ViewArgs& args)
     for (auto _ : state) {
         visit.get<CityMgr>().openView(path, args);
         visit.game().update(0);
+        drawFrame(*visit.device().window, visit.game().stage);
         state.PauseTiming();
         visit.views().closeAll();
         visit.wait(0.1);

@@ -45,7 +45,7 @@ void DialogOpen(benchmark::State& state)
         state.ResumeTiming();
     }
 }
-BENCHMARK(DialogOpen)->Unit(benchmark::kMillisecond);
+BENCHMARK(DialogOpen)->Unit(benchmark::kMillisecond)->Iterations(100);
 
 }
 }

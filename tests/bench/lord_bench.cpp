@@ -1,3 +1,4 @@
+#include "bench/draw_frame.h"
 #include "tour/visit.h"
 
 #include <benchmark/benchmark.h>
@@ -14,6 +15,7 @@ void LordWindowOpen(benchmark::State& state, const char* path)
     for (auto _ : state) {
         visit.views().open(path);
         visit.game().update(1 / 60.0);
+        drawFrame(*visit.device().window, visit.game().stage);
         state.PauseTiming();
         visit.views().closeAll();
         visit.wait(0.1);

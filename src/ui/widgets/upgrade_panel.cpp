@@ -13,8 +13,20 @@ namespace
 // From the lower edge up.
 constexpr float buttonHeight = 50, gateHeight = 24, costsHeight = 94;
 constexpr float restAfterPress = 0.5f;
-// Where the columns stand, as parts of the width.
-constexpr float nowAt = 0.44f, arrowAt = 0.62f, nextAt = 0.81f, aloneAt = 0.68f;
+
+// Where the columns stand and how wide they may be, as parts of the width.
+struct Columns {
+    float nameRoom, figureRoom, nowAt, arrowAt, nextAt, aloneAt;
+};
+
+// Short figures leave the names more room.
+Columns columnsFor(const Upgrade& upgrade)
+{
+    const auto isShort = [](const Upgrade::Line& line) { return std::max(line.now.size(), line.next.size()) <= 6; };
+    if (upgrade.now.empty() && std::ranges::all_of(upgrade.lines, isShort))
+        return {0.46f, 0.16f, 0.6f, 0.73f, 0.86f, 0.76f};
+    return {0.26f, 0.3f, 0.44f, 0.62f, 0.81f, 0.68f};
+}
 
 }
 
@@ -54,7 +66,7 @@ void UpgradePanel::onResize()
 {
     const float width = size().width, middle = width / 2;
     const float costsFrom = buttonHeight + (upgrade_.gate.empty() ? 6 : gateHeight + 2);
-    const float sheetFrom = costsFrom + costsHeight + 4;
+    const float sheetFrom = costsFrom + (upgrade_.price.empty() && upgrade_.atLimit.empty() ? 0 : costsHeight) + 4;
     button_.pos(middle, buttonHeight / 2);
     gate_.pos(middle, buttonHeight + gateHeight / 2 + 2);
     costs_.size(width, costsHeight).pos(middle, costsFrom + costsHeight / 2);
@@ -92,11 +104,12 @@ void UpgradePanel::drawLine(const Upgrade::Line& line, float y, bool heading)
         return words.setScale(std::min(1.0f, room * width / std::max(1.0f, words.size().width)));
     };
     const bool goesOn = upgrade_.atLimit.empty();
-    put(line.name, 18, 0.26f, "darkorange").anchor(0, 0.5f);
-    put(line.now, width * (goesOn ? nowAt : aloneAt), 0.3f, "brown");
+    const auto [nameRoom, figureRoom, nowAt, arrowAt, nextAt, aloneAt] = columnsFor(upgrade_);
+    put(line.name, 18, nameRoom, "darkorange").anchor(0, 0.5f);
+    put(line.now, width * (goesOn ? nowAt : aloneAt), figureRoom, "brown");
     if (!goesOn || line.next.empty())
         return;
-    put(line.next, width * nextAt, 0.3f, heading || line.next != line.now ? "darkgreen" : "brown");
+    put(line.next, width * nextAt, figureRoom, heading || line.next != line.now ? "darkgreen" : "brown");
     if (!heading)
         sheet_.add<Sprite>("arrow_green").size(20, 20).pos(width * arrowAt, y);
 }

@@ -1,4 +1,5 @@
 #include "hero/model/hero_mgr.h"
+#include "hero/rules/attributes.h"
 #include "hero/view/item_access.h"
 #include "tour/visit.h"
 #include "vip/model/vip_mgr.h"
@@ -139,6 +140,23 @@ TEST_F(Veteran, theEighthRankTellsOfTheNextTwo)
     visit.tap("btn_quickLvUp_confirm");
     const std::string notice = tr("Interface_Unlock_tips4", tr("rank_name_RK9") + ", " + tr("rank_name_RK10"));
     EXPECT_TRUE(visit.findText(notice));
+}
+
+TEST(HeroGrowth, anUpdateCanCloseAHeroAndBringFairies)
+{
+    TempFolder update;
+    update.write("tables/hero_unlock.json", R"({"H3": {"unlock": 0}})");
+    update.write("tables/fairy_attribute.json", R"({"F1_2": {"atk_p": 70}})");
+    Visit visit(Visit::Options{});
+    visit.device().packs.open(update.path());
+    visit.enter("collector");
+    visit.tap("hero");
+    EXPECT_TRUE(visit.find("heroes/H3/closed"));
+    EXPECT_FALSE(visit.find("heroes/H3/gathering"));
+
+    Hero hero = visit.get<HeroMgr>().heroes.had.get("H1");
+    hero.fairy_["1"] = {.id = "F1", .lv = 2};
+    EXPECT_EQ(wornAttributes(visit.device().tables, hero).atk_p, 70);
 }
 
 }

@@ -1,5 +1,6 @@
 #include "bag/rules/items.h"
 #include "city/model/city_signs.h"
+#include "hero/model/reveal.h"
 #include "hero/rules/attributes.h"
 #include "tavern/model/summon_mgr.h"
 #include "tour/city_visit.h"
@@ -98,6 +99,19 @@ TEST(Tavern, tenForDiamondsBringAHeroAndAreKeptWhenTheWindowCloses)
     visit.wait(5);
     EXPECT_EQ(visit.game().user.getItem("D"), diamonds - 490);
     visit.checkBooks();
+}
+
+TEST(Tavern, aNewHeroIsSharedWithAPictureAndTheStoresPage)
+{
+    Visit visit("patron");
+    playHeroAction(visit.game(), {.id = "H3"});
+    visit.wait(4);
+    visit.tapAt({480, 320}, 2);
+    visit.tap("share_facebook");
+    const auto& asked = dynamic_cast<DesktopPlatform&>(*visit.device().platform).asked;
+    const auto shared = std::ranges::find(asked, "share", &DesktopPlatform::Asked::what);
+    ASSERT_NE(shared, asked.end());
+    EXPECT_EQ(shared->with, Value({{"shareType", 1}, {"word", tr("mobile_share_tips_1")}, {"url", visit.device().config.PACKAGE_DOWNLOAD_URL}}));
 }
 
 }

@@ -3,6 +3,7 @@
 #include "hero/view/look.h"
 #include "hero/view/windows.h"
 #include "ui/look.h"
+#include "ui/tips/tips_items.h"
 
 namespace vq
 {
@@ -43,7 +44,7 @@ private:
     {
         item_ = rankOf(tables(), hero).item(position_);
         part<QEIcons>("icon").show({.id = item_});
-        label("name").setString("item_name_" + item_);
+        label("name").setString("item_name_" + item_).color(colorOf(colorOfQuality(tables().get<ItemKind>().at(item_).quality)));
         label("words").setString("item_desc_" + item_);
         list("effects").show(risenLines({}, itemAttributes(tables(), item_)),
                              [](ListRow& row, const Upgrade::Line& line) {

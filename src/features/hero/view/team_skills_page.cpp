@@ -10,6 +10,12 @@ namespace vq
 namespace
 {
 
+// Dark enough for parchment.
+const char* inkOfQuality(int quality)
+{
+    return quality == 1 ? "darkbrown" : quality == 2 ? "violet" : "darkorange";
+}
+
 // A team skill for each of his stars, to be activated once it is open, and the soldiers that he leads.
 class HeroMainTSkl final : public HeroWindow
 {
@@ -43,7 +49,7 @@ private:
         row.picture("sign").picture(fmt::format("team_skill_{}", active ? skill.need_quality : 0));
         row.label("star").plain(std::to_string(skill.need_star));
         row.part<QERichText>("name").setString(
-            fmt::format("<color={}>{}</color> {}", active ? "darkorange" : "gray", tr("new_legion_name_" + skill.id),
+            fmt::format("<color={}>{}</color> {}", active ? inkOfQuality(skill.need_quality) : "gray", tr("new_legion_name_" + skill.id),
                         tr(open ? "new_legion_stars" : "panelLe_activation", quality, skill.need_star)));
         row.part<QERichText>("effect").setString(fmt::format("<color={}>{}</color>", active ? "brown" : "gray",
                                                              teamSkillEffect(skill.id, active ? "darkgreen" : "gray")));

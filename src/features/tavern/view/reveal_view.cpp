@@ -84,8 +84,9 @@ protected:
 private:
     void connectShare()
     {
+        constexpr int withScreenshot = 1;
         const std::string channel = game.device.platform->channelType();
-        const auto share = [this] { game.device.platform->share({{"type", 1}, {"text", tr("mobile_share_tips_1")}}); };
+        const auto share = [this] { game.device.platform->share({{"shareType", withScreenshot}, {"word", tr("mobile_share_tips_1")}, {"url", game.device.config.PACKAGE_DOWNLOAD_URL}}); };
         button("share_facebook").onClicked(share).visible(channel == "GooglePlay" || channel == "Orvandel");
         button("share_vk").onClicked(share).visible(channel == "Russia");
     }

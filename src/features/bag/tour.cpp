@@ -1,5 +1,4 @@
 #include "bag/model/item_mgr.h"
-#include "hero/model/hero_mgr.h"
 #include "tour/walk.h"
 #include "ui/windows/spend_diamonds.h"
 
@@ -78,17 +77,26 @@ void takingApart(Visit& visit)
     visit.picture("done");
 }
 
+void useFromBag(Visit& visit, const std::string& item)
+{
+    visit.tidy();
+    visit.tap("btn_bag");
+    visit.tap("goods/" + item);
+    visit.tap("use");
+    if (visit.find("ok"))
+        visit.tap("ok", 2);
+}
+
 void uses(Visit& visit)
 {
-    visit.stop("heroes", [](Game& game) { game.get<UserItemMgr>().useItem("EXPH2", 1); });
-    visit.part("heroes/H1"); // scrolls him into sight
-    visit.stop("+heroes-fed", [](Game& game) { game.get<HeroMgr>().lvUp({"H1", "EXPH4", 30}); });
-    visit.stop("box", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT2", 2); });
-    visit.stop("pack", [](Game& game) { game.get<UserItemMgr>().useItem("RES1", 2); });
-    visit.stop(
-        "+box-and-word", [](Game& game) { game.get<UserItemMgr>().useItem("GIFT5", 3); }, 0.6);
-    visit.stop(
-        "card", [](Game& game) { game.get<UserItemMgr>().useItem("HC5", 1); }, 2);
+    useFromBag(visit, "EXPH4");
+    visit.picture("heroes");
+    visit.tap("heroes/H1");
+    visit.picture("heroes-fed");
+    for (const auto& [name, item] : {std::pair{"box", "GIFT2"}, {"pack", "RES1"}, {"box-and-word", "GIFT5"}, {"card", "HC5"}}) {
+        useFromBag(visit, item);
+        visit.picture(name);
+    }
     visit.stop("buy", [](Game& game) { game.routes.accessRoute(7, {{"item", "FS2"}}); });
     visit.tap("ok");
     visit.stop("buy-limited", [](Game& game) { game.routes.accessRoute(7, {{"item", "PW2"}}); });

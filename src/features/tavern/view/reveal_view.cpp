@@ -17,6 +17,8 @@ namespace vq
 namespace
 {
 
+constexpr int withScreenshot = 1; // a kind of share
+
 // The light around a hero, by his quality.
 Color lightOf(int quality)
 {
@@ -84,7 +86,6 @@ protected:
 private:
     void connectShare()
     {
-        constexpr int withScreenshot = 1;
         const std::string channel = game.device.platform->channelType();
         const auto share = [this] { game.device.platform->share({{"shareType", withScreenshot}, {"word", tr("mobile_share_tips_1")}, {"url", game.device.config.PACKAGE_DOWNLOAD_URL}}); };
         button("share_facebook").onClicked(share).visible(channel == "GooglePlay" || channel == "Orvandel");

@@ -84,7 +84,7 @@ void useFromBag(Visit& visit, const std::string& item)
     visit.tap("goods/" + item);
     visit.tap("use");
     if (visit.find("ok"))
-        visit.tap("ok", 2);
+        visit.tap("ok");
 }
 
 void uses(Visit& visit)
@@ -92,8 +92,10 @@ void uses(Visit& visit)
     useFromBag(visit, "EXPH4");
     visit.picture("heroes");
     visit.tap("heroes/H1");
+    visit.tap("ok");
     visit.picture("heroes-fed");
-    for (const auto& [name, item] : {std::pair{"box", "GIFT2"}, {"pack", "RES1"}, {"box-and-word", "GIFT5"}, {"card", "HC5"}}) {
+    for (const auto& [name, item] :
+         {std::pair{"box", "GIFT2"}, {"pack", "RES1"}, {"box-and-word", "GIFT5"}, {"card", "HC5"}}) {
         useFromBag(visit, item);
         visit.picture(name);
     }

@@ -76,7 +76,8 @@ const Walk busyCity{"city-map-busy", "city_busy", [](Visit& visit) {
                         visit.wait(3);
                         visit.picture("fire");
                         visit.wait(8);
-                        visit.game().routes.goTo("city_move");
+                        tapRing(visit, "B1", "buildingInfo");
+                        visit.tap("move");
                         tapBuilding(visit, "B9");
                         visit.picture("move");
                         visit.tap("banner/close");

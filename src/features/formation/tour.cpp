@@ -1,5 +1,6 @@
 #include "formation/model/formation_mgr.h"
 #include "formation/view/board.h"
+#include "tour/city_visit.h"
 #include "tour/formation_steps.h"
 #include "tour/walk.h"
 
@@ -64,8 +65,7 @@ const Walk beforeBattle{"formation-battle",
 
 const Walk others{
     "formation-uses", "lord60", [](Visit& visit) {
-        visit.game().routes.goTo("formation_defence");
-        visit.wait();
+        tapRing(visit, "B2", "defence");
         for (const auto& [hero, slot] : {std::pair{"H5", "slot2"}, {"H4", "slot1"}, {"H2", "slot5"}})
             dragTeam(visit, std::string("heroes/") + hero, slot);
         visit.tap("save", 0.4);

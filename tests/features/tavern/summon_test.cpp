@@ -111,7 +111,9 @@ TEST(Tavern, aNewHeroIsSharedWithAPictureAndTheStoresPage)
     const auto& asked = dynamic_cast<DesktopPlatform&>(*visit.device().platform).asked;
     const auto shared = std::ranges::find(asked, "share", &DesktopPlatform::Asked::what);
     ASSERT_NE(shared, asked.end());
-    EXPECT_EQ(shared->with, Value({{"shareType", 1}, {"word", tr("mobile_share_tips_1")}, {"url", visit.device().config.PACKAGE_DOWNLOAD_URL}}));
+    EXPECT_EQ(shared->with, Value({{"shareType", 1},
+                                   {"word", tr("mobile_share_tips_1")},
+                                   {"url", visit.device().config.PACKAGE_DOWNLOAD_URL}}));
 }
 
 }

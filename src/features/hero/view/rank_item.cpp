@@ -44,7 +44,9 @@ private:
     {
         item_ = rankOf(tables(), hero).item(position_);
         part<QEIcons>("icon").show({.id = item_});
-        label("name").setString("item_name_" + item_).color(colorOf(colorOfQuality(tables().get<ItemKind>().at(item_).quality)));
+        label("name")
+            .setString("item_name_" + item_)
+            .color(colorOf(colorOfQuality(tables().get<ItemKind>().at(item_).quality)));
         label("words").setString("item_desc_" + item_);
         list("effects").show(risenLines({}, itemAttributes(tables(), item_)),
                              [](ListRow& row, const Upgrade::Line& line) {

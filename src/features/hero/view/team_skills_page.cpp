@@ -49,7 +49,8 @@ private:
         row.picture("sign").picture(fmt::format("team_skill_{}", active ? skill.need_quality : 0));
         row.label("star").plain(std::to_string(skill.need_star));
         row.part<QERichText>("name").setString(
-            fmt::format("<color={}>{}</color> {}", active ? inkOfQuality(skill.need_quality) : "gray", tr("new_legion_name_" + skill.id),
+            fmt::format("<color={}>{}</color> {}", active ? inkOfQuality(skill.need_quality) : "gray",
+                        tr("new_legion_name_" + skill.id),
                         tr(open ? "new_legion_stars" : "panelLe_activation", quality, skill.need_star)));
         row.part<QERichText>("effect").setString(fmt::format("<color={}>{}</color>", active ? "brown" : "gray",
                                                              teamSkillEffect(skill.id, active ? "darkgreen" : "gray")));

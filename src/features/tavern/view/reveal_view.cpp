@@ -87,7 +87,11 @@ private:
     void connectShare()
     {
         const std::string channel = game.device.platform->channelType();
-        const auto share = [this] { game.device.platform->share({{"shareType", withScreenshot}, {"word", tr("mobile_share_tips_1")}, {"url", game.device.config.PACKAGE_DOWNLOAD_URL}}); };
+        const auto share = [this] {
+            game.device.platform->share({{"shareType", withScreenshot},
+                                         {"word", tr("mobile_share_tips_1")},
+                                         {"url", game.device.config.PACKAGE_DOWNLOAD_URL}});
+        };
         button("share_facebook").onClicked(share).visible(channel == "GooglePlay" || channel == "Orvandel");
         button("share_vk").onClicked(share).visible(channel == "Russia");
     }

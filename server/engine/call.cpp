@@ -125,8 +125,8 @@ void Call::note(std::string_view deed, std::string_view what, std::int64_t times
 std::int64_t Call::deeds(std::string_view deed, std::string_view what, std::int64_t since)
 {
     auto row = world_.database_.ask(
-        "SELECT ifnull(sum(times), 0) FROM deed WHERE uid = ? AND deed = ? AND what = ? AND time >= ?", uid_, deed,
-        what, since);
+        "SELECT ifnull(sum(times), 0) FROM deed WHERE uid = ? AND deed = ? AND ? IN ('', what) AND time >= ?", uid_,
+        deed, what, since);
     row.next();
     return row.number(0);
 }

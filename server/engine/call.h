@@ -94,7 +94,8 @@ public:
     // it looks for itself whether there is still something to do.
     void later(std::int64_t seconds, std::string_view job, const Value& params = Value::object());
 
-    // Notes what the player did ("build", "B7"), and counts what he has done since some time.
+    // Notes what the player did ("build", "B7"), and counts what he has done since some time: with an empty `what`,
+    // all deeds of the kind.
     void note(std::string_view deed, std::string_view what, std::int64_t times = 1) override;
     std::int64_t deeds(std::string_view deed, std::string_view what, std::int64_t since = 0);
 

@@ -203,7 +203,8 @@ void addHeroes(Actions& actions)
     actions.on("HeroAction.militaryCombine", [](Call& call) { composeItem(call, call.read<ComposeItem>()); });
     actions.on("HeroAction.onePointCombine", [](Call& call) { composeAll(call, call.read<ComposeAll>()); });
 
-    actions.newAccount([](Call& call) { gainHero(call, "H21"); });
+    actions.newAccount([](Call& call) { gainHero(call, "H1"); });
+    actions.prepared("schooled", [](Call& call) { gainHero(call, "H21"); });
     actions.prepared("lord60", prepareArmy);
     actions.prepared("collector", prepareCollector);
     actions.prepared("veteran", prepareVeteran);

@@ -1,6 +1,7 @@
 #include "core/days.h"
 #include "hero/rules/attributes.h"
 #include "server/features/features.h"
+#include "server/features/tasks/tasks.h"
 #include "tavern/rules/summon.h"
 
 #include <cmath>
@@ -96,8 +97,12 @@ void lottery(Call& call)
     const auto usual = poolOf(call.tables(), singleOf(type)), promised = poolOf(call.tables(), type);
     const auto draws = static_cast<std::size_t>(drawsOf(type));
     const std::size_t lucky = Call::roll(draws);
-    for (std::size_t place = 0; place < draws; ++place)
-        drawn.reward[std::to_string(place + 1)] = win(call, drawFrom(place == lucky ? promised : usual));
+    for (std::size_t place = 0; place < draws; ++place) {
+        // Whom the story sends for comes first.
+        const std::string awaited = heroAwaited(call);
+        drawn.reward[std::to_string(place + 1)] = win(
+            call, awaited.empty() ? drawFrom(place == lucky ? promised : usual) : PoolEntry{.item = {{awaited, 1}}});
+    }
     if (draws == 1) {
         const FreeSummons left = freeSummons(call, type);
         drawn.free_num = left.num;

@@ -24,6 +24,12 @@ struct Grant {
     static void fields(auto& f) { f("items", &Grant::items, needed); }
 };
 
+struct Deed {
+    std::string deed, what;
+    std::int64_t times = 1;
+    static void fields(auto& f) { f("deed", &Deed::deed, needed), f("what", &Deed::what), f("times", &Deed::times); }
+};
+
 // Every call makes a new account, so that no test finds the traces of another.
 void prepare(Call& call)
 {
@@ -31,6 +37,7 @@ void prepare(Call& call)
     const std::string account = name + "-" + randomHex(8), secret = randomHex(16);
     makePlayer(call, account, secret, name);
     giveLord(call, 1001);
+    call.begin("schooled"); // with the story behind him, unless his name gives him tasks
     call.begin(name);
     call.answer({{"uid", account}, {"pw", secret}});
 }
@@ -42,6 +49,10 @@ void addTestActions(Actions& actions)
     addSparring(actions);
     actions.onAnybody("TestAction.prepare", prepare);
     actions.on("TestAction.grant", [](Call& call) { call.grant(call.read<Grant>().items); });
+    actions.on("TestAction.note", [](Call& call) {
+        const Deed done = call.read<Deed>();
+        call.note(done.deed, done.what, done.times);
+    });
     actions.onAnybody("TestAction.pass", [](Call& call) {
         const std::int64_t seconds = call.read<Pass>().seconds;
         call.require(seconds > 0 && seconds <= 400 * 86400);

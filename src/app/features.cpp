@@ -18,6 +18,7 @@
 #include "result/view/result.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
+#include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
 #include "ui/common_views.h"
@@ -48,6 +49,7 @@ Features allFeatures()
     registerHub(features);
     registerWalking(features);
     registerOverlay(features);
+    registerTasks(features);
     registerFormation(features);
     registerResult(features);
     registerCampaign(features);

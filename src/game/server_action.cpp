@@ -20,7 +20,7 @@ ActionCore::~ActionCore() = default;
 Value ActionCore::withoutCommonFields(Value info)
 {
     if (info.is_object())
-        for (const char* field : {"money", "stamina", "lord_sword"})
+        for (const char* field : {"money", "stamina", "lord_sword", "task"})
             info.erase(field);
     return info;
 }

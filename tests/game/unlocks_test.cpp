@@ -28,9 +28,9 @@ TEST_F(UnlocksTest, thePlayerHearsWhatIsMissingFirst)
     features.facts[Fact::svipLevel] = [&](Game&, const std::string&) { return svip; };
     start();
 
-    level = 17;
-    EXPECT_EQ(unlocks().whyLocked("MOUNT"), tr("unlock_condition", tr("copy_lordUnlock", 18)));
-    level = 18;
+    level = 5;
+    EXPECT_EQ(unlocks().whyLocked("MOUNT"), tr("unlock_condition", tr("copy_lordUnlock", 6)));
+    level = 6;
     EXPECT_EQ(unlocks().whyLocked("MOUNT"), tr("unlock_task", tr("task_name_MQ_180")));
     EXPECT_FALSE(unlocks().boolUnlock("MOUNT"));
     EXPECT_EQ(took(), "msg " + tr("unlock_task", tr("task_name_MQ_180")) + "; ");

@@ -25,7 +25,7 @@ TEST(SignIn, aGuestGetsALordAndEverythingTheClientAsksFor)
     EXPECT_EQ(guest.info["lord"]["lv"], 1);
     EXPECT_EQ(guest.info["lord"]["fashion"], 1001);
     EXPECT_EQ(guest.info["maincity"]["building_list"]["1"]["build_id"], "B1");
-    EXPECT_EQ(guest.info["task_data"]["main_task"]["MQ_1"]["fn"], 2);
+    EXPECT_EQ(guest.info["task_data"]["main_task"]["MQ_10"]["fn"], 1);
     EXPECT_EQ(guest.info["user_info"]["score"].size(), 6u);
     EXPECT_GT(guest.info["broadcast_port"], 0);
 

@@ -296,6 +296,7 @@ void trainSoldiers(Ledger& me, const TrainSoldier& order)
                    order.num_soldier <= town.getLeftTrainNumById(kind->id),
                "word_upperBound");
     const std::int64_t end = begin(me, town.planTraining(order.build_idu, kind->id, order.num_soldier), order.quick);
+    me.note("drill", kind->id, order.num_soldier);
     if (order.quick)
         enlist(me, kind->id, order.num_soldier);
     else

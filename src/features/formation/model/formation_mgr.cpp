@@ -10,7 +10,7 @@ namespace vq
 namespace
 {
 
-constexpr auto taskThatPlacesAHero = "MQ_20"; // the server does it when the task is complete
+constexpr auto taskThatPlacesAHero = "MQ_20"; // a server may do it when the task is complete
 
 }
 

@@ -35,7 +35,7 @@ TaskLine openLine(const TrackedTask& task)
     const auto [word, colour] = states[static_cast<int>(task.state) - 1];
     TaskLine line{
         .title = fmt::format("{} ({})", nameOf(task), tr(complete && task.kind == Kind::growth ? "task_fn_4" : word)),
-        .description = tr("task_desc_" + task.id),
+        .description = task.description.empty() ? tr("task_desc_" + task.id) : task.description,
         .titleColor = colour,
         .gift = complete,
         .light = task.kind == Kind::main ? task.state != State::accepted : complete};

@@ -24,7 +24,8 @@ struct TrackedTask {
     int type = 0;    // what it asks for, by the numbers of its table
     int opensAt = 0; // the lord's level, while he is below it
     std::optional<Progress> progress;
-    bool heldBack = false; // the story hasn't come to it yet
+    bool heldBack = false;   // the story hasn't come to it yet
+    std::string description; // in place of the text "task_desc_" and its id
 
     bool operator==(const TrackedTask&) const = default;
 };

@@ -3,7 +3,7 @@
 #include "core/days.h"
 #include "hero/rules/growth.h"
 #include "lord/rules/growth.h"
-#include "server/features/battle/battles.h"
+#include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "vip/rules/vip.h"
@@ -148,11 +148,31 @@ void addCampaign(Actions& actions)
     actions.on("AttackAction.getBossReward",
                [](Call& call) { call.answer(writeRecord(Claimed{openBossBox(call, call.read<OpenBossBox>())})); });
 
+    // With the two heroes that the first stages are made for.
+    actions.prepared("recruit", [](Call& call) {
+        call.grant({{"H1", 1}, {"H21", 1}});
+        saveFormation(call, {.form_json = {{2, {"H21", "S1", 0}}, {5, {"H1", "S1", 1}}}});
+    });
+    // Through the normal mode, with every box opened.
+    actions.prepared("conqueror", [](Call& call) {
+        call.begin("lord60");
+        winUpTo(call, "BR20_8");
+        for (const Chapter* chapter : chaptersOf(call.tables(), DungeonType::NOR)) {
+            for (const auto& [stars, content] : chapter->reward)
+                if (starBox(call, *chapter, stars).ready())
+                    openStarBox(call, {chapter->type, chapter->id, stars});
+            for (const StageRow* stage : stagesOf(call.tables(), *chapter))
+                if (stage->hasBoss())
+                    openBossBox(call, {stage->id});
+        }
+    });
     // Far in all three modes, with no box opened.
     actions.prepared("campaigner", [](Call& call) {
         call.begin("lord60");
         for (const char* last : {"BR19_5", "BRE9_3", "BRH4_2"})
             winUpTo(call, last);
+        call.pay({{RAID_ID, call.count(RAID_ID)}});
+        call.grant({{RAID_ID, 4}});
     });
 }
 

@@ -7,6 +7,7 @@
 #include "ui/lists/hero_strip.h"
 #include "ui/lists/list.h"
 #include "ui/lists/page_view.h"
+#include "ui/lists/result_roll.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/check_box.h"
@@ -94,6 +95,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
         {"power", widgetKind<QEPower>()},
         {"progress", widgetKind<QEProgressBar>()},
         {"red_dot", widgetKind<QERedDot>()},
+        {"result_roll", widgetKind<ResultRoll>()},
         {"reward_box", widgetKind<RewardBox>()},
         {"resource", widgetKind<QEResourceNumBtn>()},
         {"rich_text", widgetKind<QERichText>()},

@@ -126,6 +126,7 @@ void CampaignDungeonMgr::onLogin(const LoginBlocks& blocks, Hold)
 // The windows that hold the lead go with their scene, so the battle takes it along.
 BattleRequest CampaignDungeonMgr::battleFor(const StageRow& stage)
 {
+    UserLordMgr& lord = game.get<UserLordMgr>();
     return {.order = {.battle_type = BattleType::pveDungeon,
                       .b_id = stage.id,
                       .dungeon_type = int(stage.mode()),
@@ -136,7 +137,11 @@ BattleRequest CampaignDungeonMgr::battleFor(const StageRow& stage)
                     takeOverLearned(me, learnedFrom(result));
                 },
             .done = [this, &stage](auto&, auto& result) { tell(CampaignEvent::CHALLENGE_FB, stage, result.info); },
-            .back = [this, from = lead_] { comeBack(from); },
+            .back =
+                [this, &lord, from = lead_, before = LevelUp{lord.lord.lv, lord.lord.sword}] {
+                    comeBack(from);
+                    lord.openLordLvUpView(before);
+                },
             .hero_exp = rewardOf(game.device.tables, stage).hero_exp};
 }
 

@@ -69,7 +69,7 @@ struct Chapter {
     int lord_lv = 0;
     std::string BR1, BR2;          // stages that have to be won first
     std::string iconName;          // its place on the map
-    std::string map_scene = "BR1"; // the picture and the layout of its page
+    std::string scene;             // its land
     int max_star = 0;
     std::map<int, Items> reward; // its boxes, by the stars that open them
 
@@ -87,7 +87,7 @@ struct Chapter {
         f("BR1", &Chapter::BR1);
         f("BR2", &Chapter::BR2);
         f("iconName", &Chapter::iconName, needed);
-        f("map_scene", &Chapter::map_scene);
+        f("scene", &Chapter::scene, needed);
         f("max_star", &Chapter::max_star);
         f("reward", &Chapter::reward);
     }

@@ -126,6 +126,16 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
     return false;
 }
 
+void addLayout(Game& game, Node& node, const std::string& name)
+{
+    const std::string file = "layouts/" + name + ".json";
+    const auto added = game.device.packs.load(file, [&](const std::string& text) {
+        Layout(text, file).addTo(node);
+        return true;
+    });
+    require(added.has_value(), "there is no good layout " + file);
+}
+
 RedDotId starBoxDot(const Chapter& chapter, int stars)
 {
     return {RedDot::REWARD_DUNGEON, fmt::format("dungeon_rwd_{}_{}", chapter.id, stars)};
@@ -150,6 +160,9 @@ std::vector<RedDotId> getMapTileRdOptions(Tables& tables, const Chapter& chapter
 void registerCampaign(Features& features)
 {
     features.manager<CampaignDungeonMgr>(true);
+    registerDungeonMap(features);
+    registerChapterDetail(features);
+    registerStageDetail(features);
     features.redDots.push_back({RedDot::REWARD_DUNGEON, "", readyStarBoxes, watchBoxes});
     features.redDots.push_back({RedDot::REWARD_DUNGEON_BOSS, "", readyBossBoxes, watchBoxes});
     features.targets["view_dungeonmap"] = openMap;

@@ -23,9 +23,16 @@ bool checkCanStartBattle(Game& game, const StageRow& stage, int count);
 // The same with the horns for a sweep first; `bought` follows when he has bought those that were missing.
 bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, std::function<void()> bought);
 
+// Puts the parts of a layout file into a node.
+void addLayout(Game& game, Node& node, const std::string& name);
+
 RedDotId starBoxDot(const Chapter& chapter, int stars);
 RedDotId bossBoxDot(const StageRow& stage);
 // Those of all its boxes.
 std::vector<RedDotId> getMapTileRdOptions(Tables& tables, const Chapter& chapter);
+
+void registerDungeonMap(Features& features);
+void registerChapterDetail(Features& features);
+void registerStageDetail(Features& features);
 
 }

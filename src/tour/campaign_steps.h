@@ -1,0 +1,32 @@
+#pragma once
+
+#include "tour/formation_steps.h"
+
+// Steps that walks and tests take through a stage of the campaign.
+
+namespace vq
+{
+
+// From the formation screen.
+inline void startFight(Visit& visit)
+{
+    visit.tap("start");
+    visit.waitFor("the battle", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; });
+}
+
+// Until the result has shown its buttons.
+inline void watchResult(Visit& visit)
+{
+    watchUntil(visit, UserBattleMgr::resultView);
+    visit.waitFor("the result's buttons", [&] { return visit.find("btn_battle_confirm") != nullptr; });
+    visit.wait();
+}
+
+inline void leaveResult(Visit& visit)
+{
+    visit.tap("close");
+    visit.waitFor("the city", [&] { return visit.game().scenes.getScene()->getSceneId() == User::cityScene; });
+    visit.wait(1.5);
+}
+
+}

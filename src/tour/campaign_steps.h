@@ -10,7 +10,7 @@ namespace vq
 // From the formation screen.
 inline void startFight(Visit& visit)
 {
-    visit.tap("start");
+    visit.tap("duel");
     visit.waitFor("the battle", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; });
 }
 

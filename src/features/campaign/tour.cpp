@@ -9,7 +9,7 @@ namespace
 {
 
 const Walk firstChapter{"campaign-first", "recruit", [](Visit& visit) {
-                            visit.tap("BARRIERALL");
+                            visit.tap("barrierall");
                             visit.picture("map");
                             visit.tap("CP2", 0.4);
                             visit.picture("chapter-locked");
@@ -32,7 +32,7 @@ const Walk firstChapter{"campaign-first", "recruit", [](Visit& visit) {
                         }};
 
 const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
-                   visit.tap("BARRIERALL");
+                   visit.tap("barrierall");
                    visit.picture("map-end");
                    for (const char* stretch : {"map-late", "map-middle", "map-early"}) {
                        visit.drag({20, 60}, {940, 60}, 4);
@@ -58,7 +58,7 @@ const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
                    visit.picture("swept");
 
                    visit.tidy();
-                   visit.tap("BARRIERALL");
+                   visit.tap("barrierall");
                    visit.tap("mode3");
                    visit.picture("heroic");
                    visit.tap("mode2");
@@ -73,7 +73,7 @@ const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
 
 // Every chapter's page, with no box in the way.
 const Walk lands{"campaign-lands", "conqueror", [](Visit& visit) {
-                     visit.tap("BARRIERALL");
+                     visit.tap("barrierall");
                      visit.tap("CP20");
                      for (int chapter = 20; chapter >= 1; --chapter) {
                          visit.picture(fmt::format("chapter-{}", chapter));

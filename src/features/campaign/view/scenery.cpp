@@ -38,10 +38,10 @@ std::vector<Vec2> winding(const std::vector<Vec2>& points)
 }
 
 // Lays the stamps of a plan, from the sky to the nearest tree.
-class Painter
+class Landscaper
 {
 public:
-    explicit Painter(const Scenery::Plan& plan)
+    explicit Landscaper(const Scenery::Plan& plan)
         : plan_(plan), road_(winding(plan.road)), taken_(plan.clearings), chance_(plan.seed)
     {
         for (const Scenery::Region& region : plan.regions) {
@@ -273,7 +273,7 @@ private:
 
 }
 
-Scenery::Scenery(const Plan& plan) : stamps_(Painter(plan).paint())
+Scenery::Scenery(const Plan& plan) : stamps_(Landscaper(plan).paint())
 {
     anchor(0, 0).size(plan.size);
 }

@@ -1,0 +1,69 @@
+#include "campaign/model/campaign_mgr.h"
+#include "core/days.h"
+#include "tour/campaign_steps.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMap)
+{
+    Visit visit("recruit");
+    Books& books = visit.game().books;
+    Owner listening;
+    Value told;
+    visit.game().events.addTaskListener(listening, CampaignEvent::CHALLENGE_FB,
+                                        [&](const TaskEvent& it) { told = it.event.fields["data"]; });
+    const std::int64_t gold = books.count("G"), stamina = books.count("P");
+    visit.game().routes.goTo("dungeon", {{"bAutoOpen", true}});
+    visit.wait(1.5);
+    for (const char* control : {"btn_battlefield_BR1_1", "btn_enter_dungeon"})
+        visit.tap(control);
+    startFight(visit);
+    watchResult(visit);
+    leaveResult(visit);
+
+    EXPECT_EQ(getStageStar(books, "BR1_1"), 3);
+    EXPECT_EQ(books.count("P"), stamina - 6);
+    EXPECT_EQ(books.count("G"), gold + 100);
+    EXPECT_EQ(books.count("EXPL"), 6);
+    EXPECT_EQ(told["stage_id"], "BR1_1");
+    EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP));
+    EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "");
+}
+
+TEST(CampaignPlay, AMissingItemLeadsToItsStageWhereHornsAreBoughtAndTriesEndWithTheDay)
+{
+    Visit visit("campaigner");
+    Books& books = visit.game().books;
+    visit.game().routes.goTo("itemAccess", {{"item", "MR1_1"}});
+    visit.wait();
+    visit.tap("ways/0");
+    const StageRow& stage = *findStage(books.tables(), visit.get<CampaignDungeonMgr>().lead().stage);
+    const std::int64_t diamonds = books.count("D");
+
+    visit.tap("sweep_often");
+    visit.tap("btn_msgbox_confirm", 5);
+    EXPECT_EQ(books.count("D"), diamonds - 6);
+    EXPECT_EQ(books.count(RAID_ID), 0);
+    EXPECT_TRUE(visit.find("roll/entry11"));
+    EXPECT_EQ(triesOf(books, stage).retain(), 90);
+    visit.checkBooks();
+
+    for (const int times : {0, -1, 11})
+        EXPECT_EQ(visit.ask("AttackAction.rushDungeon", {{"index", stage.id}, {"type", 1}, {"times", times}})["msg"],
+                  badRequest);
+    visit.tap("frame_close");
+    visit.tap("frame_close");
+    EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "");
+    visit.pass(secondsADay);
+    EXPECT_EQ(triesOf(books, stage).retain(), 100);
+}
+
+}
+
+}

@@ -151,7 +151,7 @@ void addCampaign(Actions& actions)
     // With the two heroes that the first stages are made for.
     actions.prepared("recruit", [](Call& call) {
         call.grant({{"H1", 1}, {"H21", 1}});
-        saveFormation(call, {.form_json = {{2, {"H21", "S1", 0}}, {5, {"H1", "S1", 1}}}});
+        saveFormation(call, {.form_json = {{2, {"H21"}}, {5, {"H1"}}}});
     });
     // Through the normal mode, with every box opened.
     actions.prepared("conqueror", [](Call& call) {

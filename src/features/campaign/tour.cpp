@@ -52,10 +52,10 @@ const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
                    visit.tap("plate");
                    visit.tap("BR6_8");
                    visit.picture("boss-stage");
-                   visit.tap("sweep_often");
-                   visit.picture("horns-missing");
-                   visit.tap("btn_msgbox_confirm", 4.4);
+                   visit.tap("sweep_often", 4);
                    visit.picture("swept");
+                   visit.tap("again");
+                   visit.picture("horns-missing");
 
                    visit.tidy();
                    visit.tap("barrierall");
@@ -68,7 +68,14 @@ const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
                    visit.tap("sweep_often");
                    visit.wait(3);
                    visit.tap("again");
+                   visit.tap("btn_msgbox_confirm", 1.5);
                    visit.picture("reset");
+                   visit.tap("btn_msgbox_confirm", 1.5);
+                   visit.tap("again", 3);
+                   visit.tap("frame_close");
+                   visit.picture("elite-stage");
+                   visit.tap("fight");
+                   visit.picture("tired");
                }};
 
 // Every chapter's page, with no box in the way.
@@ -77,7 +84,7 @@ const Walk lands{"campaign-lands", "conqueror", [](Visit& visit) {
                      visit.tap("CP20");
                      for (int chapter = 20; chapter >= 1; --chapter) {
                          visit.picture(fmt::format("chapter-{}", chapter));
-                         visit.tap("previous", 0.4);
+                         visit.tap("previous", 0.1);
                      }
                  }};
 

@@ -67,9 +67,9 @@ struct Chapter {
     int index = 1;
     int open = 0; // only with 1 can it be reached at all
     int lord_lv = 0;
-    std::string BR1, BR2;          // stages that have to be won first
-    std::string iconName;          // its place on the map
-    std::string scene;             // its land
+    std::string BR1, BR2; // stages that have to be won first
+    std::string iconName; // its place on the map
+    std::string scene;    // its land
     int max_star = 0;
     std::map<int, Items> reward; // its boxes, by the stars that open them
 

@@ -163,12 +163,13 @@ void DungeonMapDetail::build()
             const Chapter& its = chapter();
             const int stars = std::next(its.reward.begin(), number - 1)->first;
             const Claimable box = campaign_.starBoxOf(its, stars);
-            campaign_.openView(ClaimView::path,
-                               ClaimOffer{box, tr("copy_starsWanted", stars, box.progress),
-                                          [&campaign = campaign_, &its, stars](Owner& window, auto taken) {
-                                              campaign.getDungeonReward({its.type, its.id, stars}, window,
-                                                                        [taken](const auto&) { taken(); });
-                                          }});
+            campaign_.openView(
+                ClaimView::path,
+                ClaimOffer{
+                    box, tr("copy_starsWanted", stars, box.progress),
+                    [&campaign = campaign_, &its, stars](Owner& window, auto taken) {
+                        campaign.getDungeonReward({its.type, its.id, stars}, window, [taken](const auto&) { taken(); });
+                    }});
         });
 }
 
@@ -236,7 +237,8 @@ void DungeonMapDetail::addBossBox(ListRow& page, const StageRow& stage, Vec2 pla
     auto& box = page.add<RewardBox>(RewardBox::Options{"boss"});
     box.pos(place).z(int(pages().size().height - place.y) + 30).name("box_" + stage.id);
     bindRedDot(box, {{bossBoxDot(stage)}, {-10, -16}});
-    campaign_.progress.boss_reward.bind(box, [this, &box, &stage](auto&) { box.show(bossBox(game.books, stage).state()); });
+    campaign_.progress.boss_reward.bind(box,
+                                        [this, &box, &stage](auto&) { box.show(bossBox(game.books, stage).state()); });
     box.onClick([this, &stage](const Touch&) {
         campaign_.openView(ClaimView::path,
                            ClaimOffer{bossBox(game.books, stage), tr("copy_bossWanted", tr(stage.name())),

@@ -191,7 +191,7 @@ void DungeonMap::paint()
         const Vec2 place = placeOf(tables(), *chapter);
         plan.regions.push_back({&tables().get<Land>().at(chapter->scene), place.x});
         plan.road.push_back(place);
-        plan.clearings.push_back({place.x - 85, place.y - 70, 170, 110});
+        plan.clearings.push_back({place.x - 90, place.y - 70, 180, 150});
     }
     plan.size = {std::max(size().width, plan.road.back().x + mapMargin), mapHeight};
     auto& map = part<UIScrollView>("map");

@@ -13,6 +13,7 @@ constexpr float strip = 8;      // the width in which colours change from region
 constexpr float roadStep = 7;   // between the dabs that make a road
 constexpr float roadWidth = 38; // at scale 1
 constexpr float standingFoot = 0.2f;
+constexpr int mostInAGrove = 8;
 
 Color mixed(Color from, Color to, float share)
 {
@@ -20,7 +21,7 @@ Color mixed(Color from, Color to, float share)
     return {between(from.r, to.r), between(from.g, to.g), between(from.b, to.b), between(from.a, to.a)};
 }
 
-// A smooth line through the points.
+// A smooth line through the points, with an S-bend between each two.
 std::vector<Vec2> winding(const std::vector<Vec2>& points)
 {
     std::vector<Vec2> line;
@@ -30,8 +31,9 @@ std::vector<Vec2> winding(const std::vector<Vec2>& points)
         const int steps = std::max(1, int(distance(b, c) / roadStep));
         for (int step = 0; step < steps; ++step) {
             const float t = float(step) / float(steps), u = 1 - t;
+            const Vec2 bend = Vec2{b.y - c.y, c.x - b.x} * (0.09f * std::sin(t * 6.283f) * std::sin(t * 3.142f));
             line.push_back(b * (u * u * u) + (b + (c - a) * 0.22f) * (3 * u * u * t) +
-                           (c - (d - b) * 0.22f) * (3 * u * t * t) + c * (t * t * t));
+                           (c - (d - b) * 0.22f) * (3 * u * t * t) + c * (t * t * t) + bend);
         }
     }
     return line;
@@ -79,7 +81,8 @@ private:
     Color blended(Tone tone, float x) const
     {
         const auto [i, share] = between(x);
-        return share > 0 ? mixed(tones_[i][tone], tones_[i + 1][tone], share * share * (3 - 2 * share)) : tones_[i][tone];
+        return share > 0 ? mixed(tones_[i][tone], tones_[i + 1][tone], share * share * (3 - 2 * share))
+                         : tones_[i][tone];
     }
     // Borders meander.
     std::size_t regionAt(Vec2 at) const
@@ -92,7 +95,8 @@ private:
 
     float shoreAt(float x) const
     {
-        return plan_.shore > 0 ? plan_.shore + 17 * std::sin(x / 91) + 9 * std::sin(x / 37 + 1) + 12 * std::sin(x / 213) : -20;
+        return plan_.shore > 0 ? plan_.shore + 17 * std::sin(x / 91) + 9 * std::sin(x / 37 + 1) + 12 * std::sin(x / 213)
+                               : -20;
     }
     // What is far away is smaller.
     float sizeAt(Vec2 at) const { return plan_.scale * (1.08f - 0.42f * at.y / plan_.horizon); }
@@ -124,7 +128,8 @@ private:
     void lay(const std::string& name, Vec2 at, Size size, Color colour, float foot = 0.5f)
     {
         const Picture& it = pictureOf(name);
-        stamps_.push_back({it, {size.width / it.size.width, 0, 0, size.height / it.size.height, at.x, at.y}, colour, foot});
+        stamps_.push_back(
+            {it, {size.width / it.size.width, 0, 0, size.height / it.size.height, at.x, at.y}, colour, foot});
     }
     void stand(const std::string& name, Vec2 at, float scale, Color colour)
     {
@@ -152,7 +157,8 @@ private:
     void paintHorizon()
     {
         for (const bool farther : {true, false})
-            for (float x = -chance_.between(0, 40); x < plan_.size.width + 60; x += chance_.between(48, farther ? 90 : 150)) {
+            for (float x = -chance_.between(0, 40); x < plan_.size.width + 60;
+                 x += chance_.between(48, farther ? 90 : 150)) {
                 const Vec2 at{x, plan_.horizon - 2};
                 if (farther)
                     lay("ridge", at, {chance_.between(170, 260), chance_.between(44, 84)},
@@ -166,8 +172,10 @@ private:
     {
         fillStrips("plain", ground, 0, plan_.horizon - 6);
         for (float x = 0; x < plan_.size.width + 40; x += chance_.between(30, 70))
-            lay("pool", {x, plan_.horizon - 12}, {chance_.between(150, 240), chance_.between(30, 52)}, blended(ground, x));
-        const auto strew = [&](std::vector<std::string> names, float count, Size size, std::vector<Tone> of, std::uint8_t alpha) {
+            lay("pool", {x, plan_.horizon - 12}, {chance_.between(150, 240), chance_.between(30, 52)},
+                blended(ground, x));
+        const auto strew = [&](std::vector<std::string> names, float count, Size size, std::vector<Tone> of,
+                               std::uint8_t alpha) {
             for (int i = perArea(count); i > 0; --i) {
                 const float grown = chance_.between(0.7f, 1.3f);
                 const Vec2 at = anywhere(size.height * 0.3f);
@@ -208,7 +216,7 @@ private:
             for (const Vec2 at : road_) {
                 const float width = roadWidth * sizeAt(at) * chance_.between(0.95f, 1.2f) + (verge ? 7 : 0);
                 const Color colour = blended(road, at.x);
-                lay("spot", at, {width, width * 0.72f}, verge ? mixed(colour, blended(dark, at.x), 0.55f) : colour);
+                lay("spot", at, {width, width * 0.72f}, verge ? mixed(colour, blended(dark, at.x), 0.7f) : colour);
             }
         for (std::size_t i = 0; i < road_.size(); i += 2 + chance_.below(4))
             lay("spot", road_[i] + Vec2{chance_.between(-9, 9), chance_.between(-6, 6)} * plan_.scale,
@@ -220,7 +228,7 @@ private:
     {
         if (plan_.shore <= 0)
             return;
-        const std::pair<float, Color> bands[] = {{6, rgb(0x8a6a48)},  {0, rgb(0xf0dca4)},   {-13, rgb(0xf4fdff)},
+        const std::pair<float, Color> bands[] = {{6, rgb(0x8a6a48)},   {0, rgb(0xf0dca4)},   {-13, rgb(0xf4fdff)},
                                                  {-17, rgb(0x7fdcec)}, {-34, rgb(0x4cb8e0)}, {-58, rgb(0x3898d0)}};
         for (const auto& [offset, colour] : bands)
             for (float x = -20; x < plan_.size.width + 40; x += 14)
@@ -237,7 +245,10 @@ private:
         const float scale = sizeAt(at) * chance_.between(0.8f, 1.1f);
         const Size whole = pictureOf(name).size;
         const float width = whole.width * scale * 0.45f;
-        if (at.y < plan_.horizon && isFree({at.x - width / 2, at.y, width, whole.height * scale * 0.55f}))
+        const bool crowded = std::any_of(stamps_.end() - mostInAGrove, stamps_.end(), [&](const auto& other) {
+            return std::abs(other.place.tx - at.x) < width * 0.85f && std::abs(other.place.ty - at.y) < width * 0.45f;
+        });
+        if (at.y < plan_.horizon && !crowded && isFree({at.x - width / 2, at.y, width, whole.height * scale * 0.55f}))
             stand(name, at, scale, toneAt(shade, at));
     }
 

@@ -71,7 +71,9 @@ void StageDetail::show(const ViewArgs& args)
     setTitleName(fmt::format("{} {}-{}", tr(namesOf(mode).title), stage_->chapter_index, stage_->section));
     label("name").setString(stage_->name());
     label("words").setString(stage_->description());
-    label("mode").setString(mode == DungeonType::NOR ? "" : mode == DungeonType::ELITE ? "copy_eliteDesc" : "copy_heroDesc");
+    label("mode").setString(mode == DungeonType::NOR     ? ""
+                            : mode == DungeonType::ELITE ? "copy_eliteDesc"
+                                                         : "copy_heroDesc");
     part<QEAtlasNum>("power").number(stage_->power);
 
     const int stars = getStageStar(game.books, stage_->id);

@@ -19,6 +19,7 @@ Actions allFeatures()
     addWalking(actions);
     addFormations(actions);
     addBattles(actions);
+    addPrologue(actions);
     addTasks(actions);
     addCampaign(actions);
     addMail(actions);

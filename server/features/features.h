@@ -19,6 +19,7 @@ void addKingGifts(Actions& actions);
 void addWalking(Actions& actions);
 void addFormations(Actions& actions);
 void addBattles(Actions& actions);
+void addPrologue(Actions& actions);
 void addTasks(Actions& actions);
 void addCampaign(Actions& actions);
 void addMail(Actions& actions);

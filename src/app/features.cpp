@@ -15,6 +15,7 @@
 #include "login/view/select_server.h"
 #include "lord/view/lord.h"
 #include "overlay/view/overlay.h"
+#include "prologue/view/prologue.h"
 #include "result/view/result.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
@@ -37,6 +38,7 @@ Features allFeatures()
     features.manager<VoiceEngine>();
     features.manager<AccountTracker>(true);
     registerLogin(features);
+    registerPrologue(features);
     registerLord(features);
     registerCityMap(features);
     registerChangeServer(features);

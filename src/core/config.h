@@ -28,6 +28,12 @@ struct BuildConfig {
     // For developers.
     bool isDeveloperBuild() const { return DEBUG > 0; }
     std::string DEVELOPER_REPORT_URL;      // takes their reports; a build may have none
+    std::string DEVELOPER_CODE = "314";    // opens their panel at the sign-in
+    std::string DEVELOPER_NET_PREFIX = "http://127.0.0.1:"; // what they type as a server comes behind it
+    std::string DEFAULT_SERVER_TEXT;
+    std::string DEFAULT_PASSWORD = "123456"; // of the accounts that they make by chance
+    std::string UNLIMITED_ENERGY_FLAG = "spark";
+    std::string VOICE_TEST_ROOM = "test";
     bool OPEN_DEBUG_DOT_ALLGSCENE = false; // their button in every scene; only its own menu switches this on
     int DEBUG = 0;                         // above 0: places in the log, dumps of values, faults on the screen
     bool LOCAL_TEST = false;               // a forced update leads to a test package
@@ -95,6 +101,12 @@ struct BuildConfig {
         f("VOICE_APP_KEY", &BuildConfig::VOICE_APP_KEY);
         f("VOICE_APP_SECRET", &BuildConfig::VOICE_APP_SECRET);
         f("DEVELOPER_REPORT_URL", &BuildConfig::DEVELOPER_REPORT_URL);
+        f("DEVELOPER_CODE", &BuildConfig::DEVELOPER_CODE);
+        f("DEVELOPER_NET_PREFIX", &BuildConfig::DEVELOPER_NET_PREFIX);
+        f("DEFAULT_SERVER_TEXT", &BuildConfig::DEFAULT_SERVER_TEXT);
+        f("DEFAULT_PASSWORD", &BuildConfig::DEFAULT_PASSWORD);
+        f("UNLIMITED_ENERGY_FLAG", &BuildConfig::UNLIMITED_ENERGY_FLAG);
+        f("VOICE_TEST_ROOM", &BuildConfig::VOICE_TEST_ROOM);
         f("DEBUG", &BuildConfig::DEBUG);
         f("LOCAL_TEST", &BuildConfig::LOCAL_TEST);
         f("DEBUG_VIEW", &BuildConfig::DEBUG_VIEW);

@@ -46,6 +46,8 @@ public:
 
     // Which sign-ins and payments this build offers: "GooglePlay", "Orvandel", "QQ", "Russia", "Windows".
     virtual std::string channelType() const = 0;
+    // For developers, until the program ends.
+    virtual void setChannelType(std::string channel) = 0;
 
     // Asks without a word whether the player is signed in already. The game waits for whoever keeps the hold.
     virtual void fastLogin(Hold ready) = 0;
@@ -113,6 +115,7 @@ public:
     VoxEngine* vox = nullptr;
 
     std::string channelType() const override { return channel; }
+    void setChannelType(std::string its) override { channel = std::move(its); }
     void fastLogin(Hold) override { note("fastLogin"); }
     void login(LoginType type, Owner& owner, SignedIn done) override;
     void logout() override { note("logout"); }

@@ -15,8 +15,6 @@ namespace vq
 namespace
 {
 
-constexpr int firstLord = 1001;
-
 // Managers take in the player's data in this order; those that aren't named here come last.
 constexpr std::array loginOrder = {
     "clientDataMgr",
@@ -180,18 +178,51 @@ void User::handleLogin(const ServerReply& reply)
     local.set(loginWorld, loginWorld.fallback);
     if (local.get(GameNetworkEx::isQQSpace))
         local.set(qqSpaceHasBind, true);
-    abTest_ = local.getData(abTestInfo).contains(account_) ? "a2" : login.ab;
+    abTest_ = groupOf(login);
     login_ = login;
     if (login.have_lord != 0)
         return initData();
-    game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] {
-        initData({{"lord", firstLord}});
-    });
+    hasSelectLord_ = false;
+    game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] { leadNewPlayer(); });
+}
+
+std::string User::groupOf(const LoginReply& login) const
+{
+    for (const char* group : {"a0", "a1", "a2", "a3", "ss"})
+        if (debugFlags.contains(group))
+            return group;
+    return game_.device.local.getData(abTestInfo).contains(account_) ? "a2" : login.ab;
+}
+
+// It is the guide that drives the siege on, so without it there is only the choice of a lord.
+void User::leadNewPlayer()
+{
+    if (hasSelectLord_)
+        return;
+    const bool skipsSiege = game_.device.config.SKIP_GUIDE || abTest_ == "a2" || abTest_ == "a3";
+    ModuleBase* guide = skipsSiege ? nullptr : getModule("guideMgr");
+    if (!guide) {
+        if (BaseScene* scene = game_.scenes.getScene()) {
+            scene->views.closeAll();
+            scene->views.open(lordChoice, {}, scene);
+        }
+        return;
+    }
+    guide->onLogin({}, Hold([self = Weak<User>(this)] {
+                       if (self)
+                           self->enterPreGuidScene();
+                   }));
+}
+
+void User::enterPreGuidScene(int stage)
+{
+    game_.scenes.enterNextScene(storyScene, stage);
 }
 
 void User::initData(Value params)
 {
     const bool hasChosen = params.contains("lord");
+    hasSelectLord_ = true;
     step("IndexAction.run", std::move(params), [this, hasChosen](const ServerReply& reply) {
         game_.books.load(ActorInfo::block, reply.info);
         basicInfo_ = {reply.info, reply.time};

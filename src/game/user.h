@@ -48,6 +48,12 @@ public:
     void initData(Value params = Value::object());
     static constexpr const char* cityScene = "CityScene";
     void enterCityScene();
+    // The siege with which a new player begins, at one of its stages.
+    static constexpr const char* storyScene = "LoginStoryScene";
+    void enterPreGuidScene(int stage = 1);
+    // False while a new account has not chosen its lord.
+    bool hasSelectLord() const { return hasSelectLord_; }
+    static constexpr const char* lordChoice = "app.loginStory.LordChoiceView";
     bool newInCity = true; // until he enters it for the first time since the start
 
     // Kept on the device: the world for the next sign-in only, and whether QQ has ever let this device in.
@@ -61,6 +67,7 @@ public:
     bool isGuest() const { return isGuest_; }
     // The group of this sign-in, for trials of the game's beginning: "a0" to "a3", or "ss".
     const std::string& getABTest() const { return abTest_; }
+    std::set<std::string> debugFlags; // that a developer has typed; the name of a group puts him into it
     // Tells the server how far a new player has come: "plot", "select_lord", "battle" and the like.
     void taskLog(const std::string& type, const Value& state);
     // All of the player's data as it came when he entered.
@@ -86,6 +93,8 @@ private:
     void step(const std::string& action, Value params, std::function<void(const ServerReply&)> next);
     Value loginParams(const LoginData& data) const;
     void handleLogin(const ServerReply& reply);
+    std::string groupOf(const LoginReply& login) const;
+    void leadNewPlayer();
     void rememberAccount(bool isNew);
     void loginManagers(const ServerReply& reply);
     void complete();
@@ -96,6 +105,7 @@ private:
     Game& game_;
     std::string account_; // with which he signed in
     bool isGuest_ = false;
+    bool hasSelectLord_ = true;
     std::string abTest_;
     LoginReply login_;
     LoginBlocks basicInfo_;

@@ -1,6 +1,7 @@
 #include "tour/visit.h"
 
 #include "app/features.h"
+#include "game/plot_event.h"
 #include "login/model/login_mgr.h"
 #include "net/curl_http.h"
 #include "places.h"
@@ -12,6 +13,7 @@ namespace vq
 namespace
 {
 
+constexpr int firstLord = 1001;
 constexpr double frame = 1 / 30.0;
 constexpr double stride = 20;                        // the player counts as away after a longer frame
 constexpr auto patience = std::chrono::seconds(150); // of real time, for one answer
@@ -72,6 +74,8 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
     if (isTestProgram() && !options_.onPicture)
         device_->pictures->leaveUnseen();
     device_->clock.set(now_);
+    device_->config.SKIP_GUIDE = !options_.firstHour;
+    device_->config.MICRO_GUIDE = options_.firstHour;
     player_ = std::make_unique<Player>(*device_);
     wait(0.1);
     atEntry_ = onScreen();
@@ -157,6 +161,11 @@ void Visit::checkBooks()
 
 void Visit::signIn()
 {
+    Owner choosing;
+    game().events.addTaskListener(choosing, PlotEvent::PrePlayStory, [this](const TaskEvent&) {
+        if (!options_.firstHour && !game().user.hasSelectLord())
+            game().user.initData({{"lord", firstLord}});
+    });
     // A device that has been in before may be on its way by itself.
     if (game().user.uid().empty() && account_)
         game().user.login(*account_);
@@ -164,7 +173,7 @@ void Visit::signIn()
         get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE);
     waitFor("the way in", [this] {
         const std::string& scene = game().scenes.getScene()->getSceneId();
-        return scene != "LoginScene" && scene != "TransitionScene";
+        return !game().user.hasSelectLord() || (scene != "LoginScene" && scene != "TransitionScene");
     });
     wait();
     atEntry_ = onScreen();

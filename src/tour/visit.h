@@ -34,6 +34,7 @@ public:
     struct Options {
         Window::Options window{.hidden = true};
         std::function<void(Visit&, const std::string& name)> onPicture; // none: nobody wants them
+        bool firstHour = false; // with the opening, the siege and both guides; otherwise the game leaves him alone
     };
 
     // Stands at the sign-in.
@@ -55,7 +56,7 @@ public:
 
     // ---- Coming and going
 
-    // Each time as a new account of that kind.
+    // Each time as a new account of that kind. A new guest is given the first lord, and comes straight to his city.
     void enter(const std::string& account = {});
     // Ends the game, starts a new one so many seconds later, and comes in as the same player.
     void comeBack(double secondsAway = 0);

@@ -23,7 +23,9 @@ Walk::Walk(std::string itsName, std::string itsAccount, std::function<void(Visit
 std::vector<const Walk*> Walk::all()
 {
     std::vector<const Walk*> walks = written();
-    std::ranges::sort(walks, {}, [](const Walk* walk) { return std::pair(walk->account != atSignIn, walk->name); });
+    std::ranges::sort(walks, {}, [](const Walk* walk) {
+        return std::tuple(walk->account != atSignIn, walk->account != firstHour, walk->name);
+    });
     return walks;
 }
 

@@ -16,11 +16,12 @@ struct Walk {
     // In place of a prepared account.
     static constexpr const char* guest = "";
     static constexpr const char* atSignIn = "sign-in";
+    static constexpr const char* firstHour = "first hour"; // at the sign-in too, with all that a stranger gets
 
     Walk(std::string name, std::string account, std::function<void(Visit&)> script, Size screen = {960, 640});
     Walk(const Walk&) = delete;
 
-    // Those at the sign-in first, the others by name.
+    // Those at the sign-in first, then those of the first hour, the others by name.
     static std::vector<const Walk*> all();
 
     std::string name;

@@ -183,9 +183,13 @@ protected:
     }
 };
 
-TEST_F(LoginTest, aNewPlayerGetsTheFirstLordAndGoesStraightIn)
+TEST_F(LoginTest, aNewPlayerComesInWithTheLordOfHisChoice)
 {
+    features.view<BaseView>(User::lordChoice);
     signIn(0);
+    EXPECT_NE(game->scenes.getScene()->views.get(User::lordChoice), nullptr);
+    EXPECT_EQ(http->waiting(), 0u);
+    game->user.initData({{"lord", 1001}});
     EXPECT_EQ(http->asked().form.at("lord"), "1001");
     http->answer(success(
         {{"user_info", {{"score", {{"D", 20}}}}}, {"bagView", {{"x", 1}}}, {"lord", {{"uid", "7_1"}}}, {"w", 3}}));

@@ -11,7 +11,7 @@ void firstVisit(Visit& visit)
 {
     visit.wait();
     visit.picture("");
-    visit.tap("guest");
+    visit.enter();
     visit.picture("guest");
 }
 

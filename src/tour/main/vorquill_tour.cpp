@@ -38,9 +38,10 @@ Findings take(const Walk& walk, const fs::path& folder)
         found.screens.push_back(name.empty() ? walk.name : walk.name + "-" + name);
     };
     Visit visit({.window = {.width = int(walk.screen.width), .height = int(walk.screen.height), .hidden = true},
-                 .onPicture = photograph});
+                 .onPicture = photograph,
+                 .firstHour = walk.account == Walk::firstHour});
     const bool arrived = guard("walk", [&] {
-        if (walk.account != Walk::atSignIn)
+        if (walk.account != Walk::atSignIn && walk.account != Walk::firstHour)
             visit.enter(walk.account);
         walk.script(visit);
         visit.checkBooks();

@@ -186,15 +186,16 @@ void UserBattleMgr::battleEnd(const BattleOutcome& outcome, bool isReplay)
 {
     last_->statistics = outcome.statistics;
     last_->watchedFrom = outcome.ownCamp;
+    const Event ended{PlotEvent::PreBattleEnd, {{"result", outcome.statistics.winner}}};
     if (!kindOf(*last_).result)
-        return quitBattleScene();
+        return game.events.dispatchTaskEvent(showing_, ended, [this] { quitBattleScene(); });
     if (isReplay)
         return last_->isHistory ? showDamageAnalysis() : showBattleEndResult();
 
     Value record = sim::writeStatistics(outcome.statistics);
     last_->start["replay"] = record["replay"];
     record["replay"]["is_mb"] = 1;
-    game.events.dispatchTaskEvent(showing_, {PlotEvent::PreBattleEnd, {{"result", outcome.statistics.winner}}},
+    game.events.dispatchTaskEvent(showing_, ended,
                                   [this, text = sim::writeExact(record)] {
                                       direct_fight || last_->isTest ? quitBattleScene() : report(last_, text);
                                   });

@@ -12,7 +12,7 @@ struct MockCamp {
     std::vector<std::string> lordSkills;
 };
 
-// Start data that no server has sent: for the tour, for tests and for measurements.
+// Start data that is nobody's army: for the prologue, the tour, for tests and for measurements.
 Value mockBattle(Tables& tables, const MockCamp& own, const MockCamp& enemy, int seed = 10);
 
 }

@@ -1,6 +1,7 @@
 #include "login/view/login.h"
 
 #include "login/model/login_mgr.h"
+#include "prologue/view/prologue.h"
 #include "ui/widgets/text_input.h"
 #include "ui/windows/message_box.h"
 
@@ -147,6 +148,7 @@ public:
     {
         game.device.music.playMusic("castle");
         openView(loginView);
+        listenForOpening(*this);
     }
 };
 

@@ -1,0 +1,61 @@
+#include "battle/rules/mock_battle.h"
+#include "server/features/features.h"
+
+// What a new player asks before he has a lord. Nothing of it lasts: his tasks begin where the prologue ends.
+
+namespace vq::server
+{
+
+namespace
+{
+
+// One side of the prologue's battle.
+struct StartCartoon {
+    static constexpr auto table = "f_start_cartoon";
+
+    std::string standpoint;                   // "self" or "enemy"
+    std::map<int, std::string> formation;     // a team by its place
+    std::map<std::string, std::string> leads; // a hero or a creep by his team
+    int level = 1;
+
+    static void fields(auto& f)
+    {
+        f("standpoint", &StartCartoon::standpoint, needed);
+        f("formation", &StartCartoon::formation, needed);
+        f("leads", &StartCartoon::leads, needed);
+        f("level", &StartCartoon::level, needed);
+    }
+};
+
+struct SetTask {
+    std::string task_id;
+    static void fields(auto& f) { f("task_id", &SetTask::task_id, needed); }
+};
+
+void tellBattle(Call& call)
+{
+    call.require(call.mine<Lord>().lv == 0);
+    MockCamp own, enemy;
+    for (const auto& [id, row] : call.table<StartCartoon>()) {
+        MockCamp& camp = row.standpoint == "self" ? own : enemy;
+        camp.level = row.level;
+        for (const auto& [place, team] : row.formation) {
+            camp.heroes.resize(static_cast<std::size_t>(place));
+            camp.heroes.back() = row.leads.at(team);
+        }
+    }
+    call.answer(mockBattle(call.tables(), own, enemy));
+}
+
+}
+
+void addPrologue(Actions& actions)
+{
+    actions.on("AttackAction.cAttackPreInfo", tellBattle);
+    actions.on("TaskAction.setTask", [](Call& call) {
+        const std::string id = call.read<SetTask>().task_id;
+        call.require(call.mine<Lord>().lv == 0 && (id == "MQ_1" || id == "MQ_2"));
+    });
+}
+
+}

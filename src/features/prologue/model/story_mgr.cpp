@@ -1,0 +1,69 @@
+#include "prologue/model/story_mgr.h"
+
+#include "battle/model/battle_mgr.h"
+#include "city/model/city_mgr.h"
+#include "city/model/city_signs.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* battleMap = "BR1";
+
+}
+
+// Without the battle the guide would wait for ever, so a refusal leads on to the choice.
+LoginStoryMgr::LoginStoryMgr(Game& its)
+    : ModuleBase(its),
+      cAttackPreInfo_(*this, "AttackAction.cAttackPreInfo",
+                      {.done =
+                           [this](auto&, auto& start) {
+                               game.get<UserBattleMgr>().startBattle(
+                                   {.order = {.battle_type = BattleType::pvpGuide, .b_id = "1", .map_id = battleMap},
+                                    .scene_id = User::storyScene},
+                                   start);
+                           },
+                       .refused =
+                           [this](auto&, auto& reply) {
+                               showRefusal(game, reply.msg);
+                               selectHero();
+                           }})
+{
+}
+
+void LoginStoryMgr::selectHero()
+{
+    if (BaseScene* scene = game.scenes.getScene())
+        scene->views.open(User::lordChoice, {}, scene);
+}
+
+void LoginStoryMgr::setTask(const std::string& id)
+{
+    game.network.sendMsgToServer(*this, "TaskAction.setTask", {{"task_id", id}}, [](const ServerReply&) {},
+                                 {.loading = false});
+}
+
+void LoginStoryMgr::raiseTown()
+{
+    const Value town = game.device.tables.rows("startConfig");
+    game.get<CityMgr>();
+    for (const char* block : {City::block, SoldierList::block})
+        game.books.load(block, town.at(block));
+    game.get<CitySigns>().paradeHeroes = town.at("parade").at("heroes").get<std::vector<std::string>>();
+}
+
+void LoginStoryMgr::startBattle()
+{
+    cAttackPreInfo_({});
+}
+
+void LoginStoryMgr::chooseLord(int id)
+{
+    lordChosen.raise();
+    game.get<CitySigns>().paradeHeroes = std::vector<std::string>();
+    game.user.initData({{"lord", id}});
+}
+
+}

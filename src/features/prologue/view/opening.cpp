@@ -1,0 +1,236 @@
+#include "prologue/view/opening.h"
+
+#include "prologue/rules/story.h"
+#include "scene/figure.h"
+#include "scene/particles.h"
+#include "ui/look.h"
+#include "ui/view.h"
+#include "ui/widgets/rich_text.h"
+
+#include <numbers>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr Size canvas{1140, 640};
+constexpr double fade = 0.5;
+
+Vec2 onCanvas(StoryPair place)
+{
+    return {place[0], canvas.height - place[1]};
+}
+
+Node& addThing(Node& parent, const PaintingLayer& layer)
+{
+    if (!layer.figure.empty())
+        return parent.add<Figure>(layer.figure).loop(layer.move).speed(layer.pace).skip(layer.at[0] / 170);
+    Node& thing = layer.particles.empty()
+                      ? parent.add<Sprite>(layer.picture).glowing(layer.glow).anchor(layer.pivot[0], layer.pivot[1])
+                      : static_cast<Node&>(parent.add<Particles>(layer.particles));
+    return layer.size ? thing.size((*layer.size)[0], (*layer.size)[1]) : thing;
+}
+
+// Where a layer is follows from the time alone.
+void addLayer(Node& painting, const PaintingLayer& layer)
+{
+    Node& holder = painting.add<Node>();
+    addThing(holder, layer).setScale(layer.mirrored ? -layer.scale : layer.scale, layer.scale).color(colorOf(layer.colour));
+    const auto pose = [&holder, &layer](float time) {
+        const float wave = std::sin(2 * std::numbers::pi_v<float> * time / layer.period);
+        const float come = layer.delay > 0 ? std::clamp(2 * (time - layer.delay), 0.0f, 1.0f) : 1;
+        holder.pos(onCanvas(layer.at) + Vec2{layer.drift[0] * time, layer.bob * wave - layer.drift[1] * time});
+        holder.rotation(layer.turn + layer.spin * time + layer.sway * wave);
+        holder.opacity(layer.opacity * come * (1 - layer.pulse * (1 + wave) / 2));
+    };
+    pose(0);
+    holder.onFrame([pose, time = 0.0f](float seconds) mutable { pose(time += seconds); });
+}
+
+// It covers its parent, and the camera moves over it for so many seconds.
+Node& addPainting(Node& parent, const std::string& id, const PaintingRow& row, double seconds)
+{
+    const Size& room = parent.size();
+    Node& frame = parent.add<Node>().name(id).size(canvas).pos(room.vec() / 2);
+    frame.setScale(std::max(room.width / canvas.width, room.height / canvas.height));
+    const Vec2 focus = onCanvas(row.focus);
+    Node& painting = frame.add<Node>().size(canvas).anchor(focus.x / canvas.width, focus.y / canvas.height).pos(focus);
+    painting.setScale(row.zoom[0]).run(ease(Ease::sineOut, scaleTo(seconds, row.zoom[1])));
+    painting.add<Sprite>(id).size(canvas).anchor(0, 0);
+    for (const PaintingLayer& layer : row.layers)
+        addLayer(painting, layer);
+    return frame;
+}
+
+// The illustrated opening: a foreword, then painting after painting with its caption, and a button to skip it.
+class OpeningView final : public View
+{
+public:
+    explicit OpeningView(Game& its) : View(its, "opening") {}
+
+    void build() override
+    {
+        onTouch([](Touch&) { return true; });
+        part<Node>("skip").touchMargin(25).onClick([this](const Touch&) {
+            if (args_.passed)
+                args_.passed(shot_);
+            finish();
+        });
+    }
+
+    void show(const ViewArgs& args) override
+    {
+        args_ = args.as<OpeningArgs>();
+        film_ = &game.device.tables.get<FilmRow>().at(args_.film);
+        require(!film_->shots.empty(), "a film has shots");
+        part<Node>("skip").visible(!film_->skipsLate);
+        part<Node>("band").visible(false);
+        countDown();
+        prepareShot(0);
+        playForeword();
+    }
+
+private:
+    // Only the film's end or its button close it, for somebody waits to hear of that.
+    bool onCloseView() override { return true; }
+
+    void countDown()
+    {
+        const auto tick = [this, began = game.device.clock.now()] {
+            const int left = std::max(0, film_->countdown - static_cast<int>(game.device.clock.now() - began));
+            label("left").plain(film_->minutes ? fmt::format("{:02}:{:02}", left / 60, left % 60)
+                                               : fmt::format("{:02}", left));
+        };
+        tick();
+        schedule(tick, 0.25);
+    }
+
+    void playForeword()
+    {
+        constexpr float lineHeight = 62;
+        Node& page = part<Node>("foreword");
+        Vec2 at = page.size().vec() / 2 + Vec2{0, lineHeight * float(film_->foreword.size() - 1) / 2};
+        double time = 0;
+        for (const std::string& key : film_->foreword) {
+            auto& line = page.add<QELabel>(QELabel::Options{
+                .text = key, .size = "qe_35", .face = "title", .paint = "paint_gold", .shrink = size().width - 100});
+            line.pos(at).opacity(0).run(sequence(wait(time), fadeIn(fade)));
+            at.y -= lineHeight;
+            time += fade + film_->reading;
+        }
+        page.run(sequence(wait(time), call([this] { openCurtain(); }), fadeOut(fade), removal()));
+    }
+
+    void openCurtain()
+    {
+        const double opening = film_->curtain + film_->curtainRest, seconds = film_->shots.front().seconds;
+        showPainting(0, opening + fade + seconds);
+        for (const auto& [name, side] : {std::pair{"upper", 1.0f}, {"lower", -1.0f}})
+            part<Node>(name).run(sequence(
+                ease(Ease::sineInOut, moveBy(film_->curtain, {0, side * size().height / 2})), removal()));
+        performWithDelay(
+            [this, seconds] {
+                part<Node>("skip").visible(true);
+                showCaption(seconds, 0);
+            },
+            opening);
+    }
+
+    void nextShot()
+    {
+        if (args_.began)
+            args_.began(shot_ + 1);
+        if (++shot_ == std::ssize(film_->shots))
+            return finish();
+        const double seconds = film_->shots[shot_].seconds + film_->linger;
+        showPainting(shot_, 2 * fade + seconds).opacity(0).run(fadeIn(fade));
+        showCaption(seconds, fade);
+    }
+
+    // It begins to fade after so many seconds, while the next one comes.
+    Node& showPainting(int shot, double seconds)
+    {
+        const std::string& id = film_->shots[shot].painting;
+        Node& shown = addPainting(part<Node>("paintings"), id, paintingOf(shot), seconds + fade);
+        shown.run(sequence(wait(seconds), fadeOut(fade), removal()));
+        shown.performWithDelay([this, shot] { prepareShot(shot + 1); }, 2 * fade);
+        return shown;
+    }
+
+    const PaintingRow& paintingOf(int shot) const
+    {
+        return game.device.tables.get<PaintingRow>().at(film_->shots[shot].painting);
+    }
+
+    // No more than two paintings are in memory at a time, and none is decoded in the frame that needs it.
+    void prepareShot(int shot)
+    {
+        Pictures::current().releaseUnused();
+        if (shot == std::ssize(film_->shots))
+            return;
+        std::vector<std::string> names{film_->shots[shot].painting};
+        for (const PaintingLayer& layer : paintingOf(shot).layers)
+            if (layer.particles.empty())
+                names.push_back(layer.picture + layer.figure);
+        Pictures::current().preload(*this, names, [](int, int) {});
+    }
+
+    void showCaption(double seconds, double fadingOut)
+    {
+        const Shot& shot = film_->shots[shot_];
+        if (!shot.sound.empty())
+            sound_ = game.device.music.playEffect(shot.sound);
+        Node& caption = part<Node>("band").visible(true).add<Node>().name("caption").pos(size().width / 2, 30);
+        writeCaption(caption, shot);
+        caption.opacity(0).run(
+            sequence(fadeIn(fade), wait(seconds), fadeOut(fadingOut), call([this] { nextShot(); }), removal()));
+    }
+
+    // Who reads another language has his own words above the English ones.
+    void writeCaption(Node& caption, const Shot& shot)
+    {
+        const auto addLine = [&](const std::string& markup, float y) -> QERichText& {
+            auto& line = caption.add<QERichText>(QERichText::Options{
+                .size = "qe_25", .outline = "darkbrown", .outlineWidth = 2, .wrap = size().width - 100});
+            line.setString(markup).anchor(0.5f, 0).pos(0, y);
+            return line;
+        };
+        constexpr std::string_view lineBreak = "<br/>";
+        const LangManager& language = game.device.language;
+        const TextArgs breaks{Markup{std::string(lineBreak)}};
+        const std::string whole = language.getDefaultLangData(shot.caption, breaks);
+        const std::size_t cut = shot.swap > 0 ? whole.find(lineBreak) : std::string::npos;
+        QERichText& english = addLine(whole.substr(0, cut), 0);
+        if (const std::string own = language.get(shot.caption, breaks); own != whole)
+            addLine(own, english.textSize().height + 10);
+        if (cut != std::string::npos)
+            english.run(sequence(wait(shot.swap), fadeOut(0.2),
+                                 call([&english, rest = whole.substr(cut + lineBreak.size())] { english.setString(rest); }),
+                                 fadeIn(0.2)));
+    }
+
+    void finish()
+    {
+        const auto over = std::exchange(args_.over, {});
+        sound_.stop();
+        game.scenes.getScene()->views.close(*this);
+        if (over)
+            over();
+    }
+
+    OpeningArgs args_;
+    const FilmRow* film_ = nullptr;
+    int shot_ = 0;
+    Sound sound_;
+};
+
+}
+
+void registerOpening(Features& features)
+{
+    features.view<OpeningView>(openingView);
+}
+
+}

@@ -1,5 +1,6 @@
 #include "login/model/login_mgr.h"
 #include "tour/walk.h"
+#include "ui/widgets/text_input.h"
 
 namespace vq
 {
@@ -37,6 +38,23 @@ void lastUser(Visit& visit)
     visit.tap("copy");
 }
 
+void developer(Visit& visit)
+{
+    visit.device().config.DEBUG = 1;
+    visit.game().restart();
+    visit.wait();
+    visit.tap("corner");
+    visit.part<QETextInput>("code").typed(visit.device().config.DEVELOPER_CODE);
+    for (int taps = 0; taps < 5; ++taps)
+        visit.tap("version", 0.1);
+    visit.picture("");
+    visit.tap("register");
+    visit.tap("random");
+    visit.picture("register");
+    visit.tap("debugLog");
+    visit.picture("log");
+}
+
 void worlds(Visit& visit)
 {
     visit.stop("change", [](Game& game) { game.get<LoginMgr>().getServerInfo(); });
@@ -47,6 +65,7 @@ const Walk walks[] = {
     {"sign-in", Walk::atSignIn, firstVisit},
     {"sign-in-qq", Walk::atSignIn, qqChannel},
     {"sign-in-id", Walk::atSignIn, lastUser},
+    {"sign-in-developer", Walk::atSignIn, developer},
     {"server", Walk::guest, worlds},
 };
 

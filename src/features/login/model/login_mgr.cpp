@@ -24,12 +24,33 @@ LoginData::Form formOf(Platform::LoginType type)
     return type == LOGIN_WITH_FACEBOOK ? facebook : type == LOGIN_WITH_VK ? vk : plain;
 }
 
-std::string guestName()
+constexpr auto typedAccount = "loginUserAccount", typedPassword = "lgoinPassword", typedServer = "ip";
+
+}
+
+std::string LoginMgr::guestName()
 {
     std::random_device random;
     return "lord" + std::to_string(std::uniform_int_distribution(0, 10000000)(random));
 }
 
+LoginMgr::Typed LoginMgr::getDefaultData() const
+{
+    const Device& device = game.device;
+    const auto stored = [&](const char* name, const std::string& fallback) {
+        const Value text = device.local.getData(name);
+        return text.is_string() ? text.get<std::string>() : fallback;
+    };
+    const std::string password = device.secrets.get(typedPassword);
+    return {stored(typedAccount, ""), password.empty() ? device.config.DEFAULT_PASSWORD : password,
+            stored(typedServer, device.config.DEFAULT_SERVER_TEXT)};
+}
+
+void LoginMgr::setDefaultData(const Typed& typed)
+{
+    game.device.local.writeData(typedAccount, typed.account);
+    game.device.local.writeData(typedServer, typed.server);
+    game.device.secrets.set(typedPassword, typed.password);
 }
 
 // After a refusal the reward is still due, and the next visit to the city asks again.

@@ -22,6 +22,15 @@ public:
 
     void login(LoginType type);
 
+    static std::string guestName();
+
+    // What a developer has typed into his panel last.
+    struct Typed {
+        std::string account, password, server;
+    };
+    Typed getDefaultData() const;
+    void setDefaultData(const Typed& typed);
+
     bool offersQQ() const;
     // Until QQ has let this device in once, it wants the code that the player finds there.
     bool needsQQCode() const { return !game.device.local.get(User::qqSpaceHasBind); }

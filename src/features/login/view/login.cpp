@@ -1,6 +1,7 @@
 #include "login/view/login.h"
 
 #include "login/model/login_mgr.h"
+#include "login/view/developer.h"
 #include "prologue/view/prologue.h"
 #include "ui/widgets/text_input.h"
 #include "ui/windows/message_box.h"
@@ -49,6 +50,8 @@ public:
         part<Node>("bugs").onClick(
             [this](const Touch&) { game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL); });
         game.events.addTaskListener(*this, "M_HandleLoginError", [this](const TaskEvent&) { offer(); });
+        if (game.device.config.isDeveloperBuild())
+            addDeveloperTools(*this, part<Node>("row"), label("version"), [this] { offer(); });
     }
 
     void show(const ViewArgs&) override

@@ -28,7 +28,7 @@ public:
     explicit Portrait(int its) : lord(its), glow_(add<Sprite>("HeroSelectNormal").glowing(true)), look_(add<Node>())
     {
         name(fmt::format("lord_{}", lord)).size(270, 437);
-        const Vec2 middle = size().vec() / 2;
+        const Vec2 middle = size().vec() * 0.5f;
         fadeForever(glow_.pos(middle), 0.9, 130);
         look_.add<Sprite>(fmt::format("LordFrame_{}", lord)).pos(middle);
         figure_ = &look_.add<Figure>(modelOf(lord));
@@ -42,7 +42,7 @@ public:
 
     void land()
     {
-        look_.add<Particles>("story_motes").size(220, 300).pos(size().vec() / 2);
+        look_.add<Particles>("story_motes").size(220, 300).pos(size().vec() * 0.5f);
         landed_ = true;
         choose(chosen_);
     }

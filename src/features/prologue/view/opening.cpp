@@ -53,7 +53,7 @@ void addLayer(Node& painting, const PaintingLayer& layer)
 Node& addPainting(Node& parent, const std::string& id, const PaintingRow& row, double seconds)
 {
     const Size& room = parent.size();
-    Node& frame = parent.add<Node>().name(id).size(canvas).pos(room.vec() / 2);
+    Node& frame = parent.add<Node>().name(id).size(canvas).pos(room.vec() * 0.5f);
     frame.setScale(std::max(room.width / canvas.width, room.height / canvas.height));
     const Vec2 focus = onCanvas(row.focus);
     Node& painting = frame.add<Node>().size(canvas).anchor(focus.x / canvas.width, focus.y / canvas.height).pos(focus);
@@ -111,7 +111,7 @@ private:
     {
         constexpr float lineHeight = 62;
         Node& page = part<Node>("foreword");
-        Vec2 at = page.size().vec() / 2 + Vec2{0, lineHeight * float(film_->foreword.size() - 1) / 2};
+        Vec2 at = page.size().vec() * 0.5f + Vec2{0, lineHeight * float(film_->foreword.size() - 1) / 2};
         double time = 0;
         for (const std::string& key : film_->foreword) {
             auto& line = page.add<QELabel>(QELabel::Options{

@@ -24,8 +24,8 @@ public:
           world_(add<Node>().anchor(0, 0).size(size())), map_(addTown()),
           siege_(map_.add<Siege>(its, map_, stageId_ < LoginStoryMgr::afterBattle))
     {
-        add<Sprite>("siege_gloom").size(size()).pos(size().vec() / 2);
-        add<Particles>("story_embers").size(size()).pos(size().vec() / 2);
+        add<Sprite>("siege_gloom").size(size()).pos(size().vec() * 0.5f);
+        add<Particles>("story_embers").size(size()).pos(size().vec() * 0.5f);
         world_.onTouchFirst([](Touch&) { return false; });
         story_.siegeBegins.bind(*this, [this] { play("siege"); });
         story_.marchBegins.bind(*this, [this](const std::function<void()>& done) { march(done); });

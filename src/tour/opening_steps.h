@@ -7,10 +7,16 @@
 namespace vq
 {
 
+inline void playAsGuest(Visit& visit)
+{
+    visit.tap("guest");
+    visit.tapText("word_EG");
+}
+
 // From the sign-in's buttons to the end of the opening.
 inline void skipOpening(Visit& visit)
 {
-    visit.tap("guest");
+    playAsGuest(visit);
     visit.tap("skip");
 }
 

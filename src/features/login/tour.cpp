@@ -12,7 +12,7 @@ void firstVisit(Visit& visit)
 {
     visit.wait();
     visit.picture("");
-    visit.enter();
+    visit.tap("guest");
     visit.picture("guest");
 }
 

@@ -13,7 +13,8 @@ namespace
 void opening(Visit& visit)
 {
     visit.game().user.debugFlags = {"a3"};
-    visit.tap("guest", 5.6);
+    playAsGuest(visit);
+    visit.wait(4.6);
     visit.picture("foreword");
     const struct {
         const char *painting, *name;
@@ -37,7 +38,7 @@ void opening(Visit& visit)
 // The scenes by themselves; the guide's own walk shows them with its talk.
 void siege(Visit& visit)
 {
-    visit.tap("guest");
+    playAsGuest(visit);
     visit.game().user.enterPreGuidScene();
     visit.wait(4);
     visit.picture("army");
@@ -67,7 +68,7 @@ void siege(Visit& visit)
 
 void carousel(Visit& visit)
 {
-    visit.tap("guest");
+    playAsGuest(visit);
     visit.game().scenes.getScene()->views.close(User::lordChoice);
     visit.open(heroSelectView);
     visit.drag({400, 400}, {600, 400});

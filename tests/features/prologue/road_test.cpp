@@ -45,7 +45,7 @@ TEST(NewAccount, eachGroupGoesItsOwnWay)
         visit.game().restart();
         visit.wait(0.1);
         visit.game().user.debugFlags = {group};
-        visit.tap("guest");
+        playAsGuest(visit);
         ASSERT_EQ(visit.views().get(openingView) != nullptr, opening);
         if (opening)
             visit.tap("skip");
@@ -84,7 +84,7 @@ TEST(NewAccount, theSiegeLeadsThroughALostBattleToHisOwnCity)
         game.events.addTaskListener(listening, name, [&](const TaskEvent& it) {
             told += fmt::format("{}{} ", it.event.name, it.event.get<int>("result"));
         });
-    visit.tap("guest");
+    playAsGuest(visit);
     game.user.enterPreGuidScene();
     visit.wait(4);
     LoginStoryMgr& story = visit.get<LoginStoryMgr>();
@@ -113,7 +113,7 @@ TEST(NewAccount, theSiegeLeadsThroughALostBattleToHisOwnCity)
 TEST(NewAccount, theCityWaitsForTheZoomAndAFailedLoadLetsHimChooseAgain)
 {
     Visit visit(Visit::Options{});
-    visit.tap("guest");
+    playAsGuest(visit);
     visit.ask("TestAction.fail", {{"how", "500"}, {"times", GameNetworkEx::tries + 1}});
     visit.tap("choose", 5);
     ASSERT_NE(visit.find("choose"), nullptr);
@@ -128,7 +128,7 @@ TEST(NewAccount, theCityWaitsForTheZoomAndAFailedLoadLetsHimChooseAgain)
 TEST(NewAccount, theCarouselGivesTheLordInFront)
 {
     Visit visit(Visit::Options{});
-    visit.tap("guest");
+    playAsGuest(visit);
     visit.views().close(User::lordChoice);
     visit.open(heroSelectView);
     const float second = visit.part("lord_2001").pos().x;

@@ -1,6 +1,7 @@
 #include "prologue/view/story_scene.h"
 
 #include "city/model/city_mgr.h"
+#include "city/view/dialogs/shopkeeper.h"
 #include "city/view/map/city_view.h"
 #include "city/view/map/prologue_march.h"
 #include "prologue/model/story_mgr.h"
@@ -44,6 +45,9 @@ private:
                 building->getUILayer().visible(false);
                 building->burn(stageId_ >= LoginStoryMgr::afterBattle);
             }
+        for (const auto& child : map.children())
+            if (dynamic_cast<Shopkeeper*>(child.get()))
+                child->visible(false);
         return map;
     }
 

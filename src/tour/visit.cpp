@@ -13,6 +13,7 @@ namespace vq
 namespace
 {
 
+constexpr const char* buildPack = "build"; // holds nothing but the configuration
 constexpr int firstLord = 1001;
 constexpr double frame = 1 / 30.0;
 constexpr double stride = 20;                        // the player counts as away after a longer frame
@@ -66,16 +67,15 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
 {
     server_ = std::make_unique<server::Server>(
         server::Server::Options{.content = shippedPack(), .test = true, .time = [this] { return now_.load(); }});
+    configure(Value::object());
     device_ = std::make_unique<Device>(Device::Options{.folder = folder_.path(),
-                                                       .packs = {shippedPack()},
+                                                       .packs = {shippedPack(), folder_.path() / buildPack},
                                                        .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
                                                        .window = options_.window},
                                        features, std::make_unique<CurlHttp>(12));
     if (isTestProgram() && !options_.onPicture)
         device_->pictures->leaveUnseen();
     device_->clock.set(now_);
-    device_->config.SKIP_GUIDE = !options_.firstHour;
-    device_->config.MICRO_GUIDE = options_.firstHour;
     player_ = std::make_unique<Player>(*device_);
     wait(0.1);
     atEntry_ = onScreen();
@@ -93,6 +93,17 @@ Visit::~Visit()
     // The server's threads write to the device's log.
     player_.reset();
     server_.reset();
+}
+
+void Visit::configure(const Value& settings)
+{
+    Value all{{"SKIP_GUIDE", !options_.firstHour}, {"MICRO_GUIDE", options_.firstHour}};
+    all.update(settings);
+    folder_.write(fmt::format("{}/config.json", buildPack), all.dump());
+    if (!player_)
+        return;
+    game().restart();
+    wait(0.1);
 }
 
 Views& Visit::views()

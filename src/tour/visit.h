@@ -58,6 +58,8 @@ public:
 
     // Each time as a new account of that kind. A new guest is given the first lord, and comes straight to his city.
     void enter(const std::string& account = {});
+    // Starts anew, at the sign-in of a build with these settings: {{"DEBUG", 1}}.
+    void configure(const Value& settings);
     // Ends the game, starts a new one so many seconds later, and comes in as the same player.
     void comeBack(double secondsAway = 0);
 

@@ -40,9 +40,7 @@ void lastUser(Visit& visit)
 
 void developer(Visit& visit)
 {
-    visit.device().config.DEBUG = 1;
-    visit.game().restart();
-    visit.wait();
+    visit.configure({{"DEBUG", 1}});
     visit.tap("corner");
     visit.part<QETextInput>("code").typed(visit.device().config.DEVELOPER_CODE);
     for (int taps = 0; taps < 5; ++taps)

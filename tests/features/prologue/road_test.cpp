@@ -41,9 +41,7 @@ TEST(NewAccount, eachGroupGoesItsOwnWay)
     visit.features.manager<IdleGuide>();
     for (const auto& [group, skipGuide, opening, siege] : cases) {
         SCOPED_TRACE(group);
-        visit.device().config.SKIP_GUIDE = skipGuide;
-        visit.game().restart();
-        visit.wait(0.1);
+        visit.configure({{"SKIP_GUIDE", skipGuide}});
         visit.game().user.debugFlags = {group};
         playAsGuest(visit);
         ASSERT_EQ(visit.views().get(openingView) != nullptr, opening);
@@ -145,7 +143,6 @@ TEST(DeveloperPanel, onlyDevelopersHaveItAndItRegistersAndRemembers)
 {
     Visit visit(Visit::Options{});
     EXPECT_EQ(visit.find("corner"), nullptr);
-    visit.device().config.DEBUG = 1;
     const auto type = [&](const char* box, const std::string& text) {
         auto& input = visit.part<QETextInput>(box);
         input.setText("");
@@ -154,8 +151,7 @@ TEST(DeveloperPanel, onlyDevelopersHaveItAndItRegistersAndRemembers)
         input.stopEditing();
     };
     const auto openPanel = [&] {
-        visit.game().restart();
-        visit.wait(0.1);
+        visit.configure({{"DEBUG", 1}});
         type("code", visit.device().config.DEVELOPER_CODE);
     };
     openPanel();

@@ -58,15 +58,15 @@ struct PaintingRow {
     }
 };
 
-struct Shot {
+struct FilmShot {
     std::string painting, caption, sound;
     double seconds = 0;
     double swap = 0; // the caption's second line takes the place of its first; at 0 both stand together
 
     static void fields(auto& f)
     {
-        f("painting", &Shot::painting, needed), f("caption", &Shot::caption, needed), f("sound", &Shot::sound);
-        f("seconds", &Shot::seconds, needed), f("swap", &Shot::swap);
+        f("painting", &FilmShot::painting, needed), f("caption", &FilmShot::caption, needed), f("sound", &FilmShot::sound);
+        f("seconds", &FilmShot::seconds, needed), f("swap", &FilmShot::swap);
     }
 };
 
@@ -79,7 +79,7 @@ struct FilmRow {
     double curtain = 0;     // how long it takes to open
     double curtainRest = 0; // from then until the first caption
     double linger = 0;      // by so much the later shots outlast their seconds
-    std::vector<Shot> shots;
+    std::vector<FilmShot> shots;
     int countdown = 0;      // what the skip button begins with
     bool minutes = false;   // it shows those too
     bool skipsLate = false; // it comes with the first caption
@@ -93,7 +93,7 @@ struct FilmRow {
 };
 
 // A moment of a sequence in the besieged city.
-struct Cue {
+struct StoryCue {
     enum class Does { look, tell, speed, assault, boom, shake, toWall, battle };
 
     double at = 0; // on the stage's clock, which a cue may slow down
@@ -107,11 +107,11 @@ struct Cue {
 
     static void fields(auto& f)
     {
-        f("at", &Cue::at), f("do", &Cue::does, needed), f("to", &Cue::to), f("scale", &Cue::scale);
-        f("seconds", &Cue::seconds), f("even", &Cue::even), f("event", &Cue::event), f("factor", &Cue::factor);
+        f("at", &StoryCue::at), f("do", &StoryCue::does, needed), f("to", &StoryCue::to), f("scale", &StoryCue::scale);
+        f("seconds", &StoryCue::seconds), f("even", &StoryCue::even), f("event", &StoryCue::event), f("factor", &StoryCue::factor);
     }
 };
-constexpr auto wordsOf(Cue::Does)
+constexpr auto wordsOf(StoryCue::Does)
 {
     return std::array{"look", "tell", "speed", "assault", "boom", "shake", "to wall", "battle"};
 }
@@ -120,7 +120,7 @@ constexpr auto wordsOf(Cue::Does)
 struct SequenceRow {
     static constexpr auto table = "story_sequence";
 
-    std::vector<Cue> cues;
+    std::vector<StoryCue> cues;
     static void fields(auto& f) { f("cues", &SequenceRow::cues, needed); }
 };
 

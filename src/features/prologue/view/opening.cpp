@@ -179,7 +179,7 @@ private:
 
     void showCaption(double seconds, double fadingOut)
     {
-        const Shot& shot = film_->shots[shot_];
+        const FilmShot& shot = film_->shots[shot_];
         if (!shot.sound.empty())
             sound_ = game.device.music.playEffect(shot.sound);
         Node& caption = part<Node>("band").visible(true).add<Node>().name("caption").pos(size().width / 2, 30);
@@ -189,7 +189,7 @@ private:
     }
 
     // Who reads another language has his own words above the English ones.
-    void writeCaption(Node& caption, const Shot& shot)
+    void writeCaption(Node& caption, const FilmShot& shot)
     {
         const auto addLine = [&](const std::string& markup, float y) -> QERichText& {
             auto& line = caption.add<QERichText>(QERichText::Options{

@@ -72,32 +72,32 @@ private:
         const SequenceRow* row = game.device.tables.get<SequenceRow>().find(name);
         if (!row)
             return;
-        for (const Cue& cue : row->cues)
+        for (const StoryCue& cue : row->cues)
             if (cue.at > 0)
                 performWithDelay([this, &cue] { obey(cue); }, cue.at);
             else
                 obey(cue);
     }
 
-    void obey(const Cue& cue)
+    void obey(const StoryCue& cue)
     {
         switch (cue.does) {
-        case Cue::Does::look:
+        case StoryCue::Does::look:
             return map_.lookAt({cue.to[0], cue.to[1]}, {.seconds = cue.seconds, .scale = cue.scale, .even = cue.even});
-        case Cue::Does::tell:
+        case StoryCue::Does::tell:
             return game.events.dispatchEvent({cue.event});
-        case Cue::Does::speed:
+        case StoryCue::Does::speed:
             return game.stage.timeFactor(cue.factor);
-        case Cue::Does::assault:
+        case StoryCue::Does::assault:
             return siege_.startAttack();
-        case Cue::Does::boom:
+        case StoryCue::Does::boom:
             return siege_.Boom();
-        case Cue::Does::shake:
+        case StoryCue::Does::shake:
             enableShake_ = true;
             return;
-        case Cue::Does::toWall:
+        case StoryCue::Does::toWall:
             return moveHeroToB2(map_);
-        case Cue::Does::battle:
+        case StoryCue::Does::battle:
             return story_.startBattle();
         }
     }

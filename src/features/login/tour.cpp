@@ -60,10 +60,8 @@ void worlds(Visit& visit)
 }
 
 const Walk walks[] = {
-    {"sign-in", Walk::atSignIn, firstVisit},
-    {"sign-in-qq", Walk::atSignIn, qqChannel},
-    {"sign-in-id", Walk::atSignIn, lastUser},
-    {"sign-in-developer", Walk::atSignIn, developer},
+    {"sign-in", Walk::atSignIn, firstVisit},  {"sign-in-qq", Walk::atSignIn, qqChannel},
+    {"sign-in-id", Walk::atSignIn, lastUser}, {"sign-in-developer", Walk::atSignIn, developer},
     {"server", Walk::guest, worlds},
 };
 

@@ -19,9 +19,9 @@ void opening(Visit& visit)
     const struct {
         const char *painting, *name;
         double after;
-    } stops[] = {{"sc1", "bell", 5},    {"sc2", "stone", 9},      {"sc4", "descent", 2.5},
-                 {"sc3", "blow", 2},    {"sc5", "captains", 2.5}, {"sc6", "yawns", 2},
-                 {"sc7", "army", 2.5},  {"sc8", "wall", 3},       {"sc9", "sword", 7.5}};
+    } stops[] = {{"sc1", "bell", 5},   {"sc2", "stone", 9},      {"sc4", "descent", 2.5},
+                 {"sc3", "blow", 2},   {"sc5", "captains", 2.5}, {"sc6", "yawns", 2},
+                 {"sc7", "army", 2.5}, {"sc8", "wall", 3},       {"sc9", "sword", 7.5}};
     for (const auto& [painting, name, after] : stops) {
         visit.waitFor(painting, [&] { return visit.find(painting) != nullptr; });
         visit.wait(after);

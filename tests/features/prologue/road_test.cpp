@@ -35,7 +35,7 @@ TEST(NewAccount, eachGroupGoesItsOwnWay)
     const struct {
         const char* group;
         bool skipGuide, opening, siege;
-    } cases[] = {{"", false, true, true},    {"a1", false, false, true}, {"ss", false, false, true},
+    } cases[] = {{"", false, true, true},     {"a1", false, false, true}, {"ss", false, false, true},
                  {"a2", false, false, false}, {"a3", false, true, false}, {"a0", true, false, false}};
     Visit visit({.firstHour = true});
     visit.features.manager<IdleGuide>();
@@ -61,8 +61,8 @@ TEST(NewAccount, theOpeningTellsItsShotsAndEndsOnce)
                            .passed = [&](int shot) { told += fmt::format(" passed {}", shot); },
                            .over = [&] { told += " over"; }};
     visit.open(openingView, args);
-    visit.back();
-    visit.waitFor("the end", [&] { return told.ends_with("over"); }, 80);
+    visit.waitFor(
+        "the end", [&] { return told.ends_with("over"); }, 80);
     EXPECT_EQ(std::exchange(told, ""), "123456789 over");
 
     visit.open(openingView, args);
@@ -95,10 +95,12 @@ TEST(NewAccount, theSiegeLeadsThroughALostBattleToHisOwnCity)
     EXPECT_EQ(std::exchange(told, ""), "EnterPreStCity0 PreCityMoveComplete0 EnterPreStCity0 PreCityMoveComplete0 ");
 
     story.startBoomAtkAndMoveMap();
-    visit.waitFor("the end of the run", [&] { return !told.empty(); }, 14);
+    visit.waitFor(
+        "the end of the run", [&] { return !told.empty(); }, 14);
     EXPECT_EQ(game.stage.timeFactor(), 1);
     story.startAttackMonster([&] { told += "marched "; });
-    visit.waitFor("the way back", [&] { return told.ends_with("EnterPreStCity0 "); }, 60);
+    visit.waitFor(
+        "the way back", [&] { return told.ends_with("EnterPreStCity0 "); }, 60);
     EXPECT_EQ(told, "PreCityMoveComplete0 marched PreBattleEnd2 EnterPreStCity0 ");
 
     story.selectHero();
@@ -112,8 +114,14 @@ TEST(NewAccount, theCityWaitsForTheZoomAndAFailedLoadLetsHimChooseAgain)
 {
     Visit visit(Visit::Options{});
     playAsGuest(visit);
-    visit.ask("TestAction.fail", {{"how", "500"}, {"times", GameNetworkEx::tries + 1}});
-    visit.tap("choose", 5);
+    GameNetworkEx& network = visit.game().network;
+    const std::string token = network.token();
+    {
+        Owner once;
+        visit.get<LoginStoryMgr>().lordChosen.bind(once, [&] { network.setToken("spoilt"); });
+        visit.tap("choose", 5);
+    }
+    network.setToken(token);
     ASSERT_NE(visit.find("choose"), nullptr);
     visit.tap("lord_3001");
     visit.tap("choose", 3.2);

@@ -195,10 +195,9 @@ void UserBattleMgr::battleEnd(const BattleOutcome& outcome, bool isReplay)
     Value record = sim::writeStatistics(outcome.statistics);
     last_->start["replay"] = record["replay"];
     record["replay"]["is_mb"] = 1;
-    game.events.dispatchTaskEvent(showing_, ended,
-                                  [this, text = sim::writeExact(record)] {
-                                      direct_fight || last_->isTest ? quitBattleScene() : report(last_, text);
-                                  });
+    game.events.dispatchTaskEvent(showing_, ended, [this, text = sim::writeExact(record)] {
+        direct_fight || last_->isTest ? quitBattleScene() : report(last_, text);
+    });
 }
 
 void UserBattleMgr::report(const std::shared_ptr<LastBattle>& battle, const std::optional<std::string>& record)

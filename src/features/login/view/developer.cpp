@@ -218,13 +218,16 @@ private:
         button("voice").visible(game.get<VoiceEngine>().isSDKValid());
         // A token is a secret, so the log only hears whether one came.
         const auto tell = [](const std::optional<Platform::Account>& account, const std::string& fault) {
-            printInfo("signed in: {}", !account ? fault : account->id + (account->userToken.empty() ? "" : ", with a token"));
+            printInfo("signed in: {}",
+                      !account ? fault : account->id + (account->userToken.empty() ? "" : ", with a token"));
         };
         button("googleIn").onClicked([=, this, &phone] { phone.login(LoginType::LOGIN_WITH_GOOGLE, *this, tell); });
         button("googleOut").onClicked([&phone] { phone.logout(); });
         button("pay").onClicked([this, &phone] { phone.pay("pku1", "20", *this, [](const auto&) {}); });
         button("facebookIn").onClicked([this] { registerWithFacebook(); });
-        button("facebookToken").onClicked([=, this, &phone] { phone.login(LoginType::LOGIN_WITH_FACEBOOK, *this, tell); });
+        button("facebookToken").onClicked([=, this, &phone] {
+            phone.login(LoginType::LOGIN_WITH_FACEBOOK, *this, tell);
+        });
         button("share").onClicked([&phone, &config] {
             constexpr auto object = "proxy.php?method=FacebookOGRealtimeAction.newobject&object_type=indexShare";
             phone.share({{"link", fmt::format("{}{}&lang=en&v=8&img_id=1", config.GROUP_PAGE_URL, object)}});
@@ -252,7 +255,8 @@ private:
         scroll.content().removeAllChildren();
         Size all{scroll.size().width, std::max(scroll.size().height, lineHeight * static_cast<float>(lines.size()))};
         for (float y = all.height; const std::string& line : lines) {
-            QELabel& shown = scroll.content().add<QELabel>(QELabel::Options{.size = "qe_16"}).plain(line.substr(0, 400));
+            QELabel& shown =
+                scroll.content().add<QELabel>(QELabel::Options{.size = "qe_16"}).plain(line.substr(0, 400));
             shown.anchor(0, 0).pos(0, y -= lineHeight);
             all.width = std::max(all.width, shown.textSize().width);
         }

@@ -13,10 +13,10 @@ using StoryPair = std::array<float, 2>;
 struct PaintingLayer {
     std::string picture, figure, particles; // one of the three
     StoryPair at{570, 320};
-    std::optional<StoryPair> size;  // of a picture, or of the field in which particles come
-    StoryPair pivot{0.5f, 0.5f};    // of a picture
-    std::string move = "stand"; // of a figure
-    float pace = 1;             // of that move
+    std::optional<StoryPair> size; // of a picture, or of the field in which particles come
+    StoryPair pivot{0.5f, 0.5f};   // of a picture
+    std::string move = "stand";    // of a figure
+    float pace = 1;                // of that move
     float scale = 1;
     float turn = 0;
     bool mirrored = false;
@@ -24,13 +24,13 @@ struct PaintingLayer {
     float opacity = 255;
     bool glow = false;
 
-    float delay = 0;  // it fades in so late
-    StoryPair drift{};     // its way in a second
-    float spin = 0;   // degrees in a second
-    float period = 4; // of the three that follow
-    float sway = 0;   // degrees to either side
-    float bob = 0;    // units up and down
-    float pulse = 0;  // the part of its opacity that comes and goes
+    float delay = 0;   // it fades in so late
+    StoryPair drift{}; // its way in a second
+    float spin = 0;    // degrees in a second
+    float period = 4;  // of the three that follow
+    float sway = 0;    // degrees to either side
+    float bob = 0;     // units up and down
+    float pulse = 0;   // the part of its opacity that comes and goes
 
     static void fields(auto& f)
     {
@@ -65,7 +65,8 @@ struct FilmShot {
 
     static void fields(auto& f)
     {
-        f("painting", &FilmShot::painting, needed), f("caption", &FilmShot::caption, needed), f("sound", &FilmShot::sound);
+        f("painting", &FilmShot::painting, needed), f("caption", &FilmShot::caption, needed),
+            f("sound", &FilmShot::sound);
         f("seconds", &FilmShot::seconds, needed), f("swap", &FilmShot::swap);
     }
 };
@@ -98,7 +99,7 @@ struct StoryCue {
 
     double at = 0; // on the stage's clock, which a cue may slow down
     Does does = Does::look;
-    StoryPair to{};          // look: a point of the map
+    StoryPair to{};     // look: a point of the map
     float scale = 0;    // look; 0 keeps it
     double seconds = 0; // look
     bool even = false;  // look: at one speed
@@ -108,7 +109,8 @@ struct StoryCue {
     static void fields(auto& f)
     {
         f("at", &StoryCue::at), f("do", &StoryCue::does, needed), f("to", &StoryCue::to), f("scale", &StoryCue::scale);
-        f("seconds", &StoryCue::seconds), f("even", &StoryCue::even), f("event", &StoryCue::event), f("factor", &StoryCue::factor);
+        f("seconds", &StoryCue::seconds), f("even", &StoryCue::even), f("event", &StoryCue::event),
+            f("factor", &StoryCue::factor);
     }
 };
 constexpr auto wordsOf(StoryCue::Does)
@@ -135,7 +137,7 @@ struct BesiegerRow {
     std::optional<StoryPair> spacing; // with it they are three by three
     float scale = 1;
     double delay = 0;  // after the word is given
-    StoryPair way{};        // that they run, or that their missiles fly
+    StoryPair way{};   // that they run, or that their missiles fly
     std::string sound; // while they run, or at each throw
 
     static void fields(auto& f)

@@ -33,8 +33,13 @@ public:
         look_.add<Sprite>(fmt::format("LordFrame_{}", lord)).pos(middle);
         figure_ = &look_.add<Figure>(modelOf(lord));
         figure_->pos(middle.x + 8, 84).setScale(0.82f);
-        look_.add<QELabel>(QELabel::Options{.text = fmt::format("lord_look_{}", lord), .size = "qe_22", .face = "title",
-                                            .outline = "darkbrown", .outlineWidth = 2, .shrink = 190})
+        look_
+            .add<QELabel>(QELabel::Options{.text = fmt::format("lord_look_{}", lord),
+                                           .size = "qe_22",
+                                           .face = "title",
+                                           .outline = "darkbrown",
+                                           .outlineWidth = 2,
+                                           .shrink = 190})
             .pos(middle.x, 40);
     }
 

@@ -37,7 +37,9 @@ Node& addThing(Node& parent, const PaintingLayer& layer)
 void addLayer(Node& painting, const PaintingLayer& layer)
 {
     Node& holder = painting.add<Node>();
-    addThing(holder, layer).setScale(layer.mirrored ? -layer.scale : layer.scale, layer.scale).color(colorOf(layer.colour));
+    addThing(holder, layer)
+        .setScale(layer.mirrored ? -layer.scale : layer.scale, layer.scale)
+        .color(colorOf(layer.colour));
     const auto pose = [&holder, &layer](float time) {
         const float wave = std::sin(2 * std::numbers::pi_v<float> * time / layer.period);
         const float come = layer.delay > 0 ? std::clamp(2 * (time - layer.delay), 0.0f, 1.0f) : 1;
@@ -128,8 +130,8 @@ private:
         const double opening = film_->curtain + film_->curtainRest, seconds = film_->shots.front().seconds;
         showPainting(0, opening + fade + seconds);
         for (const auto& [name, side] : {std::pair{"upper", 1.0f}, {"lower", -1.0f}})
-            part<Node>(name).run(sequence(
-                ease(Ease::sineInOut, moveBy(film_->curtain, {0, side * size().height / 2})), removal()));
+            part<Node>(name).run(
+                sequence(ease(Ease::sineInOut, moveBy(film_->curtain, {0, side * size().height / 2})), removal()));
         performWithDelay(
             [this, seconds] {
                 part<Node>("skip").visible(true);
@@ -206,9 +208,10 @@ private:
         if (const std::string own = language.get(shot.caption, breaks); own != whole)
             addLine(own, english.textSize().height + 10);
         if (cut != std::string::npos)
-            english.run(sequence(wait(shot.swap), fadeOut(0.2),
-                                 call([&english, rest = whole.substr(cut + lineBreak.size())] { english.setString(rest); }),
-                                 fadeIn(0.2)));
+            english.run(
+                sequence(wait(shot.swap), fadeOut(0.2),
+                         call([&english, rest = whole.substr(cut + lineBreak.size())] { english.setString(rest); }),
+                         fadeIn(0.2)));
     }
 
     void finish()

@@ -11,7 +11,7 @@ struct OpeningArgs {
     std::string film = "login";           // a row of story_film
     std::function<void(int shot)> began;  // for every shot after the first, counted from 1
     std::function<void(int shot)> passed; // the player has skipped the rest at this one
-    std::function<void()> over; // once, when the view has gone
+    std::function<void()> over;           // once, when the view has gone
 };
 
 void registerOpening(Features& features);

@@ -54,7 +54,9 @@ void Siege::addGroup(const BesiegerRow& row)
         for (const auto& child : block.children())
             group.figures.push_back(&static_cast<Figure&>(*child));
     } else {
-        Figure& one = map_.add<Figure>(row.model).face(Facing::back, true);
+        Figure& one = map_.add<Figure>(row.model);
+        if (row.role == Role::hurls)
+            one.face(Facing::back, true);
         one.pos(vec(row.at)).z(getZorderByPosY(row.at[1] - 60));
         group.figures.push_back(&one);
     }
@@ -130,7 +132,8 @@ void Siege::shoot(const Figure& figure, const BesiegerRow& row)
 void Siege::magicEffect(Vec2 from, Vec2 to)
 {
     constexpr float seconds = 0.8f;
-    effects_.play({.effect = &kit_.get({"orb", "frost", "shard", 0.6f}), .at = from, .lasts = seconds, .way = to - from});
+    effects_.play(
+        {.effect = &kit_.get({"orb", "frost", "shard", 0.6f}), .at = from, .lasts = seconds, .way = to - from});
     effects_.play({.effect = &kit_.get({"pop", "frost"}), .at = to, .age = -seconds});
 }
 

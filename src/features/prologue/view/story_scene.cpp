@@ -46,7 +46,7 @@ private:
                 building->burn(stageId_ >= LoginStoryMgr::afterBattle);
             }
         for (const auto& child : map.children())
-            if (dynamic_cast<Shopkeeper*>(child.get()))
+            if (dynamic_cast<Shopkeeper*>(child.get()) || dynamic_cast<Plot*>(child.get()))
                 child->visible(false);
         return map;
     }
@@ -134,8 +134,8 @@ private:
 
 void registerStoryScene(Features& features)
 {
-    features.scene<LoginStoryScene>(User::storyScene,
-                                    {"city_ground*", "city_land*", "city_buildings*", "army", "battle", "prologue"});
+    features.scene<LoginStoryScene>(User::storyScene, {"city_ground*", "city_land*", "city_buildings*", "army",
+                                                       "battle", "prologue", "large_MCH11"});
     features.targets["func_after_prologue_battle"] = [](Game& game, const Value&) {
         game.user.enterPreGuidScene(LoginStoryMgr::afterBattle);
     };

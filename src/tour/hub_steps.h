@@ -69,4 +69,11 @@ inline void awaitNpcDialog(Visit& visit)
     visit.wait();
 }
 
+// Chooses the dialog's first task, and answers until its rewards are shown.
+inline void turnToLastPage(Visit& visit)
+{
+    for (int page = 0; page < 6 && !visit.find("reward_icons"); ++page)
+        visit.tap("btn_task_1");
+}
+
 }

@@ -130,6 +130,11 @@ void addPreparedTasks(Actions& actions)
         setLordLevel(call, 5);
         holdTask(call, "MQ_171", TaskStep::complete);
     });
+    actions.prepared("story_sword", [](Call& call) { holdTask(call, "MQ_161", TaskStep::complete); });
+    actions.prepared("story_errand", [](Call& call) {
+        setLordLevel(call, 6);
+        holdTask(call, "MQ_172", TaskStep::complete);
+    });
     actions.prepared("story_castle", [](Call& call) {
         setLordLevel(call, 8);
         call.grant({{"W", 9000}, {"S", 9000}});

@@ -1,4 +1,3 @@
-#include "overlay/model/ui_mgr.h"
 #include "tour/hub_steps.h"
 #include "tour/walk.h"
 
@@ -52,6 +51,24 @@ void people(Visit& visit)
     visit.picture("home");
 }
 
+// A task is handed in, and the next one taken.
+void errand(Visit& visit)
+{
+    enterHub(visit);
+    standAt(visit, {5200, 3900});
+    visit.picture("mark");
+    for (const std::string step : {"hand-in", "offer"}) {
+        visit.tap("npc_10013/tap");
+        awaitNpcDialog(visit);
+        visit.picture(step);
+        turnToLastPage(visit);
+        visit.picture(step + "-reward");
+        visit.tap("btn_task_1", 4);
+        visit.picture(step + "-done");
+        visit.views().closeAll();
+    }
+}
+
 void gifts(Visit& visit)
 {
     awaitGifts(visit, GiftState::Phase::coming);
@@ -76,7 +93,6 @@ void gifts(Visit& visit)
 
 void sword(Visit& visit)
 {
-    visit.get<CommunicateUIMgr>().tracked = TrackedTasks{.guideOver = false};
     CamelotScene& hub = enterHub(visit);
     standAt(visit, {1600, 3400});
     visit.picture("stone");
@@ -119,7 +135,8 @@ void reduced(Visit& visit)
 const Walk walks[] = {
     {"hub-people", "lord60", people},
     {"hub-gifts", "lord60", gifts},
-    {"hub-sword", "lord19", sword},
+    {"hub-sword", "story_sword", sword},
+    {"hub-errand", "story_errand", errand},
     {"hub-reduced", "lord60", reduced},
     {"hub-sights", "lord60", sights, {1136, 640}},
 };

@@ -1,4 +1,4 @@
-#include "overlay/model/ui_mgr.h"
+#include "task/model/task_mgr.h"
 #include "tour/hub_steps.h"
 
 #include <gtest/gtest.h>
@@ -45,8 +45,36 @@ TEST(Hub, PortalsLeadOnAndTheLordComesBackToWhereHeStood)
     visit.game().routes.accessRoute(9);
     visit.wait(4);
     ASSERT_EQ(opened.size(), 2u);
-    EXPECT_EQ(opened[1]["d_type"], 2);
+    EXPECT_EQ(opened[1]["type"], 2);
     EXPECT_EQ(lordsCell(visit), (Cell{before.x, before.y - 4})) << "he stands on the portal";
+}
+
+TEST(Hub, ATalkHandsATaskInAndTheNextOneLeadsToItsStage)
+{
+    Visit visit("story_errand");
+    std::vector<Value> opened;
+    watchCampaign(visit, opened);
+    const auto talkToWren = [&] {
+        visit.tap("npc_10013/tap");
+        awaitNpcDialog(visit);
+        turnToLastPage(visit);
+    };
+    enterHub(visit);
+    standAt(visit, {5200, 3900});
+    talkToWren();
+    visit.tap("btn_npc_close");
+    EXPECT_EQ(visit.get<TaskMgr>().getNowMQTask()->id, "MQ_172") << "only the last answer counts";
+
+    talkToWren();
+    visit.tap("btn_task_1", 4);
+    visit.views().closeAll();
+    ASSERT_EQ(visit.get<TaskMgr>().getNowMQTask()->id, "MQ_180");
+    talkToWren();
+    visit.tap("btn_task_1", 3);
+    EXPECT_EQ(visit.get<TaskMgr>().getNowMQTask()->state, TaskStep::accepted);
+    ASSERT_EQ(opened.size(), 1u);
+    EXPECT_EQ(opened[0]["lead_stage"], "BR2_3");
+    EXPECT_EQ(opened[0]["lead_task"], "MQ_180");
 }
 
 TEST(Hub, GiftsComeAndGoWithTheirPeriodAndOnlyAnUnopenedOneIsGivenUp)
@@ -82,14 +110,13 @@ TEST(Hub, GiftsComeAndGoWithTheirPeriodAndOnlyAnUnopenedOneIsGivenUp)
 
 TEST(Hub, TouchesComeBackHoweverTheCeremonyEnds)
 {
-    Visit visit("lord19");
+    Visit visit("story_sword");
     const auto takesTaps = [&] {
         const Cell before = lordsCell(visit);
         visit.tapAt({700, 200});
         return lordsCell(visit) != before;
     };
     const auto begin = [&](const HubPlace::Then& done) {
-        visit.get<CommunicateUIMgr>().tracked = TrackedTasks{.guideOver = false};
         CamelotScene& hub = enterHub(visit);
         standAt(visit, {1700, 3420});
         ASSERT_NE(visit.find("lost_sword"), nullptr);

@@ -89,6 +89,8 @@ void openMap(Game& game, const Value& params)
 {
     auto at = readRecord<AtCampaign>(params);
     at.stageId = params.value("lead_stage", at.stageId);
+    if (params.contains("lead_task"))
+        game.get<CampaignDungeonMgr>().setCurLeadTaskId(params.value("lead_task", ""));
     game.get<CampaignDungeonMgr>().openView(CampaignDungeonMgr::MAP, at);
 }
 

@@ -48,9 +48,9 @@ void HubPlace::runToTransferMatrix3(const DungeonChoice& choice)
 {
     Value params{{"bAutoOpen", !scene_.game.get<CommunicateUIMgr>().tracked->guideOver}};
     if (!choice.stage.empty())
-        params.update({{"stage", choice.stage}, {"task", choice.task}});
+        params.update({{"lead_stage", choice.stage}, {"lead_task", choice.task}});
     else if (choice.type != 0)
-        params["d_type"] = choice.type;
+        params["type"] = choice.type;
     scene_.game.routes.goTo("dungeon", params);
 }
 

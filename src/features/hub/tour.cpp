@@ -55,18 +55,17 @@ void people(Visit& visit)
 void errand(Visit& visit)
 {
     enterHub(visit);
-    standAt(visit, {5200, 3900});
-    visit.picture("mark");
     for (const std::string step : {"hand-in", "offer"}) {
+        standAt(visit, {5470, 3850});
+        visit.picture(step + "-mark");
         visit.tap("npc_10013/tap");
         awaitNpcDialog(visit);
         visit.picture(step);
         turnToLastPage(visit);
         visit.picture(step + "-reward");
         visit.tap("btn_task_1", 4);
-        visit.picture(step + "-done");
-        visit.views().closeAll();
     }
+    visit.picture("portal");
 }
 
 void gifts(Visit& visit)
@@ -133,12 +132,9 @@ void reduced(Visit& visit)
 }
 
 const Walk walks[] = {
-    {"hub-people", "lord60", people},
-    {"hub-gifts", "lord60", gifts},
-    {"hub-sword", "story_sword", sword},
-    {"hub-errand", "story_errand", errand},
-    {"hub-reduced", "lord60", reduced},
-    {"hub-sights", "lord60", sights, {1136, 640}},
+    {"hub-people", "lord60", people},    {"hub-gifts", "lord60", gifts},
+    {"hub-sword", "story_sword", sword}, {"hub-errand", "story_errand", errand},
+    {"hub-reduced", "lord60", reduced},  {"hub-sights", "lord60", sights, {1136, 640}},
 };
 
 }

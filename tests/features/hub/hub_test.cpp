@@ -55,19 +55,18 @@ TEST(Hub, ATalkHandsATaskInAndTheNextOneLeadsToItsStage)
     std::vector<Value> opened;
     watchCampaign(visit, opened);
     const auto talkToWren = [&] {
+        standAt(visit, {5470, 3850});
         visit.tap("npc_10013/tap");
         awaitNpcDialog(visit);
         turnToLastPage(visit);
     };
     enterHub(visit);
-    standAt(visit, {5200, 3900});
     talkToWren();
     visit.tap("btn_npc_close");
     EXPECT_EQ(visit.get<TaskMgr>().getNowMQTask()->id, "MQ_172") << "only the last answer counts";
 
     talkToWren();
     visit.tap("btn_task_1", 4);
-    visit.views().closeAll();
     ASSERT_EQ(visit.get<TaskMgr>().getNowMQTask()->id, "MQ_180");
     talkToWren();
     visit.tap("btn_task_1", 3);

@@ -14,6 +14,14 @@ std::string lineKey(const NpcTask& task, int line)
     return fmt::format("task_dialog_{}_{}", task.id, line);
 }
 
+// Where the story has no words for the player, he says the obvious.
+std::string replyTo(const NpcTask& task, int line)
+{
+    constexpr std::array byState{"npc_reply_handIn", "npc_reply_underWay", "npc_reply_accept"};
+    const std::string own = lineKey(task, line + 1);
+    return tr(LangManager::current().hasKey(own) ? own : byState.at(static_cast<std::size_t>(task.state)));
+}
+
 }
 
 const char* NpcTask::mark() const
@@ -56,7 +64,7 @@ void HubMgr::showPage(int npc, const NpcTask& task, int line, const std::functio
     const bool isLast = line + 2 == firstLineHandingIn || !LangManager::current().hasKey(lineKey(task, line + 2));
     NpcPage page{.npcId = npc,
                  .content = tr(lineKey(task, line)),
-                 .reply = tr(lineKey(task, line + 1)),
+                 .reply = replyTo(task, line),
                  .reward = isLast ? task.reward : Items(),
                  .isLast = isLast};
     page.answered = [=, this] {

@@ -70,7 +70,8 @@ void goToStage(Game& game, const std::string& id, const std::string& stage)
     if (tasks.isUnLockCamelot())
         goToTransferDungeon(game, [=](HubPlace& hub) { hub.runToTransferMatrix3({stage, id}); });
     else
-        game.routes.goTo("dungeon", {{"lead_stage", stage}, {"lead_task", id}, {"bAutoOpen", !tasks.isGuideTaskOver()}});
+        game.routes.goTo("dungeon",
+                         {{"lead_stage", stage}, {"lead_task", id}, {"bAutoOpen", !tasks.isGuideTaskOver()}});
 }
 
 void goDo(Game& game, const std::string& id, const StoryRow& row)

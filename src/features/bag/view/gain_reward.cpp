@@ -16,7 +16,7 @@ class GainRewardView final : public View
 public:
     explicit GainRewardView(Game& its) : View(its, "gain_reward") {}
 
-    void build() override { picture("band").color(rgb(0x2a1408)).opacity(190); }
+    void build() override { picture("band").color(rgb(0x2a1408)).opacity(235); }
 
     void show(const ViewArgs& args) override
     {

@@ -153,6 +153,12 @@ void addCampaign(Actions& actions)
         call.grant({{"H1", 1}, {"H21", 1}});
         saveFormation(call, {.form_json = {{2, {"H21"}}, {5, {"H1"}}}});
     });
+    // The same two, far beyond their strength.
+    actions.prepared("outmatched", [](Call& call) {
+        call.begin("recruit");
+        call.grant({{"EXPL", expAt(call.table<LordLevel>(), 30)}});
+        winUpTo(call, "BR9_8");
+    });
     // Through the normal mode, with every box opened.
     actions.prepared("conqueror", [](Call& call) {
         call.begin("lord60");

@@ -1,5 +1,6 @@
 #include "campaign/model/campaign_mgr.h"
 #include "core/days.h"
+#include "hero/view/item_access.h"
 #include "tour/campaign_steps.h"
 
 #include <gtest/gtest.h>
@@ -36,6 +37,26 @@ TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMap)
     EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "");
 }
 
+TEST(CampaignPlay, ABattleLostForAnItemCostsLittleAndLeadsBackToTheHero)
+{
+    Visit visit("outmatched");
+    Books& books = visit.game().books;
+    const std::int64_t stamina = books.count("P");
+    showWays(visit.game(), "MRIT3_1", AccessWay::heroMainSoul, "H21");
+    visit.wait();
+    visit.tap("ways/0");
+    const StageRow& stage = *findStage(books.tables(), visit.get<CampaignDungeonMgr>().lead().stage);
+    visit.tap("btn_enter_dungeon");
+    startFight(visit);
+    watchResult(visit);
+    leaveResult(visit);
+
+    EXPECT_EQ(books.count("P"), stamina - 2);
+    EXPECT_EQ(triesOf(books, stage).retain(), 100);
+    EXPECT_TRUE(visit.views().get(HeroMgr::mainView));
+    EXPECT_FALSE(visit.views().get(CampaignDungeonMgr::MAP));
+}
+
 TEST(CampaignPlay, AMissingItemLeadsToItsStageWhereHornsAreBoughtAndTriesEndWithTheDay)
 {
     Visit visit("campaigner");
@@ -60,8 +81,10 @@ TEST(CampaignPlay, AMissingItemLeadsToItsStageWhereHornsAreBoughtAndTriesEndWith
     visit.tap("frame_close");
     visit.tap("frame_close");
     EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "");
-    visit.pass(secondsADay);
-    EXPECT_EQ(triesOf(books, stage).retain(), 100);
+    visit.comeBack(double(nextDayStart(visit.game().serverTime.now())) - visit.game().serverTime.now() - 60);
+    EXPECT_EQ(triesOf(visit.game().books, stage).retain(), 90);
+    visit.pass(120);
+    EXPECT_EQ(triesOf(visit.game().books, stage).retain(), 100);
 }
 
 }

@@ -3,6 +3,7 @@
 #include "bag/model/item_mgr.h"
 #include "bag/rules/trades.h"
 #include "lord/model/lord_mgr.h"
+#include "scene/gpu/filters.h"
 #include "ui/windows/message_box.h"
 
 namespace vq
@@ -126,6 +127,11 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
                      sendFrom(answer, game.get<UserItemMgr>().buyItem, {RAID_ID, missing}, owner, bought);
                  });
     return false;
+}
+
+Filter lockedLook()
+{
+    return greyFilter({0.26f, 0.36f, 0.22f, 0.14f});
 }
 
 void addLayout(Game& game, Node& node, const std::string& name)

@@ -23,6 +23,8 @@ bool checkCanStartBattle(Game& game, const StageRow& stage, int count);
 // The same with the horns for a sweep first; `bought` follows when he has bought those that were missing.
 bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, std::function<void()> bought);
 
+// Grey, and light enough to be made out on dark ground.
+Filter lockedLook();
 // Puts the parts of a layout file into a node.
 void addLayout(Game& game, Node& node, const std::string& name);
 

@@ -2,7 +2,6 @@
 #include "campaign/view/scenery.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
-#include "scene/gpu/filters.h"
 #include "ui/lists/page_view.h"
 #include "ui/tips/tips.h"
 #include "ui/widgets/progress_bar.h"
@@ -62,7 +61,7 @@ public:
             stand.add<Figure>("M" + stage.boss_id).skip(stage.section).setScale(1.15f);
         else
             stand.add<Sprite>("dungeon_stage_" + stage.iconName).anchor(0.5f, 0.22f);
-        stand.filter(open ? Filter() : greyFilter({0.26f, 0.36f, 0.26f, 0.04f}));
+        stand.filter(open ? Filter() : lockedLook());
         picture("plate").picture(fmt::format("campaign_ribbon_{}", open ? int(stage.mode()) : 0)).size(122, 30);
         label("number").tr("copy_index", stage.section);
         part<Node>("stars").visible(open);

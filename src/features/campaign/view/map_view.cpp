@@ -2,7 +2,6 @@
 #include "campaign/view/scenery.h"
 #include "lord/model/lord_mgr.h"
 #include "scene/animation.h"
-#include "scene/gpu/filters.h"
 #include "ui/view.h"
 #include "ui/widgets/tab_bar.h"
 
@@ -56,7 +55,7 @@ public:
         const ChapterLock lock = lockOf(game.books, chapter);
         const int grade = gradeOf(game.books, chapter);
         const bool open = lock.reached();
-        picture("landmark").filter(open ? Filter() : greyFilter({0.26f, 0.36f, 0.26f, 0.04f}));
+        picture("landmark").filter(open ? Filter() : lockedLook());
         picture("ribbon").picture(fmt::format("campaign_ribbon_{}", open ? int(chapter.type) : 0));
         part<Node>("lock").visible(!open);
         label("number").visible(lock.is_open);

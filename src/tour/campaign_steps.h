@@ -7,10 +7,13 @@
 namespace vq
 {
 
-// From the formation screen.
+// From the formation screen, past its warnings.
 inline void startFight(Visit& visit)
 {
     visit.tap("duel");
+    for (const char* warning : {"view_lack_hero_pop", "view_addsoldier"})
+        if (const BaseView* top = visit.views().top(); top && top->path() == warning)
+            visit.tapText("word_battle");
     visit.waitFor("the battle", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; });
 }
 

@@ -186,6 +186,7 @@ TEST(CampaignTables, TheTutorialsHeroesWinItsStages)
             if (own.size() < heroes)
                 own.push_back(heroTeam(shipped(), newHero(shipped(), hero), slot));
         const Value start{{"campList", {{"1", own}, {"2", enemyTeams(shipped(), stage(id).host)}}},
+                          {"seed", 1},
                           {"pk_type", BattleType::pveDungeon}};
         sim::Battle battle(fights, sim::readStartData(start));
         while (!battle.state().over)

@@ -11,6 +11,8 @@ Actions allFeatures()
     addPlayers(actions);
     addClientData(actions);
     addLord(actions);
+    addMounts(actions);
+    addWardrobe(actions);
     addCity(actions);
     addHeroes(actions);
     addBag(actions);

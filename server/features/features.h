@@ -11,6 +11,8 @@ void addBinding(Actions& actions);
 void addPlayers(Actions& actions);
 void addClientData(Actions& actions);
 void addLord(Actions& actions);
+void addMounts(Actions& actions);
+void addWardrobe(Actions& actions);
 void addCity(Actions& actions);
 void addHeroes(Actions& actions);
 void addBag(Actions& actions);

@@ -14,6 +14,7 @@
 #include "login/view/login.h"
 #include "login/view/select_server.h"
 #include "lord/view/lord.h"
+#include "mount/view/mount.h"
 #include "overlay/view/overlay.h"
 #include "prologue/view/prologue.h"
 #include "result/view/result.h"
@@ -25,6 +26,7 @@
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
 #include "walking/view/walking.h"
+#include "wardrobe/view/wardrobe.h"
 
 namespace vq
 {
@@ -40,6 +42,8 @@ Features allFeatures()
     registerLogin(features);
     registerPrologue(features);
     registerLord(features);
+    registerMounts(features);
+    registerWardrobe(features);
     registerCityMap(features);
     registerChangeServer(features);
     registerSelectServer(features);

@@ -187,7 +187,13 @@ Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(c
         else
             all.get_ref<Value::object_t&>().merge(rows->get_ref<Value::object_t&>());
     }
-    return all;
+    auto amended = packs.load("amends/" + place + ".json", [&](const std::string& text) {
+        Value rows = all;
+        rows.merge_patch(workOutCurves(Value::parse(text)));
+        check(rows);
+        return rows;
+    });
+    return amended ? *std::move(amended) : all;
 }
 
 std::function<Value(std::string_view)> tablesIn(const std::filesystem::path& folder)

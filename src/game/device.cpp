@@ -31,6 +31,15 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
     return packs;
 }
 
+// Some stores have a small pack of their own within each pack, with what differs there.
+void openChannel(Packs& packs, const std::vector<std::filesystem::path>& places, std::string_view channel)
+{
+    const char* variant = channel == "Russia" ? "RU" : channel == "QQ" ? "QQ" : "FB";
+    for (const auto& place : places)
+        if (const auto own = place / "channels" / variant; std::filesystem::is_directory(own))
+            packs.open(own);
+}
+
 }
 
 Device::Device(const Options& options, const Features& its, std::unique_ptr<Http> network)
@@ -43,6 +52,7 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
       serverPictures(*http, workers, config.ICON_RES_PATH), options_(options)
 {
     currentDevice = this;
+    openChannel(packs, options.packs, platform->channelType());
     // From 0 it would repeat the numbers of an earlier run, and the server would take new requests for old ones.
     requests = std::random_device()();
     log.configure(config.DEBUG, config.ENABLE_LOG);

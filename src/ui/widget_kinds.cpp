@@ -8,6 +8,7 @@
 #include "ui/lists/list.h"
 #include "ui/lists/page_view.h"
 #include "ui/lists/result_roll.h"
+#include "ui/lists/piece_list.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/check_box.h"
@@ -91,6 +92,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
         {"number", widgetKind<QEAtlasNum>()},
         {"page_bar", widgetKind<QEPageBar>()},
         {"pages", widgetKind<QEPageView>()},
+        {"pieces", widgetKind<PieceList>()},
         {"picture", picture()},
         {"power", widgetKind<QEPower>()},
         {"progress", widgetKind<QEProgressBar>()},

@@ -121,20 +121,13 @@ Actions::Handler weighing(void (*rule)(Ledger&, const Asked&))
     };
 }
 
-void setLevel(Call& call, int level)
-{
-    Lord& lord = call.mine<Lord>();
-    lord.lv = level;
-    lord.exp = call.table<LordLevel>().at(fmt::format("lordlv_{}", level)).exp_need;
-}
-
 void addAccounts(Actions& actions)
 {
     actions.newAccount([](Call& call) { call.mine<Lord>().power = staminaRule(call.tables()).power_restore; });
-    actions.prepared("lord60", [](Call& call) { setLevel(call, 60); });
+    actions.prepared("lord60", [](Call& call) { setLordLevel(call, 60); });
     // One book below the level that opens his skills.
     actions.prepared("lord19", [](Call& call) {
-        setLevel(call, 19);
+        setLordLevel(call, 19);
         call.grant({{"EXPL4", 1}, {"EXPL3", 4}, {"MT1", 120}, {"FS1", 40}, {"EQ1_1", 1}, {"D", 400}});
     });
     actions.prepared("lordTired", [](Call& call) {
@@ -152,6 +145,13 @@ void addAccounts(Actions& actions)
     });
 }
 
+}
+
+void setLordLevel(Call& call, int level)
+{
+    Lord& lord = call.mine<Lord>();
+    lord.lv = level;
+    lord.exp = call.table<LordLevel>().at(fmt::format("lordlv_{}", level)).exp_need;
 }
 
 void answerSword(Call& call)

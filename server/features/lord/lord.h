@@ -21,6 +21,8 @@ void grantTitles(Call& call, const std::string& deed, int level);
 // were noted under that name: call.note("arena_score", "", 20).
 int achievementLevel(Call& call, const std::string& id);
 
+// For prepared accounts: he stands at the beginning of this level.
+void setLordLevel(Call& call, int level);
 // Gives him what lords usually have at his level: a whole set of equipment, and a skill of each open tier.
 void outfitLord(Call& call);
 

@@ -1,8 +1,10 @@
 #include "city/rules/town.h"
 #include "hero/rules/team.h"
+#include "lord/rules/fashion.h"
 #include "lord/rules/power.h"
 #include "lord/rules/profile.h"
 #include "lord/rules/titles.h"
+#include "mount/rules/mounts.h"
 #include "server/features/lord/lord.h"
 
 namespace vq::server
@@ -80,11 +82,37 @@ ProfileCity profileOfCity(Call& call)
     return city;
 }
 
+// Nothing of one who goes on foot.
+Value profileOfRide(const Stable& stable)
+{
+    if (stable.on->empty())
+        return Value::object();
+    return writeRecord(ProfileRide{stable.on, stable.gr_d, {stable.sp_.begin(), stable.sp_.end()}, stable.add_});
+}
+
+// The best horse of his level, and from the middle levels on a suit.
+void fillStableAndWardrobe(Call& call)
+{
+    Lord& lord = call.mine<Lord>();
+    Stable& stable = call.mine<Stable>();
+    for (const MountKind* mount : getAllNormalMount(call.tables()))
+        if (mount->unlock_need_lordlv <= lord.lv && lord.lv >= 20) {
+            stable.gr_d = mount->number();
+            lord.mount = stable.on = mount->mount_id;
+        }
+    for (const auto& [id, piece] : call.table<Fashion>())
+        if (lord.lv >= 40 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + lord.lv % 5) {
+            lord.dress.set(piece.site, {{std::stoi(id), {}}});
+            lord.dressOn.set(piece.site, std::stoi(id));
+        }
+}
+
 // Invented lords get their gear and their heroes when somebody first looks at them.
 void fillIn(Call& call)
 {
     const int level = call.mine<Lord>().lv;
     outfitLord(call);
+    fillStableAndWardrobe(call);
     if (level >= 20)
         call.mine<Lord>().title = "TT30";
     auto& had = call.mine<Heroes>().had;
@@ -100,7 +128,11 @@ Profile profileOf(Call& call)
 {
     if (call.mine<City>().building_list.empty() && call.mine<Lord>().equip_on.empty())
         fillIn(call);
-    Profile profile{.lord_data = profileOfLord(call), .city_data = profileOfCity(call)};
+    const auto& worn = call.mine<Lord>().dressOn;
+    Profile profile{.lord_data = profileOfLord(call),
+                    .ride_data = profileOfRide(call.mine<Stable>()),
+                    .dress_data = writeRecord(ProfileDress{{worn.begin(), worn.end()}, getAllAttrByFashion(call)}),
+                    .city_data = profileOfCity(call)};
     for (const auto& [id, hero] : call.mine<Heroes>().had)
         profile.hero_data[id] = profileOfHero(call, hero, profile.lord_data.propertys);
     return profile;

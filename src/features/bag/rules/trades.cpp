@@ -131,4 +131,9 @@ void resolve(Ledger& me, const Items& goods)
     }
 }
 
+bool canPay(Ledger& me, const Items& price)
+{
+    return std::ranges::all_of(price, [&](const auto& it) { return me.count(it.first) >= it.second; });
+}
+
 }

@@ -26,4 +26,6 @@ void buy(Ledger& me, const Items& goods);
 
 void resolve(Ledger& me, const Items& goods);
 
+bool canPay(Ledger& me, const Items& price);
+
 }

@@ -8,6 +8,7 @@
 #include "lord/rules/power.h"
 #include "sim/tables.h"
 #include "vip/rules/vip.h"
+#include "wardrobe/rules/suits.h"
 
 namespace vq
 {
@@ -88,6 +89,8 @@ Attributes lordsShare(Ledger& me, const std::string& id)
 Value heroTeam(Ledger& me, const Hero& hero, int teamPos)
 {
     TeamSupport support{{.hp = lordsShare(me, hero.id).hp}};
+    const Attributes own = ownAttributes(me.tables(), hero).add(wornAttributes(me.tables(), hero));
+    support.hero.add(suitsShare(me, me.table<HeroKind>().at(hero.id), own));
     if (const auto soldiers = findRow(me.tables().get<sim::SoldierRow>("soldier"), hero.soldier_id, 1))
         support.soldiers =
             asAttributes(soldierBonus(me.tables(), lordAttributes(me), static_cast<int>(soldiers->type)));

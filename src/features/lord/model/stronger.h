@@ -15,14 +15,20 @@ auto by(void (*rule)(Ledger&, const Asked&))
     return [rule](Ledger& me, const Asked& asked, const auto&) { rule(me, asked); };
 }
 
-// The same for one whose reply names the lord's new power.
+// Of a reply that may name the lord's new power.
+void takeSword(Ledger& me, const auto& got)
+{
+    if (got.sword)
+        me.mine<Lord>().sword = *got.sword;
+}
+
+// The same as `by` for an action with such a reply.
 template <class Asked>
 auto strongerBy(void (*rule)(Ledger&, const Asked&))
 {
     return [rule](Ledger& me, const Asked& asked, const auto& got) {
         rule(me, asked);
-        if (got.sword)
-            me.mine<Lord>().sword = *got.sword;
+        takeSword(me, got);
     };
 }
 

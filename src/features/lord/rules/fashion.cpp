@@ -43,17 +43,8 @@ std::vector<int> suitsWhere(Tables& tables, FunctionRef<bool(int, const FashionS
 // Its sword tells.
 bool isSuitOnSale(Tables& tables, int suit, int figure, std::int64_t now)
 {
-    return std::ranges::any_of(tables.get<Fashion>(), [&](const auto& entry) {
-        const Fashion& piece = entry.row;
-        return piece.suit_id == suit && piece.lord_id == figure && piece.site == swordSite && piece.onSaleAt(now);
-    });
-}
-
-// Null at the piece's limit.
-const FashionLevel* nextLevel(Tables& tables, int id, int strength)
-{
-    const Fashion* piece = rowOf<Fashion>(tables, id);
-    return piece && strength < piece->intensify_limit ? rowOf<FashionLevel>(tables, strength + 1) : nullptr;
+    const Fashion* sword = rowOf<Fashion>(tables, getSuitFashion(tables, suit, figure, swordSite));
+    return sword && sword->onSaleAt(now);
 }
 
 void store(Lord& lord, int site, int id, OwnedFashion owned)
@@ -70,6 +61,33 @@ bool Fashion::onSaleAt(std::int64_t now) const
     const auto moment = static_cast<double>(now);
     return buy == 1 && (start_time.empty() || changeTimeToSec(start_time) <= moment) &&
            (end_time.empty() || moment <= changeTimeToSec(end_time));
+}
+
+const FashionLevel* nextFashionLevel(Tables& tables, int id, int strength)
+{
+    const Fashion* piece = rowOf<Fashion>(tables, id);
+    return piece && strength < piece->intensify_limit ? rowOf<FashionLevel>(tables, strength + 1) : nullptr;
+}
+
+int getSuitFashion(Tables& tables, int suit, int figure, int site)
+{
+    for (const auto& [id, piece] : tables.get<Fashion>())
+        if (piece.suit_id == suit && piece.lord_id == figure && piece.site == site)
+            return std::stoi(id);
+    return 0;
+}
+
+bool operator==(const LordLook& a, const LordLook& b)
+{
+    return a.clothes == b.clothes && a.sword == b.sword && a.wing == b.wing;
+}
+
+int getLordFashionSmall(const Lord& lord)
+{
+    for (const int site : {swordSite, clothesSite, wingSite})
+        if (const auto* pieces = lord.dress.find(site); pieces && !pieces->empty())
+            return pieces->begin()->first;
+    return 0;
 }
 
 const OwnedFashion* findFashion(const Lord& lord, int id)
@@ -149,7 +167,7 @@ bool bolStrengFashion(Ledger& me)
 {
     for (const auto& [site, pieces] : me.mine<Lord>().dress)
         for (const auto& [id, owned] : pieces)
-            if (const FashionLevel* next = nextLevel(me.tables(), id, owned.strength);
+            if (const FashionLevel* next = nextFashionLevel(me.tables(), id, owned.strength);
                 next && me.count(strengthMaterial) >= next->FS2)
                 return true;
     return false;
@@ -188,7 +206,7 @@ void strengthenFashion(Ledger& me, const OfFashion& piece)
 {
     Lord& lord = me.mine<Lord>();
     const int id = piece.fashion_id, strength = me.need(findFashion(lord, id)).strength;
-    const FashionLevel& next = me.need(nextLevel(me.tables(), id, strength), "forging_tips5");
+    const FashionLevel& next = me.need(nextFashionLevel(me.tables(), id, strength), "msg_code_118");
     me.require(lord.lv >= next.lord_lv, "lord_too_low");
     me.pay({{strengthMaterial, next.FS2}});
     store(lord, rowOf<Fashion>(me.tables(), id)->site, id, {strength + 1});

@@ -73,8 +73,16 @@ struct FashionLevel : LordAttributes {
     }
 };
 
+// Null at the piece's limit.
+const FashionLevel* nextFashionLevel(Tables& tables, int id, int strength);
+// The piece that a suit has for a figure at a site; 0 when there is none.
+int getSuitFashion(Tables& tables, int suit, int figure, int site);
+
 // ---- What he has
 
+bool operator==(const LordLook& a, const LordLook& b);
+// A piece that he owns, of the lowest site; 0 without any.
+int getLordFashionSmall(const Lord& lord);
 // Null for a piece that he doesn't own.
 const OwnedFashion* findFashion(const Lord& lord, int id);
 int getOneSuitNum(Tables& tables, const Lord& lord, int suit);
@@ -93,6 +101,13 @@ bool bolStrengFashion(Ledger& me);
 
 // A server may know of suits that aren't in this game.
 void dropUnlistedFashion(Ledger& me);
+
+// What others see of it: the pieces that he wears by site, and what all that he owns gives.
+struct ProfileDress {
+    std::map<int, int> dressOn;
+    LordAttributes propertys;
+    static void fields(auto& f) { f("dressOn", &ProfileDress::dressOn), f("propertys", &ProfileDress::propertys); }
+};
 
 // ---- What he does
 

@@ -4,6 +4,8 @@
 #include "hero/rules/growth.h"
 #include "lord/rules/equipment.h"
 #include "lord/rules/fashion.h"
+#include "mount/rules/mounts.h"
+#include "wardrobe/rules/suits.h"
 
 namespace vq
 {
@@ -50,6 +52,8 @@ std::int64_t lordStrength(Ledger& me)
 constexpr LordAttributes (*gear[])(Ledger&) = {
     equipmentBonus,
     getAllAttrByFashion,
+    getLordMountOfferAttr,
+    suitsBonus,
 };
 
 // All that adds to the player's combat power.

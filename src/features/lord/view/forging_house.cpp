@@ -1,6 +1,7 @@
 #include "lord/view/parts.h"
 #include "scene/particles.h"
 #include "ui/icons/icon.h"
+#include "ui/lists/piece_list.h"
 #include "ui/look.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/upgrade_panel.h"
@@ -33,12 +34,6 @@ std::vector<Upgrade::Line> compare(Tables& tables, const LordEquip& now, const L
     return lines;
 }
 
-// Dark enough to be read on parchment.
-Color inkOf(int quality)
-{
-    return quality > 1 ? getColorByQuality(quality) * rgb(0xb8b8b8) : colorOf("brown");
-}
-
 // The smithy: the lord's pieces on the left, the chosen one on the anvil, and below it what the smith would make of it
 // at what price. It either strengthens or advances.
 class ForgingHouseView final : public LordView
@@ -50,9 +45,10 @@ public:
     {
         mgr.celebrateAfter(*this);
         part<Node>("embers").add<Particles>("forge_embers").size(60, 4);
-        lord.equip_on.bindUpdate(*this, [this](int, const LordEquip& piece) { note(piece.eq_idu); });
-        lord.equip_bag.bindUpdate(*this, [this](const std::string& idu, const LordEquip&) { note(idu); });
+        lord.equip_on.bindUpdate(*this, [this](int, const LordEquip& piece) { changed(piece.eq_idu); });
+        lord.equip_bag.bindUpdate(*this, [this](const std::string& idu, const LordEquip&) { changed(idu); });
         mgr.forgeRest.bindWrites(*this, [this](const auto&) { showWork(); });
+        part<PieceList>("pieces").onChosen([this](const std::string& idu) { chosen_ = idu, showWork(); });
         button("change").onClicked([this] { show(AtForge{ForgeWork::advance, chosen_}); });
         button("buy").onClicked([this] { buyTheRest(); });
     }
@@ -67,12 +63,8 @@ public:
             note(piece.eq_idu);
         for (const auto& [idu, piece] : lord.equip_bag)
             note(idu);
-        list("pieces").show(
-            pieces_, [this](ListRow& row, const LordEquip& piece) { showRow(row, piece); },
-            [this](const LordEquip& a, const LordEquip& b) { return placeOf(a) < placeOf(b); });
-        choose(pieces_.contains(at.idu) ? at.idu : firstChoice());
-        if (!chosen_.empty())
-            list("pieces").scrollToItem(chosen_);
+        offerPieces();
+        part<PieceList>("pieces").choose(pieces_.contains(at.idu) ? at.idu : firstChoice());
     }
 
 private:
@@ -98,36 +90,40 @@ private:
             pieces_.set(idu, *piece);
         else
             pieces_.remove(idu);
+    }
+
+    void changed(const std::string& idu)
+    {
+        note(idu);
+        offerPieces();
         if (idu == chosen_)
             showWork();
     }
 
-    void showRow(ListRow& row, const LordEquip& piece)
+    void offerPieces()
     {
-        const EquipKind kind = equipKind(tables, piece.id);
-        const bool worn = !piece.eq_idu.empty();
-        row.picture("back").picture(row.key() == chosen_ ? "row_selected" : "row").size(row.size());
-        row.part<QEIcons>("icon").show({.id = piece.id});
-        row.label("name").setString("item_name_" + piece.id).color(inkOf(kind.quality));
-        row.label("level").plain(strengthening() ? fmt::format("({}/{})", piece.streng, kind.intensify_limit)
-                                                 : tr("lord_level", kind.need_lordlv));
-        row.part<Node>("worn").visible(worn);
-        markWith(row.part<QERedDot>("dot"), piece);
-        row.onClicked([this, idu = row.key()] { choose(idu); });
+        std::vector<ListedPiece> listed;
+        for (const auto& [idu, piece] : pieces_) {
+            const EquipKind kind = equipKind(tables, piece.id);
+            listed.push_back({.key = idu,
+                              .icon = {.id = piece.id},
+                              .name = "item_name_" + piece.id,
+                              .quality = kind.quality,
+                              .note = strengthening() ? fmt::format("({}/{})", piece.streng, kind.intensify_limit)
+                                                      : tr("lord_level", kind.need_lordlv),
+                              .ribbon = piece.eq_idu.empty() ? "" : "forging_worn",
+                              .dots = dotsOf(piece)});
+        }
+        std::ranges::stable_sort(listed, {}, [this](const ListedPiece& it) { return placeOf(pieces_.get(it.key)); });
+        part<PieceList>("pieces").offer(std::move(listed));
     }
 
-    void markWith(QERedDot& dot, const LordEquip& piece)
+    // Only what he wears calls for the smith.
+    std::vector<RedDotId> dotsOf(const LordEquip& piece) const
     {
-        dot.reSet();
-        if (!piece.eq_idu.empty())
-            dot.bindRdId(forgeDot(work_, equipKind(tables, piece.id).slot));
-    }
-
-    void choose(const std::string& idu)
-    {
-        chosen_ = idu;
-        list("pieces").refresh();
-        showWork();
+        if (piece.eq_idu.empty())
+            return {};
+        return {forgeDot(work_, equipKind(tables, piece.id).slot)};
     }
 
     void showWork()
@@ -145,7 +141,8 @@ private:
         showRest(strengthening() && upgrade.atLimit.empty());
         auto& panel = part<UpgradePanel>("upgrade");
         panel.show(game, std::move(upgrade));
-        markWith(bindRedDot(panel.button(), {{}, {-8, -8}}), *piece);
+        bindRedDot(panel.button(), {{}, {-8, -8}}).reSet();
+        bindRedDot(panel.button(), {dotsOf(*piece)});
     }
 
     void showOnAnvil(const std::string& id, const std::string& addition)

@@ -1,26 +1,53 @@
 #include "lord/view/parts.h"
 
 #include "core/exp_levels.h"
+#include "core/time_text.h"
+#include "lord/view/outfit.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
 #include "scene/gpu/filters.h"
 #include "ui/look.h"
 #include "ui/tips/tips_lord.h"
+#include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"
 
 namespace vq
 {
 
+Outfit outfitOf(const LordLook& look, std::string_view mount, bool large)
+{
+    const auto model = [](const char* kind, const auto& id, int plain) {
+        std::string named = fmt::format("{}_{}", kind, id);
+        return Figure::exists(named) ? named : fmt::format("{}_{}", kind, plain);
+    };
+    const int figure = 1000 * std::clamp(look.figure(), 1, 3);
+    Outfit outfit{model(large ? "large_Actor" : "Actor", look.clothes, figure + 1),
+                  model("Weapon", look.sword, figure + 101)};
+    if (look.wing > 0) // all three wear the wings of the first
+        outfit.wing = model("Wing", 1000 + look.wing % 1000, 1201);
+    if (!mount.empty())
+        outfit.mount = model(large ? "large_Mounts" : "Mounts", mount.substr(mount.find('_') + 1), 1);
+    return outfit;
+}
+
+void dress(Figure& figure, const Outfit& outfit)
+{
+    figure.costume(outfit.clothes).wear(Gear::weapon, outfit.weapon).wear(Gear::wing, outfit.wing);
+    figure.wear(Gear::mount, outfit.mount);
+}
+
 void showLord(Node& place, const LordLook& look, std::string_view greeting)
 {
     place.removeAllChildren();
-    const std::string model = fmt::format("Actor_{}", look.clothes);
-    auto& figure = place.add<Figure>(Figure::exists("large_" + model) ? "large_" + model : model);
+    auto& figure = place.add<Figure>();
+    dress(figure, outfitOf(look, {}, true));
     figure.setScale(place.size().height / std::max(1.0f, figure.size().height)).pos(place.size().width / 2, 0);
-    figure.wear(Gear::weapon, fmt::format("Weapon_{}", look.sword));
-    if (look.wing > 0) // all three wear the wings of the first
-        figure.wear(Gear::wing, fmt::format("Wing_{}", 1000 + look.wing % 1000));
     figure.play(greeting, [&figure] { figure.loop("stand"); });
+}
+
+LordLook lookOf(const ProfileLord& other)
+{
+    return {other.fashion, other.weapon > 0 ? other.weapon : other.fashion / 1000 * 1000 + 101, std::atoi(other.wing.c_str())};
 }
 
 void followExperience(Game& game, QEProgressBar& bar)
@@ -123,10 +150,12 @@ RedDotId forgeDot(ForgeWork work, int slot)
             fmt::format("lord_eq_{}", slot)};
 }
 
-void showSheet(QEScrollList& list, std::vector<SheetRow> rows)
+void showSheet(QEScrollList& list, std::vector<SheetRow> rows, int columns)
 {
-    list.show(std::move(rows), [](ListRow& row, const SheetRow& line) {
+    list.show(std::move(rows), [&list, columns](ListRow& row, const SheetRow& line) {
         constexpr float margin = 12, signRoom = 30;
+        if (columns > 1)
+            row.size(std::floor(list.size().width / static_cast<float>(columns)), row.size().height);
         const bool heads = line.value.empty() && line.added.empty();
         const float right = row.size().width - margin, left = margin + (line.sign.empty() ? 0 : signRoom);
         row.picture("band").visible(heads);
@@ -149,6 +178,78 @@ std::vector<SheetRow> attributeRows(const LordAttributes& base, const LordAttrib
         rows.push_back({std::string("boss_") + name, std::to_string(base.*of),
                         added.*of != 0 ? fmt::format("{:+}", added.*of) : "", std::string("lord_sign_") + name});
     return rows;
+}
+
+void showAttributes(QEScrollList& list, const std::optional<LordAttributes>& base, const LordAttributes& bonus, int columns)
+{
+    std::vector<SheetRow> rows;
+    for (const auto& [name, of] : gearAttributeKinds)
+        rows.push_back({std::string("boss_") + name, base ? std::to_string((*base).*of) : "",
+                        bonus.*of != 0 || !base ? fmt::format("{:+}", bonus.*of) : "", std::string("lord_sign_") + name});
+    showSheet(list, std::move(rows), columns);
+}
+
+std::string attributesInLine(const LordAttributes& gives)
+{
+    std::string line;
+    for (const auto& [name, of] : gearAttributeKinds)
+        if (gives.*of != 0)
+            line += fmt::format("{}<a img=lord_sign_{} scale=0.6></a>+{}", line.empty() ? "" : "  ", name, gives.*of);
+    return line;
+}
+
+std::vector<LordAttribute> attributeTips(const LordAttributes& base, const LordAttributes& added)
+{
+    std::vector<LordAttribute> rows;
+    for (const auto& [name, of] : gearAttributeKinds)
+        rows.push_back({name, base.*of, added.*of});
+    return rows;
+}
+
+std::vector<Upgrade::Line> compareAttributes(const LordAttributes& now, const LordAttributes& next)
+{
+    std::vector<Upgrade::Line> lines;
+    for (const auto& [name, of] : gearAttributeKinds)
+        lines.push_back({std::string("boss_") + name, fmt::format("{:+}", now.*of), fmt::format("{:+}", next.*of)});
+    return lines;
+}
+
+void showStars(Node& row, int lit, float step)
+{
+    constexpr int stars = 5;
+    row.removeAllChildren();
+    const bool blue = lit > stars;
+    for (int star = 1; star <= stars; ++star)
+        row.add<Sprite>(star > lit - (blue ? stars : 0) ? "star_off" : blue ? "star_blue" : "star")
+            .size(step, step)
+            .pos(static_cast<float>(star - 3) * step, 0);
+}
+
+void connectArrows(UIScrollView& strip, QEButton& earlier, QEButton& later, float step)
+{
+    constexpr double glide = 0.2;
+    earlier.onClicked([&strip, step] { strip.scrollBy({-step, 0}, glide); });
+    later.onClicked([&strip, step] { strip.scrollBy({step, 0}, glide); });
+    const auto follow = [&strip, &earlier, &later] {
+        earlier.setIsEnabled(!strip.isSideLeft());
+        later.setIsEnabled(!strip.isSideRight());
+    };
+    strip.onScroll(earlier, follow);
+    earlier.performWithDelay(follow, 0); // when the strip has been filled
+}
+
+bool hasBigPackage(Game& game)
+{
+    return game.unlocks.reaches(Fact::packHere, 1, "big");
+}
+
+void showTimeLeft(Game& game, QECountdown& countdown, double end)
+{
+    constexpr int day = 24 * 3600;
+    countdown.format([](double left) {
+        return tr("word_timeTips8", static_cast<int>(left) / day) + " " + getTimeString(static_cast<int>(left) % day);
+    });
+    countdown.until(game.serverTime, end);
 }
 
 }

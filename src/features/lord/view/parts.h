@@ -3,13 +3,16 @@
 #include "lord/model/lord_mgr.h"
 #include "ui/view.h"
 #include "ui/widgets/red_dot.h"
+#include "ui/widgets/upgrade_panel.h"
 
 // What the lord's windows share.
 
 namespace vq
 {
 
+class QECountdown;
 class QEProgressBar;
+struct LordAttribute;
 
 inline constexpr const char* lordMainView = "app.lord.view.LordMainView";
 inline constexpr const char* lordSkillPage = "app.lord.view.LordSkillPage";
@@ -46,6 +49,9 @@ protected:
 // Stands a lord on the middle of a node's lower edge, as high as the node, in place of whoever stood there.
 void showLord(Node& place, const LordLook& look, std::string_view greeting = "cheer");
 
+// What a profile says that its lord wears.
+LordLook lookOf(const ProfileLord& other);
+
 // Fills a bar with his way through his level, and follows it. A new level first fills it up.
 void followExperience(Game& game, QEProgressBar& bar);
 
@@ -69,8 +75,33 @@ struct SheetRow {
     std::string sign;  // a picture in front
 };
 // For a list whose rows have the layout "sheet_row".
-void showSheet(QEScrollList& list, std::vector<SheetRow> rows);
+void showSheet(QEScrollList& list, std::vector<SheetRow> rows, int columns = 1);
 // The lord's four, each with what is added to it.
 std::vector<SheetRow> attributeRows(const LordAttributes& base, const LordAttributes& added);
+
+// ---- For the windows of his gear
+
+// The four in the order in which gear shows them.
+inline constexpr std::array gearAttributeKinds{lordAttributeKinds[3], lordAttributeKinds[1], lordAttributeKinds[2],
+                                               lordAttributeKinds[0]};
+// A sheet of the four: what something gives, and in green what comes on top. Without a base it has the green alone.
+void showAttributes(QEScrollList& list, const std::optional<LordAttributes>& base, const LordAttributes& bonus,
+                    int columns = 1);
+// Markup for where there is room for one line: the sign and the amount of each that isn't 0.
+std::string attributesInLine(const LordAttributes& gives);
+std::vector<LordAttribute> attributeTips(const LordAttributes& base, const LordAttributes& added = {});
+
+// For an UpgradePanel: a bonus as it is and as it would be.
+std::vector<Upgrade::Line> compareAttributes(const LordAttributes& now, const LordAttributes& next);
+
+// Five stars around a node's origin, `step` apart. From the sixth on they begin again in blue.
+void showStars(Node& row, int lit, float step);
+// Two buttons that move a strip by a step, each disabled at its end.
+void connectArrows(UIScrollView& strip, QEButton& earlier, QEButton& later, float step);
+
+// Most gear comes with the large pack. Without that the route "big_package" offers its download.
+bool hasBigPackage(Game& game);
+// Counts down the days and hours of a sale.
+void showTimeLeft(Game& game, QECountdown& countdown, double end);
 
 }

@@ -46,9 +46,7 @@ public:
         const ProfileLord other = args.as<Profile>().lord_data;
         label("name").plain(other.name + "  " + tr("castle_tips14", "", other.lv));
         part<QEAtlasNum>("sword").number(other.sword);
-        const int figure = other.fashion / 1000 * 1000;
-        showLord(part<Node>("figure"),
-                 {other.fashion, other.weapon > 0 ? other.weapon : figure + 101, std::atoi(other.wing.c_str())});
+        showLord(part<Node>("figure"), lookOf(other));
         const LordAttributes base = baseAttributes(tables, other.lv);
         showSheet(list("attributes"), attributeRows(base, other.propertys - base));
         part<Node>("skill_part").visible(!other.skills.empty());
@@ -114,7 +112,7 @@ private:
         label("level").tr("castle_tips14", "", hero.lv);
         label("rank").setString(fmt::format("rank_name_RK{}", hero.mi_lv));
         part<QEAtlasNum>("sword").number(0).roll(hero.sword);
-        showStars(hero.star);
+        showStars(part<Node>("stars"), hero.star, 36);
         showSheet(list("attributes"), rowsOf(id, hero));
 
         std::vector<std::pair<std::string, int>> skills;
@@ -125,14 +123,6 @@ private:
     }
 
     void showBust(const std::string& id) { picture("bust").picture("hero_bust_" + id).size(400, 300); }
-
-    void showStars(int lit)
-    {
-        Node& stars = part<Node>("stars");
-        stars.removeAllChildren();
-        for (int star = 1; star <= 5; ++star)
-            stars.add<Sprite>(star <= lit ? "star" : "star_off").pos(static_cast<float>(star - 3) * 36, 0);
-    }
 
     std::vector<SheetRow> rowsOf(const std::string& id, const ProfileHero& hero) const
     {

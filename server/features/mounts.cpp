@@ -1,0 +1,115 @@
+#include "mount/rules/mounts.h"
+
+#include "server/features/features.h"
+#include "server/features/lord/lord.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr int mostTrainingsAtOnce = 50;
+
+bool happens(double chance)
+{
+    constexpr std::size_t sides = 10'000;
+    return static_cast<double>(Call::roll(sides)) < chance * sides;
+}
+
+// A rapid training goes on for as long as he can pay and the grade has something to learn.
+MountTrained drawTraining(Call& call, int mostTimes)
+{
+    const Stable& stable = call.mine<Stable>();
+    const MountKind& mount = call.need(mountOfGrade(call.tables(), stable.gr_d));
+    for (const auto& [id, each] : mount.intensify)
+        mostTimes = static_cast<int>(std::min<std::int64_t>(mostTimes, call.count(id) / each));
+    const std::int64_t room = mount.exp_need - stable.bl_n;
+    MountTrained drawn;
+    drawn.real_times = 0;
+    do {
+        const bool crit = happens(mount.crit_rate);
+        const int steps = mount.r1 + static_cast<int>(Call::roll(static_cast<std::size_t>(mount.r2 - mount.r1 + 1)));
+        drawn.bl_n = std::min(room, drawn.bl_n + steps * mount.exp_coeff * (crit ? 2 : 1));
+        drawn.crit += crit;
+        if (happens(mount.attribute_rate))
+            ++(drawn.*lordAttributeKinds[Call::roll(lordAttributeKinds.size())].of);
+    } while (++drawn.real_times < mostTimes && drawn.bl_n < room);
+    return drawn;
+}
+
+void train(Call& call)
+{
+    const MountTrained drawn =
+        drawTraining(call, call.read<TrainMount>().type == TrainMount::rapidly ? mostTrainingsAtOnce : 1);
+    trainMount(call, drawn);
+    call.answer(writeRecord(drawn));
+    answerSword(call);
+}
+
+void advance(Call& call)
+{
+    const MountAdvanced after{.gr_d = call.mine<Stable>().gr_d + 1};
+    advanceMount(call, after);
+    call.answer(writeRecord(after));
+    answerSword(call);
+}
+
+void exchange(Call& call)
+{
+    const auto order = call.read<ExchangeMount>();
+    const MountKind& mount = call.need(call.table<MountKind>().find(order.mount_id));
+    call.require(mount.unlock_need_prosperity <= serverLevel(call), "mount_tips8");
+    exchangeMount(call, order);
+    answerSword(call);
+}
+
+void raise(Call& call)
+{
+    const auto order = call.read<RaiseMount>();
+    const MountRaised after{.star = starsOf(call.mine<Stable>(), order.rideID) + 1};
+    raiseMount(call, order, after);
+    call.answer(writeRecord(after));
+    answerSword(call);
+}
+
+void addAccounts(Actions& actions)
+{
+    // Just old enough to ride.
+    actions.prepared("firstRider", [](Call& call) { setLordLevel(call, 18); });
+    // A few trainings below the second grade, and with fragments for a special mount and its first star.
+    actions.prepared("rider", [](Call& call) {
+        call.begin("lord60");
+        call.mine<Stable>().bl_n = 7000;
+        call.grant({{"MT4", 600}, {"MT3", 70}, {"MTIT2_501", 2600}, {"MTIT2_502", 990}, {"D", 5000}});
+    });
+    // Has come as far as anybody can.
+    actions.prepared("masterRider", [](Call& call) {
+        setLordLevel(call, 110);
+        Stable& stable = call.mine<Stable>();
+        stable.gr_d = 8;
+        stable.bl_n = mountOfGrade(call.tables(), 8)->exp_need;
+        stable.add_ = LordAttributes{430, 418, 441, 425};
+        int stars = 0;
+        for (const auto& [id, mount] : call.table<MountKind>())
+            if (mount.type == MountType::special)
+                stable.sp_.set(id, 1 + mostMountStars - stars++ % mostMountStars);
+        rideMount(call, {.type = RideMount::normal, .grade = 8});
+    });
+}
+
+}
+
+void addMounts(Actions& actions)
+{
+    actions.keep<Stable>();
+    actions.on("RideAction.view", [](Call& call) { call.answer(writeRecord(call.mine<Stable>())); });
+    actions.on("RideAction.train", train);
+    actions.on("RideAction.inhance", advance);
+    actions.on("RideAction.exchange", exchange);
+    actions.on("RideAction.specialStar", raise);
+    actions.on("RideAction.mounts", [](Call& call) { rideMount(call, call.read<RideMount>()); });
+    addAccounts(actions);
+}
+
+}

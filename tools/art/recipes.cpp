@@ -79,7 +79,7 @@ public:
     void read()
     {
         static const std::set<std::string, std::less<>> ownFields = {
-            "each", "name", "draw", "size", "slice", "frames", "hold", "loop", "views", "atlas", "still"};
+            "each", "name", "draw", "size", "slice", "frames", "hold", "loop", "views", "atlas", "still", "also"};
         Parameters common;
         for (auto& [key, value] : recipe_.items())
             if (!ownFields.contains(key))
@@ -236,6 +236,11 @@ Recipes readRecipes(const std::filesystem::path& folder, Drawings& drawings)
             for (const json& family : families) {
                 where = fmt::format("{}: {}", file.stem().string(), family.at("name").dump());
                 Family(family, file.stem(), drawings, recipes).read();
+                for (const json& differences : family.value("also", json::array())) {
+                    json other = family;
+                    other.merge_patch(differences);
+                    Family(other, file.stem(), drawings, recipes).read();
+                }
             }
         } catch (const std::exception& e) {
             throw Error(fmt::format("{}: {}", where, e.what()));

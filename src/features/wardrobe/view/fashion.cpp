@@ -68,7 +68,7 @@ FashionTips tipsOf(Tables& tables, int id, int strength, bool whole)
     const Fashion& piece = fashionOf(tables, id);
     const FashionSuit* suit = tables.get<FashionSuit>().find(std::to_string(piece.suit_id));
     return {std::to_string(id), strength, attributeTips(piece, fashionAttributes(tables, id, strength) - piece),
-            attributeTips(suit ? *suit : LordAttributes()), whole};
+            attributeTips(suit ? LordAttributes(*suit) : LordAttributes()), whole};
 }
 
 // A piece of fashion with its stars. A tap is a tap, and a press of a second asks about it.
@@ -109,7 +109,8 @@ private:
         stop(tag);
         if (touch.ended() && inTime && containsWorld(touch.at())) {
             Device::current().music.playEffect("click_button_public");
-            std::function(tapped)(); // which fills this slot anew
+            const auto step = tapped; // which fills this slot anew
+            step();
         }
         return true;
     }

@@ -23,7 +23,7 @@ void addAccounts(Actions& actions)
         call.grant({{"SUIT2_1", 250}, {"SUIT2_2", 250}, {"SUIT2_3", 250}, {"SUIT2_4", 250}, {"SUIT2_5", 150}});
     });
     // Owns every piece, each stronger than the last, and lacks one part of his armour.
-    actions.prepared("collector", [](Call& call) {
+    actions.prepared("wellDressed", [](Call& call) {
         call.begin("lord60");
         Lord& lord = call.mine<Lord>();
         int strength = 0;

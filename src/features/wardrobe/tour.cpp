@@ -1,5 +1,7 @@
-#include "lord/model/lord_mgr.h"
+#include "core/time_text.h"
 #include "tour/walk.h"
+
+#include <fstream>
 
 namespace vq
 {
@@ -62,8 +64,9 @@ void collector(Visit& visit)
     for (const char* slot : {"suits/5/wing", "suits/5/clothes", "suits/5/sword"})
         visit.tap(slot);
     visit.tap("save", 1.5);
-    visit.tap("summary");
     visit.picture("limited");
+    visit.tap("summary");
+    visit.picture("summary");
     visit.tapTab("word_strengthen");
     visit.tap("suits/0/clothes");
     visit.picture("at-limit");
@@ -81,7 +84,37 @@ void collector(Visit& visit)
     visit.picture("profile");
 }
 
-const Walk walks[] = {{"wardrobe-dandy", "dandy", dandy}, {"wardrobe-collector", "collector", collector}};
+// The limited sales are over as shipped, so this client is given new dates for a suit and a mount.
+void sales(Visit& visit)
+{
+    const TempFolder pack;
+    const auto amend = [&](const char* table, std::initializer_list<const char*> ids) {
+        const double now = visit.device().clock.now();
+        Value rows;
+        for (const char* id : ids)
+            rows[id]["end_time"] = getTimeString(now + 3 * 24 * 3600, TimeForm::dateClock, "-");
+        std::filesystem::create_directories(pack.path() / "amends/tables");
+        std::ofstream(pack.path() / "amends/tables" / table) << rows;
+    };
+    amend("lord_fashion.json", {"1011", "1111", "1211"});
+    amend("lord_mount.json", {"MT2_506"});
+    visit.device().packs.open(pack.path());
+
+    visit.enter("dandy");
+    visit.tap("lord");
+    visit.tap("to_fashion");
+    for (const char* slot : {"suits/2/wing", "suits/2/clothes", "suits/2/sword"})
+        visit.tap(slot);
+    visit.picture("suit");
+    visit.tap("frame_close");
+    visit.tap("lord");
+    visit.tap("to_mount");
+    visit.tapTab("mount_special");
+    visit.tap("strip/4");
+    visit.picture("mount");
+}
+
+const Walk walks[] = {{"wardrobe-sales", Walk::atSignIn, sales},{"wardrobe-dandy", "dandy", dandy}, {"wardrobe-collector", "wellDressed", collector}};
 
 }
 

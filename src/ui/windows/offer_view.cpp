@@ -7,7 +7,7 @@ namespace vq
 
 void OfferView::show(const ViewArgs& args)
 {
-    const auto offer = args.as<Offer>();
+    const auto offer = args.as<SingleOffer>();
     setTitleName(offer.action);
     Node& place = part<Node>("goods");
     place.removeAllChildren();

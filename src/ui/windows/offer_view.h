@@ -8,7 +8,7 @@ namespace vq
 {
 
 // One thing and what is asked for it. All words are keys or finished texts.
-struct Offer {
+struct SingleOffer {
     std::string action = "word_buy"; // the title, and what the button says
     std::string id;
     IconType style = IconType::ITEM;

@@ -324,7 +324,7 @@ private:
         const auto trade = [this, id = chosen->mount_id] {
             mounts.exchangeMount({id}, *this, [this](const NewSword&) { createAction(); });
         };
-        mounts.openView(exchangeView, Offer{.action = "word_exchangeC",
+        mounts.openView(exchangeView, SingleOffer{.action = "word_exchangeC",
                                             .id = chosen->mount_id,
                                             .name = "mount_name_" + chosen->mount_id,
                                             .hint = tr("mount_fragmentChannel", fragmentOf(*chosen)),

@@ -280,7 +280,7 @@ private:
         }
         if (!piece.onSaleAt(game.books.now()))
             return game.prompts->showMsg("msg_code_713");
-        mgr.openView(buyView, Offer{.id = std::to_string(chosen),
+        mgr.openView(buyView, SingleOffer{.id = std::to_string(chosen),
                                     .style = IconType::FASHION,
                                     .name = fmt::format("fashion_name_{}", chosen),
                                     .hint = "fashion_buy_hint",

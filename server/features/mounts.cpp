@@ -81,7 +81,7 @@ void addAccounts(Actions& actions)
     actions.prepared("rider", [](Call& call) {
         call.begin("lord60");
         call.mine<Stable>().bl_n = 7000;
-        call.grant({{"MT4", 600}, {"MT3", 70}, {"MTIT2_501", 2600}, {"MTIT2_502", 990}, {"D", 5000}});
+        call.grant({{"MT4", 600}, {"MT3", 70}, {"MTIT2_501", 2600}, {"MTIT2_502", 990 - call.count("MTIT2_502")}});
     });
     // Has come as far as anybody can.
     actions.prepared("masterRider", [](Call& call) {

@@ -19,7 +19,7 @@ void addAccounts(Actions& actions)
     // Owns no fashion yet, but has the yarn for one suit, and all that five parts of a suit of armour take.
     actions.prepared("dandy", [](Call& call) {
         call.begin("lord60");
-        call.grant({{"FS4", 2600}, {"FS2", 150}, {"D", 3000}});
+        call.grant({{"FS4", 2600}, {"FS2", 150}});
         call.grant({{"SUIT2_1", 250}, {"SUIT2_2", 250}, {"SUIT2_3", 250}, {"SUIT2_4", 250}, {"SUIT2_5", 150}});
     });
     // Owns every piece, each stronger than the last, and lacks one part of his armour.

@@ -45,7 +45,7 @@ void rider(Visit& visit)
 
     visit.game().routes.goTo("buyItem", {{"id", "MTIT2_502"}});
     visit.wait();
-    visit.tapText("word_buy", 2.5);
+    visit.tap("ok", 2.5);
     visit.picture("notice");
     visit.tap("btn_float_msg_ok");
     visit.tap("strip/1");

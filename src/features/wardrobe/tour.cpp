@@ -1,8 +1,6 @@
 #include "core/time_text.h"
 #include "tour/walk.h"
 
-#include <fstream>
-
 namespace vq
 {
 
@@ -93,8 +91,7 @@ void sales(Visit& visit)
         Value rows;
         for (const char* id : ids)
             rows[id]["end_time"] = getTimeString(now + 3 * 24 * 3600, TimeForm::dateClock, "-");
-        std::filesystem::create_directories(pack.path() / "amends/tables");
-        std::ofstream(pack.path() / "amends/tables" / table) << rows;
+        pack.write(std::string("amends/tables/") + table, rows.dump());
     };
     amend("lord_fashion.json", {"1011", "1111", "1211"});
     amend("lord_mount.json", {"MT2_506"});

@@ -1,4 +1,5 @@
 #include "hero/rules/growth.h"
+#include "hero/rules/team.h"
 #include "lord/model/lord_mgr.h"
 #include "lord/rules/fashion.h"
 #include "lord/rules/power.h"

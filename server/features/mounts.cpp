@@ -38,7 +38,7 @@ MountTrained drawTraining(Call& call, int mostTimes)
     return drawn;
 }
 
-void train(Call& call)
+void answerTraining(Call& call)
 {
     const MountTrained drawn =
         drawTraining(call, call.read<TrainMount>().type == TrainMount::rapidly ? mostTrainingsAtOnce : 1);
@@ -47,7 +47,7 @@ void train(Call& call)
     answerSword(call);
 }
 
-void advance(Call& call)
+void answerAdvance(Call& call)
 {
     const MountAdvanced after{.gr_d = call.mine<Stable>().gr_d + 1};
     advanceMount(call, after);
@@ -55,7 +55,7 @@ void advance(Call& call)
     answerSword(call);
 }
 
-void exchange(Call& call)
+void answerExchange(Call& call)
 {
     const auto order = call.read<ExchangeMount>();
     const MountKind& mount = call.need(call.table<MountKind>().find(order.mount_id));
@@ -64,7 +64,7 @@ void exchange(Call& call)
     answerSword(call);
 }
 
-void raise(Call& call)
+void answerStar(Call& call)
 {
     const auto order = call.read<RaiseMount>();
     const MountRaised after{.star = starsOf(call.mine<Stable>(), order.rideID) + 1};
@@ -73,7 +73,7 @@ void raise(Call& call)
     answerSword(call);
 }
 
-void addAccounts(Actions& actions)
+void addRiders(Actions& actions)
 {
     // Just old enough to ride.
     actions.prepared("firstRider", [](Call& call) { setLordLevel(call, 18); });
@@ -104,12 +104,12 @@ void addMounts(Actions& actions)
 {
     actions.keep<Stable>();
     actions.on("RideAction.view", [](Call& call) { call.answer(writeRecord(call.mine<Stable>())); });
-    actions.on("RideAction.train", train);
-    actions.on("RideAction.inhance", advance);
-    actions.on("RideAction.exchange", exchange);
-    actions.on("RideAction.specialStar", raise);
+    actions.on("RideAction.train", answerTraining);
+    actions.on("RideAction.inhance", answerAdvance);
+    actions.on("RideAction.exchange", answerExchange);
+    actions.on("RideAction.specialStar", answerStar);
     actions.on("RideAction.mounts", [](Call& call) { rideMount(call, call.read<RideMount>()); });
-    addAccounts(actions);
+    addRiders(actions);
 }
 
 }

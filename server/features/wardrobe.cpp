@@ -14,7 +14,7 @@ void tellSuits(Call& call)
     call.answer(writeRecord(call.mine<Pokedex>()));
 }
 
-void addAccounts(Actions& actions)
+void addDandies(Actions& actions)
 {
     // Owns no fashion yet, but has the yarn for one suit, and all that five parts of a suit of armour take.
     actions.prepared("dandy", [](Call& call) {
@@ -51,7 +51,7 @@ void addWardrobe(Actions& actions)
     actions.on("CombienAction.run", tellSuits);
     actions.on("LordAction.PokedexView", tellSuits);
     actions.on("LordAction.activePokedex", [](Call& call) { activatePart(call, call.read<ActivatePart>()); });
-    addAccounts(actions);
+    addDandies(actions);
 }
 
 }

@@ -80,7 +80,7 @@ constexpr std::array stable{1, 2, 3, 4, 5, 6, 7, 8, 501, 502, 503, 504, 505, 506
 
 void wardrobe(Game& game)
 {
-    Parade parade(game, 10, 4, 1);
+    Parade parade(game, 10, 4, 0.8f);
     for (const int lord : {1000, 2000, 3000})
         for (const int suit : suits)
             parade.add(fmt::format("Actor_{}", lord + suit), std::to_string(lord + suit))
@@ -95,7 +95,7 @@ void wardrobe(Game& game)
 
 void mounts(Game& game)
 {
-    Parade parade(game, 8, 3, 1);
+    Parade parade(game, 8, 3, 0.74f);
     for (const int mount : stable)
         parade.add(fmt::format("Actor_{}001", mount % 3 + 1), std::to_string(mount))
             .wear(Gear::mount, fmt::format("Mounts_{}", mount));

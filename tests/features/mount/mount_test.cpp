@@ -2,7 +2,7 @@
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 #include "lord/rules/power.h"
-#include "lord/view/outfit.h"
+#include "lord/model/outfit.h"
 #include "mount/model/mount_mgr.h"
 #include "serverlib/test_server.h"
 #include "tour/visit.h"
@@ -140,9 +140,7 @@ TEST(Stable, fromTheFirstRideToTheFirstStar)
     visit.comeBack();
     EXPECT_EQ(visit.get<MountMgr>().mountInfo.on.get(), "MT2_501");
     for (const auto& [id, mount] : visit.device().tables.get<MountKind>())
-        EXPECT_EQ(outfitOf({}, id).mount, fmt::format("Mounts_{}", mount.number())) << "each has a figure of its own";
-    const Outfit unknown = outfitOf({2006, 2106, 2206}, "9");
-    EXPECT_EQ(unknown.clothes + unknown.weapon + unknown.wing + unknown.mount, "Actor_2001Weapon_2101Wing_1201Mounts_1");
+        EXPECT_EQ(largeOutfitOf({}, mount.number()).mount, "large_Mounts_" + id.substr(4)) << "each has its own figure";
 }
 
 }

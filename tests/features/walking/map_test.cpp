@@ -239,7 +239,7 @@ TEST_F(Yard, aLookThatIsUnknownOrBrokenGivesWayToThePlainOne)
     pictures.reload();
     auto& wardrobe = visit.get<ActorAnimationManager>();
     const auto names = [&](AvatarLook look) {
-        const AvatarModels models = wardrobe.modelsOf(look);
+        const Outfit models = wardrobe.modelsOf(look);
         return fmt::format("{} {} {} {}", models.body, models.mount, models.wing, models.weapon);
     };
     EXPECT_EQ(names({2006, 9, 1206, 2106}), "Actor_2001 Mounts_1 Wing_1201 Weapon_2101");

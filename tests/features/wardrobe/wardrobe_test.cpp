@@ -79,7 +79,7 @@ TEST(Wardrobe, onlyWhatHeOwnsCanBeKept)
 
     const Vec2 wing = visit.part("suits/0/wing").worldPos();
     visit.drag(wing, wing, 1.2);
-    EXPECT_TRUE(visit.findText("word_notActivated")) << "a long press tells about it";
+    EXPECT_TRUE(visit.find("tips")) << "a long press tells about it";
     EXPECT_FALSE(enabled("buy")) << "and chooses nothing";
     visit.tap("room");
 

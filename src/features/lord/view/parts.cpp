@@ -2,7 +2,7 @@
 
 #include "core/exp_levels.h"
 #include "core/time_text.h"
-#include "lord/view/outfit.h"
+#include "lord/model/outfit.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
 #include "scene/gpu/filters.h"
@@ -14,33 +14,11 @@
 namespace vq
 {
 
-Outfit outfitOf(const LordLook& look, std::string_view mount, bool large)
-{
-    const auto model = [](const char* kind, const auto& id, int plain) {
-        std::string named = fmt::format("{}_{}", kind, id);
-        return Figure::exists(named) ? named : fmt::format("{}_{}", kind, plain);
-    };
-    const int figure = 1000 * std::clamp(look.figure(), 1, 3);
-    Outfit outfit{model(large ? "large_Actor" : "Actor", look.clothes, figure + 1),
-                  model("Weapon", look.sword, figure + 101)};
-    if (look.wing > 0) // all three wear the wings of the first
-        outfit.wing = model("Wing", 1000 + look.wing % 1000, 1201);
-    if (!mount.empty())
-        outfit.mount = model(large ? "large_Mounts" : "Mounts", mount.substr(mount.find('_') + 1), 1);
-    return outfit;
-}
-
-void dress(Figure& figure, const Outfit& outfit)
-{
-    figure.costume(outfit.clothes).wear(Gear::weapon, outfit.weapon).wear(Gear::wing, outfit.wing);
-    figure.wear(Gear::mount, outfit.mount);
-}
-
 void showLord(Node& place, const LordLook& look, std::string_view greeting)
 {
     place.removeAllChildren();
     auto& figure = place.add<Figure>();
-    dress(figure, outfitOf(look, {}, true));
+    putOn(figure, largeOutfitOf(look));
     figure.setScale(place.size().height / std::max(1.0f, figure.size().height)).pos(place.size().width / 2, 0);
     figure.play(greeting, [&figure] { figure.loop("stand"); });
 }

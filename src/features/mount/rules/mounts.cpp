@@ -67,9 +67,9 @@ void setOnMount(Ledger& me, const std::string& id)
 
 }
 
-int MountKind::number() const
+int numberOfMount(const std::string& id)
 {
-    return std::atoi(mount_id.c_str() + mount_id.find('_') + 1);
+    return std::atoi(id.substr(id.find('_') + 1).c_str());
 }
 
 bool MountKind::onOfferAt(std::int64_t now) const

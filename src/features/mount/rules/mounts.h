@@ -13,7 +13,9 @@ namespace vq
 
 enum class MountType { normal = 1, special };
 
-// "MT1_3" is the normal mount of grade 3; special ones are "MT2_501" and so on.
+// "MT1_3" is the normal mount of grade 3, and that is its number; special ones are "MT2_501" and so on.
+int numberOfMount(const std::string& id);
+
 struct MountKind : LordAttributes {
     static constexpr auto table = "lord_mount";
 
@@ -35,8 +37,7 @@ struct MountKind : LordAttributes {
     Items exchange;
     std::string start_time, end_time; // of its offer, if that is limited
 
-    // Of a normal mount this is its grade.
-    int number() const;
+    int number() const { return numberOfMount(mount_id); }
     bool isLimited() const { return !start_time.empty() && !end_time.empty(); }
     bool onOfferAt(std::int64_t now) const;
 

@@ -4,7 +4,7 @@
 #include "bag/rules/trades.h"
 #include "core/time_text.h"
 #include "game/plot_event.h"
-#include "lord/view/outfit.h"
+#include "lord/model/outfit.h"
 #include "lord/view/parts.h"
 #include "mount/model/mount_mgr.h"
 #include "scene/figure.h"
@@ -37,10 +37,10 @@ Value wayBack()
 Figure& showMount(Node& place, const std::string& id, const std::optional<LordLook>& rider)
 {
     place.removeAllChildren();
-    const Outfit outfit = outfitOf(rider.value_or(LordLook()), id, true);
+    const Outfit outfit = largeOutfitOf(rider.value_or(LordLook()), numberOfMount(id));
     auto& figure = place.add<Figure>(outfit.mount);
     if (rider)
-        dress(figure, outfit);
+        putOn(figure, outfit);
     figure.face(Facing::front, true).setScale(rider ? 0.58f : 0.74f).pos(place.size().width / 2, 0);
     return figure;
 }

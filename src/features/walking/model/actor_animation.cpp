@@ -8,19 +8,11 @@ namespace vq
 namespace
 {
 
-constexpr const char *body = "Actor", *mount = "Mounts", *wing = "Wing", *weapon = "Weapon";
-constexpr int firstWings = 1200; // all three figures wear the wings of the first
-
 // What a small installation brings along.
 AvatarLook builtIn(const AvatarLook& look)
 {
     const int sword = look.wp % 10 == 0 ? 1100 : 1101;
-    return {.c = 1001, .m = look.m ? 1 : 0, .w = look.w ? firstWings + 1 : 0, .wp = look.wp ? sword : 0};
-}
-
-std::string modelOf(const char* kind, int id)
-{
-    return fmt::format("{}_{}", kind, id);
+    return {.c = 1001, .m = look.m ? 1 : 0, .w = look.w ? 1201 : 0, .wp = look.wp ? sword : 0};
 }
 
 }
@@ -33,50 +25,18 @@ bool ActorAnimationManager::usable(const std::string& model) const
     return found == loaded_.end() ? Pictures::current().hasPuppet(model) : found->second != nullptr;
 }
 
-int ActorAnimationManager::orElse(const char* kind, int id, int plain) const
-{
-    return usable(modelOf(kind, id)) ? id : plain;
-}
-
-int ActorAnimationManager::getActorDefaultId(int id) const
-{
-    return orElse(body, id, id / 1000 * 1000 + 1);
-}
-
-int ActorAnimationManager::getWeaponDefaultId(int id) const
-{
-    return orElse(weapon, id, id / 100 * 100 + 1);
-}
-
-int ActorAnimationManager::getWingDefaultId(int id) const
-{
-    return orElse(wing, id, firstWings + 1);
-}
-
-int ActorAnimationManager::getMountsDefaultId(int id) const
-{
-    return orElse(mount, id, 1);
-}
-
-AvatarModels ActorAnimationManager::modelsOf(AvatarLook look) const
+Outfit ActorAnimationManager::modelsOf(AvatarLook look) const
 {
     if (!game.unlocks.reaches(Fact::packHere, 1, "predownload_3"))
         look = builtIn(look);
-    const auto shown = [this](bool worn, const char* kind, int id) {
-        std::string model = modelOf(kind, id);
-        return worn && usable(model) ? model : std::string();
-    };
-    return {.body = shown(true, body, getActorDefaultId(look.c)),
-            .mount = shown(look.m != 0, mount, getMountsDefaultId(look.m)),
-            .wing = shown(look.w != 0, wing, getWingDefaultId(firstWings + look.w % 100)),
-            .weapon = shown(look.wp != 0, weapon, getWeaponDefaultId(look.wp))};
+    return outfitOf({look.c, look.wp, look.w}, look.m, [this](const std::string& model) { return usable(model); });
 }
 
 // What is in an atlas that is there already comes at once; what turns out broken gives way to something else.
 bool ActorAnimationManager::prepare(const AvatarLook& look)
 {
     while (true) {
-        const AvatarModels models = modelsOf(look);
+        const Outfit models = modelsOf(look);
         std::vector missing{models.body, models.mount, models.wing, models.weapon};
         std::erase_if(missing, [this](const std::string& model) { return model.empty() || loaded_.contains(model); });
         if (missing.empty())

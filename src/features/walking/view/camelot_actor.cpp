@@ -63,11 +63,8 @@ void CamelotActor::dress()
     auto& wardrobe = game_.get<ActorAnimationManager>();
     dressing_.end();
     const bool ready = wardrobe.prepare(look_);
-    const AvatarModels models = ready ? wardrobe.modelsOf(look_) : AvatarModels();
-    figure_.costume(models.body)
-        .wear(Gear::mount, models.mount)
-        .wear(Gear::wing, models.wing)
-        .wear(Gear::weapon, models.weapon);
+    const Outfit models = ready ? wardrobe.modelsOf(look_) : Outfit();
+    putOn(figure_, models);
     placeholder_.visible(models.body.empty());
     if (!ready)
         wardrobe.changed.bind(dressing_, [this] { dress(); });

@@ -76,7 +76,7 @@ void answerStar(Call& call)
 void addRiders(Actions& actions)
 {
     // Just old enough to ride.
-    actions.prepared("firstRider", [](Call& call) { setLordLevel(call, 18); });
+    actions.prepared("firstRider", [](Call& call) { setLordLevel(call, 6); });
     // A few trainings below the second grade, and with fragments for a special mount and its first star.
     actions.prepared("rider", [](Call& call) {
         call.begin("lord60");

@@ -3,6 +3,7 @@
 #include "core/exp_levels.h"
 #include "lord/rules/power.h"
 #include "server/features/features.h"
+#include "server/features/lord/lord.h"
 #include "task/rules/measures.h"
 
 namespace vq::server
@@ -116,11 +117,6 @@ void handIn(Call& call)
             tellState(call, branch);
         }
     call.answer(writeRecord(TaskAnswer{{TaskStep::rewarded}, task.id, static_cast<int>(task.type), swordOf(call)}));
-}
-
-void setLordLevel(Call& call, int level)
-{
-    call.grant({{"EXPL", expAt(call.table<LordLevel>(), level) - call.count("EXPL")}});
 }
 
 void addPreparedTasks(Actions& actions)

@@ -68,7 +68,8 @@ void master(Visit& visit)
     visit.picture("profile");
 }
 
-const Walk walks[] = {{"mount-first", "firstRider", firstRide}, {"mount-rider", "rider", rider}, {"mount-master", "masterRider", master}};
+const Walk walks[] = {
+    {"mount-first", "firstRider", firstRide}, {"mount-rider", "rider", rider}, {"mount-master", "masterRider", master}};
 
 }
 

@@ -111,7 +111,9 @@ void sales(Visit& visit)
     visit.picture("mount");
 }
 
-const Walk walks[] = {{"wardrobe-sales", Walk::atSignIn, sales},{"wardrobe-dandy", "dandy", dandy}, {"wardrobe-collector", "wellDressed", collector}};
+const Walk walks[] = {{"wardrobe-sales", Walk::atSignIn, sales},
+                      {"wardrobe-dandy", "dandy", dandy},
+                      {"wardrobe-collector", "wellDressed", collector}};
 
 }
 

@@ -1,8 +1,8 @@
 #include "core/time_text.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
-#include "lord/rules/power.h"
 #include "lord/model/outfit.h"
+#include "lord/rules/power.h"
 #include "mount/model/mount_mgr.h"
 #include "serverlib/test_server.h"
 #include "tour/visit.h"
@@ -94,8 +94,9 @@ TEST(Stable, fromTheFirstRideToTheFirstStar)
     const auto lit = [&](RedDot id, const char* name) { return game.redDots.state(id, name).get(); };
     std::vector<bool> firstRides;
     int advances = 0;
-    game.events.addTaskListener(game, PlotEvent::LordMountChange,
-                                [&](const TaskEvent& it) { firstRides.push_back(it.event.get<bool>("bFstGuideRideEnd")); });
+    game.events.addTaskListener(game, PlotEvent::LordMountChange, [&](const TaskEvent& it) {
+        firstRides.push_back(it.event.get<bool>("bFstGuideRideEnd"));
+    });
     game.events.addTaskListener(game, MountMgr::MOUNT_INHANCE, [&](const TaskEvent&) { ++advances; });
 
     game.routes.goTo("mount");

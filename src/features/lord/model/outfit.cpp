@@ -31,7 +31,10 @@ Outfit largeOutfitOf(const LordLook& look, int mount)
 
 void putOn(Figure& figure, const Outfit& outfit)
 {
-    figure.costume(outfit.body).wear(Gear::mount, outfit.mount).wear(Gear::wing, outfit.wing).wear(Gear::weapon, outfit.weapon);
+    figure.costume(outfit.body)
+        .wear(Gear::mount, outfit.mount)
+        .wear(Gear::wing, outfit.wing)
+        .wear(Gear::weapon, outfit.weapon);
 }
 
 }

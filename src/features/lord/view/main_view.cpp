@@ -33,9 +33,10 @@ std::vector<Entry> entriesOf(Game& game)
         {{RedDot::EQUIP_CAN_INSERT_GEM, "EQUIP_CAN_INSERT_GEM"}, {RedDot::GEM_CAN_COMPOSE, "GEM_CAN_COMPOSE"}}};
     const bool suits =
         config.OPEN_LORD_SUIT && game.unlocks.getConfigById("LORD_SUIT").open != FunctionUnlock::State::closed;
-    std::vector<Entry> entries{{"mount", "go_mount", "word_MOUNT", {{RedDot::LORD_MOUNT}, {RedDot::LORD_SPECIAL_MOUNT}}},
-                               {"fashion", "go_fashion", "word_FASHION", {{RedDot::LORD_FASHION}}},
-                               {"lord_titles", "go_title", "word_title"}};
+    std::vector<Entry> entries{
+        {"mount", "go_mount", "word_MOUNT", {{RedDot::LORD_MOUNT}, {RedDot::LORD_SPECIAL_MOUNT}}},
+        {"fashion", "go_fashion", "word_FASHION", {{RedDot::LORD_FASHION}}},
+        {"lord_titles", "go_title", "word_title"}};
     if (!config.CLOSE_GEM_Entrance)
         entries.insert(entries.end() - suits, gems);
     if (suits)

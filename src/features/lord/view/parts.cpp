@@ -25,7 +25,8 @@ void showLord(Node& place, const LordLook& look, std::string_view greeting)
 
 LordLook lookOf(const ProfileLord& other)
 {
-    return {other.fashion, other.weapon > 0 ? other.weapon : other.fashion / 1000 * 1000 + 101, std::atoi(other.wing.c_str())};
+    return {other.fashion, other.weapon > 0 ? other.weapon : other.fashion / 1000 * 1000 + 101,
+            std::atoi(other.wing.c_str())};
 }
 
 void followExperience(Game& game, QEProgressBar& bar)
@@ -158,12 +159,14 @@ std::vector<SheetRow> attributeRows(const LordAttributes& base, const LordAttrib
     return rows;
 }
 
-void showAttributes(QEScrollList& list, const std::optional<LordAttributes>& base, const LordAttributes& bonus, int columns)
+void showAttributes(QEScrollList& list, const std::optional<LordAttributes>& base, const LordAttributes& bonus,
+                    int columns)
 {
     std::vector<SheetRow> rows;
     for (const auto& [name, of] : gearAttributeKinds)
         rows.push_back({std::string("boss_") + name, base ? std::to_string((*base).*of) : "",
-                        bonus.*of != 0 || !base ? fmt::format("{:+}", bonus.*of) : "", std::string("lord_sign_") + name});
+                        bonus.*of != 0 || !base ? fmt::format("{:+}", bonus.*of) : "",
+                        std::string("lord_sign_") + name});
     showSheet(list, std::move(rows), columns);
 }
 
@@ -198,7 +201,9 @@ void showStars(Node& row, int lit, float step)
     row.removeAllChildren();
     const bool blue = lit > stars;
     for (int star = 1; star <= stars; ++star)
-        row.add<Sprite>(star > lit - (blue ? stars : 0) ? "star_off" : blue ? "star_blue" : "star")
+        row.add<Sprite>(star > lit - (blue ? stars : 0) ? "star_off"
+                        : blue                          ? "star_blue"
+                                                        : "star")
             .size(step, step)
             .pos(static_cast<float>(star - 3) * step, 0);
 }

@@ -35,7 +35,8 @@ MountMgr::MountMgr(Game& its)
 void MountMgr::onLogin(const LoginBlocks&, Hold ready)
 {
     login_ = std::move(ready);
-    view_({}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
+    view_(
+        {}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
 }
 
 void MountMgr::loaded()
@@ -50,7 +51,8 @@ void MountMgr::openMountView(MountType tab)
     const auto open = [this, tab] { openView(window, Value{{"tab", static_cast<int>(tab) - 1}}); };
     if (loaded_)
         return open();
-    view_({}, *this, [open](auto&) { open(); }, [this] { game.prompts->showMsg("mount_stable_shut"); });
+    view_(
+        {}, *this, [open](auto&) { open(); }, [this] { game.prompts->showMsg("mount_stable_shut"); });
 }
 
 bool MountMgr::bolCanExchangeSpecialMount() const

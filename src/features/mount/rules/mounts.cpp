@@ -3,6 +3,7 @@
 #include "bag/rules/trades.h"
 #include "core/time_text.h"
 #include "lord/rules/lord.h"
+#include "task/rules/tasks.h"
 
 namespace vq
 {
@@ -35,12 +36,14 @@ T ofStar(Tables& tables, const std::string& id, std::map<int, T> MountStars::*co
 struct OpensAt {
     static constexpr auto table = "f_funtion_unlock_mb";
     int lord_lv = 0;
-    static void fields(auto& f) { f("lord_lv", &OpensAt::lord_lv); }
+    std::string task_id;
+    static void fields(auto& f) { f("lord_lv", &OpensAt::lord_lv), f("task_id", &OpensAt::task_id); }
 };
 
 bool isOpen(Ledger& me, const char* feature)
 {
-    return me.mine<Lord>().lv >= me.table<OpensAt>().at(feature).lord_lv;
+    const OpensAt& row = me.table<OpensAt>().at(feature);
+    return me.mine<Lord>().lv >= row.lord_lv && (row.task_id.empty() || me.mine<Tasks>().isBehind(row.task_id));
 }
 
 std::vector<const MountKind*> mountsOf(Tables& tables, MountType type)
@@ -92,7 +95,8 @@ std::vector<const MountKind*> getAllNormalMount(Tables& tables)
 std::vector<const MountKind*> getAllSpecialMount(Ledger& me)
 {
     auto mounts = mountsOf(me.tables(), MountType::special);
-    std::erase_if(mounts, [&](const MountKind* it) { return !it->onOfferAt(me.now()) && !bolHaveMount(me, it->mount_id); });
+    std::erase_if(mounts,
+                  [&](const MountKind* it) { return !it->onOfferAt(me.now()) && !bolHaveMount(me, it->mount_id); });
     return mounts;
 }
 

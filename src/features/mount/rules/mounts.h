@@ -126,7 +126,7 @@ struct MountBonus {
     LordAttributes added; // by special mounts, their stars, and training
 };
 MountBonus mountBonus(Tables& tables, const Stable& stable);
-// Both together; nothing while he is too low for mounts.
+// Both together; nothing until mounts have opened for him.
 LordAttributes getLordMountOfferAttr(Ledger& me);
 
 // Whether he could train, advance, trade for a special mount or give it a star right now.

@@ -10,6 +10,7 @@
 #include "scene/figure.h"
 #include "scene/gpu/filters.h"
 #include "scene/particles.h"
+#include "task/model/task_mgr.h"
 #include "ui/notices/float_msg.h"
 #include "ui/notices/show_msg.h"
 #include "ui/tips/tips_lord.h"
@@ -59,7 +60,8 @@ public:
     {
         Layout(game.device.packs.read("layouts/mount_meadow.json").value(), "mount_meadow").addTo(content());
         button("help").onClicked([this] {
-            showTips(button("help"), fmt::format("{}\n{}\n{}", tr("mount_tips_1"), tr("mount_tips_2"), tr("mount_tips_3")));
+            showTips(button("help"),
+                     fmt::format("{}\n{}\n{}", tr("mount_tips_1"), tr("mount_tips_2"), tr("mount_tips_3")));
         });
         button("ride").onClicked([this] { mounts.rideMount(orderToRide(*chosen)); });
         button("rest").onClicked([this] { mounts.rideMount({}); });
@@ -135,8 +137,9 @@ private:
         row.label("status").setString(isInReach(mount) ? "word_notActivated2" : "word_locked");
         row.picture("lock").visible(!owned && !isInReach(mount));
         row.picture("ridden").visible(stable.on.get() == mount.mount_id);
-        row.part<QERedDot>("dot").setShow(mount.type == MountType::special &&
-                                          (canExchange(game.books, mount, mgr.getServerLv()) || canBreach(game.books, mount.mount_id)));
+        row.part<QERedDot>("dot").setShow(
+            mount.type == MountType::special &&
+            (canExchange(game.books, mount, mgr.getServerLv()) || canBreach(game.books, mount.mount_id)));
         QEButton& limit = row.button("limit");
         limit.onClicked([&limit] { showTips(limit, "mount_tips10"); }).visible(mount.isLimited()).filter(look);
         row.onClicked([this, &row, &mount] { tapped(row, mount); });
@@ -210,7 +213,8 @@ private:
         if (const int from = game.unlocks.getConfigById("MOUNT_INTENSIFY").lord_lv; lord.lv < from)
             hindrance = tr("lord_cultureLV", from);
         else if (!trains && next && lord.lv < next->unlock_need_lordlv)
-            hindrance = fmt::format("{}\n【{}】", tr("mount_tips7", next->unlock_need_lordlv), tr("mount_name_" + next->mount_id));
+            hindrance = fmt::format("{}\n【{}】", tr("mount_tips7", next->unlock_need_lordlv),
+                                    tr("mount_name_" + next->mount_id));
         else if (!trains && !next)
             hindrance = tr("mount_last_grade");
         label("hindrance").plain(hindrance);
@@ -237,7 +241,8 @@ private:
     void showCrit()
     {
         Node& meadow = part<Node>("meadow");
-        auto& notice = meadow.add<QEShowMsg>(TextOptions{.size = "qe_30", .color = "gold", .face = "title", .outline = "darkbrown"});
+        auto& notice = meadow.add<QEShowMsg>(
+            TextOptions{.size = "qe_30", .color = "gold", .face = "title", .outline = "darkbrown"});
         notice.plain(tr("word_crit") + " ×2 ").pos(meadow.size().width / 2, meadow.size().height * 0.7f).z(11);
         notice.motion2();
     }
@@ -299,7 +304,8 @@ private:
     {
         const std::string& id = chosen->mount_id;
         const bool owned = owns(*chosen);
-        Upgrade step{.lines = compareAttributes(starAttributes(tables, id, stars), starAttributes(tables, id, stars + 1)),
+        Upgrade step{.lines =
+                         compareAttributes(starAttributes(tables, id, stars), starAttributes(tables, id, stars + 1)),
                      .price = owned ? getRisingStarConsume(tables, id, stars + 1) : chosen->exchange,
                      .access = wayBack(),
                      .gate = tr(owned ? "mount_tips16" : "mount_tips18", fragmentOf(*chosen)),
@@ -325,13 +331,13 @@ private:
             mounts.exchangeMount({id}, *this, [this](const NewSword&) { createAction(); });
         };
         mounts.openView(exchangeView, SingleOffer{.action = "word_exchangeC",
-                                            .id = chosen->mount_id,
-                                            .name = "mount_name_" + chosen->mount_id,
-                                            .hint = tr("mount_fragmentChannel", fragmentOf(*chosen)),
-                                            .price = chosen->exchange,
-                                            .access = wayBack(),
-                                            .asker = this,
-                                            .accept = trade});
+                                                  .id = chosen->mount_id,
+                                                  .name = "mount_name_" + chosen->mount_id,
+                                                  .hint = tr("mount_fragmentChannel", fragmentOf(*chosen)),
+                                                  .price = chosen->exchange,
+                                                  .access = wayBack(),
+                                                  .asker = this,
+                                                  .accept = trade});
     }
 };
 
@@ -367,7 +373,8 @@ public:
         stable.sp_.updateTo({ride.special.begin(), ride.special.end()});
         // Who goes on foot is shown with the mount of his grade.
         const std::string id = ride.on_id.empty() ? fmt::format("MT1_{}", ride.grade) : ride.on_id;
-        showMount(part<Node>("figure"), id, ride.on_id.empty() ? std::nullopt : std::optional(lookOf(profile.lord_data)));
+        showMount(part<Node>("figure"), id,
+                  ride.on_id.empty() ? std::nullopt : std::optional(lookOf(profile.lord_data)));
         label("name").plain(tr("mount_name_" + id) + " " + tr("panelLe_order", fmt::format("({}", ride.grade), ")"));
         const auto [base, added] = mountBonus(tables, stable);
         showAttributes(list("attributes"), base, added);
@@ -387,10 +394,11 @@ public:
         endTies();
         for (const auto& [id, mount] : game.device.tables.get<MountKind>())
             for (const auto& [fragment, need] : mount.exchange)
-                bindHeld(game, *this, fragment, [this, &mount, before = game.books.count(fragment)](std::int64_t held) mutable {
-                    if (held > std::exchange(before, held))
-                        offer(mount);
-                });
+                bindHeld(game, *this, fragment,
+                         [this, &mount, before = game.books.count(fragment)](std::int64_t held) mutable {
+                             if (held > std::exchange(before, held))
+                                 offer(mount);
+                         });
     }
 
 private:
@@ -400,8 +408,12 @@ private:
         if ((scene != User::cityScene && scene != "CamelotScene") || game.get<MountMgr>().getView(MountMgr::window) ||
             !canExchange(game.books, mount, std::numeric_limits<int>::max()))
             return;
-        showFloatMsg(game, {"FM_NEW_MOUNT", tr("mount_tips12", tr("mount_name_" + mount.mount_id)), "", "mount_see", mount.mount_id},
-                     *this, [this] { game.routes.goTo("mount", {{"tabIndex", 2}}); });
+        showFloatMsg(
+            game,
+            {"FM_NEW_MOUNT", tr("mount_tips12", tr("mount_name_" + mount.mount_id)), "", "mount_see", mount.mount_id},
+            *this, [this] {
+                game.routes.goTo("mount", {{"tabIndex", 2}});
+            });
     }
 };
 
@@ -410,16 +422,19 @@ void addRedDots(Features& features)
     const auto watchStable = [](Game& game, RedDotWatch& watch) {
         const Stable& stable = game.get<MountMgr>().mountInfo;
         watch.on(stable.gr_d).on(stable.bl_n).on(stable.sp_).on(game.get<UserItemMgr>().bag.item_list);
-        watch.on(game.get<UserLordMgr>().lord.lv).on(PlotEvent::EnterScene).on(PlotEvent::EnterView);
+        watch.on(game.get<UserLordMgr>().lord.lv).on(PlotEvent::EnterScene).on(TaskMgr::CHANGE_MAIN_TASK_ID);
     };
     const auto add = [&](RedDot id, const char* name, bool (*waits)(Game&)) {
         features.redDots.push_back(
-            {id, name, [waits](Game& game) { return game.unlocks.whyLocked("MOUNT").empty() && waits(game); }, watchStable});
+            {id, name, [waits](Game& game) { return game.unlocks.whyLocked("MOUNT").empty() && waits(game); },
+             watchStable});
     };
     add(RedDot::LORD_MOUNT, "train", [](Game& game) { return bolCultureMount(game.books); });
     add(RedDot::LORD_MOUNT, "advanced", [](Game& game) { return bolLvUpMount(game.books); });
-    add(RedDot::LORD_SPECIAL_MOUNT, "exchange", [](Game& game) { return game.get<MountMgr>().bolCanExchangeSpecialMount(); });
-    add(RedDot::LORD_SPECIAL_MOUNT, "breach", [](Game& game) { return game.get<MountMgr>().bolCanBreachSpecialMount(); });
+    add(RedDot::LORD_SPECIAL_MOUNT, "exchange",
+        [](Game& game) { return game.get<MountMgr>().bolCanExchangeSpecialMount(); });
+    add(RedDot::LORD_SPECIAL_MOUNT, "breach",
+        [](Game& game) { return game.get<MountMgr>().bolCanBreachSpecialMount(); });
 }
 
 }

@@ -18,7 +18,8 @@ void SuitMgr::onLogin(const LoginBlocks&, Hold ready)
     if (!game.device.config.OPEN_LORD_SUIT)
         return;
     login_ = std::move(ready);
-    loginCallback_({}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
+    loginCallback_(
+        {}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
 }
 
 void SuitMgr::openDetailView(const std::string& suit)

@@ -20,7 +20,8 @@ namespace
 {
 
 constexpr const char *pokedexPage = "app.View.Fashion.FashionPokedexPage",
-                     *strengthPage = "app.View.Fashion.FashionStrengthenPage", *buyView = "app.View.Fashion.FashionBuyView";
+                     *strengthPage = "app.View.Fashion.FashionStrengthenPage",
+                     *buyView = "app.View.Fashion.FashionBuyView";
 constexpr auto yarn = "FS4";
 
 // The three places of a look, in the order in which they are shown.
@@ -29,8 +30,9 @@ struct Site {
     int LordLook::*piece;
     const char* slot; // in the layout of a suit's row
 };
-constexpr std::array<Site, 3> sites{
-    {{swordSite, &LordLook::sword, "sword"}, {clothesSite, &LordLook::clothes, "clothes"}, {wingSite, &LordLook::wing, "wing"}}};
+constexpr std::array<Site, 3> sites{{{swordSite, &LordLook::sword, "sword"},
+                                     {clothesSite, &LordLook::clothes, "clothes"},
+                                     {wingSite, &LordLook::wing, "wing"}}};
 
 // What his figure begins with.
 LordLook plainLook(const Lord& lord)
@@ -80,8 +82,8 @@ public:
     };
 
     explicit FashionSlot(const Options&)
-        : icon(add<QEIcons>(QEIcons::Options{.style = IconType::FASHION})), stars(add<Node>()), worn(add<Sprite>("tick")),
-          limit(add<QEButton>(QEButton::Options{.image = "limit_icon", .margin = 0}))
+        : icon(add<QEIcons>(QEIcons::Options{.style = IconType::FASHION})), stars(add<Node>()),
+          worn(add<Sprite>("tick")), limit(add<QEButton>(QEButton::Options{.image = "limit_icon", .margin = 0}))
     {
         size(80, 80);
         icon.pos(40, 40);
@@ -135,7 +137,8 @@ public:
         fitting->look.bindWrites(showing_, [this](const LordLook&) { refresh(); });
         lord.dress.bindUpdate(showing_, [this](int, const auto&) { refresh(); });
         lord.dressOn.bindUpdate(showing_, [this](int, int) { refresh(); });
-        game.get<UserItemMgr>().bag.item_list.bindUpdate(showing_, [this](const std::string&, std::int64_t) { refresh(); });
+        game.get<UserItemMgr>().bag.item_list.bindUpdate(showing_,
+                                                         [this](const std::string&, std::int64_t) { refresh(); });
         refresh();
     }
 
@@ -168,7 +171,8 @@ private:
     void showSuit(ListRow& row, int suit)
     {
         const Node& name = row.label("name").setString(suitOf(suit).name);
-        QELabel& count = row.label("count").plain(fmt::format("({}/{})", getOneSuitNum(tables, lord, suit), sites.size()));
+        QELabel& count =
+            row.label("count").plain(fmt::format("({}/{})", getOneSuitNum(tables, lord, suit), sites.size()));
         count.color(colorOf(isWhole(suit) ? "grassgreen" : "artgold")).pos(name.bounds().right() + 8, count.pos().y);
         for (const Site& site : sites)
             showSlot(row.part<FashionSlot>(site.slot), site, pieceOf(suit, site.site));
@@ -187,7 +191,9 @@ private:
         slot.worn.visible(fitting->look.get().*site.piece == id);
         slot.limit.visible(!piece.end_time.empty()).filter(owned ? Filter() : greyFilter());
         slot.tapped = [this, &site, id] { tapped(site, id); };
-        slot.held = [this, &slot, id, strength, suit = piece.suit_id] { showTips(slot, tipsOf(tables, id, strength, isWhole(suit))); };
+        slot.held = [this, &slot, id, strength, suit = piece.suit_id] {
+            showTips(slot, tipsOf(tables, id, strength, isWhole(suit)));
+        };
     }
 
     Owner showing_;
@@ -204,7 +210,8 @@ public:
     {
         button("save").onClicked([this] { save(); });
         button("buy").onClicked([this] { offer(); });
-        button("shop").onClicked([this] { game.routes.leadsAnywhere("Shop") ? void(game.routes.goTo("Shop")) : showWayTo(game, yarn, 0); });
+        button("shop").onClicked(
+            [this] { game.routes.leadsAnywhere("Shop") ? void(game.routes.goTo("Shop")) : showWayTo(game, yarn, 0); });
         button("summary").onClicked([this] { showSummary(); });
         bindHeld(game, *this, yarn, [this](std::int64_t held) { label("held").plain(std::to_string(held)); });
     }
@@ -281,13 +288,13 @@ private:
         if (!piece.onSaleAt(game.books.now()))
             return game.prompts->showMsg("msg_code_713");
         mgr.openView(buyView, SingleOffer{.id = std::to_string(chosen),
-                                    .style = IconType::FASHION,
-                                    .name = fmt::format("fashion_name_{}", chosen),
-                                    .hint = "fashion_buy_hint",
-                                    .price = priceOf(piece),
-                                    .access = wayBackTo(chosen),
-                                    .asker = this,
-                                    .accept = [this, id = chosen] { buy(id); }});
+                                          .style = IconType::FASHION,
+                                          .name = fmt::format("fashion_name_{}", chosen),
+                                          .hint = "fashion_buy_hint",
+                                          .price = priceOf(piece),
+                                          .access = wayBackTo(chosen),
+                                          .asker = this,
+                                          .accept = [this, id = chosen] { buy(id); }});
     }
 
     // He wears it at once, also when he had just taken it off.
@@ -357,7 +364,9 @@ private:
     void showStep(int strength, bool owned)
     {
         const FashionLevel* next = nextFashionLevel(tables, chosen, strength);
-        const auto bonusAt = [this](int level) { return fashionAttributes(tables, chosen, level) - fashionOf(tables, chosen); };
+        const auto bonusAt = [this](int level) {
+            return fashionAttributes(tables, chosen, level) - fashionOf(tables, chosen);
+        };
         Upgrade step{.now = "castle_nowrRank",
                      .next = "castle_nextLevel",
                      .lines = compareAttributes(bonusAt(strength), bonusAt(strength + 1)),
@@ -366,10 +375,10 @@ private:
                      .button = "word_strengthen",
                      .atLimit = next ? "" : "msg_code_118",
                      .go = [this] { strengthen(); }};
-        step.gate = !owned                             ? tr("fashion_not_owned")
-                    : next && lord.lv < next->lord_lv  ? tr("word_rankOfLord", next->lord_lv)
+        step.gate = !owned                            ? tr("fashion_not_owned")
+                    : next && lord.lv < next->lord_lv ? tr("word_rankOfLord", next->lord_lv)
                     : !canPay(game.books, step.price) ? tr("msg_code_8")
-                                                       : "";
+                                                      : "";
         step.gateOpen = step.gate.empty();
         auto& panel = part<UpgradePanel>("upgrade");
         panel.button().setIsEnabled(step.gateOpen);
@@ -378,7 +387,8 @@ private:
 
     void strengthen()
     {
-        wardrobe.intensifyFashion({chosen}, *this, [this](const NewSword&) { flash(part<Node>("piece"), "FashionStreng", 1.4f); });
+        wardrobe.intensifyFashion({chosen}, *this,
+                                  [this](const NewSword&) { flash(part<Node>("piece"), "FashionStreng", 1.4f); });
     }
 };
 
@@ -391,8 +401,9 @@ public:
     {
         setTitleName("word_lordFashion");
         game.get<UserLordMgr>().celebrateAfter(*this);
-        setTabs({{.text = "word_pokedex", .page = pokedexPage, .args = fitting_},
-                 {.text = "word_strengthen", .page = strengthPage, .args = fitting_, .redDots = {{RedDot::LORD_FASHION}}}});
+        setTabs(
+            {{.text = "word_pokedex", .page = pokedexPage, .args = fitting_},
+             {.text = "word_strengthen", .page = strengthPage, .args = fitting_, .redDots = {{RedDot::LORD_FASHION}}}});
     }
 
     void show(const ViewArgs& args) override
@@ -428,7 +439,8 @@ public:
     {
         const auto profile = args.as<Profile>();
         auto dress = readWire<ProfileDress>(profile.dress_data, "dress_data");
-        std::erase_if(dress.dressOn, [this](const auto& worn) { return !tables.get<Fashion>().find(std::to_string(worn.second)); });
+        std::erase_if(dress.dressOn,
+                      [this](const auto& worn) { return !tables.get<Fashion>().find(std::to_string(worn.second)); });
         showLord(part<Node>("figure"), lookOf(profile.lord_data));
         showAttributes(list("attributes"), dress.propertys, {});
 
@@ -439,11 +451,14 @@ public:
         float x = step / 2;
         for (const auto& [site, id] : dress.dressOn) {
             auto& icon = row.add<QEIcons>(QEIcons::Options{.style = IconType::FASHION});
-            icon.show({.id = std::to_string(id)}).pos(std::exchange(x, x + step), row.size().height / 2).name(std::to_string(site));
+            icon.show({.id = std::to_string(id)})
+                .pos(std::exchange(x, x + step), row.size().height / 2)
+                .name(std::to_string(site));
             icon.onClicked([this, &icon, id] { showTips(icon, tipsOf(tables, id, 0, false)); });
             ++ofSuit[fashionOf(tables, id).suit_id];
         }
-        const auto whole = std::ranges::find_if(ofSuit, [](const auto& it) { return it.first > 0 && it.second == sites.size(); });
+        const auto whole =
+            std::ranges::find_if(ofSuit, [](const auto& it) { return it.first > 0 && it.second == sites.size(); });
         if (part<Node>("name_band").visible(whole != ofSuit.end()).visible())
             label("name").setString(fmt::format("suit_name_{}", whole->first));
     }

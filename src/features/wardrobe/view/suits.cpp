@@ -59,7 +59,9 @@ private:
     {
         list("cards").show(
             tables.get<Suit>(), [this](ListRow& row, const Suit& suit) { showCard(row, suit); },
-            [](const Suit& a, const Suit& b) { return std::pair(a.icon == openSuit, a.icon) > std::pair(b.icon == openSuit, b.icon); });
+            [](const Suit& a, const Suit& b) {
+                return std::pair(a.icon == openSuit, a.icon) > std::pair(b.icon == openSuit, b.icon);
+            });
     }
 
     void showCard(ListRow& row, const Suit& suit)
@@ -76,7 +78,8 @@ private:
         auto& dot = row.part<QERedDot>("dot");
         dot.reSet();
         dot.bindRdId({RedDot::LORD_SUIT, suit.icon});
-        row.onClicked([this, open, id = suit.icon] { open ? suits.openDetailView(id) : game.prompts->showMsg("suit_not_open"); });
+        row.onClicked(
+            [this, open, id = suit.icon] { open ? suits.openDetailView(id) : game.prompts->showMsg("suit_not_open"); });
     }
 };
 
@@ -108,7 +111,8 @@ public:
         pieces().onChosen([this](const std::string&) { showChosen(); });
         button("activate").onClicked([this] { activate(); });
         has.pokedex.bindUpdate(*this, [this](const std::string&, const auto&) { refresh(); });
-        game.get<UserItemMgr>().bag.item_list.bindUpdate(*this, [this](const std::string&, std::int64_t) { refresh(); });
+        game.get<UserItemMgr>().bag.item_list.bindUpdate(*this,
+                                                         [this](const std::string&, std::int64_t) { refresh(); });
     }
 
     void show(const ViewArgs& args) override
@@ -155,8 +159,9 @@ private:
         showAttributes(list("attributes"), partsBonus(tables, has, suit_->icon), {}, 2);
         std::string sets;
         for (const auto& [from, bonus] : suit_->attribute)
-            sets += fmt::format("{}<color={}>{}\n{}{}</color>", sets.empty() ? "" : "\n", parts >= from ? "darkgreen" : "gray",
-                                tr("Equipment_Atlas_tips_4", from), attributesInLine(bonus.lord_attribute), heroLines(bonus));
+            sets += fmt::format("{}<color={}>{}\n{}{}</color>", sets.empty() ? "" : "\n",
+                                parts >= from ? "darkgreen" : "gray", tr("Equipment_Atlas_tips_4", from),
+                                attributesInLine(bonus.lord_attribute), heroLines(bonus));
         fitInto(part<QERichText>("sets").setString(sets), {330, 110});
     }
 
@@ -168,7 +173,8 @@ private:
         label("part_name").setString(chosen->part_name);
         label("active").visible(has.has(*chosen));
         part<Node>("missing").visible(!has.has(*chosen));
-        part<CostRow>("price").show(game, chosen->need_item, {{"way", static_cast<int>(LordAccessWay::lordMountStreng)}});
+        part<CostRow>("price").show(game, chosen->need_item,
+                                    {{"way", static_cast<int>(LordAccessWay::lordMountStreng)}});
         button("activate").setIsEnabled(canActivate(game.books, *chosen));
     }
 
@@ -199,9 +205,10 @@ void registerSuits(Features& features)
     features.manager<SuitMgr>(true);
     features.view<LordSuitView>("app.View.Suit.LordSuitView");
     features.view<SuitDetailView>(SuitMgr::detailView);
-    features.redDots.push_back({RedDot::LORD_SUIT, "", suitsThatCall, [](Game& game, RedDotWatch& watch) {
-                                    watch.on(game.get<SuitMgr>().suits.pokedex).on(game.get<UserItemMgr>().bag.item_list);
-                                }});
+    features.redDots.push_back(
+        {RedDot::LORD_SUIT, "", suitsThatCall, [](Game& game, RedDotWatch& watch) {
+             watch.on(game.get<SuitMgr>().suits.pokedex).on(game.get<UserItemMgr>().bag.item_list);
+         }});
 }
 
 }

@@ -78,15 +78,21 @@ const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
                    visit.picture("tired");
                }};
 
-// Every chapter's page, with no box in the way.
-const Walk lands{"campaign-lands", "conqueror", [](Visit& visit) {
+// On a wide screen, by swipes and by the button, with no box in the way.
+const Walk lands{"campaign-lands",
+                 "conqueror",
+                 [](Visit& visit) {
                      visit.tap("barrierall");
+                     visit.picture("map");
                      visit.tap("CP20");
-                     for (int chapter = 20; chapter >= 1; --chapter) {
+                     for (int chapter = 20; chapter >= 2; chapter -= 3) {
                          visit.picture(fmt::format("chapter-{}", chapter));
+                         visit.drag({350, 300}, {850, 300});
                          visit.tap("previous", 0.1);
+                         visit.tap("previous", 0.4);
                      }
-                 }};
+                 },
+                 {1280, 640}};
 
 }
 

@@ -89,8 +89,12 @@ void SceneManager::arrive(const std::string& name, const ViewArgs& args)
 {
     std::unique_ptr<BaseScene> next;
     guard("scene", [&] { next = game_.device.features.scenes.at(name).make(game_, args); });
-    if (next)
+    if (next) {
+        // The loading picture is gone with the next frame, and needn't stay in memory for the whole visit.
+        if (game_.device.pictures)
+            next->performWithDelay([this] { game_.device.pictures->releaseUnused("loading_*"); }, 0);
         return replaceScene(std::move(next));
+    }
     // A scene that can't be built leads back to the city, and the city to the sign-in. There the player can go on.
     require(name != loginScene, "not even the sign-in can be shown");
     printError("the scene {} can't be built", name);

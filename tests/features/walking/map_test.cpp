@@ -1,6 +1,7 @@
 #include "bench/draw_frame.h"
 #include "lord/model/fashion_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "server/engine/server.h"
 #include "tour/companion.h"
 #include "ui/widgets/label.h"
 #include "walking/model/actor_animation.h"
@@ -306,6 +307,37 @@ TEST_F(Yard, twoPlayersSeeEachOtherThroughACutSocket)
     EXPECT_TRUE(mine.crowd.find(him));
     game.enterForeground();
     visit.waitFor("the town without him", [&] { return !mine.crowd.find(him); });
+}
+
+TEST_F(Yard, theHubsFramesCarryWhatIsAgreed)
+{
+    using enum SOCKET_STP;
+    // A server that notes the names in each frame, and answers with a message that is cut short and a whole one.
+    const auto heard = std::make_shared<std::vector<std::string>>();
+    const auto note = [heard](server::Call& call) {
+        std::string& names = heard->emplace_back();
+        for (const auto& [name, value] : call.params().items())
+            names += name + " ";
+        const std::string robots = writeBytes(RobotNum{static_cast<std::uint8_t>(CAMELOT_ROBOT_NUM), 3, 10});
+        call.send(call.uid(), CAMELOT_ENTER, robots.substr(0, 3));
+        call.send(call.uid(), CAMELOT_ENTER, robots);
+    };
+    visit.server().extend([&](server::Actions& actions) {
+        actions.channel(CAMELOT_ENTER, {{{CAMELOT_ENTER, note}, {CAMELOT_MOVE, note}, {CAMELOT_CHANGE, note}}, [](auto&) {}});
+    });
+    WalkingMap& map = enter(game, likeTheHub, {17, 13});
+    std::vector<int> most;
+    joinCamelot(map, [&](const RobotNum& robots) { most.push_back(robots.robotMaxNum); });
+    visit.waitFor("the entry", [&] { return !most.empty(); });
+    CamelotMgr& hub = visit.get<CamelotMgr>();
+    hub.login();
+    map.playerRunTo({18, 13});
+    hub.actorChange({});
+    visit.waitFor("all answers", [&] { return most.size() == 3; });
+    EXPECT_THAT(most, testing::Each(10));
+    EXPECT_THAT(*heard, ElementsAre("a c ct g gid lv m n stp title u ver vip w wp x y z ", "a ct pt stp z ",
+                                    "a c ct g m n p stp vip w wp z "));
+    EXPECT_EQ(hub.getLastPos(), (Pixel{50, 60}));
 }
 
 TEST_F(Yard, theServerBelievesNoFrame)

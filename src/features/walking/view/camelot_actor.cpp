@@ -19,12 +19,7 @@ enum { Z_SHADOW = 10, Z_ACTOR, Z_TRANSFER_EFF = 99, Z_UI, Z_BUBBLE };
 constexpr Size touchSize{120, 180};
 constexpr double bubbleSeconds = 5, transferSeconds = 0.8;
 constexpr int transferTag = 65674;
-
-// Above his feet.
-struct Heights {
-    float name, title;
-};
-constexpr Heights onFoot{170, 215}, mounted{205, 265};
+constexpr float titleScale = 0.7f;
 
 }
 
@@ -33,8 +28,8 @@ CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
       shadow_(add<Sprite>("common_actor_shadow").z(Z_SHADOW)), figure_(add<Figure>()),
       placeholder_(add<Sprite>("default_hero").anchor(0.5f, 0).z(Z_ACTOR).name("placeholder")),
       touchArea_(add<Node>().anchor(0.5f, 0).size(touchSize).enableTouch(!isPlayer).z(Z_UI)),
-      title_(add<Node>().z(Z_UI).name("title")),
-      name_(add<QELabel>(TextOptions{.color = isPlayer ? "blue" : "ricewhite", .outline = "#2a1608"})),
+      title_(add<Node>().setScale(titleScale).z(Z_UI).name("title")),
+      name_(add<QELabel>(TextOptions{.color = isPlayer ? "lightblue" : "ricewhite", .face = "bold", .outline = "darkbrown", .outlineWidth = 2})),
       look_(options.look)
 {
     figure_.faceDirection(direction_).z(Z_ACTOR);
@@ -43,7 +38,6 @@ CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
     setName(options.name);
     setTitle(options.title);
     dress();
-    bbHaveMounts.bind(*this, [this](bool) { placeLabels(); });
     game.device.settings.camelotHideTitle.bind(*this, [this](bool hidden) { title_.visible(!hidden); });
     onFrame([this](float seconds) { advance(seconds * moveSpeed); });
 }
@@ -52,9 +46,9 @@ void CamelotActor::change(const AvatarLook& look)
 {
     if (std::exchange(look_, look) == look)
         return;
-    dress();
     if (bbHaveMounts != (look.m != 0))
         bbHaveMounts = look.m != 0;
+    dress();
     updateRunSound();
 }
 
@@ -66,18 +60,20 @@ void CamelotActor::dress()
     const Outfit models = ready ? wardrobe.modelsOf(look_) : Outfit();
     putOn(figure_, models);
     placeholder_.visible(models.body.empty());
+    placeLabels();
     if (!ready)
         wardrobe.changed.bind(dressing_, [this] { dress(); });
 }
 
+// The name stands clear of his hat, and rises with him when he mounts.
 void CamelotActor::placeLabels()
 {
-    const Heights& heights = bbHaveMounts ? mounted : onFoot;
-    name_.pos(0, heights.name);
-    title_.pos(0, heights.title);
+    const float height = (placeholder_.visible() ? placeholder_.size().height : figure_.point("top").y) + 24;
+    name_.pos(0, height);
+    title_.pos(0, height + 38);
     shadow_.setScale(bbHaveMounts ? 1.7f : 1, bbHaveMounts ? 1.3f : 1);
     if (peerage_)
-        peerage_->pos(name_.size().width / 2 + 10, heights.name);
+        peerage_->pos(name_.size().width / 2 + 10, height);
 }
 
 void CamelotActor::setName(const std::string& name)
@@ -229,10 +225,10 @@ void CamelotActor::showTransferEffect(std::function<void()> done)
     stopRun();
     const double part = transferSeconds / 4;
     Node& ground = add<Node>().setScale(0).z(Z_SHADOW);
-    ground.add<Sprite>("transfer_down").glowing(true).run(rotateBy(transferSeconds, 200));
+    ground.add<Sprite>("transfer_down").run(rotateBy(transferSeconds, 200));
     ground.run(sequence(ease(Ease::backOut, scaleTo(part, 1, 0.5f)), wait(2 * part), fadeOut(part), removal()));
 
-    Node& beam = add<Sprite>("transfer_up").glowing(true).anchor(0.5f, 0.1f).setScale(1, 0).z(Z_TRANSFER_EFF);
+    Node& beam = add<Sprite>("transfer_up").glowing(true).anchor(0.5f, 0.1f).setScale(1, 0).opacity(150).z(Z_TRANSFER_EFF);
     beam.run(sequence(wait(part / 2), ease(Ease::sineOut, scaleTo(1.5 * part, 1)), wait(part),
                       ease(Ease::sineIn, scaleTo(part, 0, 1.5f)), removal()));
     add<Particles>("transfer").size(70, 20).z(Z_TRANSFER_EFF);

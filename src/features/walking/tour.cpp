@@ -21,7 +21,7 @@ void company(Visit& visit)
     const auto him = [&] { return map.crowd.find(other.game.user.uid()); };
     visit.waitFor("the other player", him);
 
-    dynamic_cast<CamelotScene&>(*other.game.scenes.getScene()).map().playerRunTo({here.x - 6, here.y + 3});
+    dynamic_cast<CamelotScene&>(*other.game.scenes.getScene()).map().playerRunTo({here.x - 6, here.y});
     visit.waitFor("his walk", [&] { return him()->getState() == CamelotActor::STATE_RUN; });
     visit.wait(0.6);
     visit.picture("comes");
@@ -42,7 +42,7 @@ void company(Visit& visit)
 void looks(Visit& visit)
 {
     WalkingMap& map = enterHub(visit).map();
-    standAt(visit, {3280, 3120});
+    standAt(visit, {1810, 1130});
     const Cell here = map.getLordActor()->getGirdPos();
     const ActorOptions lords[] = {{{1005, 0, 1205, 1105}, "Northward"},     {{2008, 4, 2208, 2108}, "Wolfrider", "TT10"},
                                   {{3011, 0, 3211, 3111}, "Dawn", "TT1"},   {{1012, 8, 0, 1112}, "Dragonlord"},
@@ -50,7 +50,7 @@ void looks(Visit& visit)
                                   {{1006, 9, 1206, 1109}, "Old-fashioned"}, {{9001}, "Stranger"}};
     for (int i = 0; const ActorOptions& lord : lords) {
         constexpr int columns[] = {-10, -5, 5, 10};
-        CamelotActor& avatar = map.addAvatar({here.x + columns[i % 4], here.y - 3 + i / 4 * 7}, lord);
+        CamelotActor& avatar = map.addAvatar({here.x + columns[i % 4], here.y - 3 + i / 4 * 6}, lord);
         avatar.setDirection(static_cast<Direction>(++i));
         avatar.changeState(CamelotActor::STATE_RUN);
     }

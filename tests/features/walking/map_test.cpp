@@ -209,7 +209,6 @@ TEST_F(Yard, theBackgroundHasNoHoleAndLetsGoOfWhatIsFarOff)
 {
     const auto nameOf = [](int, int row, int column) { return row == 0 && column == 6 ? "loading_siege" : "plain"; };
     WalkingMap& map = enter(game, {.mpt = "yard.mpt", .getMapCellName = nameOf}, {1, 60});
-    map.getLordActor()->visible(false);
     visit.wait();
     Pictures& pictures = *visit.device().pictures;
     pictures.releaseUnused();
@@ -259,6 +258,11 @@ TEST_F(Yard, aLookThatIsUnknownOrBrokenGivesWayToThePlainOne)
     for (CamelotActor* avatar : {&broken, &changing})
         EXPECT_TRUE(avatar->figure().has("run") && !avatar->child("placeholder")->visible());
     EXPECT_FALSE(changing.bbHaveMounts.get());
+
+    const std::size_t withHis = pictures.bytes();
+    changing.removeNow();
+    visit.wait(20);
+    EXPECT_LT(pictures.bytes(), withHis);
 
     visit.features.facts[Fact::packHere] = [](Game&, const std::string&) { return 0; };
     EXPECT_EQ(names({2012, 501, 0, 2110}), "Actor_1001 Mounts_1  Weapon_1100");

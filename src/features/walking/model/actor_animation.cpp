@@ -66,6 +66,20 @@ void ActorAnimationManager::loadNext()
     });
 }
 
+// While something loads, the other parts of its look only seem to be unworn.
+void ActorAnimationManager::releaseUnworn()
+{
+    constexpr long keepers = 2; // this list and the pictures' own
+    for (auto each = loaded_.begin(); each != loaded_.end() && waiting_.empty();)
+        if (each->second.use_count() == keepers) {
+            const std::string model = each->first;
+            each = loaded_.erase(each);
+            Pictures::current().releaseUnused(model);
+        } else {
+            ++each;
+        }
+}
+
 void ActorAnimationManager::releaseAll()
 {
     loading_.end();

@@ -25,6 +25,8 @@ public:
     bool prepare(const AvatarLook& look);
     Signal<> changed;
 
+    // Lets go of the figures that nobody wears any more.
+    void releaseUnworn();
     // Lets go of all figures, and of those on their way. What avatars still wear stays theirs.
     void releaseAll();
 

@@ -2,6 +2,7 @@
 
 #include "game/game.h"
 #include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
 
 namespace vq
 {
@@ -11,7 +12,6 @@ namespace
 
 constexpr int channel = 101, version = 1;
 constexpr Pixel firstPlace{50, 60};
-constexpr const char* lastGuideTask = "MQ_172";
 
 struct LastPlace {
     double x = 0, y = 0;
@@ -115,7 +115,7 @@ Pixel CamelotMgr::getLastPos() const
 
 AvatarLook CamelotMgr::getLordInfo() const
 {
-    return avatarLookOf(game.get<UserLordMgr>().lord, game.unlocks.reaches(Fact::taskDone, 1, lastGuideTask));
+    return avatarLookOf(game.get<UserLordMgr>().lord, game.get<CommunicateUIMgr>().tracked->guideOver);
 }
 
 }

@@ -14,7 +14,7 @@ namespace
 {
 
 constexpr float showsThrough = 200;
-constexpr Rect widestThing{-300, -200, 600, 700}; // around its feet, with wings, title and bubble
+constexpr Rect widestThing{-200, -150, 400, 500}; // around its feet, with wings, title and bubble
 constexpr float tapReach = 10;
 constexpr int bodyZ = 40, tapAreaZ = 100;
 
@@ -82,7 +82,7 @@ void MapThing::setBody(Node& body)
 
 void MapThing::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
 {
-    if (!at.around(widestThing).cutBy(canvas.clip()).empty())
+    if (!map_ || !stage() || !at.around(widestThing).cutBy({0, 0, stage()->size().width, stage()->size().height}).empty())
         Node::visit(canvas, at, shade, below);
 }
 

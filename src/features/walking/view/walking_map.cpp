@@ -20,6 +20,7 @@ namespace
 enum { piecesZ = -1, groundZ = 1, actorsZ };
 
 constexpr float groundTapReach = 20;
+constexpr double tidyInterval = 20; // seconds
 constexpr Vec2 aboveFeet{0, 100};   // where the camera aims
 constexpr float followTime = 0.15f; // seconds that the camera stays behind whom it follows
 
@@ -81,6 +82,7 @@ WalkingMap::WalkingMap(Game& its, MapPolicy rules)
     ground_.setMoveEnabled(false);
     ground_.tapped.bind(*this, [this](Vec2 point) { playerRunTo(pixel2Gird(point)); });
     onFrame([this](float seconds) { glide(seconds); });
+    schedule([this] { game.get<ActorAnimationManager>().releaseUnworn(); }, tidyInterval);
 }
 
 void WalkingMap::onResize()

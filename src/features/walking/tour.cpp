@@ -13,7 +13,7 @@ namespace
 void company(Visit& visit)
 {
     WalkingMap& map = enterHub(visit).map();
-    standAt(visit, {3280, 3120});
+    standAt(visit, {1810, 1130});
     const Cell here = map.getLordActor()->getGirdPos();
     Companion other(visit, "lordSmith");
     other.game.get<HubMgr>().lastCell = {here.x + 9, here.y + 1};

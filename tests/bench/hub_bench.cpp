@@ -8,8 +8,8 @@
 namespace vq
 {
 
-// The hub with its overlay and a hundred players in all that the wardrobe has, who run about within so many cells of the
-// lord: at 9 all of them are on the screen at once.
+// The hub with its overlay and a hundred players in all that the wardrobe has, who run about within so many cells of
+// the lord: at 9 all of them are on the screen at once.
 static void HubFrame(benchmark::State& state)
 {
     constexpr int players = 100, suits[] = {1, 2, 3, 4, 5, 7, 8, 10, 11, 12};
@@ -25,11 +25,14 @@ static void HubFrame(benchmark::State& state)
     };
     std::vector<std::pair<CamelotActor*, ActorMove>> crowd;
     for (int i = 0; i < players; ++i) {
-        const auto piece = [&](int kind) { return static_cast<std::uint16_t>(1000 * (1 + i % 3) + kind + suits[i % 10]); };
+        const auto piece = [&](int kind) {
+            return static_cast<std::uint16_t>(1000 * (1 + i % 3) + kind + suits[i % 10]);
+        };
         const std::string uid = fmt::format("Player {}", i);
         const auto mount = static_cast<std::uint16_t>(i % 4 == 0 ? 1 + i / 4 % 8 : 0);
-        map.crowd.createActor(
-            {anywhere(), {.u = uid, .m = mount, .w = piece(200), .c = piece(0), .wp = piece(100), .n = uid}, i % 3 ? "" : "TT1"});
+        map.crowd.createActor({anywhere(),
+                               {.u = uid, .m = mount, .w = piece(200), .c = piece(0), .wp = piece(100), .n = uid},
+                               i % 3 ? "" : "TT1"});
         crowd.push_back({map.crowd.find(uid), {.u = uid, .list = {{}}}});
     }
     visit.wait(3);

@@ -44,10 +44,11 @@ void looks(Visit& visit)
     WalkingMap& map = enterHub(visit).map();
     standAt(visit, {1810, 1130});
     const Cell here = map.getLordActor()->getGirdPos();
-    const ActorOptions lords[] = {{{1005, 0, 1205, 1105}, "Northward"},     {{2008, 4, 2208, 2108}, "Wolfrider", "TT10"},
-                                  {{3011, 0, 3211, 3111}, "Dawn", "TT1"},   {{1012, 8, 0, 1112}, "Dragonlord"},
-                                  {{2002, 0, 2202, 2102}, "Fern", "TT30"},  {{3007, 503, 0, 3107}, "Snowdrift"},
-                                  {{1006, 9, 1206, 1109}, "Old-fashioned"}, {{9001}, "Stranger"}};
+    const ActorOptions lords[] = {
+        {{1005, 0, 1205, 1105}, "Northward"},     {{2008, 4, 2208, 2108}, "Wolfrider", "TT10"},
+        {{3011, 0, 3211, 3111}, "Dawn", "TT1"},   {{1012, 8, 0, 1112}, "Dragonlord"},
+        {{2002, 0, 2202, 2102}, "Fern", "TT30"},  {{3007, 503, 0, 3107}, "Snowdrift"},
+        {{1006, 9, 1206, 1109}, "Old-fashioned"}, {{9001}, "Stranger"}};
     for (int i = 0; const ActorOptions& lord : lords) {
         constexpr int columns[] = {-10, -5, 5, 10};
         CamelotActor& avatar = map.addAvatar({here.x + columns[i % 4], here.y - 3 + i / 4 * 6}, lord);

@@ -327,7 +327,8 @@ TEST_F(Yard, theHubsFramesCarryWhatIsAgreed)
         call.send(call.uid(), CAMELOT_ENTER, robots);
     };
     visit.server().extend([&](server::Actions& actions) {
-        actions.channel(CAMELOT_ENTER, {{{CAMELOT_ENTER, note}, {CAMELOT_MOVE, note}, {CAMELOT_CHANGE, note}}, [](auto&) {}});
+        actions.channel(CAMELOT_ENTER,
+                        {{{CAMELOT_ENTER, note}, {CAMELOT_MOVE, note}, {CAMELOT_CHANGE, note}}, [](auto&) {}});
     });
     WalkingMap& map = enter(game, likeTheHub, {17, 13});
     std::vector<int> most;

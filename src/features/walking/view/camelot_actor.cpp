@@ -29,7 +29,8 @@ CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
       placeholder_(add<Sprite>("default_hero").anchor(0.5f, 0).z(Z_ACTOR).name("placeholder")),
       touchArea_(add<Node>().anchor(0.5f, 0).size(touchSize).enableTouch(!isPlayer).z(Z_UI)),
       title_(add<Node>().setScale(titleScale).z(Z_UI).name("title")),
-      name_(add<QELabel>(TextOptions{.color = isPlayer ? "lightblue" : "ricewhite", .face = "bold", .outline = "darkbrown", .outlineWidth = 2})),
+      name_(add<QELabel>(TextOptions{
+          .color = isPlayer ? "lightblue" : "ricewhite", .face = "bold", .outline = "darkbrown", .outlineWidth = 2})),
       look_(options.look)
 {
     figure_.faceDirection(direction_).z(Z_ACTOR);
@@ -228,7 +229,8 @@ void CamelotActor::showTransferEffect(std::function<void()> done)
     ground.add<Sprite>("transfer_down").run(rotateBy(transferSeconds, 200));
     ground.run(sequence(ease(Ease::backOut, scaleTo(part, 1, 0.5f)), wait(2 * part), fadeOut(part), removal()));
 
-    Node& beam = add<Sprite>("transfer_up").glowing(true).anchor(0.5f, 0.1f).setScale(1, 0).opacity(150).z(Z_TRANSFER_EFF);
+    Node& beam =
+        add<Sprite>("transfer_up").glowing(true).anchor(0.5f, 0.1f).setScale(1, 0).opacity(150).z(Z_TRANSFER_EFF);
     beam.run(sequence(wait(part / 2), ease(Ease::sineOut, scaleTo(1.5 * part, 1)), wait(part),
                       ease(Ease::sineIn, scaleTo(part, 0, 1.5f)), removal()));
     add<Particles>("transfer").size(70, 20).z(Z_TRANSFER_EFF);

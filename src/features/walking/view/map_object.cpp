@@ -82,7 +82,8 @@ void MapThing::setBody(Node& body)
 
 void MapThing::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
 {
-    if (!map_ || !stage() || !at.around(widestThing).cutBy({0, 0, stage()->size().width, stage()->size().height}).empty())
+    if (!map_ || !stage() ||
+        !at.around(widestThing).cutBy({0, 0, stage()->size().width, stage()->size().height}).empty())
         Node::visit(canvas, at, shade, below);
 }
 

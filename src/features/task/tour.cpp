@@ -1,5 +1,7 @@
+#include "city/model/city_mgr.h"
 #include "task/model/task_mgr.h"
 #include "tour/city_visit.h"
+#include "tour/hub_steps.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -64,6 +66,48 @@ const Walk busy{"tasks-busy", "story_busy", [](Visit& visit) {
                     visit.tap("tasks/GD_100/go", 1.5);
                     visit.picture("way");
                 }};
+
+// Through all pages of a talk about the first task that is listed.
+void talkThrough(Visit& visit, const std::string& picture)
+{
+    awaitNpcDialog(visit);
+    visit.picture(picture);
+    for (int pages = 0; pages < 6 && visit.views().get(NpcPage::view); ++pages)
+        visit.tap("btn_task_1");
+}
+
+// The Queen's task: fetched in the hub, done at home by way of the growth tasks, and handed in to her.
+void castleForTheQueen(Visit& visit)
+{
+    visit.picture("arrow");
+    visit.tap("task_main_rend");
+    talkThrough(visit, "offer");
+    expectState(visit, "MQ_203", TaskStep::accepted);
+    visit.waitFor("the city", [&] { return visit.game().scenes.getScene()->getSceneId() == User::cityScene; });
+    visit.wait();
+    visit.picture("growth-arrow");
+    visit.tap("GD_10", 4);
+    visit.tap("GD_20", 1.5);
+    visit.picture("way");
+
+    CityMgr& city = visit.get<CityMgr>();
+    const auto raise = [&](std::initializer_list<std::pair<int, const char*>> works) {
+        for (const auto& [slot, kind] : works) {
+            city.town().at(slot) ? city.upgrade(slot, false, city) : city.build(slot, kind, false, city);
+            visit.wait();
+            visit.pass(300);
+        }
+    };
+    raise({{73, "B11"}, {1, "B1"}, {69, "B3"}, {69, "B3"}, {1, "B1"}});
+    expectState(visit, "MQ_203", TaskStep::complete);
+    visit.tap("btn_task");
+    visit.tap("tasks/MQ_203/claim");
+    talkThrough(visit, "thanks");
+    expectState(visit, "MQ_210", TaskStep::offered);
+    visit.wait(4);
+    visit.picture("next");
+}
+const Walk castle{"tasks-castle", "story_castle", castleForTheQueen};
 
 const Walk over{"tasks-over", "lord60", [](Visit& visit) {
                     visit.tap("btn_task");

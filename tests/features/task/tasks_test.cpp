@@ -50,10 +50,12 @@ TEST(Tasks, theTablesHangTogether)
     const auto checkStory = [&](const std::string& id, const StoryRow& row) {
         EXPECT_TRUE(says("task_name_" + id) && says("task_desc_" + id)) << id;
         EXPECT_TRUE(row.task_id.empty() || storyRow(tables, row.task_id)) << id;
-        EXPECT_TRUE(row.npc_b == guideNpc || says("task_dialog_" + id + "_11")) << id;
-        EXPECT_TRUE(row.npc_a == guideNpc || says("task_dialog_" + id + "_1") || taskNumber(id) / 20 == 8 ||
-                    id == "MQ_150")
-            << id;
+        const auto line = [&](int number) { return says(fmt::format("task_dialog_{}_{}", id, number)); };
+        const bool isErrand = row.asks() == StoryType::talk && taskNumber(id) < MainTask::firstEquipment;
+        EXPECT_TRUE(line(1) || isErrand || (row.npc_a == guideNpc && row.npc_b == guideNpc)) << id;
+        EXPECT_TRUE(line(11) || row.npc_b == guideNpc) << id;
+        for (int said = 1; said < 20; said += 2)
+            EXPECT_EQ(line(said), line(said + 1)) << id << ": each line has its answer";
         for (const auto& [item, count] : row.rewards())
             EXPECT_TRUE(tables.get<ItemKind>().find(item)) << id << ' ' << item;
     };

@@ -52,7 +52,8 @@ ClaimableRow growthCard(Game& game, const Task& task)
     constexpr std::array pictures{"go_city", "go_heroes", "go_lord"};
     ClaimableRow card = cardOf(game, task);
     const GrowthRow* row = game.device.tables.get<GrowthRow>().find(task.id);
-    card.picture = row ? pictures.at(static_cast<std::size_t>(row->sort) - 1) : "go_tasks";
+    const std::size_t sort = row ? static_cast<std::size_t>(row->sort) - 1 : pictures.size();
+    card.picture = sort < pictures.size() ? pictures[sort] : "go_tasks";
     return card;
 }
 
@@ -68,8 +69,8 @@ public:
         const BindableArray<Task>& tasks = ofStory_ ? mgr.story : mgr.growth;
         list("tasks").show(
             tasks, [this](ListRow& row, const Task& task) { fill(row, task); }, comesFirst);
-        QELabel& none = label("none").setString(ofStory_ ? "task_no_story" : "task_no_growth");
-        none.visible(tasks.empty());
+        label("why").setString(ofStory_ ? "task_no_story" : "task_no_growth");
+        Node& none = part<Node>("none").visible(tasks.empty());
         mgr.changed.bind(*this, [&none, &tasks] { none.visible(tasks.empty()); });
     }
 

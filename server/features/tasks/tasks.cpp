@@ -122,6 +122,14 @@ void handIn(Call& call)
 void addPreparedTasks(Actions& actions)
 {
     actions.prepared("schooled", [](Call& call) { call.mine<Tasks>() = {}; });
+    actions.prepared("story_recruit", [](Call& call) {
+        call.begin("recruit");
+        holdTask(call, "MQ_30", TaskStep::accepted);
+    });
+    actions.prepared("story_side", [](Call& call) {
+        call.begin("conqueror");
+        holdTask(call, "BQ_40");
+    });
     actions.prepared("story_novice", [](Call& call) {
         setLordLevel(call, 5);
         holdTask(call, "MQ_171", TaskStep::complete);

@@ -1,5 +1,6 @@
 #include "city/model/city_mgr.h"
 #include "task/model/task_mgr.h"
+#include "tour/campaign_steps.h"
 #include "tour/city_visit.h"
 #include "tour/hub_steps.h"
 #include "tour/walk.h"
@@ -108,6 +109,42 @@ void castleForTheQueen(Visit& visit)
     visit.picture("next");
 }
 const Walk castle{"tasks-castle", "story_castle", castleForTheQueen};
+
+// Before the hub is open, the tracker leads straight to the stage.
+const Walk firstStage{"tasks-stage", "story_recruit", [](Visit& visit) {
+                          visit.tap("task_main_rend", 2.5);
+                          visit.picture("way");
+                          visit.tap("btn_battlefield_BR1_1");
+                          visit.tap("btn_enter_dungeon");
+                          startFight(visit);
+                          watchResult(visit);
+                          leaveResult(visit);
+                          expectState(visit, "MQ_30", TaskStep::complete);
+                          visit.picture("won");
+                          visit.tap("task_main_rend");
+                          expectState(visit, "MQ_40", TaskStep::offered);
+                      }};
+
+// A side task: accepted from the arena's master, who sends the lord through the portal, and done by a sweep.
+const Walk side{"tasks-side", "story_side", [](Visit& visit) {
+                    visit.tap("BQ_40");
+                    awaitNpcDialog(visit);
+                    visit.tap("btn_task_1");
+                    visit.picture("offer");
+                    visit.tap("btn_task_1");
+                    expectState(visit, "BQ_40", TaskStep::accepted);
+                    visit.wait(5);
+                    visit.picture("way");
+                    visit.tap("CP1", 2);
+                    visit.tap("BR1_1");
+                    visit.tap("sweep_often", 4);
+                    expectState(visit, "BQ_40", TaskStep::complete);
+                    visit.views().closeAll();
+                    visit.wait(2);
+                    visit.tap("BQ_40");
+                    talkThrough(visit, "done");
+                    visit.waitFor("the task to go", [&] { return !visit.get<TaskMgr>().find("BQ_40"); });
+                }};
 
 const Walk over{"tasks-over", "lord60", [](Visit& visit) {
                     visit.tap("btn_task");

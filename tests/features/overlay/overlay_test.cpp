@@ -56,7 +56,7 @@ TEST(Overlay, theBottomRowFoldsWithItsPanelAndComesBackWithoutIt)
 
 TEST(Overlay, theTrackerTellsOneTapASecondAndLosesItsLastRowToo)
 {
-    Visit visit;
+    Visit visit("lord19");
     auto& ui = visit.get<CommunicateUIMgr>();
     std::string tapped;
     ui.taskTapped.bind(ui, [&](const TrackedTask& task) { tapped += task.id + " "; });

@@ -139,6 +139,10 @@ void addPreparedTasks(Actions& actions)
         setLordLevel(call, 6);
         holdTask(call, "MQ_172", TaskStep::complete);
     });
+    actions.prepared("story_mount", [](Call& call) {
+        setLordLevel(call, 6);
+        holdTask(call, "MQ_180", TaskStep::complete);
+    });
     actions.prepared("story_castle", [](Call& call) {
         setLordLevel(call, 8);
         call.grant({{"W", 9000}, {"S", 9000}});

@@ -146,6 +146,15 @@ const Walk side{"tasks-side", "story_side", [](Visit& visit) {
                     visit.waitFor("the task to go", [&] { return !visit.get<TaskMgr>().find("BQ_40"); });
                 }};
 
+const Walk mount{"tasks-mount", "story_mount", [](Visit& visit) {
+                     visit.tap("task_main_rend");
+                     talkThrough(visit, "captain");
+                     visit.waitFor("the news", [&] { return visit.findText("word_unlockFunction") != nullptr; });
+                     visit.wait();
+                     visit.picture("opened");
+                     visit.waitFor("the mount", [&] { return visit.find("btn_lord_mount_ride") != nullptr; });
+                 }};
+
 const Walk over{"tasks-over", "lord60", [](Visit& visit) {
                     visit.tap("btn_task");
                     visit.picture("");

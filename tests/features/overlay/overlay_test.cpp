@@ -74,7 +74,7 @@ TEST(Overlay, theTrackerTellsOneTapASecondAndLosesItsLastRowToo)
     visit.tap("btn_menu_mini_task");
     EXPECT_NE(visit.find("MQ_0"), nullptr);
     ui.tracked = TrackedTasks();
-    EXPECT_EQ(visit.findText("word_taskTracker"), nullptr);
+    EXPECT_EQ(visit.find("away"), nullptr);
 }
 
 TEST(Overlay, theTwoTrackersLightTheirRowsByRulesOfTheirOwn)

@@ -30,7 +30,7 @@ TEST_F(UnlocksTest, thePlayerHearsWhatIsMissingFirst)
 
     level = 5;
     EXPECT_EQ(unlocks().whyLocked("MOUNT"), tr("unlock_condition", tr("copy_lordUnlock", 6)));
-    level = 6;
+    level = 18;
     EXPECT_EQ(unlocks().whyLocked("MOUNT"), tr("unlock_task", tr("task_name_MQ_180")));
     EXPECT_FALSE(unlocks().boolUnlock("MOUNT"));
     EXPECT_EQ(took(), "msg " + tr("unlock_task", tr("task_name_MQ_180")) + "; ");

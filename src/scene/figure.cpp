@@ -12,7 +12,6 @@ namespace
 {
 
 constexpr double blendTime = 0.09; // seconds in which a new move takes over from the last pose
-constexpr int nearlySolid = 200;   // of 255
 constexpr float radians = std::numbers::pi_v<float> / 180;
 constexpr std::string_view standing = "stand", riderSlot = "rider", seatJoint = "seat", hipJoint = "hips";
 
@@ -387,18 +386,16 @@ void Figure::draw(Canvas& canvas, const Matrix& at, Color shade)
     State::Posed posed;
     state.pose(*this, at, posed);
 
-    const bool cut = state.body.puppet->cut, faint = shade.a < nearlySolid;
+    const bool cut = state.body.puppet->cut, faint = shade.a < 255;
     if (cut)
         canvas.pushClip(at.around({-size().width, 0, 3 * size().width, 2 * size().height}));
-    // Parts that fade each by itself show through each other. While that is hardly seen it is left so: layers that
-    // overlap, as in a crowd, cost far more than the figures in them.
+    // Parts that fade each by itself would show through each other.
     if (faint)
         canvas.beginLayer(state.boundsOf(posed, facing_).cutBy(canvas.clip()));
-    const Color each = faint ? shade.withAlpha(255) : shade;
+    const Color solid = shade.withAlpha(255);
     state.eachPart(posed, facing_, [&](const Puppet::Part& part, const Matrix& joint, float opacity) {
-        const Color colour = opacity < 1 || each.a < 255
-                                 ? each.withAlpha(static_cast<std::uint8_t>(opacity * each.a)).premultiplied()
-                                 : each;
+        const Color colour =
+            opacity < 1 ? solid.withAlpha(static_cast<std::uint8_t>(opacity * 255)).premultiplied() : solid;
         canvas.quad(*part.texture, joint, part.place, part.area, colour);
     });
     if (faint)

@@ -1,4 +1,5 @@
 #include "core/time_text.h"
+#include "tour/hub_steps.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -80,6 +81,13 @@ void collector(Visit& visit)
     visit.wait(3);
     visit.tapTab("word_FASHION");
     visit.picture("profile");
+    visit.tap("frame_close");
+    visit.tap("lord");
+    visit.tap("to_mount");
+    visit.tap("ride");
+    visit.tap("frame_close");
+    enterHub(visit);
+    visit.picture("in-town");
 }
 
 // The limited sales are over as shipped, so this client is given new dates for a suit and a mount.

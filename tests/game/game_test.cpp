@@ -186,6 +186,7 @@ protected:
 TEST_F(LoginTest, aNewPlayerComesInWithTheLordOfHisChoice)
 {
     features.view<BaseView>(User::lordChoice);
+    game->scenes.loginGame();
     signIn(0);
     EXPECT_NE(game->scenes.getScene()->views.get(User::lordChoice), nullptr);
     EXPECT_EQ(http->waiting(), 0u);

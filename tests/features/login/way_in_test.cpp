@@ -63,9 +63,14 @@ protected:
         }
         return true;
     }
+    // A new account takes the first lord, without waiting for the opening.
     bool arrives()
     {
-        return playUntil([this] { return scene() == "CityScene"; });
+        return playUntil([this] {
+            if (User& user = player->game().user; !user.hasSelectLord())
+                user.initData({{"lord", 1001}});
+            return scene() == "CityScene";
+        });
     }
     static std::string address(const server::Server& server)
     {

@@ -108,6 +108,7 @@ TEST_F(Lordship, aReplacedPieceGoesBackWithAllItHas)
 TEST_F(Lordship, aBetterPieceIsOfferedAndTheFirstLeadsToTheControlsOfTheGuide)
 {
     enter("lord19");
+    game().device.config.SKIP_GUIDE = false;
     const auto find = [&](const std::string& id) {
         game().books.change([&](Ledger& me) { me.mine<Lord>().equip_bag.set("new " + id, {id}); });
         visit().wait(1.2);

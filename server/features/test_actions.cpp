@@ -30,6 +30,12 @@ struct Deed {
     static void fields(auto& f) { f("deed", &Deed::deed, needed), f("what", &Deed::what), f("times", &Deed::times); }
 };
 
+struct TestPush {
+    int stp = 0;
+    std::string info; // as JSON
+    static void fields(auto& f) { f("stp", &TestPush::stp, needed), f("info", &TestPush::info, needed); }
+};
+
 // Every call makes a new account, so that no test finds the traces of another.
 void prepare(Call& call)
 {
@@ -52,6 +58,10 @@ void addTestActions(Actions& actions)
     actions.on("TestAction.note", [](Call& call) {
         const Deed done = call.read<Deed>();
         call.note(done.deed, done.what, done.times);
+    });
+    actions.on("TestAction.push", [](Call& call) {
+        const TestPush message = call.read<TestPush>();
+        call.push(call.uid(), static_cast<SOCKET_STP>(message.stp), Value::parse(message.info));
     });
     actions.onAnybody("TestAction.pass", [](Call& call) {
         const std::int64_t seconds = call.read<Pass>().seconds;

@@ -2,13 +2,11 @@
 #include "city/view/dialogs/effect_desc.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
-#include "server/engine/broadcast.h"
 #include "session/rules/socket_stp.h"
 #include "tour/city_visit.h"
 #include "ui/notices/toast.h"
 #include "ui/widgets/slider_bar.h"
 
-#include <asio/io_context.hpp>
 #include <gtest/gtest.h>
 
 namespace vq
@@ -140,20 +138,10 @@ TEST(CityWindows, PotionsAreBoughtUpToTheDaysLimit)
 TEST(CityWindows, AttacksThatArePushedAreToldOneAfterTheOther)
 {
     Visit visit("lord60");
-    asio::io_context loop;
-    bool signedIn = false;
-    server::Broadcast island(loop, 0, [&](const std::string&) { return signedIn = true, "lord"; });
-    const auto serveUntil = [&](FunctionRef<bool()> holds) {
-        visit.waitFor("the socket", [&] { return loop.run_for(std::chrono::milliseconds(5)), holds(); });
-    };
-    visit.game().broadcast.init("127.0.0.1", island.port());
-    visit.game().broadcast.connect();
-    serveUntil([&] { return signedIn; });
-
-    island.send("lord", fmt::format(R"({{"stp": {}, "info": [{{"offensive": {{"name": "Ulf", "lv": 30}}}},
-        {{"offensive": {{"name": "Nobody"}}, "refresh": 1}}, {{"offensive": {{"name": "Ada", "lv": 9}}}}]}})",
-                                    int(SOCKET_STP::ISL_ATTCKED)));
-    serveUntil([&] { return visit.views().top() != nullptr; });
+    const Value attacks = Value::parse(R"([{"offensive": {"name": "Ulf", "lv": 30}},
+        {"offensive": {"name": "Nobody"}, "refresh": 1}, {"offensive": {"name": "Ada", "lv": 9}}])");
+    visit.ask("TestAction.push", {{"stp", int(SOCKET_STP::ISL_ATTCKED)}, {"info", attacks.dump()}});
+    visit.waitFor("the news", [&] { return visit.views().top() != nullptr; });
     visit.wait();
     for (const char* attacker : {"Ulf Lv.30", "Ada Lv.9"}) {
         ASSERT_TRUE(visit.findText(attacker)) << attacker;

@@ -27,6 +27,8 @@ Actions allFeatures()
     addMail(actions);
     addVip(actions);
     addActivities(actions);
+    addDailyTasks(actions);
+    addInterior(actions);
     return actions;
 }
 

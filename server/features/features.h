@@ -27,6 +27,8 @@ void addCampaign(Actions& actions);
 void addMail(Actions& actions);
 void addVip(Actions& actions);
 void addActivities(Actions& actions);
+void addDailyTasks(Actions& actions);
+void addInterior(Actions& actions);
 
 Actions allFeatures();
 

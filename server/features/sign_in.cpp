@@ -160,7 +160,11 @@ void giveLord(Call& call, int look)
 void addSignIn(Actions& actions)
 {
     actions.keep<ActorInfo>();
-    actions.onAnybody("IndexAction.index", signIn);
+    actions.onAnybody("IndexAction.index", [steps = actions.common<SignInSteps>()](Call& call) {
+        signIn(call);
+        for (const auto& step : *steps)
+            step(call);
+    });
     actions.on("IndexAction.run", enter);
     actions.on("FeedAction.getUpdateReward", thankForUpdate);
     actions.on("UserAction.serverInfo", tellServers);

@@ -5,6 +5,10 @@
 namespace vq::server
 {
 
+// What follows each sign-in, before the client loads the account: `actions.common<SignInSteps>()->push_back(step)`.
+struct SignInSteps : std::vector<std::function<void(Call&)>> {
+};
+
 // Makes a new account whose player the call goes on as. He has no lord yet, which shows in a level of 0.
 void makePlayer(Call& call, std::string_view account, std::string_view secret, const std::string& name);
 

@@ -1,15 +1,19 @@
 #include "app/features.h"
 
+#include "achievement/view/achievement.h"
+#include "activity/view/activity.h"
 #include "analytics/model/account_tracker.h"
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
 #include "city/view/dialogs/dialogs.h"
 #include "city/view/map/city_scene.h"
+#include "daily_task/view/daily_task.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
+#include "interior/view/interior.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
@@ -20,6 +24,7 @@
 #include "result/view/result.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
+#include "seven_day/view/seven_day.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -59,6 +64,11 @@ Features allFeatures()
     registerFormation(features);
     registerResult(features);
     registerCampaign(features);
+    registerActivities(features);
+    registerDailyTasks(features);
+    registerSevenDays(features);
+    registerInterior(features);
+    registerAchievements(features);
     registerTestBattle(features);
     registerSetting(features);
     return features;

@@ -21,6 +21,7 @@
 #include "ui/widgets/resource_num.h"
 #include "ui/widgets/reward_box.h"
 #include "ui/widgets/rich_text.h"
+#include "ui/widgets/score_bar.h"
 #include "ui/widgets/slider_bar.h"
 #include "ui/widgets/switch.h"
 #include "ui/widgets/tab_bar.h"
@@ -101,6 +102,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
         {"reward_box", widgetKind<RewardBox>()},
         {"resource", widgetKind<QEResourceNumBtn>()},
         {"rich_text", widgetKind<QERichText>()},
+        {"score_bar", widgetKind<ScoreBar>()},
         {"scroll", widgetKind<UIScrollView>()},
         {"slider", widgetKind<QESliderBar>()},
         {"switch", widgetKind<QESwitch>()},

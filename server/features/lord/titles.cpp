@@ -3,6 +3,7 @@
 #include "city/rules/town.h"
 #include "hero/rules/hero.h"
 #include "server/features/lord/lord.h"
+#include "server/features/sign_in.h"
 
 namespace vq::server
 {
@@ -14,6 +15,12 @@ struct Titles {
     static constexpr auto block = "titles";
     OwnedTitles owned;
     static void fields(auto& f) { f("owned", &Titles::owned); }
+};
+
+struct AchievementRewards {
+    static constexpr auto block = "achievementRewards";
+    std::map<std::string, int> levels; // up to which he has had them
+    static void fields(auto& f) { f("levels", &AchievementRewards::levels); }
 };
 
 // How many of something have come so far.
@@ -44,10 +51,36 @@ std::int64_t countOf(Call& call, const std::string& what, int value)
     return levels;
 }
 
+std::int64_t towards(Call& call, const LordAchievement& goal, std::size_t level)
+{
+    return goal.value.empty() ? 0 : countOf(call, goal.counts, goal.value[std::min(level, goal.value.size()) - 1]);
+}
+
 bool reaches(Call& call, const LordAchievement& goal, std::size_t level)
 {
-    return level >= 1 && level <= goal.num.size() && !goal.value.empty() &&
-           countOf(call, goal.counts, goal.value[std::min(level, goal.value.size()) - 1]) >= goal.num[level - 1];
+    return level >= 1 && level <= goal.num.size() && towards(call, goal, level) >= goal.num[level - 1];
+}
+
+void tellAchievements(Call& call)
+{
+    Achievements all;
+    for (const auto& [id, goal] : call.table<LordAchievement>()) {
+        const int level = achievementLevel(call, id);
+        all[id] = {level, towards(call, goal, static_cast<std::size_t>(level) + 1)};
+    }
+    call.answer(writeRecord(all));
+}
+
+// No reply can tell a client of these items, so they are in the bag when it next loads the account.
+void rewardAchievements(Call& call)
+{
+    auto& rewarded = call.mine<AchievementRewards>().levels;
+    for (const auto& [id, goal] : call.table<LordAchievement>()) {
+        const int level = achievementLevel(call, id);
+        // What a prepared account begins with is not his own doing.
+        for (int& done = rewarded.try_emplace(id, level).first->second; done < level; ++done)
+            call.grant(goal.reward.at(static_cast<std::size_t>(done)));
+    }
 }
 
 void grant(Call& call, const std::string& id, const LordTitle& title)
@@ -119,6 +152,8 @@ int achievementLevel(Call& call, const std::string& id)
 void addTitles(Actions& actions)
 {
     actions.afterEach(grantEarned);
+    actions.on("LordAction.lordAchievementView", tellAchievements);
+    actions.common<SignInSteps>()->push_back(rewardAchievements);
     actions.job("title.ends", dropEnded);
     actions.on("LordAction.lordTitleView", [](Call& call) { call.answer(writeRecord(call.mine<Titles>().owned)); });
     actions.on("LordAction.setLordTitle", wearTitle);

@@ -95,6 +95,14 @@ void arrange(ListRow& row, float left, float rewardsWidth)
 
 }
 
+void leaveFor(BaseView& window, const std::string& route, const Value& params)
+{
+    Routes& routes = window.game.routes;
+    if (routes.leadsAnywhere(route))
+        window.closeView();
+    routes.goTo(route, params);
+}
+
 float showRewardIcons(Node& room, const Items& rewards)
 {
     constexpr float gap = 6;

@@ -6,6 +6,7 @@
 namespace vq
 {
 
+class BaseView;
 class Game;
 
 // What stands at the right end of a row, in the order in which such rows are listed.
@@ -40,6 +41,9 @@ struct ClaimableRow {
 //
 //     list("tasks").show(tasks, [this](ListRow& row, const Task& task) { showClaimable(game, row, told(task)); });
 void showClaimable(Game& game, ListRow& row, const ClaimableRow& it);
+
+// For "go": closes the window and follows a route. If that place isn't built, the window stays and the player is told.
+void leaveFor(BaseView& window, const std::string& route, const Value& params = Value::object());
 
 // Puts an icon for each thing side by side into a node, from its left end and as high as it is: experience and
 // currencies last. A tap tells about each. Gives their width.

@@ -27,22 +27,34 @@ std::string TabbedWindow::whyLocked(std::size_t tab) const
 void TabbedWindow::fillBar()
 {
     shown_.clear();
+    std::vector<BarTab> inBar;
+    for (std::size_t i = 0; i < tabs_.size(); ++i)
+        if (!tabs_[i].shown || tabs_[i].shown()) {
+            shown_.push_back(i);
+            inBar.push_back({tabs_[i], !whyLocked(i).empty()});
+        }
+    makeBar(inBar);
+}
+
+void TabbedWindow::makeBar(const std::vector<BarTab>& tabs)
+{
     std::vector<std::string> texts, icons;
-    for (std::size_t i = 0; i < tabs_.size(); ++i) {
-        const WindowTab& tab = tabs_[i];
-        if (tab.shown && !tab.shown())
-            continue;
-        shown_.push_back(i);
+    for (const auto& [tab, locked] : tabs) {
         texts.push_back(tab.text);
-        icons.push_back(whyLocked(i).empty() ? tab.icon : "icon_lock");
+        icons.push_back(locked ? "icon_lock" : tab.icon);
     }
     auto& bar = part<QETabBar>("tabs");
     bar.setTabs(texts, icons);
     bar_.endTies();
-    bar.onTabClicked(bar_, [this](int place) { tapped(shown_.at(static_cast<std::size_t>(place))); });
-    for (std::size_t place = 0; place < shown_.size(); ++place)
-        if (const auto& redDots = tabs_[shown_[place]].redDots; !redDots.empty())
+    bar.onTabClicked(bar_, [this](int place) { tappedPlace(static_cast<std::size_t>(place)); });
+    for (std::size_t place = 0; place < tabs.size(); ++place)
+        if (const auto& redDots = tabs[place].tab.redDots; !redDots.empty())
             bindRedDot(*bar.getBtnByIndex(static_cast<int>(place)), {redDots, {-14, -14}});
+}
+
+void TabbedWindow::markPlace(std::size_t place)
+{
+    part<QETabBar>("tabs").setSelectIndex(static_cast<int>(place));
 }
 
 void TabbedWindow::tapped(std::size_t tab)
@@ -59,6 +71,8 @@ void TabbedWindow::tapped(std::size_t tab)
 void TabbedWindow::choose(std::size_t tab, const ViewArgs& args)
 {
     const WindowTab& chosen = tabs_[tab];
+    if (!chosen.title.empty())
+        setTitleName(chosen.title);
     const bool built = guard("page", [&] {
         if (tab != std::exchange(chosen_, tab) || !page_)
             open(chosen.page);
@@ -109,7 +123,7 @@ void TabbedWindow::open(const std::string& path)
 // The bar shows the page that is there.
 void TabbedWindow::mark()
 {
-    part<QETabBar>("tabs").setSelectIndex(static_cast<int>(std::ranges::find(shown_, chosen_) - shown_.begin()));
+    markPlace(static_cast<std::size_t>(std::ranges::find(shown_, chosen_) - shown_.begin()));
 }
 
 }

@@ -10,8 +10,9 @@ namespace vq
 struct WindowTab {
     std::string text;
     std::string icon;
-    std::string page; // the path of the view that stands there
-    ViewArgs args;    // what that is shown with
+    std::string title; // of the window while the page stands there; none leaves it as it is
+    std::string page;  // the path of the view that stands there
+    ViewArgs args;     // what that is shown with
 
     std::function<bool()> shown; // without it the tab always is
     std::string unlock;          // the feature that has to be open for it; a locked tab says why it is
@@ -51,6 +52,15 @@ protected:
     virtual Value tabFields() const { return Value::object(); }
 
     void onScaleOver() override;
+
+    // For a window whose bar is not the layout's "tabs". A place counts the tabs that are shown.
+    struct BarTab {
+        const WindowTab& tab;
+        bool locked;
+    };
+    virtual void makeBar(const std::vector<BarTab>& tabs);
+    virtual void markPlace(std::size_t place);
+    void tappedPlace(std::size_t place) { tapped(shown_.at(place)); }
 
 private:
     std::string whyLocked(std::size_t tab) const;

@@ -53,6 +53,7 @@ void countWins(Ledger& me, const StageRow& stage, int battles)
     me.pay({{"P", rewardOf(me.tables(), stage).P_win}}, battles);
     change(me.mine<Campaign>().dayoff, stage.mode(), stage.id, [&](StageToday& counted) { counted.num += battles; });
     me.note("stage", stage.id, battles);
+    me.note("stage_won", std::to_string(static_cast<int>(stage.mode())), battles);
 }
 
 Items open(Ledger& me, Claimable box, const std::optional<Items>& told)
@@ -270,6 +271,7 @@ void requireTries(Ledger& me, const StageRow& stage, int battles)
 void endBattle(Ledger& me, const StageRow& stage, const BattleServerResult& result)
 {
     me.grant(dropsOf(result));
+    me.note("stage_battle", stage.id);
     if (!result.won())
         return me.pay({{"P", std::min<std::int64_t>(me.count("P"), rewardOf(me.tables(), stage).P_failure)}});
     countWins(me, stage, 1);
@@ -283,6 +285,7 @@ void sweepStage(Ledger& me, const RushDungeon& sweep, const std::vector<Items>& 
     me.require(getStageStar(me, stage.id) == perfectClear, "copy_tips9");
     me.pay({{RAID_ID, sweep.times}});
     countWins(me, stage, sweep.times);
+    me.note("stage_battle", stage.id, sweep.times);
     for (const Items& found : drops)
         me.grant(dropsOf({.item_list = found}));
 }

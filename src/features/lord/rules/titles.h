@@ -34,14 +34,31 @@ struct LordAchievement {
     std::string counts;
     std::vector<int> value; // the last one holds for all further levels
     std::vector<std::int64_t> num;
+    std::vector<std::map<std::string, std::int64_t>> reward; // of each level
+    int sort = 0;
 
     static void fields(auto& f)
     {
         f("counts", &LordAchievement::counts, needed);
         f("value", &LordAchievement::value, needed);
         f("num", &LordAchievement::num, needed);
+        f("reward", &LordAchievement::reward, needed);
+        f("sort", &LordAchievement::sort, needed);
     }
 };
+
+// The level that he has reached, and what he has towards the next one.
+struct AchievementState {
+    int lv = 0;
+    std::int64_t cur = 0;
+
+    static void fields(auto& f)
+    {
+        f("lv", &AchievementState::lv, within(0, 1000));
+        f("cur", &AchievementState::cur, within(0, 1'000'000'000'000));
+    }
+};
+using Achievements = std::map<std::string, AchievementState>;
 
 struct OwnedTitle {
     int permanent = 1;

@@ -155,11 +155,8 @@ public:
 
     void build() override
     {
-        setTitleName("word_title");
-        setTabs({{.text = "LI_tips2",
-                  .page = achievementPage,
-                  .shown = [this] { return game.device.features.views.contains(achievementPage); }},
-                 {.text = "word_title", .page = titlePage}});
+        setTabs({{.text = "word_achievement", .title = "word_achievement", .page = achievementPage},
+                 {.text = "word_title", .title = "word_title", .page = titlePage}});
     }
 };
 

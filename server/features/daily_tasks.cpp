@@ -1,0 +1,218 @@
+#include "core/days.h"
+#include "daily_task/rules/daily.h"
+#include "server/features/features.h"
+#include "seven_day/rules/seven_day.h"
+
+// The daily and the seven-day tasks. Both are counted from the deeds whenever they are asked for.
+
+namespace vq::server
+{
+
+namespace
+{
+
+// The deed that counts for a type of task. Of features that aren't there yet, this is the name to note it under.
+struct CountedDeed {
+    CheckType type;
+    const char* deed;
+    const char* what = ""; // any
+};
+
+constexpr CountedDeed countedDeeds[] = {
+    {CheckType::stageBattle, "stage_battle"},
+    {CheckType::stageWins, "stage"},
+    {CheckType::normalWins, "stage_won", "1"},
+    {CheckType::eliteWins, "stage_won", "2"},
+    {CheckType::heroWins, "stage_won", "3"},
+    {CheckType::harvest, "collect"},
+    {CheckType::training, "train"},
+    {CheckType::pouring, "pour"},
+    {CheckType::summon, "summon"},
+    {CheckType::topSummon, "summon", "D"},
+    {CheckType::towerBattle, "tower_battle"},
+    {CheckType::islandBattle, "isres_atk"},
+    {CheckType::islandWins, "isres_atk", "win"},
+    {CheckType::arenaBattle, "arena"},
+    {CheckType::arenaFights, "arena"},
+    {CheckType::guildHelp, "union_member"},
+    {CheckType::donation, "union_technology"},
+    {CheckType::guildBoss, "union_boss"},
+    {CheckType::onlineReward, "online_reward"},
+    {CheckType::expedition, "expedition"},
+    {CheckType::expeditionWins, "expedition", "win"},
+    {CheckType::diamondGift, "diamond_factory"},
+    {CheckType::mysteryShop, "mystery_shop"},
+    {CheckType::topUp, "payment"},
+};
+
+// `what` narrows it down where the task says so.
+std::int64_t doneSince(Call& call, CheckType type, std::int64_t since, const std::string& what = {})
+{
+    const CountedDeed* counted = std::ranges::find(countedDeeds, type, &CountedDeed::type);
+    return counted == std::end(countedDeeds) ? 0
+                                             : call.deeds(counted->deed, what.empty() ? counted->what : what, since);
+}
+
+// ---- Every day
+
+DailyTasks& countToday(Call& call)
+{
+    DailyTasks& today = call.mine<DailyTasks>();
+    const auto now = static_cast<double>(call.now());
+    if (today.end_time != nextDayStart(now))
+        today = {.end_time = nextDayStart(now)};
+    today.index_arr = {};
+    for (const auto& [id, task] : call.table<DailyTask>())
+        countDailyTask(call, id, task.type == CheckType::login ? 1 : doneSince(call, task.type, dayStart(now)));
+    return today;
+}
+
+void addEveryDay(Actions& actions)
+{
+    actions.keep<DailyTasks>();
+    actions.on("DailyTaskAction.TaskView", [](Call& call) { call.answer(writeRecord(countToday(call))); });
+    actions.on("DailyTaskAction.getDailyTaskReward", [](Call& call) {
+        countToday(call);
+        claimDailyTask(call, call.read<DailyTaskId>().index);
+    });
+    actions.on("DailyTaskAction.openBox", [](Call& call) {
+        countToday(call);
+        openDailyBox(call, call.read<DailyBoxId>().index);
+    });
+}
+
+// ---- The first fourteen days
+
+struct FirstDays {
+    static constexpr auto block = "firstDays";
+
+    std::int64_t start = 0; // the midnight before he first came
+    int over = 0;           // so many events' tasks were counted for the last time
+
+    std::int64_t startOf(int day) const { return start + (day - 1) * secondsADay; }
+    std::int64_t tasksEnd(int flag) const { return startOf(firstDayOf(flag) + daysOfAnEvent); }
+    std::int64_t closes(int flag) const { return startOf(firstDayOf(flag) + daysUntilClose); }
+    int dayAt(std::int64_t moment) const { return static_cast<int>((moment - start) / secondsADay) + 1; }
+
+    static void fields(auto& f)
+    {
+        f("start", &FirstDays::start);
+        f("over", &FirstDays::over);
+    }
+};
+
+std::int64_t stateOf(Call& call, const SevenDayTask& task, const FirstDays& days)
+{
+    if (const auto measured = measuredState(call, task))
+        return *measured;
+    if (task.task_ck_type == CheckType::login)
+        return task.day == days.dayAt(call.now());
+    const auto since = [&](int day) {
+        return doneSince(call, task.task_ck_type, days.startOf(day), task.pre_condition);
+    };
+    return task.onItsDayOnly() ? since(task.day) - since(task.day + 1) : since(firstDayOf(task.flag()));
+}
+
+// What was reached once stays reached.
+void countEvent(Call& call, int flag)
+{
+    ByDay& states = sevenDayEvent(call, flag).task_info;
+    for (const auto& [id, task] : call.table<SevenDayTask>())
+        if (task.flag() == flag)
+            states.put(task, std::max(states.of(task), stateOf(call, task, call.mine<FirstDays>())));
+}
+
+// Before his first request after an event's seventh day, so that nothing he does from then on counts for it.
+void endEvents(Call& call)
+{
+    FirstDays& days = call.mine<FirstDays>();
+    while (days.start > 0 && days.over < std::ssize(sevenDayFlags) && call.now() >= days.tasksEnd(days.over + 1))
+        countEvent(call, ++days.over);
+}
+
+Value timesOf(Call& call, int flag)
+{
+    const FirstDays& days = call.mine<FirstDays>();
+    return {{"reside_time", std::max<std::int64_t>(0, days.tasksEnd(flag) - call.now())},
+            {"close_time", std::max<std::int64_t>(0, days.closes(flag) - call.now())}};
+}
+
+SevenDayEvent& countedEvent(Call& call, int flag)
+{
+    SevenDayEvent& event = sevenDayEvent(call, flag);
+    const FirstDays& days = call.mine<FirstDays>();
+    event.flag = flag;
+    if (flag > days.over && days.dayAt(call.now()) >= firstDayOf(flag))
+        countEvent(call, flag);
+    return event;
+}
+
+// Refuses for an event that has closed or not begun.
+int todayIn(Call& call, int flag)
+{
+    countedEvent(call, flag);
+    const FirstDays& days = call.mine<FirstDays>();
+    call.require(bolAtvExist(days.closes(flag) - call.now()), "activity_alreadyEnd");
+    return days.dayAt(call.now());
+}
+
+void addSevenDays(Actions& actions)
+{
+    actions.keep<FirstSevenDays>();
+    actions.keep<SecondSevenDays>();
+    actions.newAccount([](Call& call) { call.mine<FirstDays>().start = dayStart(static_cast<double>(call.now())); });
+    actions.beforeEach(endEvents);
+    actions.onEnter([](Call& call) {
+        call.answer({{FirstSevenDays::block, timesOf(call, 1)}, {SecondSevenDays::block, timesOf(call, 2)}});
+    });
+
+    actions.on("SevenTaskAction.sevenTaskView", [](Call& call) {
+        const int flag = call.read<SevenDayFlag>().flag;
+        call.answer(writeRecord(countedEvent(call, flag)));
+        call.answer(timesOf(call, flag));
+    });
+    actions.on("SevenTaskAction.getSevenTask", [](Call& call) {
+        const auto order = call.read<SevenDayOrder>();
+        claimSevenDayTask(call, order, todayIn(call, order.flag));
+        call.answer(writeRecord(SevenDayScore{sevenDayEvent(call, order.flag).score}));
+    });
+    actions.on("SevenTaskAction.sevenSnap", [](Call& call) {
+        const auto order = call.read<SevenDayOrder>();
+        buySevenDaySale(call, order, todayIn(call, order.flag));
+    });
+    actions.on("SevenTaskAction.openBox", [](Call& call) {
+        const auto box = call.read<SevenDayBoxId>();
+        todayIn(call, box.flag);
+        openSevenDayBox(call, box);
+    });
+}
+
+// A lord of level 60 on a later day of his.
+Actions::Handler onDay(int day)
+{
+    return [day](Call& call) {
+        call.begin("lord60");
+        call.mine<FirstDays>().start -= (day - 1) * secondsADay;
+    };
+}
+
+}
+
+void addDailyTasks(Actions& actions)
+{
+    addEveryDay(actions);
+    addSevenDays(actions);
+
+    actions.prepared("day1", [](Call& call) { call.grant({{"EXPL", 200}}); }); // level 8: most tasks are locked
+    actions.prepared("day8", onDay(8));
+    // One harvest short of his day's ten, and one point short of his first box of the seven days.
+    actions.prepared("day3", [](Call& call) {
+        onDay(3)(call);
+        call.note("collect", "", 9);
+        call.note("train", "S1", 60);
+        call.note("summon", "G", 5);
+        call.mine<FirstSevenDays>().score = 19;
+    });
+}
+
+}

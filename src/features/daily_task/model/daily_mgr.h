@@ -1,0 +1,39 @@
+#pragma once
+
+#include "daily_task/rules/daily.h"
+#include "game/server_action.h"
+
+namespace vq
+{
+
+// The day's tasks, their points and the boxes that those open. It asks for a new day's by itself.
+class DailyTaskMgr final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "DailyTaskMgr";
+    explicit DailyTaskMgr(Game& its);
+
+    DailyTasks today;
+
+    DailyState stateOf(const std::string& id) const;
+    // What opens a task, in words; empty for one that the player can do.
+    std::string whyLocked(const DailyTask& task) const;
+    // Whether a box or a listed task waits to be claimed.
+    bool bolGetDailyTaskReward() const;
+
+    // Counts what the server has counted too. It is dropped while no day is known.
+    void setDailyTaskDataByTaskId(const std::string& id, std::int64_t times);
+
+    const ServerAction<NoParams> getDailyTaskView;
+    const ServerAction<DailyTaskId> getDailyTaskReward;
+    const ServerAction<DailyBoxId> getDailyTaskBox;
+
+    void onLogin(const LoginBlocks&, Hold) override;
+
+private:
+    void askAtDayEnd();
+
+    Owner untilDayEnd_;
+};
+
+}

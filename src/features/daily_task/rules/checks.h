@@ -1,0 +1,73 @@
+#pragma once
+
+#include "core/value.h"
+
+namespace vq
+{
+
+// What the daily and the seven-day tasks ask for. The story's tasks use the same numbers for other things, so they
+// never meet these.
+enum class CheckType {
+    stageBattle = 1,
+    harvest = 4,
+    building = 5,
+    training = 6,
+    heroRank = 8,
+    heroStar = 10,
+    heroLevel = 11,
+    lordLevel = 12,
+    islandBattle = 13,
+    research = 15,
+    equipStrength = 17,
+    equipQuality = 18,
+    heroSkill = 20,
+    pouring = 21,
+    towerBattle = 22,
+    arenaBattle = 23,
+    guildHelp = 25,
+    donation = 26,
+    login = 27,
+    summon = 28,
+    onlineReward = 29,
+    guildBoss = 30,
+    expedition = 31,
+    diamondGift = 32,
+    soldierUpgrade = 33,
+    topUp = 34,
+    stageCleared = 35,
+    stageWins = 36,
+    arenaRank = 37,
+    medals = 38,
+    topSummon = 39,
+    towerFloor = 40,
+    guildBossLevel = 41,
+    guildResearch = 42,
+    expeditionStage = 43,
+    mountGrowth = 44,
+    heroStageCleared = 45,
+    mysteryShop = 46,
+    castleLevel = 48,
+    power = 49,
+    soldierLevel = 50,
+    normalWins = 51,
+    eliteWins = 52,
+    islandWins = 54,
+    heroWins = 55,
+    expeditionWins = 56,
+    arenaFights = 57,
+};
+
+// Something that the player has just done.
+struct TaskCheckRecord {
+    CheckType type{};
+    std::int64_t num = 1;
+    Value event_data = Value::object(); // the fields of its event
+
+    // A field of what the event brings under "data", such as "win" and "stage_id"; null when there is none.
+    Value payload(const char* field) const;
+};
+
+// Whether what happened concerns a task of a type: a stage battle concerns those that ask for wins, too.
+bool bolCheckTypeMatch(CheckType happened, CheckType asked);
+
+}

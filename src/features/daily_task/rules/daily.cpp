@@ -1,0 +1,82 @@
+#include "daily_task/rules/daily.h"
+
+namespace vq
+{
+
+Value TaskCheckRecord::payload(const char* field) const
+{
+    const auto data = event_data.find("data");
+    return data != event_data.end() && data->is_object() ? data->value(field, Value()) : Value();
+}
+
+bool bolCheckTypeMatch(CheckType happened, CheckType asked)
+{
+    using enum CheckType;
+    static const std::map<CheckType, std::vector<CheckType>> alsoConcerns{
+        {stageBattle, {stageCleared, stageWins, heroStageCleared, normalWins, eliteWins, heroWins}},
+        {building, {castleLevel}},
+        {islandBattle, {medals, islandWins}},
+        {towerBattle, {towerFloor}},
+        {arenaBattle, {arenaRank, arenaFights}},
+        {donation, {guildResearch}},
+        {summon, {topSummon}},
+        {guildBoss, {guildBossLevel}},
+        {expedition, {expeditionStage, expeditionWins}},
+        {soldierUpgrade, {soldierLevel}},
+    };
+    const auto others = alsoConcerns.find(happened);
+    return happened == asked || (others != alsoConcerns.end() && std::ranges::count(others->second, asked) > 0);
+}
+
+Items DailyTask::allRewards() const
+{
+    Items all = reward;
+    if (lord_exp > 0)
+        all["EXPL"] += lord_exp;
+    return all;
+}
+
+int getAllScore(const Table<DailyTask>& tasks)
+{
+    int all = 0;
+    for (const auto& [id, task] : tasks)
+        all += task.score;
+    return all;
+}
+
+void countDailyTask(Ledger& me, const std::string& id, std::int64_t times)
+{
+    DailyTasks& today = me.mine<DailyTasks>();
+    const std::int64_t needed = me.table<DailyTask>().at(id).num;
+    const std::int64_t before = std::clamp<std::int64_t>(today.index_arr.get(id), 0, needed);
+    today.index_arr.set(id, before + std::clamp<std::int64_t>(times, 0, needed - before));
+    if (today.index_arr.get(id) < needed)
+        return;
+    int score = 0;
+    for (const auto& [its, task] : me.table<DailyTask>())
+        score += today.index_arr.get(its) >= task.num ? task.score : 0;
+    today.score = score;
+}
+
+void claimDailyTask(Ledger& me, const std::string& id)
+{
+    const DailyTask& task = me.need(me.table<DailyTask>().find(id));
+    DailyTasks& today = me.mine<DailyTasks>();
+    claim(me, {task.allRewards(), today.index_arr.get(id), task.num, today.single_task.get(id) == DailyState::claimed});
+    today.single_task.set(id, DailyState::claimed);
+}
+
+Claimable dailyBox(Ledger& me, int index)
+{
+    const DailyBox& box = me.need(me.table<DailyBox>().find(std::to_string(index)));
+    const DailyTasks& today = me.mine<DailyTasks>();
+    return {box.reward, today.score.get(), box.score, today.box.contains(index)};
+}
+
+void openDailyBox(Ledger& me, int index)
+{
+    claim(me, dailyBox(me, index));
+    me.mine<DailyTasks>().box.set(index, 1);
+}
+
+}

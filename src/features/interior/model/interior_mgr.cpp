@@ -1,0 +1,63 @@
+#include "interior/model/interior_mgr.h"
+
+#include "bag/model/gained.h"
+
+namespace vq
+{
+
+IaTaskMgr::IaTaskMgr(Game& its)
+    : ModuleBase(its), acceptTask(*this, "TaskAction.acceptInterior",
+                                  {.rule = [](Ledger& me, auto& task, auto&) { acceptInterior(me, task.idu); },
+                                   .done = [this](auto&, auto&) { enterView(); }}),
+      speedUp(*this, "TaskAction.speedInterior",
+              {.rule = [](Ledger& me, auto& task, auto&) { speedInterior(me, task.idu); }}),
+      getReward(*this, "TaskAction.getInteriorReward",
+                {.rule = [](Ledger& me, auto& task, auto&) { claimInterior(me, task.idu); },
+                 .done =
+                     [this](auto& task, auto&) {
+                         showRewards(game, {kindOf(game.books, info.interior.get(task.idu)).items});
+                         enterView();
+                     }}),
+      look_(*this, "TaskAction.refreshInterior",
+            {.loads = Interior::block,
+             .done = [this](auto&, auto&) { listCame(); },
+             .refused = [this](auto&, const ServerReply& reply) { showRefusal(game, reply.msg); },
+             .silent = true}),
+      redraw_(*this, "TaskAction.refreshInterior",
+              {.rule = [](Ledger& me, auto&, const Interior& drawn) { takeOver(me.mine<Interior>(), drawn); },
+               .done = [this](auto&, auto&) { listCame(); }})
+{
+    keepLater(info);
+    info.interior.bindUpdateTo(*this, [this] { watchRunning(); });
+}
+
+bool IaTaskMgr::holdsPrecious() const
+{
+    return std::ranges::any_of(info.interior, [&](const auto& entry) {
+        return entry.second.fn != InteriorTask::Step::claimed &&
+               kindOf(game.books, entry.second).quality >= InteriorKind::precious;
+    });
+}
+
+void IaTaskMgr::listCame()
+{
+    constexpr double patience = 5; // with a server that has no new ones yet
+    const auto left = static_cast<double>(info.last_time);
+    redrawAt = game.serverTime.now() + left;
+    untilRedraw_.endTies();
+    game.timers.performWithDelay(
+        untilRedraw_, [this] { enterView(); }, left > 0 ? left : patience);
+}
+
+void IaTaskMgr::watchRunning()
+{
+    const InteriorTask* task = info.interior.find(info.running());
+    const double left = task ? static_cast<double>(task->e_t) - game.serverTime.now() : 0;
+    untilFinished_.endTies();
+    finished = task && left <= 0;
+    if (left > 0)
+        game.timers.performWithDelay(
+            untilFinished_, [this] { watchRunning(); }, left);
+}
+
+}

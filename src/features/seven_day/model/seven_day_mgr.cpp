@@ -1,0 +1,176 @@
+#include "seven_day/model/seven_day_mgr.h"
+
+#include "bag/model/gained.h"
+#include "core/time_text.h"
+#include "daily_task/model/task_checks.h"
+#include "game/plot_event.h"
+#include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto viewAction = "SevenTaskAction.sevenTaskView";
+constexpr auto day = static_cast<double>(secondsADay);
+
+}
+
+SevenDayTaskMgr::SevenDayTaskMgr(Game& its)
+    : ModuleBase(its),
+      getReward(
+          *this, "SevenTaskAction.getSevenTask",
+          {.rule =
+               [](Ledger& me, auto& order, auto& answer) {
+                   claimSevenDayTask(me, order, order.date);
+                   sevenDayEvent(me, order.flag).score = answer.score;
+               },
+           .done = [this](auto& order,
+                          auto&) { showRewards(game, {game.books.table<SevenDayTask>().at(order.rowKey()).reward}); }}),
+      getBoxReward(*this, "SevenTaskAction.openBox",
+                   {.rule = [](Ledger& me, auto& box, auto&) { openSevenDayBox(me, box); },
+                    .done = [this](auto& box, auto&) { showRewards(game, {sevenDayBox(game.books, box).reward}); }}),
+      snapSale(
+          *this, "SevenTaskAction.sevenSnap",
+          {.rule = [](Ledger& me, auto& order, auto&) { buySevenDaySale(me, order, order.date); },
+           .done = [this](auto& order,
+                          auto&) { showRewards(game, {game.books.table<SevenDaySale>().at(order.rowKey()).item}); }}),
+      viewFirst_(*this, viewAction, {.loads = FirstSevenDays::block, .silent = true}),
+      viewSecond_(*this, viewAction, {.loads = SecondSevenDays::block, .silent = true})
+{
+    keepLater(first_);
+    keepLater(second_);
+    game.get<TaskCheckMgr>().checked.bind(*this, [this](const TaskCheckRecord& it) { doCheckTaskMatch(it); });
+    // A rise in power is announced only when its window has closed.
+    game.get<UserLordMgr>().lord.sword.bindWrites(*this, [this](auto) { doCheckTaskMatch({CheckType::power}); });
+    game.events.addTaskListener(*this, "PAYMENT_SUCCESS", [this](const TaskEvent&) { askForThoseThatExist(); });
+}
+
+const SevenDayEvent& SevenDayTaskMgr::event(int flag) const
+{
+    return flag == 1 ? static_cast<const SevenDayEvent&>(first_) : second_;
+}
+
+// The way in waits for one of them only.
+void SevenDayTaskMgr::onLogin(const LoginBlocks& login, Hold hold)
+{
+    setTimes(1, readWire<SevenDayEvent>(login.block(FirstSevenDays::block), FirstSevenDays::block), login.time);
+    setTimes(2, readWire<SevenDayEvent>(login.block(SecondSevenDays::block), SecondSevenDays::block), login.time);
+    ask(exists(1) ? 1 : 2, std::move(hold));
+    if (exists(1) && exists(2))
+        game.events.addTaskListener(*this, PlotEvent::EnterCity, [this](const TaskEvent& entry) {
+            entry.removeMe();
+            ask(2);
+        });
+}
+
+void SevenDayTaskMgr::ask(int flag, Hold waiting)
+{
+    (flag == 1 ? viewFirst_ : viewSecond_)({flag}, *this, [this, flag, waiting](const NoAnswer&) {
+        setTimes(flag, event(flag), static_cast<double>(game.books.now()));
+        followTime();
+    });
+}
+
+void SevenDayTaskMgr::askForThoseThatExist()
+{
+    for (const int flag : sevenDayFlags)
+        if (exists(flag))
+            ask(flag);
+}
+
+void SevenDayTaskMgr::setTimes(int flag, const SevenDayEvent& told, double when)
+{
+    courseOf(flag).tasksEnd = when + static_cast<double>(told.reside_time);
+    courseOf(flag).closes = when + static_cast<double>(told.close_time);
+}
+
+std::int64_t SevenDayTaskMgr::secondsUntil(double moment) const
+{
+    return static_cast<std::int64_t>(std::floor(moment - game.serverTime.now()));
+}
+
+// All that time changes comes a whole number of days before the end of the tasks, or before the close.
+void SevenDayTaskMgr::followTime()
+{
+    double next = 0;
+    for (const int flag : sevenDayFlags) {
+        update(flag);
+        for (const double end : {course(flag).tasksEnd, course(flag).closes})
+            if (const double left = end - game.serverTime.now(); left > 0)
+                next = std::min(next > 0 ? next : day, std::fmod(left, day) + 1);
+    }
+    untilNextDay_.endTies();
+    if (next > 0)
+        game.timers.performWithDelay(
+            untilNextDay_,
+            [this] {
+                followTime();
+                askForThoseThatExist(); // the new day's sign-in counts
+            },
+            next);
+}
+
+void SevenDayTaskMgr::update(int flag)
+{
+    Course& its = courseOf(flag);
+    const bool runs = exists(flag) && event(flag).flag == flag;
+    const std::int64_t left = secondsUntil(its.tasksEnd);
+    if (const int today = runs ? getAtvDay(flag, left) : 0; today != its.day)
+        its.day = today;
+    if (const bool over = !runs || left <= 0; over != its.tasksOver) {
+        its.tasksOver = over;
+        if (over)
+            game.events.dispatchEvent({EVENT_RESIDE_OVER, {{"atv_flag", flag}}});
+    }
+
+    auto& offers = game.get<CommunicateUIMgr>().offers;
+    if (const std::string icon = flag == 1 ? "SEVENDAY" : "SEVENDAY2"; !runs)
+        offers.remove(icon);
+    else if (!offers.contains(icon))
+        offers.set(icon, {});
+}
+
+double SevenDayTaskMgr::endOfDay(int its) const
+{
+    const int flag = flagOfDay(its);
+    return course(flag).tasksEnd - day * (daysOfAnEvent * flag - its);
+}
+
+bool SevenDayTaskMgr::canClaim(const SevenDayTask& task) const
+{
+    return checkTaskMatch(event(task.flag()), task, course(task.flag()).day);
+}
+
+bool SevenDayTaskMgr::hasEnded(const SevenDayTask& task) const
+{
+    return course(task.flag()).tasksOver || (task.onItsDayOnly() && secondsUntil(endOfDay(task.day)) <= 0);
+}
+
+void SevenDayTaskMgr::doCheckTaskMatch(const TaskCheckRecord& happened)
+{
+    std::vector<std::pair<const SevenDayTask*, std::int64_t>> moved;
+    for (const auto& [id, task] : game.books.table<SevenDayTask>()) {
+        const SevenDayEvent& its = event(task.flag());
+        const std::int64_t* state = course(task.flag()).tasksOver ? nullptr : its.task_info.find(task);
+        if (!state || its.tast_get_info.of(task) == 1 || canClaim(task) ||
+            (task.onItsDayOnly() && task.day != course(task.flag()).day))
+            continue;
+        if (const std::int64_t now = stateAfter(game.books, task, *state, happened); now != *state)
+            moved.emplace_back(&task, now);
+    }
+    if (!moved.empty())
+        game.books.change([&](Ledger& me) {
+            for (const auto& [task, state] : moved)
+                sevenDayEvent(me, task->flag()).task_info.put(*task, state);
+        });
+}
+
+std::string getAtvTimerStr(double seconds)
+{
+    return tr("seven_time", static_cast<int>(seconds / day), getTimeString(std::fmod(seconds, day)));
+}
+
+}

@@ -1,0 +1,200 @@
+#include "seven_day/rules/seven_day.h"
+
+#include "campaign/rules/campaign.h"
+#include "city/rules/town.h"
+#include "core/days.h"
+#include "core/enums.h"
+#include "lord/rules/lord.h"
+#include "mount/rules/mounts.h"
+#include "task/rules/measures.h"
+#include "tavern/rules/summon.h"
+
+namespace vq
+{
+
+namespace
+{
+
+bool hasSoldiers(Ledger& me, int grade, int level)
+{
+    return std::ranges::any_of(townOf(me).getAllSoldier(), [&](const SoldierKind& kind) {
+        return kind.unlock && kind.row && kind.row->grade == grade && kind.lv >= level;
+    });
+}
+
+// Whether what has happened is what a counting task asks for.
+bool counts(const SevenDayTask& task, const TaskCheckRecord& happened)
+{
+    const bool won = happened.payload("win") == static_cast<int>(BattleCamp::WE);
+    const auto wonIn = [&](DungeonType mode) { return won && happened.payload("dungeon_type") == int(mode); };
+    switch (task.task_ck_type) {
+    case CheckType::stageWins:
+        return won && happened.payload("stage_id") == task.pre_condition;
+    case CheckType::topSummon:
+        return bolTopSummon(SummonType(happened.event_data.value("type", 0)));
+    case CheckType::normalWins:
+        return wonIn(DungeonType::NOR);
+    case CheckType::eliteWins:
+        return wonIn(DungeonType::ELITE);
+    case CheckType::heroWins:
+        return wonIn(DungeonType::HERO);
+    case CheckType::islandWins:
+    case CheckType::expeditionWins:
+        return won;
+    // These are standings, not counts. Until a line in measuredState reads them, they are as the server says.
+    case CheckType::arenaRank:
+    case CheckType::towerFloor:
+    case CheckType::guildBossLevel:
+    case CheckType::guildResearch:
+    case CheckType::expeditionStage:
+    case CheckType::medals:
+        return false;
+    default:
+        return task.progress_bar || task.task_ck_type == CheckType::login;
+    }
+}
+
+template <class Row>
+const Row& rowOf(Ledger& me, const SevenDayOrder& order, int today)
+{
+    const Row& row = me.need(me.table<Row>().find(order.rowKey()));
+    me.require(row.flag() == order.flag);
+    me.require(row.day <= today, "seven_not_yet");
+    return row;
+}
+
+}
+
+bool bolAtvExist(std::int64_t close_time)
+{
+    return close_time > 0 && close_time <= daysUntilClose * secondsADay;
+}
+
+int getAtvDay(int flag, std::int64_t reside_time)
+{
+    const auto wholeDaysLeft =
+        static_cast<int>(std::clamp<std::int64_t>(reside_time / secondsADay, 0, daysOfAnEvent - 1));
+    return daysOfAnEvent * flag - wholeDaysLeft;
+}
+
+std::int64_t SevenDayTask::goal() const
+{
+    return progress_bar && condition.is_number() ? condition.get<std::int64_t>() : 1;
+}
+
+std::string SevenDayTask::conditionText() const
+{
+    return condition.is_string() ? condition.get<std::string>() : condition.dump();
+}
+
+std::pair<int, int> SevenDayTask::conditionPair() const
+{
+    const std::string text = conditionText();
+    return {std::atoi(text.c_str()), std::atoi(text.substr(text.find('_') + 1).c_str())};
+}
+
+const std::int64_t* ByDay::find(const SevenDayRow& row) const
+{
+    const auto* day = BindableArray::find(row.day);
+    const std::string id = row.id();
+    return day && day->contains(id) ? &day->at(id) : nullptr;
+}
+
+void ByDay::put(const SevenDayRow& row, std::int64_t number)
+{
+    auto day = get(row.day);
+    day[row.id()] = number;
+    set(row.day, std::move(day));
+}
+
+SevenDayEvent& sevenDayEvent(Ledger& me, int flag)
+{
+    me.require(flag == 1 || flag == 2);
+    return flag == 1 ? static_cast<SevenDayEvent&>(me.mine<FirstSevenDays>()) : me.mine<SecondSevenDays>();
+}
+
+std::optional<std::int64_t> measuredState(Ledger& me, const SevenDayTask& task)
+{
+    switch (task.task_ck_type) {
+    case CheckType::heroRank:
+    case CheckType::heroStar:
+    case CheckType::heroSkill:
+    case CheckType::lordLevel:
+    case CheckType::equipStrength:
+    case CheckType::equipQuality:
+        return bestOf(me, GrowthType(task.task_ck_type)); // the growth tasks have the same numbers for these
+    case CheckType::castleLevel:
+        return townOf(me).castleLv();
+    case CheckType::mountGrowth:
+        return me.mine<Stable>().gr_d.get();
+    case CheckType::power:
+        return me.mine<Lord>().sword.get();
+    case CheckType::stageCleared:
+    case CheckType::heroStageCleared:
+        return boolClearStage(me, task.conditionText());
+    case CheckType::soldierLevel:
+        return hasSoldiers(me, task.conditionPair().first, task.conditionPair().second);
+    default:
+        return std::nullopt;
+    }
+}
+
+std::int64_t stateAfter(Ledger& me, const SevenDayTask& task, std::int64_t state, const TaskCheckRecord& happened)
+{
+    // A level may come with anything: a new hero brings his stars along.
+    if (const auto measured = measuredState(me, task))
+        return std::max(state, *measured);
+    if (!bolCheckTypeMatch(happened.type, task.task_ck_type))
+        return state;
+    if (const Value medals = happened.payload("medal"); task.task_ck_type == CheckType::medals && medals.is_number())
+        return medals.get<std::int64_t>();
+    return counts(task, happened) ? state + happened.num : state;
+}
+
+bool checkTaskMatch(const SevenDayEvent& event, const SevenDayTask& task, int today)
+{
+    const std::int64_t state = event.task_info.of(task);
+    // The better a rank, the smaller it is; 0 is none at all.
+    const bool byRank = task.progress_bar && task.panel_sort == SevenDayPanel::ARENA_RANK;
+    const bool reached = byRank ? state > 0 && state <= task.goal() : state >= task.goal();
+    return task.day <= today && reached && event.tast_get_info.of(task) != 1;
+}
+
+void claimSevenDayTask(Ledger& me, const SevenDayOrder& order, int today)
+{
+    const auto& task = rowOf<SevenDayTask>(me, order, today);
+    SevenDayEvent& event = sevenDayEvent(me, order.flag);
+    claim(me, {.reward = task.reward,
+               .progress = checkTaskMatch(event, task, today),
+               .taken = event.tast_get_info.of(task) == 1});
+    event.tast_get_info.put(task, 1);
+    event.score = event.score + task.point;
+}
+
+void buySevenDaySale(Ledger& me, const SevenDayOrder& order, int today)
+{
+    const auto& sale = rowOf<SevenDaySale>(me, order, today);
+    ByDay& bought = sevenDayEvent(me, order.flag).snap_info;
+    me.require(bought.of(sale) < sale.limit, "sale_sold_out");
+    me.pay({{"D", sale.cousume_diamond}});
+    bought.put(sale, bought.of(sale) + 1);
+    me.grant(sale.item);
+}
+
+Claimable sevenDayBox(Ledger& me, const SevenDayBoxId& id)
+{
+    const auto& boxes = me.need(me.table<SevenDayBoxes>().find(std::to_string(id.flag))).list;
+    if (id.index < 1 || id.index > std::ssize(boxes))
+        me.refuse();
+    const SevenDayBoxes::Box& box = boxes[static_cast<std::size_t>(id.index) - 1];
+    const SevenDayEvent& event = sevenDayEvent(me, id.flag);
+    return {box.reward, event.score.get(), box.point, event.box.get(id.index) == 1};
+}
+
+void openSevenDayBox(Ledger& me, const SevenDayBoxId& id)
+{
+    claim(me, sevenDayBox(me, id));
+    sevenDayEvent(me, id.flag).box.set(id.index, 1);
+}
+
+}

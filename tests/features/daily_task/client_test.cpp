@@ -1,0 +1,243 @@
+#include "campaign/model/campaign_mgr.h"
+#include "core/days.h"
+#include "daily_task/model/daily_mgr.h"
+#include "hero/rules/growth.h"
+#include "interior/model/interior_mgr.h"
+#include "overlay/model/ui_mgr.h"
+#include "seven_day/model/seven_day_mgr.h"
+#include "tavern/model/summon_mgr.h"
+#include "tour/city_visit.h"
+#include "ui/widgets/tab_bar.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+bool isLit(Visit& visit, RedDot id, const std::string& extId = {})
+{
+    visit.wait(0.1);
+    return visit.game().redDots.state(id, extId);
+}
+
+// Half a minute before it, so many days from now.
+void comeBackBeforeMidnight(Visit& visit, int daysAway)
+{
+    const double now = visit.game().serverTime.now();
+    visit.comeBack(static_cast<double>(nextDayStart(now) + daysAway * secondsADay) - now - 30);
+}
+
+// The books' check leaves the counts out, since a screen may tell of a deed later than the server hears of it.
+void expectSameCounts(Visit& visit)
+{
+    const Value today = visit.ask("DailyTaskAction.TaskView")["info"];
+    EXPECT_EQ(writeRecord(visit.get<DailyTaskMgr>().today), today);
+    const Value week = visit.ask("SevenTaskAction.sevenTaskView", {{"flag", 1}})["info"];
+    EXPECT_EQ(Value::diff(writeRecord(visit.get<SevenDayTaskMgr>().event(1))["task_info"], week["task_info"]),
+              Value::array());
+}
+
+TEST(SevenDays, TheDayFollowsTheSecondsThatAreLeft)
+{
+    const std::pair<std::int64_t, int> days[] = {
+        {9 * secondsADay, 1}, {6 * secondsADay + 1, 1}, {86400, 6}, {86399, 7}, {0, 7}, {-90000, 7}};
+    for (const auto& [left, day] : days) {
+        EXPECT_EQ(getAtvDay(1, left), day) << left;
+        EXPECT_EQ(getAtvDay(2, left), day + 7) << left;
+    }
+    EXPECT_TRUE(bolAtvExist(777600));
+    EXPECT_FALSE(bolAtvExist(777601));
+    EXPECT_FALSE(bolAtvExist(0));
+}
+
+TEST(SevenDays, ARankIsBetterWhenItIsSmallerButNoneIsNoRank)
+{
+    SevenDayTask task{{.day = 3, .task_type = 4, .task_idx = 1}};
+    task.condition = 20, task.progress_bar = true;
+    const auto matches = [&](int panel, int state, int today) {
+        SevenDayEvent event;
+        task.panel_sort = panel;
+        event.task_info.put(task, state);
+        return checkTaskMatch(event, task, today);
+    };
+    EXPECT_TRUE(matches(SevenDayPanel::ARENA_RANK, 15, 3));
+    EXPECT_FALSE(matches(SevenDayPanel::ARENA_RANK, 21, 3));
+    EXPECT_FALSE(matches(SevenDayPanel::ARENA_RANK, 0, 3));
+    EXPECT_FALSE(matches(2, 15, 3));
+    EXPECT_TRUE(matches(2, 20, 3));
+    EXPECT_FALSE(matches(2, 20, 2));
+}
+
+// One game for all that needs its tables and texts.
+TEST(RecurringTables, HoldTogether)
+{
+    Visit visit(Visit::Options{});
+    Game& game = visit.game();
+    Books& me = game.books;
+    const auto hasText = [](const std::string& key) {
+        EXPECT_NE(LangManager::current().tryGet(key, {TextArg(1), TextArg(2), TextArg(3)}), key);
+    };
+    const auto hasRoute = [&](const std::string& key) { EXPECT_TRUE(me.table<Route>().find(key)) << key; };
+    const auto areItems = [&](const Items& things) {
+        for (const auto& [id, num] : things)
+            hasText("item_name_" + id);
+    };
+
+    EXPECT_EQ(getAllScore(me.table<DailyTask>()), 120);
+    for (const auto& [id, task] : me.table<DailyTask>()) {
+        hasText("daily_" + id), areItems(task.reward);
+        if (!task.route.empty())
+            hasRoute(task.route);
+    }
+
+    std::map<int, int> points, stones;
+    for (const auto& [id, task] : me.table<SevenDayTask>()) {
+        EXPECT_EQ(id, SevenDayOrder::of(task).rowKey());
+        hasText(task.task_key), hasText(fmt::format("seven_panel_{}", task.panel_sort)), areItems(task.reward);
+        if (task.task_ck_type != CheckType::login)
+            hasRoute(fmt::format("seven_{}", task.skip_sort));
+        for (const std::string& stage : {task.conditionText(), task.pre_condition})
+            EXPECT_TRUE(!stage.starts_with("BR") || findStage(me.tables(), stage)) << stage;
+        points[task.flag()] += task.point;
+        stones[task.flag()] += task.reward.contains("H3S") ? task.reward.at("H3S") : 0;
+    }
+    for (const int flag : sevenDayFlags) {
+        EXPECT_EQ(points[flag], me.table<SevenDayBoxes>().at(std::to_string(flag)).max_point);
+        EXPECT_EQ(stones[flag], soulStonesFor(me.tables(), "H3", 3, flag)) << "as the window promises";
+    }
+    for (const auto& [id, sale] : me.table<SevenDaySale>()) {
+        EXPECT_EQ(id, SevenDayOrder::of(sale).rowKey());
+        areItems(sale.item);
+    }
+
+    for (const auto& [id, kind] : me.table<InteriorKind>())
+        areItems(kind.items);
+    for (int name = 1; name <= interiorRule(me).names; ++name)
+        hasText(fmt::format("IATASK_name_{}", name)), hasText(fmt::format("IATASK_name_{}_desc", name));
+    const std::pair<int, int> prices[] = {{-5, 0},    {63, 0},      {64, 1},      {1800, 28},
+                                          {3600, 51}, {14400, 189}, {43200, 523}, {86400, 1003}};
+    for (const auto& [seconds, diamonds] : prices)
+        EXPECT_EQ(interiorDiamonds(me, seconds), diamonds) << seconds;
+}
+
+TEST(DailyTasks, AreCountedAlongsideTheServerAndBeginAnewAtMidnight)
+{
+    Visit visit("day3");
+    DailyTaskMgr& daily = visit.get<DailyTaskMgr>();
+    const auto dot = [&] { return isLit(visit, RedDot::REWARD_TASK, "task_rwd_daily"); };
+    EXPECT_TRUE(dot());
+    daily.getDailyTaskReward({"DQ_5"}), daily.getDailyTaskReward({"DQ_15"}), daily.getDailyTaskBox({1});
+    visit.wait(12);
+    EXPECT_FALSE(dot());
+
+    EXPECT_EQ(daily.stateOf("DQ_10"), DailyState::open);
+    tapBubble(visit, "B6", "harvest");
+    visit.get<SummonMgr>().requestSummon({SummonType::ONE_TOP});
+    visit.wait(2);
+    EXPECT_EQ(daily.stateOf("DQ_10"), DailyState::done);
+    EXPECT_EQ(daily.today.score.get(), 25);
+    EXPECT_TRUE(dot());
+    expectSameCounts(visit);
+
+    comeBackBeforeMidnight(visit, 0);
+    DailyTaskMgr& next = visit.get<DailyTaskMgr>();
+    EXPECT_EQ(next.stateOf("DQ_5"), DailyState::claimed);
+    visit.pass(30);
+    visit.wait(2);
+    EXPECT_EQ(next.stateOf("DQ_10"), DailyState::open);
+    EXPECT_EQ(next.stateOf("DQ_5"), DailyState::done);
+    EXPECT_TRUE(next.today.box.empty());
+    EXPECT_EQ(visit.get<SevenDayTaskMgr>().course(1).day.get(), 4);
+    expectSameCounts(visit);
+
+    // A task that stands in no list brings its points, but doesn't call for the player.
+    next.getDailyTaskReward({"DQ_5"}), next.getDailyTaskBox({1});
+    visit.wait();
+    visit.game().events.dispatchEvent({"USE_ALTAR"});
+    EXPECT_EQ(next.today.score.get(), 15);
+    EXPECT_FALSE(dot());
+}
+
+TEST(DailyTasks, ASweptStageCountsOnBothSides)
+{
+    Visit visit("conqueror");
+    visit.get<CampaignDungeonMgr>().rushDungeon({"BR1_1", DungeonType::NOR, 1});
+    visit.wait();
+    EXPECT_EQ(visit.get<DailyTaskMgr>().today.index_arr.get("DQ_25"), 1);
+    expectSameCounts(visit);
+}
+
+TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)
+{
+    Visit visit("day8");
+    SevenDayTaskMgr& seven = visit.get<SevenDayTaskMgr>();
+    const auto state = [&](const char* id) {
+        return seven.event(2).task_info.of(visit.game().books.table<SevenDayTask>().at(id));
+    };
+    const auto fought = [&](const char* event, int win, const char* stage, int mode, int num) {
+        const Value data{{"win", win}, {"stage_id", stage}, {"dungeon_type", mode}, {"num", num}};
+        visit.game().events.dispatchEvent({event, {{"data", data}}});
+    };
+    fought("CHALLENGE_FB", 2, "BR4_4", 1, 1);
+    fought("CHALLENGE_FB", 1, "BR4_3", 1, 1);
+    fought("CHALLENGE_TENFB", 1, "BR4_4", 1, 10);
+    fought("CHALLENGE_FB", 1, "BRE4_4", 2, 3);
+    EXPECT_EQ(state("8_T4_1"), 11) << "normal wins";
+    EXPECT_EQ(state("9_T4_1"), 10) << "of one stage";
+    EXPECT_EQ(state("11_T4_1"), 3) << "elite wins";
+    EXPECT_FALSE(isLit(visit, RedDot::SEVEN_DAY_TASK_2, "7_day_9_32")) << "its day hasn't come";
+    EXPECT_TRUE(isLit(visit, RedDot::SEVEN_DAY_TASK_2, "7_day_8_1"));
+
+    visit.tap("btn_seven_day_2");
+    visit.tapTab("Day 4", "days");
+    EXPECT_TRUE(visit.find("not_yet"));
+    visit.wait(5);
+    EXPECT_FALSE(visit.find("not_yet"));
+    EXPECT_EQ(visit.part<QETabBar>("days").getSelectIndex(), 0);
+    visit.tap("frame_close");
+
+    EXPECT_TRUE(seven.course(1).tasksOver);
+    comeBackBeforeMidnight(visit, 1);
+    const auto& offers = visit.get<CommunicateUIMgr>().offers;
+    visit.tap("btn_seven_day_1");
+    EXPECT_TRUE(visit.find("days"));
+    visit.pass(30);
+    visit.wait(2);
+    EXPECT_FALSE(visit.find("days")) << "the window goes with its event";
+    EXPECT_FALSE(offers.contains("SEVENDAY"));
+    EXPECT_FALSE(isLit(visit, RedDot::SEVEN_DAY_TASK));
+    EXPECT_TRUE(offers.contains("SEVENDAY2"));
+    EXPECT_EQ(visit.get<SevenDayTaskMgr>().course(2).day.get(), 10);
+}
+
+TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
+{
+    Visit visit("lord60");
+    visit.get<DailyTaskMgr>().getDailyTaskReward({"DQ_5"}), visit.get<DailyTaskMgr>().getDailyTaskBox({1});
+    visit.wait(8);
+    visit.game().routes.goTo("activity_gather", {{"tabIndex", "IATASK"}});
+    visit.wait();
+    visit.tap("go");
+    visit.tap("frame_close");
+
+    const Interior& info = visit.get<IaTaskMgr>().info;
+    ASSERT_FALSE(info.running().empty());
+    visit.comeBack(static_cast<double>(info.interior.get(info.running()).l_t) - 30);
+    visit.get<IaTaskMgr>().enterView();
+    EXPECT_FALSE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));
+    visit.pass(30);
+    EXPECT_TRUE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));
+
+    visit.comeBack();
+    visit.tap("activity_gather");
+    ASSERT_TRUE(visit.find("redraw"));
+    visit.tap("claim");
+    EXPECT_FALSE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));
+}
+
+}
+
+}

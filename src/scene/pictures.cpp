@@ -15,7 +15,8 @@ namespace
 Pictures* currentPictures = nullptr;
 
 constexpr const char* fallback = "default";
-constexpr int largestAtlas = 2048; // pixels a side: what every phone can draw from
+constexpr std::size_t mostBytes = 150 << 20; // beyond which what closed windows have left behind makes room
+constexpr int largestAtlas = 2048;           // pixels a side: what every phone can draw from
 constexpr int mostFrames = 10000;
 
 // What is too much for one page of the atlas "ui" stands on "ui-2", "ui-3", ...; its name means them all.
@@ -254,6 +255,8 @@ bool Pictures::load(Atlas& atlas)
         return !atlas.broken;
     atlas.broken = !guard("picture", [&] {
         const Image image = decode(atlas.file);
+        if (bytes() + std::size_t(image.width) * std::size_t(image.height) * 4 > mostBytes)
+            releaseUnused();
         atlas.texture = upload(image);
     });
     return !atlas.broken;

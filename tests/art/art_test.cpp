@@ -217,6 +217,22 @@ TEST_F(Art, picturesStayApartOnAPageOfHalfTheSize)
             ASSERT_EQ(pixel(page.get(), x, y), pixel(page.get(), x / 2 * 2, y / 2 * 2)) << x << ", " << y;
 }
 
+TEST_F(Art, smallPagesHoldTheirPicturesInOrderAndALargeOneAlone)
+{
+    draw("plain", R"(<svg viewBox="0 0 {w} {h}"><rect width="{w}" height="{h}" fill="red"/></svg>)");
+    Recipes recipes = read(R"([{ "name": "p{n}", "draw": "plain", "size": ["{n}", "{n}"],
+                                 "each": { "n": [27, 28, 29, 30, 31, 200, 26] } }])");
+    std::vector<const Picture*> all;
+    for (const Picture& picture : recipes.pictures)
+        all.push_back(&picture);
+    paint(recipes.pictures, folder / "cache");
+    const Value laid = layAtlas("icons", all, folder / "cache", folder / "out", 128);
+    std::vector<std::string> pages;
+    for (const Picture* picture : all)
+        pages.push_back(laid["pictures"][picture->name]["atlas"]);
+    EXPECT_THAT(pages, testing::ElementsAre("icons", "icons", "icons", "icons", "icons-2", "icons-3", "icons-4"));
+}
+
 TEST_F(Art, whatIsTooMuchForOnePageGoesToTheNext)
 {
     draw("plain", R"(<svg viewBox="0 0 {w} {h}"><rect width="{w}" height="{h}" fill="red"/><!-- {n} --></svg>)");

@@ -101,8 +101,11 @@ void build(const std::filesystem::path& source, const std::filesystem::path& out
     for (const Picture& picture : recipes.pictures)
         atlases[picture.atlas].push_back(&picture);
     std::vector<std::pair<std::string, std::vector<const Picture*>>> list(atlases.begin(), atlases.end());
+    const json sides = readRecipe(source / "content/art/pages.json");
     std::vector<json> parts(list.size());
-    inParallel(list.size(), [&](size_t i) { parts[i] = layAtlas(list[i].first, list[i].second, cache, out); });
+    inParallel(list.size(), [&](size_t i) {
+        parts[i] = layAtlas(list[i].first, list[i].second, cache, out, sides.value(list[i].first, 0));
+    });
 
     json manifest = {{"atlases", json::object()}, {"pictures", json::object()}};
     for (const json& part : parts) {

@@ -117,13 +117,33 @@ std::string fileOf(cairo_surface_t* page, bool stretches, const std::filesystem:
     return readFile(kept);
 }
 
-// Pages of a name: NAME, NAME-2, ... Each is as small as its pictures allow.
-json layPages(const std::string& name, std::vector<Placed*> left, const std::filesystem::path& cache,
-              const std::filesystem::path& out, std::map<const Placed*, std::string>& pageOf)
+using Pile = std::vector<Placed*>;
+
+Pile highestFirst(Pile pile)
 {
-    std::stable_sort(left.begin(), left.end(), [](auto* a, auto* b) { return a->trimmed.h > b->trimmed.h; });
-    json atlases = json::object();
-    for (int number = 1; !left.empty(); ++number) {
+    std::stable_sort(pile.begin(), pile.end(), [](auto* a, auto* b) { return a->trimmed.h > b->trimmed.h; });
+    return pile;
+}
+
+// Cuts the pictures, in their order, into piles that each fill a page of this side.
+std::vector<Pile> inPiles(const Pile& all, int side)
+{
+    std::vector<Pile> piles(1);
+    for (Placed* picture : all) {
+        piles.back().push_back(picture);
+        if (Pile tried = highestFirst(piles.back()); tried.size() > 1 && fillPage(tried, side, side) < tried.size()) {
+            piles.back().pop_back();
+            piles.push_back({picture});
+        }
+    }
+    return piles;
+}
+
+// Adds pages to those of a name: NAME, NAME-2, ... Each is as small as its pictures allow.
+void layPages(const std::string& name, Pile left, const std::filesystem::path& cache, const std::filesystem::path& out,
+              json& atlases, std::map<const Placed*, std::string>& pageOf)
+{
+    for (size_t number = atlases.size() + 1; !left.empty(); ++number) {
         int width = 64, height = 64;
         while (fillPage(left, width, height) < left.size() && height < largestPage)
             (width <= height ? width : height) *= 2;
@@ -156,16 +176,15 @@ json layPages(const std::string& name, std::vector<Placed*> left, const std::fil
         atlases[page] = {{"file", file}, {"size", {width, used}}};
         left = std::move(rest);
     }
-    return atlases;
 }
 
 }
 
 json layAtlas(const std::string& name, const std::vector<const Picture*>& pictures, const std::filesystem::path& cache,
-              const std::filesystem::path& out)
+              const std::filesystem::path& out, int pageSide)
 {
     // What the atlas is made of. While it stays the same, so does the atlas. Each pack has a record of its own.
-    json made = json::array({laying});
+    json made = json::array({laying, pageSide});
     for (const Picture* picture : pictures)
         made.push_back({picture->name, picture->digest, picture->slice.value_or(std::array<double, 4>{})});
     std::filesystem::path record = cache / "atlases" / sha256(std::filesystem::absolute(out / name).string());
@@ -179,20 +198,21 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
 
     // Pictures that look the same share their place: an animation that holds a pose costs nothing.
     std::map<std::string, Placed> places;
+    Pile all;
     for (const Picture* picture : pictures) {
         Placed& place = places[picture->digest];
         if (!place.surface) {
+            all.push_back(&place);
             place.surface = readPicture(paintedFile(*picture, cache));
             place.trimmed = withoutEmptyEdges(place.surface.get());
         }
         if (picture->slice)
             place.trimmed = whole(place.surface.get()), place.stretches = true;
     }
-    std::vector<Placed*> all;
-    for (auto& [digest, place] : places)
-        all.push_back(&place);
     std::map<const Placed*, std::string> pageOf;
-    json result = {{"made", made}, {"atlases", layPages(name, all, cache, out, pageOf)}, {"pictures", json::object()}};
+    json result = {{"made", made}, {"atlases", json::object()}, {"pictures", json::object()}};
+    for (const Pile& pile : pageSide > 0 ? inPiles(all, pageSide) : std::vector<Pile>{all})
+        layPages(name, highestFirst(pile), cache, out, result["atlases"], pageOf);
 
     for (const Picture* picture : pictures) {
         const Placed& place = places[picture->digest];

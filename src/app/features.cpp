@@ -11,6 +11,7 @@
 #include "daily_task/view/daily_task.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
+#include "guide/view/guide.h"
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
@@ -71,6 +72,7 @@ Features allFeatures()
     registerAchievements(features);
     registerTestBattle(features);
     registerSetting(features);
+    registerGuide(features);
     return features;
 }
 

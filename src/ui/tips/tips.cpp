@@ -180,6 +180,7 @@ void QEIconTips::countDown(std::string_view name, const ServerTime& clock, doubl
 void QEIconTips::button(std::string_view text, std::function<void()> step, bool enabled)
 {
     auto button = std::make_unique<QEButton>(QEButton::Options{.text = std::string(text), .enabled = enabled});
+    button->name(std::string(text));
     button->onClicked([this, step = std::move(step)] {
         close();
         step();

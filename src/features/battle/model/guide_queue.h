@@ -33,4 +33,15 @@ private:
     Hold forEntries_, forEvent_;
 };
 
+// A battle on the screen, as the guide's steps know it.
+class BattleTimer
+{
+public:
+    // It rests for `step` after so many seconds of its own time, for as long as that keeps the hold.
+    virtual void waitTime(double seconds, BattleGuideQueue::Entry step) = 0;
+
+protected:
+    ~BattleTimer() = default;
+};
+
 }

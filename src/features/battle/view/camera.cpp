@@ -29,7 +29,9 @@ void BattleCamera::moveScreen(Vec2 point, float speed, Hold meanwhile)
     content_.stopAll();
     content_.pos(0, 0);
     drift_ = 0;
-    lookAt(point, {.seconds = distance(getLookAt(), point) / std::max(speed, 1.0f), .meanwhile = std::move(meanwhile)});
+    lookAt(point, {.seconds = distance(getLookAt(), point) / std::max(speed, 1.0f),
+                   .locksTouch = bool(meanwhile),
+                   .meanwhile = std::move(meanwhile)});
 }
 
 void BattleCamera::follow(Vec2 point, float seconds)

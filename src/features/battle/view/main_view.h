@@ -15,7 +15,7 @@ class SkillButtonView;
 
 // A battle on the screen: the field, and around it the player's heroes and lord, the clock, what has dropped, and the
 // buttons for pause, speed, automatic fight and skipping. The guide finds it as the control "BattleMainView".
-class BattleMainView final : public View
+class BattleMainView final : public View, public BattleTimer
 {
 public:
     static constexpr const char* id = "BattleMainView";
@@ -31,8 +31,7 @@ public:
 
     // ---- For the guide
 
-    // The battle rests for `step` after so many seconds of its own time, for as long as that keeps the hold.
-    void waitTime(double seconds, BattleGuideQueue::Entry step);
+    void waitTime(double seconds, BattleGuideQueue::Entry step) override;
     // Brings a point of the screen to its middle, in `seconds`.
     void battleLookAt(Vec2 point, float seconds, Hold meanwhile);
     void showArrowAnimationByHeroId(std::string_view heroId, bool isEnemy, bool show);

@@ -131,8 +131,8 @@ void FormationBoard::doGuide(const FormationGuide& guide, const Node* origin)
 
     const Vec2 from = fromWorld(origin->worldPos()), to = fromWorld(area_.box(guide.tag_pos).worldPos());
     finger_ = add<Node>();
-    for (const Vec2 end : {from, to})
-        finger_->add<Sprite>("formation_guide_ring").size(guide.circle_dia, guide.circle_dia).pos(end);
+    for (const auto& [name, end] : {std::pair("guide_from", from), std::pair("guide_to", to)})
+        finger_->add<Sprite>("formation_guide_ring").size(guide.circle_dia, guide.circle_dia).pos(end).name(name);
     finger_->add<Sprite>("hand")
         .anchor(0.3f, 0.9f)
         .pos(from)

@@ -278,9 +278,11 @@ void FormationView::refresh()
 
 bool FormationView::doGuide(const FormationGuide& guide)
 {
-    if (!use_->guided)
+    const std::string& hero = guide.org_hero_id;
+    if (!use_->guided || (!hero.empty() && (!listed_.contains(hero) || lineup_->slotOf(hero) != 0)) ||
+        (guide.org_pos != 0 && !lineup_->placed().contains(guide.org_pos)))
         return false;
-    if (guide.bGuide && listed_.contains(guide.org_hero_id))
+    if (!hero.empty())
         list("heroes").scrollToItem(guide.org_hero_id);
     const ListRow* row = list("heroes").getItem(guide.org_hero_id);
     board_->doGuide(guide, row ? row->findPart("head") : nullptr);

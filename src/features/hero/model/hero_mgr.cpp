@@ -14,7 +14,7 @@ namespace
 {
 
 constexpr const char* HERO_SKL_CD_TIMER = "HERO_SKL_CD_TIMER";
-constexpr std::string_view tutorialHero = "H21"; // the story raises his rank, so that doesn't count as the first time
+constexpr std::string_view tutorialHero = "H1"; // the story raises her rank, so that doesn't count as the first time
 
 // What the block of heroes says beside them.
 struct AtLogin {

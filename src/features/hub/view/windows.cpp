@@ -50,7 +50,8 @@ public:
             button(fmt::format("task_{}", row)).visible(false);
         page_.reply.empty() ? addTasks() : addReply();
         part<Node>("reward").visible(!page_.reward.empty());
-        showRewardIcons(part<Node>("reward_icons"), page_.reward);
+        Node& icons = part<Node>("reward_icons");
+        icons.setScale(icons.size().width / std::max(icons.size().width, showRewardIcons(icons, page_.reward)));
         if (before != 0)
             tellEntered();
     }

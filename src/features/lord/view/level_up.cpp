@@ -55,6 +55,7 @@ public:
         picture("dark").color(rgb(0x120803));
         picture("rays").run(forever(rotateBy(24, 360)));
         part<Node>("glass").onClick([this](const Touch&) { closeView(); });
+        game.controls.registerControlID("btn_popup_ok", {.ctrl = &part<Node>("go_on")});
     }
 
     void show(const ViewArgs& args) override

@@ -82,6 +82,7 @@ protected:
         auto& tabs = part<QETabBar>("tabs");
         game.controls.registerControlID("btn_lord_skl_tab", {.ctrl = tabs.getBtnByIndex(0)});
         game.controls.registerControlID("btn_lord_equip_tab", {.ctrl = tabs.getBtnByIndex(2)});
+        game.controls.registerControlID("btn_lord_close", {.ctrl = &button("frame_close")});
     }
 
 private:

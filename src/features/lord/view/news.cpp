@@ -1,3 +1,4 @@
+#include "city/model/city_signs.h"
 #include "lord/view/parts.h"
 #include "ui/notices/float_msg.h"
 #include "ui/notices/gain_item.h"
@@ -65,10 +66,13 @@ public:
 private:
     std::string scene() const { return game.scenes.getScene() ? game.scenes.getScene()->getSceneId() : ""; }
 
+    // A card would lie over what the tutorial points at.
+    bool isGuided() const { return game.get<CitySigns>().guided; }
+
     void offerPiece(const std::string& idu, const std::string& id)
     {
         constexpr double flight = 0.9;
-        if ((scene() != User::cityScene && scene() != "CamelotScene") ||
+        if (isGuided() || (scene() != User::cityScene && scene() != "CamelotScene") ||
             !isWorthWearing(game.device.tables, mgr_.lord, id))
             return;
         showFloatMsg(game, {"FM_NEW_LORD_EQ", "word_getProps", "item_name_" + id, "word_wear", id}, *this,
@@ -91,7 +95,7 @@ private:
 
     void offerTitle(const std::string& id)
     {
-        if (scene() == "BattleScene")
+        if (isGuided() || scene() == "BattleScene")
             return;
         const FloatMsg news{"FM_NEW_TITLE", "title_gained", "title_name_" + id, "word_wear"};
         Node& icon = showFloatMsg(game, news, *this, [this, id] {

@@ -120,7 +120,8 @@ void showEquipTips(Game& game, Node& beside, const std::string& idu)
         else
             mgr.setLordEquip({idu});
     };
-    showTips(beside, tips);
+    if (Node* wear = showTips(beside, tips).child("word_wear"))
+        game.controls.registerControlID("btn_lord_equip_wear", {.ctrl = wear});
 }
 
 RedDotId forgeDot(ForgeWork work, int slot)

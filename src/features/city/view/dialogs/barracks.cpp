@@ -1,3 +1,4 @@
+#include "city/model/city_signs.h"
 #include "city/view/dialogs/dialog.h"
 #include "city/view/dialogs/job_buttons.h"
 #include "city/view/dialogs/jobs.h"
@@ -14,6 +15,7 @@ namespace
 {
 
 constexpr const char* barracksView = "app.city.view.BarracksView";
+constexpr int firstRecruits = 2;
 
 // One barracks: a card for each kind that it will ever train, a slider for how many, and their price. While recruits
 // drill or wait to be fetched, they take the slider's place. It is opened with the slot.
@@ -85,7 +87,9 @@ private:
     {
         chosen_ = place;
         const int most = city.town().rowAt(slot_)->effect.max_output;
-        slider().setBarValue(0).setRange(0, most).setBarValue(std::min(most, allowance()));
+        // The tutorial waits for the recruits.
+        const int offered = game.get<CitySigns>().guided ? std::min(most, firstRecruits) : most;
+        slider().setBarValue(0).setRange(0, most).setBarValue(std::min(offered, allowance()));
         redraw();
     }
 

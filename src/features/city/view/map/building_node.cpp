@@ -185,6 +185,7 @@ void BuildingBase::showBubble()
                                            .shrink = 64})
             .pos(bubbleMiddle);
     bubble.name(offer_->name).enableTouch(bubbleEnabled_).onClick([this](const Touch&) { press(); });
+    game_.controls.registerControlID(fmt::format("btn_city_{}_{}", offer_->name, build_idu), {.ctrl = &bubble});
     holder->pos(0, std::min(look.high * 0.8f, 260.0f)).setScale(0);
     holder->run(ease(Ease::backOut, scaleTo(0.25, look.side < BuildingLook::largePlot ? 0.8f : 1)));
 }

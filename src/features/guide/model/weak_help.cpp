@@ -1,0 +1,142 @@
+#include "guide/model/weak_help.h"
+
+#include "battle/model/battle_mgr.h"
+#include "battle/model/battle_set_mgr.h"
+#include "city/model/city_mgr.h"
+#include "hero/model/hero_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "mount/model/mount_mgr.h"
+#include "task/model/task_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr std::array places{"CityScene", "CamelotScene", "ResIslandScene", "MiniCamelotScene", "BattleScene"};
+
+// What a check is asked with.
+struct Asked {
+    GuideWeakHelp& help;
+    Game& game;
+    const std::string& id;
+
+    UserLordMgr& lord() const { return game.get<UserLordMgr>(); }
+    TaskMgr& tasks() const { return game.get<TaskMgr>(); }
+    bool unlockedAtLevel(std::string_view feature) const
+    {
+        const FunctionUnlock& row = game.unlocks.getConfigById(feature);
+        return row.open == FunctionUnlock::State::open && lord().lord.lv >= row.lord_lv;
+    }
+};
+
+bool firstEquipment(const Asked& it)
+{
+    const auto& card = it.help.floatMsg;
+    return it.lord().checkFirstEquip() && (it.id != "MG1" || (!card.id.empty() && !card.item.empty()));
+}
+
+bool firstTitle(const Asked& it)
+{
+    const std::string& card = it.help.floatMsg.id;
+    return it.lord().bolGainFirstTitle() && it.lord().lord.title.get().empty() &&
+           (card.empty() || card == "FM_NEW_TITLE");
+}
+
+// With his window open, it has to be the hero who is shown there.
+template <HeroChore chore>
+bool someHeroCan(const Asked& it)
+{
+    const std::string hero = it.game.get<HeroMgr>().whoCan(chore);
+    return !hero.empty() &&
+           (!it.game.scenes.getScene()->views.get(HeroMgr::mainView) || it.help.heroTab.cur_h_id == hero);
+}
+
+bool soldiersLag(const Asked& it, const std::string& task, const std::string& soldier)
+{
+    return it.tasks().bolExistTaskByType(task) && it.game.get<CityMgr>().town().soldierLv(soldier) < 2;
+}
+
+bool fightsByHand(const Asked& it)
+{
+    const LastBattle* battle = it.game.get<UserBattleMgr>().last();
+    return it.help.getCurSceneId() == "BattleScene" && battle && battle->request.order.b_id == "BR2_2" &&
+           !it.game.get<BattleSetMgr>().autoFight;
+}
+
+bool no(const Asked&)
+{
+    return false;
+}
+
+const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
+    {"checkFstLordEquip", firstEquipment},
+    {"checkFstUnlockLordSkl", [](const Asked& it) { return it.lord().checkFirstUnlockSkl(); }},
+    {"checkFstEqTitle", firstTitle},
+    {"checkFstUpgradeHeroSkl", someHeroCan<HeroChore::lv_up_skl>},
+    {"checkFstUpAscendHeroMit", someHeroCan<HeroChore::lv_up_mit>},
+    {"checkFstUpStarHero", someHeroCan<HeroChore::lv_up_star>},
+    {"checkFstUpgradeHeroTeamSkl", someHeroCan<HeroChore::lv_up_team_skl>},
+    {"checkFstUnlockDnf", [](const Asked& it) { return it.unlockedAtLevel("DUNGEON"); }},
+    {"checkFstDungeonEnter", [](const Asked& it) { return it.unlockedAtLevel("DUNGEON"); }},
+    {"checkFstRideLordMount",
+     [](const Asked& it) { return it.unlockedAtLevel("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRide(); }},
+    {"checkFstRideLordMountEnd",
+     [](const Asked& it) { return it.unlockedAtLevel("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRideEnd(); }},
+    {"checkUndoneTaskForStandby",
+     [](const Asked& it) { return !it.tasks().bolSpecialGuideMainTask() && it.tasks().bolExistUndoneTask(); }},
+    {"checkTaskLvMatch", [](const Asked& it) { return it.tasks().getNowMQTask() && !it.tasks().bolMainTaskLvMatch(); }},
+    {"checkDnfForStandby", [](const Asked& it) { return !it.tasks().bolExistUndoneTask(); }},
+    {"checkVipGuide", [](const Asked& it) { return it.tasks().bolFinishTask("MQ_201"); }},
+    {"checkSoldierDlg", [](const Asked& it) { return soldiersLag(it, "GD_621", "S1"); }},
+    {"checkUpInfantry", [](const Asked& it) { return soldiersLag(it, "GD_621", "S1"); }},
+    {"checkUpArcher", [](const Asked& it) { return soldiersLag(it, "GD_631", "S2"); }},
+    {"checkUpRider", [](const Asked& it) { return soldiersLag(it, "GD_641", "S3"); }},
+    {"checkAutoBatSwitch", fightsByHand},
+    {"checkMainTaskAvailable", no},
+
+    // The game has none of these features yet.
+    {"checkFstUnlockArena", no},
+    {"checkFstPkArena", no},
+    {"checkFstArenaEnter", no},
+    {"checkFstPkArenaEnd", no},
+    {"checkFstPkArenaWin", no},
+    {"checkFstPkArenaLose", no},
+    {"checkArenaForStandby", no},
+    {"checkFstUnlockResIsland", no},
+    {"checkFstOccupyResPoint", no},
+    {"checkFstBatIslandEnd", no},
+    {"checkActivitiesForStandby", no},
+    {"checkLoginReward", no},
+    {"checkFstExpeditionEnter", no},
+};
+
+}
+
+bool GuideWeakHelp::bolOnScene()
+{
+    sceneId_ = game.scenes.getScene()->getSceneId();
+    return std::ranges::count(places, sceneId_) > 0 && topView().empty();
+}
+
+std::string GuideWeakHelp::topView() const
+{
+    const BaseView* view = game.scenes.getScene()->views.top();
+    return view ? view->path() : std::string();
+}
+
+bool GuideWeakHelp::knows(std::string_view checkMethod)
+{
+    return weakChecks.contains(checkMethod);
+}
+
+bool GuideWeakHelp::passes(const std::string& id, const WeakRow& row)
+{
+    const int level = game.get<UserLordMgr>().lord.lv;
+    return !row.checkMethod.empty() && level >= row.open_lv && level <= row.close_lv &&
+           check(knows(row.checkMethod), fmt::format("弱引导无法处理的检测条件__{}.", row.checkMethod)) &&
+           weakChecks.at(row.checkMethod)({*this, game, id});
+}
+
+}

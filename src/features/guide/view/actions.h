@@ -1,0 +1,11 @@
+#pragma once
+
+#include "guide/model/guide_step.h"
+
+namespace vq
+{
+
+// All that a step of the tutorial can do, by the names that its table has for it.
+GuideActions guideActions();
+
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "game/plot_event.h"
+#include "guide/model/guide_mgr.h"
+#include "tour/opening_steps.h"
+
+namespace vq
+{
+
+// For a prepared account: the weak guide speaks from now on.
+inline void comeBackWithHints(Visit& visit)
+{
+    visit.configure({{"MICRO_GUIDE", true}});
+    visit.comeBack();
+}
+
+// A stranger who does nothing but what the screen asks of him. He needs a visit with `firstHour`.
+class Pupil
+{
+public:
+    explicit Pupil(Visit& visit) : visit_(visit) {}
+
+    // Runs when he has seen what is asked, before he does it.
+    std::function<void()> before;
+    // The longest that he had nothing to do outside a battle, in seconds.
+    double longestWait = 0;
+
+    // Until the guide lets him go, or `enough` says so. Throws when he is left waiting for minutes.
+    void follow(FunctionRef<bool()> enough)
+    {
+        constexpr double glance = 0.2, patience = 200;
+        constexpr int mostInVain = 12;
+        Owner listener;
+        visit_.game().events.addTaskListener(listener, PlotEvent::GuideStepComplete,
+                                             [this](const TaskEvent&) { inVain_ = 0; });
+        for (double waited = 0, bored = 0; visit_.get<GuideMgr>().leads() && !enough();) {
+            if (obey()) {
+                require(++inVain_ < mostInVain, "he does what he is asked, and the guide doesn't go on");
+                waited = bored = 0;
+                continue;
+            }
+            require((waited += glance) < patience, "the guide asks for nothing");
+            bored += visit_.game().scenes.getScene()->getSceneId() == "BattleScene" ? 0 : glance;
+            longestWait = std::max(longestWait, bored);
+            visit_.wait(glance);
+        }
+    }
+
+private:
+    bool sees(const char* part)
+    {
+        if (!visit_.find(part))
+            return false;
+        visit_.wait(0.4);
+        if (before && visit_.find(part))
+            before();
+        return visit_.find(part) != nullptr;
+    }
+
+    bool obey()
+    {
+        constexpr double brief = 0.1;
+        if (sees("guide_dialog"))
+            visit_.tapAt(visit_.game().stage.centre(), brief);
+        else if (sees("guide_spot"))
+            visit_.tapAt(visit_.part("guide_spot").worldPos(), brief);
+        else if (sees("guide_from"))
+            visit_.drag(visit_.part("guide_from").worldPos(), visit_.part("guide_to").worldPos());
+        else if (sees("guide_name"))
+            visit_.tap("guide_name/ok");
+        else if (!visit_.game().user.hasSelectLord() && sees("choose"))
+            chooseLord(visit_);
+        else
+            return false;
+        return true;
+    }
+
+    Visit& visit_;
+    int inVain_ = 0; // things that he has done since a step ended
+};
+
+}

@@ -1,0 +1,97 @@
+#include "guide/model/weak_help.h"
+#include "guide/view/actions.h"
+#include "guide/view/dialogs.h"
+#include "lord/model/lord_mgr.h"
+#include "task/model/task_mgr.h"
+#include "tour/guide_steps.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+void expectArrival(Visit& visit)
+{
+    EXPECT_TRUE(visit.get<TaskMgr>().isGuideTaskOver()) << "he is at " << visit.get<TaskMgr>().getNowMQTaskId();
+    EXPECT_EQ(visit.device().log.faults(), 0);
+    EXPECT_TRUE(visit.device().language.missing().empty()) << *visit.device().language.missing().begin();
+    EXPECT_FALSE(visit.game().scenes.getScene()->hasGuideMask());
+}
+
+TEST(FirstHour, AStrangerWhoTapsWhatHeIsShownArrives)
+{
+    Visit visit({.firstHour = true});
+    skipOpening(visit);
+    Pupil pupil(visit);
+    pupil.follow([] { return false; });
+    expectArrival(visit);
+    EXPECT_LT(pupil.longestWait, 20);
+
+    visit.tap("btn_bag");
+    EXPECT_NE(visit.views().top(), nullptr) << "the game is his";
+    visit.comeBack();
+    EXPECT_FALSE(visit.get<GuideMgr>().leads());
+}
+
+// One road, with a restart at the end of each lesson, whether or not a request has told the server of it.
+TEST(FirstHour, HeArrivesAlsoWhenTheGameStartsAnewAfterEachSavedStep)
+{
+    Visit visit({.firstHour = true});
+    skipOpening(visit);
+    Pupil pupil(visit);
+    pupil.follow([&] { return visit.game().scenes.getScene()->getSceneId() == User::cityScene; });
+    std::set<std::string> lessons;
+    while (visit.get<GuideMgr>().leads()) {
+        Owner listener;
+        bool saved = false;
+        visit.get<GuideMgr>().recorded.bind(listener, [&](const std::string& lesson) {
+            saved = true;
+            EXPECT_TRUE(lessons.insert(lesson).second) << lesson << " is given twice";
+        });
+        pupil.follow([&] { return saved; });
+        ASSERT_FALSE(HasFailure());
+        visit.comeBack();
+    }
+    expectArrival(visit);
+    EXPECT_GT(lessons.size(), 20u);
+}
+
+// Not every row is met on the road: a battle may end before a skill is ready, and hints come weeks later.
+TEST(GuideTables, NameOnlyWhatThereIs)
+{
+    Visit visit(Visit::Options{});
+    Tables& tables = visit.device().tables;
+    const auto expectText = [&](const std::string& key) {
+        EXPECT_TRUE(key.empty() || visit.device().language.hasKey(key)) << key;
+    };
+    const GuideActions actions = guideActions();
+    const Table<GuideRow>& steps = tables.get<GuideRow>();
+    for (const auto& [id, row] : steps) {
+        SCOPED_TRACE(id);
+        EXPECT_TRUE(row.predecessor().empty() ? id == "G1" : steps.find(row.predecessor()) != nullptr);
+        EXPECT_TRUE(row.action.empty() || actions.contains(row.action));
+        EXPECT_TRUE(row.checkMethod.empty() || GuideStep::knowsCheck(row.checkMethod));
+        EXPECT_TRUE(std::ranges::all_of(row.triggerEvent, GuideStep::knowsTrigger));
+        expectText(row.tip);
+        if (row.action.ends_with("Dlg"))
+            for (const GuideLine& line : readRecord<std::vector<GuideLine>>(row.actionParam))
+                expectText(line.content), expectText(nameKeyOf(line));
+    }
+    const Table<WeakRow>& hints = tables.get<WeakRow>();
+    for (const auto& [id, row] : hints) {
+        SCOPED_TRACE(id);
+        EXPECT_TRUE(row.checkMethod.empty() || GuideWeakHelp::knows(row.checkMethod));
+        EXPECT_TRUE(row.depend_id.empty() || hints.find(row.depend_id));
+        for (const GuideLine& line : row.text)
+            expectText(line.content);
+    }
+    for (const auto& [id, view] : tables.get<GuideViewRow>())
+        EXPECT_TRUE(visit.features.views.contains(view.path) || id == "view_battle_main" || id == "view_message") << id;
+}
+
+}
+
+}

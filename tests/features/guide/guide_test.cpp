@@ -1,0 +1,243 @@
+#include "game/plot_event.h"
+#include "guide/model/guide_mgr.h"
+#include "guide/view/actions.h"
+#include "guide/view/dialogs.h"
+#include "session/model/client_data_mgr.h"
+#include "tour/visit.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+using Ids = std::vector<std::string>;
+
+// A new player in his city, and a guide with a table of the test's own.
+class Guide : public testing::Test
+{
+protected:
+    void begin(const char* table)
+    {
+        guide.reset();
+        rows = Table<GuideRow>(Value::parse(table), "test");
+        guide.emplace(game, rows, guideActions());
+        game.device.config.SKIP_GUIDE = false;
+        ModuleBase& manager = *guide;
+        manager.init();
+        manager.onLogin({}, {});
+        guide->attend();
+    }
+    Ids running() const
+    {
+        Ids ids;
+        for (const auto& [id, row] : rows)
+            if (guide->getStep(id))
+                ids.push_back(id);
+        return ids;
+    }
+    void tell(const char* name, Value fields = Value::object()) { game.events.dispatchEvent({name, fields}); }
+    bool isShut() { return game.scenes.getScene()->hasGuideMask(); }
+    bool bagIsOpen() { return visit.views().get("app.View.Bag.BagView") != nullptr; }
+
+    Visit visit;
+    Game& game = visit.game();
+    Table<GuideRow> rows;
+    std::optional<GuideMgr> guide;
+};
+
+TEST_F(Guide, BeginsAfterTheLastSavedLessonAndSavesWithTheNextRequest)
+{
+    constexpr auto table = R"({
+      "G1": {"recordId": "recordId_9", "isRecord": 1, "triggerEvent": ["MilitarySet"]},
+      "G2": {"recordId": "recordId_12", "isRecord": 1, "depend": "G1", "triggerEvent": ["CameraComplete"]},
+      "G3": {"recordId": "recordId_13", "depend": "G2", "triggerEvent": ["StartTrain"], "triggerParam": ["S1"]},
+      "G4": {"recordId": "recordId_13", "depend": "G2", "noInit": 1},
+      "G5": {"recordId": "recordId_13", "depend": "G3", "unique": "PC"},
+      "G6": {"recordId": "recordId_13", "depend": "G5"} })";
+    begin(table);
+    EXPECT_EQ(running(), Ids{"G1"});
+    tell(PlotEvent::MilitarySet);
+    tell(PlotEvent::CameraComplete);
+    EXPECT_EQ(running(), (Ids{"G3", "G4"}));
+    tell(PlotEvent::StartTrain, {{"id", "S2"}});
+    EXPECT_EQ(running(), (Ids{"G3", "G4"}));
+    tell(PlotEvent::StartTrain, {{"id", "S1"}});
+    EXPECT_EQ(running(), (Ids{"G4", "G6"}));
+
+    begin(table);
+    EXPECT_EQ(running(), Ids{"G1"}) << "no request has carried the news yet";
+    visit.get<ClientDataMgr>().setData("any", 1, "request");
+    visit.wait(0.1);
+    begin(table);
+    EXPECT_EQ(running(), Ids{"G3"}) << "12 lies behind 9";
+    guide->gotoStep("G6");
+    EXPECT_EQ(running(), Ids{"G6"});
+    guide->gotoStep("G1");
+    EXPECT_TRUE(running().empty());
+}
+
+TEST_F(Guide, TriggersAndChecksReadTheirParameters)
+{
+    struct Case {
+        const char* name;
+        Value wanted, fields;
+        bool fires;
+    };
+    const Value battle{{"extData", {{"b_type", 0}, {"b_id", "1"}}}};
+    const Case cases[] = {
+        {"EnterCity", "true", {{"isFirst", false}}, false},
+        {"EnterCity", "null", {{"isFirst", false}}, true},
+        {"EnterView", "view_hero", {{"view", "app.hero.view.HeroMainView"}}, true},
+        {"EnterView", "view_hero", {{"view", "app.hero.view.HeroBrowseView"}}, false},
+        {"EnterBattle", {0, 1}, battle, true},
+        {"EnterBattle", {1, 1}, battle, false},
+        {"BattleMeet", Value::array({"H1", "CH1"}), {{"self", "H1"}, {"enemy", "CH1"}}, true},
+        {"BattleMeet", Value::array({"H1", "CH1"}), {{"self", "CH1"}, {"enemy", "H1"}}, false},
+        {"PreBattleEnd", "lose", {{"result", 2}}, true},
+        {"PreBattleEnd", "win", {{"result", 2}}, false},
+    };
+    for (const Case& each : cases) {
+        const Value row{{"recordId", "recordId_1"},
+                        {"triggerEvent", Value::array({each.name})},
+                        {"triggerParam", Value::array({each.wanted})}};
+        begin(Value{{"G1", row}}.dump().c_str());
+        tell(each.name, each.fields);
+        EXPECT_EQ(running().empty(), each.fires) << row;
+    }
+
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "checkMethod": "checkMainTaskState", "checkParam": ["MQ_10", 1, "removeMe", "doNothing"]},
+      "G2": {"recordId": "recordId_1", "follows": "G1"},
+      "G3": {"recordId": "recordId_1", "checkMethod": "checkMainTaskCompleted", "checkParam": ["MQ_10", "doNothing", "closeMe"]},
+      "G4": {"recordId": "recordId_1", "follows": "G3"},
+      "G5": {"recordId": "recordId_1", "checkMethod": "checkMainTaskState", "checkParam": ["MQ_10", 2, "closeMe", "doNothing"]} })");
+    EXPECT_EQ(running(), (Ids{"G2", "G5"}));
+}
+
+TEST_F(Guide, OnlyTheControlCanBeTappedAndSuccessorsHearWhatItSetsOff)
+{
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "clickRect", "actionParam": ["btn_bag", 1, 0]},
+      "G2": {"recordId": "recordId_1", "depend": "G1", "triggerEvent": ["EnterView"], "triggerParam": ["app.View.Bag.BagView"]},
+      "G3": {"recordId": "recordId_1", "depend": "G2"} })");
+    visit.tap("btn_bag");
+    EXPECT_FALSE(bagIsOpen()) << "the screen is shut until a step opens a spot";
+    tell(PlotEvent::MilitarySet);
+    visit.wait(30);
+    visit.tap("btn_hero");
+    EXPECT_EQ(visit.views().top(), nullptr);
+    visit.tap("btn_bag");
+    EXPECT_TRUE(bagIsOpen());
+    EXPECT_EQ(running(), Ids{"G3"});
+    visit.tap("frame_close");
+    EXPECT_TRUE(bagIsOpen());
+    EXPECT_EQ(visit.device().log.faults(), 0);
+}
+
+TEST_F(Guide, AnEventEndsAPointingStepWithOrWithoutTheTap)
+{
+    for (const int noTap : {1, 0}) {
+        begin(fmt::format(R"({{
+          "G1": {{"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "clickRectWaitEvent",
+                  "actionParam": ["btn_bag", "x", 2, 0, {}]}},
+          "G2": {{"recordId": "recordId_1", "triggerEvent": ["CameraComplete"], "action": "dispatchEvent", "actionParam": "x"}} }})",
+                          noTap)
+                  .c_str());
+        tell(PlotEvent::MilitarySet);
+        visit.wait();
+        tell(PlotEvent::CameraComplete);
+        visit.wait();
+        EXPECT_TRUE(running().empty());
+        EXPECT_FALSE(visit.find("guide_spot"));
+        EXPECT_EQ(bagIsOpen(), !noTap);
+    }
+}
+
+TEST_F(Guide, ABranchLetsTheChosenStepActAndTheSenderWaitsForIt)
+{
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "triggerEvent": ["BattleEnd"], "triggerParam": ["win"],
+             "action": "checkBuildComplete", "actionParam": ["B1", "G2", "G3"]},
+      "G2": {"recordId": "recordId_1", "action": "showGuideDlg", "actionParam": [
+             {"id": "10015", "content": "guide_skip"}, {"id": "self", "content": "word_ok"}, {"id": "H1", "content": "word_ok"}]},
+      "G3": {"recordId": "recordId_1", "action": "maskClose"} })");
+    bool wentOn = false;
+    game.events.dispatchTaskEvent(game, {PlotEvent::BattleEnd, {{"result", 1}}}, [&] { wentOn = true; });
+    visit.wait();
+    EXPECT_TRUE(visit.findText("npc_name_10015"));
+    visit.tapAt({10, 10});
+    EXPECT_FALSE(visit.findText("npc_name_10015"));
+    EXPECT_FALSE(wentOn);
+    visit.tap("guide_dialog/skip");
+    EXPECT_FALSE(visit.find("guide_dialog"));
+    EXPECT_TRUE(wentOn);
+    EXPECT_EQ(running(), Ids{"G3"});
+}
+
+TEST_F(Guide, NeverKeepsThePlayerForGood)
+{
+    const char* const troubles[] = {
+        R"("action": "clickRect", "actionParam": ["btn_nowhere", 1, 0])",
+        R"("action": "moveToGrid", "actionParam": 999)",
+        R"("action": "showDlg", "actionParam": [{"id": "H1", "content": "word_ok"}])",
+        R"("action": "takeSword")",
+        R"("action": "fly")",
+        R"("action": "maskOpen")", // and what its successor waits for never comes
+    };
+    for (const char* trouble : troubles) {
+        begin(fmt::format(R"({{ "G1": {{"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], {}}},
+                                "G2": {{"recordId": "recordId_1", "depend": "G1"}} }})",
+                          trouble)
+                  .c_str());
+        const int faults = visit.device().log.faults();
+        EXPECT_TRUE(isShut());
+        tell(PlotEvent::MilitarySet);
+        for (int second = 0; second < 35 && isShut(); ++second)
+            visit.wait(1);
+        EXPECT_FALSE(isShut()) << trouble;
+        EXPECT_GT(visit.device().log.faults(), faults) << trouble;
+    }
+
+    game.user.enterCityScene();
+    visit.wait();
+    EXPECT_EQ(running(), Ids{"G1"}) << "the lesson begins anew in the city";
+    tell(PlotEvent::BattleEnd, {{"result", 2}});
+    game.user.enterCityScene();
+    visit.wait();
+    EXPECT_FALSE(isShut()) << "but not for ever";
+}
+
+TEST_F(Guide, AStepWhoseSceneIsLeftBeginsAnewInTheNextAndPopupsWaitForTheirTurn)
+{
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "showGuideDlg",
+             "actionParam": [{"id": "10015", "content": "word_ok"}]},
+      "G2": {"recordId": "recordId_1", "follows": "G1", "action": "showPopups"},
+      "G3": {"recordId": "recordId_1", "follows": "G2", "action": "forceGuideStepFinish"} })");
+    tell(PlotEvent::MilitarySet);
+    game.scenes.openSeq("app.View.Bag.BagView");
+    game.user.enterCityScene();
+    visit.wait();
+    EXPECT_TRUE(isShut());
+    EXPECT_FALSE(bagIsOpen());
+    visit.tap("guide_dialog", 1.5);
+    EXPECT_TRUE(bagIsOpen());
+    visit.tapAt({10, 10}, 1.5);
+    EXPECT_FALSE(bagIsOpen());
+    EXPECT_FALSE(isShut());
+}
+
+TEST(GuideDialog, NamesItsSpeaker)
+{
+    EXPECT_EQ(nameKeyOf({.id = "self"}), "");
+    EXPECT_EQ(nameKeyOf({.id = "10015"}), "npc_name_10015");
+    EXPECT_EQ(nameKeyOf({.id = "CH11", .name = "CH100021"}), "creeps_name_CH100021");
+    EXPECT_EQ(nameKeyOf({.id = "H31", .name = "H100021"}), "hero_name_H100021");
+}
+
+}
+
+}

@@ -4,6 +4,7 @@
 
 #include <cctype>
 #include <charconv>
+#include <span>
 
 namespace vq
 {
@@ -64,7 +65,9 @@ Value along(const Values& args, bool byFactor)
 
 Value pick(const Values& args)
 {
-    const Value among = args.size() == 2 && args[1].is_array() ? args[1] : Value(Values(args.begin() + 1, args.end()));
+    const std::span<const Value> among = args.size() == 2 && args[1].is_array()
+                                             ? std::span(args[1].get_ref<const Value::array_t&>())
+                                             : std::span(args).subspan(1);
     if (among.empty())
         throw DataError("there is nothing to pick");
     const auto count = static_cast<double>(among.size());

@@ -22,6 +22,9 @@ public:
         for (const auto& [names, values] : row["for"].items())
             loops_.push_back({wordsOf(names), values.is_object() ? range(values) : values});
         lets_ = row.value("let", Value::object());
+        for (const auto& [name, written] : lets_.items())
+            if (written.is_array() && written.dump().find('{') == std::string::npos) // the same for all rows
+                named_[name] = workOut(written);
         row.erase("for");
         row.erase("let");
         row_ = std::move(row);

@@ -157,7 +157,8 @@ void addCampaign(Actions& actions)
     actions.prepared("outmatched", [](Call& call) {
         call.begin("recruit");
         call.grant({{"EXPL", expAt(call.table<LordLevel>(), 30)}});
-        winUpTo(call, "BR9_8");
+        for (const char* last : {"BR9_8", "BRE1_4", "BRH1_2"})
+            winUpTo(call, last);
     });
     // Through the normal mode, with every box opened.
     actions.prepared("conqueror", [](Call& call) {

@@ -8,6 +8,24 @@ namespace vq
 namespace
 {
 
+// The local server has no such event, so the manager is told as a sign-in would.
+void doubleDrops(Visit& visit)
+{
+    LoginBlocks blocks;
+    blocks.info["actorInfo"]["double_act"]["dungeon"]["end_time"] = visit.game().serverTime.now() + 5 * 3600;
+    static_cast<ModuleBase&>(visit.get<CampaignDungeonMgr>()).onLogin(blocks, {});
+    visit.wait();
+}
+
+void enterFirstChapter(Visit& visit)
+{
+    while (visit.find("glass")) // a level-up
+        visit.tap("glass", 2);
+    visit.tap("CP1", 2);
+    if (visit.views().get(CampaignDungeonMgr::BOX_RECV_VIEW))
+        visit.tap("dim", 4);
+}
+
 const Walk firstChapter{"campaign-first", "recruit", [](Visit& visit) {
                             visit.tap("barrierall");
                             visit.picture("map");
@@ -29,6 +47,20 @@ const Walk firstChapter{"campaign-first", "recruit", [](Visit& visit) {
                             visit.picture("victory");
                             leaveResult(visit);
                             visit.picture("back");
+                            for (const char* stage : {"BR1_2", "BR1_3", "BR1_4"}) {
+                                enterFirstChapter(visit);
+                                visit.tap(stage);
+                                visit.tap("fight");
+                                startFight(visit);
+                                watchResult(visit);
+                                leaveResult(visit);
+                            }
+                            enterFirstChapter(visit);
+                            for (const char* box : {"box1", "box2"}) {
+                                visit.tap(box);
+                                visit.tap("take", 4);
+                            }
+                            visit.picture("boxes-taken");
                         }};
 
 const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
@@ -77,6 +109,39 @@ const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
                    visit.tap("fight");
                    visit.picture("tired");
                }};
+
+// Before the big pack has come: to a stage that is still locked, then from an item that a hero lacks to its stage and
+// back.
+void led(Visit& visit)
+{
+    visit.features.facts[Fact::packHere] = [](Game&, const std::string& pack) { return pack != "big"; };
+    visit.game().routes.goTo("dungeon", {{"lead_stage", "BR10_3"}});
+    visit.wait();
+    visit.drag({940, 60}, {20, 60}, 1);
+    visit.picture("small-pack");
+    visit.tap("CP10", 2);
+    visit.picture("lead-locked");
+    visit.tap("BR10_3", 1.5);
+    visit.picture("lead-first");
+
+    visit.tidy();
+    visit.features.facts.erase(Fact::packHere);
+    doubleDrops(visit);
+    for (const char* part : {"btn_hero", "heroes/H21", "soul"})
+        visit.tap(part);
+    visit.picture("ways");
+    visit.tap("ways/0");
+    visit.tap("double");
+    visit.picture("double-drops");
+    visit.tap("words");
+    visit.tap("fight");
+    startFight(visit);
+    watchResult(visit);
+    visit.picture("defeat");
+    leaveResult(visit);
+    visit.picture("back-at-hero");
+}
+const Walk ledThere{"campaign-led", "outmatched", led};
 
 // On a wide screen, by swipes and by the button, with no box in the way.
 const Walk lands{"campaign-lands",

@@ -37,7 +37,22 @@ TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMap)
     EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "");
 }
 
-TEST(CampaignPlay, ABattleLostForAnItemCostsLittleAndLeadsBackToTheHero)
+TEST(CampaignPlay, TheMapStaysClosedAfterTheBattleThatCompletesTheTaskWhichLedThere)
+{
+    Visit visit("story_recruit");
+    visit.game().routes.goTo("dungeon", {{"lead_stage", "BR1_1"}, {"lead_task", "MQ_30"}, {"bAutoOpen", true}});
+    visit.wait(1.5);
+    for (const char* control : {"btn_battlefield_BR1_1", "btn_enter_dungeon"})
+        visit.tap(control);
+    startFight(visit);
+    watchResult(visit);
+    leaveResult(visit);
+
+    EXPECT_FALSE(visit.views().get(CampaignDungeonMgr::MAP));
+    EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().task, "");
+}
+
+TEST(CampaignPlay, BattlesLostForAnItemCostLittleAndLeadBackToTheHero)
 {
     Visit visit("outmatched");
     Books& books = visit.game().books;
@@ -49,12 +64,33 @@ TEST(CampaignPlay, ABattleLostForAnItemCostsLittleAndLeadsBackToTheHero)
     visit.tap("btn_enter_dungeon");
     startFight(visit);
     watchResult(visit);
+    visit.tap("continue_battle", 2);
+    EXPECT_FALSE(visit.views().get(UserBattleMgr::resultView));
+    watchResult(visit);
     leaveResult(visit);
 
-    EXPECT_EQ(books.count("P"), stamina - 2);
+    EXPECT_EQ(books.count("P"), stamina - 2 * 2);
     EXPECT_EQ(triesOf(books, stage).retain(), 100);
     EXPECT_TRUE(visit.views().get(HeroMgr::mainView));
     EXPECT_FALSE(visit.views().get(CampaignDungeonMgr::MAP));
+}
+
+TEST(CampaignPlay, AYoungWorldShowsFewerDiamondsAndProgressIsAskedForWhenTheSignInLacksIt)
+{
+    Visit visit("campaigner");
+    auto& campaign = visit.get<CampaignDungeonMgr>();
+    const Chapter& first = *findChapter(visit.device().tables, DungeonType::NOR, 1);
+    const Items usual = campaign.starBoxOf(first, 12).reward;
+    campaign.progress.dungeon = std::remove_cvref_t<decltype(campaign.progress.dungeon.get())>();
+
+    static_cast<ModuleBase&>(campaign).onLogin({{{"actorInfo", {{"reward_coefficient", 1}}}}}, {});
+    visit.wait();
+
+    EXPECT_EQ(getStageStar(visit.game().books, "BRE1_1"), 3);
+    Items fewer = campaign.starBoxOf(first, 12).reward;
+    EXPECT_LT(fewer["D"], usual.at("D"));
+    fewer["D"] = usual.at("D");
+    EXPECT_EQ(fewer, usual);
 }
 
 TEST(CampaignPlay, AMissingItemLeadsToItsStageWhereHornsAreBoughtAndTriesEndWithTheDay)

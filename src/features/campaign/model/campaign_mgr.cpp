@@ -1,18 +1,17 @@
 #include "campaign/model/campaign_mgr.h"
 
 #include "bag/model/gained.h"
+#include "game/device.h"
 #include "game/plot_event.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
-#include "overlay/model/ui_mgr.h"
+#include "task/model/task_mgr.h"
 
 namespace vq
 {
 
 namespace
 {
-
-constexpr auto lastTaskWithoutWayBack = "MQ_171", lastTutorialTask = "MQ_172";
 
 struct Doubled {
     double end_time = 0;
@@ -121,6 +120,20 @@ void CampaignDungeonMgr::onLogin(const LoginBlocks& blocks, Hold)
     doubleUntil_.reset();
     if (events.double_act.dungeon)
         doubleUntil_ = events.double_act.dungeon->end_time;
+    readTablesAhead();
+}
+
+// Each of these takes most of a frame to work out, which no window should wait for.
+void CampaignDungeonMgr::readTablesAhead()
+{
+    game.device.workers.run(
+        *this,
+        [&tables = game.device.tables] {
+            for (const DungeonType mode : allModes)
+                tables.get<StageRow>(namesOf(mode).table);
+            return &tables.get<StageReward>();
+        },
+        [](auto) {});
 }
 
 // The windows that hold the lead go with their scene, so the battle takes it along.
@@ -157,9 +170,10 @@ void CampaignDungeonMgr::tell(const char* event, const StageRow& stage, Value in
 void CampaignDungeonMgr::comeBack(const Lead& from)
 {
     setCurLeadStageId();
-    if (isHandedInNext(from.task))
+    const TaskMgr& tasks = game.get<TaskMgr>();
+    if (tasks.bolMainTaskFinishAndCanGetReward(from.task))
         return setCurLeadTaskId();
-    if (!game.device.config.SKIP_GUIDE && !game.unlocks.reaches(Fact::taskDone, 1, lastTaskWithoutWayBack))
+    if (!game.device.config.SKIP_GUIDE && !tasks.isAutoOpenMap())
         return;
     if (from.type == LeadType::item) {
         game.get<HeroMgr>().openAllRelevantView();
@@ -169,13 +183,6 @@ void CampaignDungeonMgr::comeBack(const Lead& from)
     }
 }
 
-bool CampaignDungeonMgr::isHandedInNext(const std::string& task) const
-{
-    return std::ranges::any_of(game.get<CommunicateUIMgr>().tracked->tasks, [&](const TrackedTask& held) {
-        return held.id == task && held.kind == TrackedTask::Kind::main && held.state == TrackedTask::State::complete;
-    });
-}
-
 void CampaignDungeonMgr::setCurLeadStageId(std::string stage, LeadType type)
 {
     lead_.stage = std::move(stage), lead_.type = type;
@@ -183,12 +190,12 @@ void CampaignDungeonMgr::setCurLeadStageId(std::string stage, LeadType type)
 
 bool CampaignDungeonMgr::isFinishNoviceGuide() const
 {
-    return game.device.config.SKIP_GUIDE || game.unlocks.reaches(Fact::taskDone, 1, lastTutorialTask);
+    return game.device.config.SKIP_GUIDE || game.get<TaskMgr>().isFinishNoviceGuide();
 }
 
 bool CampaignDungeonMgr::isGuideTaskOver() const
 {
-    return game.device.config.SKIP_GUIDE || game.get<CommunicateUIMgr>().tracked->guideOver;
+    return game.device.config.SKIP_GUIDE || game.get<TaskMgr>().isGuideTaskOver();
 }
 
 Claimable CampaignDungeonMgr::starBoxOf(const Chapter& chapter, int stars) const

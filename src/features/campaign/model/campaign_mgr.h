@@ -100,9 +100,9 @@ public:
 
 private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
+    void readTablesAhead();
     void tell(const char* event, const StageRow& stage, Value info);
     void comeBack(const Lead& from);
-    bool isHandedInNext(const std::string& task) const;
 
     const ServerAction<NoParams, Value> dungeonView_;
     Lead lead_;

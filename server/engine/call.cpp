@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "net/socket.h"
+#include "server/engine/dice.h"
 #include "server/engine/world.h"
 
 #include <random>
@@ -93,9 +94,18 @@ void* Call::open(std::string_view block, AnyRecord (*)())
     return found->second(*this);
 }
 
+namespace
+{
+std::mt19937_64 dice{std::random_device()()};
+}
+
+void loadDice(std::uint64_t seed)
+{
+    dice.seed(seed);
+}
+
 std::size_t Call::roll(std::size_t sides)
 {
-    static std::mt19937_64 dice{std::random_device()()};
     return std::uniform_int_distribution<std::size_t>(0, sides - 1)(dice);
 }
 

@@ -5,7 +5,9 @@
 #include "login/model/login_mgr.h"
 #include "net/curl_http.h"
 #include "places.h"
+#include "server/engine/dice.h"
 #include "server/engine/server.h"
+#include "tour/unsteady_line.h"
 
 namespace vq
 {
@@ -65,6 +67,7 @@ ListRow* rowInSight(QEScrollList& list, std::string_view key)
 
 Visit::Visit(Options options) : features(allFeatures()), options_(std::move(options)), now_(beginning)
 {
+    server::loadDice(1);
     server_ = std::make_unique<server::Server>(
         server::Server::Options{.content = shippedPack(), .test = true, .time = [this] { return now_.load(); }});
     configure(Value::object());
@@ -72,7 +75,7 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
                                                        .packs = {shippedPack(), folder_.path() / buildPack},
                                                        .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
                                                        .window = options_.window},
-                                       features, std::make_unique<CurlHttp>(12));
+                                       features, std::make_unique<UnsteadyLine>(std::make_unique<CurlHttp>(12)));
     if (isTestProgram() && !options_.onPicture)
         device_->pictures->leaveUnseen();
     device_->clock.set(now_);
@@ -209,7 +212,7 @@ void Visit::step(double seconds)
     player_->step(seconds);
     device_->workers.finish();
     const auto giveUp = std::chrono::steady_clock::now() + patience;
-    while (game().network.waiting() > 0) {
+    while (game().network.waiting() > UnsteadyLine::of(*device_).keptBack()) {
         require(std::chrono::steady_clock::now() < giveUp, "the server doesn't answer");
         std::this_thread::sleep_for(std::chrono::microseconds(300));
         player_->step(0);

@@ -24,6 +24,7 @@ Actions allFeatures()
     addPrologue(actions);
     addTasks(actions);
     addCampaign(actions);
+    addTowers(actions);
     addMail(actions);
     addVip(actions);
     addActivities(actions);

@@ -24,6 +24,7 @@ void addBattles(Actions& actions);
 void addPrologue(Actions& actions);
 void addTasks(Actions& actions);
 void addCampaign(Actions& actions);
+void addTowers(Actions& actions);
 void addMail(Actions& actions);
 void addVip(Actions& actions);
 void addActivities(Actions& actions);

@@ -1,3 +1,5 @@
+#include "server/features/players.h"
+
 #include "server/features/features.h"
 
 #include <random>
@@ -23,8 +25,9 @@ static_assert(names.size() * houses.size() == inventedPlayers);
 void invent(Call& call)
 {
     std::mt19937 dice(1);
+    const std::vector<std::string> uids = inventedLords();
     for (int i = 0; i < inventedPlayers; ++i) {
-        const std::string uid = fmt::format("{}_1", i + 1);
+        const std::string& uid = uids[static_cast<std::size_t>(i)];
         Lord& lord = call.of<Lord>(uid);
         lord.uid = uid;
         lord.name = fmt::format("{} {}", names[static_cast<std::size_t>(i) % names.size()],
@@ -35,6 +38,14 @@ void invent(Call& call)
     }
 }
 
+}
+
+std::vector<std::string> inventedLords()
+{
+    std::vector<std::string> uids;
+    for (int number = 1; number <= inventedPlayers; ++number)
+        uids.push_back(fmt::format("{}_1", number));
+    return uids;
 }
 
 void addPlayers(Actions& actions)

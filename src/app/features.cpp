@@ -29,6 +29,7 @@
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
+#include "tower/view/tower.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
 #include "walking/view/walking.h"
@@ -70,6 +71,7 @@ Features allFeatures()
     registerSevenDays(features);
     registerInterior(features);
     registerAchievements(features);
+    registerTowers(features);
     registerTestBattle(features);
     registerSetting(features);
     registerGuide(features);

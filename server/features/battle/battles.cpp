@@ -120,13 +120,16 @@ Value startData(Call& call, const BattleHost& host, BattleOrder& order)
             {"pk_type", order.battle_type}};
 }
 
-sim::BattleStatistics fightOut(Call& call, Hosts& hosts, const Value& start)
+sim::BattleStatistics fightOut(Call& call, Hosts& hosts, const Value& start, bool autoSkills = false)
 {
     if (!hosts.tables)
         hosts.tables.emplace([&](std::string_view name) { return call.tables().rows(name); });
     sim::Battle battle(*hosts.tables, sim::readStartData(start));
-    while (!battle.state().over)
+    while (!battle.state().over) {
+        if (autoSkills)
+            battle.autoBattle();
         battle.mainLoop();
+    }
     return battle.state().statistics;
 }
 
@@ -284,12 +287,23 @@ HeroResult heroResult(Call& call, const std::string& id)
     return {.id = id, .lv = hero.lv, .military_lv = hero.military_lv, .exp = hero.exp, .sword = hero.sword};
 }
 
-std::string storeBattle(Call& call, const Fight& fight)
+std::string storeBattle(Call& call, const Fight& fight, std::string key)
 {
-    const std::string key = randomHex(12);
+    if (key.empty())
+        key = randomHex(12);
     Value& stored = call.of<StoredBattle>(ownerOfStored(key)).pk_data = fight.start;
     stored["win"] = fight.statistics.winner;
     return key;
+}
+
+AutoFight autoFightOf(Actions& actions)
+{
+    return [hosts = actions.common<Hosts>()](Call& call, Value start) {
+        Fight fight{.start = std::move(start)};
+        fight.statistics = fightOut(call, *hosts, fight.start, true);
+        fight.start["replay"] = sim::writeStatistics(fight.statistics)["replay"];
+        return fight;
+    };
 }
 
 void addBattleKind(Actions& actions, BattleType type, BattleHost host)

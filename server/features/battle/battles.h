@@ -51,7 +51,11 @@ void addBattleKind(Actions& actions, BattleType type, BattleHost host);
 // A hero as he is now, for hero_list.
 HeroResult heroResult(Call& call, const std::string& id);
 
-// Keeps it to be watched again, and gives its key.
-std::string storeBattle(Call& call, const Fight& fight);
+// Keeps it to be watched again, and gives its key: a new one, or one whose battle it replaces.
+std::string storeBattle(Call& call, const Fight& fight, std::string key = {});
+
+// Fights a battle for somebody who isn't there: his heroes use their skills as soon as they can.
+using AutoFight = std::function<Fight(Call&, Value start)>;
+AutoFight autoFightOf(Actions& actions);
 
 }

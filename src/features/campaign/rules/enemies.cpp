@@ -10,9 +10,6 @@ namespace vq
 namespace
 {
 
-// The hero whose growth all enemies follow: he is of no special kind.
-constexpr auto yardstick = "H13";
-
 sim::SoldierRow soldierRow(Tables& tables, const std::string& id)
 {
     const auto row = findRow(tables.get<sim::SoldierRow>("soldier"), id);
@@ -28,7 +25,7 @@ void multiply(Value& figures, const char* name, double factor)
 // The yardstick's figures, shifted as the leader's kind differs from his.
 Value leaderFigures(Tables& tables, Value figures, const EnemyTeam& team, double might)
 {
-    const HeroKind &kind = tables.get<HeroKind>().at(team.hero), &usual = tables.get<HeroKind>().at(yardstick);
+    const HeroKind &kind = tables.get<HeroKind>().at(team.hero), &usual = tables.get<HeroKind>().at(yardstickHero);
     multiply(figures, "atk_p", might * std::max(kind.atk_p, kind.atk_m) / usual.atk_p);
     figures["atk_m"] = figures["atk_p"];
     multiply(figures, "def_p", kind.def_p / usual.def_p);
@@ -71,7 +68,7 @@ EnemyFormation enemyFormationOf(Tables& tables, const EnemyHost& host, std::int6
 
 Value enemyTeams(Tables& tables, const EnemyHost& host)
 {
-    const Hero usual = grownHero(tables, yardstick, host.lv);
+    const Hero usual = grownHero(tables, yardstickHero, host.lv);
     Value teams = Value::array();
     for (const auto& [slot, key] : host.formation)
         if (const EnemyTeam* team = tables.get<EnemyTeam>().find(key))

@@ -9,6 +9,9 @@
 namespace vq
 {
 
+// The hero whose growth all enemies follow: he is of no special kind.
+inline constexpr auto yardstickHero = "H13";
+
 // A leader and his soldiers, by a key that any number of hosts may name.
 struct EnemyTeam {
     static constexpr auto table = "barrier_h";

@@ -1,0 +1,262 @@
+#include "server/features/towers/rivals.h"
+
+#include "hero/rules/team.h"
+#include "server/features/players.h"
+
+#include <random>
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr auto latestVideo = "latest";
+
+// ---- The ranking
+
+struct Standing {
+    std::string uid;
+    int tower = 0, floor = 0;
+    bool invented = false;
+
+    std::pair<int, int> height() const { return {tower, floor}; }
+
+    static void fields(auto& f)
+    {
+        f("uid", &Standing::uid);
+        f("tower", &Standing::tower);
+        f("floor", &Standing::floor);
+        f("invented", &Standing::invented);
+    }
+};
+
+// The highest first, and of two on one floor he who was there before.
+struct TowerLadder {
+    static constexpr auto block = "towerLadder";
+
+    std::vector<Standing> standings;
+    static void fields(auto& f) { f("standings", &TowerLadder::standings); }
+
+    void put(Standing standing)
+    {
+        std::erase_if(standings, [&](const Standing& it) { return it.uid == standing.uid; });
+        standings.insert(std::ranges::upper_bound(standings, standing.height(), std::greater(), &Standing::height),
+                         std::move(standing));
+    }
+};
+
+// Invented lords have come nearly as far as their power takes them at the hardest. The very top is left to players.
+void seat(Call& call, TowerLadder& ladder)
+{
+    std::vector<TowerFloor> stairs;
+    for (const auto& [id, tower] : call.table<TowerRow>())
+        for (int floor = 1; floor <= std::ssize(tower.mights); ++floor)
+            stairs.push_back(*getLvInfo(call.tables(), id, floor, hardestClimb));
+    std::mt19937 dice(1);
+    std::vector<std::string> lords = inventedLords();
+    std::ranges::reverse(lords);
+    for (const std::string& uid : lords) {
+        const double daring = double(call.of<Lord>(uid).sword.get()) * (0.7 + 0.01 * double(dice() % 20));
+        const auto stuck = std::ranges::find_if(stairs, [&](auto& floor) { return double(floor.power) > daring; });
+        if (stuck != stairs.begin())
+            ladder.put({uid, stuck[-1].tower->name, stuck[-1].lv, true});
+    }
+}
+
+TowerLadder& ladderOf(Call& call)
+{
+    TowerLadder& ladder = call.shared<TowerLadder>();
+    if (ladder.standings.empty())
+        seat(call, ladder);
+    return ladder;
+}
+
+Climber climberOf(Call& call, const std::string& uid)
+{
+    const Lord& lord = call.of<Lord>(uid);
+    return {{.img = lord.img, .head = lord.head}, lord.name};
+}
+
+void ranking(Call& call)
+{
+    constexpr int aPage = 20, mostListed = 100;
+    const auto& standings = ladderOf(call).standings;
+    const int listed = std::min(mostListed, int(standings.size()));
+    TowerRanking told{.page = call.read<TowerRankPage>().page.value_or(1),
+                      .max_page = std::max(1, (listed + aPage - 1) / aPage)};
+    call.require(told.page >= 1 && told.page <= told.max_page);
+    for (int rank = (told.page - 1) * aPage + 1; rank <= std::min(listed, told.page * aPage); ++rank) {
+        const Standing& it = standings[std::size_t(rank - 1)];
+        const Lord& lord = call.of<Lord>(it.uid);
+        told.rank_list[rank] = {climberOf(call, it.uid),       it.uid,  lord.lv, lord.sword,
+                                fmt::format("DG{}", it.tower), it.floor};
+    }
+    if (const auto own = std::ranges::find(standings, call.uid(), &Standing::uid); own != standings.end())
+        told.my_rank = int(own - standings.begin()) + 1;
+    call.answer(writeRecord(told));
+}
+
+// ---- Videos
+
+struct Film {
+    std::string uid;
+    int dc_lv = easiestClimb;
+    std::int64_t sword = 0;
+    bool stored = false; // that of an invented lord is fought when somebody first wants to see it
+
+    bool beats(const Film& other) const { return std::pair(dc_lv, -sword) > std::pair(other.dc_lv, -other.sword); }
+
+    static void fields(auto& f)
+    {
+        f("uid", &Film::uid);
+        f("dc_lv", &Film::dc_lv);
+        f("sword", &Film::sword);
+        f("stored", &Film::stored);
+    }
+};
+
+struct FloorFilms {
+    static constexpr auto block = "floorFilms";
+
+    std::map<std::string, Film> byKind;
+    static void fields(auto& f) { f("byKind", &FloorFilms::byKind); }
+};
+
+std::string filmKey(const TowerRow& tower, int floor, const std::string& kind)
+{
+    return floorKey(tower.id(), floor) + " " + kind;
+}
+
+// Until players do better, they are those of the invented lords who have only just passed the floor.
+std::map<std::string, Film>& filmsOf(Call& call, const TowerRow& tower, int floor)
+{
+    auto& films = call.of<FloorFilms>("floor " + floorKey(tower.id(), floor)).byKind;
+    if (!films.empty())
+        return films;
+    const auto& standings = ladderOf(call).standings;
+    for (auto it = standings.rbegin(); it != standings.rend() && films.size() < 2; ++it)
+        if (it->invented && it->height() >= std::pair(tower.name, floor)) {
+            const bool isBest = films.empty();
+            films[isBest ? bestVideo : latestVideo] = {it->uid, isBest ? hardestClimb : easiestClimb + 1,
+                                                       call.of<Lord>(it->uid).sword};
+        }
+    return films;
+}
+
+// Every second hero strikes from close and stands in front.
+Value inventedArmy(Call& call, int level, std::mt19937& dice)
+{
+    std::vector<std::string> kinds[2];
+    for (const auto& [id, kind] : call.table<HeroKind>())
+        if (kind.sort == 1)
+            kinds[kind.ran_h > 4].push_back(id);
+    for (auto& ids : kinds)
+        std::ranges::shuffle(ids, dice);
+    constexpr int slots[] = {2, 5, 1, 6, 3, 4};
+    Value teams = Value::array();
+    for (std::size_t i = 0; i < std::size_t(getCurFmtCount(call.tables(), level, 0)); ++i)
+        teams.push_back(heroTeam(call.tables(), grownHero(call.tables(), kinds[i % 2].at(i / 2), level), slots[i]));
+    return teams;
+}
+
+// He tries with other and stronger heroes until he wins.
+Fight inventedWin(Call& call, const AutoFight& fightOut, const TowerFloor& floor, const Film& film)
+{
+    constexpr int mostTries = 40, topLevel = 110;
+    const EnemyHost host = hostOf(call.tables(), floor);
+    const Lord& lord = call.of<Lord>(film.uid);
+    Fight fight;
+    std::mt19937 dice(unsigned(floor.power));
+    for (int tries = 1; !fight.won(); ++tries) {
+        call.require(tries <= mostTries, "battle_not_stored");
+        const Value army = inventedArmy(call, std::min(topLevel, host.lv + tries), dice);
+        fight = fightOut(
+            call, {{"campList", {{"1", army}, {"2", enemyTeams(call.tables(), host)}}},
+                   {"lord",
+                    {{"1", {{"sword", film.sword}, {"fashion", lord.fashion.get()}}}, {"2", {{"sword", floor.power}}}}},
+                   {"names", {{"1", lord.name.get()}}},
+                   {"seed", tries},
+                   {"pk_type", BattleType::pveDnf}});
+    }
+    return fight;
+}
+
+TowerFloor floorNamed(Call& call, const std::string& tower, int number)
+{
+    const auto floor = getLvInfo(call.tables(), tower, number, easiestClimb);
+    call.require(floor.has_value());
+    return *floor;
+}
+
+void videoView(Call& call)
+{
+    const auto asked = call.read<OfFloor>();
+    for (const auto& [kind, film] : filmsOf(call, *floorNamed(call, asked.dnf_type, asked.lv).tower, asked.lv))
+        call.answer({{kind, writeRecord(climberOf(call, film.uid))}});
+}
+
+struct OfFilm {
+    std::string dnf_id, video_type = bestVideo;
+    int lv = 1;
+
+    static void fields(auto& f)
+    {
+        f("dnf_id", &OfFilm::dnf_id, needed);
+        f("lv", &OfFilm::lv, needed);
+        f("video_type", &OfFilm::video_type);
+    }
+};
+
+std::string keyOfFilm(Call& call, const AutoFight& fightOut)
+{
+    const auto asked = call.read<OfFilm>();
+    const TowerRow& tower = *floorNamed(call, asked.dnf_id, asked.lv).tower;
+    auto& films = filmsOf(call, tower, asked.lv);
+    call.require(films.contains(asked.video_type), "battle_not_stored");
+    const std::string key = filmKey(tower, asked.lv, asked.video_type);
+    if (Film& film = films.at(asked.video_type); !std::exchange(film.stored, true))
+        storeBattle(
+            call, inventedWin(call, fightOut, *getLvInfo(call.tables(), tower.id(), asked.lv, film.dc_lv), film), key);
+    return key;
+}
+
+}
+
+void enterStanding(Call& call, const TowerRow& tower, int floor)
+{
+    TowerLadder& ladder = ladderOf(call);
+    const auto own = std::ranges::find(ladder.standings, call.uid(), &Standing::uid);
+    if (own == ladder.standings.end() || own->height() < std::pair(tower.name, floor))
+        ladder.put({call.uid(), tower.name, floor});
+}
+
+void enterClimb(Call& call, const TowerFloor& floor, const Fight& fight)
+{
+    enterStanding(call, *floor.tower, floor.lv);
+    auto& films = filmsOf(call, *floor.tower, floor.lv);
+    const Film film{call.uid(), floor.dc_lv, fight.start["lord"]["1"].value("sword", std::int64_t(0)), true};
+    const bool isBest = !films.contains(bestVideo) || film.beats(films.at(bestVideo));
+    const char* kind = isBest ? bestVideo : latestVideo;
+    films[kind] = film;
+    storeBattle(call, fight, filmKey(*floor.tower, floor.lv, kind));
+}
+
+FloorRecord rivalsOn(Call& call, const TowerRow& tower, int floor)
+{
+    constexpr std::size_t mostShown = 3;
+    FloorRecord record{.video = !filmsOf(call, tower, floor).empty()};
+    for (const Standing& it : ladderOf(call).standings)
+        if (it.height() == std::pair(tower.name, floor) && it.uid != call.uid() && record.group.size() < mostShown)
+            record.group.push_back(climberOf(call, it.uid));
+    return record;
+}
+
+std::function<std::string(Call&)> addTowerRivals(Actions& actions)
+{
+    actions.on("DnfAction.ranking", ranking);
+    actions.on("DnfAction.videoView", videoView);
+    return [fightOut = autoFightOf(actions)](Call& call) { return keyOfFilm(call, fightOut); };
+}
+
+}

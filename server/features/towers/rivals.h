@@ -1,0 +1,22 @@
+#pragma once
+
+#include "server/features/battle/battles.h"
+#include "tower/rules/climb.h"
+
+// What lords see of each other in the towers: the ranking, who stands on a floor, and the videos of its battles.
+
+namespace vq::server
+{
+
+// The player has won a floor: he rises in the ranking, and the battle is kept if it is worth watching.
+void enterClimb(Call& call, const TowerFloor& floor, const Fight& fight);
+// The same without a battle, for prepared accounts.
+void enterStanding(Call& call, const TowerRow& tower, int floor);
+
+// Without the difficulty, which is the player's own.
+FloorRecord rivalsOn(Call& call, const TowerRow& tower, int floor);
+
+// Adds the ranking and the list of videos, and gives what finds a video's battle.
+std::function<std::string(Call&)> addTowerRivals(Actions& actions);
+
+}

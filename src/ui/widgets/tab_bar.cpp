@@ -11,7 +11,7 @@ namespace vq
 namespace
 {
 
-constexpr float tabSides = 14; // free at both ends of a tab
+constexpr float tabSides = 24; // free at both ends of a tab, so that a red dot covers no letter
 constexpr float leastSides = 8;
 constexpr float tabIconGap = 6;
 constexpr float iconRoom = 10; // above and below, together

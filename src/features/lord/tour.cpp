@@ -91,6 +91,7 @@ void pages(Visit& visit)
     visit.tap("card");
     visit.picture("renamed");
     visit.tap("to_lord_titles");
+    visit.tapTab("word_title");
     visit.picture("titles");
     visit.tap("btn_eqp_title");
     visit.tap("frame_close");

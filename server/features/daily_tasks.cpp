@@ -187,11 +187,11 @@ void addSevenDays(Actions& actions)
     });
 }
 
-// A lord of level 60 on a later day of his.
-Actions::Handler onDay(int day)
+// A prepared lord on a later day of his.
+Actions::Handler onDay(int day, const char* account = "lord60")
 {
-    return [day](Call& call) {
-        call.begin("lord60");
+    return [day, account](Call& call) {
+        call.begin(account);
         call.mine<FirstDays>().start -= (day - 1) * secondsADay;
     };
 }
@@ -205,6 +205,7 @@ void addDailyTasks(Actions& actions)
 
     actions.prepared("day1", [](Call& call) { call.grant({{"EXPL", 200}}); }); // level 8: most tasks are locked
     actions.prepared("day8", onDay(8));
+    actions.prepared("day8_campaigner", onDay(8, "campaigner"));
     // One harvest short of his day's ten, and one point short of his first box of the seven days.
     actions.prepared("day3", [](Call& call) {
         onDay(3)(call);

@@ -1,4 +1,5 @@
 #include "campaign/model/campaign_mgr.h"
+#include "city/model/city_mgr.h"
 #include "core/days.h"
 #include "daily_task/model/daily_mgr.h"
 #include "hero/rules/growth.h"
@@ -6,6 +7,7 @@
 #include "overlay/model/ui_mgr.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "tavern/model/summon_mgr.h"
+#include "tour/campaign_steps.h"
 #include "tour/city_visit.h"
 #include "ui/widgets/tab_bar.h"
 
@@ -31,12 +33,12 @@ void comeBackBeforeMidnight(Visit& visit, int daysAway)
 }
 
 // The books' check leaves the counts out, since a screen may tell of a deed later than the server hears of it.
-void expectSameCounts(Visit& visit)
+void expectSameCounts(Visit& visit, int flag = 1)
 {
     const Value today = visit.ask("DailyTaskAction.TaskView")["info"];
     EXPECT_EQ(writeRecord(visit.get<DailyTaskMgr>().today), today);
-    const Value week = visit.ask("SevenTaskAction.sevenTaskView", {{"flag", 1}})["info"];
-    EXPECT_EQ(Value::diff(writeRecord(visit.get<SevenDayTaskMgr>().event(1))["task_info"], week["task_info"]),
+    const Value week = visit.ask("SevenTaskAction.sevenTaskView", {{"flag", flag}})["info"];
+    EXPECT_EQ(Value::diff(writeRecord(visit.get<SevenDayTaskMgr>().event(flag))["task_info"], week["task_info"]),
               Value::array());
 }
 
@@ -161,13 +163,50 @@ TEST(DailyTasks, AreCountedAlongsideTheServerAndBeginAnewAtMidnight)
     EXPECT_FALSE(dot());
 }
 
-TEST(DailyTasks, ASweptStageCountsOnBothSides)
+TEST(DailyTasks, ABattleCountsOnBothSides)
 {
-    Visit visit("conqueror");
-    visit.get<CampaignDungeonMgr>().rushDungeon({"BR1_1", DungeonType::NOR, 1});
-    visit.wait();
+    Visit visit("recruit");
+    visit.game().routes.goTo("dungeon", {{"bAutoOpen", true}});
+    visit.wait(1.5);
+    for (const char* control : {"btn_battlefield_BR1_1", "btn_enter_dungeon"})
+        visit.tap(control);
+    startFight(visit);
+    watchResult(visit);
     EXPECT_EQ(visit.get<DailyTaskMgr>().today.index_arr.get("DQ_25"), 1);
     expectSameCounts(visit);
+}
+
+TEST(DailyTasks, SweepsSoldiersAndSummonsCountOnBothSides)
+{
+    Visit visit("day8_campaigner");
+    DailyTaskMgr& daily = visit.get<DailyTaskMgr>();
+    const auto counted = [&](const char* id) {
+        visit.wait();
+        expectSameCounts(visit, 2);
+        return daily.today.index_arr.get(id);
+    };
+    visit.get<CampaignDungeonMgr>().rushDungeon({"BR1_1", DungeonType::NOR, 1});
+    EXPECT_EQ(counted("DQ_25"), 1);
+    visit.get<CampaignDungeonMgr>().rushDungeon({"BRE1_1", DungeonType::ELITE, 3});
+    EXPECT_EQ(counted("DQ_25"), 10) << "any long sweep counts ten";
+    EXPECT_EQ(visit.get<SevenDayTaskMgr>().event(2).task_info.get(11).at("T4_1"), 3) << "but these are three wins";
+
+    CityMgr& city = visit.get<CityMgr>();
+    city.train(slotAt(visit, "B7"), "S1", 7, true, city);
+    EXPECT_EQ(counted("DQ_35"), 7);
+    city.train(slotAt(visit, "B7"), "S1", 2, false, city);
+    EXPECT_EQ(counted("DQ_35"), 7) << "not before they are collected";
+    visit.pass(600);
+    tapBubble(visit, "B7", "collect");
+    EXPECT_EQ(counted("DQ_35"), 9);
+
+    visit.get<SummonMgr>().requestSummon({SummonType::TEN_TOP});
+    EXPECT_EQ(counted("DQ_15"), 5);
+
+    // Should they ever differ, a refused claim brings the server's counts.
+    visit.game().events.dispatchEvent({CityEvent::TRAIN_SOLDIER, {{"num", 100}}});
+    daily.getDailyTaskReward({"DQ_35"});
+    EXPECT_EQ(counted("DQ_35"), 9);
 }
 
 TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)

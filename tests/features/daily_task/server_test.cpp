@@ -44,6 +44,13 @@ protected:
     Value info;
 };
 
+TEST_F(RecurringTasks, TheServersStartIsToldUnderBothOfItsNames)
+{
+    const Value all = ask("IndexAction.run");
+    EXPECT_GT(all.at("s_start_time"), 0);
+    EXPECT_EQ(all.at("serv_start_time"), all.at("s_start_time"));
+}
+
 TEST_F(RecurringTasks, ADailyTaskAndABoxAreTakenOnceADay)
 {
     const auto claim = [&](const char* id) { return act("DailyTaskAction.getDailyTaskReward", {{"index", id}}); };
@@ -53,7 +60,8 @@ TEST_F(RecurringTasks, ADailyTaskAndABoxAreTakenOnceADay)
     EXPECT_EQ(today["index_arr"]["DQ_10"], 9);
 
     const std::int64_t sacks = held("RES5"), horns = held("BS1");
-    EXPECT_EQ(claim("DQ_10"), "claim_locked");
+    ask("BuildingAction.win", {{"build_list", "[]"}});
+    EXPECT_EQ(claim("DQ_10"), "claim_locked") << "a harvest of nothing is none";
     EXPECT_EQ(claim("DQ_11"), badRequest);
     EXPECT_EQ(claim("DQ_15"), "success");
     EXPECT_EQ(claim("DQ_15"), "claim_taken");

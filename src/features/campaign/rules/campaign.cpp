@@ -285,7 +285,9 @@ void sweepStage(Ledger& me, const RushDungeon& sweep, const std::vector<Items>& 
     me.require(getStageStar(me, stage.id) == perfectClear, "copy_tips9");
     me.pay({{RAID_ID, sweep.times}});
     countWins(me, stage, sweep.times);
-    me.note("stage_battle", stage.id, sweep.times);
+    // Clients count a long sweep as ten battles, also in the modes where it is shorter.
+    const bool isLong = sweep.times > 1 && sweep.times == rulesOf(me.tables(), sweep.type).sweeping_num;
+    me.note("stage_battle", stage.id, isLong ? 10 : sweep.times);
     for (const Items& found : drops)
         me.grant(dropsOf({.item_list = found}));
 }

@@ -83,14 +83,16 @@ void restUntil(Ledger& me, int slot, std::int64_t end)
         building.s_t_p = end, building.left = 0;
 }
 
-void reap(Ledger& me, int slot)
+// Tells whether there was anything.
+bool reap(Ledger& me, int slot)
 {
     const auto made = townOf(me).productionAt(slot);
     if (!made || made->amount == 0)
-        return;
+        return false;
     me.grant({{made->letter, made->amount}});
     buildingAt(me, slot).start_time = me.now();
     me.note("harvest", made->letter, made->amount);
+    return true;
 }
 
 // Without a queue it is done at once.
@@ -265,11 +267,13 @@ void demolish(Ledger& me, const AtSlot& order)
 void harvest(Ledger& me, const Harvest& order)
 {
     me.require(order.build_list.size() <= townOf(me).tables.slots.size());
+    bool brought = false;
     for (const int slot : order.build_list) {
         me.require(townOf(me).productionAt(slot).has_value());
-        reap(me, slot);
+        brought |= reap(me, slot);
     }
-    me.note("collect", "");
+    if (brought)
+        me.note("collect", "");
 }
 
 void buySecondQueue(Ledger& me, const BuyQueue& order)

@@ -23,11 +23,13 @@ DailyTaskMgr::DailyTaskMgr(Game& its)
           *this, "DailyTaskAction.getDailyTaskReward",
           {.rule = [](Ledger& me, auto& task, auto&) { claimDailyTask(me, task.index); },
            .done = [this](auto& task,
-                          auto&) { showRewards(game, {game.books.table<DailyTask>().at(task.index).allRewards()}); }}),
+                          auto&) { showRewards(game, {game.books.table<DailyTask>().at(task.index).allRewards()}); },
+           .refused = [this](auto&, const ServerReply& reply) { disagreed(reply); }}),
       getDailyTaskBox(
           *this, "DailyTaskAction.openBox",
           {.rule = [](Ledger& me, auto& box, auto&) { openDailyBox(me, box.index); },
-           .done = [this](auto& box, auto&) { showRewards(game, {dailyBox(game.books, box.index).reward}); }})
+           .done = [this](auto& box, auto&) { showRewards(game, {dailyBox(game.books, box.index).reward}); },
+           .refused = [this](auto&, const ServerReply& reply) { disagreed(reply); }})
 {
     keepLater(today);
     game.get<TaskCheckMgr>().checked.bind(*this, [this](const TaskCheckRecord& record) {
@@ -53,6 +55,13 @@ void DailyTaskMgr::askAtDayEnd()
             askAtDayEnd();
         },
         left > 0 ? left : patience);
+}
+
+// The server has counted otherwise. Without its counts the same button would be refused all day.
+void DailyTaskMgr::disagreed(const ServerReply& refusal)
+{
+    showRefusal(game, refusal.msg);
+    getDailyTaskView();
 }
 
 void DailyTaskMgr::setDailyTaskDataByTaskId(const std::string& id, std::int64_t times)

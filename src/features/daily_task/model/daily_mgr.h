@@ -32,6 +32,7 @@ public:
 
 private:
     void askAtDayEnd();
+    void disagreed(const ServerReply& refusal);
 
     Owner untilDayEnd_;
 };

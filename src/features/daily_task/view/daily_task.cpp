@@ -61,7 +61,11 @@ private:
         for (const auto& [id, task] : tasks())
             if (task.listed())
                 ids.push_back(id);
-        std::ranges::stable_sort(ids, {}, [this](const std::string& id) { return mgr_.stateOf(id); });
+        // Among equals, those come first that he can set about now.
+        std::ranges::stable_sort(ids, {}, [this](const std::string& id) {
+            const std::string& route = tasks().at(id).route;
+            return std::pair(mgr_.stateOf(id), !route.empty() && !game.routes.leadsAnywhere(route));
+        });
         list("tasks").show(ids, [this](ListRow& row, const std::string& id) { showClaimable(game, row, rowOf(id)); });
     }
 

@@ -76,7 +76,7 @@ void HubMgr::showPage(int npc, const NpcTask& task, int line, const std::functio
             taskAccepted.raise(task.id);
         onTask(task);
     };
-    if (isLast && task.state == NpcTask::State::complete)
+    if (isLast && task.state == NpcTask::State::complete && getView(NpcPage::receiveView))
         removeView(NpcPage::receiveView);
     // With the next frame, when the tap that turns the page is over; a dialog that was closed meanwhile stays so.
     if (BaseView* dialog = getView(NpcPage::view))

@@ -28,7 +28,12 @@ SevenDayTaskMgr::SevenDayTaskMgr(Game& its)
                    sevenDayEvent(me, order.flag).score = answer.score;
                },
            .done = [this](auto& order,
-                          auto&) { showRewards(game, {game.books.table<SevenDayTask>().at(order.rowKey()).reward}); }}),
+                          auto&) { showRewards(game, {game.books.table<SevenDayTask>().at(order.rowKey()).reward}); },
+           .refused =
+               [this](auto& order, const ServerReply& reply) {
+                   showRefusal(game, reply.msg);
+                   ask(order.flag); // it has counted otherwise
+               }}),
       getBoxReward(*this, "SevenTaskAction.openBox",
                    {.rule = [](Ledger& me, auto& box, auto&) { openSevenDayBox(me, box); },
                     .done = [this](auto& box, auto&) { showRewards(game, {sevenDayBox(game.books, box).reward}); }}),

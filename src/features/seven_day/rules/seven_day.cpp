@@ -148,7 +148,11 @@ std::int64_t stateAfter(Ledger& me, const SevenDayTask& task, std::int64_t state
         return state;
     if (const Value medals = happened.payload("medal"); task.task_ck_type == CheckType::medals && medals.is_number())
         return medals.get<std::int64_t>();
-    return counts(task, happened) ? state + happened.num : state;
+    if (!counts(task, happened))
+        return state;
+    // A long sweep passes for ten battles, but brings only as many wins as it had.
+    const Value wins = happened.payload("num");
+    return state + (task.task_ck_type != happened.type && wins.is_number() ? wins.get<std::int64_t>() : happened.num);
 }
 
 bool checkTaskMatch(const SevenDayEvent& event, const SevenDayTask& task, int today)

@@ -51,11 +51,11 @@ TEST_F(ChoiceTest, TabsThatDontFitScrollToTheChosenOne)
 TEST_F(ChoiceTest, ALongTabMakesTheOthersShorterBeforeAnyLeavesTheStrip)
 {
     auto& tabs = put<QETabBar>(
-        {500, 42}, QETabBar::Options{.texts = {"a", "Verteidigungsaufstellung", "b"}, .interval = 0, .least = 60});
+        {500, 42}, QETabBar::Options{.texts = {"a", "Verteidigungsaufstellung", "b"}, .interval = 0, .least = 70});
     EXPECT_NEAR(tabs.getBtnByIndex(2)->worldBounds().right(), 500, 0.1);
     EXPECT_LT(tabs.getBtnByIndex(0)->size().width, tabs.getBtnByIndex(1)->size().width);
     tabs.setTabs({"a", "b", "c"});
-    EXPECT_EQ(tabs.getBtnByIndex(2)->size().width, 60);
+    EXPECT_EQ(tabs.getBtnByIndex(2)->size().width, 70);
 }
 
 TEST_F(ChoiceTest, ADropDownListTellsOfANewChoice)

@@ -13,6 +13,8 @@ Actions allFeatures()
     addLord(actions);
     addMounts(actions);
     addWardrobe(actions);
+    addGems(actions);
+    addPeerage(actions);
     addCity(actions);
     addHeroes(actions);
     addBag(actions);

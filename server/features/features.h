@@ -13,6 +13,8 @@ void addClientData(Actions& actions);
 void addLord(Actions& actions);
 void addMounts(Actions& actions);
 void addWardrobe(Actions& actions);
+void addGems(Actions& actions);
+void addPeerage(Actions& actions);
 void addCity(Actions& actions);
 void addHeroes(Actions& actions);
 void addBag(Actions& actions);

@@ -3,6 +3,7 @@
 #include "hero/rules/ranks.h"
 #include "hero/rules/skills.h"
 #include "hero/rules/team.h"
+#include "server/engine/chance.h"
 #include "server/features/features.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
@@ -92,12 +93,6 @@ void rise(Call& call)
     call.answer(reply);
 }
 
-bool isLucky(double odds)
-{
-    constexpr std::size_t sides = 1'000'000;
-    return static_cast<double>(Call::roll(sides)) < odds * sides;
-}
-
 // A rapid training goes on until the stage ends, the stones run out, or he breaks through.
 void train(Call& call)
 {
@@ -117,7 +112,7 @@ void train(Call& call)
         for (const auto& [stone, each] : stage.train_consume)
             outcome.del_item_list[stone] += each;
         outcome.brech += stage.train_add;
-        outcome.break_flag = outcome.brech >= stage.train_limit || isLucky(stage.direct_advance_odds);
+        outcome.break_flag = outcome.brech >= stage.train_limit || happens(stage.direct_advance_odds);
     } while (order.type == TrainingKind::rapid && !outcome.break_flag && outcome.brech <= stage.upper_limit &&
              canPay());
 

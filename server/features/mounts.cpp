@@ -1,5 +1,6 @@
 #include "mount/rules/mounts.h"
 
+#include "server/engine/chance.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
 
@@ -10,12 +11,6 @@ namespace
 {
 
 constexpr int mostTrainingsAtOnce = 50;
-
-bool happens(double chance)
-{
-    constexpr std::size_t sides = 10'000;
-    return static_cast<double>(Call::roll(sides)) < chance * sides;
-}
 
 // A rapid training goes on for as long as he can pay and the grade has something to learn.
 MountTrained drawTraining(Call& call, int mostTimes)

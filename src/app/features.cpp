@@ -12,6 +12,7 @@
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "guide/view/guide.h"
+#include "gem/view/gem.h"
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
@@ -21,6 +22,7 @@
 #include "lord/view/lord.h"
 #include "mount/view/mount.h"
 #include "overlay/view/overlay.h"
+#include "peerage/view/peerage.h"
 #include "prologue/view/prologue.h"
 #include "result/view/result.h"
 #include "session/model/client_data_mgr.h"
@@ -51,6 +53,8 @@ Features allFeatures()
     registerLord(features);
     registerMounts(features);
     registerWardrobe(features);
+    registerGems(features);
+    registerPeerage(features);
     registerCityMap(features);
     registerChangeServer(features);
     registerSelectServer(features);

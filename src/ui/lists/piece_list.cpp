@@ -6,15 +6,9 @@
 namespace vq
 {
 
-namespace
-{
-
-// Dark enough to be read on parchment.
-Color inkOf(int quality)
+Color inkOfQuality(int quality)
 {
     return quality > 1 ? getColorByQuality(quality) * rgb(0xb8b8b8) : colorOf("brown");
-}
-
 }
 
 PieceList::PieceList(const Options&) : QEScrollList({.row = "piece_row", .gap = {0, 2}, .bar = true})
@@ -55,7 +49,7 @@ void PieceList::fillRow(ListRow& row, const ListedPiece& piece)
 {
     row.picture("back").picture(piece.key == chosen_ ? "row_selected" : "row").size(row.size());
     row.part<QEIcons>("icon").show(piece.icon);
-    row.label("name").setString(piece.name).color(inkOf(piece.quality));
+    row.label("name").setString(piece.name).color(inkOfQuality(piece.quality));
     row.part<QERichText>("note").setString(piece.note);
     row.part<Node>("ribbon").visible(!piece.ribbon.empty());
     row.label("ribbon_word").setString(piece.ribbon);

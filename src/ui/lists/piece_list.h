@@ -19,6 +19,9 @@ struct ListedPiece {
     bool calls = false; // lights the dot by itself
 };
 
+// The colour of a quality, dark enough to be read on parchment.
+Color inkOfQuality(int quality);
+
 // The pieces at the left of a window, one of which is chosen and shown in detail beside them. In a layout it is
 // { "pieces": "pieces", "size": [342, "full-24"] }.
 //

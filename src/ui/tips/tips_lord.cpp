@@ -38,8 +38,9 @@ void explain(QEIconTips& tips, const EquipTips& piece)
                .note = fmt::format("Lv.{}", piece.lv)});
     tips.line();
     addAttributes(tips, piece.attributes);
-    tips.value("forge_tips13", piece.forgingOpensAt > 0 ? tr("word_rankOfLord", piece.forgingOpensAt)
-                                                        : fmt::format("{}/10", piece.forging));
+    if (piece.forging)
+        tips.value("forge_tips13", piece.forgingOpensAt > 0 ? tr("word_rankOfLord", piece.forgingOpensAt)
+                                                            : fmt::format("{}/10", *piece.forging));
     tips.value("bk_strengthenLv", fmt::format("{}/{}", piece.streng, piece.mostStreng));
     if (!piece.sockets.empty()) {
         tips.line();

@@ -26,8 +26,8 @@ struct EquipTips {
     std::vector<LordAttribute> attributes;
     int streng = 0;
     int mostStreng = 0;
-    int forging = 0;
-    int forgingOpensAt = 0; // the lord's level; 0 when it is open
+    std::optional<int> forging; // none in a game without gems
+    int forgingOpensAt = 0;     // the lord's level; 0 when it is open
     std::vector<Socket> sockets;
     bool worn = false;
     std::function<void()> change; // puts it on or takes it off; without it there is no button

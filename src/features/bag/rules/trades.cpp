@@ -1,5 +1,6 @@
 #include "bag/rules/trades.h"
 
+#include "gem/rules/gems.h"
 #include "lord/rules/growth.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
@@ -79,6 +80,7 @@ void sell(Ledger& me, const SellItem& sale)
         return sell(me, Items{{sale.item_id, sale.item_num}});
     auto& pieces = me.mine<Lord>().equip_bag;
     me.require(pieces.get(*sale.equip_idu).id == sale.item_id && sale.item_num == 1, shortageText(sale.item_id));
+    me.require(pieces.get(*sale.equip_idu).gem.empty(), "gem_still_set");
     pieces.remove(*sale.equip_idu);
     bringProceeds(me, {{sale.item_id, 1}});
 }
@@ -112,6 +114,7 @@ void buy(Ledger& me, const Items& goods)
     for (const auto& [id, count] : goods) {
         const ItemPrice* offer = me.table<ItemPrice>().find(id);
         me.require(count >= (offer ? offer->D_buy_num : 1) && count <= mostToBuy(me, id));
+        me.require(kindOf(me, id).type != ItemType::GEM || mayBuyGems(me), "lord_too_low");
         price += diamondsFor(me, id, count);
         if (auto& today = me.mine<ActorInfo>().special; limitOf(me, id))
             today.set(id, today.get(id) + static_cast<int>(count));

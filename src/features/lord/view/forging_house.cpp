@@ -232,26 +232,9 @@ private:
     void send(const DoForging& order)
     {
         mgr.doForging(order, *this, [this](const Forged&) {
-            strike(strengthening() ? 1 : 3);
+            strikeAnvil(picture("hammer"), part<Node>("piece"), strengthening() ? 1 : 3);
             list("pieces").scrollToItem(chosen_);
         });
-    }
-
-    // The hammer falls so many times, and sparks fly.
-    void strike(int blows)
-    {
-        constexpr float raised = 70;
-        constexpr int tag = 1329;
-        Node &hammer = picture("hammer"), &piece = part<Node>("piece");
-        const auto hit = [&piece] {
-            flash(piece, "ForgingHouseBingBang", 1.3f);
-            piece.parent()->add<Particles>("spark").pos(piece.pos());
-        };
-        hammer.visible(true).opacity(255).rotation(raised);
-        hammer.run(sequence(repeat(blows, sequence(ease(Ease::powerIn, rotateTo(0.12, 0)), call(hit),
-                                                   ease(Ease::sineOut, rotateTo(0.2, raised)))),
-                            fadeOut(0.2)),
-                   tag);
     }
 
     ForgeWork work_ = ForgeWork::strengthen;

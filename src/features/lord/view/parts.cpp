@@ -2,10 +2,12 @@
 
 #include "core/exp_levels.h"
 #include "core/time_text.h"
+#include "gem/rules/gems.h"
 #include "lord/model/outfit.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
 #include "scene/gpu/filters.h"
+#include "scene/particles.h"
 #include "ui/look.h"
 #include "ui/tips/tips_lord.h"
 #include "ui/widgets/countdown.h"
@@ -57,6 +59,21 @@ Sprite& flash(Node& on, std::string_view animation, float scale)
     return light;
 }
 
+void strikeAnvil(Node& hammer, Node& piece, int blows)
+{
+    constexpr float raised = 70;
+    constexpr int tag = 1329;
+    const auto hit = [&piece] {
+        flash(piece, "ForgingHouseBingBang", 1.3f);
+        piece.parent()->add<Particles>("spark").pos(piece.pos());
+    };
+    hammer.visible(true).opacity(255).rotation(raised);
+    hammer.run(sequence(repeat(blows, sequence(ease(Ease::powerIn, rotateTo(0.12, 0)), call(hit),
+                                               ease(Ease::sineOut, rotateTo(0.2, raised)))),
+                        fadeOut(0.2)),
+               tag);
+}
+
 void showTitle(Node& place, const std::string& id, bool owned)
 {
     place.removeAllChildren();
@@ -74,24 +91,23 @@ namespace
 
 std::vector<EquipTips::Socket> socketsOf(Game& game, const LordEquip& piece)
 {
-    constexpr int sockets = 4;
     Tables& tables = game.device.tables;
-    std::vector<EquipTips::Socket> all(sockets);
-    for (const auto& [socket, id] : piece.gem) {
-        const ItemKind* gem = tables.get<ItemKind>().find(id);
-        if (!gem || socket < 1 || socket > sockets)
-            continue;
-        std::int64_t value = 0;
-        for (const auto& attribute : lordAttributeKinds)
-            value += gem->gives(std::string("t_") + attribute.name);
-        all[static_cast<std::size_t>(socket - 1)] = {0, id, value, forgedBonus(tables, value, piece.gem_s)};
+    std::vector<EquipTips::Socket> all;
+    for (int socket = 1; socket <= socketsPerPiece; ++socket) {
+        const auto set = piece.gem.find(socket);
+        const int opensAt = socketOpensAt(tables, socket);
+        if (const GemGrade gem = GemGrade::of(set == piece.gem.end() ? "" : std::string_view(set->second));
+            gem.kind > 0)
+            all.push_back({0, gem.id(), gem.value(tables), forgedBonus(tables, gem.value(tables), piece.gem_s)});
+        else
+            all.push_back({.opensAt = game.get<UserLordMgr>().getLordLv() < opensAt ? opensAt : 0});
     }
     return all;
 }
 
 }
 
-void showEquipTips(Game& game, Node& beside, const std::string& idu)
+void showEquipTips(Game& game, Node& beside, const std::string& idu, bool withButton)
 {
     UserLordMgr& mgr = game.get<UserLordMgr>();
     const LordEquip* piece = findEquipByIdu(mgr.lord, idu);
@@ -99,18 +115,19 @@ void showEquipTips(Game& game, Node& beside, const std::string& idu)
         return;
     const EquipKind kind = equipKind(game.device.tables, piece->id);
     const int gemsFrom = game.unlocks.getConfigById("GEM").lord_lv, slot = slotWorn(mgr.lord, idu);
+    const bool withGems = !game.device.config.CLOSE_GEM_Entrance;
     EquipTips tips{.id = piece->id,
                    .lv = kind.need_lordlv,
                    .streng = piece->streng,
                    .mostStreng = kind.intensify_limit,
-                   .forging = piece->gem_s,
+                   .forging = withGems ? std::optional(piece->gem_s) : std::nullopt,
                    .forgingOpensAt = mgr.getLordLv() < gemsFrom ? gemsFrom : 0,
                    .worn = slot > 0};
     const LordAttributes bonus = strengthBonus(game.device.tables, piece->id, piece->streng);
     for (const auto& attribute : lordAttributeKinds)
         if (kind.base.*attribute.of > 0)
             tips.attributes.push_back({attribute.name, kind.base.*attribute.of, bonus.*attribute.of});
-    if (kind.slot != relicSlot && tips.forgingOpensAt == 0)
+    if (withGems && kind.slot != relicSlot)
         tips.sockets = socketsOf(game, *piece);
     tips.change = [&game, &mgr, idu, slot, need = kind.need_lordlv] {
         if (slot > 0)
@@ -120,6 +137,8 @@ void showEquipTips(Game& game, Node& beside, const std::string& idu)
         else
             mgr.setLordEquip({idu});
     };
+    if (!withButton)
+        tips.change = {};
     if (Node* wear = showTips(beside, tips).child("word_wear"))
         game.controls.registerControlID("btn_lord_equip_wear", {.ctrl = wear});
 }

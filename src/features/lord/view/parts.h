@@ -58,11 +58,14 @@ void followExperience(Game& game, QEProgressBar& bar);
 // Plays an animation once on the middle of a node.
 Sprite& flash(Node& on, std::string_view animation, float scale = 1);
 
+// The hammer falls on a piece so many times, and sparks fly.
+void strikeAnvil(Node& hammer, Node& piece, int blows);
+
 // A title's picture with its name on the band, in place of what the node showed.
 void showTitle(Node& place, const std::string& id, bool owned = true);
 
 // Tells about one of the player's pieces, with the button that puts it on or takes it off.
-void showEquipTips(Game& game, Node& beside, const std::string& idu);
+void showEquipTips(Game& game, Node& beside, const std::string& idu, bool withButton = true);
 
 // The red dot of a slot for one kind of work.
 RedDotId forgeDot(ForgeWork work, int slot);

@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
+#include "peerage/model/peerage_mgr.h"
 #include "scene/animation.h"
 #include "ui/widgets/label.h"
 #include "vip/rules/vip.h"
@@ -147,7 +148,7 @@ CamelotActor& WalkingMap::initPlayer(Cell cell)
         addAvatar(cell, {.look = session.getLordInfo(), .vip = validVipLevel(game.books), .isPlayer = true});
     lord.name.bind(avatar, [&avatar](const std::string& name) { avatar.setName(name); });
     lord.title.bind(avatar, [&avatar](const std::string& id) { avatar.setTitle(id); });
-    lord.peerageInfo.bind(avatar, [&avatar](PeerageInfo peerage) { avatar.setPeerage(peerage); });
+    game.get<PeerageMgr>().nobility.bind(avatar, [&avatar](Nobility now) { avatar.setPeerage({now.lv, now.show}); });
     game.events.addTaskListener(avatar, PlotEvent::ActorChange,
                                 [&avatar, &session](auto&) { avatar.change(session.getLordInfo()); });
     lord_ = avatar;

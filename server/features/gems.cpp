@@ -1,0 +1,96 @@
+#include "gem/rules/gems.h"
+
+#include "bag/rules/trades.h"
+#include "server/engine/chance.h"
+#include "server/features/features.h"
+#include "server/features/lord/lord.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+// The workshop opens with the first socket.
+void requireWorkshop(Call& call)
+{
+    call.require(getCanSetGemNum(call) > 0, "lord_too_low");
+}
+
+void answerComposing(Call& call)
+{
+    requireWorkshop(call);
+    const auto order = call.read<ComposeGem>();
+    const GemGrade used = GemGrade::of(order.gemBef);
+    call.require(used.kind > 0 && used.level < topGemLevel);
+    call.require(order.gemBefNum > 0 && order.gemBefNum % gemsPerComposition == 0);
+    const GemsComposed made{{{GemGrade{used.kind, used.level + 1}.id(), order.gemBefNum / gemsPerComposition}}};
+    composeGem(call, order, made);
+    call.answer(writeRecord(made));
+}
+
+// The level after one try. Every third failure costs a level.
+int tryForging(Call& call, int level)
+{
+    if (happens(forgingChance(call, level)))
+        return level + 1;
+    return level > forgingFloor(call) && Call::roll(3) == 0 ? level - 1 : level;
+}
+
+// On the way to a level the smith goes on for as long as the stones last.
+GemForged drawForging(Call& call, const ForgeGem& order, int level)
+{
+    const int target = order.type == ForgeGem::upTo ? order.lv.value_or(0) : level + 1;
+    call.require(level < topForgingLevel, "forge_tips9");
+    call.require(target > level && target <= topForgingLevel);
+    GemForged drawn{.final_lv = level};
+    do {
+        Items price = drawn.consume;
+        for (const auto& [id, count] : call.need(nextForging(call.tables(), drawn.final_lv)).demand)
+            price[id] += count;
+        if (!canPay(call, price))
+            break;
+        drawn = {price, tryForging(call, drawn.final_lv)};
+    } while (order.type == ForgeGem::upTo && drawn.final_lv < target);
+    call.require(!drawn.consume.empty(), "msg_code_202");
+    return drawn;
+}
+
+void answerForging(Call& call)
+{
+    requireWorkshop(call);
+    const auto order = call.read<ForgeGem>();
+    const GemForged drawn = drawForging(call, order, call.need(findEquipByIdu(call.mine<Lord>(), order.idu)).gem_s);
+    forgeGem(call, order, drawn);
+    call.answer(writeRecord(drawn));
+}
+
+void addJewellers(Actions& actions)
+{
+    // Has just found the workshop, and has nothing for it.
+    actions.prepared("noGems", [](Call& call) { setLordLevel(call, 20); });
+    // With three sockets open, a helmet that waits for its gems, and a sword that can't get better.
+    actions.prepared("jeweller", [](Call& call) {
+        setLordLevel(call, 60);
+        outfitLord(call);
+        auto& worn = call.mine<Lord>().equip_on;
+        LordEquip sword = worn.get(2);
+        sword.gem = {{1, "GEM1_9"}, {2, "GEM2_7"}, {3, "GEM4_5"}};
+        sword.gem_s = topForgingLevel;
+        worn.set(2, sword);
+        call.grant({{"GEM1_1", 22}, {"GEM1_4", 3}, {"GEM2_4", 7}, {"GEM3_2", 2}, {"GEM3_6", 1}, {"GEM4_3", 4}});
+        call.grant({{"GEM4_8", 1}, {forgingStone, 60}, {"EQ2_3", 1}, {"EQ7_1", 1}, {"D", 3000}});
+    });
+}
+
+}
+
+void addGems(Actions& actions)
+{
+    actions.on("GemAction.gemSet", [](Call& call) { setGem(call, call.read<SetGem>()); });
+    actions.on("GemAction.gemCompose", answerComposing);
+    actions.on("BuildingAction.doForgingGem", answerForging);
+    addJewellers(actions);
+}
+
+}

@@ -1,0 +1,125 @@
+#include "peerage/rules/peerage.h"
+
+#include "city/rules/town.h"
+#include "lord/rules/equipment.h"
+#include "server/features/features.h"
+#include "server/features/lord/lord.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+struct Peer {
+    static constexpr auto block = "peer";
+
+    std::int64_t prestige = 0;
+    int show = 1;
+    std::map<std::string, std::int64_t> honoured; // how far he had come with each feat when it was last looked at
+
+    static void fields(auto& f)
+    {
+        f("prestige", &Peer::prestige);
+        f("show", &Peer::show);
+        f("honoured", &Peer::honoured);
+    }
+};
+
+// What a feat brings: once at the level that its key names, or again after every `condition` deeds.
+struct PrestigeBand {
+    std::int64_t PRES = 0;
+    std::int64_t condition = 0;
+
+    static void fields(auto& f)
+    {
+        f("PRES", &PrestigeBand::PRES, needed);
+        f("condition", &PrestigeBand::condition);
+    }
+};
+struct PrestigeSource : std::map<int, PrestigeBand> {
+    static constexpr auto table = "lord_prestige_gain";
+};
+
+// A row of that table, and how far the player has come with it.
+struct Feat {
+    const char* source;
+    std::int64_t (*measure)(Call&);
+};
+constexpr Feat feats[] = {
+    {"B1_lv", [](Call& call) -> std::int64_t { return townOf(call).castleLv(); }},
+    {"eq_intensify_lv", [](Call& call) -> std::int64_t { return getTopStrLvInAllEq(call.mine<Lord>()); }},
+    {"barrier_challenge", [](Call& call) { return call.deeds("stage", ""); }},
+};
+
+std::int64_t prestigeFor(const PrestigeSource& source, std::int64_t measure)
+{
+    std::int64_t sum = 0;
+    for (const auto& [level, band] : source)
+        sum += band.PRES * (band.condition > 0 ? measure / band.condition : measure >= level);
+    return sum;
+}
+
+Nobility nobilityOf(Call& call)
+{
+    const Peer& peer = call.mine<Peer>();
+    return {peerageAt(call.tables(), peer.prestige), peer.prestige, peer.show};
+}
+
+// What an account has from its beginning is no news.
+void honourFeats(Call& call)
+{
+    if (call.mine<Lord>().lv == 0)
+        return;
+    Peer& peer = call.mine<Peer>();
+    const bool known = !peer.honoured.empty();
+    std::int64_t gain = 0;
+    for (const Feat& feat : feats) {
+        const PrestigeSource& source = call.table<PrestigeSource>().at(feat.source);
+        std::int64_t& best = peer.honoured[feat.source];
+        const std::int64_t before = std::exchange(best, std::max(best, feat.measure(call)));
+        gain += prestigeFor(source, best) - prestigeFor(source, before);
+    }
+    peer.prestige += gain;
+    if (gain > 0 && known)
+        call.push(call.uid(), SOCKET_STP::COM_REFRESH_INF,
+                  writeRecord(PrestigeGained{nobilityOf(call), COM_REFRESH_TYPE::PEERAGE_ADD, gain}));
+}
+
+void answerShopping(Call& call)
+{
+    const auto order = call.read<NobilityShopping>();
+    const PeerageOffer& offer = call.need(call.table<PeerageOffer>().find(std::to_string(order.id)));
+    call.require(nobilityOf(call).lv >= offer.prestige_title_lv, "peerage_too_low");
+    const PeerageGoods bought{{{offer.item, offer.num}}};
+    buyAsPeer(call, order, bought);
+    call.answer(writeRecord(bought));
+}
+
+void addPeers(Actions& actions)
+{
+    // A few hundred battles short of his fourth title, with the means for the store.
+    actions.prepared("peer", [](Call& call) {
+        setLordLevel(call, 30);
+        call.mine<Peer>().prestige = prestigeNeed(call.tables(), 4) - 50;
+        call.grant({{"D", 1000}});
+    });
+    actions.prepared("highestPeer", [](Call& call) {
+        setLordLevel(call, 100);
+        call.mine<Peer>().prestige = prestigeNeed(call.tables(), topPeerage(call.tables()));
+    });
+}
+
+}
+
+void addPeerage(Actions& actions)
+{
+    actions.afterEach(honourFeats);
+    actions.on("LordAction.nobilityView", [](Call& call) { call.answer(writeRecord(NobilityView{nobilityOf(call)})); });
+    actions.on("LordAction.showNobility",
+               [](Call& call) { call.mine<Peer>().show = call.read<ShowNobility>().show == 1; });
+    actions.on("LordAction.nobilityShopping", answerShopping);
+    addPeers(actions);
+}
+
+}

@@ -1,0 +1,83 @@
+#include "tour/walk.h"
+
+namespace vq
+{
+
+namespace
+{
+
+void enterWorkshop(Visit& visit)
+{
+    visit.tap("lord");
+    visit.tap("to_gem");
+}
+
+void setAndBuy(Visit& visit)
+{
+    visit.picture("empty-sockets");
+    visit.tap("strip/GEM1_4", 2.5);
+    visit.tap("strip/GEM3_6", 2.5);
+    visit.tap("strip/GEM2_4", 0.5);
+    visit.picture("set");
+    visit.wait(2.5);
+    visit.tap("sockets/1");
+    visit.tap("work/piece");
+    visit.picture("tips");
+    visit.tapTab("word_set");
+    visit.tap("work/buy");
+    visit.tap("gems/0/slider");
+    visit.picture("buy");
+    visit.tap("buy");
+    visit.tap("frame_close", 2);
+}
+
+void compose(Visit& visit)
+{
+    visit.tapTab("word_synthesis");
+    visit.tap("fewer");
+    visit.picture("compose");
+    visit.tap("compose", 2.5);
+    visit.tap("grades/0");
+    visit.tap("grades/3");
+    visit.tap("grades/4");
+    visit.picture("one-short");
+    visit.tap("more_4");
+    visit.picture("ways");
+    visit.tap("frame_close");
+}
+
+void forge(Visit& visit)
+{
+    visit.tapTab("forge_tips11");
+    visit.tap("upgrade/go", 0.3);
+    visit.picture("forged");
+    visit.wait(2.5);
+    visit.tap("rapid");
+    visit.tap("higher");
+    visit.picture("rapid");
+    visit.tap("confirm", 3);
+    visit.tap("pieces/worn2");
+    visit.picture("finest");
+}
+
+void jeweller(Visit& visit)
+{
+    enterWorkshop(visit);
+    setAndBuy(visit);
+    compose(visit);
+    forge(visit);
+}
+
+void withNothing(Visit& visit)
+{
+    enterWorkshop(visit);
+    visit.picture("no-pieces");
+    visit.tapTab("word_synthesis");
+    visit.picture("compose");
+}
+
+const Walk gemWalks[] = {{"gems", "jeweller", jeweller}, {"gems-none", "noGems", withNothing}};
+
+}
+
+}

@@ -1,0 +1,180 @@
+#include "bag/model/item_mgr.h"
+#include "gem/view/workshop.h"
+#include "ui/lists/piece_list.h"
+#include "ui/look.h"
+#include "ui/widgets/rich_text.h"
+#include "ui/widgets/text_input.h"
+
+#include <charconv>
+
+namespace vq
+{
+
+namespace
+{
+
+// Nothing for a text that is no whole number.
+std::optional<std::int64_t> countIn(const std::string& text)
+{
+    std::int64_t count = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), count);
+    return error == std::errc() && end == text.data() + text.size() ? std::optional(count) : std::nullopt;
+}
+
+// The cutter's table: gems by level and kind on the left; on the right the chosen one among the four that it is made
+// of, what it gives more than one of them, and how many to make.
+class GemComposeView final : public LordView
+{
+public:
+    explicit GemComposeView(Game& its) : LordView(its, "gem_compose") {}
+
+    void build() override
+    {
+        constexpr float degreesASecond = 30;
+        picture("rays").run(forever(rotateBy(1, degreesASecond)));
+        picture("counter_rays").run(forever(rotateBy(1, -degreesASecond)));
+        for (int place = 1; place <= gemsPerComposition; ++place)
+            button(fmt::format("more_{}", place)).onClicked([this] { showWayTo(game, "GEM_RANDOM", 1); });
+        label("recipe").tr("GEM_tips5", gemsPerComposition, 1);
+        button("fewer").onClicked([this] { setCount(count_ - 1); });
+        button("further").onClicked([this] { setCount(count_ + 1); });
+        button("compose").onClicked([this] { compose(); });
+        part<QETextInput>("count").onEdit(*this, [this](QETextInput::Edit edit) { written(edit); });
+        game.get<UserItemMgr>().bag.item_list.bindUpdate(*this, [this](const auto&...) {
+            list("grades").refresh();
+            showTarget(target_);
+        });
+        game.events.addTaskListener(*this, GemMgr::GEM_BUY_SUCCESS, [this](const TaskEvent&) {
+            showTarget({std::max(1, marked_.kind), marked_.level});
+        });
+    }
+
+    void show(const ViewArgs&) override
+    {
+        listGrades();
+        showTarget(target_);
+    }
+
+private:
+    // A grade without a kind heads those of its level.
+    void listGrades()
+    {
+        std::vector<GemGrade> grades;
+        for (int level = 2; level <= topGemLevel; ++level)
+            for (int kind = 0; kind <= (unfolded_.contains(level) ? gemKinds : 0); ++kind)
+                grades.push_back({kind, level});
+        const Vec2 scrolled = list("grades").scrolled();
+        list("grades").show(std::move(grades), [this](ListRow& row, GemGrade grade) { fillGrade(row, grade); });
+        list("grades").scrollTo(scrolled);
+    }
+
+    void fillGrade(ListRow& row, GemGrade grade)
+    {
+        const bool heads = grade.kind == 0;
+        const std::int64_t possible = getLvGemNum(game.books, grade);
+        row.picture("back").picture(heads ? "row_dark" : grade == marked_ ? "row_selected" : "row").size(row.size());
+        row.picture("mark").visible(heads && grade == marked_);
+        row.picture("fold").rotation(unfolded_.contains(grade.level) ? 90 : 0).visible(heads);
+        row.label("level").plain(heads ? tr("GEM_tips6", grade.level) : "");
+        row.label("name").visible(!heads);
+        if (row.picture("gem").visible(!heads).visible()) {
+            row.picture("gem").picture(grade.id() + "_80_80");
+            showName(row.label("name"), grade);
+        }
+        row.label("possible")
+            .plain(fmt::format("({})", possible))
+            .color(colorOf(possible == 0 ? "lightbrown"
+                           : heads       ? "grassgreen"
+                                         : "darkgreen"));
+        row.onClicked([this, grade] { tapped(grade); });
+    }
+
+    void showName(QELabel& name, GemGrade gem)
+    {
+        name.setString("item_name_" + gem.id()).color(inkOfQuality(kindOf(game.books, gem.id()).quality));
+    }
+
+    void tapped(GemGrade grade)
+    {
+        marked_ = grade;
+        if (grade.kind > 0)
+            showTarget(grade);
+        else if (unfolded_.erase(grade.level) == 0)
+            unfolded_.insert(grade.level);
+        listGrades();
+    }
+
+    void showTarget(GemGrade gem)
+    {
+        target_ = gem;
+        const GemGrade source = gem.below();
+        const std::int64_t held = game.books.count(source.id());
+        part<QEIcons>("target").show({.id = gem.id()});
+        for (int place = 1; place <= gemsPerComposition; ++place) {
+            part<QEIcons>(fmt::format("source_{}", place)).show({.id = source.id()}).visible(place <= held);
+            button(fmt::format("more_{}", place)).visible(place > held);
+        }
+        part<Node>("light").visible(most() > 0);
+
+        const std::string gives =
+            fmt::format("{}: {}", tr(std::string("boss_") + gem.attribute().name), source.value(tables));
+        showName(label("source_name"), source);
+        showName(label("target_name"), gem);
+        part<QERichText>("source_gives").setString(gives);
+        part<QERichText>("target_gives")
+            .setString(fmt::format("{} <color=darkgreen>+{}</color>", gives, gem.value(tables) - source.value(tables)));
+        setCount(most());
+    }
+
+    std::int64_t most() const { return getLvGemNum(game.books, target_); }
+
+    void setCount(std::int64_t count)
+    {
+        count_ = count;
+        part<QETextInput>("count").setText(std::to_string(count));
+        part<Node>("count").visible(most() > 1);
+        part<Node>("fixed").visible(most() <= 1);
+        label("fixed_count").plain(std::to_string(count));
+        button("fewer").setIsEnabled(count > 1);
+        button("further").setIsEnabled(count < most());
+        button("compose").setIsEnabled(count > 0);
+    }
+
+    // What can't be a count gives way to the most that he can make.
+    void written(QETextInput::Edit edit)
+    {
+        const std::string text = part<QETextInput>("count").getText();
+        const bool typing = edit == QETextInput::Edit::changed;
+        if (edit == QETextInput::Edit::began || (typing && text.empty()))
+            return;
+        const auto count = countIn(text);
+        const bool senseless = !count || (!typing && *count < 1), tooMany = count && *count > most();
+        if (senseless || tooMany)
+            game.prompts->showMsg(senseless ? "GEM_tips9" : "GEM_tips10");
+        if (senseless || !typing)
+            setCount(senseless || tooMany ? most() : *count);
+    }
+
+    void compose()
+    {
+        part<QETextInput>("count").stopEditing();
+        game.get<GemMgr>().composeGem({target_.below().id(), count_ * gemsPerComposition}, *this, [this](auto&) {
+            flash(part<Node>("target"), "history_power_up", 1.6f);
+            game.events.dispatchEvent({GemMgr::GEM_BUY_SUCCESS, {{"view", gemComposePage}}});
+        });
+    }
+
+    std::set<int> unfolded_{2};
+    GemGrade marked_{0, 2}; // in the list
+    GemGrade target_{1, 2}; // on the table
+    std::int64_t count_ = 0;
+};
+
+}
+
+void registerGemComposing(Features& features)
+{
+    features.view<GemComposeView>(gemComposePage);
+}
+
+}

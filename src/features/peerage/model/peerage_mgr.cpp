@@ -1,0 +1,52 @@
+#include "peerage/model/peerage_mgr.h"
+
+#include "bag/model/gained.h"
+#include "session/rules/socket_stp.h"
+#include "task/model/task_mgr.h"
+
+namespace vq
+{
+
+// clang-format off
+PeerageMgr::PeerageMgr(Game& its)
+    : MgrBase(its, "app.Mgr.PeerageMgr"),
+      getNobilityView(*this, "LordAction.nobilityView", {.done = [this](auto&, auto& view) { told(view.nobility); }}),
+      showNobility(*this, "LordAction.showNobility",
+                   {.done = [this](auto& order, auto&) { told({nobility->lv, nobility->exp, order.show}); }}),
+      nobilityShop(*this, "LordAction.nobilityShopping",
+                   {.rule = buyAsPeer, .done = [this](auto&, auto& bought) { showRewards(game, {bought.item_list}); }}),
+      viewAtLogin_(*this, "LordAction.nobilityView",
+                   {.done = [this](auto&, auto& view) { told(view.nobility); }, .silent = true})
+// clang-format on
+{
+    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::COM_REFRESH_INF), [this](const Value& message) {
+        const Value info = message.is_object() ? message.value("info", Value::object()) : Value::object();
+        if (readWire<CommonRefresh>(info).type == COM_REFRESH_TYPE::PEERAGE_ADD)
+            gained(readWire<PrestigeGained>(info));
+    });
+}
+
+// The sign-in doesn't wait for it.
+void PeerageMgr::onLogin(const LoginBlocks&, Hold)
+{
+    viewAtLogin_();
+}
+
+void PeerageMgr::told(Nobility now)
+{
+    now.lv = std::clamp(now.lv, 1, topPeerage(game.device.tables));
+    nobility = now;
+}
+
+void PeerageMgr::gained(const PrestigeGained& gain)
+{
+    const int former = peerageAt(game.device.tables, gain.exp - gain.add_exp);
+    const int reached = peerageAt(game.device.tables, gain.exp);
+    told({reached, gain.exp, gain.show});
+    game.events.dispatchEvent(
+        {GET_LORD_PRESTIGE, {{"isGetNewPeerage", reached > former}, {"peerLv", gain.lv}, {"addExp", gain.add_exp}}});
+    if (game.get<TaskMgr>().isGuideTaskOver())
+        game.scenes.openSeq(newsView, PrestigeNews{reached, gain.add_exp, former});
+}
+
+}

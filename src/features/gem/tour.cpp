@@ -20,7 +20,7 @@ void setAndBuy(Visit& visit)
     visit.tap("strip/GEM2_4", 0.5);
     visit.picture("set");
     visit.wait(2.5);
-    visit.tap("sockets/1");
+    visit.tap("sockets/1", 2.5);
     visit.tap("work/piece");
     visit.picture("tips");
     visit.tapTab("word_set");
@@ -52,6 +52,9 @@ void forge(Visit& visit)
     visit.tap("upgrade/go", 0.3);
     visit.picture("forged");
     visit.wait(2.5);
+    visit.tap("svip");
+    visit.picture("svip");
+    visit.tapTab("forge_tips11");
     visit.tap("rapid");
     visit.tap("higher");
     visit.picture("rapid");
@@ -71,7 +74,7 @@ void jeweller(Visit& visit)
 void withNothing(Visit& visit)
 {
     enterWorkshop(visit);
-    visit.picture("no-pieces");
+    visit.picture("sockets");
     visit.tapTab("word_synthesis");
     visit.picture("compose");
 }

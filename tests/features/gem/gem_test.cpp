@@ -124,7 +124,7 @@ TEST(GemPlaying, settingComposingForgingAndBuyingByTaps)
     visit.tap("upgrade/go");
     EXPECT_EQ(attackInBattle(), attack + 105);
     EXPECT_EQ(held(forgingStone), 59);
-    EXPECT_TRUE(visit.findText("5% +3%"));
+    EXPECT_TRUE(visit.part<QELabel>("chance").text().ends_with(" 90%"));
     visit.tap("rapid");
     EXPECT_FALSE(visit.part<QEButton>("lower").getIsEnabled());
     visit.tap("confirm");
@@ -146,6 +146,9 @@ TEST(GemPlaying, settingComposingForgingAndBuyingByTaps)
         visit.tap(step);
     EXPECT_EQ(held("GEM2_4"), 3);
     EXPECT_EQ(held("GEM2_5"), 1);
+
+    visit.tap("grades/11");
+    EXPECT_TRUE(visit.findText(tr("GEM_tips6", 9))) << "the list stays where it was scrolled";
 
     const std::int64_t diamonds = held("D");
     visit.tap("more_4");

@@ -1,3 +1,4 @@
+#include "bag/rules/items.h"
 #include "peerage/model/peerage_mgr.h"
 #include "serverlib/test_server.h"
 #include "tour/visit.h"
@@ -16,6 +17,15 @@ TEST(PeerageRules, theHighestThresholdReachedGivesTheTitle)
     for (const auto& [prestige, title] :
          {std::pair{-5, 1}, {99, 1}, {100, 2}, {300, 3}, {900, 4}, {539'799, 13}, {539'800, 14}, {9'000'000, 14}})
         EXPECT_EQ(peerageAt(tables, prestige), title) << prestige;
+}
+
+TEST(PeerageRules, noOfferPaysForItself)
+{
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
+    for (const auto& [id, offer] : tables.get<PeerageOffer>())
+        EXPECT_LE(tables.get<ItemKind>().at(offer.item).gives(offer.god_type) * offer.num, offer.price) << id;
 }
 
 TEST(PeerageServer, aFeatIsHonouredOnceAndTheStoreAsksForTitleAndMoney)

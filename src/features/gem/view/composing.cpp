@@ -83,9 +83,8 @@ private:
         }
         row.label("possible")
             .plain(fmt::format("({})", possible))
-            .color(colorOf(possible == 0 ? "lightbrown"
-                           : heads       ? "grassgreen"
-                                         : "darkgreen"));
+            .color(
+                colorOf(heads ? (possible > 0 ? "grassgreen" : "lightbrown") : (possible > 0 ? "darkgreen" : "gray")));
         row.onClicked([this, grade] { tapped(grade); });
     }
 

@@ -256,7 +256,7 @@ private:
     {
         const SocketForging* step = nextForging(tables, piece.gem_s);
         label("piece_name")
-            .plain(tr("item_name_" + piece.id) + " " + noteOn(piece))
+            .plain(fmt::format("{} ({})", tr("item_name_" + piece.id), noteOn(piece)))
             .color(colorOf(colorOfItem(piece.id)));
         part<UpgradePanel>("upgrade").show(
             game, {.now = fmt::format("{} ({}/{})", tr("castle_nowrRank"), piece.gem_s, topForgingLevel),

@@ -94,8 +94,10 @@ private:
         row.label("need")
             .setString(reached ? "prestige_tips13" : std::to_string(need))
             .color(colorOf(reached ? "darkgreen" : "brown"));
-        row.part<QEProgressBar>("bar").setRate(static_cast<double>(now.exp), static_cast<double>(need));
-        row.part<Node>("bar").visible(next);
+        auto& bar = row.part<QEProgressBar>("bar");
+        bar.setRate(static_cast<double>(now.exp), static_cast<double>(need));
+        bar.updateScale(std::min(1.0f, static_cast<float>(now.exp) / static_cast<float>(need)));
+        bar.visible(next);
         row.onClicked([this, title] { marked_ = title, list("titles").refresh(); });
     }
 

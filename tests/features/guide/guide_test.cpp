@@ -230,6 +230,21 @@ TEST_F(Guide, AStepWhoseSceneIsLeftBeginsAnewInTheNextAndPopupsWaitForTheirTurn)
     EXPECT_FALSE(isShut());
 }
 
+TEST_F(Guide, LeadsIntoTheHubAndToSomebodyWhoseDialogOpensAfterTheStep)
+{
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "moveToNpc", "actionParam": "10005"},
+      "G2": {"recordId": "recordId_1", "depend": "G1", "triggerEvent": ["EnterView"], "triggerParam": ["view_npc_dialog"],
+             "action": "clickRectFree", "actionParam": ["btn_npc_close", 0]},
+      "G3": {"recordId": "recordId_1", "follows": "G2", "action": "maskClose"} })");
+    tell(PlotEvent::MilitarySet);
+    visit.waitFor("the wizard", [&] { return visit.find("guide_spot") != nullptr; });
+    visit.tapAt({10, 10});
+    EXPECT_EQ(visit.views().top(), nullptr);
+    visit.tap("btn_bag");
+    EXPECT_TRUE(bagIsOpen());
+}
+
 TEST(GuideDialog, NamesItsSpeaker)
 {
     EXPECT_EQ(nameKeyOf({.id = "self"}), "");

@@ -208,6 +208,7 @@ void GuideStep::act()
 {
     const auto self = shared_from_this();
     acting.end();
+    meanwhile.release();
     waitsForPlayer = false;
     mgr.attend();
     const GuideAction* action = mgr.action(row.action);
@@ -249,6 +250,7 @@ void GuideStep::stop()
     end();
     triggers_.end();
     acting.end();
+    meanwhile.release();
     turn_.release();
     pause_.release();
 }

@@ -49,6 +49,7 @@ public:
 
     // What the action has left behind ends with this.
     Owner acting;
+    Hold meanwhile; // and so does this
     // The action's parameter, or one of a list of them; null when there is none.
     const Value& param(std::size_t index = 0) const;
     // The view, building or task that the trigger was about.

@@ -349,11 +349,11 @@ HubPlace& hubOf(const GuideStep& step)
 std::function<void()> onArrival(GuideStep& step)
 {
     hubOf(step).disableClick();
-    return [&game = step.game, finish = step.finisher()] {
+    step.meanwhile = Hold([&game = step.game] {
         if (HubPlace* hub = HubPlace::current(game))
             hub->enableClick();
-        finish();
-    };
+    });
+    return step.finisher();
 }
 
 // From anywhere else it enters the hub, and so begins anew there.

@@ -93,7 +93,7 @@ void gifts(Visit& visit)
 void sword(Visit& visit)
 {
     CamelotScene& hub = enterHub(visit);
-    standAt(visit, {1600, 3400});
+    standAt(visit, {1480, 3440});
     visit.picture("stone");
     hub.doLordTakeSword({});
     visit.wait(5.5);

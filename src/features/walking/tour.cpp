@@ -3,6 +3,8 @@
 #include "tour/hub_steps.h"
 #include "tour/walk.h"
 
+#include <random>
+
 namespace vq
 {
 
@@ -38,7 +40,7 @@ void company(Visit& visit)
     visit.picture("gone");
 }
 
-// Each direction, on foot and mounted, and one whose look this game doesn't know.
+// Each direction, on foot and mounted, and one whose look this game doesn't know. Then a throng of them.
 void looks(Visit& visit)
 {
     WalkingMap& map = enterHub(visit).map();
@@ -57,6 +59,13 @@ void looks(Visit& visit)
     }
     visit.wait(1.2);
     visit.picture("all");
+
+    const auto free = map.grid.freeAround(here, 0, 14);
+    std::minstd_rand chance;
+    for (std::size_t i = 0; i < 40; ++i)
+        map.addAvatar(free[chance() % free.size()], lords[i % 7]).setDirection(static_cast<Direction>(1 + i % 8));
+    visit.wait();
+    visit.picture("throng");
 }
 
 const Walk walks[] = {{"walking-company", "lord60", company}, {"walking-looks", "lord60", looks}};

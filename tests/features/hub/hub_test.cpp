@@ -1,5 +1,7 @@
+#include "bench/draw_frame.h"
 #include "task/model/task_mgr.h"
 #include "tour/hub_steps.h"
+#include "walking/model/actor_animation.h"
 
 #include <gtest/gtest.h>
 
@@ -154,6 +156,83 @@ TEST(Hub, RobotsFillUpInTimeAndNoneIsSentAway)
     robots.updateRobot(0, 5);
     visit.wait(1);
     EXPECT_EQ(robots.count(), 10);
+}
+
+TEST(Hub, AThrongTakesFewCallsAndTheTrackerKeepsClearOfTheLord)
+{
+    Visit visit(Visit::Options{.onPicture = [](auto&...) {}}); // so the atlases are real ones
+    visit.enter("story_errand");
+    WalkingMap& map = enterHub(visit).map();
+    standAt(visit, {3280, 3020});
+    const Rect around = map.getLordActor()->toWorld().around({-160, -100, 320, 320});
+    EXPECT_TRUE(visit.part("task_main_rend").worldBounds().cutBy(around).empty());
+
+    const auto calls = [&] {
+        Window& window = *visit.device().window;
+        drawFrame(window, visit.game().stage);
+        return window.canvas().count().calls;
+    };
+    const int alone = calls();
+    const auto free = map.grid.freeAround(map.getLordActor()->getGirdPos(), 0, 9);
+    for (int i = 0; i < 100; ++i) {
+        constexpr int suits[] = {1, 2, 3, 4, 5, 7, 8, 10, 11, 12};
+        const int suit = suits[i % 10], figure = 1000 * (1 + i % 3);
+        const AvatarLook look{figure + suit, i % 4 == 0 ? 1 + i / 4 % 8 : 0, 1200 + suit, figure + 100 + suit};
+        visit.waitFor("his suit", [&] { return visit.get<ActorAnimationManager>().prepare(look); });
+        map.addAvatar(free[free.size() * std::size_t(i * 37 % 100) / 100], {look, "Lord", i % 3 ? "" : "TT1"})
+            .setDirection(Direction(1 + i % 8));
+    }
+    EXPECT_LT(calls() - alone, 380);
+}
+
+TEST(Hub, TheSmithsButtonIsLockedAtFirstAndThenLeadsToTheForge)
+{
+    for (const bool open : {false, true}) {
+        Visit visit(open ? "lord19" : "story_errand");
+        goToTransferTalkNPC(visit.game(), 10008);
+        awaitNpcDialog(visit);
+        visit.tap("btn_npc_entry", 0.5);
+        EXPECT_EQ(visit.views().get(NpcPage::view) == nullptr, open);
+        EXPECT_NE(visit.views().top(), nullptr);
+    }
+}
+
+TEST(Hub, OtherScenesLeadToAGiftAndToTheCampaign)
+{
+    Visit visit("lord60");
+    std::vector<Value> opened;
+    watchCampaign(visit, opened);
+    goToDNFDungeon(visit.game());
+    const Cell arrived = lordsCell(visit), portal = visit.part<MapObject>("portal_DUNGEON").getGirdPos();
+    EXPECT_LE(std::max(std::abs(arrived.x - portal.x), std::abs(arrived.y - portal.y)), 10);
+    EXPECT_EQ(opened.size(), 1u);
+
+    visit.tap("mainCity", 2);
+    awaitGifts(visit, GiftState::Phase::running);
+    const auto& [bid, box] = *visit.get<KingGiftMgr>().boxes.begin();
+    ASSERT_EQ(box.type, opensAtOnce);
+    gotoKingGiftInOtherScene(visit.game(), box.pid);
+    visit.waitFor(
+        "the gift", [&] { return visit.game().user.actorInfo.king_box_get == 1; }, 60);
+}
+
+TEST(ReducedHub, ATalkOfTwoPagesLeadsToItsStage)
+{
+    Visit visit("lord60");
+    std::vector<Value> opened;
+    watchCampaign(visit, opened);
+    visit.features.facts[Fact::packHere] = [](Game&, const std::string& pack) { return pack != "camelot"; };
+    visit.get<HubMgr>().tasks = std::map<int, std::vector<NpcTask>>{
+        {10002, {{.id = "MQ_203", .state = State::accepted, .title = "Build", .stage = "BR1_1"}}}};
+    runAndTalkWithNPCByIdInOtherScene(visit.game(), 10002);
+    awaitNpcDialog(visit);
+    for (const char* line : {"task_dialog_MQ_203_1", "task_dialog_MQ_203_3"}) {
+        visit.tap("btn_task_1");
+        EXPECT_NE(visit.findText(line), nullptr) << line;
+    }
+    visit.tap("btn_task_1");
+    visit.waitFor("the campaign", [&] { return !opened.empty(); });
+    EXPECT_EQ(opened[0]["lead_stage"], "BR1_1");
 }
 
 TEST(ReducedHub, OpensTheSameDialogsWithoutAWalk)

@@ -273,10 +273,11 @@ TEST_F(Yard, twoPlayersSeeEachOtherThroughACutSocket)
     Companion other(visit, "lord19");
     const std::string me = game.user.uid(), him = other.game.user.uid();
     int entries = 0;
+    std::vector<int> mostRobots;
     WalkingMap& mine = enter(game, likeTheHub, {17, 13});
     joinCamelot(mine, [&](const RobotNum& robots) {
         entries += robots.stp == static_cast<int>(SOCKET_STP::CAMELOT_ENTER);
-        EXPECT_GT(robots.robotMinNum, 0);
+        mostRobots.push_back(robots.robotMaxNum);
     });
     visit.waitFor("the entry", [&] { return entries == 1; });
     WalkingMap& his = enter(other.game, likeTheHub, {25, 8});
@@ -287,6 +288,8 @@ TEST_F(Yard, twoPlayersSeeEachOtherThroughACutSocket)
     };
     sees(mine, him, {25, 8});
     sees(his, me, {17, 13});
+    visit.waitFor("the robots' new numbers", [&] { return mostRobots.size() == 2; });
+    EXPECT_EQ(mostRobots[1], mostRobots[0] - 1) << "one makes way for two players";
     EXPECT_EQ(mine.crowd.find(him)->nameLabel().text(), other.game.get<UserLordMgr>().getLordName());
 
     tap(mine, {28, 13});

@@ -43,6 +43,15 @@ int Robots::anyGoal(int first, int besides) const
     return ids[std::size_t(anyFrom(0, int(ids.size()) - 1))];
 }
 
+// A step further off than the player's lord stops, or they would hide whom he is looking for.
+Cell Robots::beside(int goal) const
+{
+    const MapObject& place = *goals_.at(goal);
+    const std::vector<Cell> free = map_.grid.freeAround(place.getGirdPos(), 3, 5);
+    return goal == portalGoal || free.empty() ? place.getAreaPos()
+                                              : free[std::size_t(anyFrom(0, int(free.size()) - 1))];
+}
+
 void Robots::createRobot()
 {
     ActorOptions options{.name = names_[std::size_t(anyFrom(0, int(names_.size()) - 1))],
@@ -54,7 +63,7 @@ void Robots::createRobot()
             options.title = look.title;
         }
     const int start = anyGoal(portalGoal + 1, 0);
-    CamelotActor& robot = map_.addAvatar(goals_.at(start)->getAreaPos(), options);
+    CamelotActor& robot = map_.addAvatar(beside(start), options);
     robot.name("robot");
     ++count_;
     decide(robot, start);
@@ -72,7 +81,7 @@ void Robots::decide(CamelotActor& robot, int here)
         --count_;
         checkRobotNum();
     };
-    robot.mapRunPath2(map_.findPath(robot.getGirdPos(), goals_.at(goal)->getAreaPos()), {.done = arrive});
+    robot.mapRunPath2(map_.findPath(robot.getGirdPos(), beside(goal)), {.done = arrive});
 }
 
 void Robots::checkRobotNum()

@@ -22,6 +22,7 @@ public:
 
 private:
     int anyGoal(int first, int besides) const;
+    Cell beside(int goal) const;
     void createRobot();
     void decide(CamelotActor& robot, int here);
     void checkRobotNum();

@@ -56,7 +56,6 @@ void CamelotScene::initPeopleAndPortals()
         if (const int npc = std::stoi(id); row.castle == NpcRow::hub) {
             const Cell cell = map_.grid.netPixel2Gird({row.pos.x, row.pos.y});
             people_[npc] = &map_.place<CamelotNPC>(cell, npc, row);
-            map_.place<NpcPlate>(cell, npc, row);
         }
     for (const auto& [key, point] :
          {std::pair{CamelotPortal::DUNGEON, dungeonPortal}, {CamelotPortal::CITY, cityPortal}}) {
@@ -167,8 +166,10 @@ void CamelotScene::goTo(Cell stop, int near, bool showFindPath, Then then)
     const int across = lord.getGirdPos().x - stop.x, down = lord.getGirdPos().y - stop.y;
     if (across * across + down * down <= near) {
         // Or what he was running to would open too.
-        if (lord.getState() == CamelotActor::STATE_RUN)
+        if (lord.getState() == CamelotActor::STATE_RUN) {
             lord.mapMoveTo(lord.getGirdPos());
+            map_.actorMove.raise({map_.toWire(lord.getGirdPos())}); // or the others would see him run on
+        }
         return then();
     }
     const auto arrive = [&hub = game.get<HubMgr>(), showFindPath, then] {

@@ -12,14 +12,12 @@ namespace vq
 namespace
 {
 
-constexpr int shadowZ = 10, labelZ = 100;
 constexpr Vec2 swordPlace{21, 112}; // from the point that the hub has for the stone
 
-QELabel& addName(Node& thing, float height, const std::string& words, const char* colour)
+QELabel& addName(MapThing& thing, float height, const std::string& words, const char* colour)
 {
-    auto& label =
-        thing.add<QELabel>(TextOptions{.color = colour, .face = "bold", .outline = "darkbrown", .outlineWidth = 2});
-    label.plain(words).pos(0, height).z(labelZ);
+    auto& label = thing.drawnWith(MapThing::Pass::signs).add<QELabel>(nameStyle(colour));
+    label.plain(words).pos(0, height);
     return label;
 }
 
@@ -59,7 +57,8 @@ CamelotNPC::CamelotNPC(Game& its, int npc, const NpcRow& person)
                 npc)
 {
     name(fmt::format("npc_{}", npc));
-    add<Sprite>("common_actor_shadow").z(shadowZ);
+    drawnWith(Pass::shadows).add<Sprite>("common_actor_shadow");
+    addSigns(npc, person);
     if (auto* figure = dynamic_cast<Figure*>(&body())) {
         figure->skip(npc % 7 * 0.13);
         autoAction();
@@ -79,16 +78,14 @@ void CamelotNPC::autoAction()
     performWithDelay([this, &figure] { figure.play("fun", [this] { autoAction(); }); }, anyFrom(30, 60));
 }
 
-NpcPlate::NpcPlate(Game& game, int npc, const NpcRow& person)
+void CamelotNPC::addSigns(int npc, const NpcRow& person)
 {
-    name(fmt::format("plate_{}", npc));
-    keepOnTop();
     addName(*this, 136, tr(fmt::format("npc_name_{}", npc)), "ricewhite");
     if (person.title != 0)
         addName(*this, 160, "<" + tr(fmt::format("npc_title_{}", person.title)) + ">", "gold");
 
-    auto& mark = add<Sprite>();
-    mark.name("mark").pos(0, 204).z(labelZ).run(bob(8, 0.6));
+    auto& mark = drawnWith(Pass::signs).add<Sprite>();
+    mark.name("mark").pos(0, 204).run(bob(8, 0.6));
     HubMgr& hub = game.get<HubMgr>();
     hub.tasks.bind(*this, [&hub, &mark, npc](auto&) {
         const std::string picture = hub.markOf(npc);

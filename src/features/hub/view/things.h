@@ -8,7 +8,7 @@
 namespace vq
 {
 
-// One of the town's people. Now and then he waves.
+// One of the town's people, under his name, his title and the mark of his tasks. Now and then he waves.
 class CamelotNPC final : public MapObject
 {
 public:
@@ -19,14 +19,8 @@ public:
     void turnTo(bool right);
 
 private:
+    void addSigns(int npc, const NpcRow& person);
     void autoAction();
-};
-
-// His name and title, and the mark of his tasks. They stand apart from him, so that no crowd covers them.
-class NpcPlate final : public MapThing
-{
-public:
-    NpcPlate(Game& game, int npc, const NpcRow& person);
 };
 
 // A ring of light that leads out of the hub.

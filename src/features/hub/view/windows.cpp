@@ -28,6 +28,7 @@ public:
 
     void build() override
     {
+        picture("beak").rotation(90);
         button("close").onClicked([this] { closeView(); });
         game.controls.registerControlID("btn_npc_close", {.ctrl = &button("close")});
         if (game.unlocks.reaches(Fact::packHere, 1, "camelot"))
@@ -44,14 +45,16 @@ public:
         if (page_.npcId != before)
             part<Figure>("bust").costume(bustOf(std::to_string(page_.npcId))).face(Facing::front, true);
         label("name").tr(fmt::format("npc_name_{}", page_.npcId));
-        fitInto(label("speech").plain(page_.content), speechRoom);
-        addNPCEntry();
+        const NpcRow* person = game.device.tables.get<NpcRow>().find(std::to_string(page_.npcId));
+        label("title").plain(person && person->title != 0 ? tr(fmt::format("npc_title_{}", person->title)) : "");
+        addNPCEntry(person && hasEntries() && page_.reward.empty() ? person->funtion : "");
         for (int row = 1; row <= rows; ++row)
             button(fmt::format("task_{}", row)).visible(false);
         page_.reply.empty() ? addTasks() : addReply();
         part<Node>("reward").visible(!page_.reward.empty());
         Node& icons = part<Node>("reward_icons");
         icons.setScale(icons.size().width / std::max(icons.size().width, showRewardIcons(icons, page_.reward)));
+        arrange();
         if (before != 0)
             tellEntered();
     }
@@ -65,7 +68,25 @@ protected:
 
 private:
     static constexpr int rows = 3;
-    static constexpr Size speechRoom{500, 80};
+
+    // From the lower edge up, so the answer stays under the finger from page to page. His words take the room that is
+    // left.
+    void arrange()
+    {
+        constexpr float lowest = 18, entryRoom = 48, gap = 6;
+        float floor = lowest + (button("entry").visible() || button("cross_entry").visible() ? entryRoom : 0);
+        for (const char* name : {"task_3", "task_2", "task_1", "reward"})
+            if (Node& each = part<Node>(name); each.visible()) {
+                each.pos(each.pos().x, floor + each.anchor().y * each.size().height);
+                floor += each.size().height;
+            }
+        Node& bubble = picture("bubble");
+        bubble.size(bubble.size().width, bubble.pos().y - floor - gap);
+        const Size& room = bubble.size();
+        picture("beak").pos(picture("beak").pos().x, room.height / 2);
+        fitInto(label("speech").plain(page_.content), {room.width - 48, room.height - 16});
+        label("speech").pos(room.vec() * 0.5f);
+    }
 
     void addRow(int row, const std::string& words, const std::string& sign, bool lit, std::function<void()> tapped)
     {
@@ -106,10 +127,8 @@ private:
             then();
     }
 
-    void addNPCEntry()
+    void addNPCEntry(const std::string& feature)
     {
-        const NpcRow* person = game.device.tables.get<NpcRow>().find(std::to_string(page_.npcId));
-        const std::string feature = person && hasEntries() && page_.reward.empty() ? person->funtion : "";
         const bool crossArena = feature == "ARENA" && game.device.config.OPEN_CROSS_ARENA;
         offer("entry", feature, "function_desc_" + feature);
         offer("cross_entry", crossArena ? "CROSS_ARENA" : "", "word_CROSS_ARENA");

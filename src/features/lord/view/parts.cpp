@@ -81,7 +81,7 @@ void showTitle(Node& place, const std::string& id, bool owned)
     badge.pos(place.size().width / 2, place.size().height / 2).name("badge");
     auto& name = badge.add<QELabel>(
         TextOptions{.size = "qe_18", .color = "goldwhite", .face = "bold", .outline = "#561a04", .shrink = 134});
-    name.setString("title_name_" + id).pos(badge.size().width / 2, badge.size().height / 2 - 15);
+    name.setString("title_name_" + id).pos(badge.size().width / 2, badge.size().height / 2 - 15).name("words");
     if (!owned)
         badge.filter(greyFilter()).opacity(190);
 }

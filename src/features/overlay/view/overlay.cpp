@@ -21,7 +21,7 @@ namespace vq
 namespace
 {
 
-constexpr const char* island = "ResIslandScene";
+constexpr const char *island = "ResIslandScene", *hub = "CamelotScene";
 constexpr const char* resources[] = {"G", "I", "R", "W", "S"};
 constexpr const char* lastTaskBeforeHub = "MQ_80";
 
@@ -59,9 +59,13 @@ public:
         addEntries();
         showFps();
         bars_ = &put(*this, std::make_unique<IconBars>(game, place_));
-        if (place_ != island)
+        // In the hub it keeps clear of the lord in the middle, and of whom he stands beside.
+        if (place_ == hub)
+            put(part<Node>("hub_tracker"), std::make_unique<QuickLeadTaskView>(game, TaskTracker::Edge::left));
+        else if (place_ != island)
             put(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
         addGuests();
+        keepClearOfLeftBar();
         ui_.hidden.bind(*this, [this](bool hidden) { visible(!hidden); });
     }
 
@@ -74,6 +78,20 @@ private:
         page.prepare();
         room.addChild(std::move(view)).pos(room.size().width / 2, room.size().height / 2);
         return page;
+    }
+
+    // The gift stands beside its icons, and the hub's tracker below the one that it has there. In the hub the gift
+    // changes sides with the tracker.
+    void keepClearOfLeftBar()
+    {
+        Node &gift = part<Node>("target_gift"), &tracker = part<Node>("hub_tracker");
+        const auto place = [this, &gift, &tracker, home = gift.pos().x, top = tracker.pos().y] {
+            const float icon = bars_->has(IconBar::left) ? 84 : 0;
+            gift.pos(place_ == hub ? part<Node>("tracker").bounds().right() - home : home + icon, gift.pos().y);
+            tracker.pos(tracker.pos().x, top - icon);
+        };
+        place();
+        bars_->changed.bind(*this, place);
     }
 
     // A button that stands only where this program has what it leads to.
@@ -225,13 +243,6 @@ private:
                 room->addChild(std::move(guest), row.order);
             });
         }
-        const auto placeGift = [this, home = part<Node>("target_gift").pos().x] {
-            Node& gift = part<Node>("target_gift");
-            gift.pos(home + (bars_->has(IconBar::left) ? 84 : 0), gift.pos().y);
-        };
-        placeGift();
-        bars_->changed.bind(*this, placeGift);
-
         // Those that show stand side by side, without a gap.
         Node& stack = part<Node>("stack");
         stack.onFrame([&stack](float) {

@@ -24,7 +24,7 @@ void showPresses(Node& row, Node& pressed)
 
 }
 
-TaskTracker::TaskTracker(Game& its) : View(its, "task_tracker"), ui(its.get<CommunicateUIMgr>()) {}
+TaskTracker::TaskTracker(Game& its, Edge at) : View(its, "task_tracker"), edge(at), ui(its.get<CommunicateUIMgr>()) {}
 
 void TaskTracker::build()
 {
@@ -32,7 +32,7 @@ void TaskTracker::build()
     picture("back").onTouch([](Touch&) { return true; });
     bindRedDot(part<Node>("arrow"),
                {.ids = {{RedDot::TASK, "special_guide_main_task"}, {RedDot::TASK_GROWTH, "grow_task"}},
-                .arrow = GuideArrow::Side::left});
+                .arrow = edge == Edge::right ? GuideArrow::Side::left : GuideArrow::Side::right});
     shown = ui.tracked;
     redraw();
     ui.tracked.bindWrites(*this, [this](const TrackedTasks& now) {
@@ -100,15 +100,29 @@ void TaskTracker::redraw()
     rows.size(width, seen);
     rows.contentSize({width, depth});
     picture("back").size(width, titleHeight + seen + 4);
-    part<Node>("arrow").pos(0, panel.size().height - titleHeight - pointedAt);
+    part<Node>("arrow").pos(edge == Edge::right ? 0 : width, panel.size().height - titleHeight - pointedAt);
     visible(!stacked.empty());
 }
 
 void QuickLeadTaskView::build()
 {
     button("back_in").onClicked([this] { ui.showTaskQuickGuide(true); });
+    if (edge == Edge::left)
+        standLeft();
     TaskTracker::build();
     ui.trackerOut.bind(*this, [this](bool out) { showPop(out); });
+}
+
+// The layout is made for the right; its window leaves room for the arrow on the inner side.
+void QuickLeadTaskView::standLeft()
+{
+    Node &window = part<Node>("window"), &frame = part<Node>("frame");
+    const Vec2 arrowRoom{window.size().width - width, 0};
+    window.pos(window.pos() + arrowRoom);
+    frame.pos(frame.pos() - arrowRoom);
+    QEButton& backIn = button("back_in");
+    backIn.pos(width - backIn.pos().x, backIn.pos().y).rotation(180);
+    button("away").rotation(180);
 }
 
 std::optional<TaskLine> QuickLeadTaskView::lineOf(const TrackedTask& task) const
@@ -143,8 +157,9 @@ void QuickLeadTaskView::showPop(bool out)
     if (std::exchange(out_, out) == out)
         return;
     backIn.visible(false);
+    const float away = edge == Edge::right ? width : -width;
     part<Node>("arrow").visible(false);
-    panel.visible(true).run(sequence(ease(Ease::sineInOut, moveTo(0.5, {out ? 0 : width, panel.pos().y})),
+    panel.visible(true).run(sequence(ease(Ease::sineInOut, moveTo(0.5, {out ? 0 : away, panel.pos().y})),
                                      call([this, &panel, &backIn, out] {
                                          panel.visible(out);
                                          part<Node>("arrow").visible(out);

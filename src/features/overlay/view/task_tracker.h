@@ -10,7 +10,9 @@ namespace vq
 class TaskTracker : public View
 {
 public:
-    explicit TaskTracker(Game& its);
+    // The side of the screen that it stands at.
+    enum class Edge { right, left };
+    explicit TaskTracker(Game& its, Edge at = Edge::right);
 
     void build() override;
 
@@ -19,6 +21,7 @@ protected:
     virtual void tapped(const TrackedTask& task) { ui.taskTapped.raise(task); }
     virtual void redraw();
 
+    const Edge edge;
     CommunicateUIMgr& ui;
     TrackedTasks shown;
 
@@ -26,7 +29,7 @@ private:
     Node& addRow(const TrackedTask& task, const TaskLine& line);
 };
 
-// The tracker of the overlay. It slides out to the right and leaves a button behind.
+// The tracker of the overlay. It slides out over its edge and leaves a button behind.
 class QuickLeadTaskView final : public TaskTracker
 {
 public:
@@ -38,6 +41,7 @@ private:
     std::optional<TaskLine> lineOf(const TrackedTask& task) const override;
     void tapped(const TrackedTask& task) override;
     void redraw() override;
+    void standLeft();
     void showPop(bool out);
 
     bool out_ = true;

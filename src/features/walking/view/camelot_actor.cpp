@@ -14,7 +14,7 @@ namespace vq
 namespace
 {
 
-enum { Z_SHADOW = 10, Z_ACTOR, Z_TRANSFER_EFF = 99, Z_UI, Z_BUBBLE };
+enum { Z_SHADOW = 10, Z_ACTOR, Z_TRANSFER_EFF = 99, Z_UI };
 
 constexpr Size touchSize{120, 180};
 constexpr double bubbleSeconds = 5, transferSeconds = 0.8;
@@ -25,21 +25,24 @@ constexpr float titleScale = 0.7f;
 
 CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
     : isPlayer(options.isPlayer), vip(options.vip), bbHaveMounts(options.look.m != 0), game_(game),
-      shadow_(add<Sprite>("common_actor_shadow").z(Z_SHADOW)), figure_(add<Figure>()),
+      shadow_(drawnWith(Pass::shadows).add<Sprite>("common_actor_shadow")), figure_(add<Figure>()),
       placeholder_(add<Sprite>("default_hero").anchor(0.5f, 0).z(Z_ACTOR).name("placeholder")),
       touchArea_(add<Node>().anchor(0.5f, 0).size(touchSize).enableTouch(!isPlayer).z(Z_UI)),
-      title_(add<Node>().setScale(titleScale).z(Z_UI).name("title")),
-      name_(add<QELabel>(TextOptions{
-          .color = isPlayer ? "lightblue" : "ricewhite", .face = "bold", .outline = "darkbrown", .outlineWidth = 2})),
+      title_(drawnWith(Pass::titles).add<Node>().setScale(titleScale).name("title")),
+      titleWords_(drawnWith(Pass::names).add<Node>().setScale(titleScale)),
+      name_(drawnWith(isPlayer ? Pass::signs : Pass::names)
+                .add<QELabel>(nameStyle(isPlayer ? "lightblue" : "ricewhite"))),
       look_(options.look)
 {
     figure_.faceDirection(direction_).z(Z_ACTOR);
-    name_.z(Z_UI);
     setBody(figure_);
     setName(options.name);
     setTitle(options.title);
     dress();
-    game.device.settings.camelotHideTitle.bind(*this, [this](bool hidden) { title_.visible(!hidden); });
+    game.device.settings.camelotHideTitle.bind(*this, [this](bool hidden) {
+        title_.visible(!hidden);
+        titleWords_.visible(!hidden);
+    });
     onFrame([this](float seconds) { advance(seconds * moveSpeed); });
 }
 
@@ -72,6 +75,7 @@ void CamelotActor::placeLabels()
     const float height = (placeholder_.visible() ? placeholder_.size().height : figure_.point("top").y) + 24;
     name_.pos(0, height);
     title_.pos(0, height + 38);
+    titleWords_.pos(title_.pos());
     shadow_.setScale(bbHaveMounts ? 1.7f : 1, bbHaveMounts ? 1.3f : 1);
     if (peerage_)
         peerage_->pos(name_.size().width / 2 + 10, height);
@@ -86,10 +90,12 @@ void CamelotActor::setName(const std::string& name)
 // Other players' titles come from outside, and may be of a newer game.
 void CamelotActor::setTitle(const std::string& id)
 {
-    if (game_.unlocks.reaches(Fact::packHere, 1, "big") && Pictures::current().has("lord_title_" + id))
-        showTitle(title_, id);
-    else
-        title_.removeAllChildren();
+    title_.removeAllChildren();
+    titleWords_.removeAllChildren();
+    if (!game_.unlocks.reaches(Fact::packHere, 1, "big") || !Pictures::current().has("lord_title_" + id))
+        return;
+    showTitle(title_, id);
+    title_.child("words")->changeParent(titleWords_);
 }
 
 void CamelotActor::setPeerage(const PeerageInfo& peerage)
@@ -98,7 +104,8 @@ void CamelotActor::setPeerage(const PeerageInfo& peerage)
         peerage_->removeNow();
     if (!game_.device.config.PEERAGE || peerage.isShow != 1 || peerage.peerageLv < 2)
         return;
-    Node& badge = add<Sprite>(fmt::format("lord_peerage_icon_{}", peerage.peerageLv)).anchor(0, 0.5f).z(Z_UI);
+    Node& badge =
+        drawnWith(Pass::titles).add<Sprite>(fmt::format("lord_peerage_icon_{}", peerage.peerageLv)).anchor(0, 0.5f);
     if (const std::string shine = fmt::format("peerage_icon_animate_{}", peerage.peerageLv);
         Pictures::current().hasFrames(shine))
         badge.addChild(getPlayingAnimation(shine)).pos(badge.size().vec() * 0.5f);
@@ -110,7 +117,7 @@ void CamelotActor::say(const std::string& words)
 {
     if (bubble_)
         bubble_->removeNow();
-    Node& bubble = add<Node>().pos(0, name_.pos().y + 25).z(Z_BUBBLE).name("bubble");
+    Node& bubble = drawnWith(Pass::signs).add<Node>().pos(0, name_.pos().y + 25).name("bubble");
     Node& back = bubble.add<Sprite>("bubble").anchor(0.5f, 0);
     bubble.add<Sprite>("bubble_beak").anchor(0.5f, 1).pos(0, 3);
     auto& text = bubble.add<QELabel>(TextOptions{.size = "qe_18", .color = "brown", .wrap = 180});

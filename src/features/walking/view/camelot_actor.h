@@ -83,6 +83,7 @@ public:
     void showTransferEffect(std::function<void()> done);
 
 protected:
+    void setThronged(bool thronged) override { figure_.gearApart(thronged && !isPlayer); }
     void onEnter() override { updateRunSound(); }
     void onExit() override { steps_.stop(); }
 
@@ -98,7 +99,7 @@ private:
     Figure& figure_;
     Node& placeholder_;
     Node& touchArea_;
-    Node& title_;
+    Node &title_, &titleWords_; // apart, since the words are drawn with all names
     QELabel& name_;
     Weak<Node> peerage_, bubble_;
     AvatarLook look_;

@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "scene/animation.h"
 #include "scene/gpu/filters.h"
+#include "ui/widgets/label.h"
 #include "walking/view/walking_map.h"
 
 #include <random>
@@ -15,6 +16,7 @@ namespace
 
 constexpr float showsThrough = 200;
 constexpr Rect widestThing{-200, -150, 400, 500}; // around its feet, with wings, title and bubble
+constexpr std::size_t throng = 40;
 constexpr float tapReach = 10;
 constexpr int bodyZ = 40, tapAreaZ = 100;
 
@@ -37,6 +39,36 @@ Cell anyOf(const std::vector<Cell>& cells, Cell otherwise)
     return cells[std::uniform_int_distribution<std::size_t>(0, cells.size() - 1)(chance)];
 }
 
+}
+
+TextOptions nameStyle(const char* colour)
+{
+    return {.color = colour, .face = "bold", .outline = "darkbrown", .outlineWidth = 2};
+}
+
+// Shows nothing while another pass than its own is drawn.
+class MapThing::Group final : public Node
+{
+public:
+    Group(const MapThing& thing, Pass own) : thing_(thing), own_(own) {}
+
+private:
+    void visit(Canvas& canvas, const Matrix& at, Color shade, Color below) override
+    {
+        if (thing_.pass_.value_or(own_) == own_)
+            Node::visit(canvas, at, shade, below);
+    }
+
+    const MapThing& thing_;
+    const Pass own_;
+};
+
+Node& MapThing::drawnWith(Pass pass)
+{
+    Node*& group = groups_[static_cast<std::size_t>(pass)];
+    if (!group)
+        group = &add<Group>(*this, pass).z(pass == Pass::shadows ? -1 : tapAreaZ + static_cast<int>(pass));
+    return *group;
 }
 
 WalkingMap& MapThing::map() const
@@ -80,11 +112,42 @@ void MapThing::setBody(Node& body)
     fadeBody();
 }
 
+bool MapThing::inSight(const Matrix& at) const
+{
+    return !map_ || !stage() ||
+           !at.around(widestThing).cutBy({0, 0, stage()->size().width, stage()->size().height}).empty();
+}
+
 void MapThing::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
 {
-    if (!map_ || !stage() ||
-        !at.around(widestThing).cutBy({0, 0, stage()->size().width, stage()->size().height}).empty())
+    if (pass_.value_or(Pass::bodies) != Pass::bodies)
+        groups_[static_cast<std::size_t>(*pass_)]->render(canvas, at, below);
+    else if (inSight(at))
         Node::visit(canvas, at, shade, below);
+}
+
+void ActorLayer::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
+{
+    using enum MapThing::Pass;
+    seen_.clear();
+    for (const auto& child : children())
+        if (auto* thing = dynamic_cast<MapThing*>(child.get());
+            thing && thing->visible() && thing->inSight(at * thing->toParent()))
+            seen_.push_back(thing);
+    for (MapThing* thing : seen_)
+        thing->setThronged(seen_.size() >= throng);
+
+    for (const MapThing::Pass pass : {shadows, bodies, titles, names, signs}) {
+        for (MapThing* thing : seen_) {
+            thing->pass_ = pass;
+            if (pass != bodies && thing->groups_[static_cast<std::size_t>(pass)])
+                thing->render(canvas, at, below);
+        }
+        if (pass == bodies)
+            Node::visit(canvas, at, shade, below);
+    }
+    for (MapThing* thing : seen_)
+        thing->pass_.reset();
 }
 
 MapObject::MapObject(Game& its, MapObjectRow kind, Value named)

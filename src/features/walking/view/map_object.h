@@ -9,6 +9,10 @@ namespace vq
 
 class Game;
 class WalkingMap;
+struct TextOptions;
+
+// How names are written on a map.
+TextOptions nameStyle(const char* colour);
 
 // Whatever stands on a cell of a walking map, with its feet at its position. It is drawn in front of what stands
 // further north, not at all while it is out of sight, and its body shows through on a transparent cell.
@@ -28,7 +32,15 @@ public:
     // It stands on another cell now.
     Signal<Cell> movedTo;
 
+    // A map draws all shadows first, then all bodies by their rows, then the rest: nobody's name is covered by who
+    // stands before him, and each pass keeps to few atlases.
+    enum class Pass { shadows, bodies, titles, names, signs };
+    // The parent for what belongs to a pass. The thing's own children are its body.
+    Node& drawnWith(Pass pass);
+
 protected:
+    // Told before each frame: so many are in sight that calls count for more than details.
+    virtual void setThronged(bool) {}
     // What fades on a transparent cell; shadows and names don't.
     void setBody(Node& body);
     // Throws for a thing that is on no map.
@@ -39,12 +51,28 @@ protected:
 
 private:
     friend class WalkingMap;
+    friend class ActorLayer;
+    class Group;
+
     void fadeBody();
+    bool inSight(const Matrix& at) const;
 
     WalkingMap* map_ = nullptr;
     Weak<Node> body_;
     Cell cell_;
     bool byRow_ = true; // its z follows its row
+    std::array<Node*, static_cast<std::size_t>(Pass::signs) + 1> groups_{};
+    std::optional<Pass> pass_; // none outside an actor layer: all is drawn at once
+};
+
+// Holds what stands on a map, and draws it pass by pass. Children that are no MapThing go with the bodies.
+class ActorLayer final : public Node
+{
+protected:
+    void visit(Canvas& canvas, const Matrix& at, Color shade, Color below) override;
+
+private:
+    std::vector<MapThing*> seen_; // in this frame
 };
 
 // A kind of thing on a map that the lord can go to.

@@ -72,7 +72,7 @@ Node& addFindingTheWay(Node& map, Vec2 centre)
 
 WalkingMap::WalkingMap(Game& its, MapPolicy rules)
     : game(its), policy(std::move(rules)), grid(readMapInfo(game.device.packs, policy.mpt)),
-      ground_(add<PanMap>(groundOf(grid.info()))), actors_(ground_.add<Node>().z(actorsZ))
+      ground_(add<PanMap>(groundOf(grid.info()))), actors_(ground_.add<ActorLayer>().z(actorsZ))
 {
     anchor(0, 0).size(game.stage.size());
     if (policy.getMapCellName)

@@ -76,7 +76,8 @@ protected:
         });
         actions.on("wait", [](Call& call) { call.pass(call.read<Work>().count); });
         world.emplace(folder / "world.db", tables, std::move(actions));
-        world->onPush([this](const std::string& to, const std::string& message) { pushed += to + message; });
+        world->onPush(
+            [this](const std::string& to, SOCKET_STP, const std::string& message) { pushed += to + message; });
     }
 
     Value act(const std::string& action, Value params = Value::object())

@@ -5,6 +5,7 @@
 #include "lord/rules/power.h"
 #include "mount/model/mount_mgr.h"
 #include "serverlib/test_server.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
 #include <gtest/gtest.h>
@@ -142,6 +143,26 @@ TEST(Stable, fromTheFirstRideToTheFirstStar)
     EXPECT_EQ(visit.get<MountMgr>().mountInfo.on.get(), "MT2_501");
     for (const auto& [id, mount] : visit.device().tables.get<MountKind>())
         EXPECT_EQ(largeOutfitOf({}, mount.number()).mount, "large_Mounts_" + id.substr(4)) << "each has its own figure";
+}
+
+TEST(StableTroubles, aStableThatDidNotComeAtTheSignInIsAskedForAtItsDoor)
+{
+    Visit visit(Visit::Options{});
+    int refusals = 2;
+    UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.refused = request.url.ends_with("RideAction.view") && refusals-- > 0};
+    };
+    visit.enter("masterRider");
+    MountMgr& mounts = visit.get<MountMgr>();
+    EXPECT_EQ(refusals, 1);
+    mounts.openMountView();
+    visit.wait(0.3);
+    EXPECT_TRUE(visit.findText("mount_stable_shut"));
+    EXPECT_FALSE(mounts.getView(MountMgr::window));
+    mounts.openMountView();
+    visit.wait();
+    EXPECT_TRUE(mounts.getView(MountMgr::window));
+    EXPECT_EQ(mounts.mountInfo.gr_d.get(), 8);
 }
 
 }

@@ -30,8 +30,9 @@ void invent(Call& call)
         const std::string& uid = uids[static_cast<std::size_t>(i)];
         Lord& lord = call.of<Lord>(uid);
         lord.uid = uid;
-        lord.name = fmt::format("{} {}", names[static_cast<std::size_t>(i) % names.size()],
-                                houses[static_cast<std::size_t>(i) / names.size()]);
+        // Neighbours in a ranking are of different houses.
+        const auto name = static_cast<std::size_t>(i) % names.size(), turn = static_cast<std::size_t>(i) / names.size();
+        lord.name = fmt::format("{} {}", names[name], houses[(turn + 3 * name) % houses.size()]);
         lord.lv = 1 + i * highestLevel / inventedPlayers;
         lord.sword = 150 + 40 * lord.lv * lord.lv + static_cast<int>(dice() % 300);
         lord.head = lord.fashion = 1001 + 1000 * static_cast<int>(dice() % 3);

@@ -40,8 +40,8 @@ std::vector<HeroShown> heroesOf(Game& game, const LastBattle& battle)
         const HeroResult& hero = entry->second;
         const Hero* owned = game.get<HeroMgr>().heroes.had.find(hero.id);
         const double ownRate = owned ? progressOf(*owned, game.device.tables.get<HeroLevel>()).rate() : 0;
-        const std::int64_t usual =
-            battle.request.hero_exp > 0 ? battle.request.hero_exp + hero.vip_add_exp.value_or(0) : 0;
+        const std::int64_t usual = battle.request.hero_exp > 0 ? battle.request.hero_exp + hero.vip_add_exp.value_or(0)
+                                                               : IconData().exp_obtain;
         heroes.push_back({{.id = hero.id,
                            .lv = hero.lv,
                            .star = hero.star.value_or(team.star),

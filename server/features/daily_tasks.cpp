@@ -107,6 +107,8 @@ std::int64_t stateOf(Call& call, const SevenDayTask& task, const FirstDays& days
         return *measured;
     if (task.task_ck_type == CheckType::login)
         return task.day == days.dayAt(call.now());
+    if (task.task_ck_type == CheckType::towerFloor)
+        return call.deeds("tower_floor", task.conditionText()) > 0;
     const auto since = [&](int day) {
         return doneSince(call, task.task_ck_type, days.startOf(day), task.pre_condition);
     };

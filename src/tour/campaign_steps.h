@@ -25,10 +25,10 @@ inline void watchResult(Visit& visit)
     visit.wait();
 }
 
-inline void leaveResult(Visit& visit)
+inline void leaveResult(Visit& visit, std::string_view scene = User::cityScene)
 {
     visit.tap("close");
-    visit.waitFor("the city", [&] { return visit.game().scenes.getScene()->getSceneId() == User::cityScene; });
+    visit.waitFor(scene, [&] { return visit.game().scenes.getScene()->getSceneId() == scene; });
     visit.wait(1.5);
 }
 

@@ -4,6 +4,7 @@
 #include "server/features/lord/lord.h"
 #include "server/features/towers/rivals.h"
 #include "session/rules/session.h"
+#include "task/rules/measures.h"
 #include "vip/rules/vip.h"
 
 #include <numeric>
@@ -106,8 +107,7 @@ bool isClimbed(Call& call, const std::string& tower)
 TowerEntry entryOf(Call& call, const TowerRow& tower)
 {
     const TowerProgress& own = call.mine<Climbs>().towers[tower.id()];
-    const int firstLevel = call.tables().rows("f_funtion_unlock_mb").at("DUNGEON").value("lord_lv", 0);
-    return {.open = tower.condition.empty() ? call.mine<Lord>().lv >= firstLevel : isClimbed(call, tower.condition),
+    return {.open = tower.condition.empty() ? isFeatureOpen(call, "DUNGEON") : isClimbed(call, tower.condition),
             .attack = own.spent,
             .reward = own.rewarded                  ? TowerEntry::received
                       : isClimbed(call, tower.id()) ? TowerEntry::ready
@@ -221,12 +221,14 @@ TowerFloor nextFloorOf(Call& call, const Climbs& climbs, const BattleOrder& orde
     return *floor;
 }
 
+// It counts as lost until it is won, so that leaving it saves no retry.
 BattleSide guardsOfFloor(Call& call, const BattleOrder& order)
 {
     Climbs& climbs = climbsInRun(call);
     call.require(retriesLeft(call.tables(), climbs.bought, climbs.lost) > 0, "dungeons_no_retry");
     const TowerFloor floor = nextFloorOf(call, climbs, order);
     climbs.fighting = floorKey(climbs.running, floor.lv);
+    ++climbs.lost;
     return {.teams = enemyTeams(call.tables(), hostOf(call.tables(), floor)), .lord = {{"sword", floor.power}}};
 }
 
@@ -240,10 +242,10 @@ void payFloor(Call& call, const Fight& fight, BattleServerResult& result)
     ++climbs.battles;
     for (const std::string& id : fight.heroes())
         result.hero_list[id] = heroResult(call, id);
-    if (!fight.won()) {
-        ++climbs.lost;
+    if (!fight.won())
         return;
-    }
+    climbs.lost = std::max(0, climbs.lost - 1); // a new day may have begun
+    call.note("tower_floor", climbs.fighting);
     result.star = floor.dc_lv;
     result.item_list = floor.reward;
     for (const auto& [id, count] : towerPrize(call.tables(), climbs.fighting))

@@ -64,6 +64,9 @@ const Walk highTowers{"tower-high", "climber", [](Visit& visit) {
                           visit.tap("btn_msgbox_confirm", 1.5);
                           visit.tap("DG8/reset");
                           visit.picture("reset");
+                          for (const char* part : {"btn_msgbox_confirm", "give_up", "btn_msgbox_confirm", "DG8/reset"})
+                              visit.tap(part, 1.5);
+                          visit.picture("no-resets");
                           visit.tap("frame_close");
                           for (const char* stretch : {"8", "3"}) {
                               visit.part<QEScrollList>("cards").scrollToItem(stretch, QEScrollList::At::first);

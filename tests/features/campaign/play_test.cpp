@@ -11,7 +11,7 @@ namespace vq
 namespace
 {
 
-TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMap)
+TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMapInTheHub)
 {
     Visit visit("recruit");
     Books& books = visit.game().books;
@@ -20,13 +20,14 @@ TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMap)
     visit.game().events.addTaskListener(listening, CampaignEvent::CHALLENGE_FB,
                                         [&](const TaskEvent& it) { told = it.event.fields["data"]; });
     const std::int64_t gold = books.count("G"), stamina = books.count("P");
-    visit.game().routes.goTo("dungeon", {{"bAutoOpen", true}});
-    visit.wait(1.5);
-    for (const char* control : {"btn_battlefield_BR1_1", "btn_enter_dungeon"})
-        visit.tap(control);
+    visit.game().routes.goTo("dungeon_entry");
+    visit.waitFor("the map", [&] { return visit.views().get(CampaignDungeonMgr::MAP) != nullptr; });
+    visit.wait();
+    for (const char* control : {"btn_dungeonmap_chapter_1", "btn_battlefield_BR1_1", "btn_enter_dungeon"})
+        visit.tap(control, 1.5);
     startFight(visit);
     watchResult(visit);
-    leaveResult(visit);
+    leaveResult(visit, "CamelotScene");
 
     EXPECT_EQ(getStageStar(books, "BR1_1"), 3);
     EXPECT_EQ(books.count("P"), stamina - 6);

@@ -1,4 +1,6 @@
+#include "core/days.h"
 #include "server/engine/server.h"
+#include "seven_day/model/seven_day_mgr.h"
 #include "tour/tower_steps.h"
 
 #include <gtest/gtest.h>
@@ -33,10 +35,46 @@ TEST(TowerPlay, AWonFloorPaysOnceAndLeadsBackToTheStairsInTheHub)
     EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), "CamelotScene");
     EXPECT_EQ(books.count("G"), gold + 1000);
     EXPECT_EQ(books.count("DSC"), coins + 6);
+    EXPECT_EQ(towers.retriesLeft(), 2);
     EXPECT_EQ(towers.startingDifficulty(), 2);
     EXPECT_EQ(towers.bolDnfLvMatch("DG1_1"), true);
     EXPECT_EQ(towers.bolDnfLvMatch("DG1_2"), false);
     EXPECT_EQ(towers.bolDnfLvMatch("DG1_9"), std::nullopt);
+    for (const auto& [task, state] : {std::pair{"3_T5_1", 1}, {"3_T5_2", 0}})
+        EXPECT_EQ(visit.get<SevenDayTaskMgr>().event(1).task_info.of(books.table<SevenDayTask>().at(task)), state);
+}
+
+TEST(TowerPlay, RetriesAndResetsRunOutAndComeBackWithTheDayBeforeHisEyes)
+{
+    Visit visit("climber");
+    const auto untilTomorrow = [&] {
+        return double(nextDayStart(visit.game().serverTime.now())) - visit.game().serverTime.now();
+    };
+    visit.comeBack(untilTomorrow() - 600);
+    openTowers(visit);
+    visit.tap("DG7/enter");
+    for (int bought = 0; bought < 3; ++bought) {
+        visit.tap("buy");
+        visit.tap("btn_msgbox_confirm");
+    }
+    visit.tap("buy");
+    EXPECT_FALSE(visit.find("btn_msgbox_confirm"));
+    EXPECT_TRUE(visit.findText("Retries left: 5"));
+    visit.tap("floor2/tap");
+    EXPECT_FALSE(visit.part<QEButton>("buy").getIsEnabled());
+
+    for (const char* part : {"give_up", "btn_msgbox_confirm", "DG7/reset", "btn_msgbox_confirm", "give_up",
+                             "btn_msgbox_confirm", "DG7/reset"})
+        visit.tap(part, 1.5);
+    visit.tap("btn_msgbox_confirm"); // to the VIP levels
+    EXPECT_TRUE(visit.findText("Resets left: 0/1"));
+
+    visit.pass(untilTomorrow() + 10);
+    visit.wait();
+    EXPECT_TRUE(visit.findText("Resets left: 1/1"));
+    visit.tap("DG7/enter");
+    EXPECT_TRUE(visit.findText("Retries left: 2"));
+    EXPECT_TRUE(visit.part<QEButton>("buy").getIsEnabled());
 }
 
 TEST(TowerPlay, ASweepToTheTopTellsTheTasksFillsTheBagAndFreesTheOtherTowers)

@@ -157,8 +157,8 @@ TEST(TowerServer, RetriesAreUsedBoughtThriceAndComeBackWithTheDay)
     TestServer server;
     Climbing lord(server, "overreacher");
     lord.says("view", {{"type", "DG1"}});
-    for (int lost = 0; lost < 2; ++lost)
-        EXPECT_EQ(lord.fight(3)["win"], 2);
+    EXPECT_EQ(lord.fight(3)["win"], 2);
+    EXPECT_EQ(lord.begin(3)["msg"], "success") << "and he leaves it";
     EXPECT_EQ(lord.begin(3)["msg"], "dungeons_no_retry");
     std::int64_t diamonds = lord.asks("buyTimes")["money"]["D"];
     for (const int price : {15, 20})

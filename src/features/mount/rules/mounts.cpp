@@ -3,7 +3,7 @@
 #include "bag/rules/trades.h"
 #include "core/time_text.h"
 #include "lord/rules/lord.h"
-#include "task/rules/tasks.h"
+#include "task/rules/measures.h"
 
 namespace vq
 {
@@ -32,20 +32,6 @@ T ofStar(Tables& tables, const std::string& id, std::map<int, T> MountStars::*co
     return row && (row->*column).contains(star) ? (row->*column).at(star) : T();
 }
 
-// All that the rules need of the table of unlocks.
-struct OpensAt {
-    static constexpr auto table = "f_funtion_unlock_mb";
-    int lord_lv = 0;
-    std::string task_id;
-    static void fields(auto& f) { f("lord_lv", &OpensAt::lord_lv), f("task_id", &OpensAt::task_id); }
-};
-
-bool isOpen(Ledger& me, const char* feature)
-{
-    const OpensAt& row = me.table<OpensAt>().at(feature);
-    return me.mine<Lord>().lv >= row.lord_lv && (row.task_id.empty() || me.mine<Tasks>().isBehind(row.task_id));
-}
-
 std::vector<const MountKind*> mountsOf(Tables& tables, MountType type)
 {
     std::vector<const MountKind*> mounts;
@@ -63,7 +49,7 @@ const MountKind* inTraining(Ledger& me)
 
 void setOnMount(Ledger& me, const std::string& id)
 {
-    me.require(isOpen(me, "MOUNT"), "lord_too_low");
+    me.require(isFeatureOpen(me, "MOUNT"), "lord_too_low");
     me.mine<Stable>().on = id;
     me.mine<Lord>().mount = id;
 }
@@ -143,7 +129,7 @@ MountBonus mountBonus(Tables& tables, const Stable& stable)
 
 LordAttributes getLordMountOfferAttr(Ledger& me)
 {
-    if (!isOpen(me, "MOUNT"))
+    if (!isFeatureOpen(me, "MOUNT"))
         return {};
     const auto [base, added] = mountBonus(me.tables(), me.mine<Stable>());
     return base + added;
@@ -152,7 +138,7 @@ LordAttributes getLordMountOfferAttr(Ledger& me)
 bool bolCultureMount(Ledger& me)
 {
     const MountKind* mount = inTraining(me);
-    return mount && isOpen(me, "MOUNT_INTENSIFY") && me.mine<Stable>().bl_n < mount->exp_need &&
+    return mount && isFeatureOpen(me, "MOUNT_INTENSIFY") && me.mine<Stable>().bl_n < mount->exp_need &&
            canPay(me, mount->intensify);
 }
 
@@ -180,7 +166,7 @@ void trainMount(Ledger& me, const MountTrained& drawn)
 {
     Stable& stable = me.mine<Stable>();
     const MountKind& mount = me.need(inTraining(me));
-    me.require(isOpen(me, "MOUNT_INTENSIFY"), "lord_too_low");
+    me.require(isFeatureOpen(me, "MOUNT_INTENSIFY"), "lord_too_low");
     me.require(stable.bl_n < mount.exp_need, "mount_trained_out");
     me.pay(mount.intensify, drawn.real_times);
     stable.bl_n = stable.bl_n + drawn.bl_n;

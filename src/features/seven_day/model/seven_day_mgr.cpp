@@ -6,6 +6,7 @@
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 #include "overlay/model/ui_mgr.h"
+#include "tower/model/tower_mgr.h"
 
 namespace vq
 {
@@ -163,7 +164,10 @@ void SevenDayTaskMgr::doCheckTaskMatch(const TaskCheckRecord& happened)
         if (!state || its.tast_get_info.of(task) == 1 || canClaim(task) ||
             (task.onItsDayOnly() && task.day != course(task.flag()).day))
             continue;
-        if (const std::int64_t now = stateAfter(game.books, task, *state, happened); now != *state)
+        // Only their manager knows of the towers' floors.
+        const bool floorIsWon = task.task_ck_type == CheckType::towerFloor &&
+                                game.get<ChallengeDungeonMgr>().bolDnfLvMatch(task.conditionText()) == true;
+        if (const std::int64_t now = floorIsWon ? 1 : stateAfter(game.books, task, *state, happened); now != *state)
             moved.emplace_back(&task, now);
     }
     if (!moved.empty())

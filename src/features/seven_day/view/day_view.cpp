@@ -1,6 +1,7 @@
 #include "seven_day/view/day_view.h"
 
 #include "campaign/rules/stages.h"
+#include "tower/rules/floors.h"
 #include "ui/lists/sale_card.h"
 #include "ui/widgets/tab_bar.h"
 
@@ -38,7 +39,7 @@ std::string getDesString(Tables& tables, const SevenDayTask& task)
     case CheckType::equipQuality:
         return tr(task.task_key, tr(fmt::format("seven_quality_{}", first)));
     case CheckType::towerFloor:
-        return tr(task.task_key, tr(fmt::format("dungeons_difficulty_{}", first)), second);
+        return tr(task.task_key, tr(towerName(task.conditionText().substr(0, task.conditionText().find('_')))), second);
     default:
         return tr(task.task_key, first, second);
     }

@@ -11,6 +11,14 @@ namespace vq
 namespace
 {
 
+// All that rules need of the table of unlocks.
+struct OpensAt {
+    static constexpr auto table = "f_funtion_unlock_mb";
+    int lord_lv = 0;
+    std::string task_id;
+    static void fields(auto& f) { f("lord_lv", &OpensAt::lord_lv), f("task_id", &OpensAt::task_id); }
+};
+
 using Levels = std::vector<int>;
 using Key = const std::string&;
 
@@ -134,6 +142,12 @@ int standingOf(Ledger& me, const StoryRow& row)
     default:
         return 0;
     }
+}
+
+bool isFeatureOpen(Ledger& me, const char* feature)
+{
+    const OpensAt& row = me.table<OpensAt>().at(feature);
+    return me.mine<Lord>().lv >= row.lord_lv && (row.task_id.empty() || me.mine<Tasks>().isBehind(row.task_id));
 }
 
 }

@@ -24,4 +24,7 @@ GrowthState getGrowthTaskState(Ledger& me, const GrowthRow& row);
 // The same for a story task: buildings that stand, a level, a hero who is there. 0 where only deeds can tell.
 int standingOf(Ledger& me, const StoryRow& row);
 
+// Whether level and story have opened a feature, such as "MOUNT".
+bool isFeatureOpen(Ledger& me, const char* feature);
+
 }

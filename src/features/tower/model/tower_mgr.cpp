@@ -97,6 +97,16 @@ void ChallengeDungeonMgr::changeRun(FunctionRef<void(TowerRun&)> change)
     run = std::move(changed);
 }
 
+// The tasks ask before the server is asked again.
+void ChallengeDungeonMgr::fought(const TowerFloor& floor, bool won)
+{
+    if (!won)
+        return changeRun([](TowerRun& it) { ++it.rev_num; });
+    changeRun([&](TowerRun& it) { it.dnf_info[floorKey(it.type, floor.lv)].dc_lv = floor.dc_lv; });
+    if (floor.lv == getMaxLvByType(game.device.tables, run->type))
+        chooseType_.clear();
+}
+
 void ChallengeDungeonMgr::swept(const TowerSweep& sweep)
 {
     const int reached = sweep.max_lv.value_or(run->max_lv);
@@ -132,20 +142,13 @@ std::optional<bool> ChallengeDungeonMgr::bolDnfLvMatch(const std::string& floorK
 
 BattleRequest ChallengeDungeonMgr::battleFor(const TowerFloor& floor)
 {
-    const bool isTop = floor.lv == getMaxLvByType(game.device.tables, floor.tower->id());
     return {.order = {.battle_type = BattleType::pveDnf, .dc_lv = floor.dc_lv, .map_id = floor.tower->scene},
             .rule =
                 [](Ledger& me, auto&, const BattleServerResult& result) {
                     if (result.won())
                         me.grant(dropsOf(result));
                 },
-            .done =
-                [this, isTop](auto&, const BattleServerResult& result) {
-                    if (!result.won())
-                        changeRun([](TowerRun& it) { ++it.rev_num; });
-                    else if (isTop)
-                        chooseType_.clear();
-                },
+            .done = [this, floor](auto&, const BattleServerResult& result) { fought(floor, result.won()); },
             .mayFightAgain =
                 [this] {
                     if (retriesLeft() == 0)

@@ -70,6 +70,7 @@ public:
 private:
     void showList(TowerList list);
     void showRun(TowerRun told);
+    void fought(const TowerFloor& floor, bool won);
     void swept(const TowerSweep& sweep);
     void changeRun(FunctionRef<void(TowerRun&)> change);
 

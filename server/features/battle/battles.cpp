@@ -298,7 +298,8 @@ std::string storeBattle(Call& call, const Fight& fight, std::string key)
 
 AutoFight autoFightOf(Actions& actions)
 {
-    return [hosts = actions.common<Hosts>()](Call& call, Value start) {
+    // Not shared: a host may keep what this gives, and the actions keep the hosts.
+    return [hosts = actions.common<Hosts>().get()](Call& call, Value start) {
         Fight fight{.start = std::move(start)};
         fight.statistics = fightOut(call, *hosts, fight.start, true);
         fight.start["replay"] = sim::writeStatistics(fight.statistics)["replay"];

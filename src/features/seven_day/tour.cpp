@@ -19,6 +19,8 @@ void thirdDay(Visit& visit)
     visit.tap("box_1", flight);
     visit.tapTab("seven_panel_8", "panels");
     visit.picture("skills");
+    visit.tapTab("seven_panel_9", "panels");
+    visit.picture("towers");
     visit.tapTab("Day 2", "days");
     visit.picture("yesterday");
     visit.tapTab("seven_panel_49", "panels");

@@ -1,5 +1,6 @@
 #include "scene/effects.h"
 
+#include "core/chance.h"
 #include "scene/animation.h"
 #include "scene/shapes.h"
 #include "scene/stage.h"
@@ -341,7 +342,7 @@ void redInkEffect(Node& parent, int times)
 void firework(Node& parent, int count, std::function<void()> bang)
 {
     parent.schedule(
-        [&parent, bang = std::move(bang), random = std::minstd_rand(std::random_device()())]() mutable {
+        [&parent, bang = std::move(bang), random = std::minstd_rand(anySeed())]() mutable {
             const float x = std::uniform_real_distribution<float>(100, 900)(random);
             const float y = std::uniform_real_distribution<float>(50, 600)(random);
             parent.add<Particles>("reward").pos(x, y).z(20);

@@ -1,5 +1,6 @@
 #include "scene/particles.h"
 
+#include "core/chance.h"
 #include "core/log.h"
 #include "core/record.h"
 
@@ -50,7 +51,7 @@ float blend(float a, float b, float part)
 Particles::Particles(std::string_view name) : Particles(read(name)) {}
 
 Particles::Particles(ParticleKind kind)
-    : kind_(std::move(kind)), picture_(Pictures::current().get(kind_.picture)), random_(std::random_device()())
+    : kind_(std::move(kind)), picture_(Pictures::current().get(kind_.picture)), random_(anySeed())
 {
     for (std::size_t i = 0; i < steps; ++i) {
         const float part = static_cast<float>(i) / (steps - 1);

@@ -1,6 +1,7 @@
 #include "tour/visit.h"
 
 #include "app/features.h"
+#include "core/chance.h"
 #include "game/plot_event.h"
 #include "login/model/login_mgr.h"
 #include "net/curl_http.h"
@@ -68,6 +69,7 @@ ListRow* rowInSight(QEScrollList& list, std::string_view key)
 Visit::Visit(Options options) : features(allFeatures()), options_(std::move(options)), now_(beginning)
 {
     server::loadDice(1);
+    loadChance(1);
     server_ = std::make_unique<server::Server>(
         server::Server::Options{.content = shippedPack(), .test = true, .time = [this] { return now_.load(); }});
     configure(Value::object());

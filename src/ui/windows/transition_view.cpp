@@ -1,5 +1,6 @@
 #include "ui/windows/transition_view.h"
 
+#include "core/chance.h"
 #include "ui/windows/transition_back.h"
 
 #include <random>
@@ -26,7 +27,7 @@ void TransitionView::build()
     life.setScale(back.size().width / life.size().width);
     back.run(forever(sequence(ease(Ease::sineOut, scaleTo(swayTime, nearest)), scaleTo(swayTime, 1))));
     updatePercent(0);
-    tip_ = static_cast<int>(std::random_device()() % tips);
+    tip_ = anyFrom(0, static_cast<int>(tips) - 1);
     showTip();
     schedule([this] { showTip(); }, tipTime);
 }

@@ -1,5 +1,6 @@
 #include "hub/view/happenings.h"
 
+#include "core/chance.h"
 #include "overlay/model/ui_mgr.h"
 #include "walking/model/camelot_mgr.h"
 

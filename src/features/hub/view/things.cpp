@@ -1,5 +1,6 @@
 #include "hub/view/things.h"
 
+#include "core/chance.h"
 #include "hub/model/hub_mgr.h"
 #include "scene/figure.h"
 #include "scene/particles.h"
@@ -38,12 +39,6 @@ std::string swordPicture(int weapon)
     return Pictures::current().has(own) ? own : "lord_lost_sword_1100";
 }
 
-}
-
-int anyFrom(int least, int most)
-{
-    std::random_device chance;
-    return std::uniform_int_distribution(least, most)(chance);
 }
 
 CamelotNPC::CamelotNPC(Game& its, int npc, const NpcRow& person)

@@ -55,7 +55,4 @@ private:
     Weak<Node> charge_;
 };
 
-// A whole number from the least to the most, by chance.
-int anyFrom(int least, int most);
-
 }

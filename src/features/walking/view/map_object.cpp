@@ -1,5 +1,6 @@
 #include "walking/view/map_object.h"
 
+#include "core/chance.h"
 #include "game/game.h"
 #include "scene/animation.h"
 #include "scene/gpu/filters.h"
@@ -35,8 +36,7 @@ Cell anyOf(const std::vector<Cell>& cells, Cell otherwise)
 {
     if (cells.empty())
         return otherwise;
-    std::random_device chance;
-    return cells[std::uniform_int_distribution<std::size_t>(0, cells.size() - 1)(chance)];
+    return cells[static_cast<std::size_t>(anyFrom(0, static_cast<int>(cells.size()) - 1))];
 }
 
 }

@@ -1,5 +1,6 @@
 #include "city/view/dialogs/shopkeeper.h"
 
+#include "core/chance.h"
 #include "game/game.h"
 #include "scene/figure.h"
 #include "scene/sprite.h"
@@ -37,7 +38,7 @@ Shopkeeper::Shopkeeper(Game& game) : game_(game)
     // His cries are written once; a city that stands still makes nothing anew.
     Node& speech = add<Node>().name("speech").pos(DEF_SIZE.width / 2, DEF_SIZE.height + 28).opacity(0);
     const std::array cries{&addCry(speech, 1), &addCry(speech, 2), &addCry(speech, 3)};
-    const auto choose = [cries, chance = std::minstd_rand(std::random_device()())]() mutable {
+    const auto choose = [cries, chance = std::minstd_rand(anySeed())]() mutable {
         const Node* chosen = cries[chance() % cries.size()];
         for (Node* cry : cries)
             cry->visible(cry == chosen);

@@ -39,6 +39,10 @@ void opening(Visit& visit)
 void siege(Visit& visit)
 {
     playAsGuest(visit);
+    visit.game().user.enterPreGuidScene(2);
+    visit.waitFor("the talk", [&] { return visit.find("guide_dialog") != nullptr; });
+    visit.wait();
+    visit.picture("parley");
     visit.game().user.enterPreGuidScene();
     visit.wait(4);
     visit.picture("army");

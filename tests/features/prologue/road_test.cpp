@@ -4,7 +4,8 @@
 #include "prologue/model/story_mgr.h"
 #include "prologue/view/lord_choice.h"
 #include "prologue/view/opening.h"
-#include "tour/opening_steps.h"
+#include "tour/guide_steps.h"
+#include "tour/unsteady_line.h"
 #include "ui/widgets/text_input.h"
 
 #include <gtest/gtest.h>
@@ -24,11 +25,11 @@ int lordOf(Visit& visit)
     return visit.ask("IndexAction.run")["info"]["lord"]["head"];
 }
 
-// Stands in for the guide, which would lead on by itself.
-struct IdleGuide : ModuleBase {
-    static constexpr const char* key = "guideMgr";
-    using ModuleBase::ModuleBase;
-};
+bool asksFor(const HttpRequest& request, std::string_view action)
+{
+    const auto names = [&](const std::string& text) { return text.find(action) != std::string::npos; };
+    return names(request.url) || std::ranges::any_of(request.form, [&](const auto& it) { return names(it.second); });
+}
 
 TEST(NewAccount, eachGroupGoesItsOwnWay)
 {
@@ -38,7 +39,6 @@ TEST(NewAccount, eachGroupGoesItsOwnWay)
     } cases[] = {{"", false, true, true},     {"a1", false, false, true}, {"ss", false, false, true},
                  {"a2", false, false, false}, {"a3", false, true, false}, {"a0", true, false, false}};
     Visit visit({.firstHour = true});
-    visit.features.manager<IdleGuide>();
     for (const auto& [group, skipGuide, opening, siege] : cases) {
         SCOPED_TRACE(group);
         visit.configure({{"SKIP_GUIDE", skipGuide}});
@@ -51,6 +51,45 @@ TEST(NewAccount, eachGroupGoesItsOwnWay)
         EXPECT_EQ(visit.find("choose") == nullptr, siege);
         EXPECT_FALSE(visit.game().user.hasSelectLord());
     }
+}
+
+TEST(NewAccount, whoHasNoSiegeIsTaughtAllTheSame)
+{
+    Visit visit({.firstHour = true});
+    visit.game().user.debugFlags = {"a2"};
+    playAsGuest(visit);
+    chooseLord(visit);
+    visit.waitFor("the first lesson", [&] { return visit.find("guide_line_name_1") != nullptr; });
+}
+
+TEST(NewAccount, aRefusedBattleLeadsToTheChoiceWhichKeepsHisPick)
+{
+    Visit visit({.firstHour = true});
+    visit.game().user.debugFlags = {"a1"};
+    playAsGuest(visit);
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.refused = asksFor(request, "cAttackPreInfo")};
+    };
+    Pupil(visit).follow([&] { return visit.find("choose") != nullptr; });
+    visit.wait(1.4);
+    visit.tap("lord_2001");
+    visit.get<LoginStoryMgr>().selectHero();
+    visit.tap("choose");
+    visit.waitFor("the first lesson", [&] { return visit.find("guide_line_name_1") != nullptr; });
+    EXPECT_EQ(lordOf(visit), 2001);
+}
+
+TEST(NewAccount, theSecondStageSaysItsLinesInTurn)
+{
+    Visit visit(Visit::Options{});
+    playAsGuest(visit);
+    visit.game().user.enterPreGuidScene(2);
+    for (const char* line : {"story_parley_1", "story_parley_2", "story_parley_3"}) {
+        visit.waitFor(line, [&] { return visit.find(line) != nullptr; });
+        visit.wait(0.3);
+        visit.tapAt(visit.game().stage.centre());
+    }
+    EXPECT_EQ(visit.find("guide_dialog"), nullptr);
 }
 
 TEST(NewAccount, theOpeningTellsItsShotsAndEndsOnce)
@@ -114,14 +153,12 @@ TEST(NewAccount, theCityWaitsForTheZoomAndAFailedLoadLetsHimChooseAgain)
 {
     Visit visit(Visit::Options{});
     playAsGuest(visit);
-    GameNetworkEx& network = visit.game().network;
-    const std::string token = network.token();
-    {
-        Owner once;
-        visit.get<LoginStoryMgr>().lordChosen.bind(once, [&] { network.setToken("spoilt"); });
-        visit.tap("choose", 5);
-    }
-    network.setToken(token);
+    UnsteadyLine& line = UnsteadyLine::of(visit.device());
+    line.mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.refused = asksFor(request, "IndexAction.run")};
+    };
+    visit.tap("choose", 2);
+    line.mishap = {};
     ASSERT_NE(visit.find("choose"), nullptr);
     visit.tap("lord_3001");
     visit.tap("choose", 3.2);
@@ -129,6 +166,15 @@ TEST(NewAccount, theCityWaitsForTheZoomAndAFailedLoadLetsHimChooseAgain)
     visit.wait(1);
     EXPECT_EQ(sceneOf(visit), User::cityScene);
     EXPECT_EQ(lordOf(visit), 3001);
+}
+
+TEST(NewAccount, whoseSessionEndsAtTheChoiceSignsInAgain)
+{
+    Visit visit(Visit::Options{});
+    playAsGuest(visit);
+    visit.game().network.setToken("spoilt");
+    visit.tap("choose", 3);
+    EXPECT_NE(visit.game().network.token(), "spoilt");
 }
 
 TEST(NewAccount, theCarouselGivesTheLordInFront)
@@ -151,6 +197,9 @@ TEST(DeveloperPanel, onlyDevelopersHaveItAndItRegistersAndRemembers)
 {
     Visit visit(Visit::Options{});
     EXPECT_EQ(visit.find("corner"), nullptr);
+    for (int taps = 0; taps < 6; ++taps)
+        visit.tap("version", 0.1);
+    EXPECT_EQ(visit.find("debugLog"), nullptr);
     const auto type = [&](const char* box, const std::string& text) {
         auto& input = visit.part<QETextInput>(box);
         input.setText("");

@@ -35,7 +35,8 @@ LoginStoryMgr::LoginStoryMgr(Game& its)
 
 void LoginStoryMgr::selectHero()
 {
-    if (BaseScene* scene = game.scenes.getScene())
+    // A second call would take from him the lord whom he has picked.
+    if (BaseScene* scene = game.scenes.getScene(); scene && !scene->views.get(User::lordChoice))
         scene->views.open(User::lordChoice, {}, scene);
 }
 

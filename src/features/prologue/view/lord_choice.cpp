@@ -84,7 +84,7 @@ public:
         button("choose").onClicked([this] { choose(); });
         fadeForever(picture("light").glowing(true), 0.6, 40, 200);
         game.events.addTaskListener(*this, PlotEvent::PrePlayStory, [this](const TaskEvent& loaded) {
-            if (part<Node>("centre").running())
+            if (zooming_)
                 cityWaits_ = loaded.wait();
         });
         // When the account can't be loaded, he has been told why, and chooses again.
@@ -147,8 +147,11 @@ private:
         chosen.cheer();
         Node& centre = part<Node>("centre");
         rotateAndFade(centre.add<Sprite>("rays_gold").glowing(true).size(1100, 1100).z(-1));
-        centre.run(sequence(wait(1.5), ease(Ease::sineIn, scaleTo(2, 2))));
-        performWithDelay([this] { cityWaits_.release(); }, 3.5);
+        zooming_ = true;
+        centre.run(sequence(wait(1.5), ease(Ease::sineIn, scaleTo(2, 2)), call([this] {
+                                zooming_ = false;
+                                cityWaits_.release();
+                            })));
         game.device.music.playEffect("lord_chosen");
         game.user.taskLog("select_lord", 2);
         game.get<LoginStoryMgr>().chooseLord(chosen.lord);
@@ -156,6 +159,7 @@ private:
 
     std::array<Portrait*, 3> portraits_{};
     std::size_t index_ = middle;
+    bool zooming_ = false;
     Hold cityWaits_;
 };
 

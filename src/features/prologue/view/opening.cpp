@@ -1,6 +1,6 @@
 #include "prologue/view/opening.h"
 
-#include "prologue/rules/story.h"
+#include "prologue/model/story.h"
 #include "scene/figure.h"
 #include "scene/particles.h"
 #include "ui/look.h"

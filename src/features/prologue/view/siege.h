@@ -1,7 +1,7 @@
 #pragma once
 
 #include "battle/view/effect_kit.h"
-#include "prologue/rules/story.h"
+#include "prologue/model/story.h"
 #include "scene/figure.h"
 
 namespace vq

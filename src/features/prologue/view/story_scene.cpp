@@ -4,6 +4,7 @@
 #include "city/view/dialogs/shopkeeper.h"
 #include "city/view/map/city_view.h"
 #include "city/view/map/prologue_march.h"
+#include "guide/view/dialogs.h"
 #include "prologue/model/story_mgr.h"
 #include "prologue/view/siege.h"
 #include "scene/particles.h"
@@ -84,6 +85,8 @@ private:
         switch (cue.does) {
         case StoryCue::Does::look:
             return map_.lookAt({cue.to[0], cue.to[1]}, {.seconds = cue.seconds, .scale = cue.scale, .even = cue.even});
+        case StoryCue::Does::talk:
+            return talk(game, *this, {.lines = cue.lines, .dialog = guideBarDialog});
         case StoryCue::Does::tell:
             return game.events.dispatchEvent({cue.event});
         case StoryCue::Does::speed:

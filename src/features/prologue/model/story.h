@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/record.h"
+#include "guide/model/guide_rows.h"
 
 // The opening and the siege as their tables tell them. Times are seconds.
 
@@ -95,7 +96,7 @@ struct FilmRow {
 
 // A moment of a sequence in the besieged city.
 struct StoryCue {
-    enum class Does { look, tell, speed, assault, boom, shake, toWall, battle };
+    enum class Does { look, talk, tell, speed, assault, boom, shake, toWall, battle };
 
     double at = 0; // on the stage's clock, which a cue may slow down
     Does does = Does::look;
@@ -106,16 +107,18 @@ struct StoryCue {
     std::string event;  // tell
     float factor = 1;   // speed
 
+    std::vector<GuideLine> lines; // talk
+
     static void fields(auto& f)
     {
         f("at", &StoryCue::at), f("do", &StoryCue::does, needed), f("to", &StoryCue::to), f("scale", &StoryCue::scale);
-        f("seconds", &StoryCue::seconds), f("even", &StoryCue::even), f("event", &StoryCue::event),
-            f("factor", &StoryCue::factor);
+        f("seconds", &StoryCue::seconds), f("even", &StoryCue::even), f("event", &StoryCue::event);
+        f("factor", &StoryCue::factor), f("lines", &StoryCue::lines);
     }
 };
 constexpr auto wordsOf(StoryCue::Does)
 {
-    return std::array{"look", "tell", "speed", "assault", "boom", "shake", "to wall", "battle"};
+    return std::array{"look", "talk", "tell", "speed", "assault", "boom", "shake", "to wall", "battle"};
 }
 
 // "stage1" and the like, and "siege".

@@ -79,6 +79,26 @@ TEST(NewAccount, aRefusedBattleLeadsToTheChoiceWhichKeepsHisPick)
     EXPECT_EQ(lordOf(visit), 2001);
 }
 
+// The Stone gloats afterwards, and the town burns.
+TEST(NewAccount, theBattleIsLostAlsoWithEverySkill)
+{
+    Visit visit({.firstHour = true});
+    visit.game().user.debugFlags = {"ss"};
+    playAsGuest(visit);
+    int winner = 0;
+    Owner listening;
+    visit.game().events.addTaskListener(listening, PlotEvent::PreBattleEnd,
+                                        [&](const TaskEvent& it) { winner = it.event.get<int>("result"); });
+    Pupil(visit).follow([&] {
+        if (!visit.find("guide_dialog") && !visit.find("guide_spot"))
+            for (const char* hero : {"H31", "H21", "H28"})
+                if (const Node* skill = visit.find(fmt::format("battle_hero_skill_btn_{}", hero)))
+                    visit.tap(*skill, 0.1);
+        return winner != 0;
+    });
+    EXPECT_EQ(winner, 2);
+}
+
 TEST(NewAccount, theSecondStageSaysItsLinesInTurn)
 {
     Visit visit(Visit::Options{});

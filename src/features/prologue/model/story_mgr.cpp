@@ -10,7 +10,7 @@ namespace vq
 namespace
 {
 
-constexpr const char* battleMap = "BR1";
+constexpr const char* battleMap = "prologue";
 
 }
 

@@ -44,6 +44,8 @@ private:
         for (const auto& [slot, stands] : game.get<CityMgr>().city.building_list)
             if (BuildingBase* building = map.getBuilding(slot)) {
                 building->getUILayer().visible(false);
+                if (Node* snoring = building->child("idle"))
+                    snoring->visible(false);
                 building->burn(stageId_ >= LoginStoryMgr::afterBattle);
             }
         for (const auto& child : map.children())

@@ -42,7 +42,7 @@ void pages(Visit& visit)
     visit.tapTab("word_materialScience");
     visit.picture("materials");
     visit.tapTab("word_other");
-    visit.tap("goods/RES1");
+    visit.tap("goods/RES16");
     visit.picture("packs");
     visit.tap("use");
     visit.picture("packs-use");
@@ -95,7 +95,7 @@ void uses(Visit& visit)
     visit.tap("ok");
     visit.picture("heroes-fed");
     for (const auto& [name, item] :
-         {std::pair{"box", "GIFT2"}, {"pack", "RES1"}, {"box-and-word", "GIFT5"}, {"card", "HC5"}}) {
+         {std::pair{"box", "GIFT2"}, {"pack", "RES16"}, {"box-and-word", "GIFT5"}, {"card", "HC5"}}) {
         useFromBag(visit, item);
         visit.picture(name);
     }

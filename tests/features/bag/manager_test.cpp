@@ -25,7 +25,7 @@ protected:
         options.packs = {inSource("content")};
         start();
         game->network.setToken("token");
-        bag().bag.item_list.updateTo({{"GIFT1", 5}, {"BS1", 1}, {"PW1", 9}, {"RES1", 3}});
+        bag().bag.item_list.updateTo({{"GIFT1", 5}, {"BS1", 1}, {"PW1", 9}, {"RES16", 3}});
         Lord& lord = game->get<UserLordMgr>().lord;
         lord.equip_bag.set("a1", {.id = "EQ1_2"});
         lord.equip_on.set(2, {.id = "EQ2_2", .eq_idu = "a2"});
@@ -41,14 +41,14 @@ protected:
     std::string asked() { return http->asked().url.substr(http->asked().url.find('=') + 1); }
 };
 
-constexpr auto before = "BS1 1, GIFT1 5, PW1 9, RES1 3, a1 1, ";
+constexpr auto before = "BS1 1, GIFT1 5, PW1 9, RES16 3, a1 1, ";
 
 }
 
 TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
 {
     const std::vector<std::pair<const char*, std::function<void()>>> actions = {
-        {"ItemAction.useItem", [&] { bag().useItem("RES1", 1); }},
+        {"ItemAction.useItem", [&] { bag().useItem("RES16", 1); }},
         {"ItemAction.openbag", [&] { bag().useItem("GIFT1", 1); }},
         {"BuildingAction.buildUseItem", [&] { game->get<CityMgr>().useBuff("SG1", 1, *game); }},
         {"LordAction.lvUp",
@@ -64,7 +64,7 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
          }},
         {"ItemAction.sellItems",
          [&] {
-             bag().sellItems({{{"RES1", 1}}});
+             bag().sellItems({{{"RES16", 1}}});
          }},
         {"ItemAction.resolveEquip",
          [&] {
@@ -94,8 +94,8 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
 
 TEST_F(BagTest, answersCountInWhateverOrderTheyCome)
 {
-    bag().useItem("RES1", 1);
-    bag().useItem("RES1", 2);
+    bag().useItem("RES16", 1);
+    bag().useItem("RES16", 2);
     http->answer(success({{"money", {{"R", 3000}}}}, 1010), 1);
     http->answer(success({{"money", {{"R", 1000}}}}, 1000));
     EXPECT_EQ(counts(), "BS1 1, GIFT1 5, PW1 9, a1 1, ");
@@ -122,11 +122,11 @@ TEST_F(BagTest, picksFollowWhatTheBagHolds)
 {
     Picks picks(bag(), {[](const ItemKind& kind) { return kind.sell; },
                         [this](const std::string& id) { return bag().priceOf(id).sale(); }});
-    for (const char* key : {"PW1", "RES1", "GIFT1", "a2"})
+    for (const char* key : {"PW1", "RES16", "GIFT1", "a2"})
         picks.pick(key, true);
-    EXPECT_EQ(picks.all(), (Items{{"PW1", 9}, {"RES1", 3}})); // a parcel isn't for sale
+    EXPECT_EQ(picks.all(), (Items{{"PW1", 9}, {"RES16", 3}})); // a parcel isn't for sale
     picks.setCount("PW1", 4);
-    picks.setCount("RES1", 7);
+    picks.setCount("RES16", 7);
     EXPECT_EQ(picks.worth(), (Items{{"G", 4 * 50 + 3 * 10}}));
     bag().sellItems({picks.all()});
     http->answer(R"({"msg": "msg_code_8"})");

@@ -58,7 +58,7 @@ TEST_F(BagServerTest, aCardCallsItsHeroOrMakesUpForHim)
 
 TEST_F(BagServerTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
 {
-    EXPECT_EQ(act("ItemAction.useItem", {{"item_id", "RES1"}, {"num_item", "2"}}), "success");
+    EXPECT_EQ(act("ItemAction.useItem", {{"item_id", "RES16"}, {"num_item", "2"}}), "success");
     EXPECT_EQ(money, Value({{"R", 4000}}));
     EXPECT_FALSE(info.contains("reward_list"));
     EXPECT_EQ(act("LordAction.lvUp", {{"item_id", "EXPL1"}, {"item_num", "5"}}), "success");
@@ -87,11 +87,11 @@ TEST_F(BagServerTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)
     const auto pieces = lord.info["bagView"]["equip"];
     ASSERT_EQ(pieces.size(), 1u);
     const std::string blade = pieces.begin().key();
-    EXPECT_EQ(act("ItemAction.sellItems", {{"item_json", R"({"PW1": 2, "RES1": 3})"}}), "msg_code_8");
-    EXPECT_EQ(act("ItemAction.sellItems", {{"item_json", R"({"PW1": 2, "RES1": 2})"}}), "success");
+    EXPECT_EQ(act("ItemAction.sellItems", {{"item_json", R"({"PW1": 2, "RES16": 3})"}}), "msg_code_8");
+    EXPECT_EQ(act("ItemAction.sellItems", {{"item_json", R"({"PW1": 2, "RES16": 2})"}}), "success");
     EXPECT_EQ(money, Value({{"G", 5120}}));
     EXPECT_FALSE(info.contains("reward_list"));
-    EXPECT_EQ(changed["item_list"], Value({{"PW1", 1}, {"RES1", nullptr}}));
+    EXPECT_EQ(changed["item_list"], Value({{"PW1", 1}, {"RES16", nullptr}}));
     EXPECT_EQ(act("ItemAction.sellItem", {{"item_id", "GIFT1"}}), "msg_code_1");
     EXPECT_EQ(act("ItemAction.resolveEquip", {{"item", R"({"PW1": 1})"}}), "msg_code_1");
     EXPECT_EQ(act("ItemAction.resolveEquip", {{"item", R"({"MR1_1": 1})"}}), "msg_code_8");

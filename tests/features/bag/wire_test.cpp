@@ -31,7 +31,7 @@ protected:
             "lord": {"uid": 7, "name": 99, "lv": "2147483647", "head": "", "equip_on": [],
                      "equip_bag": {"501": {"id": "EQ1_2", "streng": "3", "gem": []}}},
             "heroView": {"had": []},
-            "bagView": {"item_list": {"PW1": "3", "RES1": 2, "GIFT1": 1, "GIFT4": "1", "HC5": 2, "MR1_1": 4.0},
+            "bagView": {"item_list": {"PW1": "3", "RES16": 2, "GIFT1": 1, "GIFT4": "1", "HC5": 2, "MR1_1": 4.0},
                         "equip": {"501": {"id": "EQ1_2"}}}}})");
     }
 
@@ -55,7 +55,7 @@ TEST_F(LooseServerTest, thePlayerComesIn)
     EXPECT_EQ(fmt::format("{} {} {} {} {}", lord.name.get(), lord.lv.get(), lord.head.get(), lord.power.get(),
                           lord.sword.get()),
               "99 999 1001 77 1234");
-    EXPECT_EQ(holds(), "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:3 RES1:2 D:500 G:100 ");
+    EXPECT_EQ(holds(), "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:3 RES16:2 D:500 G:100 ");
 }
 
 TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
@@ -69,18 +69,18 @@ TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
              bag.sellItem({"PW1", 2});
          },
          "sellItem item_id=PW1 item_num=2", R"({"money": {"G": "207"}})",
-         "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES1:2 D:500 G:207 "},
+         "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES16:2 D:500 G:207 "},
         {[&] {
              bag.sellItem({"EQ1_2", 1, "501"});
          },
          "sellItem equip_idu=501 item_id=EQ1_2 item_num=1", "[]",
-         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES1:2 D:500 G:307 "},
+         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES16:2 D:500 G:307 "},
         {[&] {
-             bag.sellItems({{{"PW1", 1}, {"RES1", 1}}});
+             bag.sellItems({{{"PW1", 1}, {"RES16", 1}}});
          },
-         R"(sellItems item_json={"PW1":1,"RES1":1})", R"({"money": {"G": 367}})",
-         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 RES1:1 D:500 G:367 "},
-        {[&] { bag.useItem("RES1", 1); }, "useItem item_id=RES1 num_item=1", R"({"money": {"R": 1000}})",
+         R"(sellItems item_json={"PW1":1,"RES16":1})", R"({"money": {"G": 367}})",
+         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 RES16:1 D:500 G:367 "},
+        {[&] { bag.useItem("RES16", 1); }, "useItem item_id=RES16 num_item=1", R"({"money": {"R": 1000}})",
          "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 D:500 G:367 R:1000 "},
         {[&] { bag.useItem("GIFT1", 1); }, "openbag item_id=GIFT1 item_num=1", R"({"reward_list": []})",
          "EXPL1:3 GIFT4:1 HC5:2 MR1_1:4 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
@@ -183,9 +183,9 @@ TEST(BagVisit, aTypedCountIsShownInTheSumAndSold)
 TEST(BagVisit, booksThatDifferFailTheTestWithTheirField)
 {
     Visit visit;
-    visit.ask("ItemAction.useItem", {{"item_id", "RES1"}, {"num_item", 1}});
+    visit.ask("ItemAction.useItem", {{"item_id", "RES16"}, {"num_item", 1}});
     visit.game().books.change([](Ledger& me) { me.grant({{"R", 1000}}); }); // and forgets to take the pack
-    EXPECT_NONFATAL_FAILURE(visit.picture(""), "bagView.item_list.RES1: the client has 2, the server 1");
+    EXPECT_NONFATAL_FAILURE(visit.picture(""), "bagView.item_list.RES16: the client has 2, the server 1");
 }
 
 TEST(BagVisit, aDoubleTapSpendsNothingElse)

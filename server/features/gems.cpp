@@ -69,6 +69,21 @@ void addJewellers(Actions& actions)
 {
     // Has just found the workshop, and has nothing for it.
     actions.prepared("noGems", [](Call& call) { setLordLevel(call, 20); });
+    actions.prepared("noPieces", [](Call& call) {
+        setLordLevel(call, 20);
+        call.mine<Lord>().equip_bag.updateTo({});
+    });
+    // All four sockets of his helmet are taken, and he has a gem to spare.
+    actions.prepared("fullSockets", [](Call& call) {
+        setLordLevel(call, 70);
+        outfitLord(call);
+        auto& worn = call.mine<Lord>().equip_on;
+        LordEquip helmet = worn.get(1);
+        helmet.gem = {{1, "GEM1_5"}, {2, "GEM2_6"}, {3, "GEM3_8"}, {4, "GEM4_9"}};
+        helmet.gem_s = 6;
+        worn.set(1, helmet);
+        call.grant({{"GEM1_1", 1}});
+    });
     // With three sockets open, a helmet that waits for its gems, and a sword that can't get better.
     actions.prepared("jeweller", [](Call& call) {
         setLordLevel(call, 60);

@@ -79,7 +79,31 @@ void withNothing(Visit& visit)
     visit.picture("compose");
 }
 
-const Walk gemWalks[] = {{"gems", "jeweller", jeweller}, {"gems-none", "noGems", withNothing}};
+void withoutEquipment(Visit& visit)
+{
+    enterWorkshop(visit);
+    visit.picture("sockets");
+    visit.tapTab("forge_tips11");
+    visit.picture("forge");
+}
+
+void withFullSockets(Visit& visit)
+{
+    enterWorkshop(visit);
+    visit.tap("strip/GEM1_1", 0.5);
+    visit.picture("refused");
+    visit.wait(2.5);
+    visit.tap("work/piece");
+    visit.picture("tips");
+    visit.tapTab("word_set");
+    visit.tapTab("forge_tips11");
+    visit.picture("forge");
+}
+
+const Walk gemWalks[] = {{"gems", "jeweller", jeweller},
+                         {"gems-none", "noGems", withNothing},
+                         {"gems-no-pieces", "noPieces", withoutEquipment},
+                         {"gems-full", "fullSockets", withFullSockets}};
 
 }
 

@@ -37,7 +37,7 @@ void rise(Visit& visit)
     visit.tap("offers/11/buy");
     visit.picture("shop");
     visit.wait(2);
-    visit.tap("offers/10/buy", 1.2);
+    visit.tap("offers/10/buy", 0.7);
     visit.picture("bought");
 }
 

@@ -48,9 +48,9 @@ void explain(QEIconTips& tips, const EquipTips& piece)
     }
     for (const EquipTips::Socket& socket : piece.sockets) {
         if (socket.opensAt > 0)
-            tips.value("<a img=icon_lock scale=0.5></a>", tr("seven_task_3", socket.opensAt), {}, "lightbrown");
+            tips.text("<a img=icon_lock scale=0.5></a> " + tr("seven_task_3", socket.opensAt), "lightbrown");
         else if (socket.gem.empty())
-            tips.text("GEM_tips1", "grassgreen");
+            tips.text("<a img=circle_60x60 scale=0.4></a> " + tr("GEM_tips1"), "grassgreen");
         else
             tips.value(fmt::format("<a img={}_80_80 scale=0.3></a> {}", socket.gem, tr("item_name_" + socket.gem)),
                        std::to_string(socket.value), plus(socket.added));

@@ -170,4 +170,40 @@ TEST(GemPlaying, settingComposingForgingAndBuyingByTaps)
     EXPECT_EQ(rises, 1);
 }
 
+TEST(GemPlaying, fullSocketsRefuseAndEachPageKeepsItsChoice)
+{
+    Visit visit("fullSockets");
+    visit.tap("lord");
+    visit.tap("to_gem");
+    visit.tap("strip/GEM1_1", 0.5);
+    EXPECT_TRUE(visit.findText("gem_no_socket"));
+    EXPECT_EQ(visit.game().books.count("GEM1_1"), 1);
+
+    visit.tap("pieces/worn6");
+    visit.tapTab("word_synthesis");
+    visit.tap("grades/3");
+    visit.tapTab("word_set");
+    visit.tap("strip/GEM1_1");
+    EXPECT_EQ(visit.get<UserLordMgr>().lord.equip_on.get(6).gem.size(), 1u);
+    visit.tapTab("word_synthesis");
+    EXPECT_EQ(visit.part<QELabel>("target_name").text(), tr("item_name_GEM3_2"));
+}
+
+TEST(GemPlaying, aBuildWithoutGemsShowsNeitherEntryNorSockets)
+{
+    Visit visit(Visit::Options{});
+    for (const bool closed : {false, true}) {
+        visit.configure({{"CLOSE_GEM_Entrance", closed}});
+        visit.enter("jeweller");
+        visit.tap("lord");
+        EXPECT_EQ(visit.find("to_gem") == nullptr, closed);
+        visit.tap("slot_2");
+        EXPECT_TRUE(visit.findText("word_takeOff"));
+        const auto says = [&](const char* key) { return visit.findText(key) != nullptr; };
+        EXPECT_TRUE(says("bk_strengthenLv"));
+        EXPECT_NE(says("forge_tips13"), closed);
+        EXPECT_NE(says("GEM_tips8"), closed);
+    }
+}
+
 }

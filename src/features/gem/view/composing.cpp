@@ -42,17 +42,19 @@ public:
         part<QETextInput>("count").onEdit(*this, [this](QETextInput::Edit edit) { written(edit); });
         game.get<UserItemMgr>().bag.item_list.bindUpdate(*this, [this](const auto&...) {
             list("grades").refresh();
-            showTarget(target_);
+            showTarget(choice_->target);
         });
         game.events.addTaskListener(*this, GemMgr::GEM_BUY_SUCCESS, [this](const TaskEvent&) {
-            showTarget({std::max(1, marked_.kind), marked_.level});
+            showTarget({std::max(1, choice_->marked.kind), choice_->marked.level});
         });
     }
 
-    void show(const ViewArgs&) override
+    void show(const ViewArgs& args) override
     {
+        if (!args.empty())
+            choice_ = args.as<KeptChoice>();
         listGrades();
-        showTarget(target_);
+        showTarget(choice_->target);
     }
 
 private:
@@ -61,20 +63,23 @@ private:
     {
         std::vector<GemGrade> grades;
         for (int level = 2; level <= topGemLevel; ++level)
-            for (int kind = 0; kind <= (unfolded_.contains(level) ? gemKinds : 0); ++kind)
+            for (int kind = 0; kind <= (choice_->unfolded.contains(level) ? gemKinds : 0); ++kind)
                 grades.push_back({kind, level});
-        const Vec2 scrolled = list("grades").scrolled();
         list("grades").show(std::move(grades), [this](ListRow& row, GemGrade grade) { fillGrade(row, grade); });
-        list("grades").scrollTo(scrolled);
+        list("grades").scrollTo(choice_->scrolled);
     }
 
     void fillGrade(ListRow& row, GemGrade grade)
     {
         const bool heads = grade.kind == 0;
         const std::int64_t possible = getLvGemNum(game.books, grade);
-        row.picture("back").picture(heads ? "row_dark" : grade == marked_ ? "row_selected" : "row").size(row.size());
-        row.picture("mark").visible(heads && grade == marked_);
-        row.picture("fold").rotation(unfolded_.contains(grade.level) ? 90 : 0).visible(heads);
+        row.picture("back")
+            .picture(heads                      ? "row_dark"
+                     : grade == choice_->marked ? "row_selected"
+                                                : "row")
+            .size(row.size());
+        row.picture("mark").visible(heads && grade == choice_->marked);
+        row.picture("fold").rotation(choice_->unfolded.contains(grade.level) ? 90 : 0).visible(heads);
         row.label("level").plain(heads ? tr("GEM_tips6", grade.level) : "");
         row.label("name").visible(!heads);
         if (row.picture("gem").visible(!heads).visible()) {
@@ -95,17 +100,18 @@ private:
 
     void tapped(GemGrade grade)
     {
-        marked_ = grade;
+        choice_->marked = grade;
+        choice_->scrolled = list("grades").scrolled();
         if (grade.kind > 0)
             showTarget(grade);
-        else if (unfolded_.erase(grade.level) == 0)
-            unfolded_.insert(grade.level);
+        else if (choice_->unfolded.erase(grade.level) == 0)
+            choice_->unfolded.insert(grade.level);
         listGrades();
     }
 
     void showTarget(GemGrade gem)
     {
-        target_ = gem;
+        choice_->target = gem;
         const GemGrade source = gem.below();
         const std::int64_t held = game.books.count(source.id());
         part<QEIcons>("target").show({.id = gem.id()});
@@ -125,7 +131,7 @@ private:
         setCount(most());
     }
 
-    std::int64_t most() const { return getLvGemNum(game.books, target_); }
+    std::int64_t most() const { return getLvGemNum(game.books, choice_->target); }
 
     void setCount(std::int64_t count)
     {
@@ -157,15 +163,14 @@ private:
     void compose()
     {
         part<QETextInput>("count").stopEditing();
-        game.get<GemMgr>().composeGem({target_.below().id(), count_ * gemsPerComposition}, *this, [this](auto&) {
-            flash(part<Node>("target"), "history_power_up", 1.6f);
-            game.events.dispatchEvent({GemMgr::GEM_BUY_SUCCESS, {{"view", gemComposePage}}});
-        });
+        game.get<GemMgr>().composeGem(
+            {choice_->target.below().id(), count_ * gemsPerComposition}, *this, [this](auto&) {
+                flash(part<Node>("target"), "history_power_up", 1.6f);
+                game.events.dispatchEvent({GemMgr::GEM_BUY_SUCCESS, {{"view", gemComposePage}}});
+            });
     }
 
-    std::set<int> unfolded_{2};
-    GemGrade marked_{0, 2}; // in the list
-    GemGrade target_{1, 2}; // on the table
+    KeptChoice choice_ = std::make_shared<WorkshopChoice>();
     std::int64_t count_ = 0;
 };
 

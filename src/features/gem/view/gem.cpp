@@ -27,9 +27,10 @@ public:
     {
         setTitleName("build_name_B22");
         game.get<UserLordMgr>().celebrateAfter(*this);
-        setTabs({{.text = "word_set", .page = gemInsertPage, .redDots = {settingDot}},
-                 {.text = "word_synthesis", .page = gemComposePage, .redDots = {composingDot}},
-                 {.text = "forge_tips11", .page = gemForgePage, .redDots = {forgingDot}}});
+        const auto choice = [] { return std::make_shared<WorkshopChoice>(); };
+        setTabs({{.text = "word_set", .page = gemInsertPage, .args = choice(), .redDots = {settingDot}},
+                 {.text = "word_synthesis", .page = gemComposePage, .args = choice(), .redDots = {composingDot}},
+                 {.text = "forge_tips11", .page = gemForgePage, .args = choice(), .redDots = {forgingDot}}});
     }
 
     void show(const ViewArgs&) override { TabbedWindow::show({}); }

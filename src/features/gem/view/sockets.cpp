@@ -28,12 +28,20 @@ public:
         lord.equip_on.bindUpdate(*this, changed);
         lord.equip_bag.bindUpdate(*this, changed);
         game.get<UserItemMgr>().bag.item_list.bindUpdate(*this, changed);
-        part<PieceList>("pieces").onChosen([this](const std::string&) { showChosen(); });
+        part<PieceList>("pieces").onChosen([this](const std::string& idu) {
+            choice_->piece = idu;
+            showChosen();
+        });
         part<QEIcons>("piece").onClicked([this] { showEquipTips(game, part<Node>("piece"), chosen(), false); });
         connect();
     }
 
-    void show(const ViewArgs&) final { offerPieces(); }
+    void show(const ViewArgs& args) final
+    {
+        if (!args.empty())
+            choice_ = args.as<KeptChoice>();
+        offerPieces();
+    }
 
 protected:
     virtual void connect() = 0;
@@ -66,6 +74,8 @@ private:
         part<PieceList>("pieces").offer(std::move(listed));
         if (findEquipByIdu(lord, chosen()))
             showChosen();
+        else if (findEquipByIdu(lord, choice_->piece))
+            part<PieceList>("pieces").choose(choice_->piece);
         else
             part<PieceList>("pieces").choose(pieces.empty() ? "" : pieces.front().eq_idu);
     }
@@ -80,6 +90,8 @@ private:
         part<QEIcons>("piece").show({.id = piece->id});
         showWork(*piece);
     }
+
+    KeptChoice choice_ = std::make_shared<WorkshopChoice>();
 };
 
 // The jeweller's bench: the piece with its four sockets, above the gems in the bag. A tap sets one of these, and a tap

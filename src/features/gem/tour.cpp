@@ -100,10 +100,20 @@ void withFullSockets(Visit& visit)
     visit.picture("forge");
 }
 
+void switchedOff(Visit& visit)
+{
+    visit.configure({{"CLOSE_GEM_Entrance", true}});
+    visit.enter("jeweller");
+    visit.tap("lord");
+    visit.tap("slot_2");
+    visit.picture("tips");
+}
+
 const Walk gemWalks[] = {{"gems", "jeweller", jeweller},
                          {"gems-none", "noGems", withNothing},
                          {"gems-no-pieces", "noPieces", withoutEquipment},
-                         {"gems-full", "fullSockets", withFullSockets}};
+                         {"gems-full", "fullSockets", withFullSockets},
+                         {"gems-off", Walk::atSignIn, switchedOff}};
 
 }
 

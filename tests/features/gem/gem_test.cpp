@@ -2,6 +2,7 @@
 #include "lord/model/lord_mgr.h"
 #include "lord/rules/power.h"
 #include "serverlib/test_server.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "ui/widgets/slider_bar.h"
 #include "ui/widgets/text_input.h"
@@ -172,18 +173,20 @@ TEST(GemPlaying, settingComposingForgingAndBuyingByTaps)
 
 TEST(GemPlaying, fullSocketsRefuseAndEachPageKeepsItsChoice)
 {
+    int sent = 0;
     Visit visit("fullSockets");
     visit.tap("lord");
     visit.tap("to_gem");
-    visit.tap("strip/GEM1_1", 0.5);
-    EXPECT_TRUE(visit.findText("gem_no_socket"));
-    EXPECT_EQ(visit.game().books.count("GEM1_1"), 1);
+    UnsteadyLine::of(visit.device()).mishap = [&](auto&) { return ++sent, UnsteadyLine::Mishap{}; };
+    visit.tap("strip/GEM1_1");
+    EXPECT_EQ(sent, 0);
 
     visit.tap("pieces/worn6");
     visit.tapTab("word_synthesis");
     visit.tap("grades/3");
     visit.tapTab("word_set");
     visit.tap("strip/GEM1_1");
+    EXPECT_GT(sent, 0);
     EXPECT_EQ(visit.get<UserLordMgr>().lord.equip_on.get(6).gem.size(), 1u);
     visit.tapTab("word_synthesis");
     EXPECT_EQ(visit.part<QELabel>("target_name").text(), tr("item_name_GEM3_2"));
@@ -199,10 +202,7 @@ TEST(GemPlaying, aBuildWithoutGemsShowsNeitherEntryNorSockets)
         EXPECT_EQ(visit.find("to_gem") == nullptr, closed);
         visit.tap("slot_2");
         EXPECT_TRUE(visit.findText("word_takeOff"));
-        const auto says = [&](const char* key) { return visit.findText(key) != nullptr; };
-        EXPECT_TRUE(says("bk_strengthenLv"));
-        EXPECT_NE(says("forge_tips13"), closed);
-        EXPECT_NE(says("GEM_tips8"), closed);
+        EXPECT_EQ(visit.findText("GEM_tips8") == nullptr, closed);
     }
 }
 

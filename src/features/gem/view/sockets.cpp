@@ -1,4 +1,5 @@
 #include "bag/model/item_mgr.h"
+#include "bag/rules/trades.h"
 #include "gem/view/workshop.h"
 #include "scene/animation.h"
 #include "scene/particles.h"
@@ -281,6 +282,7 @@ private:
         part<Node>("attempt").visible(step != nullptr);
         if (!step)
             return;
+        button("more").visible(canPay(game.books, step->demand)); // what he is short of has a plus of its own
         label("chance").plain(tr("forge_tips8") + " " + asPercent(forgingChance(game.books, piece.gem_s)));
         label("floor").plain(tr("forge_tips5") + " " + tr("lord_level", forgingFloor(game.books)));
     }

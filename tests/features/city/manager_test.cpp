@@ -131,6 +131,17 @@ TEST_F(CityManager, HarvestsShowAtOnceAndGoOutTogether)
     EXPECT_EQ(heard[CityEvent::COLLECT_RES], 1);
 }
 
+TEST_F(CityManager, NoRequestOvertakesAHarvest)
+{
+    comeAs("lord60");
+    city().harvest(69);
+    city().refresh();
+    EXPECT_EQ(visit->game().network.waiting(), 2) << "the harvest and the soldiers, but not the city";
+    visit->wait();
+    EXPECT_EQ(heard[CityEvent::COLLECT_RES], 1);
+    EXPECT_FALSE(visit->game().loading.held());
+}
+
 TEST_F(CityManager, ARefusedHarvestIsTakenBack)
 {
     comeAs("");

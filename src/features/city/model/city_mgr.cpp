@@ -27,12 +27,13 @@ struct CityMgr::Inside {
         const auto asker = std::make_shared<Signal<>>();
         if (then)
             asker->bind(owner, std::move(then));
-        harvests.flush();
-        action(asked, city, [this, asker, follow](const Answer&) {
-            asker->raise();
-            watch.review();
-            if (follow)
-                follow();
+        harvests.flush([this, &action, asked, asker, follow] {
+            action(asked, city, [this, asker, follow](const Answer&) {
+                asker->raise();
+                watch.review();
+                if (follow)
+                    follow();
+            });
         });
     }
 

@@ -37,15 +37,23 @@ void Harvests::pushHarvestRequestToQueue(int slot)
     credit(made->letter, made->amount);
     delay_.end();
     city_.game.timers.performWithDelay(
-        delay_, [this] { flush(); }, delay);
+        delay_, [this] { send(); }, delay);
     city_.harvested.raise(slot, made->letter, made->amount);
     city_.changed.raise();
 }
 
-void Harvests::flush()
+void Harvests::flush(std::function<void()> then)
+{
+    send();
+    if (!win_.waiting())
+        return then();
+    following_.push_back([then = std::move(then), mask = city_.game.loading.take()] { then(); });
+}
+
+void Harvests::send()
 {
     if (!queue_.empty())
-        win_({std::exchange(queue_, {})});
+        win_({std::exchange(queue_, {})}, *this, [onItsWay = underWay_.take()](const NoAnswer&) {});
 }
 
 std::int64_t Harvests::tappedAt(int slot) const
@@ -62,10 +70,13 @@ void Harvests::answered(const Harvest& asked, bool granted)
             credit(last.letter, -last.credit);
     }
     city_.changed.raise();
-    if (!granted)
-        return;
-    city_.game.events.dispatchEvent({PlotEvent::HarvestResources, {{"resId", last.letter}}});
-    city_.game.events.dispatchEvent({CityEvent::COLLECT_RES});
+    if (granted) {
+        city_.game.events.dispatchEvent({PlotEvent::HarvestResources, {{"resId", last.letter}}});
+        city_.game.events.dispatchEvent({CityEvent::COLLECT_RES});
+    }
+    if (!win_.waiting())
+        for (const auto& then : std::exchange(following_, {}))
+            then();
 }
 
 void Harvests::credit(const std::string& letter, std::int64_t amount)

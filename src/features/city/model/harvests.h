@@ -16,8 +16,9 @@ public:
     explicit Harvests(CityMgr& manager);
 
     void pushHarvestRequestToQueue(int slot);
-    // Sends what waits, for a request that must come after it.
-    void flush();
+    // Sends what waits. `then` follows when all harvests are answered, since a request that is sent beside them may
+    // overtake them; the player waits behind the mask meanwhile.
+    void flush(std::function<void()> then);
     // When a harvest that isn't answered yet was made at a slot; 0 without one.
     std::int64_t tappedAt(int slot) const;
 
@@ -28,6 +29,7 @@ private:
         std::int64_t time = 0;
     };
 
+    void send();
     void answered(const Harvest& asked, bool granted);
     void credit(const std::string& letter, std::int64_t amount);
 
@@ -35,6 +37,8 @@ private:
     const ServerAction<Harvest> win_;
     std::vector<int> queue_;
     std::map<int, Tap> taps_;
+    std::vector<std::function<void()>> following_; // given up when the server can't be reached
+    Holds underWay_{[this](bool held) { held ? void() : following_.clear(); }};
     Owner delay_;
     bool crediting_ = false;
 };

@@ -6,6 +6,7 @@
 #include "core/enums.h"
 #include "lord/rules/lord.h"
 #include "mount/rules/mounts.h"
+#include "session/rules/session.h"
 #include "task/rules/measures.h"
 #include "tavern/rules/summon.h"
 
@@ -127,8 +128,8 @@ std::optional<std::int64_t> measuredState(Ledger& me, const SevenDayTask& task)
         return townOf(me).castleLv();
     case CheckType::mountGrowth:
         return me.mine<Stable>().gr_d.get();
-    case CheckType::power:
-        return me.mine<Lord>().sword.get();
+    case CheckType::power: // the most he ever had: the wounded of the next battle don't take a reached goal away
+        return std::max(me.mine<Lord>().sword.get(), me.mine<ActorInfo>().his_Sword.get());
     case CheckType::stageCleared:
     case CheckType::heroStageCleared:
         return boolClearStage(me, task.conditionText());

@@ -21,9 +21,12 @@ public:
         std::unique_ptr<Kept>& kept = kept_[T::block];
         if (!kept) {
             auto fresh = std::make_unique<KeptAs<T>>();
-            if (auto row = find(T::block); row.next())
-                record::read(fresh->value, Value::parse(row.text(0)), record::Place{nullptr, T::block});
-            fresh->saved = fresh->text();
+            if (auto row = find(T::block); row.next()) {
+                fresh->saved = row.text(0);
+                record::read(fresh->value, Value::parse(fresh->saved), record::Place{nullptr, T::block});
+            } else {
+                fresh->saved = fresh->text();
+            }
             kept = std::move(fresh);
         }
         return static_cast<KeptAs<T>&>(*kept).value;

@@ -1,0 +1,156 @@
+#include "traveller.h"
+
+#include "bag/model/item_mgr.h"
+#include "city/model/city_mgr.h"
+#include "city/rules/works.h"
+#include "formation/rules/formation.h"
+#include "hero/model/hero_mgr.h"
+#include "hero/rules/growth.h"
+#include "hero/rules/ranks.h"
+#include "hero/rules/skills.h"
+#include "lord/model/lord_mgr.h"
+#include "mount/model/mount_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+const Hero& heroOf(Traveller& lord, const std::string& id)
+{
+    return *lord.get<HeroMgr>().heroes.had.find(id);
+}
+
+std::int64_t roomOf(Traveller& lord, const std::string& id)
+{
+    return roomForExp(heroOf(lord, id), lord.me().table<HeroLevel>(), lord.get<UserLordMgr>().getLordLv());
+}
+
+void feed(Traveller& lord, const std::string& id)
+{
+    const auto& bag = lord.get<UserItemMgr>().bag.item_list;
+    for (const auto& [item, held] : Items(bag.begin(), bag.end())) {
+        const ItemKind& food = kindOf(lord.me(), item);
+        if (food.type != ItemType::EXPH || heroOf(lord, id).lv >= lord.get<UserLordMgr>().getLordLv())
+            continue;
+        if (const std::int64_t count = std::min(held, roomOf(lord, id) / food.gives("hero_exp")); count > 0)
+            lord.act("feed " + id, lord.get<HeroMgr>().lvUp, {id, item, count});
+    }
+}
+
+void pourPool(Traveller& lord, const std::string& id)
+{
+    CityMgr& city = lord.get<CityMgr>();
+    const ExpPool pool = city.town().expPool();
+    const Hero& hero = heroOf(lord, id);
+    if (pool.produce * 10 <= pool.exp_limit || hero.lv >= lord.get<UserLordMgr>().getLordLv())
+        return;
+    const std::int64_t amount = pourAmount(lord.me().table<HeroLevel>(), hero.lv, hero.exp, pool.produce);
+    lord.act("pour " + id, [&](Owner& owner, Traveller::Then then) {
+        city.pour(id, amount, owner, [then](bool poured) { poured ? then() : void(); });
+    });
+}
+
+void promote(Traveller& lord, const std::string& id)
+{
+    HeroMgr& heroes = lord.get<HeroMgr>();
+    const Bag& bag = lord.get<UserItemMgr>().bag;
+    for (int place = 1; place <= rankSlots; ++place) {
+        if (slotState(lord.tables(), bag, heroOf(lord, id), place) != MitState::NO_ITEM_BUT_COMPOSE)
+            continue;
+        const std::string item = rankOf(lord.tables(), heroOf(lord, id)).item(place);
+        if (kindOf(lord.me(), item).need_herolv <= heroOf(lord, id).lv &&
+            lord.canPay({{"G", planCompose(lord.tables(), bag, item).gold}}))
+            lord.act("compose " + item, heroes.onePointCombine, {item});
+    }
+    if (!wearableSlots(lord.tables(), bag, heroOf(lord, id)).empty())
+        lord.act("equip " + id, heroes.militarySetAll, {id});
+    if (canRise(lord.tables(), heroOf(lord, id)))
+        lord.act("promote " + id, heroes.militaryUpgrade, {id});
+}
+
+void teach(Traveller& lord, const std::string& id)
+{
+    HeroMgr& heroes = lord.get<HeroMgr>();
+    for (const auto& [skill, level] : std::map(heroOf(lord, id).skills)) {
+        const SkillUpgrade* step = nextUpgrade(lord.tables(), skill, level);
+        if (step && !heroes.skillsLocked && step->allows(heroOf(lord, id), level) &&
+            lord.canPay({{step->need_item, step->item_num}}))
+            lord.act("skill " + skill, heroes.lvUpSkill, {id, skill});
+    }
+    for (const HeroSkill& skill : teamSkills(lord.tables(), heroOf(lord, id)))
+        if (canActivate(heroOf(lord, id), skill))
+            lord.act("skill " + skill.id, heroes.activateSkill, {id, skill.id});
+}
+
+void arm(Traveller& lord)
+{
+    UserLordMgr& self = lord.get<UserLordMgr>();
+    for (const auto& [idu, piece] : std::map(self.lord.equip_bag.begin(), self.lord.equip_bag.end()))
+        if (isWorthWearing(lord.tables(), self.lord, piece.id))
+            lord.act("wear " + piece.id, self.setLordEquip, {idu});
+    constexpr int favouritePieces = 3; // they get all the stones
+    int place = 0;
+    for (const auto& [slot, piece] : std::map(self.lord.equip_on.begin(), self.lord.equip_on.end())) {
+        const ForgeWork work = self.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
+        if ((++place <= favouritePieces || work == ForgeWork::advance) && self.canForge(piece, work))
+            lord.act("forge " + piece.id, self.doForging, self.orderFor(piece.eq_idu, work));
+    }
+}
+
+void learn(Traveller& lord)
+{
+    UserLordMgr& self = lord.get<UserLordMgr>();
+    for (const SkillTier& tier : skillTiers(lord.tables())) {
+        if (!lord.has("LORD_SKILL") || tier.lord_lv > self.getLordLv())
+            return;
+        const std::string known = tier.chosen(self.lord), skill = known.empty() ? tier.skills[0] : known;
+        const LordSkillLevel* next =
+            lordSkillLevel(lord.tables(), skill, known.empty() ? 1 : *self.lord.have_skill.find(skill) + 1);
+        if (next && next->lord_lv <= self.getLordLv() && lord.canPay(next->need_item))
+            lord.act("learn " + skill, known.empty() ? self.unlockLordSkill : self.lordSkillLvUp, {skill});
+    }
+}
+
+}
+
+std::vector<std::string> favourites(Traveller& lord, int more)
+{
+    std::vector<std::string> ids = lord.get<HeroMgr>().owned();
+    std::ranges::stable_sort(ids, std::greater(), [&](const std::string& id) { return heroOf(lord, id).sword; });
+    ids.resize(std::min(ids.size(), std::size_t(heroLimit(lord.me()) + more)));
+    return ids;
+}
+
+void growHeroes(Traveller& lord)
+{
+    HeroMgr& heroes = lord.get<HeroMgr>();
+    for (const std::string& id : heroes.notOwned())
+        if (isOpenHero(lord.tables(), id) && soulStonesOf(lord.me(), id).suffice())
+            lord.act("call " + id, heroes.summon, {id});
+    for (const std::string& id : heroes.owned())
+        if (soulStonesOf(lord.me(), id).suffice())
+            lord.act("star " + id, heroes.lvUpStar, {id});
+    for (const std::string& id : favourites(lord, 1)) {
+        feed(lord, id);
+        pourPool(lord, id);
+        promote(lord, id);
+        teach(lord, id);
+    }
+}
+
+void growLord(Traveller& lord)
+{
+    arm(lord);
+    learn(lord);
+    if (!lord.has("MOUNT_INTENSIFY"))
+        return;
+    MountMgr& stable = lord.get<MountMgr>();
+    if (bolLvUpMount(lord.me()))
+        lord.act("mount", stable.inhanceMount);
+    else if (bolCultureMount(lord.me()))
+        lord.act("mount", stable.trainMount, {TrainMount::rapidly});
+}
+
+}

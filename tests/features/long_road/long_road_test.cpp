@@ -1,0 +1,149 @@
+#include "traveller.h"
+
+#include "campaign/rules/campaign.h"
+#include "city/model/city_mgr.h"
+#include "daily_task/model/daily_mgr.h"
+#include "hero/model/hero_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "seven_day/model/seven_day_mgr.h"
+#include "task/model/task_mgr.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+namespace
+{
+
+constexpr double minute = 60, hour = 60 * minute;
+
+// A dot that stays lit when he has done all that he can would send a player looking in vain.
+void expectNoDots(Traveller& lord)
+{
+    using enum RedDot;
+    for (const RedDot dot :
+         {HERO_CALL, HERO_UP_STAR, LORD_EQUIP_WEAR, LORD_EQ_UP_ASCEND, LORD_MOUNT, LORD_SKL_ATV, LORD_SKL_UP,
+          REWARD_COM, REWARD_DUNGEON, REWARD_DUNGEON_BOSS, REWARD_TASK, SEVEN_DAY_TASK, SEVEN_DAY_TASK_2})
+        EXPECT_FALSE(lord.game().redDots.state(dot).get()) << wordsOf(dot)[std::size_t(dot)];
+}
+
+// Plays until nothing is left to do, and waits for a job that ends before he has to go.
+void sit(Traveller& lord, double longest)
+{
+    const Clock& clock = lord.visit.device().clock;
+    const double began = clock.now();
+    lord.defeats.clear();
+    while (clock.now() < began + longest) {
+        const int before = lord.deedsInAll;
+        for (const auto habit : {claimRewards, emptyBag, visitTavern, tendCity, growHeroes, growLord, goToWar})
+            habit(lord);
+        if (lord.deedsInAll != before)
+            continue;
+        const Town town = lord.get<CityMgr>().town();
+        double next = longest;
+        for (const Job& job : town.jobs())
+            next = std::min(next, double(job.left(town.now) - (job.kind == JobKind::build ? town.vip.free_time : 0)));
+        if (clock.now() + next >= began + longest)
+            return expectNoDots(lord);
+        lord.visit.pass(std::max(next, 0.0) + 2);
+    }
+}
+
+// The client counts the day's and the seven days' tasks by itself, and the check of the books leaves those counts out.
+void compareCounts(Traveller& lord)
+{
+    const auto daily = readWire<DailyTasks>(lord.visit.ask("DailyTaskAction.TaskView").at("info"), "daily tasks");
+    for (const auto& [id, task] : lord.me().table<DailyTask>())
+        EXPECT_EQ(lord.get<DailyTaskMgr>().today.index_arr.get(id), daily.index_arr.get(id)) << id;
+    for (const int flag : sevenDayFlags) {
+        const SevenDayTaskMgr::Course& course = lord.get<SevenDayTaskMgr>().course(flag);
+        if (course.tasksOver || course.day == 0)
+            continue;
+        const auto told = readWire<SevenDayEvent>(
+            lord.visit.ask("SevenTaskAction.sevenTaskView", {{"flag", flag}}).at("info"), "seven days");
+        for (const auto& [id, task] : lord.me().table<SevenDayTask>())
+            if (task.flag() == flag)
+                EXPECT_EQ(std::min(sevenDayEvent(lord.me(), flag).task_info.of(task), task.goal()),
+                          std::min(told.task_info.of(task), task.goal()))
+                    << id;
+    }
+}
+
+std::string lastStageWon(Traveller& lord, DungeonType mode)
+{
+    std::string last = "-";
+    for (const Chapter* chapter : chaptersOf(lord.tables(), mode))
+        for (const StageRow* stage : stagesOf(lord.tables(), *chapter))
+            if (boolClearStage(lord.me(), stage->id))
+                last = stage->id;
+    return last;
+}
+
+void writeDiary(Traveller& lord, int day)
+{
+    const Lord& self = lord.get<UserLordMgr>().lord;
+    const TaskMgr& tasks = lord.get<TaskMgr>();
+    fmt::print("day {}: lord {}, castle {}, power {}, {} {} {}, {}\n   ", day, self.lv.get(),
+               lord.get<CityMgr>().town().castleLv(), self.sword.get(), lastStageWon(lord, DungeonType::NOR),
+               lastStageWon(lord, DungeonType::ELITE), lastStageWon(lord, DungeonType::HERO), tasks.getNowMQTaskId());
+    for (const auto& [id, task] : tasks.growth)
+        fmt::print(" {} {}/{}", id, task.done, task.needed);
+    for (const std::string& id : favourites(lord)) {
+        const Hero& hero = *lord.get<HeroMgr>().heroes.had.find(id);
+        fmt::print(", {} lv {} rank {} star {}", id, hero.lv, hero.military_lv, hero.star);
+    }
+    fmt::print("\n    {}\n", Value(lord.deeds).dump());
+    std::fflush(stdout);
+}
+
+// Morning, afternoon and evening. The books are checked whenever he leaves.
+void liveDay(Traveller& lord, int day)
+{
+    constexpr std::array hoursUntilNextSitting{5, 6, 13};
+    constexpr double signingIn = 10.5; // it takes more frames on a busy machine, but he begins at the same moment
+    constexpr int fewestDeeds = 10;
+    const Clock& clock = lord.visit.device().clock;
+    lord.deeds.clear();
+    for (const int hours : hoursUntilNextSitting) {
+        const int before = lord.deedsInAll;
+        const double came = std::floor(clock.now() / hour) * hour;
+        lord.visit.pass(came + signingIn - clock.now());
+        sit(lord, before == 0 ? hour : 25 * minute);
+        EXPECT_GE(lord.deedsInAll - before, fewestDeeds);
+        compareCounts(lord);
+        if (hours == hoursUntilNextSitting.back())
+            writeDiary(lord, day);
+        lord.visit.comeBack(came + hours * hour - clock.now());
+    }
+}
+
+bool hasArrived(Traveller& lord)
+{
+    return lord.get<UserLordMgr>().getLordLv() >= 30 && lord.get<CityMgr>().town().castleLv() >= 10 &&
+           boolClearStage(lord.me(), "BR6_8");
+}
+
+int fromEnvironment(const char* name, int otherwise)
+{
+    const char* text = std::getenv(name);
+    return text ? std::stoi(text) : otherwise;
+}
+
+// For tuning, ROAD_SEED gives him other luck and ROAD_DAYS has him go on after he has arrived.
+TEST(LongRoad, aLordWhoBuysNothingArrivesWithinTwoWeeksAndAlwaysHasSomethingToDo)
+{
+    constexpr int mostDays = 14, mostDaysWithoutTask = 3;
+    Traveller lord(std::uint64_t(fromEnvironment("ROAD_SEED", 1)));
+    for (int day = 1, lastTask = 0; !hasArrived(lord) || day <= fromEnvironment("ROAD_DAYS", 0); ++day) {
+        ASSERT_TRUE(day <= mostDays || hasArrived(lord));
+        SCOPED_TRACE(fmt::format("day {}", day));
+        liveDay(lord, day);
+        if (lord.deeds.contains("task"))
+            lastTask = day;
+        EXPECT_LE(day - lastTask, mostDaysWithoutTask) << "the story and all growth tasks are stuck";
+    }
+    EXPECT_EQ(lord.visit.device().log.faults(), 0);
+}
+
+}
+}

@@ -1,0 +1,127 @@
+#include "traveller.h"
+
+#include "battle/model/battle_args.h"
+#include "battle/model/battle_run.h"
+#include "battle/model/battle_set_mgr.h"
+#include "game/plot_event.h"
+#include "server/engine/dice.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// What it takes him to find the next button.
+constexpr double secondsADeed = 3;
+// In which the server answers. Were it longer, client and server would race for the next second.
+constexpr double instant = 1.0 / (1 << 20);
+
+class Listener final : public Prompts
+{
+public:
+    explicit Listener(std::vector<std::string>& told) : told_(told) {}
+
+    void showMsg(const std::string& text) override { told_.push_back(text); }
+    void tell(const std::string& text, std::function<void()>) override { told_.push_back(text); }
+    void ask(const std::string& text, std::function<void()>, std::function<void()>) override { told_.push_back(text); }
+    void showLoading(bool) override {}
+
+private:
+    std::vector<std::string>& told_;
+};
+
+class EmptyWindow final : public BaseView
+{
+public:
+    using BaseView::BaseView;
+
+    void show(const ViewArgs&) override
+    {
+        performWithDelay([this] { closeView(); }, 0);
+    }
+};
+
+class BareCity final : public BaseScene
+{
+public:
+    BareCity(Game& its, const ViewArgs&) : BaseScene(its, User::cityScene) {}
+
+    void onEnter() override
+    {
+        BaseScene::onEnter();
+        game.events.dispatchEvent({PlotEvent::EnterCity});
+    }
+};
+
+// Fought as by a player who has switched on the automatic skills.
+class UnseenBattle final : public BaseScene
+{
+public:
+    UnseenBattle(Game& its, const ViewArgs& args) : BaseScene(its, battleScene)
+    {
+        performWithDelay([this, battle = args.as<BattleArgs>()] { fight(battle); }, 0);
+    }
+
+private:
+    void fight(const BattleArgs& battle)
+    {
+        sim::BattleStartData start = sim::readStartData(battle.start);
+        start.battleType = battle.type;
+        BattleRun run(game.get<BattleSetMgr>().tables(), std::move(start), {});
+        run.autoFight = true;
+        while (!run.state().over)
+            run.update(1);
+        battle.ended({run.state().statistics});
+    }
+};
+
+}
+
+Traveller::Traveller(std::uint64_t seed)
+{
+    Features& features = visit.features;
+    features.prompts = [this](Game&) { return std::make_unique<Listener>(told_); };
+    for (auto& [path, make] : features.views)
+        make = [](Game& game) { return std::make_unique<EmptyWindow>(game); };
+    features.scene<BareCity>(User::cityScene);
+    features.scene<UnseenBattle>(battleScene);
+    visit.configure(Value::object());
+    server::loadDice(seed);
+    visit.enter();
+}
+
+bool Traveller::canPay(const Items& price)
+{
+    return std::ranges::all_of(price, [this](const auto& part) { return me().count(part.first) >= part.second; });
+}
+
+void Traveller::act(const std::string& what, FunctionRef<void(Owner&, Then)> start)
+{
+    Owner asker;
+    bool done = false;
+    act(
+        what, [&] { start(asker, [&done] { done = true; }); }, [&] { return done; });
+}
+
+void Traveller::await(const std::string& what, FunctionRef<bool()> holds)
+{
+    constexpr int mostFrames = 10;
+    int frames = 0;
+    do {
+        if (++frames > mostFrames)
+            throw std::runtime_error(fmt::format("nothing came of \"{}\"; he was told {}", what, Value(told_).dump()));
+        visit.pass(secondsADeed);
+    } while (!holds());
+}
+
+void Traveller::act(const std::string& what, FunctionRef<void()> start, FunctionRef<bool()> shows)
+{
+    told_.clear();
+    start();
+    visit.pass(instant);
+    await(what, shows);
+    ++deeds[what.substr(0, what.find(' '))], ++deedsInAll;
+}
+
+}

@@ -1,0 +1,214 @@
+#include "traveller.h"
+
+#include "bag/model/item_mgr.h"
+#include "campaign/model/campaign_mgr.h"
+#include "formation/rules/lineup.h"
+#include "hero/model/hero_mgr.h"
+#include "hero/rules/growth.h"
+#include "hero/rules/ranks.h"
+#include "lord/model/lord_mgr.h"
+#include "task/model/task_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// He comes back to a stage that has beaten him so often in his next sitting.
+constexpr int mostDefeats = 1;
+constexpr double secondsABattle = 40;
+
+// Those who can take blows stand in front; each leads the soldiers that are recommended, or those of which there are
+// most.
+SlotArrangement lineUp(Traveller& lord)
+{
+    Lineup lineup(lord.tables(), SoldierRule::ready, heroLimit(lord.me()));
+    lineup.load(lord.get<HeroMgr>().roster.in(HeroMode::normal), {});
+    std::vector<std::string> team = favourites(lord);
+    std::ranges::stable_sort(team, {}, [&](const std::string& id) {
+        const std::string& type = lineup.heroes().at(id).type;
+        return type == "T" ? 0 : type == "BALAN" ? 1 : 2;
+    });
+    Stocks left = stocksOf(lord.me());
+    lineup.restock(left, 0);
+    constexpr std::array slots{2, 1, 5, 4, 6, 3};
+    for (std::size_t i = 0; i < team.size(); ++i) {
+        lineup.place(team[i], slots[i]);
+        if (left.empty())
+            continue;
+        std::string kind = recommendedSoldiers(lord.tables(), team[i], left);
+        if (kind.empty() || left[kind].curnum < SOLDIER_MAX_NUM)
+            kind = std::ranges::max_element(left, {}, [](const auto& stock) { return stock.second.curnum; })->first;
+        lineup.chooseSoldiers(team[i], kind);
+        left[kind].curnum -= SOLDIER_MAX_NUM;
+    }
+    return lineup.arrangement();
+}
+
+void openBoxes(Traveller& lord, const StageRow& stage)
+{
+    CampaignDungeonMgr& campaign = lord.get<CampaignDungeonMgr>();
+    const Chapter& chapter = chapterOf(lord.tables(), stage);
+    for (const auto& [stars, content] : chapter.reward)
+        if (starBox(lord.me(), chapter, stars).ready())
+            lord.act("box of " + chapter.id, campaign.getDungeonReward, {chapter.type, chapter.id, stars});
+    if (stage.hasBoss() && bossBox(lord.me(), stage).ready())
+        lord.act("box of " + stage.id, campaign.getBossReward, {stage.id});
+}
+
+void fight(Traveller& lord, const StageRow& stage)
+{
+    UserBattleMgr& battles = lord.get<UserBattleMgr>();
+    BattleRequest request = lord.get<CampaignDungeonMgr>().battleFor(stage);
+    request.order.form = 1, request.order.form_json = lineUp(lord);
+    lord.act("battle " + stage.id, [&](Owner&, Traveller::Then then) {
+        request.done = [then, done = request.done](auto& order, auto& result) { done(order, result), then(); };
+        battles.startBattleToServer(request);
+    });
+    if (!battles.last()->result->won())
+        ++lord.defeats[stage.id], ++lord.deeds["defeat"];
+    lord.visit.pass(secondsABattle);
+    battles.quitBattleScene();
+    lord.await("the way back", [&] { return lord.game().scenes.getScene()->getSceneId() == User::cityScene; });
+    openBoxes(lord, stage);
+}
+
+bool mayFight(Traveller& lord, const StageRow& stage)
+{
+    return lord.defeats[stage.id] < mostDefeats && isStageOpen(lord.me(), stage) &&
+           triesOf(lord.me(), stage).retain() > 0;
+}
+
+// The first that he hasn't won.
+const StageRow* frontier(Traveller& lord, DungeonType mode)
+{
+    const StageRow* stage = getCurFightStage(lord.me(), getCurFightChapter(lord.me(), mode));
+    return stage && !boolClearStage(lord.me(), stage->id) && mayFight(lord, *stage) ? stage : nullptr;
+}
+
+const StageRow* stageOfTasks(Traveller& lord)
+{
+    const TaskMgr& tasks = lord.get<TaskMgr>();
+    for (const std::string& id : tasks.record.storyIds()) {
+        const StageRow* stage = findStage(lord.tables(), storyRow(lord.tables(), id)->goal().key);
+        if (!stage || tasks.find(id)->state != TaskStep::accepted)
+            continue;
+        if (!isStageOpen(lord.me(), *stage))
+            stage = frontier(lord, stage->mode());
+        if (stage && mayFight(lord, *stage))
+            return stage;
+    }
+    return nullptr;
+}
+
+// What a growth task waits for.
+std::vector<std::string> wantedForTasks(Traveller& lord)
+{
+    std::vector<std::string> wanted;
+    for (const auto& [id, task] : lord.get<TaskMgr>().growth) {
+        const GrowthRow& row = lord.me().table<GrowthRow>().at(id);
+        if (row.asks() == GrowthType::heroStars)
+            for (const std::string& hero : favourites(lord))
+                if (lord.get<HeroMgr>().heroes.had.find(hero)->star < row.goal().value)
+                    wanted.push_back(soulStonesOf(lord.me(), hero).item);
+        if (row.asks() != GrowthType::equipQuality)
+            continue;
+        for (const auto& [slot, piece] : lord.get<UserLordMgr>().lord.equip_on)
+            if (const EquipAdvance* next = lord.me().table<EquipAdvance>().find(piece.id);
+                next && equipKind(lord.tables(), piece.id).quality < row.goal().value)
+                for (const auto& [item, count] : missingOf(lord.me(), next->need_item))
+                    wanted.push_back(item);
+    }
+    return wanted;
+}
+
+// What his heroes lack for their ranks, the lowest rank first.
+std::vector<std::string> wantedForRanks(Traveller& lord)
+{
+    std::vector<std::string> wanted;
+    std::vector<const Hero*> team;
+    for (const std::string& id : favourites(lord))
+        team.push_back(lord.get<HeroMgr>().heroes.had.find(id));
+    std::ranges::stable_sort(team, {}, &Hero::military_lv);
+    for (const Hero* hero : team)
+        for (int place = 1; place <= rankSlots; ++place) {
+            if (hero->wears(place))
+                continue;
+            const std::string& piece = rankOf(lord.tables(), *hero).item(place);
+            for (const auto& [item, count] : planCompose(lord.tables(), lord.get<UserItemMgr>().bag, piece).missing)
+                wanted.push_back(item);
+        }
+    return wanted;
+}
+
+// A stage that may bring the first of these things: of those that he has won with the most stars, the last.
+const StageRow* stageFor(Traveller& lord, const std::vector<std::string>& wanted)
+{
+    for (const std::string& item : wanted) {
+        auto stages = stagesDropping(lord.tables(), item);
+        std::erase_if(stages, [&](auto* it) { return !boolClearStage(lord.me(), it->id) || !mayFight(lord, *it); });
+        std::ranges::stable_sort(stages, {}, [&](auto* it) { return getStageStar(lord.me(), it->id); });
+        if (!stages.empty())
+            return stages.back();
+    }
+    return nullptr;
+}
+
+const StageRow* richestStage(Traveller& lord)
+{
+    const StageRow* richest = nullptr;
+    for (const Chapter* chapter : chaptersOf(lord.tables(), DungeonType::NOR))
+        for (const StageRow* stage : stagesOf(lord.tables(), *chapter))
+            if (getStageStar(lord.me(), stage->id) == perfectClear && mayFight(lord, *stage))
+                richest = stage;
+    return richest;
+}
+
+const StageRow* chooseStage(Traveller& lord)
+{
+    const StageRow* stage = stageOfTasks(lord);
+    if (stage || !lord.get<TaskMgr>().isGoMainCityAndLvUpToThree())
+        return stage;
+    for (const DungeonType mode : allModes)
+        if ((stage = frontier(lord, mode)))
+            return stage;
+    // Tasks and heroes take turns.
+    auto wanted = wantedForTasks(lord), more = wantedForRanks(lord);
+    wanted.insert(lord.deedsInAll % 2 == 0 ? wanted.end() : wanted.begin(), more.begin(), more.end());
+    return (stage = stageFor(lord, wanted)) ? stage : richestStage(lord);
+}
+
+// False when no food is left.
+bool eat(Traveller& lord)
+{
+    UserItemMgr& items = lord.get<UserItemMgr>();
+    for (const auto& [id, count] : items.bag.item_list)
+        if (items.getConfigById(id).type == ItemType::PW && items.mostUseable(id) > 0) {
+            lord.act("eat " + id, lord.get<UserLordMgr>().addLordStamina, {id, items.mostUseable(id)});
+            return true;
+        }
+    return false;
+}
+
+}
+
+void goToWar(Traveller& lord)
+{
+    const UserLordMgr& self = lord.get<UserLordMgr>();
+    if (!self.isPowerEnough(rulesOf(lord.tables(), DungeonType::HERO).P_win) && !eat(lord))
+        return;
+    const StageRow* stage = chooseStage(lord);
+    if (!stage)
+        return;
+    const ModeRules& rules = rulesOf(lord.tables(), stage->mode());
+    const int most =
+        std::min({int(lord.me().count(RAID_ID)), self.lord.power / rules.P_win, triesOf(lord.me(), *stage).retain()});
+    const int sweeps = most >= rules.sweeping_num ? rules.sweeping_num : std::min(most, 1);
+    if (sweeps > 0 && getStageStar(lord.me(), stage->id) == perfectClear)
+        lord.act("sweep " + stage->id, lord.get<CampaignDungeonMgr>().rushDungeon, {stage->id, stage->mode(), sweeps});
+    else
+        fight(lord, *stage);
+}
+
+}

@@ -161,7 +161,22 @@ void prepareCollector(Call& call)
     call.grant({{"MRIT2_1", 9}, {"MRIT2_3", 2}, {"MRIT2_7", 3}, {"MRIT3_1", 4}, {"MRIT3_6", 2}, {"MR3_7", 1}});
 }
 
-// The same with what comes late: he may buy what a recipe lacks, a VIP card would give him level 2, H5 has all his
+// A lord of level 19 whose H21 is ready for each thing that the hints teach: a skill, a rank, a star, a troop skill.
+void prepareApprentice(Call& call)
+{
+    call.begin("lord19");
+    Hero& pupil = addGrown(call, "H21", 19);
+    pupil.star = pupil.military_lv = 1;
+    pupil.skill_m.clear();
+    for (auto& [skill, level] : pupil.skills)
+        level = 1;
+    for (auto& [key, slot] : pupil.military)
+        slot.state = MitState::HAS_USER;
+    pupil.sword = heroPower(call.tables(), pupil);
+    call.grant({{"G", 100'000}, {"MT2", 2000}, {"HS2", 900}, {"H21S", 60}});
+}
+
+// The collector with what comes late: he may buy what a recipe lacks, a VIP card would give him level 2, H5 has all his
 // skills still to raise, and H2 is dressed for rank 8.
 void prepareVeteran(Call& call)
 {
@@ -202,6 +217,7 @@ void addHeroes(Actions& actions)
     actions.prepared("schooled", [](Call& call) { gainHero(call, "H21"); });
     actions.prepared("lord60", prepareArmy);
     actions.prepared("collector", prepareCollector);
+    actions.prepared("apprentice", prepareApprentice);
     actions.prepared("veteran", prepareVeteran);
 }
 

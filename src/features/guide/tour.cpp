@@ -1,4 +1,5 @@
 #include "tour/guide_steps.h"
+#include "tour/tower_steps.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -27,6 +28,7 @@ const std::pair<const char*, const char*> sights[] = {
     {"guide_tip_camelot_1", "to-camelot"},
     {"btn_npc_close", "the-king"},
     {"guide_tip_rank_3", "promotion"},
+    {"guide_line_sword_1", "the-sword-in-the-stone"},
     {"btn_lord_equip_wear", "equipment"},
     {"btn_task_main", "tasks"},
     {"guide_line_alone_4", "farewell"},
@@ -37,12 +39,24 @@ bool isInSight(Visit& visit, const char* what)
     return visit.find(what) || (visit.device().language.hasKey(what) && visit.findText(what));
 }
 
+// Nothing is asked of him while his lord pulls.
+void watchSwordBeingDrawn(Visit& visit)
+{
+    visit.tap("guide_dialog");
+    visit.waitFor("the sword to come loose", [&] { return !visit.find("lost_sword"); });
+    visit.wait(1.4);
+    visit.picture("the-sword-is-drawn");
+}
+
 const Walk firstHour{"first-hour", Walk::firstHour, [](Visit& visit) {
                          std::size_t seen = 0;
                          Pupil pupil(visit);
                          pupil.before = [&] {
-                             if (seen < std::size(sights) && isInSight(visit, sights[seen].first))
-                                 visit.picture(sights[seen++].second);
+                             if (seen == std::size(sights) || !isInSight(visit, sights[seen].first))
+                                 return;
+                             visit.picture(sights[seen++].second);
+                             if (isInSight(visit, "guide_line_sword_1"))
+                                 watchSwordBeingDrawn(visit);
                          };
                          skipOpening(visit);
                          pupil.follow([] { return false; });
@@ -59,6 +73,13 @@ const Walk hints{"hints", "collector", [](Visit& visit) {
                      visit.picture("in-a-window");
                      visit.tap("btn_lord_skl_tab", 1.5);
                      visit.picture("last-of-a-chain");
+
+                     visit.enter("lord19");
+                     comeBackWithHints(visit);
+                     openTowers(visit);
+                     visit.picture("towers");
+                     visit.tap("btn_tower_enter", 1.5);
+                     visit.picture("first-floor");
                  }};
 
 }

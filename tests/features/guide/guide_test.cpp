@@ -1,9 +1,14 @@
+#include "battle/view/field_view.h"
+#include "battle/view/main_view.h"
 #include "game/plot_event.h"
 #include "guide/model/guide_mgr.h"
 #include "guide/view/actions.h"
 #include "guide/view/dialogs.h"
+#include "hub/model/hub_ways.h"
+#include "peerage/model/peerage_mgr.h"
 #include "session/model/client_data_mgr.h"
-#include "tour/visit.h"
+#include "tour/campaign_steps.h"
+#include "tour/hub_steps.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +34,17 @@ protected:
         manager.init();
         manager.onLogin({}, {});
         guide->attend();
+    }
+    // One step acts at once, beside two that only wait.
+    void act(std::string_view action, std::string_view param = "null")
+    {
+        begin(fmt::format(R"({{
+          "G1": {{"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "{}", "actionParam": {}}},
+          "G2": {{"recordId": "recordId_1"}}, "G3": {{"recordId": "recordId_1"}},
+          "G4": {{"recordId": "recordId_1", "noInit": 1}} }})",
+                          action, param)
+                  .c_str());
+        tell(PlotEvent::MilitarySet);
     }
     Ids running() const
     {
@@ -98,6 +114,8 @@ TEST_F(Guide, TriggersAndChecksReadTheirParameters)
         {"BattleMeet", Value::array({"H1", "CH1"}), {{"self", "CH1"}, {"enemy", "H1"}}, false},
         {"PreBattleEnd", "lose", {{"result", 2}}, true},
         {"PreBattleEnd", "win", {{"result", 2}}, false},
+        {"ExitScene", "CamelotScene", {{"scene", "CityScene"}}, false},
+        {"RegisteredControl", "btn_bag", {{"controlId", "btn_bag"}}, true},
     };
     for (const Case& each : cases) {
         const Value row{{"recordId", "recordId_1"},
@@ -243,6 +261,103 @@ TEST_F(Guide, LeadsIntoTheHubAndToSomebodyWhoseDialogOpensAfterTheStep)
     EXPECT_EQ(visit.views().top(), nullptr);
     visit.tap("btn_bag");
     EXPECT_TRUE(bagIsOpen());
+}
+
+TEST_F(Guide, StepsStartAndStopOneAnother)
+{
+    const std::tuple<const char*, const char*, Ids> cases[] = {
+        {"removeStep", R"(["G3", "G4"])", {"G2"}},
+        {"resetStep", R"(["G4", "G2"])", {"G3", "G4"}},
+        {"checkRecord", R"(["recordId_1", "G2", "G3"])", {"G2"}},
+        {"checkRecord", R"(["recordId_1", "G2"])", {"G2", "G3"}},
+        {"checkBuildComplete", R"(["B999", "G2", "G3"])", {"G2"}},
+    };
+    for (const auto& [action, param, left] : cases) {
+        act(action, param);
+        EXPECT_EQ(running(), left) << action << param;
+    }
+
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "isRecord": 1, "unique": "PC"},
+      "G2": {"recordId": "recordId_2", "follows": "G1", "action": "checkRecord", "actionParam": ["recordId_1", "G3", "G4"]},
+      "G3": {"recordId": "recordId_2", "depend": "G1"},
+      "G4": {"recordId": "recordId_2", "depend": "G1"} })");
+    EXPECT_EQ(running(), Ids{"G4"}) << "that lesson is saved";
+    EXPECT_EQ(visit.device().log.faults(), 0);
+}
+
+TEST_F(Guide, LeadsThroughTheHubAFormationAndABattle)
+{
+    const auto isOver = [&] { return !guide->getStep("G1"); };
+    enterCamelot(game);
+    const CamelotActor& lord = *awaitHub(visit).map().getLordActor();
+    const Cell start = lord.getGirdPos();
+    standAt(visit, {1604, 4300});
+    act("moveToGridPos", fmt::format(R"("{},{}")", start.x, start.y));
+    EXPECT_FALSE(isOver());
+    visit.waitFor("his arrival", isOver);
+    EXPECT_EQ(lord.getGirdPos(), start);
+
+    openSparring(visit, 30);
+    act("highlightEnemyF");
+    EXPECT_TRUE(visit.find("thumb_light"));
+    act("nohighlightEnemyF");
+    EXPECT_FALSE(visit.find("thumb_light"));
+    act("movePosToPos", "[2, 5]");
+    visit.wait();
+    EXPECT_TRUE(visit.find("guide_from"));
+    act("guideFormation", "5");
+    visit.wait();
+    EXPECT_FALSE(visit.find("guide_from"));
+
+    act("forceGuideStepFinish");
+    startFight(visit);
+    visit.wait(2);
+    auto& battle = visit.part<BattleMainView>(BattleMainView::id);
+    const auto pointedAt = [&] { return std::ranges::count(battle.field().teams(), true, &BattleTeamView::pointedAt); };
+    const std::tuple<const char*, const char*, int> arrows[] = {
+        {"showArrow", R"([1, "H7"])", 0}, {"showArrow", R"([0, "H7"])", 1}, {"noShowArrow", R"([0, "H7"])", 0}};
+    for (const auto& [action, param, count] : arrows) {
+        act(action, param);
+        EXPECT_EQ(pointedAt(), count) << action << param;
+    }
+
+    const auto battleGoesOn = [&] {
+        const int before = battle.run().state().frameIndex;
+        visit.wait(0.5);
+        return battle.run().state().frameIndex > before;
+    };
+    const Vec2 seen = battle.field().worldPos();
+    act("battleLookAtNoWait", "[0.4, 700, 320]");
+    EXPECT_TRUE(isOver());
+    EXPECT_TRUE(battleGoesOn());
+    EXPECT_LT(battle.field().worldPos().x, seen.x);
+
+    begin(
+        R"({ "G1": {"recordId": "recordId_1", "triggerEvent": ["BattleWait"], "triggerParam": [1], "action": "showDlg",
+                      "actionParam": [{"id": "H1", "content": "word_ok"}]} })");
+    EXPECT_TRUE(battleGoesOn());
+    visit.waitFor(
+        "his words", [&] { return visit.find("guide_dialog") != nullptr; }, 1);
+    EXPECT_FALSE(battleGoesOn());
+    visit.tapAt(game.stage.centre());
+    EXPECT_TRUE(battleGoesOn());
+
+    act("maskOpen");
+    visit.waitFor(
+        "his defeat", [&] { return visit.find("btn_battle_confirm") != nullptr; }, 200);
+    EXPECT_FALSE(isShut()) << "who has lost is let go";
+    EXPECT_EQ(visit.device().log.faults(), 0);
+}
+
+TEST_F(Guide, APopupWithoutAFrameShowsItsWayOut)
+{
+    game.scenes.openSeq(PeerageMgr::newsView, PrestigeNews{2, 100, 1});
+    act("showPopups");
+    visit.wait(1.5);
+    visit.tapAt(visit.part("guide_spot").worldPos(), 1.5);
+    EXPECT_EQ(visit.views().top(), nullptr);
+    EXPECT_FALSE(guide->getStep("G1"));
 }
 
 TEST(GuideDialog, NamesItsSpeaker)

@@ -37,6 +37,36 @@ TEST(WeakGuide, AChainComesBackUntilItsLastHintIsFollowedAndThenNeverAgain)
     EXPECT_EQ(visit.device().log.faults(), 0);
 }
 
+// A hint whose control isn't there when its window opens would end unseen, and one that points beside it would never
+// count as followed.
+TEST(WeakGuide, HintsLeadThroughTheirWindows)
+{
+    struct Road {
+        const char *account, *route;
+        std::vector<std::string> steps; // a hint that he follows, or a control that he taps by himself
+    };
+    const Road roads[] = {
+        {"lord19", "challenge_dungeon", {"MG37", "MG38"}},
+        {"firstRider", "mount", {"MG33", "MG34"}},
+        {"apprentice", "hero", {"MG7", "MG9", "MG10", "btn_quickLvUp_confirm", "MG13", "frame_close", "MG15", "MG16"}},
+    };
+    Visit visit(Visit::Options{});
+    for (const Road& road : roads) {
+        visit.enter(road.account);
+        comeBackWithHints(visit);
+        visit.game().routes.goTo(road.route);
+        visit.wait(2);
+        for (const std::string& step : road.steps) {
+            const WeakRow* hint = visit.device().tables.get<WeakRow>().find(step);
+            const std::string control = hint ? hint->actionParam.front() : step;
+            visit.waitFor(control, [&] { return visit.find(control) != nullptr; });
+            ASSERT_EQ(visit.get<MicroGuideMgr>().current(), hint ? step : "") << step;
+            visit.tap(control, 4);
+        }
+        EXPECT_FALSE(visit.get<MicroGuideMgr>().bolExistMgId(road.steps.back()));
+    }
+}
+
 TEST(WeakGuide, AYoungLordInHisCityIsOnlyCalledWhenHeIsIdleAndThenEachTime)
 {
     Visit visit("story_castle");

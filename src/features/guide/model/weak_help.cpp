@@ -65,6 +65,12 @@ bool fightsByHand(const Asked& it)
            !it.game.get<BattleSetMgr>().autoFight;
 }
 
+// No hint leads to a window that the game doesn't have.
+bool hasEarnedVip(const Asked& it)
+{
+    return it.tasks().bolFinishTask("MQ_201") && it.game.routes.leadsAnywhere("vip_entry");
+}
+
 bool no(const Asked&)
 {
     return false;
@@ -88,7 +94,7 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
      [](const Asked& it) { return !it.tasks().bolSpecialGuideMainTask() && it.tasks().bolExistUndoneTask(); }},
     {"checkTaskLvMatch", [](const Asked& it) { return it.tasks().getNowMQTask() && !it.tasks().bolMainTaskLvMatch(); }},
     {"checkDnfForStandby", [](const Asked& it) { return !it.tasks().bolExistUndoneTask(); }},
-    {"checkVipGuide", [](const Asked& it) { return it.tasks().bolFinishTask("MQ_201"); }},
+    {"checkVipGuide", hasEarnedVip},
     {"checkSoldierDlg", [](const Asked& it) { return soldiersLag(it, "GD_621", "S1"); }},
     {"checkUpInfantry", [](const Asked& it) { return soldiersLag(it, "GD_621", "S1"); }},
     {"checkUpArcher", [](const Asked& it) { return soldiersLag(it, "GD_631", "S2"); }},

@@ -32,6 +32,15 @@ void pointWithHint(Game& game, Owner& owner, const WeakRow& row, const HintOver&
         if (!touch.began())
             over(!touch.cancelled() && mask.isOnClipArea(touch.finger.start) && mask.isOnClipArea(touch.at()));
     });
+    // Its window may still be growing, or its list sliding.
+    mask.onFrame([&game, &owner, &mask, &row, over, at = spot->centre()](float) {
+        constexpr float drift = 6;
+        const std::optional<Rect> now = spotOf(game, row.actionParam.front());
+        if (!mask.visible() || !now || distance(now->centre(), at) < drift)
+            return;
+        mask.visible(false).removeSelf();
+        pointWithHint(game, owner, row, over);
+    });
 }
 
 void showHint(Game& game, Owner& owner, const WeakRow& row, const HintOver& over)

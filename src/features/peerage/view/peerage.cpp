@@ -153,6 +153,7 @@ public:
         picture("rays").run(forever(rotateBy(1, 20)));
         part<Node>("effect").addChild(getPlayingAnimation("lord_peerage_effect"));
         button("close").onClicked([this] { closeView(); });
+        game.controls.registerControlID("btn_popup_ok", {.ctrl = &button("close")});
     }
 
     void show(const ViewArgs& args) override

@@ -108,6 +108,7 @@ void DungeonMainView::build()
             refreshData(nextFloor());
         });
     button("challenge").onClicked([this] { challenge(); });
+    game.controls.registerControlID("btn_tower_challenge", {.ctrl = &button("challenge")});
     button("buy").onClicked([this] { showTipsBuyRetryTimes(); });
     button("give_up").onClicked([this] { giveUp(); });
     button("sweep").onClicked([this] { sweep(); });

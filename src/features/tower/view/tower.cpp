@@ -110,6 +110,8 @@ void DungeonEntryView::showCard(ListRow& card, const TowerRow& tower)
     for (const auto& [name, shown] : {std::pair{"enter", !needsReset}, {"reset", needsReset}})
         card.button(name).setIsEnabled(isFree && !isSpent).onClicked([this, id] { choose(id); }).visible(open && shown);
     card.button("enter").setLabelString(towers_.getType() == id ? "dungeons_climb_on" : "word_duel");
+    if (lastNumberOf(id) == 1)
+        game.controls.registerControlID("btn_tower_enter", {.ctrl = &card.button("enter")});
 }
 
 void DungeonEntryView::showLand(ListRow& card, const TowerRow& tower, bool open)

@@ -25,6 +25,16 @@ constexpr auto patience = std::chrono::seconds(150); // of real time, for one an
 // Ten in the morning in Greenwich, far from midnight wherever the server's day begins.
 constexpr double beginning = 1'800'007'200;
 
+// Between two looks for an answer. They grow, so that a slow server isn't kept from the processor by who waits for it.
+struct Naps {
+    std::chrono::microseconds next{200};
+    void take()
+    {
+        std::this_thread::sleep_for(
+            std::exchange(next, std::min<decltype(next)>(next * 9 / 8, std::chrono::milliseconds(20))));
+    }
+};
+
 using Fits = FunctionRef<Node*(Node&)>;
 
 // What `fits` makes of the foremost visible node that it makes anything of.
@@ -141,9 +151,8 @@ Value Visit::ask(const std::string& action, const Value& params)
     std::optional<HttpReply> reply;
     Owner asker;
     device_->http->send(asker, request, [&](const HttpReply& answer) { reply = answer; });
-    while (!reply) {
-        device_->http->update();
-        std::this_thread::sleep_for(std::chrono::microseconds(300));
+    for (Naps naps; !reply; device_->http->update()) {
+        naps.take();
     }
     require(reply->ok(), fmt::format("the server doesn't answer {}", action));
     return Value::parse(reply->body);
@@ -214,9 +223,9 @@ void Visit::step(double seconds)
     player_->step(seconds);
     device_->workers.finish();
     const auto giveUp = std::chrono::steady_clock::now() + patience;
-    while (game().network.waiting() > UnsteadyLine::of(*device_).keptBack()) {
+    for (Naps naps; game().network.waiting() > UnsteadyLine::of(*device_).keptBack();) {
         require(std::chrono::steady_clock::now() < giveUp, "the server doesn't answer");
-        std::this_thread::sleep_for(std::chrono::microseconds(300));
+        naps.take();
         player_->step(0);
     }
 }

@@ -1,4 +1,5 @@
 #include "prologue/view/lord_choice.h"
+#include "core/chance.h"
 
 #include "game/plot_event.h"
 #include "prologue/model/story_mgr.h"
@@ -171,8 +172,7 @@ public:
 
     void build() override
     {
-        std::random_device random;
-        const bool firstInFront = std::bernoulli_distribution()(random);
+        const bool firstInFront = anyFrom(0, 1) == 0;
         stops_ = firstInFront ? std::array{3001, 1001, 2001} : std::array{2001, 3001, 1001};
         for (const int lord : stops_) {
             Figure& figure = part<Node>("ring").add<Figure>(modelOf(lord));

@@ -203,6 +203,7 @@ TEST_F(CityManager, WhatIsLackingIsBoughtAndUsedInOneStep)
 {
     comeAs("");
     visit->get<UserItemMgr>().usePack({"RES8", 2});
+    visit->wait();
     city().useBuff("SG2", 0, *this);
     visit->wait();
     EXPECT_EQ(held("D"), 100 - 12 - 40);

@@ -87,6 +87,22 @@ struct GameNetworkEx::Request {
     Hold loading;
     int failures = 0;
     std::map<std::string, Extend> extend; // what rides along
+    std::uint64_t number = 0;             // in the order of sending
+    // Replies that came while this one was waited for.
+    struct Overtaker {
+        std::pair<double, std::uint64_t> moment; // the server's time is in whole seconds, so the number decides too
+        Value money;
+    };
+    std::vector<Overtaker> overtakers;
+
+    // Takes the currencies out of its own money of which a later word is known already.
+    void dropStale(Value& money, double time) const
+    {
+        for (const Overtaker& other : overtakers)
+            if (other.moment > std::pair(time > 0 ? time : other.moment.first, number))
+                for (const auto& told : other.money.items())
+                    money.erase(told.key());
+    }
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
@@ -128,6 +144,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     auto request = std::make_shared<Request>();
     request->owner = owner;
     request->action = action;
+    request->number = game_.device.requests;
     request->handler = std::move(handler);
     if (options.loading)
         request->loading = game_.loading.take();
@@ -199,6 +216,14 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
     const auto& apply = request->options.apply;
     if (reply->success() && apply && request->owner && !guard("success", [&] { apply(*reply); }))
         return endSession("err_code_2");
+    if (const auto money = reply->info.find("money"); money != reply->info.end() && money->is_object()) {
+        for (const auto& other : waiting_)
+            other->overtakers.push_back({{reply->time, request->number}, *money});
+        request->dropStale(*money, reply->time);
+        // What its overtakers didn't speak of is still news, however old the reply is.
+        if (!request->overtakers.empty())
+            moneyTime_ = std::min(moneyTime_, reply->time);
+    }
     applyBlocks(*reply);
     for (const auto& [key, extend] : request->extend)
         if (extend.done)

@@ -77,8 +77,14 @@ TEST_F(NetworkTest, olderMoneyIsLeftOutButStillSetsTheClock)
     http->answer(success({{"money", {{"D", 50}}}}, 2000), 1);
     http->answer(success({{"money", {{"D", 70}, {"G", 1}}}}, 1990));
     EXPECT_EQ(game->user.getItem("D"), 50);
-    EXPECT_EQ(game->user.getItem("G"), 0);
+    EXPECT_EQ(game->user.getItem("G"), 1) << "nothing newer is known of it";
     EXPECT_NEAR(game->serverTime.now(), 1990, 1e-3);
+
+    ask(view);
+    ask(view);
+    http->answer(success({{"money", {{"D", 30}}}}, 2001), 1);
+    http->answer(success({{"money", {{"D", 40}}}}, 2001));
+    EXPECT_EQ(game->user.getItem("D"), 30) << "within one second the later question counts";
 }
 
 TEST_F(NetworkTest, oddMoneyAndTimesSpoilNothing)

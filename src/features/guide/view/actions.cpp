@@ -273,13 +273,23 @@ void giveName(GuideStep& step)
 
 // ---- Tasks. A lesson that begins anew finds some of this done already.
 
-TaskMgr::Over afterRequest(GuideStep& step)
+using TaskRequest = void (TaskMgr::*)(const std::string&, Owner&, TaskMgr::Over);
+
+// The rest of the lesson is in vain without this, so a refusal isn't taken at once.
+void askAboutTask(GuideStep& step, TaskRequest request, int tries = 4)
 {
-    return [&step](bool success) {
+    constexpr double pause = 1;
+    const std::string task = textOf(step.param());
+    (step.game.get<TaskMgr>().*request)(task, step.acting, [&step, task, request, tries](bool success) {
+        if (!success && tries > 1) {
+            step.game.timers.performWithDelay(
+                step.acting, [&step, request, tries] { askAboutTask(step, request, tries - 1); }, pause);
+            return;
+        }
         if (!success)
-            report(fmt::format("the guide's step {} is refused for the task {}", step.id, textOf(step.param())));
+            report(fmt::format("the guide's step {} is refused for the task {}", step.id, task));
         step.finish();
-    };
+    });
 }
 
 void acceptTask(GuideStep& step)
@@ -287,15 +297,14 @@ void acceptTask(GuideStep& step)
     const std::string task = textOf(step.param());
     if (getTaskAtt(task) == TaskKind::main && step.mgr.stateOf(task) > GuideMgr::offered)
         return step.finish();
-    step.game.get<TaskMgr>().acceptTaskRequest(task, step.acting, afterRequest(step));
+    askAboutTask(step, &TaskMgr::acceptTaskRequest);
 }
 
 void getTaskReward(GuideStep& step)
 {
-    const std::string task = textOf(step.param());
-    if (step.game.get<TaskMgr>().bolFinishTask(task))
+    if (step.game.get<TaskMgr>().bolFinishTask(textOf(step.param())))
         return step.finish();
-    step.game.get<TaskMgr>().getTaskRewardRequest(task, step.acting, afterRequest(step));
+    askAboutTask(step, &TaskMgr::getTaskRewardRequest);
 }
 
 // ---- The city and the prologue

@@ -1,0 +1,359 @@
+#include "monkey.h"
+
+#include "../bench/draw_frame.h"
+#include "guide/model/guide_mgr.h"
+#include "scene/clip.h"
+#include "server/engine/dice.h"
+#include "tour/unsteady_line.h"
+#include "ui/maps/pan_map.h"
+#include "ui/widgets/drag.h"
+#include "ui/windows/idle_watch.h"
+#include "ui/windows/mask.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr std::size_t trailLength = 25;
+constexpr double oneFrame = 1 / 30.0;
+
+// A node keeps to itself whether anybody listens for its touches. An explicit instantiation may name private members.
+bool takesTouches(const Node& node);
+template <auto extras, auto enabled>
+struct TouchPeek {
+    friend bool takesTouches(const Node& node)
+    {
+        return node.*enabled && node.*extras && !(node.*extras)->touch.empty();
+    }
+};
+template struct TouchPeek<&Node::extras_, &Node::touchEnabled_>;
+
+bool isClippedAway(const Node& node, Vec2 at)
+{
+    if (dynamic_cast<const ClipRect*>(&node) && !node.containsWorld(at))
+        return true;
+    return node.parent() && isClippedAway(*node.parent(), at);
+}
+
+bool isCovered(Vec2 at, const std::vector<const Node*>& above)
+{
+    return std::ranges::any_of(above, [&](const Node* node) {
+        if (!node->containsWorld(at) || isClippedAway(*node, at))
+            return false;
+        const auto* mask = dynamic_cast<const QEMask*>(node);
+        return !mask || !mask->isOnClipArea(at);
+    });
+}
+
+// Rows and slots that differ only by a number are much the same to him.
+std::string kindOfNode(const Node& node)
+{
+    std::string name = node.name();
+    std::erase_if(name, [](char letter) { return letter >= '0' && letter <= '9'; });
+    return name;
+}
+
+bool soundsLikeWayOut(std::string_view name)
+{
+    const std::string_view last = name.substr(name.rfind('/') + 1);
+    return std::ranges::any_of(std::array{"close", "back", "exit", "leave", "skip", "city", "castle"},
+                               [&](const char* word) { return last.find(word) != last.npos; });
+}
+
+// A battle lies behind several of these in a row, which chance alone seldom finds.
+bool soundsLikeWayOn(std::string_view name)
+{
+    return name.starts_with("/buttons/") ||
+           std::ranges::any_of(std::array{"/fight", "/duel", "/challenge", "/enter", "/ok"},
+                               [&](const char* word) { return name.ends_with(word); });
+}
+
+}
+
+Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), dice_(seed), lineDice_(~seed)
+{
+    server::loadDice(seed);
+    UnsteadyLine::of(visit.device()).mishap = [this](const HttpRequest& request) {
+        const auto luck = [this] { return std::uniform_real_distribution(0.0, 1.0)(lineDice_); };
+        if (!troubled_)
+            return UnsteadyLine::Mishap();
+        // The guide asks again about a task. A lesson whose own deed is refused it gives up, and reports that.
+        const bool mayRefuse = !visit_.get<GuideMgr>().leads() || request.url.find("TaskAction.") != request.url.npos;
+        return UnsteadyLine::Mishap{.late = luck() < 0.2 ? 2 * luck() : 0, .refused = luck() < 0.08 && mayRefuse};
+    };
+}
+
+Monkey::~Monkey()
+{
+    UnsteadyLine::of(visit_.device()).mishap = nullptr;
+}
+
+std::string Monkey::place()
+{
+    const BaseView* top = visit_.views().top();
+    return top && !top->path().empty() ? top->path() : visit_.game().scenes.getScene()->getSceneId();
+}
+
+Vec2 Monkey::anywhere()
+{
+    const Size& screen = visit_.game().stage.size();
+    return {float(between(0, screen.width)), float(between(0, screen.height))};
+}
+
+void Monkey::offer(std::string name, Vec2 at, const std::vector<const Node*>& above, std::vector<Target>& found)
+{
+    const Size& screen = visit_.game().stage.size();
+    if (Rect{0, 0, screen.width, screen.height}.contains(at))
+        found.push_back({std::move(name), at, isCovered(at, above)});
+}
+
+// From the front to the back, as a touch is offered. `above` gathers all that takes touches.
+void Monkey::collect(const Node& node, const std::string& within, std::vector<const Node*>& above,
+                     std::vector<Target>& found)
+{
+    if (!node.visible() || dynamic_cast<const QEMaskForLongStandby*>(&node))
+        return;
+    if (node.name().starts_with("guide_"))
+        guide_[node.name()] = node.worldPos();
+    const bool listens = takesTouches(node);
+    if (!listens && node.children().empty())
+        return;
+    const std::string name = node.name().empty() ? within : within + "/" + kindOfNode(node);
+    for (auto child = node.children().rbegin(); child != node.children().rend(); ++child)
+        collect(**child, name, above, found);
+    if (!listens)
+        return;
+    if (const auto* sheet = dynamic_cast<const QEDrag*>(&node)) {
+        for (const auto& item : sheet->getDragItems())
+            if (const Node* box = item->getDragBox())
+                offer(name + "/box " + box->name(), box->worldBounds().centre(), above, found);
+        return;
+    }
+    if (dynamic_cast<const PanMap*>(&node))
+        collectOnMap(node, name, above, found);
+    const Size& size = node.size();
+    Vec2 at = node.worldOf({float(size.width * between(0.1, 0.9)), float(size.height * between(0.1, 0.9))});
+    const Size& screen = visit_.game().stage.size();
+    if (size.width >= screen.width && size.height >= screen.height)
+        at = anywhere();
+    if (!isClippedAway(node, at))
+        offer(node.name().empty() ? within + "/" + typeid(node).name() : name, at, above, found);
+    above.push_back(&node);
+}
+
+// A map finds out by itself which of the things on it was meant.
+void Monkey::collectOnMap(const Node& node, const std::string& within, const std::vector<const Node*>& above,
+                          std::vector<Target>& found)
+{
+    for (const auto& child : node.children()) {
+        if (!child->visible())
+            continue;
+        if (child->name().empty())
+            collectOnMap(*child, within, above, found);
+        else
+            offer(within + "/" + child->name(), child->worldBounds().centre(), above, found);
+    }
+}
+
+std::vector<Monkey::Target> Monkey::targets()
+{
+    std::vector<Target> found{{"anywhere", anywhere()}};
+    guide_.clear();
+    std::vector<const Node*> above;
+    collect(visit_.game().stage.root(), {}, above, found);
+    return found;
+}
+
+double Monkey::Memory::lure() const
+{
+    return std::max(1.0 / (1 + tries), beyond);
+}
+
+// What has come within reach since his last tap is put down to that tap, so that he finds the way there again.
+void Monkey::learn(const std::string& here, const std::vector<Target>& among)
+{
+    constexpr double perStep = 0.85, inVain = 0.6;
+    std::set<Memory*> inReach;
+    double best = 0;
+    for (const Target& target : among) {
+        if (target.covered)
+            continue;
+        Memory& known = memory_[here + target.name];
+        inReach.insert(&known);
+        if (!inReach_.contains(&known))
+            best = std::max(best, known.lure());
+    }
+    inReach_ = std::move(inReach);
+    if (Memory* last = std::exchange(tapped_, nullptr))
+        last->beyond = best > 0 ? perStep * best : inVain * last->beyond;
+}
+
+Monkey::Target Monkey::choose(const std::string& here, const std::vector<Target>& among)
+{
+    constexpr double keenness = 4;
+    const bool blindly = oneIn(12); // also at what is covered
+    std::map<std::string_view, int> alike;
+    for (const Target& target : among)
+        alike[target.name] += !target.covered;
+    const bool eagerly = oneIn(2);
+    std::vector<double> weights;
+    for (const Target& target : among) {
+        if (eagerly && !target.covered && soundsLikeWayOn(target.name) && oneIn(2))
+            return target;
+        const double lure = std::pow(memory_[here + target.name].lure(), keenness);
+        weights.push_back(blindly ? 1 : target.covered ? 0 : lure / alike[target.name]);
+    }
+    return among[std::discrete_distribution<std::size_t>(weights.begin(), weights.end())(dice_)];
+}
+
+void Monkey::tap(Vec2 at, double held)
+{
+    visit_.game().stage.touchBegan(0, at);
+    visit_.wait(held);
+    visit_.game().stage.touchEnded(0, at);
+}
+
+// Now and then a second finger taps meanwhile, or the phone takes the touch away.
+void Monkey::drag(Vec2 from, Vec2 to)
+{
+    constexpr int steps = 4;
+    visit_.game().stage.touchBegan(0, from);
+    visit_.wait(oneIn(4) ? 0.4 : 0);
+    for (int step = 1; step <= steps; ++step) {
+        visit_.game().stage.touchMoved(0, from + (to - from) * (float(step) / steps));
+        visit_.wait(oneFrame);
+        if (oneIn(30)) {
+            const Target other = choose(place(), targets());
+            note("second finger on", other);
+            visit_.game().stage.touchBegan(1, other.at);
+            visit_.game().stage.touchEnded(1, other.at);
+        }
+    }
+    if (oneIn(20))
+        visit_.game().stage.touchCancelled(0);
+    else
+        visit_.game().stage.touchEnded(0, to);
+}
+
+void Monkey::note(std::string_view deed, const Target& target)
+{
+    trail_.push_back(fmt::format("{}: {} {} at {:.0f},{:.0f}", place(), deed, target.name, target.at.x, target.at.y));
+    if (std::getenv("MONKEY_TALKS"))
+        fmt::print(stderr, "{}\n", trail_.back());
+    if (trail_.size() > trailLength)
+        trail_.pop_front();
+}
+
+std::string Monkey::trail() const
+{
+    return fmt::to_string(fmt::join(trail_, "\n"));
+}
+
+// Drawing is what costs most, so he draws what is new to him and little else.
+void Monkey::look()
+{
+    bool isNew = seen_.insert(visit_.game().scenes.getScene()->getSceneId()).second;
+    for (const BaseView* view : visit_.views().all())
+        isNew |= seen_.insert(view->path()).second;
+    if (oneIn(40) || isNew)
+        drawFrame(*visit_.device().window, visit_.game().stage);
+}
+
+// Where the guide points, if it does.
+bool Monkey::obeyGuide()
+{
+    if (guide_.contains("guide_from")) {
+        const Vec2 from = guide_.at("guide_from");
+        note("drag from", {"where the guide says", from});
+        drag(from, guide_.at("guide_to"));
+    } else if (guide_.contains("guide_spot")) {
+        const Vec2 spot = guide_.at("guide_spot");
+        note("tap", {"where the guide says", spot});
+        for (int taps = oneIn(4) ? 2 : 1; taps > 0; --taps)
+            tap(spot, 0);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void Monkey::touch()
+{
+    troubled_ = true;
+    const std::string here = place();
+    const std::vector<Target> among = targets();
+    if (oneIn(2) && obeyGuide())
+        return visit_.wait(between(0, 0.4));
+    const bool isBusy = visit_.game().loading.held() || visit_.game().stage.touchLocked();
+    if (!isBusy)
+        learn(here, among);
+    const Target target = choose(here, among);
+    const double kind = between(0, 100);
+    if (kind < 2) {
+        note("back key", {});
+        visit_.game().stage.key("back");
+    } else if (kind < 14) {
+        note("drag from", target);
+        drag(target.at, oneIn(2) ? anywhere() : choose(here, among).at);
+    } else if (kind < 26) {
+        note("double tap", target);
+        tap(target.at, 0);
+        visit_.wait(between(0, 0.12));
+        tap(target.at, 0);
+    } else {
+        note("tap", target);
+        tap(target.at, oneIn(40) ? 1.2 : oneIn(4) ? oneFrame : 0);
+    }
+    // Mostly he is quicker than a window opens. Where there is little to touch he watches longer.
+    const bool isDull = std::ranges::count(among, false, &Target::covered) <= 2;
+    visit_.wait(oneIn(isDull ? 3 : 12) ? between(0.3, 1) : between(0, 0.2));
+    if (kind >= 14 && !target.covered && !isBusy) {
+        tapped_ = &memory_[here + target.name];
+        ++tapped_->tries;
+    }
+    look();
+}
+
+void Monkey::calmDown()
+{
+    troubled_ = false;
+    visit_.wait(3); // harvests and the like are gathered before they are sent
+    visit_.waitFor("the last reply", [this] { return visit_.game().network.waiting() == 0; });
+}
+
+// The city takes a touch, or its guide shows him where.
+bool Monkey::isHome(const std::vector<Target>& open)
+{
+    Game& game = visit_.game();
+    if (game.scenes.getScene()->getSceneId() != User::cityScene || game.stage.touchLocked() || game.loading.held())
+        return false;
+    if (guide_.contains("guide_spot") || guide_.contains("guide_dialog"))
+        return true;
+    return !visit_.views().top() && open.size() > 8;
+}
+
+bool Monkey::goHome()
+{
+    constexpr int patience = 600; // a whole battle fits in
+    calmDown();
+    tapped_ = nullptr;
+    for (int tries = 0; tries < patience; ++tries) {
+        std::vector<Target> open = targets();
+        std::erase_if(open, [](const Target& target) { return target.covered; });
+        if (isHome(open))
+            return true;
+        std::ranges::shuffle(open, dice_);
+        const auto out = std::ranges::find_if(open, soundsLikeWayOut, &Target::name);
+        const Target& target = out == open.end() || oneIn(4) ? open.front() : *out;
+        if (!obeyGuide()) {
+            note("on the way home, tap", target);
+            tap(target.at, 0);
+        }
+        visit_.wait(0.5);
+    }
+    return false;
+}
+
+}

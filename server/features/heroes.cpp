@@ -155,7 +155,7 @@ void prepareCollector(Call& call)
         addGrown(call, id, level);
     Hero& novice = addGrown(call, "H1", 1);
     novice.skill_m.clear();
-    call.grant({{"G", 200'000}, {"D", 5000}, {"EXPH1", 20}, {"EXPH2", 1}, {"EXPH3", 6}, {"MT2", 2000}, {"HS2", 900}});
+    call.grant({{"G", 190'000}, {"D", 5000}, {"EXPH1", 20}, {"EXPH2", 1}, {"EXPH3", 6}, {"MT2", 2000}, {"HS2", 900}});
     call.grant({{"H2S", 250}, {"H7S", 20}, {"H3S", 85}, {"H12S", 12}, {"H1S", 31}});
     call.grant({{"MR1_1", 1}, {"MR1_3", 1}, {"MR1_4", 1}, {"MR1_5", 1}, {"MR1_17", 1}, {"MR1_15", 2}, {"MR1_16", 1}});
     call.grant({{"MRIT2_1", 9}, {"MRIT2_3", 2}, {"MRIT2_7", 3}, {"MRIT3_1", 4}, {"MRIT3_6", 2}, {"MR3_7", 1}});

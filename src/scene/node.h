@@ -188,6 +188,7 @@ public:
     // A press: `step` comes every half second while it lasts, or once for a short one; `end` hears how often it came.
     void onLongClick(std::function<void()> step, std::function<void(int steps)> end = {});
     Node& enableTouch(bool enabled);
+    bool takesTouches() const { return touchEnabled_ && extras_ && !extras_->touch.empty(); }
     // Whether nodes below the touched one stay untouched; true at first.
     Node& swallowTouch(bool swallows);
 

@@ -19,17 +19,6 @@ namespace
 constexpr std::size_t trailLength = 25;
 constexpr double oneFrame = 1 / 30.0;
 
-// A node keeps to itself whether anybody listens for its touches. An explicit instantiation may name private members.
-bool takesTouches(const Node& node);
-template <auto extras, auto enabled>
-struct TouchPeek {
-    friend bool takesTouches(const Node& node)
-    {
-        return node.*enabled && node.*extras && !(node.*extras)->touch.empty();
-    }
-};
-template struct TouchPeek<&Node::extras_, &Node::touchEnabled_>;
-
 bool isClippedAway(const Node& node, Vec2 at)
 {
     if (dynamic_cast<const ClipRect*>(&node) && !node.containsWorld(at))
@@ -117,7 +106,7 @@ void Monkey::collect(const Node& node, const std::string& within, std::vector<co
         return;
     if (node.name().starts_with("guide_"))
         guide_[node.name()] = node.worldPos();
-    const bool listens = takesTouches(node);
+    const bool listens = node.takesTouches();
     if (!listens && node.children().empty())
         return;
     const std::string name = node.name().empty() ? within : within + "/" + kindOfNode(node);

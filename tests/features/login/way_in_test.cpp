@@ -45,6 +45,8 @@ protected:
         options.packs = {shippedPack()};
         options.window = {.hidden = true};
         device = std::make_unique<Device>(options, features, std::make_unique<CurlHttp>(12));
+        device->config.SKIP_GUIDE = true;
+        device->pictures->leaveUnseen();
         player = std::make_unique<Player>(*device);
     }
     void signIn() { player->game().get<LoginMgr>().login(Platform::LoginType::LOGIN_WITH_NONE); }

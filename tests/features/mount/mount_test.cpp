@@ -157,7 +157,7 @@ TEST(StableTroubles, aStableThatDidNotComeAtTheSignInIsAskedForAtItsDoor)
     EXPECT_EQ(refusals, 1);
     mounts.openMountView();
     visit.wait(0.3);
-    EXPECT_TRUE(visit.findText("mount_stable_shut"));
+    EXPECT_EQ(refusals, 0);
     EXPECT_FALSE(mounts.getView(MountMgr::window));
     mounts.openMountView();
     visit.wait();

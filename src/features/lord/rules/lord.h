@@ -72,7 +72,6 @@ struct Lord {
     BindableArray<std::map<int, OwnedFashion>, int> dress; // by site, then by id
     BindableArray<int, int> dressOn;                       // by site: 7 sword, 8 clothes, 9 wings
     Observable<std::string> mount;                         // that he rides
-    Observable<PeerageInfo> peerageInfo;
 
     static void fields(auto& f)
     {
@@ -99,7 +98,6 @@ struct Lord {
         f("dress", &Lord::dress);
         f("dressOn", &Lord::dressOn);
         f("mount", &Lord::mount);
-        f("peerageInfo", &Lord::peerageInfo);
     }
 };
 

@@ -18,7 +18,9 @@ struct Walk {
     static constexpr const char* atSignIn = "sign-in";
     static constexpr const char* firstHour = "first hour"; // at the sign-in too, with all that a stranger gets
 
-    Walk(std::string name, std::string account, std::function<void(Visit&)> script, Size screen = {960, 640});
+    static constexpr Size usualScreen{960, 640};
+
+    Walk(std::string name, std::string account, std::function<void(Visit&)> script, Size screen = usualScreen);
     Walk(const Walk&) = delete;
 
     // Those at the sign-in first, then those of the first hour, the others by name.

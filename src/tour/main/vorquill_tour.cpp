@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 // vorquill-tour DIR [NAME]...: takes all walks, or those with one of the names in theirs, and writes their pictures.
+// TOUR_SCREEN=1386x640 shows them on a phone of that shape, but for walks with a screen of their own.
 
 using namespace vq;
 namespace fs = std::filesystem;
@@ -27,6 +28,16 @@ struct Findings {
     }
 };
 
+Size screenOf(const Walk& walk)
+{
+    Size asked;
+    const char* wish = std::getenv("TOUR_SCREEN");
+    if (!wish || walk.screen != Walk::usualScreen)
+        return walk.screen;
+    require(std::sscanf(wish, "%fx%f", &asked.width, &asked.height) == 2, "TOUR_SCREEN is not like 1386x640");
+    return asked;
+}
+
 // Leaves its pictures in the folder under their numbers.
 Findings take(const Walk& walk, const fs::path& folder)
 {
@@ -37,7 +48,8 @@ Findings take(const Walk& walk, const fs::path& folder)
         require(window.capture(folder / fmt::format("{}.png", found.screens.size())), "a picture wasn't written");
         found.screens.push_back(name.empty() ? walk.name : walk.name + "-" + name);
     };
-    Visit visit({.window = {.width = int(walk.screen.width), .height = int(walk.screen.height), .hidden = true},
+    const Size screen = screenOf(walk);
+    Visit visit({.window = {.width = int(screen.width), .height = int(screen.height), .hidden = true},
                  .onPicture = photograph,
                  .firstHour = walk.account == Walk::firstHour});
     const bool arrived = guard("walk", [&] {

@@ -41,7 +41,6 @@ void pages(Visit& visit)
     visit.picture("skills");
     visit.tap("skills/0/icon");
     visit.picture("skill-tip");
-    visit.tapAt({480, 20});
     visit.tapTab("word_attribute");
     visit.picture("attributes");
     visit.tap("help");

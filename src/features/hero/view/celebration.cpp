@@ -48,8 +48,7 @@ std::vector<std::string> gainsOf(Tables& tables, const Growth& growth)
 
 void floatWords(Node& panel, const std::vector<std::string>& words)
 {
-    if (Node* earlier = panel.child("gains"))
-        earlier->removeNow();
+    silenceGains(panel);
     Node& gains = panel.add<Node>().name("gains").z(aboveAll);
     const float middle = panel.size().width / 2;
     for (std::size_t i = 0; i < words.size(); ++i)
@@ -144,6 +143,12 @@ void burstStar(Node& panel, int star, std::function<void()> then)
                       call([&veil, place] { burst(veil, place, "reward", 1.6f); })));
 }
 
+}
+
+void silenceGains(Node& panel)
+{
+    if (Node* gains = panel.child("gains"))
+        gains->removeNow();
 }
 
 void celebrate(Game& game, Node& panel, const Growth& growth)

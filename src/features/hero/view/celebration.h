@@ -10,5 +10,7 @@ namespace vq
 // emblem, a star that bursts, and then the gains, which float up one after the other. A later step silences the words
 // of an earlier one.
 void celebrate(Game& game, Node& panel, const Growth& growth);
+// For when the panel turns to another hero, whom the gains don't concern.
+void silenceGains(Node& panel);
 
 }

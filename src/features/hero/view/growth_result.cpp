@@ -15,6 +15,7 @@ namespace
 {
 
 constexpr double beat = 0.2, flash = 0.5;
+constexpr float lineHeight = 28, skillHeight = 136, margin = 20; // on the sheet, from the attributes down
 
 // The end of a great step, over the whole screen: the hero in his glory, and beside him one after the other what has
 // changed, his power, his attributes and a new skill. Only the last thing, the button, closes it.
@@ -41,11 +42,33 @@ public:
         label("title").setString(growth.roseInRank()     ? "word_ASu"
                                  : growth.brokeThrough() ? "H_Breach_tips7"
                                                          : "word_RSS");
+        fitSheet();
         comeIn(part<Node>("banner"), {0, 100}, beat);
         run(sequence(wait(2 * beat), call([this] { performWithDelay([this] { showFigures(); }, showChange()); })));
     }
 
+protected:
+    void onResize() override
+    {
+        View::onResize();
+        if (!result_.growth.after.id.empty())
+            fitSheet();
+    }
+
 private:
+    // The sheet is as long as what it has to tell, and stands in the middle with the button below it.
+    void fitSheet()
+    {
+        Node &report = part<Node>("report"), &skill = part<Node>("skill"), &ok = button("ok");
+        QEScrollList& attributes = list("lines");
+        const float listed = std::min(attributes.size().height, float(lines().size()) * lineHeight);
+        const float end = attributes.pos().y - listed - (newSkill().empty() ? margin : skillHeight);
+        skill.pos(skill.pos().x, attributes.pos().y - listed - 12);
+        part<Node>("sheet").size(report.size().width, report.size().height - end);
+        ok.pos(ok.pos().x, end + ok.pos().y);
+        report.pos(report.pos().x, report.pos().y - end / 2);
+    }
+
     static void comeIn(Node& node, Vec2 from, double delay = 0)
     {
         const Vec2 home = node.pos();
@@ -131,17 +154,25 @@ private:
             showSkill() ? flash : 0);
     }
 
+    // His own for a rank, one of his team for a star.
+    std::string newSkill() const
+    {
+        const auto& [growth, done] = result_;
+        const Hero& hero = growth.after;
+        if (growth.roseInRank())
+            return skillOfRank(game.device.tables, hero.id, hero.military_lv);
+        return growth.gainedStar() ? teamSkillAt(game.device.tables, hero.id, hero.quality, hero.star).id : "";
+    }
+
     bool showSkill()
     {
-        const Hero& hero = result_.growth.after;
-        const bool own = result_.growth.roseInRank();
-        const std::string skill = own ? skillOfRank(game.device.tables, hero.id, hero.military_lv)
-                                      : teamSkillAt(game.device.tables, hero.id, hero.quality, hero.star).id;
-        if (skill.empty() || result_.growth.brokeThrough())
+        const std::string skill = newSkill();
+        if (skill.empty())
             return false;
+        const bool own = result_.growth.roseInRank();
         if (part<QEIcons>("skill_icon").visible(own).visible())
             part<QEIcons>("skill_icon").show({.id = skill});
-        picture("team_sign").picture(fmt::format("team_skill_{}", hero.quality)).visible(!own);
+        picture("team_sign").picture(fmt::format("team_skill_{}", result_.growth.after.quality)).visible(!own);
         label("skill_name").setString((own ? "name_" : "new_legion_name_") + skill);
         part<QERichText>("skill_words").setString(own ? tr("desc_" + skill) : teamSkillEffect(skill, "grassgreen"));
         comeIn(part<Node>("skill"), {350, 0});

@@ -140,9 +140,7 @@ private:
         row.part<Node>("closed").visible(!open);
         row.part<Node>("gathering").visible(open && !stones.suffice());
         row.picture("stone").picture(stones.item + "_80_80");
-        auto& bar = row.part<QEProgressBar>("stones");
-        bar.setRate(double(stones.held), double(stones.needed));
-        bar.updateScale(float(stones.held) / float(stones.needed));
+        showGathered(row.part<QEProgressBar>("stones"), stones);
         row.button("more").onClicked(
             [this, id, item = stones.item] { showWays(game, item, AccessWay::heroBrowseSoul, id); });
 

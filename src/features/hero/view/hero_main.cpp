@@ -70,7 +70,8 @@ private:
 
     void connectSteps()
     {
-        button("soul").onClicked([this] { tapSoulStones(); });
+        for (const char* name : {"soul", "seek"})
+            button(name).onClicked([this] { tapSoulStones(); });
         button("quick").onClicked(
             [this] { canRise(tables(), hero) ? heroes.militaryUpgrade({hero.id}) : heroes.militarySetAll({hero.id}); });
         button("feed").onClicked([this] { heroes.openView(useExpView, hero.id); });
@@ -131,9 +132,11 @@ private:
         const HeroKind& kind = tables().get<HeroKind>().at(hero.id);
         picture("scenery").picture(kind.race == 1 ? "hero_bg_nor" : "hero_bg_dwarf");
         picture("role").picture("hero_type_" + kind.type);
-        picture("stone").picture(kind.soulstone + "_80_80");
+        for (const char* name : {"stone", "gathered_stone"})
+            picture(name).picture(kind.soulstone + "_80_80");
         label("title").setString("hero_title_" + hero.id);
         part<Node>("speech").visible(false);
+        silenceGains(part<Node>("panel"));
         button("before").visible(book().getCurPage() > 0);
         button("after").visible(book().getCurPage() + 1 < std::ssize(ids_));
         shownLevel_ = hero.lv;
@@ -168,6 +171,7 @@ private:
         showSoulStones();
         part<Node>("own").visible(owned);
         part<Node>("learning").visible(owned);
+        part<Node>("gathering").visible(!owned);
         label("stranger").tr("hero_stranger", tr("hero_name_" + hero.id)).visible(!owned);
         if (!owned)
             return;
@@ -188,6 +192,9 @@ private:
         label("stones").plain(stones.needed > 0 ? fmt::format("{}/{}", stones.held, stones.needed) : "");
         picture("gather").visible(open && !stones.suffice() && !isComplete());
         button("soul").setIsEnabled(open);
+        button("seek").visible(open && !stones.suffice());
+        if (!owned)
+            showGathered(part<QEProgressBar>("gathered"), stones);
     }
 
     void showRankItems()

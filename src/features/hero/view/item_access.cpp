@@ -107,8 +107,10 @@ bool listWays(Game& game, QEScrollList& list, const ItemAccess& access)
             ways.push_back(wayToStage(game, stage, access));
     if (const ItemKind* kind = game.device.tables.get<ItemKind>().find(access.item))
         for (const int way : kind->get_way)
-            if (way != stoneStore || game.unlocks.whyLocked("STONESTORE").empty())
+            if (game.routes.leadsAnywhere(std::to_string(way)) &&
+                (way != stoneStore || game.unlocks.whyLocked("STONESTORE").empty()))
                 ways.push_back(wayToPlace(game, way, access.item));
+    std::ranges::stable_partition(ways, &Way::open); // what helps today stands first
 
     list.show(ways, [](ListRow& row, const Way& way) {
         const Color ink = colorOf(way.open ? "brown" : "gray");

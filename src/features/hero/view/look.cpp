@@ -1,6 +1,7 @@
 #include "hero/view/look.h"
 
 #include "game/game.h"
+#include "hero/rules/growth.h"
 #include "hero/rules/skills.h"
 #include "ui/look.h"
 #include "ui/tips/tips_items.h"
@@ -47,6 +48,12 @@ std::string rankEmblem(int rank)
     return fmt::format("RK{}", rank);
 }
 
+Color lightOfQuality(int quality)
+{
+    constexpr std::array<std::uint32_t, Hero::topQuality> lights{0x7fc4ff, 0xc77dff, 0xffab3d, 0xff5a4a};
+    return rgb(lights[std::size_t(std::clamp(quality, 1, Hero::topQuality)) - 1]);
+}
+
 void showStars(Node& group, int lit, int places)
 {
     constexpr int most = 5;
@@ -71,6 +78,12 @@ void showExp(QEProgressBar& bar, const Hero& hero, int levelsGained)
         return bar.updateScale(progress.rate());
     bar.updateScale(1);
     bar.performWithDelay([&bar, rate = progress.rate()] { bar.restart(rate); }, refillDelay, refillTag);
+}
+
+void showGathered(QEProgressBar& bar, const SoulStones& stones)
+{
+    bar.setRate(double(stones.held), double(stones.needed));
+    bar.updateScale(stones.suffice() ? 1 : float(stones.held) / float(std::max<std::int64_t>(1, stones.needed)));
 }
 
 std::string percentOf(double share)

@@ -10,6 +10,7 @@ namespace vq
 {
 
 class QEProgressBar;
+struct SoulStones;
 
 // His head in the frame of his rank.
 IconData portraitOf(const Hero& hero);
@@ -20,12 +21,17 @@ std::string largeModelOf(const std::string& id);
 void showQuality(QELabel& label, int quality);
 void showRank(QELabel& label, int rank);
 std::string rankEmblem(int rank);
+// The light around one who is presented.
+Color lightOfQuality(int quality);
 
 // Fills a group with stars side by side, or in a tall one from the top down, of which so many are lit.
 void showStars(Node& group, int lit, int places = 0);
 
 // After a rise in level the bar first fills up, and then begins anew.
 void showExp(QEProgressBar& bar, const Hero& hero, int levelsGained = 0);
+
+// How far the soul stones for his next step have been gathered.
+void showGathered(QEProgressBar& bar, const SoulStones& stones);
 
 // 0.15 and -0.15 are "15%".
 std::string percentOf(double share);

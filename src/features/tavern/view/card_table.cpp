@@ -1,7 +1,10 @@
 #include "tavern/view/card_table.h"
 
 #include "hero/model/reveal.h"
+#include "hero/rules/attributes.h"
+#include "hero/view/look.h"
 #include "scene/effects.h"
+#include "scene/figure.h"
 #include "scene/particles.h"
 #include "scene/sprite.h"
 #include "ui/icons/icon.h"
@@ -32,40 +35,28 @@ Vec2 placeOnTable(std::size_t place, std::size_t count)
 class SummonCardItem final : public Node
 {
 public:
-    SummonCardItem(Game& game, Prize its, bool top)
+    // Its light falls on a node of its own, which lies under all cards.
+    SummonCardItem(Game& game, Node& light, Prize its, bool top)
         : prize(std::move(its)), hero(prize.hero.value_or(isHero(game.device.tables, prize.id) ? prize.id : "")),
-          game_(game), top_(top), back_(add<Sprite>(top ? "specialBack" : "commonBack")),
+          game_(game), light_(light), top_(top), back_(add<Sprite>(top ? "specialBack" : "commonBack")),
           face_(add<Sprite>(top ? "specialFace" : "commonFace"))
     {
         size(cardSize).visible(false);
         back_.pos(middle);
         face_.pos(middle).setScale(0, 1).visible(false);
-        const bool isNew = hero == prize.id;
-        face_.add<QEIcons>(QEIcons::Options{.style = isNew ? IconType::HERO : IconType::ITEM, .tips = !isNew})
-            .show({.id = prize.id, .num = isNew ? -1 : prize.num})
-            .pos(middle.x, 128);
-        auto& caption = face_.add<QELabel>(TextOptions{.text = (isNew ? "hero_name_" : "item_name_") + prize.id,
-                                                       .size = "qe_16",
-                                                       .color = "brown",
-                                                       .face = "bold"});
-        caption.setScale(std::min(1.0f, 60 / caption.wrap(112).textSize().height));
-        caption.pos(middle.x, 50);
-        if (isNew)
-            face_.add<QELabel>(TextOptions{.text = "pub_new", .color = "gold", .face = "bold", .outline = "red"})
-                .pos(36, 174)
-                .rotation(-18);
+        hero == prize.id ? showHero() : showItem();
         game.controls.registerControlID("btn_tavern_click", {.ctrl = &face_});
     }
 
     const Prize prize;
     const std::string hero; // empty for an item
 
-    void fly(Vec2 from, Vec2 to, double delay)
+    void fly(Vec2 from, Vec2 to, float scale, double delay)
     {
         pos(from).setScale(0.15f).rotation(-200);
         run(sequence(wait(delay), show(), call([this] { game_.device.music.playEffect("Lottery_fly"); }),
                      ease(Ease::sineOut, together(bezierTo(flight, from + Vec2{0, 320}, to * 1.4f + Vec2{0, 120}, to),
-                                                  scaleTo(flight, 1), rotateBy(flight, 200)))));
+                                                  scaleTo(flight, scale), rotateBy(flight, 200)))));
     }
 
     void turn(std::function<void()> done)
@@ -78,12 +69,40 @@ public:
     }
 
 private:
+    // A new hero stands on his card in person.
+    void showHero()
+    {
+        const HeroKind& kind = game_.device.tables.get<HeroKind>().at(hero);
+        face_.picture(fmt::format("hero_face_{}", kind.quality));
+        face_.add<Figure>(largeModelOf(hero)).size(116, 120).anchor(0.5f, 0).pos(middle.x, 51);
+        addCaption("hero_name_" + hero, 25, 26);
+        face_.add<QELabel>(TextOptions{.text = "pub_new", .color = "gold", .face = "bold", .outline = "red"})
+            .pos(30, 182)
+            .rotation(-18);
+    }
+
+    void showItem()
+    {
+        face_.add<QEIcons>(QEIcons::Options{.tips = true})
+            .show({.id = prize.id, .num = prize.num})
+            .pos(middle.x, 128);
+        addCaption("item_name_" + prize.id, 46, 52);
+    }
+
+    void addCaption(const std::string& text, float y, float height)
+    {
+        auto& caption =
+            face_.add<QELabel>(TextOptions{.text = text, .size = "qe_16", .color = "brown", .face = "bold"});
+        caption.setScale(std::min(1.0f, height / caption.wrap(112).textSize().height));
+        caption.pos(middle.x, y);
+    }
+
     void tremble()
     {
         game_.device.music.playEffect("Lottery_omen");
-        z(-1); // its rays stay behind the other cards
-        Node& rays = add<Sprite>("rays_gold").glowing(true).pos(middle).z(-1).setScale(0.5f);
-        rays.run(scaleTo(suspense, 1.7f));
+        Sprite& rays = light_.add<Sprite>("rays_white").glowing(true);
+        rays.color(lightOfQuality(game_.device.tables.get<HeroKind>().at(hero).quality)).pos(pos()).setScale(0.5f);
+        rays.run(scaleTo(suspense, 1.9f * scale().x));
         rays.run(forever(rotateBy(8, 360)));
         back_.run(
             repeat(8, sequence(rotateTo(suspense / 32, 4), rotateTo(suspense / 16, -4), rotateTo(suspense / 32, 0))));
@@ -98,6 +117,7 @@ private:
     }
 
     Game& game_;
+    Node& light_;
     bool top_;
     Sprite &back_, &face_;
 };
@@ -107,10 +127,12 @@ CardTable::CardTable(Game& game, const std::vector<Prize>& prizes, bool top, Vec
 {
     // Gold throws its cards all at once; diamonds deal them.
     const double interval = top ? 0.22 : 0.03;
+    const float scale = prizes.size() == 1 ? 1.3f : 1;
+    Node& light = add<Node>();
     for (const Prize& prize : prizes) {
-        auto& card = add<SummonCardItem>(game, prize, top);
+        auto& card = add<SummonCardItem>(game, light, prize, top);
         card.name(fmt::format("card_{}", cards_.size() + 1));
-        card.fly(source, placeOnTable(cards_.size(), prizes.size()), interval * double(cards_.size()));
+        card.fly(source, placeOnTable(cards_.size(), prizes.size()), scale, interval * double(cards_.size()));
         cards_.push_back(&card);
     }
     performWithDelay([this] { turn(0); }, interval * double(cards_.size()) + flight + 0.2);

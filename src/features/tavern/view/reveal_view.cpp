@@ -19,13 +19,6 @@ namespace
 
 constexpr int withScreenshot = 1; // a kind of share
 
-// The light around a hero, by his quality.
-Color lightOf(int quality)
-{
-    constexpr std::array<std::uint32_t, Hero::topQuality> lights{0x7fc4ff, 0xc77dff, 0xffab3d, 0xff5a4a};
-    return rgb(lights[std::size_t(std::clamp(quality, 1, Hero::topQuality)) - 1]);
-}
-
 // Tells what a hero who was there already has brought instead.
 class SummonHeroTransStone final : public View
 {
@@ -103,6 +96,7 @@ private:
             label(place + "title").tr("hero_title_" + reveal_.id);
             showQuality(label(place + "quality"), kind_->quality);
         }
+        picture("band").picture(fmt::format("summon_banner_{}", kind_->quality));
         label("role").tr("word_" + kind_->type);
         picture("role_sign").picture("hero_type_" + kind_->type);
         fitInto(label("story").tr("hero_hDescribe_" + reveal_.id), {310, 180});
@@ -110,9 +104,11 @@ private:
 
     void burst()
     {
-        const Color light = lightOf(kind_->quality);
+        const Color light = lightOfQuality(kind_->quality);
         game.device.music.playEffect("Lottery_reveal");
         picture("night").color(light);
+        picture("pillar").glowing(true).color(light);
+        picture("wave").glowing(true).color(light);
         for (const auto& [name, turn] : {std::pair("halo", -360.0f), std::pair("inner_halo", 360.0f)}) {
             Node& halo = picture(name).glowing(true).color(light);
             halo.run(ease(Ease::sineOut, scaleTo(0.9, halo.scale().x)));
@@ -135,12 +131,15 @@ private:
         Node& spot = part<Node>("spot");
         spot.run(sequence(moveBy(0.05, {0, -12}), ease(Ease::backOut, moveBy(0.2, {0, 12}))));
         spot.add<Particles>("summon_card").pos(part<Figure>("figure").pos());
+        picture("wave").opacity(255).setScale(0.6f).run(
+            ease(Ease::powerOut, together(scaleTo(0.7, 4), fadeOut(0.7))));
     }
 
     void shine()
     {
         Node& spot = part<Node>("spot");
         picture("aperture").opacity(255).setScale(3).run(together(scaleTo(0.5, 12), fadeOut(0.5)));
+        picture("pillar").run(sequence(fadeTo(0.15, 255), fadeTo(0.8, 110)));
         for (int burst = 0; burst < kind_->quality; ++burst)
             spot.add<Particles>("reward").setScale(1.6f);
         spot.add<Particles>("hero_glory").pos(0, -140).size(420, 40);

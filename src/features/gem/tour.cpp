@@ -23,7 +23,7 @@ void setAndBuy(Visit& visit)
     visit.tap("sockets/1", 2.5);
     visit.tap("work/piece");
     visit.picture("tips");
-    visit.tapTab("word_set");
+    visit.tapTab("gem_setting");
     visit.tap("work/buy");
     visit.tap("gems/0/slider");
     visit.picture("buy");
@@ -95,7 +95,7 @@ void withFullSockets(Visit& visit)
     visit.wait(2.5);
     visit.tap("work/piece");
     visit.picture("tips");
-    visit.tapTab("word_set");
+    visit.tapTab("gem_setting");
     visit.tapTab("forge_tips11");
     visit.picture("forge");
 }

@@ -133,13 +133,20 @@ TEST(GemPlaying, settingComposingForgingAndBuyingByTaps)
 
     visit.tapTab("word_synthesis");
     auto& count = visit.part<QETextInput>("count");
-    for (const auto& [written, taken] : {std::pair{"0", "5"}, {"x", "5"}, {"6", "5"}, {"2", "2"}}) {
+    const auto write = [&](const char* figure) {
         count.startEditing();
         count.setText("");
-        count.typed(written);
+        count.typed(figure);
+    };
+    for (const auto& [written, taken] : {std::pair{"0", "5"}, {"x", "5"}, {"6", "5"}, {"2", "2"}}) {
+        write(written);
         count.stopEditing();
         EXPECT_EQ(count.getText(), taken) << written;
     }
+    write("9");
+    visit.tap("compose");
+    EXPECT_EQ(held("GEM1_1"), 22) << "he has yet to see what took the place of his figure";
+    write("2");
     visit.tap("compose");
     EXPECT_EQ(held("GEM1_1"), 14);
     EXPECT_EQ(held("GEM1_2"), 2);
@@ -162,7 +169,7 @@ TEST(GemPlaying, settingComposingForgingAndBuyingByTaps)
     EXPECT_EQ(visit.part<QESliderBar>("gems/1/slider").getNum(), 0);
     visit.tap("frame_close");
 
-    visit.tapTab("word_set");
+    visit.tapTab("gem_setting");
     visit.tap("remove_all");
     EXPECT_EQ(held("GEM3_6"), 1);
     EXPECT_EQ(lord.sword.get(), sword);
@@ -184,7 +191,7 @@ TEST(GemPlaying, fullSocketsRefuseAndEachPageKeepsItsChoice)
     visit.tap("pieces/worn6");
     visit.tapTab("word_synthesis");
     visit.tap("grades/3");
-    visit.tapTab("word_set");
+    visit.tapTab("gem_setting");
     visit.tap("strip/GEM1_1");
     EXPECT_GT(sent, 0);
     EXPECT_EQ(visit.get<UserLordMgr>().lord.equip_on.get(6).gem.size(), 1u);

@@ -40,10 +40,8 @@ public:
         button("further").onClicked([this] { setCount(count_ + 1); });
         button("compose").onClicked([this] { compose(); });
         part<QETextInput>("count").onEdit(*this, [this](QETextInput::Edit edit) { written(edit); });
-        game.get<UserItemMgr>().bag.item_list.bindUpdate(*this, [this](const auto&...) {
-            list("grades").refresh();
-            showTarget(choice_->target);
-        });
+        game.get<UserItemMgr>().bag.item_list.bindUpdate(*this,
+                                                         [this](const auto&...) { showTarget(choice_->target); });
         game.events.addTaskListener(*this, GemMgr::GEM_BUY_SUCCESS, [this](const TaskEvent&) {
             showTarget({std::max(1, choice_->marked.kind), choice_->marked.level});
         });
@@ -75,7 +73,7 @@ private:
         const std::int64_t possible = getLvGemNum(game.books, grade);
         row.picture("back")
             .picture(heads                      ? "row_dark"
-                     : grade == choice_->marked ? "row_selected"
+                     : grade == choice_->target ? "row_selected"
                                                 : "row")
             .size(row.size());
         row.picture("mark").visible(heads && grade == choice_->marked);
@@ -129,6 +127,7 @@ private:
         part<QERichText>("target_gives")
             .setString(fmt::format("{} <color=darkgreen>+{}</color>", gives, gem.value(tables) - source.value(tables)));
         setCount(most());
+        list("grades").refresh();
     }
 
     std::int64_t most() const { return getLvGemNum(game.books, choice_->target); }
@@ -158,6 +157,11 @@ private:
             game.prompts->showMsg(senseless ? "GEM_tips9" : "GEM_tips10");
         if (senseless || !typing)
             setCount(senseless || tooMany ? most() : *count);
+        // The touch that ended the writing may go on to the button, and he hasn't seen the new figure yet.
+        if (!typing && (senseless || tooMany)) {
+            button("compose").setIsEnabled(false);
+            performWithDelay([this] { setCount(count_); }, 0);
+        }
     }
 
     void compose()

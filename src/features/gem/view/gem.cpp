@@ -25,10 +25,10 @@ public:
 
     void build() override
     {
-        setTitleName("build_name_B22");
+        setTitleName("gem_workshop");
         game.get<UserLordMgr>().celebrateAfter(*this);
         const auto choice = [] { return std::make_shared<WorkshopChoice>(); };
-        setTabs({{.text = "word_set", .page = gemInsertPage, .args = choice(), .redDots = {settingDot}},
+        setTabs({{.text = "gem_setting", .page = gemInsertPage, .args = choice(), .redDots = {settingDot}},
                  {.text = "word_synthesis", .page = gemComposePage, .args = choice(), .redDots = {composingDot}},
                  {.text = "forge_tips11", .page = gemForgePage, .args = choice(), .redDots = {forgingDot}}});
     }

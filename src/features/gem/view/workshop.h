@@ -16,7 +16,7 @@ inline constexpr const char* gemForgePage = "app.View.Gem.GemForgeView";
 struct WorkshopChoice {
     std::string piece;
     std::set<int> unfolded{2}; // levels in the list of gems
-    GemGrade marked{0, 2};     // in that list
+    GemGrade marked{0, 2};     // what he last touched in that list
     GemGrade target{1, 2};     // on the cutter's table
     Vec2 scrolled;
 };

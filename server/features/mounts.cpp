@@ -78,6 +78,14 @@ void addRiders(Actions& actions)
         call.mine<Stable>().bl_n = 7000;
         call.grant({{"MT4", 600}, {"MT3", 70}, {"MTIT2_501", 2600}, {"MTIT2_502", 990 - call.count("MTIT2_502")}});
     });
+    // His mount has learnt all it can, but he is too young for the next.
+    actions.prepared("youngRider", [](Call& call) {
+        setLordLevel(call, 25);
+        Stable& stable = call.mine<Stable>();
+        stable.gr_d = 2;
+        stable.bl_n = mountOfGrade(call.tables(), 2)->exp_need;
+        rideMount(call, {.type = RideMount::normal, .grade = 2});
+    });
     // Has come as far as anybody can.
     actions.prepared("masterRider", [](Call& call) {
         setLordLevel(call, 110);

@@ -24,6 +24,12 @@ void firstRide(Visit& visit)
     visit.picture("next-grade");
 }
 
+void tooYoung(Visit& visit)
+{
+    enterStable(visit);
+    visit.picture("");
+}
+
 void rider(Visit& visit)
 {
     enterStable(visit);
@@ -68,8 +74,10 @@ void master(Visit& visit)
     visit.picture("profile");
 }
 
-const Walk walks[] = {
-    {"mount-first", "firstRider", firstRide}, {"mount-rider", "rider", rider}, {"mount-master", "masterRider", master}};
+const Walk walks[] = {{"mount-first", "firstRider", firstRide},
+                      {"mount-young", "youngRider", tooYoung},
+                      {"mount-rider", "rider", rider},
+                      {"mount-master", "masterRider", master}};
 
 }
 

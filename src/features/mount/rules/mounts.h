@@ -154,7 +154,7 @@ struct MountTrained : LordAttributes {
         LordAttributes::fields(f);
         f("bl_n", &MountTrained::bl_n);
         f("crit", &MountTrained::crit, within(0, 1000));
-        f("real_times", &MountTrained::real_times);
+        f("real_times", &MountTrained::real_times, within(0, 1000));
         f("sword", &MountTrained::sword);
     }
 };

@@ -243,7 +243,7 @@ private:
         Node& meadow = part<Node>("meadow");
         auto& notice = meadow.add<QEShowMsg>(
             TextOptions{.size = "qe_30", .color = "gold", .face = "title", .outline = "darkbrown"});
-        notice.plain(tr("word_crit") + " ×2 ").pos(meadow.size().width / 2, meadow.size().height * 0.7f).z(11);
+        notice.plain(tr("mount_crit") + " ×2").pos(meadow.size().width / 2, meadow.size().height * 0.7f).z(11);
         notice.motion2();
     }
 

@@ -26,6 +26,13 @@ BENCHMARK_CAPTURE(LordWindowOpen, main, "app.lord.view.LordMainView")->Unit(benc
 BENCHMARK_CAPTURE(LordWindowOpen, forge, "app.lord.view.ForgingHouseView")
     ->Unit(benchmark::kMillisecond)
     ->Iterations(40);
+BENCHMARK_CAPTURE(LordWindowOpen, jeweller, "app.View.Gem.gemTabView")->Unit(benchmark::kMillisecond)->Iterations(40);
+BENCHMARK_CAPTURE(LordWindowOpen, stable, "app.View.Mount.LordMountView")
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(40);
+BENCHMARK_CAPTURE(LordWindowOpen, wardrobe, "app.View.Fashion.LordFashionView")
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(40);
 
 }
 }

@@ -47,6 +47,7 @@ void atTheTop(Visit& visit)
     visit.picture("ladder");
     visit.tap("frame_close");
     enterHub(visit);
+    visit.wait(8); // until nobody stands before him
     visit.picture("badge");
 }
 

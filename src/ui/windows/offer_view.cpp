@@ -13,7 +13,7 @@ void OfferView::show(const ViewArgs& args)
     place.removeAllChildren();
     place.add<QEIcons>(QEIcons::Options{.style = offer.style}).show({.id = offer.id}).size(96, 96);
     label("name").setString(offer.name);
-    label("hint").setString(offer.hint);
+    fitInto(label("hint").setString(offer.hint), {340, 46});
     part<CostRow>("price").show(game, offer.price, offer.access);
     button("accept").setLabelString(offer.action).onClicked([this, offer] {
         closeView();

@@ -232,12 +232,24 @@ private:
 
     void showMore(ListRow& row, int suit) override
     {
-        showAttributes(row.list("bonus"), {}, suitOf(suit));
+        showBonus(row.list("bonus"), suitOf(suit));
         row.list("bonus").filter(isWhole(suit) ? Filter() : greyFilter());
         const int sword = pieceOf(suit, swordSite);
         const std::string end = sword ? fashionOf(tables, sword).end_time : "";
         if (row.part<Node>("clock").visible(!end.empty() && changeTimeToSec(end) > game.serverTime.now()).visible())
             showTimeLeft(game, row.part<QECountdown>("left"), changeTimeToSec(end));
+    }
+
+    // There is room for what a suit gives, but not for what it doesn't.
+    static void showBonus(QEScrollList& list, const LordAttributes& suit)
+    {
+        std::vector<SheetRow> rows;
+        for (const auto& [name, of] : gearAttributeKinds)
+            if (suit.*of != 0)
+                rows.push_back({.text = std::string("boss_") + name,
+                                .added = fmt::format("{:+}", suit.*of),
+                                .sign = std::string("lord_sign_") + name});
+        showSheet(list, std::move(rows));
     }
 
     void showChosen() override

@@ -95,17 +95,16 @@ public:
     {
     }
 
-    std::vector<BattleMap::Stamp> layOut(const LandRow& land)
+    std::vector<Stamp> layOut(const LandRow& land)
     {
         const Picture plain = Pictures::current().get("land_plain");
         flat_.push_back({plain,
-                         {whole.width * 2 / plain.size.width, 0, 0, whole.height * 2 / plain.size.height,
-                          whole.width / 2, whole.height / 2},
-                         colorOf(land.ground),
-                         0.5f});
+                         whole.vec() * 0.5f,
+                         {whole.width * 2 / plain.size.width, whole.height * 2 / plain.size.height},
+                         colorOf(land.ground)});
         for (const Strewn& strewn : land.strewn)
             strew(strewn);
-        std::ranges::stable_sort(tall_, std::greater(), [](const BattleMap::Stamp& each) { return each.place.ty; });
+        std::ranges::stable_sort(tall_, std::greater(), [](const Stamp& each) { return each.at.y; });
         flat_.insert(flat_.end(), tall_.begin(), tall_.end());
         return std::move(flat_);
     }
@@ -151,7 +150,8 @@ private:
         const float side = strewn.tall || strewn.row || chance_() < 0.5f ? 1 : -1; // light comes from the left
         (strewn.tall ? tall_ : flat_)
             .push_back({Pictures::current().get("land_" + strewn.pictures[chance_.below(strewn.pictures.size())]),
-                        {size * side, 0, 0, size, at.x, at.y},
+                        at,
+                        {size * side, size},
                         colorOf(strewn.colours[chance_.below(strewn.colours.size())])
                             .withAlpha(static_cast<std::uint8_t>(255 * std::clamp(strewn.alpha, 0.0f, 1.0f))),
                         strewn.tall ? 0.08f : 0.5f});
@@ -160,8 +160,14 @@ private:
     std::uint32_t number_;
     const MapRow& map_;
     Chances chance_;
-    std::vector<BattleMap::Stamp> flat_, tall_;
+    std::vector<Stamp> flat_, tall_;
 };
+
+std::vector<Stamp> layOut(Tables& tables, const std::string& mapId)
+{
+    const MapRow& map = tables.get<MapRow>().at(mapId);
+    return Gardener(mapId, map).layOut(tables.get<LandRow>().at(map.land));
+}
 
 }
 
@@ -172,11 +178,10 @@ std::string showableMap(Game& game, const std::string& mapId)
     return row && (isHere(row->pack) || isHere("big")) ? mapId : usualMap;
 }
 
-BattleMap::BattleMap(Tables& tables, const std::string& mapId, EffectKit& kit)
+BattleMap::BattleMap(Tables& tables, const std::string& mapId, EffectKit& kit) : Stamps(layOut(tables, mapId))
 {
     constexpr float underWay = 30; // seconds: it has been snowing before the armies came
     const MapRow& map = tables.get<MapRow>().at(mapId);
-    stamps_ = Gardener(mapId, map).layOut(tables.get<LandRow>().at(map.land));
     anchor(0, 0).size(whole).color(colorOf(map.light));
     auto& ambient = add<EffectLayer>();
     for (const Ambient& each : map.effects)
@@ -185,16 +190,6 @@ BattleMap::BattleMap(Tables& tables, const std::string& mapId, EffectKit& kit)
     for (const EffectLook& each : map.weather)
         weather_.push_back(
             {.effect = &kit.get(each), .at = whole.vec() * 0.5f, .age = underWay, .lasts = Show::forEver});
-}
-
-void BattleMap::draw(Canvas& canvas, const Matrix& at, Color shade)
-{
-    const Brush brush{canvas, at, shade};
-    const Rect seen = at.inverse().around(canvas.clip());
-    for (const auto& [picture, place, colour, foot] : stamps_)
-        if (seen.grownBy(std::max(picture.size.width, picture.size.height) * std::max(place.d, std::abs(place.a)))
-                .contains({place.tx, place.ty}))
-            brush.put(picture, place, colour, {0.5f, foot});
 }
 
 }

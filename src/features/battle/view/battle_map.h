@@ -1,6 +1,7 @@
 #pragma once
 
 #include "battle/view/effect_kit.h"
+#include "scene/stamps.h"
 
 namespace vq
 {
@@ -12,7 +13,7 @@ std::string showableMap(Game& game, const std::string& mapId);
 
 // The ground on which a battle is fought. A map names its land and its light; where each tuft, tree and bend of the
 // river lies follows from its id. What burns, ripples or falls on it goes on whatever the battle does.
-class BattleMap final : public Node
+class BattleMap final : public Stamps
 {
 public:
     BattleMap(Tables& tables, const std::string& mapId, EffectKit& kit);
@@ -20,17 +21,7 @@ public:
     // Snow, leaves and mist, to be shown above the figures.
     const std::vector<Show>& weather() const { return weather_; }
 
-    struct Stamp {
-        Picture picture;
-        Matrix place;
-        Color colour;
-        float foot; // the part of its height that lies below its place
-    };
-
 private:
-    void draw(Canvas& canvas, const Matrix& at, Color shade) override;
-
-    std::vector<Stamp> stamps_; // in the order of drawing
     std::vector<Show> weather_;
 };
 

@@ -57,10 +57,14 @@ public:
         addLayout(game, *this, "campaign_stage");
         const bool open = bolStageUnlock(game.books, stage);
         Node& stand = part<Node>("stand");
-        if (stage.hasBoss())
-            stand.add<Figure>("M" + stage.boss_id).skip(stage.section).setScale(1.15f);
-        else
+        if (stage.hasBoss()) {
+            constexpr float scale = 1.15f;
+            auto& boss = stand.add<Figure>("M" + stage.boss_id);
+            boss.skip(stage.section).setScale(scale);
+            height_ = boss.size().height * scale;
+        } else {
             stand.add<Sprite>("dungeon_stage_" + stage.iconName).anchor(0.5f, 0.22f);
+        }
         stand.filter(open ? Filter() : lockedLook());
         picture("plate").picture(fmt::format("campaign_ribbon_{}", open ? int(stage.mode()) : 0)).size(122, 30);
         label("number").tr("copy_index", stage.section);
@@ -70,6 +74,12 @@ public:
         if (burns)
             part<Node>("fire").addChild(getPlayingAnimation("dungeon_battle_fire", 0.05));
     }
+
+    // Above the boss's head, or the camp's flag.
+    Vec2 getGuideArrowPos() const { return pos() + Vec2{0, height_}; }
+
+private:
+    float height_ = 62;
 };
 
 // What the popup of a box that offers itself is opened with.
@@ -314,12 +324,11 @@ void DungeonMapDetail::showGuideArrow()
     const StageRow* target =
         lead_ && !leadIsLocked_ ? lead_ : getCurFightStage(game.books, getCurFightChapter(game.books, chapter().type));
     auto* arrow = static_cast<GuideArrow*>(onPage("arrow"));
-    const Node* model = target ? onPage(target->id) : nullptr;
+    const auto* model = static_cast<StageModel*>(target ? onPage(target->id) : nullptr);
     if (!arrow)
         return;
     arrow->setShow(model != nullptr);
-    if (const Vec2 above = model ? model->pos() + Vec2{0, target->hasBoss() ? 84.0f : 62.0f} : arrow->pos();
-        above != arrow->pos())
+    if (const Vec2 above = model ? model->getGuideArrowPos() : arrow->pos(); above != arrow->pos())
         arrow->flyTo(above);
 }
 

@@ -9,7 +9,7 @@ namespace vq
 namespace
 {
 
-constexpr float strip = 8;      // the width in which colours change from region to region
+constexpr float strip = 24;     // about so wide are those in which colours run from region to region
 constexpr float roadStep = 7;   // between the dabs that make a road
 constexpr float roadWidth = 38; // at scale 1
 constexpr float standingFoot = 0.2f;
@@ -53,7 +53,7 @@ public:
         }
     }
 
-    std::vector<Scenery::Stamp> paint() &&
+    std::vector<Stamp> paint() &&
     {
         paintSky();
         paintHorizon();
@@ -128,18 +128,21 @@ private:
     void lay(const std::string& name, Vec2 at, Size size, Color colour, float foot = 0.5f)
     {
         const Picture& it = pictureOf(name);
-        stamps_.push_back(
-            {it, {size.width / it.size.width, 0, 0, size.height / it.size.height, at.x, at.y}, colour, foot});
+        stamps_.push_back({it, at, {size.width / it.size.width, size.height / it.size.height}, colour, foot});
     }
     void stand(const std::string& name, Vec2 at, float scale, Color colour)
     {
-        stamps_.push_back({pictureOf(name), {scale, 0, 0, scale, at.x, at.y}, colour, standingFoot});
+        stamps_.push_back({pictureOf(name), at, {scale, scale}, colour, standingFoot});
     }
-    void fillStrips(const char* name, Tone tone, float bottom, float height, std::uint8_t alpha = 255)
+    void fillStrips(const char* name, Tone tone, float bottom, float height)
     {
-        const float width = plan_.regions.size() > 1 ? strip : plan_.size.width;
-        for (float x = width / 2; x < plan_.size.width; x += width)
-            lay(name, {x, bottom}, {width, height}, blended(tone, x).withAlpha(alpha), 0);
+        const int count = plan_.regions.size() > 1 ? int(plan_.size.width / strip) : 1;
+        const float width = plan_.size.width / float(count);
+        for (int i = 0; i < count; ++i) {
+            const float left = float(i) * width;
+            lay(name, {left + width / 2, bottom}, {width, height}, blended(tone, left), 0);
+            stamps_.back().right = blended(tone, left + width);
+        }
     }
 
     void paintSky()
@@ -233,11 +236,16 @@ private:
         for (const auto& [offset, colour] : bands)
             for (float x = -20; x < plan_.size.width + 40; x += 14)
                 lay("spot", {x, shoreAt(x) + offset + chance_.between(-2, 2)}, {64, 90}, colour, 1);
-        lay("plain", {plan_.size.width / 2, 0}, {plan_.size.width, plan_.shore - 90}, bands[5].second, 0);
+        constexpr float deep = 100; // below the shore all is deep water, where it lies lowest too
+        lay("plain", {plan_.size.width / 2, 0}, {plan_.size.width, plan_.shore - deep}, bands[5].second, 0);
         for (float x = 30; x < plan_.size.width; x += chance_.between(50, 130))
             lay("ripples", {x, shoreAt(x) - chance_.between(36, 80)}, {46, 14}, Color().withAlpha(150));
-        for (float x = 330; x < plan_.size.width; x += chance_.between(600, 1000))
-            stand("boat", {x, shoreAt(x) - 52}, 0.55f, {});
+        for (float x = 330; x < plan_.size.width; x += chance_.between(600, 1000)) {
+            float bay = x;
+            while (shoreAt(bay) < plan_.shore + 20) // so high up, no words at the screen's edge lie over the boat
+                bay += 5;
+            stand("boat", {bay, shoreAt(bay) - 52}, 0.55f, {});
+        }
     }
 
     void plantOne(const std::string& name, Vec2 at)
@@ -246,7 +254,7 @@ private:
         const Size whole = pictureOf(name).size;
         const float width = whole.width * scale * 0.45f;
         const bool crowded = std::any_of(stamps_.end() - mostInAGrove, stamps_.end(), [&](const auto& other) {
-            return std::abs(other.place.tx - at.x) < width * 0.85f && std::abs(other.place.ty - at.y) < width * 0.45f;
+            return std::abs(other.at.x - at.x) < width * 0.85f && std::abs(other.at.y - at.y) < width * 0.45f;
         });
         if (at.y < plan_.horizon && !crowded && isFree({at.x - width / 2, at.y, width, whole.height * scale * 0.55f}))
             stand(name, at, scale, toneAt(shade, at));
@@ -270,7 +278,7 @@ private:
             plantOne(anyOf(landAt(at).low), at);
         }
         std::stable_sort(stamps_.begin() + std::ptrdiff_t(first), stamps_.end(),
-                         [](const auto& a, const auto& b) { return a.place.ty > b.place.ty; });
+                         [](const auto& a, const auto& b) { return a.at.y > b.at.y; });
     }
 
     const Scenery::Plan& plan_;
@@ -279,23 +287,14 @@ private:
     std::vector<Rect> taken_;
     Chances chance_;
     std::map<std::string, Picture> pictures_;
-    std::vector<Scenery::Stamp> stamps_;
+    std::vector<Stamp> stamps_;
 };
 
 }
 
-Scenery::Scenery(const Plan& plan) : stamps_(Landscaper(plan).paint())
+Scenery::Scenery(const Plan& plan) : Stamps(Landscaper(plan).paint())
 {
     anchor(0, 0).size(plan.size);
-}
-
-void Scenery::draw(Canvas& canvas, const Matrix& at, Color shade)
-{
-    const Brush brush{canvas, at, shade};
-    const Rect seen = at.inverse().around(canvas.clip());
-    for (const auto& [picture, place, colour, foot] : stamps_)
-        if (std::abs(place.tx - seen.centre().x) < (seen.width + picture.size.width * place.a) / 2)
-            brush.put(picture, place, colour, {0.5f, foot});
 }
 
 }

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "core/tables.h"
-#include "scene/node.h"
-#include "scene/pictures.h"
+#include "scene/stamps.h"
 
 namespace vq
 {
@@ -39,7 +38,7 @@ struct Land {
 
 // A landscape under its sky, with a road through it: the map, a chapter's page, a stage's picture. It is stamped from
 // the pieces of one atlas, so a new chapter costs no painting; where each lies follows from the seed.
-class Scenery final : public Node
+class Scenery final : public Stamps
 {
 public:
     struct Region {
@@ -57,18 +56,6 @@ public:
         std::uint32_t seed = 1;
     };
     explicit Scenery(const Plan& plan);
-
-    struct Stamp {
-        Picture picture;
-        Matrix place;
-        Color colour;
-        float foot; // the part of its height that lies below its place
-    };
-
-private:
-    void draw(Canvas& canvas, const Matrix& at, Color shade) override;
-
-    std::vector<Stamp> stamps_; // in the order of drawing
 };
 
 }

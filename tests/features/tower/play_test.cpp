@@ -40,6 +40,8 @@ TEST(TowerPlay, AWonFloorPaysOnceAndLeadsBackToTheStairsInTheHub)
     EXPECT_EQ(towers.bolDnfLvMatch("DG1_1"), true);
     EXPECT_EQ(towers.bolDnfLvMatch("DG1_2"), false);
     EXPECT_EQ(towers.bolDnfLvMatch("DG1_9"), std::nullopt);
+    visit.tap("sweep"); // he stands on his best floor
+    EXPECT_FALSE(visit.views().get(ChallengeDungeonMgr::RAIDS));
     for (const auto& [task, state] : {std::pair{"3_T5_1", 1}, {"3_T5_2", 0}})
         EXPECT_EQ(visit.get<SevenDayTaskMgr>().event(1).task_info.of(books.table<SevenDayTask>().at(task)), state);
 }

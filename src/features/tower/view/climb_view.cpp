@@ -237,8 +237,8 @@ void DungeonMainView::giveUp()
 
 void DungeonMainView::sweep()
 {
-    if (climb().max_lv == 0)
-        return game.prompts->showMsg("dungeons_tips47");
+    if (climb().max_lv <= climb().lv)
+        return game.prompts->showMsg(climb().max_lv == 0 ? "dungeons_tips47" : "dungeons_no_sweep");
     towers_.openView(ChallengeDungeonMgr::RAIDS);
 }
 

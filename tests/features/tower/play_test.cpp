@@ -61,7 +61,7 @@ TEST(TowerPlay, RetriesAndResetsRunOutAndComeBackWithTheDayBeforeHisEyes)
     }
     visit.tap("buy");
     EXPECT_FALSE(visit.find("btn_msgbox_confirm"));
-    EXPECT_TRUE(visit.findText("Retries left: 5"));
+    EXPECT_TRUE(visit.findText("Tries left: 5"));
     visit.tap("floor2/tap");
     EXPECT_FALSE(visit.part<QEButton>("buy").getIsEnabled());
 
@@ -75,7 +75,7 @@ TEST(TowerPlay, RetriesAndResetsRunOutAndComeBackWithTheDayBeforeHisEyes)
     visit.wait();
     EXPECT_TRUE(visit.findText("Resets left: 1/1"));
     visit.tap("DG7/enter");
-    EXPECT_TRUE(visit.findText("Retries left: 2"));
+    EXPECT_TRUE(visit.findText("Tries left: 2"));
     EXPECT_TRUE(visit.part<QEButton>("buy").getIsEnabled());
 }
 

@@ -142,6 +142,26 @@ TEST_F(Veteran, theEighthRankTellsOfTheNextTwo)
     EXPECT_TRUE(visit.findText(notice));
 }
 
+TEST(HeroGrowth, gainsFloatOverTheirOwnHeroOnly)
+{
+    Visit visit("collector");
+    visit.tap("hero");
+    visit.tap("heroes/H1");
+    visit.tap("btn_quickWear");
+    EXPECT_TRUE(visit.part("panel").child("gains"));
+    visit.tap("before");
+    EXPECT_FALSE(visit.part("panel").child("gains"));
+}
+
+TEST(HeroGrowth, whoLacksSoulStonesIsLedToTheTavern)
+{
+    Visit visit("collector");
+    visit.tap("hero");
+    visit.tap("heroes/H3/more");
+    visit.tapText("get_way_2", 3);
+    EXPECT_TRUE(visit.find("gold_one"));
+}
+
 TEST(HeroGrowth, anUpdateCanCloseAHeroAndBringFairies)
 {
     TempFolder update;

@@ -82,10 +82,11 @@ void burst(Node& on, Vec2 place, const char* particles, float scale)
                        removal()));
 }
 
-// Darkens the screen and keeps the player's hands off it for as long as it is there.
-Node& addVeil(Node& panel, double seconds, std::function<void()> then)
+// Darkens the whole window and keeps the player's hands off it for as long as it is there. What is put on it stands
+// where it would on the panel.
+Node& addVeil(View& window, Node& panel, double seconds, std::function<void()> then)
 {
-    Node& veil = panel.add<Node>().z(aboveAll);
+    Node& veil = window.add<Node>().z(aboveAll).pos(window.fromWorld(panel.worldOf({})));
     Sprite& dark = veil.add<Sprite>("plain");
     dark.color(rgb(0)).opacity(0).size(panel.stage()->size().width * 3, panel.stage()->size().height * 3);
     dark.onTouch([](Touch&) { return true; });
@@ -102,13 +103,14 @@ void snapIn(Node& panel, const std::string& item, int position)
                          call([&panel, slot] { burst(panel, slot, "spark", 0.8f); }), removal()));
 }
 
-void meltIntoEmblem(Game& game, Node& panel, const Growth& growth, std::function<void()> then)
+void meltIntoEmblem(View& window, Node& panel, const Growth& growth, std::function<void()> then)
 {
     constexpr double gathered = 1, forged = 2, landed = 3;
     const Parts parts(&panel);
     const Vec2 middle{panel.size().width / 2, panel.size().height / 2 + 50},
         home = placeOfPart(panel, parts.part<Node>("emblem"));
-    Node& veil = addVeil(panel, landed + 0.5, std::move(then));
+    Game& game = window.game;
+    Node& veil = addVeil(window, panel, landed + 0.5, std::move(then));
     for (int position = 1; position <= rankSlots; ++position)
         veil.add<Sprite>(rankOf(game.device.tables, growth.before).item(position) + "_80_80")
             .pos(placeOfPart(panel, parts.part<Node>(slotKey(position))))
@@ -131,11 +133,11 @@ void meltIntoEmblem(Game& game, Node& panel, const Growth& growth, std::function
                         call([&veil, home] { burst(veil, home, "spark", 1.2f); }), removal()));
 }
 
-void burstStar(Node& panel, int star, std::function<void()> then)
+void burstStar(View& window, Node& panel, int star, std::function<void()> then)
 {
     const auto& stars = Parts(&panel).part<Node>("stars").children();
     const Vec2 place = placeOfPart(panel, *stars.at(std::min(std::size_t(star), stars.size()) - 1));
-    Node& veil = addVeil(panel, 1.2, std::move(then));
+    Node& veil = addVeil(window, panel, 1.2, std::move(then));
     veil.add<Sprite>("star")
         .pos(panel.size().vec() * 0.5f)
         .setScale(4)
@@ -151,14 +153,15 @@ void silenceGains(Node& panel)
         gains->removeNow();
 }
 
-void celebrate(Game& game, Node& panel, const Growth& growth)
+void celebrate(View& window, Node& panel, const Growth& growth)
 {
+    Game& game = window.game;
     Tables& tables = game.device.tables;
     const auto tellGains = [&panel, words = gainsOf(tables, growth)] { floatWords(panel, words); };
     if (growth.roseInRank())
-        return meltIntoEmblem(game, panel, growth, tellGains);
+        return meltIntoEmblem(window, panel, growth, tellGains);
     if (growth.gainedStar())
-        return burstStar(panel, growth.after.star, [&game, tellGains] {
+        return burstStar(window, panel, growth.after.star, [&game, tellGains] {
             tellGains();
             game.prompts->showMsg("legion_tips3");
         });

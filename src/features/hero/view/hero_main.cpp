@@ -41,7 +41,7 @@ public:
         tabs().onTabClicked(*this, [this](int tab) { showPage(std::size_t(tab)); });
         heroes.grown.bind(*this, [this](const Growth& growth) {
             if (growth.after.id == hero.id)
-                celebrate(game, part<Node>("panel"), growth);
+                celebrate(*this, part<Node>("panel"), growth);
         });
         connectSteps();
         registerControls();

@@ -131,8 +131,7 @@ private:
         Node& spot = part<Node>("spot");
         spot.run(sequence(moveBy(0.05, {0, -12}), ease(Ease::backOut, moveBy(0.2, {0, 12}))));
         spot.add<Particles>("summon_card").pos(part<Figure>("figure").pos());
-        picture("wave").opacity(255).setScale(0.6f).run(
-            ease(Ease::powerOut, together(scaleTo(0.7, 4), fadeOut(0.7))));
+        picture("wave").opacity(255).setScale(0.6f).run(ease(Ease::powerOut, together(scaleTo(0.7, 4), fadeOut(0.7))));
     }
 
     void shine()

@@ -73,6 +73,11 @@ bool isHero(Tables& tables, const std::string& id)
     return tables.get<HeroKind>().find(id) != nullptr;
 }
 
+std::string heroIn(Tables& tables, const Prize& prize)
+{
+    return prize.hero.value_or(isHero(tables, prize.id) ? prize.id : "");
+}
+
 std::vector<Prize> Drawn::prizes() const
 {
     std::vector<std::pair<std::string, Prize>> places(reward.begin(), reward.end());

@@ -114,6 +114,9 @@ struct Prize {
     }
 };
 
+// Who was drawn, new or not; empty for an item.
+std::string heroIn(Tables& tables, const Prize& prize);
+
 struct Drawn {
     SummonType type = SummonType::ONE;
     std::map<std::string, Prize> reward; // by "1" to "10"

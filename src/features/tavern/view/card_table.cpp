@@ -37,9 +37,8 @@ class SummonCardItem final : public Node
 public:
     // Its light falls on a node of its own, which lies under all cards.
     SummonCardItem(Game& game, Node& light, Prize its, bool top)
-        : prize(std::move(its)), hero(prize.hero.value_or(isHero(game.device.tables, prize.id) ? prize.id : "")),
-          game_(game), light_(light), top_(top), back_(add<Sprite>(top ? "specialBack" : "commonBack")),
-          face_(add<Sprite>(top ? "specialFace" : "commonFace"))
+        : prize(std::move(its)), hero(heroIn(game.device.tables, prize)), game_(game), light_(light), top_(top),
+          back_(add<Sprite>(top ? "specialBack" : "commonBack")), face_(add<Sprite>(top ? "specialFace" : "commonFace"))
     {
         size(cardSize).visible(false);
         back_.pos(middle);

@@ -1,6 +1,7 @@
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
 #include "city/view/map/city_view.h"
+#include "hero/view/look.h"
 #include "overlay/model/ui_mgr.h"
 #include "scene/effects.h"
 #include "scene/particles.h"
@@ -158,6 +159,7 @@ private:
         lastType_ = type;
         refreshView();
         enter(Phase::show);
+        loadHeroes(drawn.prizes());
         game.device.music.playEffect("Lottery_Start");
         lookAtTavern(true);
         Node& table = part<Node>("table");
@@ -166,6 +168,17 @@ private:
                                game.get<CitySigns>().topSummon.raise(false);
                                addSummonResult(prizes);
                            })));
+    }
+
+    // The show gives those who are coming the time to dress.
+    void loadHeroes(const std::vector<Prize>& prizes)
+    {
+        std::vector<std::string> figures;
+        for (const Prize& prize : prizes)
+            if (const std::string hero = heroIn(game.device.tables, prize); !hero.empty())
+                figures.push_back(largeModelOf(hero));
+        if (!figures.empty())
+            Pictures::current().preload(*this, figures, [](int, int) {});
     }
 
     Vec2 tavernSpot() const { return {0, (tavernInShow.y - 0.5f) * size().height + 40}; }

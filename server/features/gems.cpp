@@ -4,6 +4,7 @@
 #include "server/engine/chance.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
+#include "task/rules/measures.h"
 
 namespace vq::server
 {
@@ -11,15 +12,9 @@ namespace vq::server
 namespace
 {
 
-// The workshop opens with the first socket.
-void requireWorkshop(Call& call)
-{
-    call.require(getCanSetGemNum(call) > 0, "lord_too_low");
-}
-
 void answerComposing(Call& call)
 {
-    requireWorkshop(call);
+    call.require(isFeatureOpen(call, "GEM"), "lord_too_low");
     const auto order = call.read<ComposeGem>();
     const GemGrade used = GemGrade::of(order.gemBef);
     call.require(used.kind > 0 && used.level < topGemLevel);
@@ -58,7 +53,7 @@ GemForged drawForging(Call& call, const ForgeGem& order, int level)
 
 void answerForging(Call& call)
 {
-    requireWorkshop(call);
+    call.require(isFeatureOpen(call, "GEM"), "lord_too_low");
     const auto order = call.read<ForgeGem>();
     const GemForged drawn = drawForging(call, order, call.need(findEquipByIdu(call.mine<Lord>(), order.idu)).gem_s);
     forgeGem(call, order, drawn);

@@ -1,6 +1,7 @@
 #include "city/rules/city.h"
 #include "lord/rules/equipment.h"
 #include "server/features/lord/lord.h"
+#include "task/rules/measures.h"
 #include "vip/rules/vip.h"
 
 namespace vq::server
@@ -21,13 +22,6 @@ struct ForgeRest {
         f("until", &ForgeRest::until);
         f("blocked", &ForgeRest::blocked);
     }
-};
-
-// From which level the player has a feature.
-struct Opening {
-    static constexpr auto table = "f_funtion_unlock_mb";
-    int lord_lv = 0;
-    static void fields(auto& f) { f("lord_lv", &Opening::lord_lv); }
 };
 
 ForgeCooldown cooldown(Call& call)
@@ -53,8 +47,7 @@ void doForging(Call& call)
 {
     const auto order = call.read<DoForging>();
     const bool strengthens = order.type == ForgeWork::strengthen;
-    call.require(call.mine<Lord>().lv >= call.table<Opening>().at(strengthens ? "INTENSIFY" : "ADVANCE").lord_lv,
-                 "lord_too_low");
+    call.require(isFeatureOpen(call, strengthens ? "INTENSIFY" : "ADVANCE"), "lord_too_low");
     if (strengthens)
         strengthen(call, order);
     else

@@ -192,7 +192,7 @@ private:
 Value suitsThatCall(Game& game)
 {
     Value lit = Value::object();
-    if (game.device.config.OPEN_LORD_SUIT)
+    if (game.device.config.OPEN_LORD_SUIT && game.unlocks.whyLocked("LORD_SUIT").empty())
         for (const auto& [id, part] : game.device.tables.get<SuitPart>())
             lit[part.suit_id] = lit.value(part.suit_id, false) || canActivate(game.books, part);
     return lit;
@@ -208,6 +208,7 @@ void registerSuits(Features& features)
     features.redDots.push_back(
         {RedDot::LORD_SUIT, "", suitsThatCall, [](Game& game, RedDotWatch& watch) {
              watch.on(game.get<SuitMgr>().suits.pokedex).on(game.get<UserItemMgr>().bag.item_list);
+             watch.on(game.get<UserLordMgr>().lord.lv);
          }});
 }
 

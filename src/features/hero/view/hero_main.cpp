@@ -84,6 +84,7 @@ private:
         picture("emblem").onClick([this](const Touch&) { heroes.openView(rankListView, hero.id); });
         for (int position = 1; position <= rankSlots; ++position)
             part<Node>(slotKey(position)).onClick([this, position](const Touch&) { openSlot(position); });
+        picture("aura").run(forever(rotateBy(40, 360)));
         for (const char* name : {"quick_glow", "feed_glow"})
             picture(name).run(forever(sequence(fadeTo(0.6, 70), fadeTo(0.6, 255))));
     }
@@ -168,6 +169,7 @@ private:
         label("name").plain(fmt::format("{} Lv.{}", tr("hero_name_" + hero.id), hero.lv));
         showQuality(label("quality"), hero.quality);
         showStars(part<Node>("stars"), owned ? hero.star : 0, hero.max_star);
+        picture("aura").color(lightOfQuality(hero.quality)).visible(hero.quality > 1);
         showSoulStones();
         part<Node>("own").visible(owned);
         part<Node>("learning").visible(owned);

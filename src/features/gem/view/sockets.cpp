@@ -149,7 +149,10 @@ private:
 
     void showStripEnds()
     {
-        label("no_gems").visible(list("strip").getCounts() == 0);
+        if (label("no_gems").visible(list("strip").getCounts() == 0).visible()) {
+            const std::string notYet = game.unlocks.whyNotForSale(std::to_string(static_cast<int>(ItemType::GEM)));
+            label("no_gems").plain(tr("gem_none_in_bag") + (notYet.empty() ? "" : "\n" + notYet));
+        }
         button("earlier").setIsEnabled(!list("strip").isSideLeft());
         button("later").setIsEnabled(!list("strip").isSideRight());
     }

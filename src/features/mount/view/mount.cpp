@@ -375,7 +375,7 @@ public:
         const std::string id = ride.on_id.empty() ? fmt::format("MT1_{}", ride.grade) : ride.on_id;
         showMount(part<Node>("figure"), id,
                   ride.on_id.empty() ? std::nullopt : std::optional(lookOf(profile.lord_data)));
-        label("name").plain(tr("mount_name_" + id) + " " + tr("panelLe_order", fmt::format("({}", ride.grade), ")"));
+        label("name").plain(tr("mount_name_" + id) + " " + tr("panelLe_order", ride.grade));
         const auto [base, added] = mountBonus(tables, stable);
         showAttributes(list("attributes"), base, added);
         showAttributes(list("trained"), {}, stable.add_);

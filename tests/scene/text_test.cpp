@@ -240,6 +240,14 @@ TEST_F(TextTest, putsNodesBetweenWordsAndHearsLinks)
 
     text.wrap(before + 10);
     EXPECT_NEAR(guest.worldBounds().x, 100, 0.1) << "it went to the second line";
+    text.wrap(0);
+    const float whole = text.size().width;
+    text.shrink(whole / 2);
+    EXPECT_NEAR(text.size().width, whole / 2, 0.1);
+    EXPECT_NEAR(guest.worldBounds().width, 25, 0.1) << "what stands between the words gets smaller with them";
+    text.shrink(whole * 2);
+    EXPECT_NEAR(text.size().width, whole, 0.1);
+    EXPECT_NEAR(guest.worldBounds().width, 50, 0.1);
     text.show({});
     stage.step(0);
     EXPECT_TRUE(text.children().empty());

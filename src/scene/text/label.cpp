@@ -79,7 +79,7 @@ Label& Label::arrange()
     block_.arrange(flow_);
     if (!boxed_) {
         arranging_ = true;
-        size(flow_.shrink ? textSize() : block_.size());
+        size(block_.size());
         arranging_ = false;
     }
     return *this;

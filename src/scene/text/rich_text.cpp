@@ -208,7 +208,8 @@ RichText& RichText::show(std::vector<TextPart> parts)
         if (part.node) {
             const Rect bounds = part.node->bounds();
             room = {bounds.width, bounds.height};
-            guests_.push_back({Weak<Node>(&addChild(std::move(part.node))), spans.size()});
+            const Vec2 scale = part.node->scale();
+            guests_.push_back({Weak<Node>(&addChild(std::move(part.node))), spans.size(), scale});
             text += pictureSign;
         } else {
             text += shownText(plainText(part.text));
@@ -220,9 +221,10 @@ RichText& RichText::show(std::vector<TextPart> parts)
     return arrange();
 }
 
-RichText& RichText::wrap(float width)
+RichText& RichText::flow(float width, bool shrink)
 {
     flow_.width = width;
+    flow_.shrink = shrink;
     return arrange();
 }
 
@@ -245,6 +247,8 @@ RichText& RichText::arrange()
     for (const Guest& guest : guests_) {
         if (!guest.node)
             continue;
+        if (flow_.shrink)
+            guest.node->setScale(guest.scale.x * block_.shrunk(), guest.scale.y * block_.shrunk());
         const Rect room = block_.roomOf(guest.span);
         guest.node->pos(Vec2{room.x, room.y} + guest.node->anchor() * Vec2{room.width, room.height});
     }

@@ -38,7 +38,9 @@ public:
 
     RichText& show(std::vector<TextPart> parts);
     // Lines wrap at this width; 0 means one line a paragraph.
-    RichText& wrap(float width);
+    RichText& wrap(float width) { return flow(width, false); }
+    // Letters and pictures get smaller where a line would be wider than this.
+    RichText& shrink(float width) { return flow(width, true); }
     // Where lines stand: 0 left, 0.5 centre, 1 right.
     RichText& align(float place);
     RichText& lineSpacing(float units);
@@ -55,8 +57,10 @@ private:
     struct Guest {
         Weak<Node> node;
         std::size_t span;
+        Vec2 scale; // its own
     };
 
+    RichText& flow(float width, bool shrink);
     RichText& arrange();
     std::string linkAt(Vec2 world) const;
 

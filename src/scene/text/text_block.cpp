@@ -222,7 +222,7 @@ void TextBlock::stackLines()
         line.baseline = line.bottom + below;
         textWidth_ = std::max(textWidth_, line.width);
     }
-    if (flow_.width <= 0)
+    if (flow_.width <= 0 || flow_.shrink)
         size_.width = textWidth_;
     for (Line& line : lines_) {
         line.left = (size_.width - line.width) * (spans_[spanOf(line.begin)].centred ? 0.5f : flow_.align);

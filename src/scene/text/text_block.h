@@ -51,9 +51,11 @@ public:
     void fill(Picture picture);
 
     const std::string& text() const { return text_; }
-    // As wide as the flow says, or else as the text.
+    // As wide as the room in which its lines wrap, or else as the text.
     const Size& size() const { return size_; }
     float textWidth() const { return textWidth_; }
+    // By how much the letters are smaller than their style says.
+    float shrunk() const { return shrunk_; }
 
     // The place of a span's room.
     Rect roomOf(std::size_t span) const;

@@ -7,7 +7,11 @@ namespace vq
 
 QERichText::QERichText(const Options& options) : look_(textStyle(options))
 {
-    align(placeOf(options.align).x).wrap(options.wrap);
+    align(placeOf(options.align).x);
+    if (options.shrink > 0)
+        shrink(options.shrink);
+    else
+        wrap(options.wrap);
     setString(options.text);
 }
 

@@ -1,10 +1,12 @@
 #include "city/model/city_mgr.h"
+#include "city/rules/army.h"
 #include "city/view/dialogs/effect_desc.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "session/rules/socket_stp.h"
 #include "tour/city_visit.h"
 #include "ui/notices/toast.h"
+#include "ui/widgets/check_box.h"
 #include "ui/widgets/slider_bar.h"
 
 #include <gtest/gtest.h>
@@ -94,6 +96,27 @@ TEST(CityWindows, TheSliderStopsAtTheTroopLimit)
     EXPECT_EQ(city.workAt(stables).value().amount, 30);
 }
 
+TEST(CityWindows, TheHospitalHealsWhomThePlayerHasChosen)
+{
+    Visit visit("city_young");
+    visit.views().closeAll();
+    CityMgr& city = visit.get<CityMgr>();
+    tapRing(visit, "B17", "treatment");
+    const auto& all = visit.part<QECheckBoxGroup>("all");
+    EXPECT_TRUE(all.isCheckedAt(0)) << "he can pay for everybody";
+    visit.tap("wounded/0/fire");
+    visit.tap("dismiss");
+    EXPECT_FALSE(visit.find("wounded/2"));
+    visit.part<QESliderBar>("wounded/0/slider").setBarValue(0);
+    EXPECT_FALSE(all.isCheckedAt(0));
+    const std::string first = woundedKinds(city.town()).front().id, last = woundedKinds(city.town()).back().id;
+    visit.tap("start");
+    visit.pass(static_cast<double>(city.workAt(slotAt(visit, "B17")).value().total));
+    tapBubble(visit, "B17", "collect");
+    EXPECT_GT(city.soldiers.get(first).wnum, 0);
+    EXPECT_EQ(city.soldiers.get(last).wnum, 0);
+}
+
 TEST(CityWindows, AHeldHeroIsPouredIntoAgainAndAgainAndADraggedOneNever)
 {
     Visit visit("lord60");
@@ -143,7 +166,7 @@ TEST(CityWindows, AttacksThatArePushedAreToldOneAfterTheOther)
     visit.ask("TestAction.push", {{"stp", int(SOCKET_STP::ISL_ATTCKED)}, {"info", attacks.dump()}});
     visit.waitFor("the news", [&] { return visit.views().top() != nullptr; });
     visit.wait();
-    for (const char* attacker : {"Ulf Lv.30", "Ada Lv.9"}) {
+    for (const char* attacker : {"Ulf Lv. 30", "Ada Lv. 9"}) {
         ASSERT_TRUE(visit.findText(attacker)) << attacker;
         visit.tap("ok", 2);
     }

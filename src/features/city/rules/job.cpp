@@ -7,7 +7,7 @@ const JobRow& rowOf(JobKind kind)
 {
     using enum JobKind;
     static constexpr JobRow rows[] = {
-        {build, ItemType::SPDB, 1, false, "castle_acceleration", "word_uI", "build_upgrade_finished_immed"},
+        {build, ItemType::SPDB, 1, false, "castle_cImmediately", "word_uI", "build_upgrade_finished_immed"},
         {train, ItemType::SPDS, 0, true, "castle_cImmediately", "word_cI", "barracks_soldiers_finish_immed"},
         {cure, ItemType::TAP, 0, true, "hospital_Itreatment", "word_cI", "hospitalBuilding_finish_immed"},
         {soldierUpgrade, ItemType::SPD, 3, false, "castle_cImmediately", "word_cI", "traning_soldier_immed"},

@@ -121,7 +121,8 @@ private:
         part<Node>("batch").visible(batch.has_value());
         followJob(part<QEProgressBar>("progress"), game, batch);
         if (batch) {
-            label("recruits").tr("castle_production", soldierName(batch->subject), batch->amount);
+            const char* state = batch->left(city.town().now) > 0 ? "castle_production" : "city_recruits_ready";
+            label("recruits").tr(state, soldierName(batch->subject), batch->amount);
             return part<JobButtons>("buttons").follow(game, *batch, closing());
         }
         const Plan wanted = plan();

@@ -50,6 +50,7 @@ private:
         const auto plan = town.planUpgrade(slot_);
         needs().show(game, plan.value_or(Plan()));
         label("top").visible(!plan);
+        label("needs_heading").visible(plan.has_value());
         part<JobButtons>("buttons").visible(plan.has_value());
         part<JobButtons>("buttons").offer(game, plan, [this](bool atOnce) { start(atOnce); });
         showHarvest();

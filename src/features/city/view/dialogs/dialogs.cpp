@@ -25,10 +25,11 @@ void showSecondQueue(Game& game, const Value&)
     for (const Job& job : town.getTimeQueue())
         if (job.queue == 2)
             return city.openBuildSelectView(job.slot);
-    game.prompts->showMsg("queue_tips4");
     if (Node* icon = game.get<CommunicateUIMgr>().getIcon("second_queue"))
-        showTips(*icon, UntilTips{"word_validityPeriod", "queue_tips3", game.serverTime,
+        showTips(*icon, UntilTips{"word_validityPeriod", tr("queue_tips4") + "\n" + tr("queue_tips3"), game.serverTime,
                                   double(town.now + town.getQueueFinishTime())});
+    else
+        game.prompts->showMsg("queue_tips4");
 }
 
 }

@@ -43,6 +43,7 @@ private:
         if (!std::ranges::equal(before, wounded_, {}, &SoldierKind::wounded, &SoldierKind::wounded))
             list("wounded").show(wounded_, [this](ListRow& row, const SoldierKind& kind) { fill(row, kind); });
         label("empty").visible(wounded_.empty());
+        part<Node>("heading").visible(!wounded_.empty());
         label("beds").plain(
             named("hospital_totalInjury", fmt::format("{}/{}", town.woundedSoldiers(), town.hospitalBeds())));
         showOrder();
@@ -75,6 +76,8 @@ private:
         const Town town = city.town();
         const auto cure = city.workAt(town.slotOf(BuildId::hospital));
         const Plan plan = town.planCure(chosen_);
+        const auto isWhole = [this](const SoldierKind& kind) { return chosen_[kind.id] == kind.wounded; };
+        part<QECheckBoxGroup>("all").setCheckedAt(0, std::ranges::all_of(wounded_, isWhole));
         followJob(part<QEProgressBar>("progress"), game, cure);
         showCosts(part<Node>("costs"), game, cure ? Items() : plan.need_res);
         if (cure)

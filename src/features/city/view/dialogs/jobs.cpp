@@ -75,9 +75,10 @@ std::string pictureOf(const Job& job)
 void followJob(QEProgressBar& bar, Game& game, const std::optional<Job>& job, BarRuns runs)
 {
     constexpr int tickTag = 9103;
-    bar.visible(job.has_value());
+    const bool running = job && job->left(std::int64_t(game.serverTime.now())) > 0;
+    bar.visible(running);
     bar.stop(tickTag);
-    if (!job)
+    if (!running)
         return;
     const auto tick = [&bar, &clock = game.serverTime, job = *job, runs] {
         const auto done = float(job.done(clock.now()));

@@ -21,7 +21,7 @@ void askToHarvest(Game& game, int slot);
 // The small picture on a job's bar.
 std::string pictureOf(const Job& job);
 
-// Lets a bar fill towards a job's end, or drain, with the time left on it. Without a job it is hidden.
+// Lets a bar fill towards a job's end, or drain, with the time left on it. Without a job that runs it is hidden.
 enum class BarRuns { filling, draining };
 void followJob(QEProgressBar& bar, Game& game, const std::optional<Job>& job, BarRuns runs = BarRuns::filling);
 

@@ -31,7 +31,7 @@ public:
     {
         const auto attack = args.as<IslandAttack>();
         const Attacker who = attack.offensive.value_or(Attacker());
-        const std::string name = fmt::format("{} Lv.{}", who.name, who.lv);
+        const std::string name = tr("city_at_level", who.name, who.lv);
         part<QEPlayerHead>("head").show(game, who);
         label("name").plain(name);
         label("guild").plain(who.group_name.empty() ? "" : _TC("word_guild") + " " + who.group_name);

@@ -68,7 +68,7 @@ constexpr OwnEntry ownEntries[] = {
 bool isOffered(Game& game, const OwnEntry& own, int slot)
 {
     const Town town = game.get<CityMgr>().town();
-    if (own.needsBuilding && town.buildingAt(slot))
+    if ((own.needsBuilding && town.buildingAt(slot)) || (own.route && !game.routes.leadsAnywhere(own.route)))
         return false;
     if (own.kind == BuildId::hospital)
         return town.woundedSoldiers() > 0 && !town.workAt(slot);
@@ -236,7 +236,8 @@ bool isIdle(Game& game, int slot)
         return false;
     if (std::ranges::find(BARRACK_BUILD, kind) != BARRACK_BUILD.end())
         return town.canTrainSoldier(kind);
-    return kind == BuildId::institute || kind == BuildId::trainingGround || kind == BuildId::diamondFactory;
+    return kind == BuildId::institute || kind == BuildId::trainingGround ||
+           (kind == BuildId::diamondFactory && game.routes.leadsAnywhere("city_diamonds"));
 }
 
 CanUpgrade buildingLvUp(Game& game, int slot)

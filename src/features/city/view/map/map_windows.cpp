@@ -106,9 +106,8 @@ private:
 
         const Town town = city.town();
         const bool castleLow = choice.unlock_lv > town.castleLv(), lordLow = choice.lord_lv > town.lordLv;
-        label("lock").plain(fmt::format("{} Lv.{}",
-                                        tr("castle_unlocks", tr(lordLow ? "word_feudalLord" : "build_name_B1")),
-                                        lordLow ? choice.lord_lv : choice.unlock_lv));
+        label("lock").tr("castle_unlocks", tr("city_at_level", tr(lordLow ? "word_feudalLord" : "build_name_B1"),
+                                              lordLow ? choice.lord_lv : choice.unlock_lv));
         label("lock").visible(castleLow || lordLow);
         button("to_castle").visible(castleLow);
         button("choose").setIsEnabled(!castleLow && !lordLow);

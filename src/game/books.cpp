@@ -36,8 +36,10 @@ public:
     {
         record::News news;
         for (const auto& [block, copy] : copies_)
-            if (const Kept* kept = books_.find(block))
+            if (Kept* kept = books_.find(block)) {
+                ++kept->changes;
                 kept->type->settle(kept->record, copy.get(), false, news);
+            }
         record::spread(news);
     }
 
@@ -105,6 +107,12 @@ void Books::load(std::string_view block, const Value& value, Loader from)
     kept->type->settle(kept->record, kept->type->read(value).get(), true, news);
     kept->loader = std::move(from);
     record::spread(news);
+}
+
+int Books::changesOf(std::string_view block) const
+{
+    const auto kept = kept_.find(block);
+    return kept == kept_.end() ? 0 : kept->second.changes;
 }
 
 void Books::loadBlocks(const Value& basicInfo)

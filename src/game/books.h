@@ -47,6 +47,8 @@ public:
     };
     // Takes over a record as the server tells it. What the client has added stays.
     void load(std::string_view block, const Value& value, Loader from = {});
+    // How many rules have had a record in hand. What was asked for before the last of them may be out of date.
+    int changesOf(std::string_view block) const;
     // All that come with the basic information. One that can't be read is reported, and costs only itself.
     void loadBlocks(const Value& basicInfo);
 
@@ -74,6 +76,7 @@ private:
         const Type* type;
         Source source;
         Loader loader;
+        int changes = 0;
     };
 
     void keep(std::string_view block, Kept kept);

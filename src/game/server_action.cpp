@@ -8,6 +8,8 @@ struct ActionCore::Request {
     Value params;
     std::vector<Weak<Owner>> askers;
     Signal<const void*> over;
+    int changes = 0; // of the record that it loads, when it was sent
+    bool isOvertaken = false, isRepeated = false;
 };
 
 ActionCore::ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin)
@@ -42,17 +44,26 @@ void ActionCore::send(const void* asked, Owner* owner, std::function<void(const 
         request->over.bind(*owner, std::move(over));
     }
     if (isNew)
-        manager_.game.network.sendMsgToServer(
-            manager_, name_, request->params, [this, request](const ServerReply& reply) { finish(*request, reply); },
-            {.loading = !manners_.silent,
-             .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
+        post(request);
+}
+
+void ActionCore::post(const std::shared_ptr<Request>& request) const
+{
+    if (manners_.loads)
+        request->changes = manager_.game.books.changesOf(manners_.loads);
+    manager_.game.network.sendMsgToServer(
+        manager_, name_, request->params, [this, request](const ServerReply& reply) { finish(request, reply); },
+        {.loading = !manners_.silent, .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
 }
 
 void ActionCore::apply(Request& request, const ServerReply& reply) const
 {
+    Books& books = manager_.game.books;
+    request.isOvertaken = manners_.loads && !request.isRepeated && books.changesOf(manners_.loads) != request.changes;
+    if (request.isOvertaken)
+        return;
     if (last_.lock().get() == &request)
         last_.reset();
-    Books& books = manager_.game.books;
     request.exchange->read(reply.info, name_);
     if (manners_.loads)
         books.load(manners_.loads, reply.info, {name_, request.params});
@@ -60,18 +71,22 @@ void ActionCore::apply(Request& request, const ServerReply& reply) const
     books.change([&](Ledger& me) { request.exchange->rule(me); }, money == reply.info.end() ? Value() : *money);
 }
 
-void ActionCore::finish(Request& request, const ServerReply& reply) const
+void ActionCore::finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const
 {
-    if (last_.lock().get() == &request)
+    if (std::exchange(request->isOvertaken, false)) {
+        request->isRepeated = true;
+        return post(request);
+    }
+    if (last_.lock() == request)
         last_.reset();
     if (reply.success()) {
         if (manners_.says)
             manager_.game.prompts->showMsg(manners_.says);
-        return request.over.raise(request.exchange->done());
+        return request->over.raise(request->exchange->done());
     }
-    if (!request.exchange->refused(reply) && !manners_.silent)
+    if (!request->exchange->refused(reply) && !manners_.silent)
         showRefusal(manager_.game, reply.msg);
-    request.over.raise(nullptr);
+    request->over.raise(nullptr);
 }
 
 }

@@ -51,8 +51,9 @@ protected:
 private:
     struct Request;
 
+    void post(const std::shared_ptr<Request>& request) const;
     void apply(Request& request, const ServerReply& reply) const;
-    void finish(Request& request, const ServerReply& reply) const;
+    void finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const;
 
     ModuleBase& manager_;
     std::string name_;
@@ -80,7 +81,8 @@ class ServerAction final : public ActionCore
 {
 public:
     struct How {
-        // The block of a kept record: the answer is all of it, and is taken over before the rule.
+        // The block of a kept record: the answer is all of it, and is taken over before the rule. If the record has
+        // changed since it was asked for, it is asked for once more.
         const char* loads = nullptr;
         // What a success changes. The server has called the same rule.
         std::function<void(Ledger& me, const Asked&, const Answer&)> rule;

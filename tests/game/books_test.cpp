@@ -136,6 +136,22 @@ TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)
     EXPECT_EQ(http->waiting(), 2u);
 }
 
+TEST_F(BooksTest, aRecordThatHasChangedSinceItWasAskedForIsAskedForOnceMore)
+{
+    farm->view({}, view, [&](const Dairy& told) { farm->log += fmt::format("told {}; ", told.cheese.get()); });
+    farm->milk({"Ann"});
+    http->answer(success({{"cheese", 7}}), 1);
+    heard();
+    http->answer(success({{"cheese", 6}}));
+    EXPECT_EQ(farm->dairy.cheese, 7);
+    EXPECT_EQ(http->asked().url.substr(http->asked().url.find('=')), "=Farm.view");
+    game->books.change([](Ledger& me) { me.mine<Dairy>(); });
+    http->answer(success({{"cheese", 8}}));
+    EXPECT_EQ(farm->dairy.cheese, 8);
+    EXPECT_EQ(heard(), "told 8; ");
+    EXPECT_EQ(http->waiting(), 0u);
+}
+
 TEST_F(BooksTest, anAnswerMayBeAListAndARefusalMayCarryData)
 {
     farm->bells({}, view,

@@ -1,5 +1,6 @@
 #include "server/features/tasks/tasks.h"
 
+#include "city/rules/town.h"
 #include "core/exp_levels.h"
 #include "lord/rules/power.h"
 #include "server/features/features.h"
@@ -33,12 +34,26 @@ struct TaskTallies {
     static void fields(auto& f) { f("before", &TaskTallies::before); }
 };
 
+// A condition names one kind of soldiers and means their barracks, as its words do: all who are trained there count.
+std::vector<std::string> keysFor(Call& call, const std::string& asked)
+{
+    for (const char* barracks : BARRACK_BUILD) {
+        std::vector<std::string> trained;
+        for (const CityTables::Trainable& kind : cityTables(call.tables()).getCanTrainedSoldier(barracks))
+            trained.push_back(kind.id);
+        if (std::ranges::count(trained, asked) > 0)
+            return trained;
+    }
+    return {asked};
+}
+
 std::int64_t deedsFor(Call& call, const StoryRow& row)
 {
     std::int64_t sum = 0;
     for (const Counted& it : counted)
         if (it.type == row.asks())
-            sum += call.deeds(it.deed, it.anyKey ? "" : row.goal().key);
+            for (const std::string& key : it.anyKey ? std::vector<std::string>{""} : keysFor(call, row.goal().key))
+                sum += call.deeds(it.deed, key);
     return sum;
 }
 

@@ -2,6 +2,7 @@
 #include "city/model/city_mgr.h"
 #include "city/rules/army.h"
 #include "game/plot_event.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
 #include <gtest/gtest.h>
@@ -140,6 +141,20 @@ TEST_F(CityManager, NoRequestOvertakesAHarvest)
     visit->wait();
     EXPECT_EQ(heard[CityEvent::COLLECT_RES], 1);
     EXPECT_FALSE(visit->game().loading.held());
+}
+
+TEST_F(CityManager, ALateLookAtTheCityDoesNotFillAgainWhatWasHarvestedSince)
+{
+    comeAs("lord60");
+    UnsteadyLine& line = UnsteadyLine::of(visit->device());
+    line.mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.late = request.url.ends_with("UserAction.getMainCity") ? 3.0 : 0.0};
+    };
+    city().refresh();
+    visit->waitFor("the look, as the server saw it", [&] { return line.keptBack() == 1; });
+    city().harvest(69);
+    visit->wait(7);
+    EXPECT_FALSE(city().productionAt(69)->ripe);
 }
 
 TEST_F(CityManager, ARefusedHarvestIsTakenBack)

@@ -102,7 +102,10 @@ void playUntilCastle(Errands& lord)
     lord.battle("MQ_171", "BR2_1");
     lord.battle("MQ_172", "BR2_2");
     lord.battle("MQ_180", "BR2_3");
-    lord.task("MQ_190", [&] { lord.drill("20"); });
+    lord.task("MQ_190", [&] {
+        lord.drill("12");
+        lord.must("TestAction.note", {{"deed", "drill"}, {"what", "S5"}, {"times", "8"}}); // from the same barracks
+    });
     lord.battle("MQ_200", "BR2_4");
     lord.talk("MQ_201");
 }

@@ -54,6 +54,9 @@ TEST(Tasks, theTablesHangTogether)
         const bool isErrand = row.asks() == StoryType::talk && taskNumber(id) < MainTask::firstEquipment;
         EXPECT_TRUE(line(1) || isErrand || (row.npc_a == guideNpc && row.npc_b == guideNpc)) << id;
         EXPECT_TRUE(line(11) || row.npc_b == guideNpc) << id;
+        const bool isAwaited = row.npc_a != row.npc_b && row.npc_a != guideNpc && row.npc_b != guideNpc;
+        EXPECT_TRUE(!isAwaited || row.asks() == StoryType::talk || says(fmt::format("npc_waits_{}_1", row.npc_b)))
+            << id;
         for (int said = 1; said < 20; said += 2)
             EXPECT_EQ(line(said), line(said + 1)) << id << ": each line has its answer";
         for (const auto& [item, count] : row.rewards())
@@ -181,6 +184,18 @@ TEST(Tasks, whatRepliesTellIsTakenInTheOrderOfTheNumbers)
     tell(visit, R"({"BQ_40": {"fn": 3}})");
     EXPECT_EQ(heard.take(), "");
     tasks.record = real;
+}
+
+TEST(Tasks, whoWaitsForAnothersErrandDoesNotRepeatHisWords)
+{
+    Visit visit("story_castle");
+    const Tasks real = visit.get<TaskMgr>().record;
+    const auto anselm = [&] { return visit.get<HubMgr>().tasksOf(10007).at(0); };
+    tell(visit, R"({"MQ_520": {"fn": 2}})"); // the King's
+    EXPECT_EQ(anselm().lines, "npc_waits_10007");
+    tell(visit, R"({"MQ_520": {"fn": 3}})");
+    EXPECT_EQ(anselm().lines, "") << "his thanks are his own";
+    visit.get<TaskMgr>().record = real;
 }
 
 TEST(Tasks, aRewardThatComesInABattleIsShownBeforeItsResult)

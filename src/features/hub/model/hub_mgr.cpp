@@ -11,7 +11,7 @@ constexpr int firstLine = 1, firstLineHandingIn = 11;
 
 std::string lineKey(const NpcTask& task, int line)
 {
-    return fmt::format("task_dialog_{}_{}", task.id, line);
+    return fmt::format("{}_{}", task.lines.empty() ? "task_dialog_" + task.id : task.lines, line);
 }
 
 // Where the story has no words for the player, he says the obvious.

@@ -11,7 +11,7 @@ namespace vq
 struct NpcTask {
     enum class State { complete, accepted, offered }; // in the order in which he speaks of them
 
-    std::string id; // its lines are the texts "task_dialog_ID_1" and on, and from "_11" on when it is handed in
+    std::string id;
     bool main = true;
     State state = State::offered;
     std::string title; // a finished text
@@ -19,6 +19,8 @@ struct NpcTask {
     // Where the lord is taken after the talk: to a stage of the campaign, to the arena, or nowhere.
     std::string stage;
     bool arena = false;
+    // The beginning of its lines' keys: "_1" and on, and from "_11" on when it is handed in. "task_dialog_ID" if empty.
+    std::string lines;
 
     // The picture that stands for its state.
     const char* mark() const;

@@ -48,6 +48,13 @@ std::string getTitle(const Task& task)
                        tr(fmt::format("task_fn_{}", static_cast<int>(task.state))));
 }
 
+// Who takes in what somebody else has asked for says that he waits for it, rather than repeat the other's words.
+std::string linesOf(const Task& task, const StoryRow& row)
+{
+    const bool isAnothers = row.npc_a != row.npc_b && row.npc_a != guideNpc;
+    return isAnothers && task.state == TaskStep::accepted ? fmt::format("npc_waits_{}", row.npc_b) : "";
+}
+
 NpcTask npcTaskOf(const Task& task, const StoryRow& row)
 {
     using State = NpcTask::State;
@@ -59,7 +66,8 @@ NpcTask npcTaskOf(const Task& task, const StoryRow& row)
             .title = getTitle(task),
             .reward = row.rewards(),
             .stage = row.asks() == StoryType::stage ? row.goal().key : "",
-            .arena = row.asks() == StoryType::arena};
+            .arena = row.asks() == StoryType::arena,
+            .lines = linesOf(task, row)};
 }
 
 }

@@ -12,15 +12,27 @@ namespace
 
 constexpr auto anyBuilding = "build";
 
+// What is to be built or raised, or the rank that is to be reached; the other types need no word for it.
+std::string thingOf(GrowthType type, const TaskRow::Goal& goal)
+{
+    switch (type) {
+    case GrowthType::buildings:
+        return tr((goal.num > 1 ? "task_goal_many_" : "build_name_") + goal.key);
+    case GrowthType::soldierLevel:
+        return tr("arms_name_" + goal.key);
+    case GrowthType::heroRank:
+        return tr(fmt::format("rank_name_RK{}", goal.value));
+    default:
+        return {};
+    }
+}
+
 std::string describeGoal(const GrowthRow& row)
 {
-    const auto [key, level, num] = row.goal();
-    const std::string thing = row.asks() == GrowthType::soldierLevel ? tr("arms_name_" + key)
-                              : row.asks() != GrowthType::buildings  ? ""
-                              : key == anyBuilding                   ? tr("task_goal_any_building")
-                                                                     : tr("build_name_" + key);
-    const char* form = level == 1 ? (num == 1 ? "first" : "firsts") : (num == 1 ? "one" : "many");
-    return tr(fmt::format("task_goal_{}_{}", static_cast<int>(row.asks()), form), thing, level, num);
+    const TaskRow::Goal goal = row.goal();
+    const char* form = goal.value == 1 ? (goal.num == 1 ? "first" : "firsts") : (goal.num == 1 ? "one" : "many");
+    return tr(fmt::format("task_goal_{}_{}", static_cast<int>(row.asks()), form), thingOf(row.asks(), goal), goal.value,
+              goal.num);
 }
 
 // ---- The city

@@ -93,6 +93,7 @@ private:
         const InteriorTask* task = mgr_.info.interior.find(chosen_ = idu);
         list("tasks").refresh();
         fitInto(label("story").setString(task ? nameOf(*task) + "_desc" : "IATASK_idle"), {208, 80});
+        part<Node>("heading").visible(task != nullptr);
         Node& rewards = part<Node>("brings");
         const float width = showRewardIcons(rewards, task ? kindOf(game.books, *task).items : Items());
         rewards.size(width, rewards.size().height).setScale(std::min(1.0f, 216 / std::max(1.0f, width)));

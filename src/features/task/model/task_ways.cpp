@@ -12,7 +12,7 @@ namespace
 
 constexpr auto anyBuilding = "build";
 
-// What is to be built or raised, or the rank that is to be reached; the other types need no word for it.
+// What is to be built or raised, or the rank or quality that is to be reached; the other types need no word for it.
 std::string thingOf(GrowthType type, const TaskRow::Goal& goal)
 {
     switch (type) {
@@ -22,6 +22,8 @@ std::string thingOf(GrowthType type, const TaskRow::Goal& goal)
         return tr("arms_name_" + goal.key);
     case GrowthType::heroRank:
         return tr(fmt::format("rank_name_RK{}", goal.value));
+    case GrowthType::equipQuality:
+        return tr(fmt::format("seven_quality_{}", goal.value));
     default:
         return {};
     }

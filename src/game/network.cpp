@@ -57,6 +57,15 @@ double readTime(const Value& given)
     }
 }
 
+Value stateIn(const Value& info)
+{
+    Value state = Value::object();
+    for (const char* name : GameNetworkEx::stateFields)
+        if (const auto told = info.find(name); told != info.end())
+            state[name] = *told;
+    return state;
+}
+
 // What an answer says, or nothing when it isn't one.
 std::optional<ServerReply> readReply(const std::string& body)
 {
@@ -88,20 +97,26 @@ struct GameNetworkEx::Request {
     int failures = 0;
     std::map<std::string, Extend> extend; // what rides along
     std::uint64_t number = 0;             // in the order of sending
-    // Replies that came while this one was waited for.
-    struct Overtaker {
-        std::pair<double, std::uint64_t> moment; // the server's time is in whole seconds, so the number decides too
-        Value money;
-    };
-    std::vector<Overtaker> overtakers;
 
-    // Takes the currencies out of its own money of which a later word is known already.
-    void dropStale(Value& money, double time) const
+    // What other replies told of the player's state while this one was waited for, in the order in which the server
+    // spoke. Its time is in whole seconds, so the number decides too.
+    std::map<std::pair<double, std::uint64_t>, Value> overtakers;
+
+    // A later word about the same thing stays, whatever this reply says and its rule does.
+    void heedOvertakers(ServerReply& reply) const
     {
-        for (const Overtaker& other : overtakers)
-            if (other.moment > std::pair(time > 0 ? time : other.moment.first, number))
-                for (const auto& told : other.money.items())
-                    money.erase(told.key());
+        for (const auto& [moment, state] : overtakers) {
+            const bool isLater = moment > std::pair(reply.time > 0 ? reply.time : moment.first, number);
+            if (!isLater || !reply.info.is_object())
+                continue;
+            for (const auto& [name, told] : state.items()) {
+                Value& ours = reply.info[name];
+                if (ours.is_object() && told.is_object())
+                    ours.update(told);
+                else
+                    ours = told;
+            }
+        }
     }
 };
 
@@ -213,17 +228,13 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
                         game_.device.clock.now());
     if (reply->time > 0)
         game_.serverTime.reset(reply->time);
+    if (const Value state = stateIn(reply->info); !state.empty())
+        for (const auto& other : waiting_)
+            other->overtakers.emplace(std::pair(reply->time, request->number), state);
+    request->heedOvertakers(*reply);
     const auto& apply = request->options.apply;
     if (reply->success() && apply && request->owner && !guard("success", [&] { apply(*reply); }))
         return endSession("err_code_2");
-    if (const auto money = reply->info.find("money"); money != reply->info.end() && money->is_object()) {
-        for (const auto& other : waiting_)
-            other->overtakers.push_back({{reply->time, request->number}, *money});
-        request->dropStale(*money, reply->time);
-        // What its overtakers didn't speak of is still news, however old the reply is.
-        if (!request->overtakers.empty())
-            moneyTime_ = std::min(moneyTime_, reply->time);
-    }
     applyBlocks(*reply);
     for (const auto& [key, extend] : request->extend)
         if (extend.done)
@@ -253,17 +264,9 @@ void GameNetworkEx::fail(Request& request, const std::string& why)
 
 void GameNetworkEx::applyBlocks(const ServerReply& reply)
 {
-    for (const auto& [name, block] : reply.info.items()) {
-        auto handlers = blocks_.find(name);
-        if (handlers == blocks_.end())
-            continue;
-        if (name == "money") {
-            if (reply.time > 0 && reply.time < moneyTime_)
-                continue;
-            moneyTime_ = reply.time;
-        }
-        handlers->second.raise(block, reply.time);
-    }
+    for (const auto& [name, block] : reply.info.items())
+        if (const auto handlers = blocks_.find(name); handlers != blocks_.end())
+            handlers->second.raise(block);
 }
 
 // One box is enough, however many requests were on their way.

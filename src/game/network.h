@@ -7,6 +7,7 @@
 #include "net/http.h"
 #include "net/net_log.h"
 
+#include <array>
 #include <functional>
 #include <map>
 #include <set>
@@ -44,9 +45,11 @@ class GameNetworkEx
 {
 public:
     using Handler = std::function<void(const ServerReply&)>;
-    using BlockHandler = std::function<void(const Value& block, double time)>;
+    using BlockHandler = std::function<void(const Value& block)>;
 
     static constexpr int tries = 3;
+    // What any reply may say of how the player stands now. When a later reply has come first, its word stays.
+    static constexpr std::array stateFields{"money", "stamina", "lord_sword", "task"};
 
     GameNetworkEx(Game& game, Http& http);
 
@@ -54,7 +57,7 @@ public:
                          SendOptions options = {});
 
     // Parts of `info` that any reply may bring, such as "task" or "stamina", go to whoever registered for them, before
-    // the request's own handler. Money that is older than what we know is left out.
+    // the request's own handler.
     void onBlock(Owner& owner, const std::string& name, BlockHandler handler);
 
     // For the managers that are made only when the reply with the player's data is there.
@@ -97,11 +100,10 @@ private:
     Http& http_;
     std::string url_;
     std::string token_;
-    std::map<std::string, Signal<const Value&, double>> blocks_;
+    std::map<std::string, Signal<const Value&>> blocks_;
     std::map<std::string, Extend> extend_;
     std::set<std::shared_ptr<Request>> waiting_;
     NetLog times_;
-    double moneyTime_ = 0;
     bool told_ = false; // the player knows that the session is over
 };
 

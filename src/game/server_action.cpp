@@ -22,7 +22,7 @@ ActionCore::~ActionCore() = default;
 Value ActionCore::withoutCommonFields(Value info)
 {
     if (info.is_object())
-        for (const char* field : {"money", "stamina", "lord_sword", "task"})
+        for (const char* field : GameNetworkEx::stateFields)
             info.erase(field);
     return info;
 }

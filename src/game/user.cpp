@@ -71,7 +71,7 @@ std::string getCfgVersion(const Packs& packs)
 User::User(Game& game) : game_(game)
 {
     game_.books.keep(*this, actorInfo, Books::Source::allOfIt);
-    game_.network.onBlock(*this, "money", [this](const Value& money, double) { updateItem(money); });
+    game_.network.onBlock(*this, "money", [this](const Value& money) { updateItem(money); });
     game_.broadcast.onConnected(*this, [this] { loginSocket(); });
     // The line mends itself, so one word about it is enough for a game.
     game_.broadcast.onRubbish(*this, [this, told = false]() mutable {

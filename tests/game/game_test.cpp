@@ -87,6 +87,23 @@ TEST_F(NetworkTest, olderMoneyIsLeftOutButStillSetsTheClock)
     EXPECT_EQ(game->user.getItem("D"), 30) << "within one second the later question counts";
 }
 
+TEST_F(NetworkTest, aReplyThatWasOvertakenKeepsTheLaterWordsAboutThePlayer)
+{
+    std::map<std::string, Value> known;
+    for (const std::string field : {"stamina", "lord_sword", "task"})
+        game->network.onBlock(*game, field, [&, field](const Value& told) { known[field] = told; });
+    ask(view);
+    ask(view);
+    const Value later{{"stamina", 40}, {"task", {{"MQ_1", {{"fn", 2}}}}}};
+    http->answer(success(later, 2000), 1);
+    known.clear(); // whatever the older reply's rule may do meanwhile
+    http->answer(
+        success({{"stamina", 50}, {"lord_sword", 7}, {"task", {{"MQ_1", {{"fn", 1}}}, {"MQ_2", {{"fn", 1}}}}}}, 1999));
+    const std::map<std::string, Value> expected{
+        {"stamina", 40}, {"lord_sword", 7}, {"task", {{"MQ_1", {{"fn", 2}}}, {"MQ_2", {{"fn", 1}}}}}};
+    EXPECT_EQ(known, expected);
+}
+
 TEST_F(NetworkTest, oddMoneyAndTimesSpoilNothing)
 {
     const std::tuple<Value, double, std::int64_t> cases[] = {

@@ -44,7 +44,7 @@ UserItemMgr::UserItemMgr(Game& its)
 {
     keep(bag);
     followGoods();
-    game.network.onBlock(*this, "equip_list", [this](const Value& list, double) {
+    game.network.onBlock(*this, "equip_list", [this](const Value& list) {
         game.books.change([&](Ledger& me) {
             for (const auto& [key, piece] : readWire<std::map<std::string, LordEquip>>(list, "equip_list"))
                 me.mine<Lord>().equip_bag.set(key, piece);

@@ -90,7 +90,7 @@ TaskMgr::TaskMgr(Game& its)
 {
     keep(record);
     game.network.onBlock(*this, "task",
-                         [this](const Value& told, double) { updateTaskInfo(readWire<TaskStates>(told, "task")); });
+                         [this](const Value& told) { updateTaskInfo(readWire<TaskStates>(told, "task")); });
 }
 
 void TaskMgr::onLogin(const LoginBlocks&, Hold)

@@ -24,7 +24,7 @@ void Ledger::require(bool holds, std::string_view msg) const
 
 void Ledger::refuse(std::string_view msg) const
 {
-    throw Refusal{std::string(msg)};
+    throw Refusal(std::string(msg));
 }
 
 std::int64_t Ledger::count(const std::string& id)

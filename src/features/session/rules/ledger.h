@@ -17,7 +17,10 @@ inline constexpr std::int64_t mostOfAnything = 1'000'000'000'000;
 inline constexpr auto badRequest = "msg_code_1";
 
 // Ends a rule without a trace; the player is shown the text of this key.
-struct Refusal {
+struct Refusal final : std::exception {
+    explicit Refusal(std::string key) : msg(std::move(key)) {}
+    const char* what() const noexcept override { return msg.c_str(); }
+
     std::string msg;
 };
 

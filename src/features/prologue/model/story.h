@@ -28,9 +28,10 @@ struct PaintingLayer {
     float delay = 0;   // it fades in so late
     StoryPair drift{}; // its way in a second
     float spin = 0;    // degrees in a second
-    float period = 4;  // of the three that follow
+    float period = 4;  // of the four that follow
     float sway = 0;    // degrees to either side
     float bob = 0;     // units up and down
+    float hop = 0;     // units up, in one leap after the other
     float pulse = 0;   // the part of its opacity that comes and goes
 
     static void fields(auto& f)
@@ -41,7 +42,7 @@ struct PaintingLayer {
         f("scale", &Row::scale), f("turn", &Row::turn), f("mirrored", &Row::mirrored);
         f("colour", &Row::colour), f("opacity", &Row::opacity), f("glow", &Row::glow);
         f("delay", &Row::delay), f("drift", &Row::drift), f("spin", &Row::spin), f("period", &Row::period);
-        f("sway", &Row::sway), f("bob", &Row::bob), f("pulse", &Row::pulse);
+        f("sway", &Row::sway), f("bob", &Row::bob), f("hop", &Row::hop), f("pulse", &Row::pulse);
     }
 };
 

@@ -43,7 +43,8 @@ void addLayer(Node& painting, const PaintingLayer& layer)
     const auto pose = [&holder, &layer](float time) {
         const float wave = std::sin(2 * std::numbers::pi_v<float> * time / layer.period);
         const float come = layer.delay > 0 ? std::clamp(2 * (time - layer.delay), 0.0f, 1.0f) : 1;
-        holder.pos(onCanvas(layer.at) + Vec2{layer.drift[0] * time, layer.bob * wave - layer.drift[1] * time});
+        const float leap = layer.hop * std::abs(std::sin(std::numbers::pi_v<float> * time / layer.period));
+        holder.pos(onCanvas(layer.at) + Vec2{layer.drift[0] * time, layer.bob * wave + leap - layer.drift[1] * time});
         holder.rotation(layer.turn + layer.spin * time + layer.sway * wave);
         holder.opacity(layer.opacity * come * (1 - layer.pulse * (1 + wave) / 2));
     };
@@ -193,10 +194,14 @@ private:
     // Who reads another language has his own words above the English ones.
     void writeCaption(Node& caption, const FilmShot& shot)
     {
+        const auto say = [width = size().width - 100](QERichText& line, const std::string& markup) {
+            wrapEvenly(line.setString(markup), width);
+        };
         const auto addLine = [&](const std::string& markup, float y) -> QERichText& {
-            auto& line = caption.add<QERichText>(QERichText::Options{
-                .size = "qe_25", .outline = "darkbrown", .outlineWidth = 2, .wrap = size().width - 100});
-            line.setString(markup).anchor(0.5f, 0).pos(0, y);
+            auto& line = caption.add<QERichText>(
+                QERichText::Options{.size = "qe_25", .outline = "darkbrown", .outlineWidth = 2});
+            say(line, markup);
+            line.anchor(0.5f, 0).pos(0, y);
             return line;
         };
         constexpr std::string_view lineBreak = "<br/>";
@@ -210,7 +215,7 @@ private:
         if (cut != std::string::npos)
             english.run(
                 sequence(wait(shot.swap), fadeOut(0.2),
-                         call([&english, rest = whole.substr(cut + lineBreak.size())] { english.setString(rest); }),
+                         call([say, &english, rest = whole.substr(cut + lineBreak.size())] { say(english, rest); }),
                          fadeIn(0.2)));
     }
 

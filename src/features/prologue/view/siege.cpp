@@ -1,6 +1,7 @@
 #include "prologue/view/siege.h"
 
 #include "city/view/map/prologue_march.h"
+#include "city/view/map/valley.h"
 #include "city/view/map/walkers.h"
 #include "game/game.h"
 #include "scene/particles.h"
@@ -14,6 +15,7 @@ namespace
 using Role = BesiegerRow::Role;
 
 constexpr int aboveTheTown = 900, aboveAll = 200000;
+constexpr Color moonlight = rgb(0x929cec), lamplight = rgb(0x8c5c28), firelight = rgb(0x84300c);
 constexpr float arrowSpeed = 600, stoneSpeed = 1000;
 constexpr double runSeconds = 1, reloading = 2;
 
@@ -38,16 +40,42 @@ Siege::Siege(Game& game, Node& map, bool army)
     : game_(game), map_(map), kit_(game.device.tables), effects_(add<EffectLayer>())
 {
     z(aboveAll);
+    fallNight();
     for (const auto& [id, row] : game.device.tables.get<BesiegerRow>())
         if (row.role == Role::burns)
-            addFire(map.add<Node>().pos(vec(row.at)).setScale(row.scale).z(aboveTheTown), {});
+            burn(vec(row.at), row.scale);
         else if (army)
             addGroup(row);
+}
+
+void Siege::fallNight()
+{
+    constexpr float lampHeight = 52;
+    add<Sprite>("plain")
+        .blend(Blend::multiply)
+        .size(2 * cityMapSize.width, 2 * cityMapSize.height)
+        .pos(cityMapSize.vec() * 0.5f)
+        .color(moonlight)
+        .z(-2);
+    for (const IsoPlace& lamp : game_.device.tables.get<SceneryRow>().at("avenue_lamps").at)
+        shine(isoPoint(lamp) + Vec2{0, lampHeight}, 130, lamplight);
+}
+
+void Siege::shine(Vec2 at, float width, Color colour)
+{
+    add<Sprite>("glow").glowing(true).size(width, width * 0.75f).pos(at).color(colour).z(-1);
+}
+
+void Siege::burn(Vec2 at, float scale)
+{
+    shine(at, 360 * scale, firelight);
+    addFire(add<Node>().pos(at).setScale(scale), {});
 }
 
 void Siege::addGroup(const BesiegerRow& row)
 {
     Group& group = groups_.emplace_back(row);
+    shine(vec(row.at) + Vec2{0, 40}, 420, lamplight);
     if (row.spacing) {
         Node& block = addEnemyFormation(map_, row.model, 3, 3, vec(*row.spacing));
         block.pos(vec(row.at)).z(row.role == Role::storms ? aboveTheTown : getZorderByPosY(row.at[1] - 60));
@@ -147,6 +175,7 @@ void Siege::catapultEffect(Vec2 from, Vec2 to)
 {
     game_.device.music.playEffect("catapult_2");
     Node& stone = add<Node>().name("stone").pos(from).setScale(0.25f);
+    stone.add<Sprite>("glow").glowing(true).size(420, 320).color(firelight);
     stone.add<Particles>("siege_smoke");
     stone.add<Particles>("siege_trail");
     stone.add<Sprite>("StoneFire").run(forever(rotateBy(0.7, -360)));

@@ -9,12 +9,14 @@ namespace vq
 
 class Game;
 
-// The fires on the walls, and with `army` the enemy before them, as story_siege sets them on the city's map.
+// The night over the city's map, the fires on its walls, and with `army` the enemy before them, as story_siege sets
+// them. Whatever burns or flies is brighter than the night.
 class Siege final : public Node
 {
 public:
     Siege(Game& game, Node& map, bool army);
 
+    void burn(Vec2 at, float scale = 1);
     // The troops run up, mages and archers begin to shoot.
     void startAttack();
     // The catapults begin their endless fire.
@@ -27,6 +29,8 @@ private:
         std::vector<Figure*> figures;
     };
 
+    void fallNight();
+    void shine(Vec2 at, float width, Color colour);
     void addGroup(const BesiegerRow& row);
     void advance(const Group& group);
     void shootForEver(Figure& figure, const BesiegerRow& row, double firstDelay);

@@ -17,7 +17,8 @@ namespace
 
 constexpr int battleStage = 6;
 
-// The town under siege at dusk. Nothing in it can be touched; sequences of story_sequence move the camera and the army.
+// The town under siege by night. Nothing in it can be touched; sequences of story_sequence move the camera and the
+// army.
 class LoginStoryScene final : public BaseScene
 {
 public:
@@ -26,6 +27,10 @@ public:
           world_(add<Node>().anchor(0, 0).size(size())), map_(addTown()),
           siege_(map_.add<Siege>(its, map_, stageId_ < LoginStoryMgr::afterBattle))
     {
+        if (stageId_ >= LoginStoryMgr::afterBattle)
+            for (const auto& [slot, stands] : its.get<CityMgr>().city.building_list)
+                if (const BuildingBase* building = map_.getBuilding(slot))
+                    siege_.burn(map_.fromWorld(building->worldPos()) + Vec2{0, 70});
         add<Sprite>("siege_gloom").size(size()).pos(size().vec() * 0.5f);
         add<Particles>("story_embers").size(size()).pos(size().vec() * 0.5f);
         world_.onTouchFirst([](Touch&) { return false; });
@@ -40,13 +45,11 @@ private:
         story_.raiseTown();
         CityView& map = world_.add<CityView>(game);
         map.removeUnlockGrass();
-        map.color(rgb(0xf2b9a4)).colorReachesChildren(true);
         for (const auto& [slot, stands] : game.get<CityMgr>().city.building_list)
             if (BuildingBase* building = map.getBuilding(slot)) {
                 building->getUILayer().visible(false);
                 if (Node* snoring = building->child("idle"))
                     snoring->visible(false);
-                building->burn(stageId_ >= LoginStoryMgr::afterBattle);
             }
         for (const auto& child : map.children())
             if (dynamic_cast<Shopkeeper*>(child.get()) || dynamic_cast<Plot*>(child.get()))

@@ -15,7 +15,8 @@ namespace
 using Role = BesiegerRow::Role;
 
 constexpr int aboveTheTown = 900, aboveAll = 200000;
-constexpr Color moonlight = rgb(0x929cec), lamplight = rgb(0x8c5c28), firelight = rgb(0x84300c);
+constexpr Color moonlight = rgb(0x929cec), lamplight = rgb(0x8c5c28), firelight = rgb(0x84300c),
+                torchlight = rgb(0x3c2812);
 constexpr float arrowSpeed = 600, stoneSpeed = 1000;
 constexpr double runSeconds = 1, reloading = 2;
 
@@ -75,7 +76,7 @@ void Siege::burn(Vec2 at, float scale)
 void Siege::addGroup(const BesiegerRow& row)
 {
     Group& group = groups_.emplace_back(row);
-    shine(vec(row.at) + Vec2{0, 40}, 420, lamplight);
+    shine(vec(row.at) + Vec2{0, 40}, 420, torchlight);
     if (row.spacing) {
         Node& block = addEnemyFormation(map_, row.model, 3, 3, vec(*row.spacing));
         block.pos(vec(row.at)).z(row.role == Role::storms ? aboveTheTown : getZorderByPosY(row.at[1] - 60));

@@ -89,6 +89,8 @@ TEST_F(UnlocksTest, aRiseOfTheLevelAnnouncesWhatItOpens)
     EXPECT_TRUE(std::ranges::find(several, "RANDOM_CHEST") == several.end()) << "it isn't worth a word";
     EXPECT_EQ(unlocks().getUnlockItem(15, 14), std::vector<std::string>({"ISRES"}))
         << "what is only announced doesn't open";
+    for (const std::string& feature : unlocks().getUnlockItem(200, 0))
+        EXPECT_TRUE(device->tables.get<Route>().find(feature)) << feature << " can't be announced without its way";
     EXPECT_NE(unlocks().getUnlockItemByTaskId("MQ_180"), "");
     EXPECT_EQ(unlocks().getUnlockItemByTaskId(""), "");
 }

@@ -15,10 +15,6 @@ namespace vq
 namespace
 {
 
-// Where the button of a feature leads, by its key in the unlock table.
-const std::map<std::string, std::string> featureRoutes{
-    {"INTENSIFY", "forging"}, {"DUNGEON", "challenge_dungeon"}, {"ARENA", "arena"}, {"CROSS_ARENA", "cross_arena"}};
-
 // One of the town's people speaks. The player chooses among his tasks, answers him page by page, or goes to what he is
 // in charge of.
 class CamelotDlgView : public View
@@ -140,14 +136,13 @@ private:
     // A feature that this program lacks has no button.
     void offer(const char* name, const std::string& feature, const std::string& words)
     {
-        const auto route = featureRoutes.find(feature);
         QEButton& entry = button(name);
-        if (!entry.visible(route != featureRoutes.end() && game.routes.leadsAnywhere(route->second)).visible())
+        if (!entry.visible(game.routes.leadsAnywhere(feature)).visible())
             return;
         game.controls.registerControlID(fmt::format("btn_npc_{}", name), {.ctrl = &entry});
-        entry.setLabelString(tr("npc_entrance", tr(words))).onClicked([this, feature, &to = route->second] {
+        entry.setLabelString(tr("npc_entrance", tr(words))).onClicked([this, feature] {
             if (game.unlocks.whyLocked(feature).empty())
-                turn(true, [&routes = game.routes, &to] { routes.goTo(to); });
+                turn(true, [&routes = game.routes, feature] { routes.goTo(feature); });
             else
                 game.prompts->showMsg(tr("word_unlockL", game.unlocks.getConfigById(feature).lord_lv));
         });

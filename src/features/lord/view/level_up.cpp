@@ -63,6 +63,8 @@ public:
         constexpr double sparkFlight = 0.8;
         before_ = args.as<LevelUp>();
         unlocked_ = game.unlocks.getUnlockItem(lord.lv, before_.oldLv);
+        // What this program lacks is no news.
+        std::erase_if(unlocked_, [this](const std::string& feature) { return !game.routes.leadsAnywhere(feature); });
         showLord(part<Node>("figure"), lookOf(lord));
         part<Node>("confetti").add<Particles>("reward");
         part<QEAtlasNum>("level").number(lord.lv);

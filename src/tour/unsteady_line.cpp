@@ -20,12 +20,14 @@ void UnsteadyLine::send(Owner& owner, HttpRequest request, Handler handler)
 {
     // Only what the game waits for carries a number; the script's own questions don't.
     const Mishap fate = mishap && request.form.contains("act_unique_version") ? mishap(request) : Mishap();
-    if (fate.late == 0 && !fate.refused)
+    if (fate.late == 0 && !fate.refused && !fate.retold)
         return line_->send(owner, std::move(request), std::move(handler));
     const double now = Device::current().clock.now();
-    auto keep = [this, asker = Weak<Owner>(&owner), handler = std::move(handler),
-                 due = now + fate.late](const HttpReply& reply) {
-        kept_.push_back({asker, handler, reply, due});
+    auto keep = [this, asker = Weak<Owner>(&owner), handler = std::move(handler), due = now + fate.late,
+                 retold = fate.retold](HttpReply reply) {
+        if (retold)
+            reply.body = retold(reply.body);
+        kept_.push_back({asker, handler, std::move(reply), due});
     };
     if (fate.refused)
         keep({.status = 200, .body = Value{{"msg", badRequest}, {"time", std::floor(now)}}.dump()});

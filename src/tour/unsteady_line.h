@@ -19,6 +19,7 @@ public:
     struct Mishap {
         double late = 0;      // seconds of the visit's time for which the reply is kept back; others may overtake it
         bool refused = false; // the server never hears of the request, and the game is told no
+        std::function<std::string(const std::string&)> retold; // what becomes of the answer on its way
     };
 
     explicit UnsteadyLine(std::unique_ptr<Http> line) : line_(std::move(line)) {}

@@ -53,13 +53,26 @@ TEST(NewAccount, eachGroupGoesItsOwnWay)
     }
 }
 
-TEST(NewAccount, whoHasNoSiegeIsTaughtAllTheSame)
+TEST(NewAccount, whoHasNoSiegeComesToHisCityAndIsTaughtAllTheSame)
 {
-    Visit visit({.firstHour = true});
-    visit.game().user.debugFlags = {"a2"};
-    playAsGuest(visit);
-    chooseLord(visit);
-    visit.waitFor("the first lesson", [&] { return visit.find("guide_line_name_1") != nullptr; });
+    const struct {
+        const char* group;
+        bool opening, guide;
+    } cases[] = {{"a2", false, true}, {"a3", true, true}, {"", false, false}};
+    for (const auto& [group, opening, guide] : cases) {
+        SCOPED_TRACE(group);
+        Visit visit({.firstHour = true});
+        visit.configure({{"SKIP_GUIDE", !guide}});
+        visit.game().user.debugFlags = {group};
+        playAsGuest(visit);
+        if (opening)
+            visit.tap("skip");
+        chooseLord(visit);
+        if (!guide)
+            visit.tap("btn_bag");
+        const char* next = guide ? "guide_line_name_1" : "goods";
+        visit.waitFor(next, [&] { return visit.find(next) != nullptr; });
+    }
 }
 
 TEST(NewAccount, aRefusedBattleLeadsToTheChoiceWhichKeepsHisPick)

@@ -41,6 +41,8 @@ public:
 
 private:
     const Table<DailyTask>& tasks() const { return game.books.table<DailyTask>(); }
+    // Whether the place where it is done is built.
+    bool isThere(const DailyTask& task) const { return task.route.empty() || game.routes.leadsAnywhere(task.route); }
 
     void showScore()
     {
@@ -62,10 +64,8 @@ private:
             if (task.listed())
                 ids.push_back(id);
         // Among equals, those come first that he can set about now.
-        std::ranges::stable_sort(ids, {}, [this](const std::string& id) {
-            const std::string& route = tasks().at(id).route;
-            return std::pair(mgr_.stateOf(id), !route.empty() && !game.routes.leadsAnywhere(route));
-        });
+        std::ranges::stable_sort(
+            ids, {}, [this](const std::string& id) { return std::pair(mgr_.stateOf(id), !isThere(tasks().at(id))); });
         list("tasks").show(ids, [this](ListRow& row, const std::string& id) { showClaimable(game, row, rowOf(id)); });
     }
 
@@ -81,6 +81,8 @@ private:
         switch (mgr_.stateOf(id)) {
         case DailyState::open:
             row.control = task.route.empty() && task.buildings.empty() ? ClaimControl::none : ClaimControl::go;
+            if (!isThere(task))
+                row.control = ClaimControl::locked, row.words = "notUnlock_activity";
             break;
         case DailyState::done:
             row.control = ClaimControl::claim;

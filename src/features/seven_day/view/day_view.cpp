@@ -28,6 +28,11 @@ const StageRow* stageOf(Tables& tables, const SevenDayTask& task)
     return findStage(tables, task.pre_condition.empty() ? task.conditionText() : task.pre_condition);
 }
 
+std::string routeOf(const SevenDayTask& task)
+{
+    return task.task_ck_type == CheckType::topUp ? "payDiamond" : fmt::format("seven_{}", task.skip_sort);
+}
+
 std::string getDesString(Tables& tables, const SevenDayTask& task)
 {
     if (const StageRow* stage = stageOf(tables, task))
@@ -137,6 +142,8 @@ ClaimableRow SevenDayTaskTabView::rowOf(const SevenDayTask& task)
         row.control = ClaimControl::ended;
     } else if (task.task_ck_type != CheckType::login) {
         row.act = [this, &task] { goTo(task); };
+        if (!game.routes.leadsAnywhere(routeOf(task)))
+            row.control = ClaimControl::locked, row.words = "notUnlock_activity";
     }
     if (row.control == ClaimControl::go && task.task_ck_type == CheckType::topUp) {
         row.words = "word_PAYMENT";
@@ -148,8 +155,7 @@ ClaimableRow SevenDayTaskTabView::rowOf(const SevenDayTask& task)
 void SevenDayTaskTabView::goTo(const SevenDayTask& task)
 {
     const StageRow* stage = stageOf(game.device.tables, task);
-    leaveFor(*this, task.task_ck_type == CheckType::topUp ? "payDiamond" : fmt::format("seven_{}", task.skip_sort),
-             stage ? Value{{"stageId", stage->id}} : Value::object());
+    leaveFor(*this, routeOf(task), stage ? Value{{"stageId", stage->id}} : Value::object());
 }
 
 void SevenDayTaskTabView::refreshSales()

@@ -213,7 +213,8 @@ ActionPtr rotateTo(double seconds, float to)
 ActionPtr rotateBy(double seconds, float by)
 {
     return tween(seconds, nothingDone, [by](Node& node, float& done, float part) {
-        node.rotation(std::fmod(node.rotation() + by * (part - done), 360.0f));
+        const float turned = node.rotation() + by * (part - done);
+        node.rotation(std::abs(turned) < 360 ? turned : std::fmod(turned, 360.0f));
         done = part;
     });
 }

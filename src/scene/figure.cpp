@@ -2,6 +2,7 @@
 
 #include "scene/pictures.h"
 #include "scene/puppet.h"
+#include "scene/turn.h"
 
 #include <numbers>
 
@@ -68,8 +69,7 @@ void placeJoints(const Puppet::View& view, const Puppet::Pose& pose, const Matri
 {
     std::size_t next = 0;
     for (const Puppet::Joint& joint : view.joints) {
-        const float turn = pose[joint.turn] * radians;
-        const float cos = turn == 0 ? 1 : std::cos(turn), sin = turn == 0 ? 0 : std::sin(turn);
+        const auto [sin, cos] = pose[joint.turn] != 0 ? Turn(pose[joint.turn]) : Turn();
         const float wide = joint.narrow * (1 + pose[joint.squash]), high = 1 - pose[joint.squash];
         const Vec2 at = offsetOf(joint, pose);
         const Matrix own{cos * wide, -sin * wide, sin * high, cos * high, at.x, at.y};

@@ -1,8 +1,7 @@
 #include "scene/node.h"
 
 #include "scene/stage.h"
-
-#include <numbers>
+#include "scene/turn.h"
 
 namespace vq
 {
@@ -244,12 +243,7 @@ Node& Node::filter(Filter look)
 
 void Node::updateLocal() const
 {
-    float sine = 0, cosine = 1;
-    if (rotation_ != 0) {
-        const float angle = -rotation_ * std::numbers::pi_v<float> / 180;
-        sine = std::sin(angle);
-        cosine = std::cos(angle);
-    }
+    const auto [sine, cosine] = rotation_ != 0 ? Turn(-rotation_) : Turn();
     const float x = anchor_.x * size_.width, y = anchor_.y * size_.height;
     local_.a = cosine * scale_.x;
     local_.b = sine * scale_.x;

@@ -3,8 +3,7 @@
 #include "core/chance.h"
 #include "core/log.h"
 #include "core/record.h"
-
-#include <numbers>
+#include "scene/turn.h"
 
 namespace vq
 {
@@ -12,7 +11,6 @@ namespace vq
 namespace
 {
 
-constexpr float radiansPerDegree = std::numbers::pi_v<float> / 180;
 constexpr std::size_t most = 10000; // of one node, whatever a file asks for
 constexpr float longestStep = 0.1f; // after an absence they begin anew, instead of all that were missed at once
 
@@ -108,12 +106,11 @@ void Particles::add(int count)
     // What is left behind moves in the parent's units.
     const Matrix from = kind_.follow ? Matrix() : toParent();
     for (int i = 0; i < count && particles_.size() < most; ++i) {
-        const float angle = (kind_.angle + any({-0.5f, 0.5f}) * kind_.spread) * radiansPerDegree,
-                    speed = any(kind_.speed);
+        const Turn angle(kind_.angle + any({-0.5f, 0.5f}) * kind_.spread);
+        const float speed = any(kind_.speed);
         const Vec2 start = from.apply({any({0, size().width}), any({0, size().height})});
-        const Vec2 way = from.apply({std::sin(angle) * speed, std::cos(angle) * speed}) - from.apply({});
-        particles_.push_back({start, way, any(kind_.turn) * radiansPerDegree, any(kind_.spin) * radiansPerDegree, 0,
-                              1 / any(kind_.life)});
+        const Vec2 way = from.apply({angle.sine * speed, angle.cosine * speed}) - from.apply({});
+        particles_.push_back({start, way, any(kind_.turn), any(kind_.spin), 0, 1 / any(kind_.life)});
     }
 }
 
@@ -130,7 +127,8 @@ void Particles::draw(Canvas& canvas, const Matrix& at, Color shade)
     const Rect around{frame.x - centre.x, frame.y - centre.y, frame.width, frame.height};
     for (const Particle& p : particles_) {
         const auto now = static_cast<std::size_t>(p.age * steps);
-        const float size = sizes_[now], sine = std::sin(p.turn) * size, cosine = std::cos(p.turn) * size;
+        const Turn turn(p.turn);
+        const float sine = turn.sine * sizes_[now], cosine = turn.cosine * sizes_[now];
         canvas.quad(*picture_.texture, place * Matrix{cosine, -sine, sine, cosine, p.at.x, p.at.y}, around,
                     picture_.area, shaded_[now]);
     }

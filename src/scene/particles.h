@@ -65,7 +65,7 @@ protected:
 private:
     struct Particle {
         Vec2 at, speed;
-        float turn, spin; // radians
+        float turn, spin; // in degrees
         float age, pace;  // parts of its life, and how many of them a second takes
     };
 

@@ -39,6 +39,9 @@ SceneManager::SceneManager(Game& game)
 
 void SceneManager::loginGame()
 {
+    // No loading picture comes before the sign-in, so its own pictures are unpacked side by side while it is built.
+    if (game_.device.pictures)
+        game_.device.pictures->preload(game_, game_.device.features.scenes.at(loginScene).resources, [](int, int) {});
     arrive(loginScene, {});
 }
 
@@ -71,16 +74,20 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
         prepare(arrival);
     if (!game_.device.pictures)
         return;
-    // With the next frame the last scene is gone, and its pictures can go too.
+    const auto load = [this, &shown, &next = features->second, args, arrival] {
+        std::vector<std::string> resources = next.resources;
+        if (next.resourcesOf)
+            std::ranges::copy(next.resourcesOf(game_, args), std::back_inserter(resources));
+        game_.device.pictures->preload(shown, resources, [&shown, arrival](int done, int total) {
+            shown.updatePercent(total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 1);
+        });
+    };
+    // With the next frame the last scene is gone, and its pictures can go too. The graphics driver holds them for one
+    // more frame. Without waiting for it, the memory would have to bear two scenes at once.
     shown.performWithDelay(
-        [this, &shown, &next = features->second, args, arrival] {
-            std::vector<std::string> resources = next.resources;
-            if (next.resourcesOf)
-                std::ranges::copy(next.resourcesOf(game_, args), std::back_inserter(resources));
+        [this, &shown, load] {
             game_.device.pictures->releaseUnused();
-            game_.device.pictures->preload(shown, resources, [&shown, arrival](int done, int total) {
-                shown.updatePercent(total > 0 ? static_cast<float>(done) / static_cast<float>(total) : 1);
-            });
+            shown.performWithDelay(load, 0);
         },
         0);
 }
@@ -90,9 +97,17 @@ void SceneManager::arrive(const std::string& name, const ViewArgs& args)
     std::unique_ptr<BaseScene> next;
     guard("scene", [&] { next = game_.device.features.scenes.at(name).make(game_, args); });
     if (next) {
-        // The loading picture is gone with the next frame, and needn't stay in memory for the whole visit.
-        if (game_.device.pictures)
-            next->performWithDelay([this] { game_.device.pictures->releaseUnused("loading_*"); }, 0);
+        // The loading picture is gone with the next frame, and needn't stay in memory for the whole visit. But from the
+        // sign-in the way leads right to it.
+        if (Pictures* const pictures = game_.device.pictures.get())
+            next->performWithDelay(
+                [pictures, name, &scene = *next] {
+                    if (name == loginScene)
+                        pictures->preload(scene, {"loading_back", "army"}, [](int, int) {});
+                    else
+                        pictures->releaseUnused("loading_*");
+                },
+                0);
         return replaceScene(std::move(next));
     }
     // A scene that can't be built leads back to the city, and the city to the sign-in. There the player can go on.

@@ -15,8 +15,9 @@ namespace
 Pictures* currentPictures = nullptr;
 
 constexpr const char* fallback = "default";
-constexpr std::size_t mostBytes = 150 << 20; // beyond which what closed windows have left behind makes room
-constexpr int largestAtlas = 2048;           // pixels a side: what every phone can draw from
+constexpr std::size_t mostBytes = 185 << 20;        // beyond which what closed windows have left behind makes room
+constexpr std::size_t mostWhileLoading = 200 << 20; // with what is being unpacked
+constexpr int largestAtlas = 2048;                  // pixels a side: what every phone can draw from
 constexpr int mostFrames = 10000;
 
 // What is too much for one page of the atlas "ui" stands on "ui-2", "ui-3", ...; its name means them all.
@@ -30,7 +31,13 @@ bool means(std::string_view name, std::string_view page)
 // The catalogue that the art builder writes beside the atlases.
 struct AtlasRow {
     std::string file;
-    static void fields(auto& f) { f("file", &AtlasRow::file, needed); }
+    std::array<std::size_t, 2> size{};
+    std::size_t bytes() const { return size[0] * size[1] * 5; } // with itself at half the size
+    static void fields(auto& f)
+    {
+        f("file", &AtlasRow::file, needed);
+        f("size", &AtlasRow::size);
+    }
 };
 struct PictureRow {
     std::string atlas;
@@ -111,7 +118,7 @@ void Pictures::reload()
     }
     // Who shows a picture of before keeps it with its atlas.
     for (const auto& [name, row] : catalogue->atlases)
-        atlases_[name] = {row.file, nullptr};
+        atlases_[name] = {row.file, row.bytes()};
     missing_.clear();
     const auto entry = [this](const PictureRow& row) {
         const float width = row.frame[2] / row.scale, height = row.frame[3] / row.scale;
@@ -251,16 +258,45 @@ Image Pictures::decode(const std::string& file) const
 
 bool Pictures::load(Atlas& atlas)
 {
+    atlas.awaited = false;
     if (atlas.texture || atlas.broken)
         return !atlas.broken;
-    atlas.broken = !guard("picture", [&] {
-        const Image image = decode(atlas.file);
-        if (bytes() + std::size_t(image.width) * std::size_t(image.height) * 4 > mostBytes)
-            releaseUnused();
-        atlas.texture = upload(image);
-    });
+    makeRoom(atlas.bytes);
+    const auto unpacking = begin(atlas);
+    unpack(atlas.file, *unpacking);
+    finish(atlas, *unpacking);
     return !atlas.broken;
 }
+
+std::shared_ptr<Pictures::Unpacking> Pictures::begin(Atlas& atlas)
+{
+    auto unpacking = atlas.unpacking.lock();
+    if (!unpacking)
+        atlas.unpacking = unpacking = std::make_shared<Unpacking>();
+    return unpacking;
+}
+
+void Pictures::unpack(const std::string& file, Unpacking& unpacking) const
+{
+    std::call_once(unpacking.once, [&] { guard("picture", [&] { unpacking.image = decode(file); }); });
+}
+
+void Pictures::finish(Atlas& atlas, Unpacking& unpacked)
+{
+    atlas.unpacking.reset();
+    atlas.broken = !unpacked.image;
+    if (unpacked.image)
+        atlas.texture = upload(*std::exchange(unpacked.image, std::nullopt));
+}
+
+// A group of atlases on its way. Those that still wait stand from the smallest to the largest.
+struct Pictures::Preload {
+    std::vector<Atlas*> waiting;
+    std::size_t unpacking = 0; // bytes that those under way will take
+    int done = 0;
+    int total = 0;
+    Progress progress;
+};
 
 void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Progress progress)
 {
@@ -282,23 +318,58 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
             printError("{} not exist!!!", name);
     }
     std::erase_if(wanted, [](const Atlas* atlas) { return atlas->texture || atlas->broken; });
-    const int total = static_cast<int>(wanted.size());
-    if (total == 0)
+    if (wanted.empty())
         return progress(0, 0);
-    auto done = std::make_shared<int>(0);
-    for (Atlas* atlas : wanted)
+    auto preload = std::make_shared<Preload>();
+    preload->waiting.assign(wanted.begin(), wanted.end());
+    std::ranges::stable_sort(preload->waiting, {}, &Atlas::bytes);
+    preload->total = static_cast<int>(wanted.size());
+    preload->progress = std::move(progress);
+    unpackMore(owner, preload);
+}
+
+// Unpacking takes twice the memory of the texture that comes of it. So the more is there already, the fewer atlases are
+// unpacked side by side.
+void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
+{
+    // Some may have been needed at once.
+    preload->done += static_cast<int>(
+        std::erase_if(preload->waiting, [](const Atlas* atlas) { return atlas->texture || atlas->broken; }));
+    while (!preload->waiting.empty()) {
+        Atlas* const atlas = preload->waiting.back();
+        if (preload->unpacking > 0 && this->bytes() + 2 * (preload->unpacking + atlas->bytes) > mostWhileLoading)
+            return;
+        preload->waiting.pop_back();
+        const std::size_t bytes = atlas->bytes;
+        preload->unpacking += bytes;
+        const auto unpacking = begin(*atlas);
         workers_.run(
-            owner, [this, file = atlas->file] { return decode(file); },
-            [atlas, done, total, progress](const std::optional<Image>& image) {
-                if (!image)
-                    atlas->broken = true;
-                else if (!atlas->texture)
-                    atlas->texture = upload(*image);
-                progress(++*done, total);
+            owner, [this, file = atlas->file, unpacking] { return unpack(file, *unpacking), true; },
+            [this, &owner, preload, atlas, bytes, unpacking](std::optional<bool>) {
+                if (atlas->unpacking.lock() == unpacking) {
+                    finish(*atlas, *unpacking);
+                    atlas->awaited = true;
+                }
+                preload->unpacking -= bytes;
+                unpackMore(owner, preload);
+                preload->progress(++preload->done, preload->total);
             });
+    }
 }
 
 void Pictures::releaseUnused(std::string_view atlas)
+{
+    release([&](std::string_view page, const Atlas&) { return atlas.empty() || means(atlas, page); });
+}
+
+// A scene that is being built has yet to show most of what was loaded for it.
+void Pictures::makeRoom(std::size_t more)
+{
+    if (bytes() + more > mostBytes)
+        release([](std::string_view, const Atlas& each) { return !each.awaited; });
+}
+
+void Pictures::release(FunctionRef<bool(std::string_view page, const Atlas&)> which)
 {
     for (auto& [name, animation] : animations_)
         if (animation.frames.use_count() == 1)
@@ -310,7 +381,7 @@ void Pictures::releaseUnused(std::string_view atlas)
         return std::ranges::any_of(kept_, [&](const std::string& name) { return means(name, page); });
     };
     for (auto& [page, each] : atlases_)
-        if ((atlas.empty() || means(atlas, page)) && !kept(page) && each.texture.use_count() == 1)
+        if (each.texture.use_count() == 1 && !kept(page) && which(page, each))
             each.texture.reset();
 }
 

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "core/function_ref.h"
 #include "core/packs.h"
 #include "core/resource_usage.h"
 #include "core/workers.h"
 #include "scene/gpu/image.h"
 
 #include <map>
+#include <mutex>
 #include <set>
 
 namespace vq
@@ -71,11 +73,20 @@ public:
     const std::set<std::string, std::less<>>& missing() const { return missing_; }
 
 private:
+    // An atlas on its way out of its file. Who needs it first unpacks it, and everybody else waits for him.
+    struct Unpacking {
+        std::once_flag once;
+        std::optional<Image> image;
+    };
     struct Atlas {
         std::string file;
+        std::size_t bytes = 0; // that its texture takes
         std::shared_ptr<const Texture> texture;
+        std::weak_ptr<Unpacking> unpacking;
         bool broken = false;
+        bool awaited = false; // loaded ahead, and nobody has shown it yet
     };
+    struct Preload;
     struct Entry {
         Atlas* atlas;
         std::array<float, 4> frame; // in pixels of the atlas, y downwards
@@ -86,6 +97,12 @@ private:
     static std::string_view bare(std::string_view name);
     const Entry* find(std::string_view name) const;
     bool load(Atlas& atlas);
+    void makeRoom(std::size_t more);
+    void release(FunctionRef<bool(std::string_view page, const Atlas&)> which);
+    static std::shared_ptr<Unpacking> begin(Atlas& atlas);
+    void unpack(const std::string& file, Unpacking& unpacking) const;
+    void finish(Atlas& atlas, Unpacking& unpacked);
+    void unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload);
 
     const Packs& packs_;
     Workers& workers_;

@@ -131,7 +131,7 @@ TEST_F(FigureTest, anArmyIsOneCallAndAHeroIsLight)
     for (int hero = 1; hero <= 31; ++hero) {
         const std::size_t before = pictures->bytes();
         const Figure figure(fmt::format("MH{}", hero));
-        EXPECT_LE(pictures->bytes() - before, 1'500'000u) << hero;
+        EXPECT_LE(pictures->bytes() - before, 1'875'000u) << hero; // 1.5 MB, and a quarter for itself at half the size
     }
     EXPECT_TRUE(pictures->missing().empty());
 }

@@ -125,12 +125,62 @@ TEST_F(PicturesTest, wholeGroupsAreLoadedAheadAndLetGoWhenNobodyShowsThem)
     EXPECT_EQ(pictures->bytes(), 0u);
 }
 
+// A scene's atlases would take gigabytes if all were unpacked side by side.
+TEST_F(PicturesTest, aLargeGroupIsUnpackedInParts)
+{
+    constexpr int atlases = 20;
+    Value catalogue{{"pictures", Value::object()}};
+    for (int i = 0; i < atlases; ++i)
+        catalogue["atlases"][fmt::format("land_{}", i)] = {{"file", "map_1.png"}, {"size", {2048, 2048}}};
+    folder.write("pictures.json", catalogue.dump());
+    pictures->reload();
+    int loaded = 0, loadedAtOnce = 0;
+    pictures->preload(root, {"land_*"}, [&](int done, int) { loaded = done; });
+    // The only worker comes to this after the first part.
+    workers.run(
+        root, [] { return true; }, [&](std::optional<bool>) { loadedAtOnce = loaded; });
+    workers.finish();
+    EXPECT_GT(loadedAtOnce, 1);
+    EXPECT_LT(loadedAtOnce, 8);
+    EXPECT_EQ(loaded, atlases);
+}
+
+TEST_F(PicturesTest, whatIsNeededBeforeItsGroupHasComeIsThereAtOnceAndOnce)
+{
+    std::string told;
+    pictures->preload(root, {"map*"}, [&](int done, int total) { told += fmt::format("{}/{} ", done, total); });
+    const Picture wave = pictures->get("wave_1");
+    EXPECT_EQ(wave.texture->width(), 6);
+    workers.finish();
+    EXPECT_EQ(pictures->get("wave_1").texture, wave.texture);
+    EXPECT_TRUE(told.ends_with("2/2 "));
+}
+
+// When the memory is full, what was shown before makes room, and not what the coming scene has yet to show.
+TEST_F(PicturesTest, whatWasLoadedAheadStaysUntilItIsShown)
+{
+    folder.write("pictures.json", R"({
+        "atlases": { "old": { "file": "map_1.png" }, "next": { "file": "map_1.png" },
+                     "huge": { "file": "map_1.png", "size": [8000, 8000] } },
+        "pictures": { "old": { "atlas": "old", "frame": [0, 0, 2, 2], "size": [1, 1] },
+                      "huge": { "atlas": "huge", "frame": [0, 0, 2, 2], "size": [1, 1] } } })");
+    pictures->reload();
+    pictures->get("old");
+    pictures->preload(root, {"next"}, [](int, int) {});
+    workers.finish();
+    const std::size_t two = pictures->bytes();
+    pictures->get("huge");
+    EXPECT_EQ(pictures->bytes(), two) << "old has gone, huge has come";
+    pictures->releaseUnused("next");
+    EXPECT_LT(pictures->bytes(), two);
+}
+
 TEST_F(PicturesTest, theNameOfAnAtlasMeansAllItsPages)
 {
     folder.write("pictures.json", R"({ "pictures": {}, "atlases": {
         "ui": { "file": "map_1.png" }, "ui-2": { "file": "map_1.png" }, "ui_war": { "file": "map_1.png" } } })");
     pictures->reload();
-    constexpr std::size_t page = 6 * 2 * 4;
+    constexpr std::size_t page = 6 * 2 * 4 + 3 * 1 * 4; // with itself at half the size
     const auto load = [this](const std::string& name) {
         pictures->preload(root, {name}, [](int, int) {});
         workers.finish();

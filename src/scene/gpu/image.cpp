@@ -92,7 +92,7 @@ Claim claimedSize(std::string_view bytes)
 std::shared_ptr<const Texture> upload(const Image& image)
 {
     if (!image.rgba)
-        return std::make_shared<Texture>(image.width, image.height);
+        return std::make_shared<Texture>(image.width, image.height, true);
     return std::make_shared<Texture>(image.width, image.height, image.rgba.get(),
                                      image.half.empty() ? nullptr : image.half.data());
 }

@@ -6,7 +6,7 @@ namespace vq
 {
 
 Texture::Texture(int width, int height, const std::uint8_t* rgba, const std::uint8_t* half)
-    : width_(width), height_(height)
+    : width_(width), height_(height), hasHalf_(half != nullptr)
 {
     glGenTextures(1, &id_);
     glBindTexture(GL_TEXTURE_2D, id_);
@@ -46,7 +46,7 @@ void Texture::write(int x, int y, int width, int height, const std::uint8_t* rgb
 
 std::vector<std::uint8_t> Texture::read() const
 {
-    std::vector<std::uint8_t> rgba(bytes());
+    std::vector<std::uint8_t> rgba(bytesOf(width_, height_));
     glBindFramebuffer(GL_FRAMEBUFFER, frame());
     glReadPixels(0, 0, width_, height_, GL_RGBA, GL_UNSIGNED_BYTE, rgba.data());
     return rgba;

@@ -20,7 +20,7 @@ public:
     // itself at half the size too.
     Texture(int width, int height, const std::uint8_t* rgba, const std::uint8_t* half = nullptr);
     // Only its size, for a game that nobody looks at. Drawn, it is black.
-    Texture(int width, int height) : width_(width), height_(height) {}
+    Texture(int width, int height, bool hasHalf) : width_(width), height_(height), hasHalf_(hasHalf) {}
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
     ~Texture();
@@ -33,13 +33,17 @@ public:
     GLuint frame() const;
     int width() const { return width_; }
     int height() const { return height_; }
-    std::size_t bytes() const { return static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_) * 4; }
+    // All the memory that it takes.
+    std::size_t bytes() const { return bytesOf(width_, height_) + (hasHalf_ ? bytesOf(width_ / 2, height_ / 2) : 0); }
 
 private:
+    static std::size_t bytesOf(int width, int height) { return std::size_t(width) * std::size_t(height) * 4; }
+
     GLuint id_ = 0;
     mutable GLuint frame_ = 0;
     int width_;
     int height_;
+    bool hasHalf_;
 };
 
 // A part of a texture in sixteen-bit fractions of its size.

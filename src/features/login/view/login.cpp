@@ -166,7 +166,7 @@ void registerLogin(Features& features)
             game.prompts->showMsg("route_soon");
     };
     features.manager<LoginMgr>();
-    features.scene<LoginScene>("LoginScene");
+    features.scene<LoginScene>("LoginScene", {"ui", "login*"});
     features.view<LoginView>(loginView);
     features.view<QQBindingView>(bindingView);
 }

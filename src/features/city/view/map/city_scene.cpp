@@ -119,7 +119,8 @@ void CityScene::setBackgroundVisible(bool seen)
 void registerCityMap(Features& features)
 {
     features.manager<CitySigns>();
-    features.scene<CityScene>(User::cityScene, {"city_ground*", "city_land*", "city_buildings*", "city_signs*"});
+    features.scene<CityScene>(User::cityScene,
+                              {"city_ground*", "city_land*", "city_buildings*", "city_signs*", "folk"});
     features.targets["view_city_building"] = showTheWay;
     features.targets["view_city_move"] = [](Game& game, const Value&) {
         if (CityView* map = CityView::current(game))

@@ -153,6 +153,8 @@ void addCampaign(Actions& actions)
         call.grant({{"H1", 1}, {"H21", 1}});
         saveFormation(call, {.form_json = {{2, {"H21"}}, {5, {"H1"}}}});
     });
+    // Into the second chapter.
+    actions.prepared("explorer", [](Call& call) { winUpTo(call, "BR2_2"); });
     // The same two, far beyond their strength.
     actions.prepared("outmatched", [](Call& call) {
         call.begin("recruit");

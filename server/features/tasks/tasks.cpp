@@ -151,6 +151,7 @@ void addPreparedTasks(Actions& actions)
     });
     actions.prepared("story_sword", [](Call& call) { holdTask(call, "MQ_161", TaskStep::complete); });
     actions.prepared("story_errand", [](Call& call) {
+        call.begin("explorer");
         setLordLevel(call, 6);
         holdTask(call, "MQ_172", TaskStep::complete);
     });

@@ -24,10 +24,10 @@ void sights(Visit& visit)
 
 void people(Visit& visit)
 {
-    enterHub(visit);
+    WalkingMap& map = enterHub(visit).map();
     visit.picture("arrival");
     standAt(visit, {4480, 1400});
-    visit.tapAt({700, 330}, 0.4);
+    visit.tapAt(map.getMapLayer().worldOf({4700, map.grid.getFlipY(1290)}), 0.4);
     visit.picture("walking");
     visit.wait(1);
     visit.tap("npc_10008/tap");

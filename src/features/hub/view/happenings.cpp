@@ -4,6 +4,7 @@
 #include "overlay/model/ui_mgr.h"
 #include "walking/model/camelot_mgr.h"
 
+#include <random>
 #include <sstream>
 
 namespace vq
@@ -24,6 +25,7 @@ Robots::Robots(WalkingMap& map, Goals goals) : map_(map), goals_(std::move(goals
     for (std::string line; std::getline(lines, line);)
         names_.push_back(line.substr(0, line.find('\r')));
     names_.resize(std::max<std::size_t>(names_.size(), 1));
+    std::ranges::shuffle(names_, std::minstd_rand(anySeed()));
 }
 
 void Robots::updateRobot(int least, int most)
@@ -55,8 +57,8 @@ Cell Robots::beside(int goal) const
 
 void Robots::createRobot()
 {
-    ActorOptions options{.name = names_[std::size_t(anyFrom(0, int(names_.size()) - 1))],
-                         .vip = anyFrom(0, 1) * anyFrom(1, 3)};
+    std::ranges::rotate(names_, names_.begin() + 1); // so that no two who stroll here share one
+    ActorOptions options{.name = names_.back(), .vip = anyFrom(0, 1) * anyFrom(1, 3)};
     const int lot = anyFrom(1, 100);
     for (const auto& [id, look] : map_.game.device.tables.get<RobotLook>())
         if (lot > look.rate_min && lot <= look.rate_max) {

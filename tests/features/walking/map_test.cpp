@@ -140,9 +140,29 @@ TEST_F(Yard, anObjectTakesItsTapsAndNamesAFreeCell)
     EXPECT_NE(map.getLordActor()->getGirdPos(), (Cell{17, 13}));
 
     for (int i = 0; i < 20; ++i)
-        EXPECT_THAT(npc.getAreaPos(), testing::AnyOf(Cell{22, 11}, Cell{22, 13}));
+        EXPECT_EQ(npc.getAreaPos(), (Cell{22, 13}));
     npc.mapMoveTo({90, 50});
     EXPECT_EQ(npc.getAreaPos(), (Cell{90, 50}));
+}
+
+TEST_F(Yard, aNameThatAnotherWouldCoverFadesUntilThereIsRoom)
+{
+    WalkingMap& map = enter(game, likeTheHub, {17, 13});
+    CamelotActor& behind = map.addAvatar({25, 12}, {.name = "Somebody"});
+    CamelotActor& front = map.addAvatar({26, 13}, {.name = "Somebody", .title = "TT1"});
+    CamelotActor& besideTheLord = map.addAvatar({18, 13}, {.name = "Somebody"});
+    const auto isNamed = [](CamelotActor& avatar) { return avatar.nameLabel().parent()->opacity() > 0; };
+    visit.wait();
+    EXPECT_TRUE(isNamed(front) && isNamed(*map.getLordActor()));
+    EXPECT_FALSE(isNamed(behind) || isNamed(besideTheLord));
+
+    behind.say("Here I am!");
+    visit.wait();
+    EXPECT_TRUE(isNamed(behind));
+    EXPECT_FALSE(isNamed(front));
+    behind.mapMoveTo({40, 12});
+    visit.wait(6);
+    EXPECT_TRUE(isNamed(behind) && isNamed(front));
 }
 
 TEST_F(Yard, aFullMapHidesWhoMattersLeast)

@@ -118,12 +118,62 @@ bool MapThing::inSight(const Matrix& at) const
            !at.around(widestThing).cutBy({0, 0, stage()->size().width, stage()->size().height}).empty();
 }
 
+Rect MapThing::writing(std::initializer_list<Pass> passes) const
+{
+    Rect all;
+    for (const Pass pass : passes)
+        if (const Node* group = groups_[static_cast<std::size_t>(pass)])
+            all = all.unitedWith(group->boundsAt(toParent() * group->toParent()));
+    return all;
+}
+
+void MapThing::fadeNames(bool covered, float seconds)
+{
+    constexpr float fadeTime = 0.2f;
+    roomFor_ = covered ? 0 : roomFor_ + seconds;
+    const float change = (isNamed() ? 255 : -255) * seconds / fadeTime;
+    for (const Pass pass : {Pass::titles, Pass::names})
+        if (Node* group = groups_[static_cast<std::size_t>(pass)])
+            group->opacity(std::clamp(group->opacity() + change, 0.0f, 255.0f));
+}
+
 void MapThing::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
 {
     if (pass_.value_or(Pass::bodies) != Pass::bodies)
         groups_[static_cast<std::size_t>(*pass_)]->render(canvas, at, below);
     else if (inSight(at))
         Node::visit(canvas, at, shade, below);
+}
+
+ActorLayer::ActorLayer()
+{
+    onFrame([this](float seconds) { shareRoomForNames(seconds); });
+}
+
+// Of two names over each other neither can be read. Whoever has a sign keeps his: people, places, who speaks, and the
+// player's lord. Then whoever stands in front has his, and the others' fade until there is room.
+void ActorLayer::shareRoomForNames(float seconds)
+{
+    using enum MapThing::Pass;
+    constexpr float spare = 4; // or names that just touch would flicker
+    named_.clear();
+    written_.clear();
+    for (const auto& child : children())
+        if (auto* thing = dynamic_cast<MapThing*>(child.get()); thing && thing->visible())
+            named_.push_back(thing);
+    std::ranges::sort(named_, {}, [](const MapThing* thing) { return std::pair(thing->pos().y, thing->pos().x); });
+
+    for (const bool hasSign : {true, false})
+        for (MapThing* thing : named_) {
+            if (thing->writing({signs}).empty() == hasSign)
+                continue;
+            const Rect room = thing->writing({titles, names, signs});
+            const Rect asked = room.grownBy(thing->isNamed() ? -spare : spare);
+            const auto covers = [&](const Rect& other) { return !asked.cutBy(other).empty(); };
+            thing->fadeNames(!hasSign && std::ranges::any_of(written_, covers), seconds);
+            if (hasSign || thing->isNamed())
+                written_.push_back(room);
+        }
 }
 
 void ActorLayer::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
@@ -174,10 +224,14 @@ void MapObject::takeTaps()
     });
 }
 
+// Best in front of it and to its side, where neither hides the other's face or name.
 Cell MapObject::getAreaPos() const
 {
     const Cell stop{getGirdPos().x + row.stop.x, getGirdPos().y + row.stop.y};
-    return anyOf(map().grid.freeAround(stop, 1, row.spread), stop);
+    const std::vector<Cell> free = map().grid.freeAround(stop, 1, row.spread);
+    std::vector<Cell> best = free;
+    std::erase_if(best, [&](Cell cell) { return cell.y < stop.y || 2 * std::abs(cell.x - stop.x) <= row.spread; });
+    return anyOf(best.empty() ? free : best, stop);
 }
 
 Cell MapObject::getEnterPos(int reach) const

@@ -56,11 +56,17 @@ private:
 
     void fadeBody();
     bool inSight(const Matrix& at) const;
+    // What its writing covers in these passes, in its parent's units.
+    Rect writing(std::initializer_list<Pass> passes) const;
+    // A name goes at once, and comes back when there has been room for a while, or it would flicker in a crowd.
+    void fadeNames(bool covered, float seconds);
+    bool isNamed() const { return roomFor_ > 0.5f; }
 
     WalkingMap* map_ = nullptr;
     Weak<Node> body_;
     Cell cell_;
     bool byRow_ = true; // its z follows its row
+    float roomFor_ = 1; // seconds since another writing covered its names
     std::array<Node*, static_cast<std::size_t>(Pass::signs) + 1> groups_{};
     std::optional<Pass> pass_; // none outside an actor layer: all is drawn at once
 };
@@ -68,11 +74,18 @@ private:
 // Holds what stands on a map, and draws it pass by pass. Children that are no MapThing go with the bodies.
 class ActorLayer final : public Node
 {
+public:
+    ActorLayer();
+
 protected:
     void visit(Canvas& canvas, const Matrix& at, Color shade, Color below) override;
 
 private:
-    std::vector<MapThing*> seen_; // in this frame
+    void shareRoomForNames(float seconds);
+
+    std::vector<MapThing*> seen_;  // in this frame
+    std::vector<MapThing*> named_; // from the front to the back
+    std::vector<Rect> written_;
 };
 
 // A kind of thing on a map that the lord can go to.

@@ -186,6 +186,18 @@ TEST(Tasks, whatRepliesTellIsTakenInTheOrderOfTheNumbers)
     tasks.record = real;
 }
 
+TEST(Tasks, theTrackerPassesOverASideTaskWhosePlaceIsNotBuilt)
+{
+    Visit visit("story_castle");
+    TaskMgr& tasks = visit.get<TaskMgr>();
+    const Tasks real = tasks.record;
+    tell(visit, R"({"BQ_30": {"fn": 2}, "BQ_210": {"fn": 1}})");
+    EXPECT_EQ(tasks.getNowBranchTask(), "BQ_210");
+    visit.features.targets["view_arena"] = [](Game&, const Value&) {};
+    EXPECT_EQ(tasks.getNowBranchTask(), "BQ_30");
+    tasks.record = real;
+}
+
 TEST(Tasks, whoWaitsForAnothersErrandDoesNotRepeatHisWords)
 {
     Visit visit("story_castle");

@@ -6,6 +6,7 @@
 #include "game/plot_event.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "task/model/task_ways.h"
 #include "task/rules/measures.h"
 
 namespace vq
@@ -315,7 +316,8 @@ std::string TaskMgr::getNowBranchTask() const
 {
     const Task* first = nullptr;
     for (const auto& [id, task] : story)
-        if (task.kind() == TaskKind::branch && (!first || comesFirst(task, *first)))
+        if (task.kind() == TaskKind::branch && (task.isComplete() || isThere(game, task)) &&
+            (!first || comesFirst(task, *first)))
             first = &task;
     return first ? first->id : "";
 }

@@ -17,6 +17,7 @@ struct StartCartoon {
     std::map<int, std::string> formation;     // a team by its place
     std::map<std::string, std::string> leads; // a hero or a creep by his team
     int level = 1;
+    double soldier_health = 1; // a factor: when its leaders have fallen, the battle is soon over
 
     static void fields(auto& f)
     {
@@ -24,6 +25,7 @@ struct StartCartoon {
         f("formation", &StartCartoon::formation, needed);
         f("leads", &StartCartoon::leads, needed);
         f("level", &StartCartoon::level, needed);
+        f("soldier_health", &StartCartoon::soldier_health);
     }
 };
 
@@ -39,6 +41,7 @@ void tellBattle(Call& call)
     for (const auto& [id, row] : call.table<StartCartoon>()) {
         MockCamp& camp = row.standpoint == "self" ? own : enemy;
         camp.level = row.level;
+        camp.soldierHealth = row.soldier_health;
         for (const auto& [place, team] : row.formation) {
             camp.heroes.resize(static_cast<std::size_t>(place));
             camp.heroes.back() = row.leads.at(team);

@@ -124,6 +124,25 @@ void tellServers(Call& call)
     call.answer({{"server", {{"1", {here}}}}, {"user_server", {{"1", mine}}}, {"new_server", newest}});
 }
 
+// Many keep the name that they find in the field, and everybody else will read it.
+std::string freeName(Call& call)
+{
+    constexpr std::array names{"Alder", "Ash",   "Aspen", "Briar", "Finch",  "Hazel",
+                               "Merle", "Robin", "Rowan", "Sage",  "Sorrel", "Tansy"};
+    std::set<std::string> taken;
+    for (const Lord& lord : call.lords())
+        taken.insert(lord.name);
+    const std::string& uid = call.uid();
+    for (std::size_t n = std::accumulate(uid.begin(), uid.end(), std::size_t(0)) % names.size();; ++n) {
+        const std::size_t round = n / names.size();
+        std::string name = names[n % names.size()];
+        if (round > 0)
+            name += fmt::format(" {}", round + 1);
+        if (!taken.contains(name))
+            return name;
+    }
+}
+
 }
 
 std::string plainAccount(Call& call, const std::string& id)
@@ -143,7 +162,7 @@ void makePlayer(Call& call, std::string_view account, std::string_view secret, c
     call.become(call.accounts().create(account, secret));
     Lord& lord = call.mine<Lord>();
     lord.uid = call.uid();
-    lord.name = name.empty() ? "lord" + call.uid() : name;
+    lord.name = name.empty() ? freeName(call) : name;
     lord.lv = 0;
 }
 

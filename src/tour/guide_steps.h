@@ -22,7 +22,7 @@ public:
 
     // Runs when he has seen what is asked, before he does it.
     std::function<void()> before;
-    // The longest that he had nothing to do outside a battle, in seconds.
+    // The longest that he had nothing to do, in seconds.
     double longestWait = 0;
 
     // Until the guide lets him go, or `enough` says so. Throws when he is left waiting for minutes.
@@ -33,15 +33,18 @@ public:
         Owner listener;
         visit_.game().events.addTaskListener(listener, PlotEvent::GuideStepComplete,
                                              [this](const TaskEvent&) { inVain_ = 0; });
-        for (double waited = 0, bored = 0; visit_.get<GuideMgr>().leads() && !enough();) {
+        for (double waited = 0; visit_.get<GuideMgr>().leads() && !enough();) {
             if (obey()) {
                 require(++inVain_ < mostInVain, "he does what he is asked, and the guide doesn't go on");
-                waited = bored = 0;
+                waited = 0;
+                continue;
+            }
+            if (unleash()) {
+                waited = 0;
                 continue;
             }
             require((waited += glance) < patience, "the guide asks for nothing");
-            bored += visit_.game().scenes.getScene()->getSceneId() == "BattleScene" ? 0 : glance;
-            longestWait = std::max(longestWait, bored);
+            longestWait = std::max(longestWait, waited);
             visit_.wait(glance);
         }
     }
@@ -72,6 +75,20 @@ private:
             chooseLord(visit_);
         else
             return false;
+        return true;
+    }
+
+    // A hero whose picture blazes asks for a tap too, but the guide may be about to say something.
+    bool unleash()
+    {
+        constexpr double reaction = 0.6;
+        if (!visit_.find("skill_ready"))
+            return false;
+        visit_.wait(reaction);
+        const Node* ready = visit_.find("skill_ready");
+        if (!ready || visit_.find("guide_dialog") || visit_.find("guide_spot"))
+            return false;
+        visit_.tap(*ready, 0.1);
         return true;
     }
 

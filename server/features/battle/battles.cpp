@@ -191,6 +191,9 @@ BattleServerResult resultOf(Call& call, const Fight& fight)
         const int beds = std::max(0, town.hospitalBeds() - town.woundedSoldiers());
         LossShares own = report->attacker;
         own.dead *= 1 - vipEffects(call).dead;
+        // Before there is a hospital all wounds are light, or a beginner's few soldiers would die of them.
+        if (town.hospitalBeds() == 0)
+            own.hurt = 0;
         result.soldier_dead_array[ownCamp] = lossesOf(fight.statistics.camps[0], own, beds);
         result.soldier_dead_array[enemyCamp] = lossesOf(fight.statistics.camps[1], report->defender, INT_MAX);
     }

@@ -5,6 +5,7 @@
 #include "city/rules/town.h"
 #include "city/rules/works.h"
 #include "core/exp_levels.h"
+#include "formation/rules/formation.h"
 #include "lord/rules/growth.h"
 #include "server/features/features.h"
 #include "session/rules/session.h"
@@ -55,6 +56,9 @@ void found(Call& call)
     city.queue.set(1, {.start_time = call.now(), .time = call.now()});
     city.move_need = 20;
     call.mine<ActorInfo>().s_start_time = call.shared<Opening>().time;
+    // Those who are left of the siege: a troop for each of his first three heroes.
+    for (const char* kind : {"S1", "S2", "S4"})
+        addSoldiers(call, kind, SOLDIER_MAX_NUM);
 }
 
 // Every kind that the castle allows, a level below it, and so many producers of each kind.

@@ -20,6 +20,7 @@ const std::pair<const char*, const char*> sights[] = {
     {"btn_tavern_confirm", "new-hero"},
     {"guide_tip_fight_1", "tracker"},
     {"guide_from", "placing"},
+    {"guide_tip_fight_3", "first-battle"},
     {"btn_battle_confirm", "victory"},
     {"guide_tip_wear_2", "rank-item"},
     {"btn_popup_ok", "level-up"},

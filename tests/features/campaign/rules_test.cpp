@@ -175,25 +175,35 @@ TEST(CampaignTables, EveryItemDropsWhereItsWaysSay)
         }
 }
 
-// With no soldiers and no skill used by hand.
+// With no skill used by hand: with the troops that a new lord has, soon; and if he leaves them at home, still.
 TEST(CampaignTables, TheTutorialsHeroesWinItsStages)
 {
+    struct Recruit {
+        const char *hero, *soldiers;
+        int slot;
+    };
+    constexpr Recruit recruits[] = {{"H21", "S1", 2}, {"H1", "S4", 5}, {"H16", "S2", 8}};
     const sim::BattleTables fights(tablesIn(inSource("content/tables")));
     for (const auto& [id, heroes] : std::map<std::string, std::size_t>{
-             {"BR1_1", 2}, {"BR1_2", 2}, {"BR1_3", 3}, {"BR1_4", 3}, {"BR2_1", 3}, {"BR2_2", 3}}) {
-        Value own = Value::array();
-        for (const auto& [hero, slot] : {std::pair{"H21", 2}, {"H1", 5}, {"H16", 4}})
-            if (own.size() < heroes)
-                own.push_back(heroTeam(shipped(), newHero(shipped(), hero), slot));
-        const Value start{{"campList", {{"1", own}, {"2", enemyTeams(shipped(), stage(id).host)}}},
-                          {"seed", 1},
-                          {"pk_type", BattleType::pveDungeon}};
-        sim::Battle battle(fights, sim::readStartData(start));
-        while (!battle.state().over)
-            battle.mainLoop();
-        EXPECT_EQ(battle.state().statistics.winner, ownCamp) << id;
-        EXPECT_LT(battle.state().frameIndex * sim::stepTime, 70) << id;
-    }
+             {"BR1_1", 2}, {"BR1_2", 2}, {"BR1_3", 3}, {"BR1_4", 3}, {"BR2_1", 3}, {"BR2_2", 3}})
+        for (const bool led : {true, false}) {
+            SCOPED_TRACE(id + (led ? "" : " without soldiers"));
+            Value own = Value::array();
+            for (const Recruit& recruit : std::span(recruits).first(heroes)) {
+                Hero hero = newHero(shipped(), recruit.hero);
+                if (led)
+                    hero.soldier_id = recruit.soldiers, hero.soldier_lv = 1, hero.soldier_num = 12;
+                own.push_back(heroTeam(shipped(), hero, recruit.slot));
+            }
+            const Value start{{"campList", {{"1", own}, {"2", enemyTeams(shipped(), stage(id).host)}}},
+                              {"seed", 1},
+                              {"pk_type", BattleType::pveDungeon}};
+            sim::Battle battle(fights, sim::readStartData(start));
+            while (!battle.state().over)
+                battle.mainLoop();
+            EXPECT_EQ(battle.state().statistics.winner, ownCamp);
+            EXPECT_LT(battle.state().frameIndex * sim::stepTime, led ? 70 : 100);
+        }
 }
 
 }

@@ -9,11 +9,13 @@ namespace
 {
 
 // A creep has the strength of a hero of his level, and leads monsters.
-Value teamOf(Tables& tables, const std::string& id, int level, int place)
+Value teamOf(Tables& tables, const std::string& id, const MockCamp& camp, int place)
 {
     constexpr const char* standIn = "H21";
     const bool isCreep = id.starts_with("CH");
-    Value team = heroTeam(tables, grownHero(tables, isCreep ? standIn : id, level), place);
+    Value team = heroTeam(tables, grownHero(tables, isCreep ? standIn : id, camp.level), place);
+    Value& health = team["soldier"]["property"]["hp"];
+    health = health.get<double>() * camp.soldierHealth;
     if (isCreep) {
         team["heroid"] = team["heroidu"] = id;
         team["soldier"]["id"] = fmt::format("C{}", (place - 1) % 5 + 1);
@@ -33,7 +35,7 @@ Value mockBattle(Tables& tables, const MockCamp& own, const MockCamp& enemy, int
         int place = 0;
         for (const std::string& hero : camp->heroes)
             if (++place; !hero.empty())
-                teams.push_back(teamOf(tables, hero, camp->level, place));
+                teams.push_back(teamOf(tables, hero, *camp, place));
         Value& lord = start["lord"][key] = {{"lv", camp->level}, {"lord_property", {{"atk_m", 4 * camp->level}}}};
         for (const std::string& skill : camp->lordSkills)
             lord["lord_skills"][skill] = 1 + camp->level / 20;

@@ -10,6 +10,7 @@ struct MockCamp {
     std::vector<std::string> heroes; // for the places 1, 2, 3 ...; an empty id leaves its place free
     int level = 40;
     std::vector<std::string> lordSkills;
+    double soldierHealth = 1; // a factor
 };
 
 // Start data that is nobody's army: for the prologue, the tour, for tests and for measurements.

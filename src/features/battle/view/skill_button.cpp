@@ -79,7 +79,7 @@ void SkillButtonView::flash(bool on)
     if (std::exchange(flashes_, on) == on)
         return;
     body_.run(ease(Ease::backOut, moveTo(0.2, {0, on ? 8.0f : 0})), tag);
-    skill_.run(ease(Ease::backOut, scaleTo(0.2, on ? 0.42f : 0)), tag);
+    skill_.name(on ? "skill_ready" : "").run(ease(Ease::backOut, scaleTo(0.2, on ? 0.42f : 0)), tag);
     behind_.clear();
     if (!on)
         return;

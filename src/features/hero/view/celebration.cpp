@@ -89,7 +89,8 @@ Node& addVeil(View& window, Node& panel, double seconds, std::function<void()> t
     Node& veil = window.add<Node>().z(aboveAll).pos(window.fromWorld(panel.worldOf({})));
     Sprite& dark = veil.add<Sprite>("plain");
     dark.color(rgb(0)).opacity(0).size(panel.stage()->size().width * 3, panel.stage()->size().height * 3);
-    dark.onTouch([](Touch&) { return true; });
+    // The guide, too, waits until touches count again.
+    dark.onTouch([still = window.game.stage.lockTouch()](Touch&) { return true; });
     dark.run(sequence(fadeTo(0.2, 140), wait(seconds - 0.4), fadeOut(0.2)));
     veil.run(sequence(wait(seconds), call(std::move(then)), removal()));
     return veil;

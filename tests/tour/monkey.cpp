@@ -16,8 +16,9 @@ namespace vq
 namespace
 {
 
-constexpr std::size_t trailLength = 25;
+constexpr std::size_t trailLength = 40;
 constexpr double oneFrame = 1 / 30.0;
+constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)
 {
@@ -47,7 +48,7 @@ std::string kindOfNode(const Node& node)
 bool soundsLikeWayOut(std::string_view name)
 {
     const std::string_view last = name.substr(name.rfind('/') + 1);
-    return std::ranges::any_of(std::array{"close", "back", "exit", "leave", "skip", "city", "castle"},
+    return std::ranges::any_of(std::array{"close", "back", "exit", "leave", "skip", "mainCity"},
                                [&](const char* word) { return last.find(word) != last.npos; });
 }
 
@@ -61,28 +62,46 @@ bool soundsLikeWayOn(std::string_view name)
 
 }
 
-Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), dice_(seed), lineDice_(~seed)
+Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.features.views), dice_(seed), lineDice_(~seed)
 {
     server::loadDice(seed);
+    for (auto& [path, make] : visit.features.views)
+        make = [this, &path, make](Game& game) {
+            isNew_ |= seen_.insert(path).second;
+            return make(game);
+        };
     UnsteadyLine::of(visit.device()).mishap = [this](const HttpRequest& request) {
+        const std::string action = request.url.substr(request.url.rfind('=') + 1);
+        asked_.insert(action);
         const auto luck = [this] { return std::uniform_real_distribution(0.0, 1.0)(lineDice_); };
         if (!troubled_)
             return UnsteadyLine::Mishap();
-        // The guide asks again about a task. A lesson whose own deed is refused it gives up, and reports that.
-        const bool mayRefuse = !visit_.get<GuideMgr>().leads() || request.url.find("TaskAction.") != request.url.npos;
-        return UnsteadyLine::Mishap{.late = luck() < 0.2 ? 2 * luck() : 0, .refused = luck() < 0.08 && mayRefuse};
+        // The guide asks again about a task, though not for the hub's people. A lesson whose own deed is refused it
+        // gives up, and reports that.
+        const bool mayRefuse =
+            !visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene);
+        const UnsteadyLine::Mishap fate{.late = luck() < 0.2 ? 2 * luck() : 0, .refused = luck() < 0.08 && mayRefuse};
+        if (fate.refused || fate.late > 0)
+            note(fate.refused ? "refused" : fmt::format("{:.1f} s late", fate.late), {action});
+        return fate;
     };
 }
 
 Monkey::~Monkey()
 {
     UnsteadyLine::of(visit_.device()).mishap = nullptr;
+    visit_.features.views = std::move(views_);
+}
+
+const std::string& Monkey::scene()
+{
+    return visit_.game().scenes.getScene()->getSceneId();
 }
 
 std::string Monkey::place()
 {
     const BaseView* top = visit_.views().top();
-    return top && !top->path().empty() ? top->path() : visit_.game().scenes.getScene()->getSceneId();
+    return top && !top->path().empty() ? top->path() : scene();
 }
 
 Vec2 Monkey::anywhere()
@@ -122,12 +141,11 @@ void Monkey::collect(const Node& node, const std::string& within, std::vector<co
     }
     if (dynamic_cast<const PanMap*>(&node))
         collectOnMap(node, name, above, found);
-    const Size& size = node.size();
-    Vec2 at = node.worldOf({float(size.width * between(0.1, 0.9)), float(size.height * between(0.1, 0.9))});
-    const Size& screen = visit_.game().stage.size();
+    const Size &size = node.size(), &screen = visit_.game().stage.size();
+    const Vec2 at = node.worldOf({float(size.width * between(0.1, 0.9)), float(size.height * between(0.1, 0.9))});
     if (size.width >= screen.width && size.height >= screen.height)
-        at = anywhere();
-    if (!isClippedAway(node, at))
+        offer(everywhere, anywhere(), above, found);
+    else if (node.containsWorld(at) && !isClippedAway(node, at))
         offer(node.name().empty() ? within + "/" + typeid(node).name() : name, at, above, found);
     above.push_back(&node);
 }
@@ -148,7 +166,7 @@ void Monkey::collectOnMap(const Node& node, const std::string& within, const std
 
 std::vector<Monkey::Target> Monkey::targets()
 {
-    std::vector<Target> found{{"anywhere", anywhere()}};
+    std::vector<Target> found{{everywhere, anywhere()}};
     guide_.clear();
     std::vector<const Node*> above;
     collect(visit_.game().stage.root(), {}, above, found);
@@ -181,7 +199,7 @@ void Monkey::learn(const std::string& here, const std::vector<Target>& among)
 
 Monkey::Target Monkey::choose(const std::string& here, const std::vector<Target>& among)
 {
-    constexpr double keenness = 4;
+    constexpr double keenness = 4, vague = 0.05;
     const bool blindly = oneIn(12); // also at what is covered
     std::map<std::string_view, int> alike;
     for (const Target& target : among)
@@ -191,7 +209,8 @@ Monkey::Target Monkey::choose(const std::string& here, const std::vector<Target>
     for (const Target& target : among) {
         if (eagerly && !target.covered && soundsLikeWayOn(target.name) && oneIn(2))
             return target;
-        const double lure = std::pow(memory_[here + target.name].lure(), keenness);
+        const double lure =
+            std::pow(memory_[here + target.name].lure(), keenness) * (target.name == everywhere ? vague : 1);
         weights.push_back(blindly ? 1 : target.covered ? 0 : lure / alike[target.name]);
     }
     return among[std::discrete_distribution<std::size_t>(weights.begin(), weights.end())(dice_)];
@@ -243,10 +262,8 @@ std::string Monkey::trail() const
 // Drawing is what costs most, so he draws what is new to him and little else.
 void Monkey::look()
 {
-    bool isNew = seen_.insert(visit_.game().scenes.getScene()->getSceneId()).second;
-    for (const BaseView* view : visit_.views().all())
-        isNew |= seen_.insert(view->path()).second;
-    if (oneIn(40) || isNew)
+    isNew_ |= seen_.insert(scene()).second;
+    if (std::exchange(isNew_, false) || oneIn(40))
         drawFrame(*visit_.device().window, visit_.game().stage);
 }
 
@@ -316,7 +333,7 @@ void Monkey::calmDown()
 bool Monkey::isHome(const std::vector<Target>& open)
 {
     Game& game = visit_.game();
-    if (game.scenes.getScene()->getSceneId() != User::cityScene || game.stage.touchLocked() || game.loading.held())
+    if (scene() != User::cityScene || game.stage.touchLocked() || game.loading.held())
         return false;
     if (guide_.contains("guide_spot") || guide_.contains("guide_dialog"))
         return true;
@@ -326,17 +343,23 @@ bool Monkey::isHome(const std::vector<Target>& open)
 bool Monkey::goHome()
 {
     constexpr int patience = 600; // a whole battle fits in
+    constexpr int headStart = 3;
     calmDown();
     tapped_ = nullptr;
+    std::map<std::string, int> tried;
     for (int tries = 0; tries < patience; ++tries) {
         std::vector<Target> open = targets();
         std::erase_if(open, [](const Target& target) { return target.covered; });
         if (isHome(open))
             return true;
+        // One thing after the other, the likely ones first.
         std::ranges::shuffle(open, dice_);
-        const auto out = std::ranges::find_if(open, soundsLikeWayOut, &Target::name);
-        const Target& target = out == open.end() || oneIn(4) ? open.front() : *out;
+        const std::string here = place();
+        const Target& target = *std::ranges::min_element(open, {}, [&](const Target& each) {
+            return tried[here + each.name] - headStart * soundsLikeWayOut(each.name);
+        });
         if (!obeyGuide()) {
+            ++tried[here + target.name];
             note("on the way home, tap", target);
             tap(target.at, 0);
         }

@@ -25,8 +25,10 @@ public:
 
     // What he did last, a line for each touch.
     std::string trail() const;
-    // The scenes and views that he has been in.
+    // The scenes and views that he has been in, pages of windows included.
     const std::set<std::string>& seen() const { return seen_; }
+    // What the game has asked the server for him.
+    const std::set<std::string>& asked() const { return asked_; }
 
 private:
     struct Target {
@@ -41,6 +43,7 @@ private:
         double lure() const;
     };
 
+    const std::string& scene();
     std::string place();
     std::vector<Target> targets();
     void offer(std::string name, Vec2 at, const std::vector<const Node*>& above, std::vector<Target>& found);
@@ -62,13 +65,15 @@ private:
     Vec2 anywhere();
 
     Visit& visit_;
+    decltype(Features::views) views_; // as they were before he watched them being made
     std::mt19937 dice_, lineDice_;
     bool troubled_ = false;
     std::map<std::string, Memory> memory_;
     std::set<Memory*> inReach_;
     Memory* tapped_ = nullptr;
     std::map<std::string, Vec2> guide_; // the marks that the guide shows just now
-    std::set<std::string> seen_;
+    std::set<std::string> seen_, asked_;
+    bool isNew_ = false; // something that he hasn't seen drawn yet
     std::deque<std::string> trail_;
 };
 

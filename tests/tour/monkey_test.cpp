@@ -1,9 +1,11 @@
 #include "monkey.h"
 
+#include "guide/model/guide_mgr.h"
+
 #include <gmock/gmock.h>
 
-// MONKEY_SEED and MONKEY_TOUCHES give another or a longer run, MONKEY_ACCOUNT another prepared account than the rich
-// one. With MONKEY_TALKS he tells each touch as he makes it, for a run that breaks down.
+// MONKEY_SEED and MONKEY_TOUCHES give another or a longer run, MONKEY_ACCOUNT another prepared account than that which
+// the seed chooses. With MONKEY_TALKS he tells each touch as he makes it, for a run that breaks down.
 
 namespace vq
 {
@@ -16,12 +18,19 @@ std::string fromShell(const char* name, const char* otherwise)
     return given ? given : otherwise;
 }
 
-// In rounds. After each the books must agree and the city be within reach; then some time passes, so that jobs end.
+unsigned seed()
+{
+    return unsigned(std::stoul(fromShell("MONKEY_SEED", "1")));
+}
+
+// In rounds. After each the books must agree and the city be within reach; then some time passes, so that jobs end. The
+// next one begins at a place to which chance alone seldom leads.
 void letLoose(Visit& visit)
 {
     constexpr int round = 500;
+    constexpr std::array farAway{"challenge_dungeon", "lord", "mount", "task", "hero", "summon"};
     const int touches = std::stoi(fromShell("MONKEY_TOUCHES", "1000"));
-    Monkey monkey(visit, std::stoul(fromShell("MONKEY_SEED", "1")));
+    Monkey monkey(visit, seed());
     Device& device = visit.device();
     int faults = device.log.faults();
     const auto expectNoFault = [&](int done) {
@@ -37,13 +46,16 @@ void letLoose(Visit& visit)
         visit.checkBooks();
         ASSERT_TRUE(monkey.goHome()) << "no way to the city at touch " << done << ", after\n" << monkey.trail();
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
+        if (!visit.get<GuideMgr>().leads())
+            visit.game().routes.goTo(farAway.at((seed() + unsigned(done / round)) % farAway.size()));
         expectNoFault(done);
     }
     monkey.calmDown();
     EXPECT_THAT(device.pictures->missing(), testing::IsEmpty());
     EXPECT_THAT(device.language.missing(), testing::IsEmpty());
     EXPECT_THAT(device.music.missing(), testing::IsEmpty());
-    fmt::print("{} touches in {} places: {}\n", touches, monkey.seen().size(), fmt::join(monkey.seen(), " "));
+    fmt::print("{} touches\nplaces: {}\nactions: {}\n", touches, fmt::join(monkey.seen(), " "),
+               fmt::join(monkey.asked(), " "));
 }
 
 TEST(Monkey, doesNoHarmToANewAccount)
@@ -54,7 +66,13 @@ TEST(Monkey, doesNoHarmToANewAccount)
 
 TEST(Monkey, doesNoHarmToARichAccount)
 {
-    Visit visit(fromShell("MONKEY_ACCOUNT", "campaigner"));
+    // Each opens other things.
+    constexpr std::array accounts{"climber",     "campaigner",  "peer",        "rider",      "jeweller",  "city_busy",
+                                  "collector",   "dandy",       "lordSmith",   "city_young", "veteran",   "patron",
+                                  "masterRider", "highestPeer", "wellDressed", "conqueror",  "tactician", "lord60"};
+    Visit visit(Visit::Options{});
+    visit.configure({{"PEERAGE", true}, {"OPEN_LOCAL_PUSH_NOTICE", true}});
+    visit.enter(fromShell("MONKEY_ACCOUNT", accounts.at(seed() % accounts.size())));
     letLoose(visit);
 }
 

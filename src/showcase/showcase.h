@@ -10,7 +10,9 @@ namespace vq
 inline Walk showcase(const std::string& name, void (*script)(Visit&))
 {
     return {"showcase-" + name, Walk::guest, [script](Visit& visit) {
-                visit.device().packs.open(inSource("src/showcase"));
+                Device& device = visit.device();
+                device.packs.open(inSource("src/showcase"));
+                device.language.loadLangConfig(device.packs, device.settings.langVersion);
                 script(visit);
             }};
 }

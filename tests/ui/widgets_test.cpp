@@ -303,6 +303,9 @@ TEST_F(WidgetTest, TheWaitingMaskTakesTouchesAtOnceAndOneToastIsShown)
     prompts->showMsg("word_cancel");
     EXPECT_EQ(game->stage.root().children().size(), before + 1);
     pass(2.3);
+    // The same words once more, while they fade: they come back and stay as long as new ones.
+    prompts->showMsg("word_cancel");
+    pass(2.3);
     EXPECT_EQ(game->stage.root().children().size(), before + 1);
     pass(0.5);
     EXPECT_EQ(game->stage.root().children().size(), before);

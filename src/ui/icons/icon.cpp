@@ -15,7 +15,7 @@ namespace
 
 constexpr float side = 80;
 constexpr Vec2 middle{side / 2, side / 2};
-constexpr float numberSize = 18, leastNumberSize = 13; // on the screen, however small the icon is
+constexpr float numberSize = 18, leastNumberSize = 16; // on the screen, however small the icon is
 constexpr int stampTag = 7101, pressTag = 7102;
 constexpr float starStep = 13;
 constexpr std::array qualityNames{"white", "green", "blue", "violet", "orange", "red"};

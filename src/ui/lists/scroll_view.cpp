@@ -25,6 +25,46 @@ float largest(Vec2 way)
     return std::max(std::abs(way.x), std::abs(way.y));
 }
 
+// The shadow of the frame on what goes on beneath it, above or below, so that the player sees that there is more. It is
+// soft at both ends, since no frame says how far it reaches.
+class EdgeShadow final : public Node
+{
+public:
+    explicit EdgeShadow(UIScrollView& view) : view_(view) {}
+
+protected:
+    void draw(Canvas& canvas, const Matrix& at, Color shade) override
+    {
+        const float height = view_.size().height, above = view_.scrolled().y;
+        lay(canvas, at, height, -depth, above, shade);
+        lay(canvas, at, 0, depth, view_.content().size().height - height - above, shade);
+    }
+
+private:
+    void lay(Canvas& canvas, const Matrix& at, float edge, float inwards, float hidden, Color shade) const
+    {
+        if (hidden < 1)
+            return;
+        const float strength = darkest * std::min(hidden / depth, 1.0f) * static_cast<float>(shade.a);
+        auto corner = [&](int column, float y, float strength) {
+            const float part = static_cast<float>(column) / columns, off = 2 * part - 1;
+            const float alpha = strength * (1 - off * off * off * off);
+            const Vec2 place = at.apply({view_.size().width * part, y});
+            return Canvas::Vertex{place.x, place.y, 0, 0,
+                                  dark.withAlpha(static_cast<std::uint8_t>(alpha)).premultiplied()};
+        };
+        for (int i = 0; i < columns; ++i)
+            canvas.quad(canvas.white(), {corner(i, edge, strength), corner(i + 1, edge, strength),
+                                         corner(i + 1, edge + inwards, 0), corner(i, edge + inwards, 0)});
+    }
+
+    static constexpr float depth = 22, darkest = 0.5f;
+    static constexpr int columns = 16;
+    static constexpr Color dark = rgb(0x2e1d12);
+
+    UIScrollView& view_;
+};
+
 }
 
 UIScrollView::UIScrollView(const Options& options)
@@ -32,6 +72,8 @@ UIScrollView::UIScrollView(const Options& options)
       bounce_(options.bounce)
 {
     content_.anchor(0, 1);
+    if (direction_ == ScrollDirection::vertical)
+        add<EdgeShadow>(*this).anchor(0, 0).z(1);
     if (options.bar) {
         bar_ = &add<Sprite>("scroll_bar");
         bar_->opacity(0);

@@ -8,26 +8,41 @@ namespace vq
 namespace
 {
 
-constexpr float aboveCentre = 120;
-constexpr float leastWidth = 286;
-constexpr Vec2 fadingEdge{90, 9}; // the sheet fades away beside the text
-constexpr double reading = 2, leaving = 0.5;
+constexpr float toEdge = 11;  // of the screen; the title of a large window lies just behind
+constexpr float widest = 800; // between the corner and the close button of a large window
+constexpr float leastWords = 286;
+constexpr Vec2 sheetEdge{24, 9};
+constexpr double dropping = 0.25, nodding = 0.1, reading = 2, leaving = 0.5;
 
 }
 
-Toast::Toast(std::string_view keyOrText, Size screen)
+Toast::Toast(std::string_view keyOrText, Size screen) : said_(keyOrText)
 {
-    auto& text = add<QERichText>(TextOptions{.text = std::string(keyOrText),
+    auto& text = add<QERichText>(TextOptions{.text = said_,
                                              .size = "qe_25",
                                              .color = "white",
                                              .outline = "darkbrown",
-                                             .wrap = screen.width - 2 * fadingEdge.x});
+                                             .wrap = std::min(widest, screen.width) - 2 * sheetEdge.x});
     const Size words = text.textSize();
-    size(std::max(words.width, leastWidth) + 2 * fadingEdge.x, words.height + 2 * fadingEdge.y);
+    size(std::max(words.width, leastWords) + 2 * sheetEdge.x, words.height + 2 * sheetEdge.y);
     text.pos(size().width / 2, size().height / 2);
-    add<Sprite>("toast").size(size()).pos(size().width / 2, size().height / 2).z(-1);
-    pos(screen.width / 2, screen.height / 2 + aboveCentre);
-    setScale(0.8f).run(ease(Ease::backOut, scaleTo(0.15, 1)));
+    add<Sprite>("tip").size(size()).pos(size().width / 2, size().height / 2).z(-1);
+    place_ = {screen.width / 2, screen.height - toEdge - size().height / 2};
+    pos(place_.x, screen.height + size().height / 2);
+    run(ease(Ease::backOut, moveTo(dropping, place_)));
+    stayAwhile();
+}
+
+void Toast::repeat()
+{
+    stopAll();
+    pos(place_).opacity(255);
+    run(sequence(scaleTo(nodding, 1.08f), scaleTo(nodding, 1)));
+    stayAwhile();
+}
+
+void Toast::stayAwhile()
+{
     run(sequence(wait(reading), together(moveBy(leaving, {0, 30}), fadeOut(leaving)), removal()));
 }
 

@@ -18,9 +18,12 @@ public:
 
     void showMsg(const std::string& text) override
     {
+        if (toast_ && toast_->said() == text)
+            return toast_->repeat();
         if (toast_)
             toast_->removeNow();
-        toast_ = root().add<Toast>(text, game_.stage.size()).z(SceneManager::TOP_LEVEL_1);
+        toast_ = root().add<Toast>(text, game_.stage.size());
+        toast_->z(SceneManager::TOP_LEVEL_1);
     }
     void tell(const std::string& text, std::function<void()> closed) override
     {
@@ -49,7 +52,8 @@ private:
     Node& root() { return game_.stage.root(); }
 
     Game& game_;
-    Weak<Node> toast_, loading_;
+    Weak<Toast> toast_;
+    Weak<Node> loading_;
 };
 
 }

@@ -236,7 +236,10 @@ Figure::Figure(std::string_view model, std::string_view camp) : state_(std::make
 {
     anchor(0.5f, 0);
     costume(model, camp);
-    onFrame([this](float seconds) { skip(seconds * state_->speed); });
+    onFrame([this](float seconds) {
+        state_->blended += seconds * state_->speed;
+        skip(seconds * state_->speed);
+    });
 }
 
 Figure::Figure(const Options& options) : Figure(options.model, options.camp)
@@ -350,7 +353,6 @@ Figure& Figure::skip(double seconds)
     if (state.over || seconds <= 0)
         return *this;
     state.elapsed += seconds;
-    state.blended += seconds;
     if (state.elapsed < state.end)
         return *this;
     state.elapsed = lengthOf(move_);

@@ -162,8 +162,12 @@ void BattleFieldView::setAttackingNum(int teams)
 
 void BattleFieldView::battleEnd()
 {
-    for (const Team* team : run_.battle().army(run_.state().statistics.winner))
-        view(*team).cheer();
+    for (const Team* team : run_.battle().army(run_.state().statistics.winner)) {
+        BattleTeamView& victor = view(*team);
+        victor.cheer();
+        if (victor.isOwn())
+            effects_.play({.effect = &kit.get({"triumph"}), .at = victor.middle()});
+    }
     ended.raise();
 }
 
@@ -268,13 +272,17 @@ void BattleFieldView::dropBlood(const Team& team, int human, double damage, sim:
 {
     constexpr std::array<std::string_view, 4> words{"", "crit", "aegis", "dodge"};
     constexpr float barTime = 2;
-    const BattleTeamView& struck = view(team);
+    BattleTeamView& struck = view(team);
     BattleHumanView& figure = *struck.figure(human);
     const bool isHero = human == heroNumber;
     figure.act(Act::hurt, isHero || chance_() < 0.5f ? "hurt" : "hurt2");
     figure.barLeft = barTime;
-    if (damage > 0 && set_.isOn(BattleSwitch::attackEffect))
-        effects_.play({.effect = &kit.get({"General_hit", "spark"}), .at = struck.chest(human)});
+    if (damage > 0) {
+        struck.strike(human);
+        if (set_.isOn(BattleSwitch::attackEffect))
+            effects_.play(
+                {.effect = &kit.get({"General_hit", "spark"}), .at = struck.chest(human), .scale = isHero ? 1.6f : 1});
+    }
     if (showsNumbers(human))
         numbers_.show({struck.chest(human), damage, struck.isOwn() ? Loss::ownLoss : Loss::enemyLoss, isHero,
                        words[static_cast<std::size_t>(kind)]});

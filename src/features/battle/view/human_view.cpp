@@ -1,5 +1,7 @@
 #include "battle/view/human_view.h"
 
+#include "scene/gpu/canvas.h"
+
 namespace vq
 {
 
@@ -7,12 +9,19 @@ namespace
 {
 constexpr int scaleTag = 1;
 constexpr double lying = 3, fading = 1; // seconds
+constexpr float joltTime = 0.18f, flashTime = 0.08f;
 }
 
-BattleHumanView::BattleHumanView(std::string_view model, std::string_view camp, float size)
-    : Figure(model, camp), size_(size), height_((point("top").y - point("feet").y) * size)
+BattleHumanView::BattleHumanView(std::string_view model, std::string_view camp, float size, double phase)
+    : Figure(model, camp), size_(size), height_((point("top").y - point("feet").y) * size), phase_(phase)
 {
     setScale(size);
+    skip(phase);
+}
+
+void BattleHumanView::goRound(std::string_view move)
+{
+    loop(move).skip(phase_);
 }
 
 void BattleHumanView::carryOn(bool running)
@@ -22,7 +31,7 @@ void BattleHumanView::carryOn(bool running)
     if (running && act_ <= Act::attack)
         act_ = Act::none;
     if (act_ == Act::none)
-        loop(running ? "run" : "stand");
+        goRound(running ? "run" : "stand");
 }
 
 void BattleHumanView::act(Act act, std::string_view move)
@@ -33,19 +42,51 @@ void BattleHumanView::act(Act act, std::string_view move)
     act_ = act;
     play(move, [this] {
         act_ = Act::none;
-        loop(running_ ? "run" : "stand");
+        goRound(running_ ? "run" : "stand");
     });
 }
 
 void BattleHumanView::rejoice()
 {
     act_ = Act::last;
-    loop("cheer");
+    goRound("cheer");
+}
+
+void BattleHumanView::jolt(Vec2 back)
+{
+    back_ = back;
+    jolted_ = joltTime;
+}
+
+void BattleHumanView::pass(float seconds)
+{
+    place.pass(seconds);
+    barLeft -= seconds;
+    jolted_ = std::max(jolted_ - seconds, 0.0f);
+}
+
+Vec2 BattleHumanView::recoil() const
+{
+    const float left = jolted_ / joltTime;
+    return back_ * (left * left);
+}
+
+// Its own light, laid over it once more.
+void BattleHumanView::draw(Canvas& canvas, const Matrix& at, Color shade)
+{
+    Figure::draw(canvas, at, shade);
+    if (jolted_ <= joltTime - flashTime || shade.a < 255)
+        return;
+    const Blend usual = canvas.blend();
+    canvas.setBlend(Blend::screen);
+    Figure::draw(canvas, at, shade);
+    canvas.setBlend(usual);
 }
 
 void BattleHumanView::die(Vec2 knockBack)
 {
     act_ = Act::last;
+    jolted_ = 0;
     filter({}).color({}).visible(true);
     speed(1).play("dead");
     const double falling = lengthOf("dead");

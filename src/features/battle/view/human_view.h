@@ -34,14 +34,22 @@ class BattleHumanView final : public Figure
 public:
     enum class Act { none, hurt, attack, fall, skill, last };
 
-    BattleHumanView(std::string_view model, std::string_view camp, float size);
+    // `phase`: so many seconds it is ahead of others in what it does all the time, so that a crowd doesn't move as one.
+    BattleHumanView(std::string_view model, std::string_view camp, float size, double phase);
 
     void carryOn(bool running);
     void act(Act act, std::string_view move);
     void setFrozen(bool frozen) { frozen_ = frozen; }
+    // A blow drives it back and lights it up for an instant, whatever it is doing.
+    void jolt(Vec2 back);
     void rejoice();
     // Falls, slides so far, lies for a while and fades away.
     void die(Vec2 knockBack);
+
+    // `seconds` of the battle's time.
+    void pass(float seconds);
+    // How far it is from its place, as one who was struck.
+    Vec2 recoil() const;
 
     // It grows a little for its skill.
     void grow();
@@ -54,7 +62,13 @@ public:
     float barLeft = 0;       // seconds for which a wound still shows its bar
 
 private:
+    void goRound(std::string_view move);
+    void draw(Canvas& canvas, const Matrix& at, Color shade) override;
+
     float size_, height_;
+    double phase_;
+    Vec2 back_;
+    float jolted_ = 0; // seconds
     Act act_ = Act::none;
     bool running_ = false, frozen_ = false;
 };

@@ -16,7 +16,8 @@ namespace vq
 namespace
 {
 
-constexpr double afterLastBlow = 0.5;
+constexpr double afterLastBlow = 0.5; // seconds, at
+constexpr float lastPace = 0.5f;      // so slow a pace
 constexpr Vec2 aboveFeet{0, 24};
 constexpr int firstSampled = 331, lastSampled = 1319; // steps: the thick of the fight
 
@@ -183,6 +184,8 @@ void BattleMainView::countFrame(float seconds)
 void BattleMainView::battleEnd()
 {
     waits_.clear();
+    if (!skipped_)
+        game.stage.timeFactor(lastPace);
     for (const char* name : {"pause", "auto", "speed", "skip"})
         button(name).enableTouch(false);
     performWithDelay(
@@ -208,6 +211,8 @@ void BattleMainView::skip()
         buffIcons_[view->isOwn()]->forget(view->team);
     run_.skip();
     field_->watch();
+    if (const auto focus = field_->focus())
+        camera_->lookAt(*focus + aboveFeet);
 }
 
 void BattleMainView::quit()

@@ -47,23 +47,24 @@ void BattleNumbers::step(float seconds)
     }
 }
 
-// Blows that fall on one figure together become one number, which can be read.
+// Blows that fall on one figure together become one number, which can be read. Beside another it takes the next line.
 void BattleNumbers::raise(Drop drop)
 {
-    constexpr float together = 0.2f;
+    constexpr float together = 0.2f, oneFigure = 10, widest = 64;
     drop.num = std::ceil(std::abs(drop.num));
     if (!drop.tips.empty())
         say(drop.tips, drop.at + Vec2{0, 60});
     if (drop.num == 0)
         return;
     for (Risen& each : risen_) {
-        if (each.age > together || distance(each.drop.at, drop.at) > 4)
+        const Vec2 apart = each.drop.at - drop.at;
+        if (each.age > together || std::abs(apart.x) > widest || std::abs(apart.y) >= numberHeight)
             continue;
-        if (each.drop.kind == drop.kind) {
+        if (each.drop.kind == drop.kind && apart.length() <= oneFigure) {
             each.drop.num += drop.num;
             return;
         }
-        drop.at.y -= numberHeight;
+        drop.at.y = each.drop.at.y - numberHeight;
     }
     risen_.push_back({drop});
 }
@@ -96,9 +97,9 @@ void BattleNumbers::draw(Canvas& canvas, const Matrix& at, Color shade)
         const float advance = digits[0].size.width * 0.8f * scale;
         const Color colour = Color().withAlpha(static_cast<std::uint8_t>(255 * std::min(4 * (1 - part), 1.0f)));
         Vec2 place = drop.at + Vec2{-advance * static_cast<float>(length - 1) / 2, rise * part * (2 - part)};
-        const Size around{advance * static_cast<float>(length + 3), 54 * scale};
+        const Size around{advance * static_cast<float>(length + 2), 44 * scale};
         brush.fill(shadow_, {drop.at.x - around.width / 2, place.y - around.height / 2, around.width, around.height},
-                   Color{10, 4, 0, colour.a});
+                   Color{10, 4, 0, static_cast<std::uint8_t>(colour.a / 2)});
         for (char sign : std::string_view(text.data(), length)) {
             brush.put(digits[sign == '+' ? plus : static_cast<std::size_t>(sign - '0')], place, scale, colour);
             place.x += advance;

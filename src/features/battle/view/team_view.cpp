@@ -90,8 +90,8 @@ void BattleTeamView::addFigure(int human, Chances& chance)
                   : "red",
         !team.record || isCaptain ? monsterSize
         : isHero                  ? heroSize
-                                  : soldierSize);
-    figure.skip(chance());
+                                  : soldierSize,
+        chance());
     figure.place.at = ground_.space.offset(team.slot[static_cast<std::size_t>(human)]);
     figures_[static_cast<std::size_t>(human)] = &figure;
 }
@@ -129,8 +129,15 @@ void BattleTeamView::deadRemove(int human, bool knockedBack)
     shown->die(knock * (!knockedBack ? 0 : facesFront() ? 1 : -1));
 }
 
+void BattleTeamView::strike(int human)
+{
+    constexpr Vec2 push{7, 4};
+    figure(human)->jolt(push * (facesFront() ? 1 : -1));
+}
+
 void BattleTeamView::cheer()
 {
+    rejoices_ = true;
     for (BattleHumanView* shown : figures_)
         if (shown)
             shown->rejoice();
@@ -189,18 +196,17 @@ void BattleTeamView::update(float seconds)
     buffs_.pass(seconds);
     afloat_ = buffs_.does(Func::floating, true) ? afloat_ + seconds : 0;
     const bool changesRow = team.changeRow != 0 && place_.moves();
-    const bool front = changesRow ? team.changeRow == 2 : facesFront();
+    const bool front = rejoices_ || (changesRow ? team.changeRow == 2 : facesFront());
     const std::array slowed{buffs_.does(Func::slowDown, false), buffs_.does(Func::slowDown, true)};
     for (int human = 0; human <= heroNumber; ++human) {
         BattleHumanView* shown = figure(human);
         if (!shown)
             continue;
         const bool isHero = human == heroNumber;
-        shown->place.pass(seconds);
-        shown->barLeft -= seconds;
+        shown->pass(seconds);
         const Vec2 ground = middle() + shown->place.at;
         const float swing = std::sin(afloat_ * (3 + static_cast<float>(human) / 20));
-        shown->pos(ground + Vec2{0, floatHeight * swing * swing}).z(orderAt(ground));
+        shown->pos(ground + shown->recoil() + Vec2{0, floatHeight * swing * swing}).z(orderAt(ground));
         if (!shown->isFrozen())
             shown->face(front ? Facing::front : Facing::back, changesRow);
         shown->carryOn(place_.moves() || shown->place.moves());

@@ -64,6 +64,9 @@ public:
     void moveToSlot(int human, double seconds);
     void deadRemove(int human, bool knockedBack);
     void showCountDown(double seconds) { timeLeft_ = static_cast<float>(seconds); }
+    // Pushes one back who was struck.
+    void strike(int human);
+    // They turn to the player and rejoice.
     void cheer();
 
     void addBuff(const std::string& buffId, const BuffLook& look, bool heroOnly, EffectKit& kit);
@@ -98,6 +101,7 @@ private:
     Glide place_{.left = -1};
     BuffViews buffs_;
     std::optional<float> timeLeft_;
+    bool rejoices_ = false;
     float afloat_ = 0;      // seconds
     float shownHealth_ = 0; // of the hero: it follows his health, so that a loss is seen
     int quality_ = 0;

@@ -26,6 +26,7 @@ struct FormationUse {
     bool defends = false; // the teams face the player
     bool lord_skills = true;
     bool soldier_intro = true;
+    bool power = true; // of the heroes together
     std::vector<std::string> rules;
     bool own_rules = false; // they stand unnumbered, and without those about the number of heroes
 
@@ -50,6 +51,7 @@ struct FormationUse {
         f("defends", &FormationUse::defends);
         f("lord_skills", &FormationUse::lord_skills);
         f("soldier_intro", &FormationUse::soldier_intro);
+        f("power", &FormationUse::power);
         f("rules", &FormationUse::rules);
         f("own_rules", &FormationUse::own_rules);
         f("button", &FormationUse::button);

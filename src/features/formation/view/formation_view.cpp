@@ -103,6 +103,7 @@ void FormationView::build()
     button("rules").onClicked(openRules);
     part<Node>("count").onClick([openRules](const Touch&) { openRules(); });
     button("intro").onClicked([this] { openSoldierIntro(game); }).visible(use_->soldier_intro);
+    part<Node>("power").visible(use_->power);
     part<QETabBar>("tabs").visible(use_->tabs);
     part<QETabBar>("tabs").setSelectIndex(0);
     part<QETabBar>("tabs").onTabClicked(

@@ -252,10 +252,13 @@ void showDlg(GuideStep& step)
     said.skipped = battle.isSkipPlot;
     said.done = [&step, &battle](bool skipped) {
         battle.isSkipPlot = skipped;
-        battle.setUIVisible(true);
         step.finish();
     };
     battle.setUIVisible(battle.isSkipPlot);
+    step.meanwhile = Hold([battle = Weak<BattleMainView>(battle)] {
+        if (battle)
+            battle->setUIVisible(true);
+    });
     talk(step.game, step.acting, std::move(said));
 }
 

@@ -155,6 +155,28 @@ TEST_F(Guide, OnlyTheControlCanBeTappedAndSuccessorsHearWhatItSetsOff)
     EXPECT_EQ(visit.device().log.faults(), 0);
 }
 
+TEST_F(Guide, TellsTheStatisticsHowThePlayerGetsOn)
+{
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "clickRect", "actionParam": ["btn_hero", 1, 0]},
+      "G2": {"recordId": "recordId_1", "depend": "G1", "triggerEvent": ["EnterView"], "triggerParam": ["view_hero_list"]},
+      "G3": {"recordId": "recordId_1", "follows": "G2", "action": "showGuideDlg", "actionParam": [{"id": "10015", "content": "word_ok"}]} })");
+    Ids told;
+    Owner listening;
+    game.tracking.userAction.bind(listening, [&](const std::string& line) { told.push_back(line); });
+    tell(PlotEvent::MilitarySet);
+    visit.wait();
+    const float before = visit.part("guide_spot").worldPos().x;
+    visit.part("btn_hero").pos(visit.part("btn_hero").pos() + Vec2{-60, 0});
+    visit.wait();
+    EXPECT_LT(visit.part("guide_spot").worldPos().x, before) << "it is pointed at anew, which doesn't count";
+    visit.tap("btn_hero");
+    visit.tap("guide_dialog");
+    EXPECT_EQ(told, (Ids{"#clickRectStart", "#finishGuideStep_G1", "#startGuideStep_G2", "#enterView_view_hero_list",
+                         "#finishGuideStep_G2", "#startGuideStep_G3", "#showDialog_1", "#clickRectFinish",
+                         "#closeDialog_1", "#finishGuideStep_G3"}));
+}
+
 TEST_F(Guide, AnEventEndsAPointingStepWithOrWithoutTheTap)
 {
     for (const int noTap : {1, 0}) {

@@ -138,7 +138,7 @@ void GuideStep::listen(const std::string& name, const Value& wanted)
             if ((kind.field && object != about) || (kind.fits && !kind.fits(event, wanted)))
                 return;
             if (kind.tell)
-                (game.tracking.*kind.tell)(object);
+                (game.tracking.*kind.tell)(textOf(wanted)); // a view by its short id
             if (event.name == PlotEvent::BattleEnd)
                 game.tracking.finishBattle();
             doAction(told.wait(), object);

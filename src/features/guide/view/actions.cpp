@@ -67,19 +67,22 @@ GuidePointer& addPointer(GuideStep& step, GuidePointer::Options options)
 GuidePointer& pointAtControl(GuideStep& step, Style style, const Value& flies, bool reports = false)
 {
     GuidePointer& pointer = addPointer(step, {{textOf(step.param())}, style, flies == 1, step.row.tip});
-    pointer.shown.bind(step.acting, [&step, reports] {
+    // It is shown again whenever the control has moved.
+    pointer.shown.bind(step.acting, [&step, tells = reports]() mutable {
         step.waitsForPlayer = true;
         step.pauseBattle();
-        if (reports)
+        if (std::exchange(tells, false))
             step.game.tracking.clickRectStart();
     });
     pointer.missed.bind(step.acting, [&step] {
         step.mgr.letGo(fmt::format("step {} doesn't find the control {}", step.id, textOf(step.param())));
     });
     pointer.tapped.bind(step.acting, [&step, &pointer, reports] {
-        if (reports)
-            step.game.tracking.clickRectFinish();
-        step.finish(pointer.withdraw());
+        step.finish([&tracking = step.game.tracking, reports, tap = pointer.withdraw()] {
+            tap();
+            if (reports)
+                tracking.clickRectFinish();
+        });
     });
     return pointer;
 }
@@ -227,7 +230,7 @@ Talk talkOf(GuideStep& step, const char* dialog)
     step.waitsForPlayer = true;
     auto lines = readRecord<std::vector<GuideLine>>(step.row.actionParam, step.id);
     require(!lines.empty(), "nobody says anything");
-    return {.lines = std::move(lines), .dialog = dialog, .reportAs = step.id};
+    return {.lines = std::move(lines), .dialog = dialog, .reports = true};
 }
 
 void showGuideDlg(GuideStep& step)

@@ -156,19 +156,19 @@ private:
 void sayLine(Game& game, Owner& owner, const std::shared_ptr<const Talk>& what, std::size_t index)
 {
     const bool isLast = index + 1 == what->lines.size();
-    const std::string reported = fmt::format("{}_{}", what->reportAs, index + 1);
-    const auto closed = [&game, owner = Weak<Owner>(owner), what, index, isLast, reported](bool skipped) {
+    const std::string number = std::to_string(index + 1);
+    const auto closed = [&game, owner = Weak<Owner>(owner), what, index, isLast, number](bool skipped) {
         if (!owner)
             return;
-        if (!what->reportAs.empty())
-            game.tracking.closeDialog(reported);
+        if (what->reports)
+            game.tracking.closeDialog(number);
         if (!skipped && !isLast)
             sayLine(game, *owner, what, index + 1);
         else if (what->done)
             what->done(skipped);
     };
-    if (!what->reportAs.empty())
-        game.tracking.showDialog(reported);
+    if (what->reports)
+        game.tracking.showDialog(number);
     BaseScene& scene = *game.scenes.getScene();
     BaseView* dialog = scene.openView(
         what->dialog, GuideSpeech{what->lines[index], index == 0, isLast, what->skipped, closed}, &scene);

@@ -26,7 +26,7 @@ struct Talk {
     std::vector<GuideLine> lines;
     const char* dialog = guideBubbleDialog;
     bool skipped = false;                   // before it has begun
-    std::string reportAs;                   // for the statistics; nothing is told without it
+    bool reports = false;                   // each line to the statistics
     std::function<void(bool skipped)> done; // never without lines
 };
 // It breaks off when its owner ends.

@@ -177,6 +177,22 @@ TEST_F(Guide, TellsTheStatisticsHowThePlayerGetsOn)
                          "#closeDialog_1", "#finishGuideStep_G3"}));
 }
 
+TEST_F(Guide, OfTwoStepsThatPointTheEarlierWaits)
+{
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "clickRect", "actionParam": ["btn_hero", 1, 0]},
+      "G2": {"recordId": "recordId_1", "triggerEvent": ["CameraComplete"], "action": "clickRect", "actionParam": ["btn_bag", 1, 0]} })");
+    for (const char* event : {PlotEvent::MilitarySet, PlotEvent::CameraComplete}) {
+        tell(event);
+        visit.wait();
+    }
+    visit.tap("btn_bag");
+    EXPECT_TRUE(bagIsOpen());
+    EXPECT_EQ(running(), Ids{"G1"});
+    visit.tap("btn_hero");
+    EXPECT_TRUE(running().empty());
+}
+
 TEST_F(Guide, AnEventEndsAPointingStepWithOrWithoutTheTap)
 {
     for (const int noTap : {1, 0}) {

@@ -101,6 +101,11 @@ void GuidePointer::frame(float seconds)
         heard_.release();
         return tapped.raise();
     }
+    if (isOvertaken()) {
+        if (mask_)
+            mask_->removeNow();
+        return;
+    }
     std::optional<Rect> now;
     for (auto id = options_.controls.begin(); !now && id != options_.controls.end(); ++id)
         if ((now = spotOf(game_, *id)))
@@ -122,6 +127,18 @@ void GuidePointer::frame(float seconds)
         spot_ = *now;
     if (still_ >= settling)
         point();
+}
+
+// Two that point at once would shut each other's spot, so the earlier one waits.
+bool GuidePointer::isOvertaken() const
+{
+    const auto& all = parent()->children();
+    const auto isPointing = [](const auto& child) {
+        const auto* pointer = dynamic_cast<const GuidePointer*>(child.get());
+        return pointer && pointer->mask_;
+    };
+    const auto self = std::ranges::find_if(all, [this](const auto& child) { return child.get() == this; });
+    return self != all.end() && std::any_of(self + 1, all.end(), isPointing);
 }
 
 void GuidePointer::point()

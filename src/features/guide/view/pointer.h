@@ -38,6 +38,7 @@ public:
 
 private:
     void frame(float seconds);
+    bool isOvertaken() const;
     void point();
     void hear();
 

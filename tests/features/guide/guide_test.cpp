@@ -9,6 +9,7 @@
 #include "session/model/client_data_mgr.h"
 #include "tour/campaign_steps.h"
 #include "tour/hub_steps.h"
+#include "tour/unsteady_line.h"
 
 #include <gtest/gtest.h>
 
@@ -322,6 +323,24 @@ TEST_F(Guide, StepsStartAndStopOneAnother)
       "G4": {"recordId": "recordId_2", "depend": "G1"} })");
     EXPECT_EQ(running(), Ids{"G4"}) << "that lesson is saved";
     EXPECT_EQ(visit.device().log.faults(), 0);
+}
+
+TEST_F(Guide, AsksAgainForATaskThatIsRefusedButNotForEver)
+{
+    constexpr int tries = 4, underWay = 2;
+    for (const int refusals : {tries, tries - 1}) {
+        int asked = 0;
+        UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
+            const bool isAsked = request.url.ends_with("TaskAction.acceptTask");
+            return UnsteadyLine::Mishap{.refused = isAsked && ++asked <= refusals};
+        };
+        act("acceptTask", R"("MQ_10")");
+        visit.wait(8);
+        EXPECT_EQ(asked, tries);
+        EXPECT_EQ(guide->stateOf("MQ_10"), refusals < tries ? underWay : GuideMgr::offered);
+        EXPECT_EQ(running(), (Ids{"G2", "G3"})) << "the lesson goes on";
+    }
+    UnsteadyLine::of(visit.device()).mishap = {};
 }
 
 TEST_F(Guide, LeadsThroughTheHubAFormationAndABattle)

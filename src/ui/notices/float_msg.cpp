@@ -49,7 +49,9 @@ void QEFloatMsgView::build()
         pressed_.raise();
         closeView();
     });
-    game.controls.registerControlID("btn_float_msg_ok", {.ctrl = &go});
+    // As high as the card, so that the guide's arrow stands above it and leaves its text free.
+    const Size spot{go.size().width, 2 * (size().height - go.pos().y)};
+    game.controls.registerControlID("btn_float_msg_ok", {.ctrl = &go, .size = spot});
 }
 
 void QEFloatMsgView::onEnter()

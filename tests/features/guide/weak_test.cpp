@@ -1,5 +1,13 @@
+#include "city/rules/army.h"
 #include "guide/model/weak_mgr.h"
+#include "lord/rules/lord.h"
+#include "server/engine/server.h"
+#include "server/features/lord/lord.h"
+#include "server/features/tasks/tasks.h"
+#include "tour/campaign_steps.h"
 #include "tour/guide_steps.h"
+#include "tour/hub_steps.h"
+#include "tour/unsteady_line.h"
 
 #include <gtest/gtest.h>
 
@@ -87,6 +95,123 @@ TEST(WeakGuide, AYoungLordInHisCityIsOnlyCalledWhenHeIsIdleAndThenEachTime)
     visit.game().user.enterCityScene();
     visit.wait();
     EXPECT_EQ(hint(), "") << "it goes with its scene";
+}
+
+// A prepared account that has come to another level, and what each hint needs besides.
+class GrownLord : public testing::Test
+{
+protected:
+    Visit visit{Visit::Options{}};
+
+    void enter(const std::string& account, int level, const std::function<void(server::Call&)>& more = {})
+    {
+        const std::string name = fmt::format("grown-{}", ++count_);
+        visit.server().extend([&](server::Actions& actions) {
+            actions.prepared(name, [=](server::Call& call) {
+                call.begin(account);
+                server::setLordLevel(call, level);
+                if (more)
+                    more(call);
+            });
+        });
+        visit.enter(name);
+        comeBackWithHints(visit);
+    }
+
+    // It comes by itself, and is to be seen.
+    void expectHint(const std::string& id)
+    {
+        const auto isThere = [&] { return visit.get<MicroGuideMgr>().current() == id; };
+        visit.waitFor(id, isThere, 10);
+        visit.wait();
+        EXPECT_TRUE(isThere() && (visit.find("guide_hint") || visit.find("guide_dialog"))) << id;
+    }
+
+    void touchBeside(Vec2 at = {480, 300}) { visit.drag(at, at + Vec2{20, 0}); }
+
+private:
+    int count_ = 0;
+};
+
+TEST_F(GrownLord, IsCalledInHisCityToWhatHisHeroesAndSoldiersCanDo)
+{
+    enter("apprentice", 26, [](server::Call& call) { server::holdGrowthTasks(call, "GD_621"); });
+    for (const char* id : {"MG3", "MG6", "MG11"}) {
+        expectHint(id);
+        touchBeside();
+    }
+    expectHint("MG26");
+    visit.tap("guide_dialog");
+    visit.tap("btn_hero");
+    expectHint("MG7");
+    touchBeside({80, 120});
+    expectHint("MG12");
+}
+
+TEST_F(GrownLord, IsShownTheSoldiersWhomHisTaskIsAbout)
+{
+    struct Arms {
+        const char *task, *soldier, *hint;
+    };
+    for (const Arms& arms : {Arms{"GD_621", "S1", "MG27"}, {"GD_631", "S2", "MG28"}, {"GD_641", "S3", "MG29"}}) {
+        enter("city_young", 22, [arms](server::Call& call) {
+            server::holdGrowthTasks(call, arms.task);
+            soldiersOf(call, arms.soldier).lv = 1;
+        });
+        visit.open("app.city.view.TrainingGroundView");
+        expectHint(arms.hint);
+    }
+}
+
+TEST_F(GrownLord, IsLedFromTheNewsToWhatHeCanWear)
+{
+    enter("recruit", 26);
+    touchBeside();
+    visit.device().config.SKIP_GUIDE = false; // his first piece leads to its window
+    visit.game().books.change([](Ledger& me) { me.mine<Lord>().equip_bag.set("found", {"EQ1_1"}); });
+    expectHint("MG1");
+    visit.tap("btn_float_msg_ok");
+    expectHint("MG2");
+    visit.tap("frame_close");
+    visit.game().books.change([](Ledger& me) { me.mine<Lord>().equip_bag.remove("found"); });
+
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("TestAction.honour", [](server::Call& call) { server::grantTitles(call, "arena_rank", 1); });
+    });
+    visit.ask("TestAction.honour");
+    expectHint("MG20");
+
+    enter("recruit", 26); // which has earned him his first
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.late = request.url.ends_with("LordAction.lordTitleView") ? 1.5 : 0};
+    };
+    visit.game().routes.goTo("lord_titles", {{"id", "TT30"}});
+    expectHint("MG21");
+}
+
+TEST_F(GrownLord, HearsOfTheTowersAndOfWhatToDoWhenHeIsIdle)
+{
+    enter("recruit", 26);
+    enterHub(visit);
+    expectHint("MG36");
+    visit.tap("guide_dialog");
+    visit.pass(320);
+    expectHint("MG39");
+
+    enter("story_busy", 21);
+    visit.pass(320);
+    expectHint("MG32"); // and none points at the task that he is too young for
+}
+
+TEST_F(GrownLord, IsShownTheAutomaticFightInItsBattle)
+{
+    enter("explorer", 10);
+    visit.game().routes.goTo("dungeon", {{"lead_stage", "BR2_2"}, {"bAutoOpen", true}});
+    visit.wait(2);
+    for (const char* control : {"btn_battlefield_BR2_2", "btn_enter_dungeon"})
+        visit.tap(control, 1.5);
+    startFight(visit);
+    expectHint("MG30");
 }
 
 }

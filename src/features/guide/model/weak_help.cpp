@@ -65,6 +65,12 @@ bool fightsByHand(const Asked& it)
            !it.game.get<BattleSetMgr>().autoFight;
 }
 
+// The hint points at the main task, which can't be tapped before its level.
+bool canGoOnWithTasks(const Asked& it)
+{
+    return !it.tasks().bolSpecialGuideMainTask() && it.tasks().bolExistUndoneTask() && it.tasks().bolMainTaskLvMatch();
+}
+
 // No hint leads to a window that the game doesn't have.
 bool hasEarnedVip(const Asked& it)
 {
@@ -90,8 +96,7 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
      [](const Asked& it) { return it.unlockedAtLevel("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRide(); }},
     {"checkFstRideLordMountEnd",
      [](const Asked& it) { return it.unlockedAtLevel("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRideEnd(); }},
-    {"checkUndoneTaskForStandby",
-     [](const Asked& it) { return !it.tasks().bolSpecialGuideMainTask() && it.tasks().bolExistUndoneTask(); }},
+    {"checkUndoneTaskForStandby", canGoOnWithTasks},
     {"checkTaskLvMatch", [](const Asked& it) { return it.tasks().getNowMQTask() && !it.tasks().bolMainTaskLvMatch(); }},
     {"checkDnfForStandby", [](const Asked& it) { return !it.tasks().bolExistUndoneTask(); }},
     {"checkVipGuide", hasEarnedVip},

@@ -1,4 +1,5 @@
 #include "core/time_text.h"
+#include "game/plot_event.h"
 #include "lord/view/parts.h"
 #include "ui/widgets/countdown.h"
 #include "ui/windows/tabbed_window.h"
@@ -40,6 +41,8 @@ public:
                     list("shelves").scrollToItem(std::to_string(i));
             lord.title.bindWrites(*this, [this](const std::string&) { choose(chosen_); });
             mgr.titles.bindUpdate(*this, [this](const std::string&, const OwnedTitle&) { choose(chosen_); });
+            // The window may have stood still before the answer, with nothing for the guide to point at.
+            game.events.dispatchEvent({PlotEvent::ViewTabBarChange, {{"view", windowPath}}});
         });
     }
 

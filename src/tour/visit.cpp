@@ -9,6 +9,7 @@
 #include "server/engine/dice.h"
 #include "server/engine/server.h"
 #include "tour/unsteady_line.h"
+#include "ui/widgets/rich_text.h"
 
 namespace vq
 {
@@ -35,20 +36,25 @@ struct Naps {
     }
 };
 
+std::vector<Node*> visibleFrontToBack(const Node& node)
+{
+    std::vector<Node*> children;
+    for (const auto& child : node.children() | std::views::reverse)
+        if (child->visible())
+            children.push_back(child.get());
+    std::ranges::stable_sort(children, std::greater(), [](const Node* child) { return child->z(); });
+    return children;
+}
+
 using Fits = FunctionRef<Node*(Node&)>;
 
 // What `fits` makes of the foremost visible node that it makes anything of.
 Node* foremost(Node& node, Fits fits)
 {
-    std::vector<Node*> children;
-    for (const auto& child : node.children())
-        if (child->visible())
-            children.push_back(child.get());
-    std::ranges::stable_sort(children, {}, [](const Node* child) { return child->z(); });
-    for (auto child = children.rbegin(); child != children.rend(); ++child) {
-        if (Node* found = fits(**child))
+    for (Node* child : visibleFrontToBack(node)) {
+        if (Node* found = fits(*child))
             return found;
-        if (Node* found = foremost(**child, fits))
+        if (Node* found = foremost(*child, fits))
             return found;
     }
     return nullptr;
@@ -57,6 +63,32 @@ Node* foremost(Node& node, Fits fits)
 bool isInSight(const Node& node)
 {
     return node.visible() && (node.parent() ? isInSight(*node.parent()) : node.stage() != nullptr);
+}
+
+// The names on the way to a node, from the outermost.
+std::string whereabouts(const Node& node)
+{
+    const std::string within = node.parent() ? whereabouts(*node.parent()) : "";
+    const auto* view = dynamic_cast<const BaseView*>(&node);
+    const std::string& name = view && !view->path().empty() ? view->path() : node.name();
+    return name.empty() ? within : within + "/" + name;
+}
+
+const Node* foremostListener(const Node& node, Vec2 at)
+{
+    for (const Node* child : visibleFrontToBack(node))
+        if (const Node* found = foremostListener(*child, at))
+            return found;
+    return node.takesTouches() && node.containsWorld(at) ? &node : nullptr;
+}
+
+std::string whatKeepsTouches(const Node& node, Stage& stage, Vec2 at)
+{
+    if (stage.touchLocked())
+        return "the screen is locked";
+    const Node* cover = foremostListener(stage.root(), at);
+    return cover && cover != &node ? fmt::format("{} {} lies on it", typeid(*cover).name(), whereabouts(*cover))
+                                   : "it is out of sight";
 }
 
 ListRow* rowInSight(QEScrollList& list, std::string_view key)
@@ -280,16 +312,34 @@ Node& Visit::part(std::string_view path)
 Node* Visit::findText(std::string_view keyOrText, std::string_view within)
 {
     const std::string text = device_->language.tryGet(keyOrText, {});
+    const std::string words = QERichText({.text = std::string(keyOrText)}).text();
     return foremost(part(within), [&](Node& node) {
         const auto* label = dynamic_cast<const Label*>(&node);
-        return label && label->text() == text ? &node : nullptr;
+        const auto* rich = dynamic_cast<const RichText*>(&node);
+        return (label && label->text() == text) || (rich && rich->text() == words) ? &node : nullptr;
     });
 }
 
 void Visit::tap(const Node& node, double thenWait)
 {
     const Size& size = node.size();
-    tapAt(size.width > 0 ? node.worldOf({size.width / 2, size.height / 2}) : node.worldBounds().centre(), thenWait);
+    const Vec2 at = size.width > 0 ? node.worldOf({size.width / 2, size.height / 2}) : node.worldBounds().centre();
+    // Something in front of the node's children that feels the finger and lets it through. It leaves no trace.
+    bool reached = false;
+    const Weak<Node> feeler(
+        &const_cast<Node&>(node).addChild(std::make_unique<Node>(), std::numeric_limits<int>::max()));
+    feeler->size(2, 2).pos(node.fromWorld(at)).onTouch([&](Touch&) { return !(reached = true); });
+    game().stage.touchBegan(0, at);
+    if (!feeler || !feeler->stage())
+        reached = true; // it went as soon as the finger touched it
+    else
+        feeler->removeNow();
+    if (!reached)
+        game().stage.touchCancelled(0);
+    require(reached,
+            fmt::format("{} can't be tapped: {}", whereabouts(node), whatKeepsTouches(node, game().stage, at)));
+    game().stage.touchEnded(0, at);
+    wait(thenWait);
 }
 
 void Visit::tapAt(Vec2 world, double thenWait)

@@ -73,7 +73,8 @@ public:
     // Hours or days, in long strides; the player stays.
     void pass(double seconds);
 
-    // ---- Touches. Each is real, reaches what lies on top, and is followed by a wait.
+    // ---- Touches. Each is real and is followed by a wait. A tap on something that can't be reached throws; tapAt
+    // takes whatever lies there.
 
     // What is in sight under this name, the foremost first: a part of a layout, a control id, or the key of a list's
     // row, which is scrolled into sight. "goods/PW1/sell" looks for each within the one before.
@@ -84,7 +85,7 @@ public:
     {
         return dynamic_cast<Widget&>(part(path));
     }
-    // The label in sight that says this text, or the text of this key.
+    // The label, rich text or toast in sight that says this text, or the text of this key.
     Node* findText(std::string_view keyOrText, std::string_view within = {});
 
     void tap(std::string_view path, double thenWait = moment) { tap(part(path), thenWait); }

@@ -96,7 +96,7 @@ void lookAround(Visit& visit)
 {
     for (const char* button : {"btn_menu_lord", "btn_bag", "btn_task", "btn_set"}) {
         if (const Node* found = visit.find(button))
-            visit.tap(*found);
+            visit.tapAt(found->worldBounds().centre()); // whatever lies on it
         visit.wait(0.3);
         visit.views().closeAll();
     }

@@ -19,7 +19,8 @@ void pickSome(Visit& visit)
 {
     auto& list = visit.part<QEScrollList>("goods");
     for (const auto& [key, goods] : visit.get<UserItemMgr>().goods)
-        if (const Node* cell = list.getItem(key); cell && key.size() % 3 != 0)
+        if (const Node* cell = list.getItem(key);
+            cell && list.containsWorld(cell->worldBounds().centre()) && key.size() % 3 != 0)
             visit.tap(*cell, 0);
     visit.wait();
 }

@@ -17,7 +17,7 @@ const Walk preset{"formation", "tactician", [](Visit& visit) {
                       dragTeam(visit, "slot1", "slot2");
                       dragTeam(visit, "slot6", "heroes");
                       visit.picture("rearranged");
-                      visit.tap("slot5");
+                      visit.tapAt(visit.part("slot5").worldBounds().centre()); // the board takes it
                       visit.tap("row2");
                       visit.picture("soldiers");
                       visit.tap("intro");

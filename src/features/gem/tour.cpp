@@ -12,6 +12,8 @@ void enterWorkshop(Visit& visit)
     visit.tap("to_gem");
 }
 
+constexpr Vec2 besideTips{480, 20};
+
 void setAndBuy(Visit& visit)
 {
     visit.picture("empty-sockets");
@@ -23,7 +25,7 @@ void setAndBuy(Visit& visit)
     visit.tap("sockets/1", 2.5);
     visit.tap("work/piece");
     visit.picture("tips");
-    visit.tapTab("gem_setting");
+    visit.tapAt(besideTips);
     visit.tap("work/buy");
     visit.tap("gems/0/slider");
     visit.picture("buy");
@@ -54,7 +56,7 @@ void forge(Visit& visit)
     visit.wait(2.5);
     visit.tap("svip");
     visit.picture("svip");
-    visit.tapTab("forge_tips11");
+    visit.tapAt(besideTips);
     visit.tap("rapid");
     visit.tap("higher");
     visit.picture("rapid");
@@ -95,7 +97,7 @@ void withFullSockets(Visit& visit)
     visit.wait(2.5);
     visit.tap("work/piece");
     visit.picture("tips");
-    visit.tapTab("gem_setting");
+    visit.tapAt(besideTips);
     visit.tapTab("forge_tips11");
     visit.picture("forge");
 }

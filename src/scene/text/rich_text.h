@@ -45,6 +45,8 @@ public:
     RichText& align(float place);
     RichText& lineSpacing(float units);
 
+    // Without the markup; U+FFFC stands for a picture or node.
+    const std::string& text() const { return block_.text(); }
     Size textSize() const { return {block_.textWidth(), block_.size().height}; }
 
     // Links take touches only once somebody listens.

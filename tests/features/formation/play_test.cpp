@@ -52,7 +52,7 @@ TEST_F(Formation, DragsAreSavedOnlyWhenThePlayerSaysSo)
     dragTeam(visit, "slot6", "heroes");
     visit.tap("heroes/H2");
     dragTeam(visit, "heroes/H3", "slot7");
-    visit.tap("slot7");
+    visit.tapAt(visit.part("slot7").worldBounds().centre()); // the board answers for it
     visit.tap("row2");
     visit.tap("frame_close");
     visit.tapTab("3");
@@ -166,7 +166,7 @@ TEST_F(Formation, TheGuideAllowsOneMoveOnly)
     dragTeam(visit, "slot4", "slot9");
     dragTeam(visit, "slot8", "slot7");
     dragTeam(visit, "slot8", "heroes");
-    visit.tap("back");
+    EXPECT_THROW(visit.tap("back"), Error);
     EXPECT_EQ(moves, 0);
     dragTeam(visit, "slot8", "slot9");
     EXPECT_EQ(moves, 1);

@@ -142,17 +142,14 @@ TEST_F(Guide, OnlyTheControlCanBeTappedAndSuccessorsHearWhatItSetsOff)
       "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "clickRect", "actionParam": ["btn_bag", 1, 0]},
       "G2": {"recordId": "recordId_1", "depend": "G1", "triggerEvent": ["EnterView"], "triggerParam": ["app.View.Bag.BagView"]},
       "G3": {"recordId": "recordId_1", "depend": "G2"} })");
-    visit.tap("btn_bag");
-    EXPECT_FALSE(bagIsOpen()) << "the screen is shut until a step opens a spot";
+    EXPECT_THROW(visit.tap("btn_bag"), Error) << "the screen is shut until a step opens a spot";
     tell(PlotEvent::MilitarySet);
     visit.wait(30);
-    visit.tap("btn_hero");
-    EXPECT_EQ(visit.views().top(), nullptr);
-    visit.tap("btn_bag");
+    EXPECT_THROW(visit.tap("btn_hero"), Error);
+    visit.tap("guide_spot");
     EXPECT_TRUE(bagIsOpen());
     EXPECT_EQ(running(), Ids{"G3"});
-    visit.tap("frame_close");
-    EXPECT_TRUE(bagIsOpen());
+    EXPECT_THROW(visit.tap("frame_close"), Error);
     EXPECT_EQ(visit.device().log.faults(), 0);
 }
 
@@ -171,7 +168,7 @@ TEST_F(Guide, TellsTheStatisticsHowThePlayerGetsOn)
     visit.part("btn_hero").pos(visit.part("btn_hero").pos() + Vec2{-60, 0});
     visit.wait();
     EXPECT_LT(visit.part("guide_spot").worldPos().x, before) << "it is pointed at anew, which doesn't count";
-    visit.tap("btn_hero");
+    visit.tap("guide_spot");
     visit.tap("guide_dialog");
     EXPECT_EQ(told, (Ids{"#clickRectStart", "#finishGuideStep_G1", "#startGuideStep_G2", "#enterView_view_hero_list",
                          "#finishGuideStep_G2", "#startGuideStep_G3", "#showDialog_1", "#clickRectFinish",
@@ -187,10 +184,10 @@ TEST_F(Guide, OfTwoStepsThatPointTheEarlierWaits)
         tell(event);
         visit.wait();
     }
-    visit.tap("btn_bag");
+    visit.tap("guide_spot");
     EXPECT_TRUE(bagIsOpen());
     EXPECT_EQ(running(), Ids{"G1"});
-    visit.tap("btn_hero");
+    visit.tap("guide_spot");
     EXPECT_TRUE(running().empty());
 }
 

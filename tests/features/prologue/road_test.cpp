@@ -106,7 +106,7 @@ TEST(NewAccount, theBattleIsLostAlsoWithEverySkill)
         if (!visit.find("guide_dialog") && !visit.find("guide_spot"))
             for (const char* hero : {"H31", "H21", "H28"})
                 if (const Node* skill = visit.find(fmt::format("battle_hero_skill_btn_{}", hero)))
-                    visit.tap(*skill, 0.1);
+                    visit.tapAt(skill->worldBounds().centre(), 0.1);
         return winner != 0;
     });
     EXPECT_EQ(winner, 2);

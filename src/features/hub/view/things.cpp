@@ -5,8 +5,6 @@
 #include "scene/figure.h"
 #include "scene/particles.h"
 
-#include <random>
-
 namespace vq
 {
 

@@ -31,7 +31,7 @@ CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
       title_(drawnWith(Pass::titles).add<Node>().setScale(titleScale).name("title")),
       titleWords_(drawnWith(Pass::names).add<Node>().setScale(titleScale)),
       name_(drawnWith(isPlayer ? Pass::signs : Pass::names)
-                .add<QELabel>(nameStyle(isPlayer ? "lightblue" : "ricewhite"))),
+                .add<QELabel>(nameStyle(isPlayer ? "blue" : "ricewhite"))),
       look_(options.look)
 {
     figure_.faceDirection(direction_).z(Z_ACTOR);

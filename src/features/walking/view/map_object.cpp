@@ -7,8 +7,6 @@
 #include "ui/widgets/label.h"
 #include "walking/view/walking_map.h"
 
-#include <random>
-
 namespace vq
 {
 

@@ -1,28 +1,17 @@
-#include "bench/draw_frame.h"
+#include "bench/window_open.h"
 #include "city/model/city_mgr.h"
 #include "game/game.h"
-#include "tour/visit.h"
-
-#include <benchmark/benchmark.h>
 
 namespace vq
 {
 namespace
 {
 
-// From the call until a window of the full city stands, all its rows made.
+// In the full city.
 void CityWindow(benchmark::State& state, const char* path, const ViewArgs& args)
 {
     Visit visit("lord60");
-    for (auto _ : state) {
-        visit.get<CityMgr>().openView(path, args);
-        visit.game().update(0);
-        drawFrame(*visit.device().window, visit.game().stage);
-        state.PauseTiming();
-        visit.views().closeAll();
-        visit.wait(0.1);
-        state.ResumeTiming();
-    }
+    measureOpening(state, visit, [&] { visit.get<CityMgr>().openView(path, args); });
 }
 BENCHMARK_CAPTURE(CityWindow, levelUp, "view.BuildLvUpCommonView", castleSlot)
     ->Unit(benchmark::kMillisecond)

@@ -1,26 +1,15 @@
-#include "bench/draw_frame.h"
-#include "tour/visit.h"
-
-#include <benchmark/benchmark.h>
+#include "bench/window_open.h"
 
 namespace vq
 {
 namespace
 {
 
-// From the call to the first frame's step, for a lord who owns one of every piece.
+// For a lord who owns one of every piece.
 void LordWindowOpen(benchmark::State& state, const char* path)
 {
     Visit visit("lordSmith");
-    for (auto _ : state) {
-        visit.views().open(path);
-        visit.game().update(1 / 60.0);
-        drawFrame(*visit.device().window, visit.game().stage);
-        state.PauseTiming();
-        visit.views().closeAll();
-        visit.wait(0.1);
-        state.ResumeTiming();
-    }
+    measureOpening(state, visit, [&] { visit.views().open(path); });
 }
 BENCHMARK_CAPTURE(LordWindowOpen, main, "app.lord.view.LordMainView")->Unit(benchmark::kMillisecond)->Iterations(40);
 BENCHMARK_CAPTURE(LordWindowOpen, forge, "app.lord.view.ForgingHouseView")

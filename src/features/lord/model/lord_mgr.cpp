@@ -74,8 +74,7 @@ UserLordMgr::UserLordMgr(Game& its)
     keep(lord);
     game.network.onBlock(*this, "lord_sword",
                          [this](const Value& sword) { lord.sword = readWire<std::int64_t>(sword); });
-    game.network.onBlock(*this, "stamina",
-                         [this](const Value& stamina) { lord.power = readWire<int>(stamina); });
+    game.network.onBlock(*this, "stamina", [this](const Value& stamina) { lord.power = readWire<int>(stamina); });
 }
 
 void UserLordMgr::onLogin(const LoginBlocks& blocks, Hold)

@@ -154,7 +154,7 @@ void castle(Visit& visit)
 void newcomer(Visit& visit)
 {
     enter(visit, "B14", "army");
-    visit.picture("no-army");
+    visit.picture("first-army");
     enter(visit, "B1", "upgrade");
     visit.picture("castle");
     enter(visit, "B1", "production");

@@ -104,7 +104,7 @@ TEST(CityMap, aNewPlayerBuildsByTapsAndLockedThingsSaySo)
     EXPECT_FALSE(visit.views().get(buildSelectView));
     visit.wait(3);
     tapBuilding(visit, "B22");
-    EXPECT_TRUE(toastIn(visit.game().stage.root()));
+    EXPECT_TRUE(visit.findText("Opens at lord level 18."));
     EXPECT_FALSE(visit.find("ring"));
 
     std::string offered;
@@ -159,7 +159,6 @@ TEST(CityMap, aSweepHarvestsAllItPassesAndOpensNoRing)
     CityMgr& city = visit.get<CityMgr>();
     std::vector<int> harvested;
     city.harvested.bind(city, [&](int slot, const std::string&, std::int64_t) { harvested.push_back(slot); });
-    cityMap(visit).setMoveEnabled(false);
     lookAtBuilding(visit, "74");
     visit.wait();
     const auto bubble = [&](int slot) {

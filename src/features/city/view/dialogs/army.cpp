@@ -16,6 +16,13 @@ SoldierKind kindOf(const CityMgr& city, const std::string& id)
     return *kind;
 }
 
+// Who serves is shown in colour, also when no barracks can train more of them yet.
+SoldierKind inService(SoldierKind kind)
+{
+    kind.unlock |= kind.fit > 0;
+    return kind;
+}
+
 // The whole army: every kind that has fit soldiers, a column for each troop type, and the way to the wounded.
 class ArmyCountView final : public CityDialog
 {
@@ -61,7 +68,7 @@ private:
         card.part<Node>("card").visible(false);
         if (!kind)
             return;
-        showSoldier(card, *kind);
+        showSoldier(card, inService(*kind));
         card.button("detail").onClicked(explain).visible(true);
     }
 };
@@ -97,7 +104,7 @@ private:
     void redraw() override
     {
         const SoldierKind kind = kindOf(city, id_);
-        list("portrait").show(std::vector{kind}, showSoldier);
+        list("portrait").show(std::vector{inService(kind)}, showSoldier);
         showSoldierSheet(*this, game, id_, kind.lv);
     }
 

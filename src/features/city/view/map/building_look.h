@@ -42,14 +42,18 @@ struct BuildingLook {
     float high = 150;                           // of its roof above the middle of the plot
     float zoom = 1;                             // its picture is painted at this part of its size
     IsoPlace yard{};                            // where soldiers drill
+    std::optional<IsoPlace> badge;              // of its level, where that isn't the plot's left edge
     std::vector<BuildingLife> life;
 
     Vec2 middle() const { return centre ? Vec2{(*centre)[0], (*centre)[1]} : Vec2{0, side / 2}; }
+    // No neighbour's roof or bubble reaches there.
+    Vec2 badgeAt() const { return badge ? isoWay((*badge)[0], (*badge)[1]) : Vec2{-0.5f, -0.2f} * side; }
 
     static void fields(auto& f)
     {
         f("side", &BuildingLook::side), f("centre", &BuildingLook::centre), f("high", &BuildingLook::high);
-        f("zoom", &BuildingLook::zoom), f("yard", &BuildingLook::yard), f("life", &BuildingLook::life);
+        f("zoom", &BuildingLook::zoom), f("yard", &BuildingLook::yard), f("badge", &BuildingLook::badge);
+        f("life", &BuildingLook::life);
     }
 };
 

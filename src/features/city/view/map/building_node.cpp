@@ -78,10 +78,10 @@ void BuildingBase::refresh()
     if (!town.at(build_idu))
         return;
     signs_->pos(pos()).z(z());
-    locked_ = isLocked(game_, build_idu);
+    const bool locked = lockOf(game_, build_idu).has_value();
     const BuildingRow* row = town.rowAt(build_idu);
-    showPlate(row && row->upgrade && !locked_, town.getBuildLvByIdu(build_idu));
-    if (Node* holder = renew(lock_, *signs_, locked_ ? "locked" : ""))
+    showPlate(row && row->upgrade && !locked, town.getBuildLvByIdu(build_idu));
+    if (Node* holder = renew(lock_, *signs_, locked ? "locked" : ""))
         holder->add<Sprite>("icon_lock").size(60, 60).pos(0, look.high * 0.4f).name("lock");
     if (Node* holder = renew(idle_, *this, isIdle(game_, build_idu) ? "idle" : ""))
         holder->add<Particles>("city_sleep").pos(30, look.high * 0.7f).name("idle");
@@ -98,7 +98,7 @@ void BuildingBase::showPlate(bool hasLevels, int level)
     Node* holder = renew(plate_, *signs_, hasLevels ? fmt::format("{} {}", level, static_cast<int>(upgrade)) : "");
     if (!holder)
         return;
-    holder->pos(look.side * 0.5f, look.side * -0.2f).z(-1);
+    holder->pos(look.badgeAt()).z(-1);
     holder->add<Sprite>("badge_blue").size(36, 41);
     if (upgrade != CanUpgrade::no) {
         Node& arrow = holder->add<Sprite>(upgrade == CanUpgrade::yes ? "arrow_green" : "arrow_yellow");

@@ -21,7 +21,6 @@ public:
     void refresh();
     // What stands above all buildings, at the same position.
     Node& getUILayer() { return *signs_; }
-    bool locked() const { return locked_; }
 
     // Presses the bubble in place of the building, or under a passing finger. False when it isn't one for that.
     bool pressForBuilding();
@@ -57,7 +56,6 @@ private:
     Weak<Node> signs_;
     Piece plate_, lock_, idle_, activity_, bar_, bubble_, fire_, lightning_;
     std::optional<Offer> offer_;
-    bool locked_ = false;
     bool bubbleEnabled_ = true;
 };
 

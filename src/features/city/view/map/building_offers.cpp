@@ -178,7 +178,7 @@ std::optional<Offer> offerOf(Game& game, int slot)
 {
     CityMgr& city = game.get<CityMgr>();
     const Town town = city.town();
-    if (isLocked(game, slot))
+    if (lockOf(game, slot))
         return std::nullopt;
     if (const auto building = town.buildingAt(slot))
         return offerOfJob(game, town, *building);
@@ -214,17 +214,26 @@ double offerLasts(Game& game, int slot)
     return std::clamp(seconds, 1.0, longest);
 }
 
-bool isLocked(Game& game, int slot)
+std::optional<Lock> lockOf(Game& game, int slot)
 {
     const Town town = game.get<CityMgr>().town();
     const std::string& kind = town.at(slot)->build_id;
     if (kind == BuildId::castle || town.buildingAt(slot))
-        return false;
+        return {};
+    const BuildingRow* first = town.tables.building(kind);
+    Lock lock;
     if (kind == BuildId::forge)
-        return town.lordLv < game.unlocks.getConfigById("INTENSIFY").lord_lv;
-    if (const BuildingRow* first = town.tables.building(kind); first && kind == BuildId::diamondFactory)
-        return town.lordLv < first->lord_lv;
-    return town.castleLv() < town.tables.getUnlocklv(kind);
+        lock.lord = game.unlocks.getConfigById("INTENSIFY").lord_lv;
+    else if (kind == BuildId::diamondFactory && first)
+        lock.lord = first->lord_lv;
+    else
+        lock.castle = town.tables.getUnlocklv(kind);
+    return town.castleLv() < lock.castle || town.lordLv < lock.lord ? std::optional(lock) : std::nullopt;
+}
+
+std::string whatOpens(const Lock& lock)
+{
+    return lock.lord > 0 ? tr("copy_lordUnlock", lock.lord) : tr("unlock_build", tr("build_name_B1"), lock.castle);
 }
 
 bool isIdle(Game& game, int slot)
@@ -232,7 +241,7 @@ bool isIdle(Game& game, int slot)
     CityMgr& city = game.get<CityMgr>();
     const Town town = city.town();
     const std::string& kind = town.at(slot)->build_id;
-    if (town.buildingAt(slot) || city.workAt(slot) || isLocked(game, slot))
+    if (town.buildingAt(slot) || city.workAt(slot) || lockOf(game, slot))
         return false;
     if (std::ranges::find(BARRACK_BUILD, kind) != BARRACK_BUILD.end())
         return town.canTrainSoldier(kind);

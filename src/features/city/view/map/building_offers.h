@@ -37,8 +37,12 @@ std::optional<Offer> offerOf(Game& game, int slot);
 // Seconds after which time alone may have changed the offer.
 double offerLasts(Game& game, int slot);
 
-// The castle or the lord hasn't come far enough for it.
-bool isLocked(Game& game, int slot);
+// The level that the castle or the lord has to reach before a building can be used.
+struct Lock {
+    int castle = 0, lord = 0;
+};
+std::optional<Lock> lockOf(Game& game, int slot);
+std::string whatOpens(const Lock& lock);
 // It could be given work.
 bool isIdle(Game& game, int slot);
 

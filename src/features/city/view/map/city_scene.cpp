@@ -18,7 +18,7 @@ namespace vq
 namespace
 {
 
-constexpr Vec2 firstSight{1200, 1800}; // the castle, and the square before it
+constexpr Vec2 firstSight{1200, 1850}; // the castle, and the square before it
 
 void callHeroesToParade(Game& game, Owner& owner)
 {

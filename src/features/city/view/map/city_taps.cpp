@@ -21,11 +21,13 @@ void CityView::touchedAt(const Touch& touch)
         swept_ = false;
         removeFingerAnimation();
     }
-    if (isMoving() || touch.cancelled())
-        return;
-    for (const auto& [slot, plot] : plots_)
-        if (BuildingBase* building = getBuilding(slot))
-            swept_ = building->sweep(touch.at()) || swept_;
+    if (!isMoving() && !touch.cancelled())
+        for (const auto& [slot, plot] : plots_)
+            if (BuildingBase* building = getBuilding(slot))
+                swept_ = building->sweep(touch.at()) || swept_;
+    // A finger that begins with a harvest goes on to the next ones, and the map keeps still for it.
+    if (!touch.moved())
+        setMoveEnabled(!(touch.began() && swept_));
 }
 
 void CityView::tappedAt(Vec2 point)
@@ -66,8 +68,8 @@ const Plot* CityView::plotUnder(Vec2 point) const
 
 void CityView::tapBuilding(BuildingBase& building)
 {
-    if (building.locked())
-        game.prompts->showMsg("word_locked");
+    if (const auto lock = lockOf(game, building.build_idu))
+        game.prompts->showMsg(whatOpens(*lock));
     else if (selected_ == building.build_idu)
         unselectAllBuildings();
     else if (!building.pressForBuilding())

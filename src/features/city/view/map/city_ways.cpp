@@ -28,10 +28,13 @@ void CityView::showBeside(int slot)
     constexpr float roomAbove = 380, roomAside = 215;
     const BuildingBase* building = getBuilding(slot);
     const float fits = building ? std::min(roomAbove / building->look.high, roomAside / building->look.side) : 1.4f;
+    const float scale = std::min(fits, MAX_SCALE);
+    const Vec2 middle = middleOf(slot);
+    // The panel hides what lies beside the map, but nothing what lies above it.
+    const float height = std::max(0.36f, 1 - (size().height - middle.y) * scale / parent()->size().height);
     unselectAllBuildings();
     presaveMovePoint();
-    lookAt(middleOf(slot),
-           {.seconds = 0.2, .scale = std::min(fits, MAX_SCALE), .screen = {0.235f, 0.36f}, .force = true});
+    lookAt(middle, {.seconds = 0.2, .scale = scale, .screen = {0.235f, height}, .force = true});
 }
 
 int CityView::getBuildingBuildArea(const std::string& kind) const

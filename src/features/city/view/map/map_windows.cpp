@@ -106,9 +106,7 @@ private:
 
         const Town town = city.town();
         const bool castleLow = choice.unlock_lv > town.castleLv(), lordLow = choice.lord_lv > town.lordLv;
-        label("lock").tr("castle_unlocks", tr("city_at_level", tr(lordLow ? "word_feudalLord" : "build_name_B1"),
-                                              lordLow ? choice.lord_lv : choice.unlock_lv));
-        label("lock").visible(castleLow || lordLow);
+        label("lock").plain(whatOpens({choice.unlock_lv, lordLow ? choice.lord_lv : 0})).visible(castleLow || lordLow);
         button("to_castle").visible(castleLow);
         button("choose").setIsEnabled(!castleLow && !lordLow);
     }

@@ -2,7 +2,9 @@
 
 #include "core/tables.h"
 #include "scene/animation.h"
+#include "scene/particles.h"
 
+#include <numbers>
 #include <random>
 
 namespace vq
@@ -23,6 +25,14 @@ void addGround(Node& map)
             .pos(stride * static_cast<float>(strip), cityMapSize.height)
             .setScale(enlarged)
             .z(groundDepth);
+    // Beside a panel the camera looks past the right edge.
+    const Size meadow{760, cityMapSize.height};
+    map.add<Sprite>("plain")
+        .color(rgb(0x7fb548))
+        .size(meadow)
+        .anchor(0, 0)
+        .pos(cityMapSize.width - 4, 0)
+        .z(groundDepth - 1);
 }
 
 // Sets the pieces of one row. Its chances are the same at every visit, and on every machine.
@@ -88,6 +98,25 @@ private:
     std::minstd_rand dice_;
 };
 
+// Light that drifts down the river, plays on the lake and leaps in the fountain.
+void addGlints(Node& map)
+{
+    // From the north to the lake, and on to the west.
+    constexpr IsoPlace river[][2] = {{{2822, -1080}, {2822, -500}}, {{2822, -500}, {2822, 80}},
+                                     {{2822, 80}, {2824, 700}},     {{2824, 700}, {2806, 1260}},
+                                     {{2800, 1280}, {2680, 1470}},  {{2680, 1470}, {2460, 1580}},
+                                     {{1960, 1680}, {1600, 1620}}};
+    constexpr IsoPlace lake{2215, 1675}, fountain{1800, 400};
+    for (const auto& [spring, mouth] : river) {
+        const Vec2 from = isoPoint(spring), way = isoPoint(mouth) - from;
+        Node& current = map.add<Particles>("city_current").size(way.length(), 56).pos(from + way * 0.5f);
+        current.rotation(-std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float>).z(groundDepth + 1);
+    }
+    map.add<Particles>("city_glints").size(430, 150).pos(isoPoint(lake)).z(groundDepth + 1);
+    const Vec2 jet = isoPoint(fountain) + Vec2{0, 64};
+    map.add<Particles>("city_spray").pos(jet).z(getZorderByPosY(isoPoint(fountain).y) + 1);
+}
+
 // A few doves that cross the valley again and again.
 void addFlock(Node& map, Vec2 from, Vec2 to)
 {
@@ -113,6 +142,7 @@ void addValley(Node& map, Tables& tables)
     addGround(map);
     for (const auto& [id, row] : tables.get<SceneryRow>())
         Planter(map, row).plant();
+    addGlints(map);
     addFlock(map, {-50, 1500}, {4000, 2300});
     addFlock(map, {-700, 1200}, {4000, 300});
 }

@@ -62,7 +62,7 @@ private:
         coach.pos(75, 11).setScale(0.6f);
         pos(start).z(getZorderByPosY(start.y));
         run(sequence(moveTo(8, stop), call([&coach] { coach.loop("stand"); })));
-        bubble_ = &addBubble(*this, "100x100", "city_reward_normal").pos(75, 100).setScale(0.8f);
+        bubble_ = &addBubble(*this, "100x100", "city_reward_normal").pos(75, 58).setScale(0.8f);
         for (Node* part : {static_cast<Node*>(this), bubble_})
             part->onClick([this](const Touch&) { game_.routes.goTo("city_medal_reward"); });
     }

@@ -205,7 +205,11 @@ void CityView::openRing(bool withCamera)
         if (!ring)
             return;
         ring->appear();
-        if (const Vec2 shift = ring->adjustPosition(parent()->size()); shift != Vec2())
+        const Vec2 shift = ring->adjustPosition(parent()->size());
+        // At the map's lower edge only a nearer look makes room below.
+        if (pos().y + shift.y > 0 && scale().x < 1)
+            lookAt(ring->pos(), {.seconds = 0.5, .scale = 1});
+        else if (shift != Vec2())
             translate(shift, {.seconds = 0.5});
     };
     if (!withCamera || !game.get<CitySigns>().guided)

@@ -86,7 +86,8 @@ private:
             if (choice.unlock_lv > town.castleLv() || choice.lord_lv > town.lordLv)
                 item.filter(greyFilter());
         }
-        part<Node>("about").visible(!choices_.empty());
+        for (const char* name : {"about", "marker"})
+            part<Node>(name).visible(!choices_.empty());
         label("none").visible(choices_.empty());
         wheel().turnTo(0, false);
     }

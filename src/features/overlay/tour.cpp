@@ -12,7 +12,6 @@ namespace
 
 TrackedTasks someTasks()
 {
-
     using Kind = TrackedTask::Kind;
     using State = TrackedTask::State;
     return {{{.kind = Kind::branch, .id = "BQ_0", .state = State::accepted, .progress = {{2, 5}}},
@@ -46,6 +45,13 @@ void offerEverything(Visit& visit)
 
 void asItIs(Visit& visit)
 {
+    visit.picture("");
+}
+
+void message(Visit& visit)
+{
+    visit.game().prompts->showMsg("castle_tips17");
+    visit.wait();
     visit.picture("");
 }
 
@@ -92,6 +98,7 @@ const Walk walks[] = {
     {"overlay-all-widest", "lord60", everyIcon, widest},
     {"overlay-all-tablet", "lord60", everyIcon, tablet},
     {"overlay-folded", "lord60", folding},
+    {"overlay-message", Walk::guest, message},
     {"overlay-stronger", Walk::guest, stronger},
 };
 

@@ -183,7 +183,7 @@ void QEIcons::drawHero()
     if (Sprite* badge = part<Sprite>("rank", step > 1)) {
         badge->picture(fmt::format("badge_{}", rankBadges[std::size_t(quality) - 1]));
         badge->setScale(0.8f).pos(side - 10, side - 11).z(3);
-        part<QELabel>("step", true, words(14))->plain(std::to_string(step)).pos(side - 10, side - 10).z(4);
+        part<QELabel>("step", true, words(16))->plain(std::to_string(step)).pos(side - 10, side - 10).z(4);
     } else {
         part<QELabel>("step", false);
     }

@@ -8,27 +8,26 @@ namespace vq
 namespace
 {
 
-constexpr float toEdge = 11;  // of the screen; the title of a large window lies just behind
-constexpr float widest = 800; // between the corner and the close button of a large window
-constexpr float leastWords = 286;
+constexpr float toEdge = 11; // the title of a large window lies just behind
+constexpr float leastWords = 280;
 constexpr Vec2 sheetEdge{24, 9};
 constexpr double dropping = 0.25, nodding = 0.1, reading = 2, leaving = 0.5;
 
 }
 
-Toast::Toast(std::string_view keyOrText, Size screen) : said_(keyOrText)
+Toast::Toast(std::string_view keyOrText, const Rect& room) : said_(keyOrText)
 {
     auto& text = add<QERichText>(TextOptions{.text = said_,
                                              .size = "qe_25",
                                              .color = "white",
                                              .outline = "darkbrown",
-                                             .wrap = std::min(widest, screen.width) - 2 * sheetEdge.x});
+                                             .wrap = std::max(room.width - 2 * sheetEdge.x, leastWords)});
     const Size words = text.textSize();
     size(std::max(words.width, leastWords) + 2 * sheetEdge.x, words.height + 2 * sheetEdge.y);
     text.pos(size().width / 2, size().height / 2);
     add<Sprite>("tip").size(size()).pos(size().width / 2, size().height / 2).z(-1);
-    place_ = {screen.width / 2, screen.height - toEdge - size().height / 2};
-    pos(place_.x, screen.height + size().height / 2);
+    place_ = {room.centre().x, room.top() - toEdge - size().height / 2};
+    pos(place_ + Vec2{0, size().height + toEdge});
     run(ease(Ease::backOut, moveTo(dropping, place_)));
     stayAwhile();
 }

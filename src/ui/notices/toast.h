@@ -5,12 +5,12 @@
 namespace vq
 {
 
-// A short message that drops in at the upper edge of the screen and goes by itself. There it hides no more of a window
-// than its title.
+// A short message that drops in from the upper edge of the screen and goes by itself.
 class Toast : public Node
 {
 public:
-    Toast(std::string_view keyOrText, Size screen);
+    // It hangs at the upper edge of its room and wraps to its width.
+    Toast(std::string_view keyOrText, const Rect& room);
 
     const std::string& said() const { return said_; }
     // For the same message once more: it nods and stays as long as a new one.

@@ -11,7 +11,7 @@ namespace
 {
 
 constexpr float countHeight = 22;
-constexpr float widestGap = 44;
+constexpr float widestGap = 56;
 
 bool isCurrency(Game& game, const std::string& id)
 {
@@ -83,8 +83,8 @@ void CostRow::addCell(Game& game, const std::string& id, std::int64_t need, cons
     const float side = options_.icon;
     auto& icon = add<QEIcons>();
     icon.show({.id = id}).size(side, side).name(id);
-    auto& count = icon.add<QELabel>(TextOptions{.size = "qe_16", .face = "bold", .shrink = side + 24});
-    count.pos(side / 2, -countHeight / 2);
+    auto& count = icon.add<QELabel>(TextOptions{.size = "qe_16", .face = "bold"});
+    count.name("count").pos(side / 2, -countHeight / 2);
     auto& more = icon.add<Sprite>("plus");
     more.size(24, 24).pos(side - 5, side - 5).z(1);
     bindHeld(game, icon, id, [&count, &more, need, dark = options_.dark](std::int64_t held) {
@@ -106,7 +106,9 @@ void CostRow::onResize()
     const float step = std::min(options_.icon + widestGap, size().width / std::max(1.0f, cells));
     float x = (size().width - step * (cells - 1)) / 2;
     for (const auto& cell : children()) {
+        constexpr float apart = 8;
         cell->pos(x, (size().height + countHeight) / 2);
+        dynamic_cast<QELabel&>(*cell->child("count")).shrink(step - apart);
         x += step;
     }
 }

@@ -30,8 +30,7 @@ VipSign& VipSign::setVip(int level)
 
 VipSign& VipSign::setGray(bool gray)
 {
-    filter(gray ? greyFilter() : Filter());
-    badge_.setScale(1).stop(shineTag);
+    badge_.filter(gray ? greyFilter() : Filter()).setScale(1).stop(shineTag);
     if (!gray)
         badge_.run(forever(sequence(wait(2), scaleTo(0.15, 1.15f), scaleTo(0.25, 1))), shineTag);
     return *this;

@@ -22,7 +22,7 @@ public:
             return toast_->repeat();
         if (toast_)
             toast_->removeNow();
-        toast_ = root().add<Toast>(text, game_.stage.size());
+        toast_ = root().add<Toast>(text, roomForMessages());
         toast_->z(SceneManager::TOP_LEVEL_1);
     }
     void tell(const std::string& text, std::function<void()> closed) override
@@ -50,6 +50,19 @@ public:
 
 private:
     Node& root() { return game_.stage.root(); }
+
+    // Over a window they hide no more than its title. The bare scene says where they hide nothing.
+    Rect roomForMessages() const
+    {
+        constexpr float widest = 800; // between the corner and the close button of a large window
+        const BaseScene* scene = game_.scenes.getScene();
+        const Controls::Control* kept = game_.controls.getControlById("messages");
+        if (kept && kept->ctrl && scene && !scene->views.top())
+            return kept->ctrl->worldBounds();
+        const Size screen = game_.stage.size();
+        const float width = std::min(widest, screen.width);
+        return {(screen.width - width) / 2, 0, width, screen.height};
+    }
 
     Game& game_;
     Weak<Toast> toast_;

@@ -35,6 +35,18 @@ TEST(Overlay, anIconStandsWhileItsFeatureIsBuiltOpenAndOnOffer)
     EXPECT_EQ(visit.find("flash_sale"), nullptr) << "a new lord is below its level";
 }
 
+TEST(Overlay, aMessageHidesNothingThatThePlayerTaps)
+{
+    Visit visit;
+    visit.game().prompts->showMsg("castle_tips17");
+    visit.wait();
+    const Node* words = visit.findText("castle_tips17");
+    ASSERT_NE(words, nullptr);
+    const Rect message = words->parent()->worldBounds();
+    for (const char* name : {"plate", "purse_R", "sevenday", "diamondCenter", "back_in"})
+        EXPECT_TRUE(message.cutBy(visit.part(name).worldBounds()).empty()) << name;
+}
+
 TEST(Overlay, theBottomRowFoldsWithItsPanelAndComesBackWithoutIt)
 {
     Visit visit;

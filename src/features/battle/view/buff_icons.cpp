@@ -74,7 +74,7 @@ Node& BuffIconColumn::addIcon(const std::string& buffId)
     const float y = -std::min(iconStep * static_cast<float>(children().size()), room_);
     Node& icon = add<Sprite>("buff_" + buffId).name(buffId).pos(0, y).setScale(0);
     icon.run(ease(Ease::backOut, scaleTo(0.2, 1)));
-    icon.add<QELabel>(TextOptions{.size = "qe_14", .face = "bold", .outline = "darkbrown"}).name("stacks").pos(32, 6);
+    icon.add<QELabel>(TextOptions{.size = "qe_16", .face = "bold", .outline = "darkbrown"}).name("stacks").pos(32, 6);
     icon.onTouch([this, &icon, buffId](Touch& touch) {
         if (!touch.moved() && tips_)
             tips_->removeSelf();

@@ -65,7 +65,7 @@ BattleLordButton::BattleLordButton(const sim::LordSkillRow* its)
         return;
     name(skill->skid);
     Node& cost = add<Sprite>("lord_cost").pos(side - 8, 6);
-    cost.add<QELabel>(bold("qe_14")).plain(textOf(std::abs(skill->mp))).pos(cost.size().vec() * 0.5f);
+    cost.add<QELabel>(bold("qe_16")).plain(textOf(std::abs(skill->mp))).pos(cost.size().vec() * 0.5f);
 }
 
 void BattleLordButton::update(const sim::Battle& battle)

@@ -12,7 +12,7 @@ namespace vq
 namespace
 {
 
-constexpr Size cell{78, 82};
+constexpr float iconHeight = 82;
 constexpr int refreshTag = 1, slideTag = 2;
 constexpr double moreSlide = 0.3, rowSlide = 0.7;
 
@@ -21,16 +21,18 @@ struct BarShape {
     IconBar bar;
     const char* group;
     Vec2 along, across;  // from one icon to the next, and from one line to the next, in cells
+    float pitch;         // the width of a cell; most names need the wide one
     std::size_t perLine; // 0: as many as the group is long
     bool lastAtCorner = false;
 };
+constexpr float wide = 90, narrow = 78;
 constexpr BarShape shapes[] = {
-    {IconBar::top, "top", {-1, 0}, {0, -1}, 0},
-    {IconBar::topMore, "topMore", {1, 0}, {0, -1}, 3},
-    {IconBar::bottom, "bottom", {-1, 0}, {0, 1}, 9, true},
-    {IconBar::bottomMore, "more", {-1, 0}, {0, 1}, 9, true},
-    {IconBar::left, "left", {0, -1}, {1, 0}, 3},
-    {IconBar::right, "right", {0, -1}, {-1, 0}, 4},
+    {IconBar::top, "top", {-1, 0}, {0, -1}, narrow, 0},
+    {IconBar::topMore, "topMore", {1, 0}, {0, -1}, narrow, 3},
+    {IconBar::bottom, "bottom", {-1, 0}, {0, 1}, wide, 8, true},
+    {IconBar::bottomMore, "more", {-1, 0}, {0, 1}, wide, 8, true},
+    {IconBar::left, "left", {0, -1}, {1, 0}, wide, 3},
+    {IconBar::right, "right", {0, -1}, {-1, 0}, wide, 4},
 };
 
 std::string inSmallLetters(std::string text)
@@ -44,26 +46,26 @@ std::string inSmallLetters(std::string text)
 class ItemUIView final : public Node
 {
 public:
-    ItemUIView(Game& game, const std::string& key)
+    ItemUIView(Game& game, const std::string& key, float width)
     {
         auto& ui = game.get<CommunicateUIMgr>();
         const FunctionUnlock& feature = game.unlocks.getConfigById(key);
         const MainIcon& row = game.device.tables.get<MainIcon>().at(key);
         const IconOffer offer = ui.offers.get(key);
-        name(inSmallLetters(key)).size(cell);
+        name(inSmallLetters(key)).size(width, iconHeight);
         ui.icons[name()] = this;
 
         auto& button = add<QEButton>(
             QEButton::Options{.image = offer.picture.empty() ? feature.click_icon : offer.picture, .margin = 3});
-        button.pos(cell.width / 2, cell.height - 36);
+        button.pos(width / 2, iconHeight - 36);
         if (feature.need_flash && !ui.tapped.contains(key))
             shine_ = &addChild(getPlayingAnimation("RewardCircle")).pos(button.pos() + Vec2{0, 1});
         TextOptions words{
-            .size = "qe_16", .face = "bold", .outline = "darkbrown", .outlineWidth = 2, .shrink = cell.width - 8};
-        add<QELabel>(words).setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text).pos(cell.width / 2, 11);
+            .size = "qe_16", .face = "bold", .outline = "darkbrown", .outlineWidth = 2, .shrink = width - 4};
+        add<QELabel>(words).setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text).pos(width / 2, 11);
         if (offer.until) {
-            words.size = "qe_14", words.color = "grassgreen";
-            add<QECountdown>(words).until(game.serverTime, *offer.until).pos(cell.width / 2, 28);
+            words.color = "grassgreen";
+            add<QECountdown>(words).until(game.serverTime, *offer.until).pos(width / 2, 28);
         }
         for (const MainIcon::Dot& dot : row.red_dots)
             bindRedDot(button, {{{dot.id, dot.extId}}, {-13, -13}});
@@ -95,6 +97,7 @@ void IconBars::build()
 {
     button("reduceBottom").onClicked([this] { fold(!folded_); });
     button("reduceMore").onClicked([this] { openMore(!moreOpen_); });
+    game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
     refresh();
 
     game.get<UserLordMgr>().lord.lv.bindWrites(*this, [this](int) { refreshSoon(); });
@@ -128,7 +131,7 @@ void IconBars::refresh()
                 icons_.insert(std::move(known));
                 continue;
             }
-            Node& icon = *(icons_[key] = &part<Node>(shape.group).add<ItemUIView>(game, key));
+            Node& icon = *(icons_[key] = &part<Node>(shape.group).add<ItemUIView>(game, key, shape.pitch));
             if (stage())
                 icon.setScale(0).run(ease(Ease::backOut, scaleTo(0.35, 1)));
         }
@@ -151,7 +154,7 @@ void IconBars::onResize()
 void IconBars::arrange()
 {
     for (const BarShape& shape : shapes) {
-        const Size room = part<Node>(shape.group).size();
+        const Size room = part<Node>(shape.group).size(), cell{shape.pitch, iconHeight};
         const std::vector<std::string>& keys = standing_[shape.bar];
         const std::size_t perLine = shape.perLine ? shape.perLine : std::max(1, int(room.width / cell.width));
         const Vec2 grows = shape.along + shape.across;
@@ -163,12 +166,29 @@ void IconBars::arrange()
             icons_[keys[i]]->pos(corner + Vec2{cells.x * cell.width, cells.y * cell.height});
         }
     }
-    const float moreWidth = float(standing_[IconBar::bottomMore].size()) * cell.width;
-    picture("moreBack").size(moreWidth + 16, cell.height + 8);
+    picture("moreBack").size(float(standing_[IconBar::bottomMore].size()) * wide + 16, iconHeight + 8);
     QEButton& folder = button("reduceBottom");
-    const float rowWidth = float(standing_[IconBar::bottom].size() + 1) * cell.width;
     if (!folded_ && !folder.running(slideTag))
-        folder.pos(part<Node>("row").size().width - rowWidth - 22, folder.pos().y);
+        folder.pos(part<Node>("row").size().width - rowWidth() - 22, folder.pos().y);
+    keepRoomForMessages();
+}
+
+// Between the player's corner and the icons at the top, and below those that stand there.
+void IconBars::keepRoomForMessages()
+{
+    const Node &icons = part<Node>("top"), &beside = part<Node>("topMore");
+    const auto inFirstLine = std::min(float(standing_[IconBar::top].size()), std::floor(icons.size().width / narrow));
+    const auto linesBeside = std::ceil(float(standing_[IconBar::topMore].size()) / 3);
+    const float left = beside.bounds().x;
+    part<Node>("messages")
+        .size(icons.bounds().right() - inFirstLine * narrow - left, iconHeight)
+        .pos(left, size().height - linesBeside * iconHeight);
+}
+
+// With the button for more.
+float IconBars::rowWidth()
+{
+    return float(standing_[IconBar::bottom].size() + 1) * wide;
 }
 
 void IconBars::openMore(bool open)
@@ -178,7 +198,7 @@ void IconBars::openMore(bool open)
         return;
     moreOpen_ = open;
     panel.visible(true);
-    panel.run(sequence(together(ease(Ease::sineOut, moveTo(moreSlide, {panel.pos().x, open ? cell.height + 8 : 0})),
+    panel.run(sequence(together(ease(Ease::sineOut, moveTo(moreSlide, {panel.pos().x, open ? iconHeight + 8 : 0})),
                                 fadeTo(moreSlide, open ? 255 : 0)),
                        open ? vq::show() : hide()),
               slideTag);
@@ -194,7 +214,7 @@ void IconBars::fold(bool folded)
     if (moreOpen_)
         openMore(false);
     folded_ = folded;
-    const float width = float(standing_[IconBar::bottom].size() + 1) * cell.width;
+    const float width = rowWidth();
     const auto slide = [&](Node& node, float x, ActionPtr then) {
         node.run(sequence(wait(first), ease(Ease::sineInOut, moveTo(rowSlide, {x, node.pos().y})), std::move(then)),
                  slideTag);

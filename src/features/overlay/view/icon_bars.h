@@ -27,6 +27,8 @@ private:
     void refreshSoon();
     void refresh();
     void arrange();
+    void keepRoomForMessages();
+    float rowWidth();
     void fold(bool folded);
     void openMore(bool open);
     void unfoldAtOnce();

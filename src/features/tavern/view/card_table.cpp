@@ -83,7 +83,7 @@ private:
     void showItem()
     {
         face_.add<QEIcons>(QEIcons::Options{.tips = true}).show({.id = prize.id, .num = prize.num}).pos(middle.x, 128);
-        addCaption("item_name_" + prize.id, 46, 52);
+        addCaption("item_name_" + prize.id, 45, 62);
     }
 
     void addCaption(const std::string& text, float y, float height)

@@ -35,7 +35,7 @@ public:
           level_(add<QELabel>(TextOptions{.size = "qe_16", .face = "bold"})),
           name_(add<QELabel>(
               TextOptions{.text = technologyName(first.id), .size = "qe_16", .face = "bold", .shrink = 134})),
-          bar_(add<QEProgressBar>(QEProgressBar::Options{.font = "qe_14"}))
+          bar_(add<QEProgressBar>(QEProgressBar::Options{.font = "qe_16"}))
     {
         size(whole).name(id_);
         const Vec2 middle{whole.width / 2, 82};

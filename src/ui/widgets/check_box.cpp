@@ -20,8 +20,10 @@ QECheckBoxGroup::QECheckBoxGroup(const Options& options) : radio_(options.radio)
     for (const std::string& text : options.texts) {
         Node& node = row_.add<Node>();
         Sprite& mark = node.add<Sprite>(radio_ ? "radio" : "check");
+        const std::string& color =
+            boxes_.size() < options.colors.size() ? options.colors[boxes_.size()] : options.color;
         QELabel& words =
-            node.add<QELabel>(TextOptions{.text = text, .size = options.font, .color = options.color, .align = "left"});
+            node.add<QELabel>(TextOptions{.text = text, .size = options.font, .color = color, .align = "left"});
         const float textStart = mark.size().width + wordGap;
         node.size(text.empty() ? mark.size().width : textStart + words.textSize().width,
                   std::max(mark.size().height, words.textSize().height));

@@ -17,6 +17,7 @@ public:
         float gap = 24;
         std::string font = "qe_20";
         std::string color = "brown";
+        std::vector<std::string> colors; // or one for each
 
         static void fields(auto& f)
         {
@@ -26,6 +27,7 @@ public:
             f("gap", &Options::gap);
             f("font", &Options::font);
             f("color", &Options::color);
+            f("colors", &Options::colors);
         }
     };
     explicit QECheckBoxGroup(const Options& options);

@@ -148,7 +148,7 @@ void UserItemMgr::useItem(const std::string& id, std::int64_t num)
         openView("app.View.Bag.BagUseExpView", id);
         return;
     case ItemType::EQ:
-        game.routes.goTo("lord");
+        game.routes.goTo("lord", {{"tab", 2}}); // where he puts it on
         return;
     case ItemType::CNC:
         game.routes.goTo("rename");

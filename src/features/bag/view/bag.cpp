@@ -24,14 +24,13 @@ public:
 
     void build() override
     {
-        setTitleName("word_backpack");
         game.get<UserLordMgr>().celebrateAfter(*this);
-        setTabs({{.text = "word_all", .page = bagPage, .args = 0},
-                 {.text = "word_lordEqu", .page = bagPage, .args = 1},
-                 {.text = "word_rankEq", .page = bagPage, .args = 2},
-                 {.text = "word_materialScience", .page = bagPage, .args = 3},
-                 {.text = "word_other", .page = bagPage, .args = 4},
-                 {.text = "word_batchSale", .page = pickPage, .args = PickArgs{"sale"}}});
+        setTabs({{.text = "word_all", .title = "word_backpack", .page = bagPage, .args = 0},
+                 {.text = "word_lordEqu", .title = "word_lordEqu", .page = bagPage, .args = 1},
+                 {.text = "word_rankEq", .title = "word_rankEq", .page = bagPage, .args = 2},
+                 {.text = "word_materialScience", .title = "word_materialScience", .page = bagPage, .args = 3},
+                 {.text = "word_other", .title = "word_other", .page = bagPage, .args = 4},
+                 {.text = "word_batchSale", .title = "word_batchSale", .page = pickPage, .args = PickArgs{"sale"}}});
     }
 };
 

@@ -136,8 +136,12 @@ private:
             return game.prompts->showMsg("boss_tips9");
         const bool inHeaps =
             items_.getConfigById(id).batch_use || std::ranges::find(usedInHeaps, type) != usedInHeaps.end();
-        if (!inHeaps || most <= (type == ItemType::PW ? 1 : fewEnough))
-            return items_.useItem(id, 1);
+        if (!inHeaps || most <= (type == ItemType::PW ? 1 : fewEnough)) {
+            items_.useItem(id, 1);
+            if (type == ItemType::EQ) // the lord's window takes the bag's place
+                closeView();
+            return;
+        }
         askItemCount(game, {.id = id, .most = static_cast<int>(most), .num = static_cast<int>(most)}, *this,
                      [this, id](int count) { items_.useItem(id, count); });
     }

@@ -4,6 +4,7 @@
 #include "places.h"
 #include "ui/layout.h"
 #include "ui/screen_fixture.h"
+#include "ui/widgets/button.h"
 
 namespace vq
 {
@@ -79,6 +80,8 @@ TEST_F(RedDotTest, aLayoutNeedsNoCode)
     EXPECT_FALSE(room.child("dot")->visible());
     set(news, true);
     EXPECT_TRUE(room.child("dot")->visible());
+    dynamic_cast<QEButton&>(*room.child("mail")).setIsEnabled(false);
+    EXPECT_EQ(room.child("dot")->opacity(), 0) << "a grey button calls nobody";
 }
 
 TEST_F(RedDotTest, theArrowPointsFromItsSideAndFliesToTheNextTarget)

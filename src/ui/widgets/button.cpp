@@ -4,6 +4,7 @@
 #include "scene/gpu/filters.h"
 #include "scene/text/plain_text.h"
 #include "ui/tips/tips.h"
+#include "ui/widgets/red_dot.h"
 
 namespace vq
 {
@@ -127,6 +128,9 @@ void QEButton::refresh()
     face_.picture(own ? options_.image + state : options_.image).size(size());
     face_.filter(on || own ? Filter() : greyFilter());
     label_.opacity(on ? 255 : 170);
+    // What can't be pressed calls nobody.
+    if (QERedDot* mark = getBindRedDot(*this))
+        mark->opacity(on ? 255 : 0);
 }
 
 QEButton& QEButton::onClicked(Owner& owner, std::function<void()> handler)

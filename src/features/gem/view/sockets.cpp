@@ -149,12 +149,18 @@ private:
 
     void showStripEnds()
     {
-        if (label("no_gems").visible(list("strip").getCounts() == 0).visible()) {
-            const std::string notYet = game.unlocks.whyNotForSale(std::to_string(static_cast<int>(ItemType::GEM)));
-            label("no_gems").plain(tr("gem_none_in_bag") + (notYet.empty() ? "" : "\n" + notYet));
-        }
+        label("no_gems").plain(tr("gem_none_in_bag") + wayToGems()).visible(list("strip").getCounts() == 0);
         button("earlier").setIsEnabled(!list("strip").isSideLeft());
         button("later").setIsEnabled(!list("strip").isSideRight());
+    }
+
+    // For a lord who has none.
+    std::string wayToGems() const
+    {
+        if (game.books.count("GEMB1") > 0)
+            return "\n" + tr("gem_in_caskets");
+        const std::string notYet = game.unlocks.whyNotForSale(std::to_string(static_cast<int>(ItemType::GEM)));
+        return notYet.empty() ? "" : "\n" + tr("gem_from_tasks") + "\n" + notYet;
     }
 
     void fillSocket(ListRow& row, const std::string& id)

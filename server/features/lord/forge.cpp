@@ -67,9 +67,7 @@ void addForge(Actions& actions)
     actions.on("BuildingAction.forgingView", [](Call& call) { call.answer(writeRecord(cooldown(call))); });
     actions.on("BuildingAction.doForging", doForging);
     actions.on("BuildingAction.delForgingCd", [](Call& call) {
-        // A rest that has ended on the request's way costs nothing.
-        const std::int64_t left = cooldown(call).cd;
-        call.pay({{"D", left > 0 ? cooldownPrice(static_cast<double>(left)) : 0}});
+        coolForge(call, static_cast<double>(cooldown(call).cd));
         call.mine<ForgeRest>() = {};
     });
 }

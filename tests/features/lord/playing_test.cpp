@@ -105,6 +105,17 @@ TEST_F(Lordship, aReplacedPieceGoesBackWithAllItHas)
     EXPECT_FALSE(game().redDots.state(RedDot::LORD_EQUIP_WEAR).get());
 }
 
+TEST_F(Lordship, equipmentUsedFromTheBagLeadsToWhereItIsPutOn)
+{
+    enter("lordSmith");
+    visit().tap("btn_bag");
+    visit().tap("goods/" + keyOf("EQ1_2"));
+    visit().tap("use");
+    EXPECT_TRUE(visit().find("btn_lord_equip"));
+    visit().tap("frame_close");
+    EXPECT_EQ(visit().views().top(), nullptr) << "the bag has gone";
+}
+
 TEST_F(Lordship, aBetterPieceIsOfferedAndTheFirstLeadsToTheControlsOfTheGuide)
 {
     enter("lord19");
@@ -226,8 +237,13 @@ TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)
 
     for (int i = 0; i < 10 && !mgr().forgeRest->blocked; ++i)
         strengthen("worn3");
+    game().routes.goTo("forging", {{"idu", "worn3"}});
+    visit().wait();
+    visit().tap("upgrade/go");
     visit().pass(2400);
     EXPECT_FALSE(mgr().forgeRest->blocked);
+    visit().tap("btn_msgbox_confirm");
+    EXPECT_EQ(count("D"), after) << "the question has outlasted the rest";
 }
 
 TEST_F(Lordship, diamondsBuyOnlyTheMaterialsThatAreMissing)

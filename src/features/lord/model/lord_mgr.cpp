@@ -53,7 +53,7 @@ UserLordMgr::UserLordMgr(Game& its)
       doForging(*this, "BuildingAction.doForging",
                 {.rule = strongerBy(forge), .done = [this](auto& order, auto& got) { forged(order, got); }}),
       delForgingCd(*this, "BuildingAction.delForgingCd",
-                   {.rule = [this](Ledger& me, auto&, auto&) { me.pay({{"D", cooldownPrice(forgeRest->until - double(me.now()))}}); },
+                   {.rule = [this](Ledger& me, auto&, auto&) { coolForge(me, forgeRest->until - double(me.now())); },
                     .done = [this](auto&, auto&) { setForgeRest({}); }}),
       unlockLordSkill(*this, "LordAction.unlockLordSkill",
                       {.rule = by(learnLordSkill), .done = [this](auto& skill, auto&) { learned(skill.skill_id); }}),

@@ -304,4 +304,10 @@ int cooldownPrice(double secondsLeft)
     return std::max(1, static_cast<int>(std::ceil(secondsLeft / 60)));
 }
 
+void coolForge(Ledger& me, double secondsLeft)
+{
+    if (secondsLeft > 0)
+        me.pay({{"D", cooldownPrice(secondsLeft)}});
+}
+
 }

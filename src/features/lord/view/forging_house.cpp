@@ -215,8 +215,10 @@ private:
         const int price = cooldownPrice(mgr.forgeRest->until - game.serverTime.now());
         const std::string question =
             tr("word_cI", price) + "<br/>" + tr("vip_Reduction_tips1", game.user.actorInfo.user_info.vip_lv.get());
-        spendDiamonds(game, {.num = price, .tips = question, .promptKey = "forgingHouse_finish_immed"}, *this,
-                      [this] { mgr.delForgingCd({}); });
+        spendDiamonds(game, {.num = price, .tips = question, .promptKey = "forgingHouse_finish_immed"}, *this, [this] {
+            if (mgr.forgeRest->blocked) // the question may have outlasted the rest
+                mgr.delForgingCd({});
+        });
     }
 
     void buyTheRest()
@@ -233,7 +235,8 @@ private:
     {
         mgr.doForging(order, *this, [this](const Forged&) {
             strikeAnvil(picture("hammer"), part<Node>("piece"), strengthening() ? 1 : 3);
-            list("pieces").scrollToItem(chosen_);
+            if (!list("pieces").getItem(chosen_)) // an advanced piece has moved up
+                list("pieces").scrollToItem(chosen_);
         });
     }
 

@@ -50,6 +50,8 @@ private:
             return game.prompts->showMsg("msg_code_2");
         if (name.empty())
             return game.prompts->showMsg("lord_name_empty");
+        if (!step_ && name == lord.name.get())
+            return game.prompts->showMsg("lord_name_same");
         if (name.size() > NAME_MAX_LENGTH) {
             input().setText(cutName(name));
             return game.prompts->showMsg("RoleName_tips1");

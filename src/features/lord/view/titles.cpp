@@ -27,6 +27,8 @@ public:
         button("take_off").onClicked([this] { swear({}, "title_tips3"); });
         game.controls.registerControlID("btn_eqp_title", {.ctrl = &button("wear")});
         part<Node>("about").visible(false);
+        lord.title.bindWrites(*this, [this](const std::string&) { choose(chosen_); });
+        mgr.titles.bindUpdate(*this, [this](const std::string&, const OwnedTitle&) { choose(chosen_); });
     }
 
     // With the id of a title to begin with.
@@ -36,18 +38,16 @@ public:
             const std::vector<Shelf> shelves = allShelves();
             list("shelves").show(shelves, [this](ListRow& row, const Shelf& shelf) { showShelf(row, shelf); });
             choose(firstChoice(shelves, wanted));
-            for (std::size_t i = 0; i < shelves.size(); ++i)
+            for (std::size_t i = shelvesInSight; i < shelves.size(); ++i)
                 if (std::ranges::count(shelves[i].ids, chosen_) > 0)
                     list("shelves").scrollToItem(std::to_string(i));
-            lord.title.bindWrites(*this, [this](const std::string&) { choose(chosen_); });
-            mgr.titles.bindUpdate(*this, [this](const std::string&, const OwnedTitle&) { choose(chosen_); });
             // The window may have stood still before the answer, with nothing for the guide to point at.
             game.events.dispatchEvent({PlotEvent::ViewTabBarChange, {{"view", windowPath}}});
         });
     }
 
 private:
-    static constexpr std::size_t perShelf = 3;
+    static constexpr std::size_t perShelf = 3, shelvesInSight = 5; // with the first heading
     // A group's heading, or some of its titles.
     struct Shelf {
         std::string heading;

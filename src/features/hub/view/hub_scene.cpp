@@ -149,8 +149,6 @@ void CamelotScene::onExit()
 {
     if (const CamelotActor* lord = map_.getLordActor())
         game.get<HubMgr>().lastCell = {lord->getGirdPos().x, lord->getGirdPos().y};
-    if (ceremony_)
-        game.get<CommunicateUIMgr>().showTaskQuickGuide(true);
     GameScene::onExit();
 }
 

@@ -59,6 +59,7 @@ public:
         addEntries();
         showFps();
         bars_ = &put(*this, std::make_unique<IconBars>(game, place_));
+        ui_.showTaskQuickGuide(true);
         // In the hub it keeps clear of the lord in the middle, and of whom he stands beside.
         if (place_ == hub)
             put(part<Node>("hub_tracker"), std::make_unique<QuickLeadTaskView>(game, TaskTracker::Edge::left));

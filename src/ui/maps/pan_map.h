@@ -70,6 +70,10 @@ public:
     // Whether fingers move the map; taps count either way.
     void setMoveEnabled(bool enabled) { movable_ = enabled; }
 
+protected:
+    // At which the map still fills the window.
+    float smallestScale() const;
+
 private:
     struct Camera {
         Vec2 corner; // where the map's left bottom stands in the window
@@ -79,7 +83,6 @@ private:
     Size window() const;
     Camera camera() const { return {pos(), scale().x}; }
     Camera withinBorders(Camera wanted) const;
-    float smallestScale() const;
     void show(Camera camera);
     void moveCamera(Camera to, Move move);
     bool follow(Touch& touch);

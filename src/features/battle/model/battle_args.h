@@ -36,7 +36,7 @@ struct BattleArgs {
     std::string enemyName, guildeName; // for the kinds whose opponent is named
 
     // One of the two follows, once. Without them the player comes to his city.
-    std::function<void(const BattleOutcome&)> ended; // half a second after the last blow
+    std::function<void(const BattleOutcome&)> ended; // when the victors have had their moment
     std::function<void()> quit;                      // from the pause; the scene tells the guide of a lost battle
 };
 

@@ -8,8 +8,17 @@ namespace vq
 
 namespace
 {
-constexpr float usualScale = 0.86f;
+constexpr float usualScale = 0.86f, nearest = 1.08f;
 constexpr Vec2 opening{520, 330}; // the player's army
+
+// Draws a value to its goal as a soft spring does, which overshoots nothing.
+template <class T>
+T drawn(T now, T goal, T& speed, float seconds)
+{
+    constexpr float pull = 1.3f;
+    speed = speed + ((goal - now) * pull - speed * 2) * (pull * std::min(seconds, 0.1f));
+    return now + speed * seconds;
+}
 }
 
 BattleCamera::BattleCamera() : PanMap({.size = FieldSpace::mapSize, .least = 0.6f, .most = 1.3f}), content_(add<Node>())
@@ -28,21 +37,30 @@ void BattleCamera::moveScreen(Vec2 point, float speed, Hold meanwhile)
         return;
     content_.stopAll();
     content_.pos(0, 0);
-    drift_ = 0;
+    looked_ = true;
     lookAt(point, {.seconds = distance(getLookAt(), point) / std::max(speed, 1.0f),
+                   .scale = std::max(scale().x, usualScale),
                    .locksTouch = bool(meanwhile),
                    .meanwhile = std::move(meanwhile)});
 }
 
-void BattleCamera::follow(Vec2 point, float seconds)
+void BattleCamera::follow(const Rect& part, float seconds)
 {
-    constexpr float fastest = 130, gain = 90, slack = 24;
-    if (stays || inHand_ || moving())
+    if (stays || inHand_ || moving()) {
+        drift_ = {}, zoom_ = 0;
         return;
-    const Vec2 way = point - getLookAt();
-    drift_ = std::min({drift_ + gain * seconds, fastest, std::max(way.length() - slack, 0.0f)});
-    if (drift_ > 0)
-        lookAt(getLookAt() + way * (drift_ * seconds / way.length()));
+    }
+    const Size window = parent()->size();
+    const float fits =
+        std::clamp(std::min(window.width / part.width, window.height / part.height), smallestScale(), nearest);
+    if (!std::exchange(looked_, true))
+        return lookAt(part.centre(), {.scale = fits});
+    if (seconds <= 0)
+        return;
+    const Vec2 before = getLookAt();
+    const float zoomed = drawn(scale().x, fits, zoom_, seconds);
+    lookAt(drawn(before, part.centre(), drift_, seconds), {.scale = zoomed});
+    drift_ = (getLookAt() - before) * (1 / seconds); // none past the map's edges
 }
 
 // The land goes on a little beyond the map's edges, so a shake shows no gap.

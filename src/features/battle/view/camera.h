@@ -21,8 +21,9 @@ public:
     // Brings a point of the map to the middle of the screen, as far as the map's edges allow. Whoever waits for it
     // hears of the move's end also when another one takes its place.
     void moveScreen(Vec2 point, float speed = usualSpeed, Hold meanwhile = {});
-    // Drifts towards a point, unless it has better things to do.
-    void follow(Vec2 point, float seconds);
+    // Keeps a part of the map in the picture, as near as it can be seen whole, unless it has better things to do. The
+    // first look is there at once.
+    void follow(const Rect& part, float seconds);
     void shakeScreen();
 
     bool stays = false; // for developers: only fingers move it
@@ -31,8 +32,9 @@ private:
     void onEnter() override;
 
     Node& content_;
-    float drift_ = 0; // its speed while it follows
-    bool inHand_ = false;
+    Vec2 drift_; // its speed while it follows
+    float zoom_ = 0;
+    bool looked_ = false, inHand_ = false;
     Chances chance_{1};
 };
 

@@ -105,17 +105,23 @@ void BattleFieldView::showSkill(const BattleTeamView& caster, const sim::SkillRo
     callOut(caster, skill);
 }
 
+// Names that are called out at one place stand one above the other.
 void BattleFieldView::callOut(const BattleTeamView& team, const sim::SkillRow& skill)
 {
     constexpr int ultimate = 3;
     const bool isUltimate = skill.type == ultimate;
-    auto& name = bars_.add<QELabel>(TextOptions{.text = "name_" + skill.skid,
-                                                .size = isUltimate ? "qe_24" : "qe_16",
-                                                .color = team.isOwn() ? "#d5efff" : "#ffd9c9",
-                                                .face = "bold",
-                                                .outline = team.isOwn() ? "#10346e" : "#5c0f13",
-                                                .outlineWidth = 2.5f});
-    name.pos(team.feet(heroNumber) + Vec2{0, (team.hero() ? team.hero()->height() : 100) + 42}).setScale(0.5f);
+    auto& name = names_.add<QELabel>(TextOptions{.text = "name_" + skill.skid,
+                                                 .size = isUltimate ? "qe_24" : "qe_16",
+                                                 .color = team.isOwn() ? "#d5efff" : "#ffd9c9",
+                                                 .face = "bold",
+                                                 .outline = team.isOwn() ? "#10346e" : "#5c0f13",
+                                                 .outlineWidth = 2.5f});
+    Vec2 place = team.feet(heroNumber) + Vec2{0, (team.hero() ? team.hero()->height() : 100) + 42};
+    for (const auto& other : names_.children())
+        if (const Vec2 apart = other->pos() - place; other.get() != &name && std::abs(apart.y) < name.size().height &&
+                                                     std::abs(apart.x) < (other->size().width + name.size().width) / 2)
+            place.y = other->pos().y + name.size().height;
+    name.pos(place).setScale(0.5f);
     name.run(sequence(ease(Ease::backOut, scaleTo(0.15, 1)), moveBy(0.7, {0, 14}),
                       together(moveBy(0.3, {0, 20}), fadeOut(0.3)), removal()));
 }

@@ -53,7 +53,7 @@ BattleFieldView::BattleFieldView(Game& game, BattleRun& run, FieldSpace itsSpace
       scripts_(game.device.tables.get<ScriptLook>()), map_(add<BattleMap>(game.device.tables, mapId, kit)),
       under_(add<Node>()), figures_(add<Node>()), darkness_(addDarkness(figures_)),
       marks_(figures_.add<Node>().z(BattleTeamView::dimOrder + 1)), signs_(add<Node>()),
-      effects_(add<EffectLayer>(&under_)), bright_(add<EffectLayer>(&marks_)), bars_(add<Node>()),
+      effects_(add<EffectLayer>(&under_)), bright_(add<EffectLayer>(&marks_)), bars_(add<Node>()), names_(add<Node>()),
       numbers_(add<BattleNumbers>())
 {
     addLayers();
@@ -137,16 +137,24 @@ BattleTeamView& BattleFieldView::view(const Team& team) const
     return *found;
 }
 
-std::optional<Vec2> BattleFieldView::focus() const
+std::optional<Rect> BattleFieldView::focus() const
 {
-    Vec2 sum;
+    constexpr float most = 1.3f;                 // of the teams stand within so many deviations
+    constexpr Insets around{120, 130, 120, 215}; // for a team's own size, and the controls along the screen's edges
+    Vec2 sum, squares;
     float weights = 0;
     for (const auto& each : teams_) {
-        const float weight = each->team.isAttacking() ? 6 : each->isOwn() ? 2 : 1;
+        const float weight = each->team.isAttacking() ? 3 : 1;
         sum += each->middle() * weight;
+        squares += each->middle() * each->middle() * weight;
         weights += weight;
     }
-    return weights > 0 ? std::optional(sum * (1 / weights)) : std::nullopt;
+    if (weights == 0)
+        return std::nullopt;
+    const Vec2 middle = sum * (1 / weights), variance = squares * (1 / weights) - middle * middle;
+    const Vec2 reach = Vec2{std::sqrt(std::max(variance.x, 0.0f)), std::sqrt(std::max(variance.y, 0.0f))} * most;
+    return Rect{middle.x - reach.x - around.left, middle.y - reach.y - around.bottom,
+                2 * reach.x + around.left + around.right, 2 * reach.y + around.bottom + around.top};
 }
 
 void BattleFieldView::raise(const sim::SeenTeams& teams)

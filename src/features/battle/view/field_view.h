@@ -29,8 +29,8 @@ public:
 
     std::vector<BattleTeamView*> teams() const;
     BattleTeamView* viewOf(const sim::BattleTeam& team) const;
-    // Where the fighting is thickest; before it begins, a little ahead of the player's army.
-    std::optional<Vec2> focus() const;
+    // What is worth seeing: the thick of the fight, and both armies on their way there.
+    std::optional<Rect> focus() const;
 
     // Darkens all but the raised teams while it is kept.
     [[nodiscard]] Hold dim() { return dimmed_.take(); }
@@ -114,7 +114,7 @@ private:
     Node &map_, &under_, &figures_, &darkness_, &marks_, &signs_;
     EffectLayer& effects_; // of the fight: they stand still while it rests, so that every hit meets its damage
     EffectLayer& bright_;  // the weather and wind-ups, which go on
-    Node& bars_;
+    Node &bars_, &names_;
     BattleNumbers& numbers_;
 
     std::vector<std::unique_ptr<BattleTeamView>> teams_;

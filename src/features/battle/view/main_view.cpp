@@ -16,10 +16,9 @@ namespace vq
 namespace
 {
 
-constexpr double afterLastBlow = 0.5; // seconds, at
-constexpr float lastPace = 0.5f;      // so slow a pace
-constexpr Vec2 aboveFeet{0, 24};
-constexpr int firstSampled = 331, lastSampled = 1319; // steps: the thick of the fight
+constexpr float lastPace = 0.4f;                                  // of the last blow, for
+constexpr double slowed = 0.25, rejoicing = 1.5, afterSkip = 0.5; // seconds; the last spoils come in meanwhile
+constexpr int firstSampled = 331, lastSampled = 1319;             // steps: the thick of the fight
 
 sim::BattleStartData startOf(const BattleArgs& args)
 {
@@ -162,8 +161,8 @@ void BattleMainView::frame(float seconds)
         button->update(run_.rests() ? 0 : seconds, run_.isAsked(button->team) || run_.state().over);
     for (BuffIconColumn* column : buffIcons_)
         column->visible(set_.isOn(BattleSwitch::buffIcons));
-    if (const auto focus = field_->focus(); focus && set_.isOn(BattleSwitch::cameraFollow) && !run_.rests())
-        camera_->follow(*focus + aboveFeet, seconds);
+    if (const auto focus = field_->focus(); focus && set_.isOn(BattleSwitch::cameraFollow))
+        camera_->follow(*focus, run_.rests() ? 0 : seconds);
     countFrame(seconds / game.stage.timeFactor());
 }
 
@@ -184,22 +183,24 @@ void BattleMainView::countFrame(float seconds)
 void BattleMainView::battleEnd()
 {
     waits_.clear();
-    if (!skipped_)
-        game.stage.timeFactor(lastPace);
-    for (const char* name : {"pause", "auto", "speed", "skip"})
-        button(name).enableTouch(false);
+    for (const char* name : {"ui_con", "pause", "auto", "auto_on", "auto_lock", "auto_title", "speed", "skip"}) {
+        part<Node>(name).enableTouch(false).stopAll();
+        part<Node>(name).run(fadeOut(0.3));
+    }
+    game.stage.timeFactor(skipped_ ? 1 : lastPace);
+    performWithDelay([this] { game.stage.timeFactor(1); }, slowed);
     performWithDelay(
         [this] {
-            game.stage.timeFactor(1);
             if (std::exchange(left_, true))
                 return;
+            part<Node>("status").run(fadeOut(0.2));
             logStep("battle", 2);
             BattleOutcome outcome{run_.state().statistics, ownCamp_, skipped_};
             outcome.statistics.time = static_cast<int>(game.device.clock.now() - beganAt_);
             outcome.statistics.fps = rate_.samples > 0 ? rate_.sum / rate_.samples : 0;
             args_.ended ? args_.ended(outcome) : game.user.enterCityScene();
         },
-        afterLastBlow);
+        skipped_ ? afterSkip : slowed + rejoicing);
 }
 
 void BattleMainView::skip()
@@ -212,7 +213,7 @@ void BattleMainView::skip()
     run_.skip();
     field_->watch();
     if (const auto focus = field_->focus())
-        camera_->lookAt(*focus + aboveFeet);
+        camera_->lookAt(focus->centre());
 }
 
 void BattleMainView::quit()

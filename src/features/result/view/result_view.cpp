@@ -1,5 +1,6 @@
 #include "bag/rules/items.h"
 #include "battle/model/battle_mgr.h"
+#include "battle/view/effect_kit.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "result/rules/analysis.h"
@@ -84,6 +85,8 @@ private:
     void showHeroes(const std::vector<HeroShown>& heroes, double arrival);
     void showDrops(const std::vector<IconData>& drops);
     void addHarmRank(const HarmRank& rank);
+
+    EffectKit kit_{game.device.tables};
 };
 
 void BattleResultView::build()
@@ -145,6 +148,11 @@ void BattleResultView::createResultWin()
     picture("flag").setScale(2).opacity(0).run(
         sequence(wait(times.flag), together(fadeIn(0.1), ease(Ease::backOut, scaleTo(0.3, 1)))));
     performWithDelay([this] { showStars(); }, times.flag);
+    constexpr double rejoicing = 2.6; // seconds
+    part<Figure>("bust").loop("cheer");
+    performWithDelay([this] { part<Figure>("bust").loop("stand"); }, rejoicing);
+    add<EffectLayer>().play(
+        {.effect = &kit_.get({"confetti"}), .at = {size().width / 2, size().height}, .age = -float(times.flag)});
     performWithDelay([this, heroes, times] { showHeroes(heroes, times.arrival); }, times.heroes);
     performWithDelay([this, drops] { showDrops(drops); }, times.drops);
     performWithDelay(

@@ -92,6 +92,19 @@ TEST(CityMap, aRingOffersWhatTheBuildingCanDoNow)
     EXPECT_TRUE(visit.find("ring/train"));
 }
 
+TEST(CityMap, recruitsAreFetchedAlsoWhileTheirBarracksIsRaised)
+{
+    Visit visit("city_busy");
+    CityMgr& city = visit.get<CityMgr>();
+    const int range = slotAt(visit, "B8");
+    visit.pass(240); // until a crew is free
+    city.upgrade(range, false, city);
+    visit.wait();
+    ASSERT_TRUE(city.town().buildingAt(range));
+    tapBubble(visit, "B8", "collect");
+    EXPECT_FALSE(city.workAt(range));
+}
+
 TEST(CityMap, aNewPlayerBuildsByTapsAndLockedThingsSaySo)
 {
     Visit visit;

@@ -100,7 +100,10 @@ public:
     void build() override
     {
         part<Node>("outside").onClick([this](const Touch&) { closeView(); });
-        part<Node>("panel").onClick([](const Touch&) {});
+        Node& panel = part<Node>("panel");
+        panel.onClick([](const Touch&) {});
+        const Vec2 aside{panel.size().width, 0}; // it comes while the camera goes to the building
+        panel.pos(panel.pos() + aside).run(ease(Ease::sineOut, moveBy(0.2, aside * -1)));
         button("back").onClicked([this] { closeView(); });
         button("demolish").onClicked([this] { askToDemolish(); });
         button("move").onClicked([this, &routes = game.routes] {

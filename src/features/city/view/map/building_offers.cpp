@@ -180,11 +180,13 @@ std::optional<Offer> offerOf(Game& game, int slot)
     const Town town = city.town();
     if (lockOf(game, slot))
         return std::nullopt;
-    if (const auto building = town.buildingAt(slot))
-        return offerOfJob(game, town, *building);
-    if (const auto work = city.workAt(slot))
-        if (auto offer = offerOfJob(game, town, *work))
+    // What is ready to be fetched can be had while builders are at the house, too.
+    const auto building = town.buildingAt(slot);
+    for (const auto& job : {building, city.workAt(slot)})
+        if (auto offer = job ? offerOfJob(game, town, *job) : std::nullopt)
             return offer;
+    if (building)
+        return std::nullopt;
     if (const auto production = city.productionAt(slot); production && production->ripe)
         return Offer{.name = "harvest",
                      .picture = production->letter + "_80_80",

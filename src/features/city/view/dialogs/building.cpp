@@ -101,7 +101,7 @@ public:
     {
         part<Node>("outside").onClick([this](const Touch&) { closeView(); });
         Node& panel = part<Node>("panel");
-        panel.onClick([](const Touch&) {});
+        picture("wood").onClick([](const Touch&) {});
         const Vec2 aside{panel.size().width, 0}; // it comes while the camera goes to the building
         panel.pos(panel.pos() + aside).run(ease(Ease::sineOut, moveBy(0.2, aside * -1)));
         button("back").onClicked([this] { closeView(); });
@@ -117,10 +117,22 @@ public:
         slot_ = args.as<int>();
         city.inspected = slot_;
         part<EffectDescView>("effects").show(city.town(), slot_);
+        fitPanel();
         redraw();
     }
 
 private:
+    // What has no levels has little to say.
+    void fitPanel()
+    {
+        const Size whole = part<Node>("panel").size();
+        const bool hasLevels = !part<EffectDescView>("effects").content().children().empty();
+        const float height = hasLevels ? whole.height : 200;
+        picture("wood").size(whole.width, height).pos(whole.width / 2, whole.height - height / 2);
+        picture("paper").size(whole.width - 20, height - 68).pos(whole.width / 2, whole.height - height + 10);
+        picture("line").visible(hasLevels);
+    }
+
     void onExit() override
     {
         overlayHidden_ = {};

@@ -24,7 +24,7 @@ std::string extra(const std::string& amount)
 
 std::string unlockedAt(const std::string& name, int lv)
 {
-    return named("word_unlock", tr("city_at_level", name, lv));
+    return tr("castle_unlocks", tr("city_at_level", name, lv));
 }
 
 // What comes within reach with a level.

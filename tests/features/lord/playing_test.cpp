@@ -120,14 +120,19 @@ TEST_F(Lordship, aBetterPieceIsOfferedAndTheFirstLeadsToTheControlsOfTheGuide)
 {
     enter("lord19");
     game().device.config.SKIP_GUIDE = false;
-    const auto find = [&](const std::string& id) {
-        game().books.change([&](Ledger& me) { me.mine<Lord>().equip_bag.set("new " + id, {id}); });
+    const auto change = [&](const std::function<void(BindableArray<LordEquip>&)>& bag) {
+        game().books.change([&](Ledger& me) { bag(me.mine<Lord>().equip_bag); });
         visit().wait(1.2);
-        game().books.change([&](Ledger& me) { me.mine<Lord>().equip_bag.remove("new " + id); });
     };
-    find("EQ2_3");
+    change([](auto& bag) { bag.set("new", {"EQ2_3"}); });
     EXPECT_FALSE(visit().find("btn_float_msg_ok")) << "above his level";
-    find("EQ1_3");
+    change([](auto& bag) { bag.remove("new"), bag.set("newer", {"EQ1_3"}); });
+    EXPECT_TRUE(visit().find("btn_float_msg_ok"));
+    change([](auto& bag) { bag.remove("newer"); });
+    EXPECT_FALSE(visit().find("btn_float_msg_ok")) << "what he no longer has is old news";
+    const ServerAction<Gift> grant(mgr(), "TestAction.grant");
+    send(grant, Gift{{{"EQ1_3", 1}}});
+    visit().wait(1.2);
     visit().tap("btn_float_msg_ok", 1.5);
     visit().tap("btn_lord_equip");
     visit().tapText("word_wear");

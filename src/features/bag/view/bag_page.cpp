@@ -130,20 +130,20 @@ private:
     void use()
     {
         const std::string id = items_.goods.get(chosen_).id;
-        const ItemType type = items_.getConfigById(id).type;
+        const ItemKind& kind = items_.getConfigById(id);
+        const bool isFood = kind.type == ItemType::PW;
         const std::int64_t most = items_.mostUseable(id);
-        if (most == 0 && type == ItemType::PW)
+        if (isFood && most == 0)
             return game.prompts->showMsg("boss_tips9");
-        const bool inHeaps =
-            items_.getConfigById(id).batch_use || std::ranges::find(usedInHeaps, type) != usedInHeaps.end();
-        if (!inHeaps || most <= (type == ItemType::PW ? 1 : fewEnough)) {
-            items_.useItem(id, 1);
-            if (type == ItemType::EQ) // the lord's window takes the bag's place
-                closeView();
+        const bool inHeaps = kind.batch_use || std::ranges::find(usedInHeaps, kind.type) != usedInHeaps.end();
+        if (inHeaps && most > (isFood ? 1 : fewEnough)) {
+            askItemCount(game, {.id = id, .most = static_cast<int>(most), .num = static_cast<int>(most)}, *this,
+                         [this, id](int count) { items_.useItem(id, count); });
             return;
         }
-        askItemCount(game, {.id = id, .most = static_cast<int>(most), .num = static_cast<int>(most)}, *this,
-                     [this, id](int count) { items_.useItem(id, count); });
+        items_.useItem(id, 1);
+        if (kind.type == ItemType::EQ) // the lord's window takes the bag's place
+            closeView();
     }
 
     void sell()

@@ -75,22 +75,27 @@ private:
         if (isGuided() || (scene() != User::cityScene && scene() != "CamelotScene") ||
             !isWorthWearing(game.device.tables, mgr_.lord, id))
             return;
-        showFloatMsg(game, {"FM_NEW_LORD_EQ", "word_getProps", "item_name_" + id, "word_wear", id}, *this,
-                     [this, idu, id] {
-                         // His very first piece he puts on in his own window, where the guide shows him how.
-                         if (mgr_.checkFirstEquip() && !game.device.config.SKIP_GUIDE) {
-                             game.routes.goTo("lord");
-                             return;
-                         }
-                         flyItem(game, id);
-                         game.timers.performWithDelay(
-                             *this,
-                             [this, idu] {
-                                 if (mgr_.lord.equip_bag.contains(idu))
-                                     mgr_.setLordEquip({idu});
-                             },
-                             flight);
-                     });
+        const FloatMsg news{"FM_NEW_LORD_EQ", "word_getProps", "item_name_" + id, "word_wear", id};
+        const auto card = showFloatMsg(game, news, *this, [this, idu, id] {
+            // His very first piece he puts on in his own window, where the guide shows him how.
+            if (mgr_.checkFirstEquip() && !game.device.config.SKIP_GUIDE) {
+                game.routes.goTo("lord");
+                return;
+            }
+            flyItem(game, id);
+            game.timers.performWithDelay(
+                *this,
+                [this, idu] {
+                    if (mgr_.lord.equip_bag.contains(idu))
+                        mgr_.setLordEquip({idu});
+                },
+                flight);
+        });
+        // Worn or sold without the card, the piece is old news.
+        mgr_.lord.equip_bag.bindUpdate(*card, [this, card, idu](const std::string&, const LordEquip&) {
+            if (!mgr_.lord.equip_bag.contains(idu))
+                card->closeView();
+        });
     }
 
     void offerTitle(const std::string& id)
@@ -98,9 +103,14 @@ private:
         if (isGuided() || scene() == "BattleScene")
             return;
         const FloatMsg news{"FM_NEW_TITLE", "title_gained", "title_name_" + id, "word_wear"};
-        Node& icon = showFloatMsg(game, news, *this, [this, id] {
-                         game.routes.goTo("lord_titles", {{"id", id}});
-                     })->part<Node>("icon");
+        const auto card = showFloatMsg(game, news, *this, [this, id] {
+            game.routes.goTo("lord_titles", {{"id", id}});
+        });
+        mgr_.lord.title.bindWrites(*card, [card, id](const std::string& worn) {
+            if (worn == id)
+                card->closeView();
+        });
+        Node& icon = card->part<Node>("icon");
         Node& badge = icon.visible(false).parent()->add<Node>();
         showTitle(badge.setScale(0.56f).pos(icon.pos()), id);
     }

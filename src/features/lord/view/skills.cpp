@@ -27,11 +27,11 @@ protected:
     }
 
     // In colour once he knows it, and with a bright rim while he may choose it.
-    void showSkill(QEIcons& icon, const SkillTier& tier, const std::string& id)
+    void showSkill(QEIcons& icon, const SkillTier& tier, const std::string& id, bool withLevel = false)
     {
         const int level = lord.have_skill.get(id);
         const bool open = lord.lv >= tier.lord_lv, free = tier.chosen(lord).empty();
-        icon.show({.id = id, .grey = level == 0, .select = open && free});
+        icon.show({.id = id, .num = withLevel ? level : 0, .grey = level == 0, .select = open && free});
         SkillTips tips{.id = id, .lv = std::max(level, 1), .owner = SkillOwner::lord, .canUnlock = open};
         if (!open)
             tips.missing = tr("lord_lv_tips5", tier.lord_lv);
@@ -162,7 +162,7 @@ public:
             row.label("opens").tr("lord_level", tier.lord_lv);
             row.picture("lock").visible(lord.lv < tier.lord_lv);
             for (std::size_t x = 0; x < tier.skills.size(); ++x)
-                showSkill(row.part<QEIcons>(fmt::format("skill_{}", x + 1)), tier, tier.skills[x]);
+                showSkill(row.part<QEIcons>(fmt::format("skill_{}", x + 1)), tier, tier.skills[x], true);
         });
         button("reset").onClicked([this] { askToReset(); });
     }

@@ -152,6 +152,27 @@ TEST_F(BattleOnScreen, pausesNestAndASkillLandsOnTheStepOfItsTap)
                 testing::ElementsAre(testing::Field(&sim::BattleReplayEvent::frameIndex, tappedAt)));
 }
 
+TEST_F(BattleOnScreen, theCameraShowsBothArmiesAndThenFollowsTheFightUntilItIsDragged)
+{
+    const auto inSight = [&](int camp) {
+        return std::ranges::count_if(battle().army(camp), [&](const sim::BattleTeam* team) {
+            return Rect{0, 0, view->size().width, view->size().height}.contains(onScreen(team));
+        });
+    };
+    enter({.start = mock()});
+    EXPECT_GE(inSight(1), 3);
+    EXPECT_GE(inSight(2), 3);
+    const float fromAfar = view->field().toWorld().a;
+    visit.wait(12);
+    EXPECT_EQ(inSight(1), 4);
+    EXPECT_GT(view->field().toWorld().a, fromAfar * 1.1f);
+
+    visit.drag({300, 300}, {500, 300});
+    const Vec2 corner = view->field().worldOf({});
+    visit.wait(3);
+    EXPECT_LT(distance(view->field().worldOf({}), corner), 12) << "but for a shake";
+}
+
 TEST_F(BattleOnScreen, aLordSkillIsAimedGivenUpAndCoolsDown)
 {
     enter({.start = mock()});

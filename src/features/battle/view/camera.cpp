@@ -39,7 +39,7 @@ void BattleCamera::moveScreen(Vec2 point, float speed, Hold meanwhile)
     content_.pos(0, 0);
     looked_ = true;
     lookAt(point, {.seconds = distance(getLookAt(), point) / std::max(speed, 1.0f),
-                   .scale = std::max(scale().x, usualScale),
+                   .scale = meanwhile ? std::max(scale().x, usualScale) : 0, // the guide shows things from near
                    .locksTouch = bool(meanwhile),
                    .meanwhile = std::move(meanwhile)});
 }

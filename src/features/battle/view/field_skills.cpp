@@ -30,9 +30,9 @@ bool BattleFieldView::showsSkills() const
 // The field darkens around the hero and those whom he is about to reach.
 void BattleFieldView::beginWindUp(const Team& team, const sim::SeenTeams& targets)
 {
-    sim::SeenTeams seen = targets;
-    seen.push_back(&team);
-    raise(seen);
+    casting_ = targets;
+    casting_.push_back(&team);
+    raise({});
     windUpDim_ = dim();
     view(team).posing = true;
     pose(view(team), *team.sk3, bright_);
@@ -41,6 +41,7 @@ void BattleFieldView::beginWindUp(const Team& team, const sim::SeenTeams& target
 void BattleFieldView::endWindUp()
 {
     windUpDim_.release();
+    casting_.clear();
     raise({});
     for (const auto& team : teams_)
         team->posing = false;

@@ -140,27 +140,34 @@ BattleTeamView& BattleFieldView::view(const Team& team) const
 std::optional<Rect> BattleFieldView::focus() const
 {
     constexpr float most = 1.3f;                 // of the teams stand within so many deviations
-    constexpr Insets around{120, 130, 120, 215}; // for a team's own size, and the controls along the screen's edges
+    constexpr Insets around{100, 130, 100, 215}; // for a team's own size, and the controls along the screen's edges
+    const auto boxAround = [&](Vec2 middle, Vec2 reach) {
+        return Rect{middle.x - reach.x - around.left, middle.y - reach.y - around.bottom,
+                    2 * reach.x + around.left + around.right, 2 * reach.y + around.bottom + around.top};
+    };
     Vec2 sum, squares;
     float weights = 0;
+    Rect own;
     for (const auto& each : teams_) {
+        const Vec2 at = each->middle();
         const float weight = each->team.isAttacking() ? 3 : 1;
-        sum += each->middle() * weight;
-        squares += each->middle() * each->middle() * weight;
+        sum += at * weight;
+        squares += at * at * weight;
         weights += weight;
+        if (each->isOwn())
+            own = own.unitedWith(boxAround(at, {}));
     }
     if (weights == 0)
         return std::nullopt;
     const Vec2 middle = sum * (1 / weights), variance = squares * (1 / weights) - middle * middle;
-    const Vec2 reach = Vec2{std::sqrt(std::max(variance.x, 0.0f)), std::sqrt(std::max(variance.y, 0.0f))} * most;
-    return Rect{middle.x - reach.x - around.left, middle.y - reach.y - around.bottom,
-                2 * reach.x + around.left + around.right, 2 * reach.y + around.bottom + around.top};
+    const Vec2 deviation{std::sqrt(std::max(variance.x, 0.0f)), std::sqrt(std::max(variance.y, 0.0f))};
+    return own.unitedWith(boxAround(middle, deviation * most));
 }
 
 void BattleFieldView::raise(const sim::SeenTeams& teams)
 {
     for (const auto& each : teams_)
-        each->raised = std::ranges::count(teams, &each->team) > 0;
+        each->raised = std::ranges::count(teams, &each->team) + std::ranges::count(casting_, &each->team) > 0;
 }
 
 void BattleFieldView::setAttackingNum(int teams)

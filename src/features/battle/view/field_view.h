@@ -118,6 +118,7 @@ private:
     BattleNumbers& numbers_;
 
     std::vector<std::unique_ptr<BattleTeamView>> teams_;
+    sim::SeenTeams casting_; // and aimed at: they stay in the light while the lord aims, too
     Holds dimmed_;
     Hold windUpDim_;
 };

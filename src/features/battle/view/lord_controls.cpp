@@ -61,8 +61,10 @@ BattleLordButton::BattleLordButton(const sim::LordSkillRow* its)
     for (Node* part : std::array<Node*, 2>{&icon_, &cooling_})
         part->pos(side / 2, side / 2).setScale(side / 80);
     countDown_.pos(side / 2, side / 2);
-    if (!skill)
+    if (!skill) {
+        opacity(150);
         return;
+    }
     name(skill->skid);
     Node& cost = add<Sprite>("lord_cost").pos(side - 8, 6);
     cost.add<QELabel>(bold("qe_16")).plain(textOf(std::abs(skill->mp))).pos(cost.size().vec() * 0.5f);

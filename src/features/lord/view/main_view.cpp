@@ -195,10 +195,21 @@ private:
                     .text = entry.text, .size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = 100})
                 .pos(way.size().width / 2, 6);
             way.onClicked([this, route = entry.route] { leaveFor(route); });
+            if (entry.route)
+                markLocked(way, game.device.tables.get<Route>().at(entry.route).unlock);
             if (!entry.dots.empty())
                 bindRedDot(way, {entry.dots, {-10, -10}});
             x += step;
         }
+    }
+
+    // A small lock for as long as his level doesn't open the feature.
+    void markLocked(Node& way, const std::string& feature)
+    {
+        if (feature.empty())
+            return;
+        Node& lock = way.add<Sprite>("icon_lock").setScale(0.75f).pos(way.size().width - 10, way.size().height - 12);
+        lord_.lv.bind(lock, [this, &lock, feature](int) { lock.visible(!game.unlocks.whyLocked(feature).empty()); });
     }
 
     void leaveFor(std::string_view route, const Value& params = Value::object())

@@ -62,8 +62,8 @@ public:
             lord.equip_bag, [this](ListRow& row, const LordEquip& piece) { showPiece(row, piece); },
             [order](const LordEquip& a, const LordEquip& b) { return order(a) < order(b); });
         button("find").onClicked([this] {
-            constexpr int heroCampaign = 8;
-            if (game.routes.accessRoute(heroCampaign))
+            constexpr int campaign = 1;
+            if (game.routes.accessRoute(campaign))
                 closeView();
         });
         showEmptiness();

@@ -18,6 +18,7 @@ void addPeerage(Actions& actions);
 void addCity(Actions& actions);
 void addHeroes(Actions& actions);
 void addBag(Actions& actions);
+void addCheats(Actions& actions);
 void addTavern(Actions& actions);
 void addKingGifts(Actions& actions);
 void addWalking(Actions& actions);

@@ -9,6 +9,7 @@
 #include "city/view/dialogs/dialogs.h"
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
+#include "developer/view/developer.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
@@ -78,6 +79,7 @@ Features allFeatures()
     registerTowers(features);
     registerTestBattle(features);
     registerSetting(features);
+    registerDeveloperTools(features);
     registerGuide(features);
     return features;
 }

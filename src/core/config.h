@@ -38,8 +38,9 @@ struct BuildConfig {
     int DEBUG = 0;                         // above 0: places in the log, dumps of values, faults on the screen
     bool LOCAL_TEST = false;               // a forced update leads to a test package
     bool DEBUG_VIEW = false;               // a view is read from its file at every opening
-    bool GM_OPEN = false;
-    bool ENABLE_LOG = true; // a file a day
+    bool GM_OPEN = false;                  // administrators need no access code
+    std::string GM_ACCESS_CODE;            // theirs; while it is empty, none is right
+    bool ENABLE_LOG = true;                // a file a day
     bool ENABLE_NET_LOG = false;
     bool IS_REPORT_BUG = true;
     bool OPEN_BATTLE_TEST_LOG = false; // may change while the game runs
@@ -111,6 +112,7 @@ struct BuildConfig {
         f("LOCAL_TEST", &BuildConfig::LOCAL_TEST);
         f("DEBUG_VIEW", &BuildConfig::DEBUG_VIEW);
         f("GM_OPEN", &BuildConfig::GM_OPEN);
+        f("GM_ACCESS_CODE", &BuildConfig::GM_ACCESS_CODE);
         f("ENABLE_LOG", &BuildConfig::ENABLE_LOG);
         f("ENABLE_NET_LOG", &BuildConfig::ENABLE_NET_LOG);
         f("IS_REPORT_BUG", &BuildConfig::IS_REPORT_BUG);

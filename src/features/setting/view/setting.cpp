@@ -40,14 +40,6 @@ const Switches mapSwitches = {
 constexpr const char* languages[] = {"bg", "cs", "de", "en", "es", "fr", "hu", "id", "it",
                                      "pl", "pt", "ro", "ru", "th", "tr", "vi", "zh", "zh_tw"};
 
-// A game speaks one language from its start, so another one needs a new game.
-void restartIn(Game& game, const std::string& language)
-{
-    game.device.settings.langVersion = language;
-    game.device.settings.saveSetting();
-    game.restart();
-}
-
 // Music and sounds: on or off, and how loud.
 class SoundPage final : public View
 {
@@ -196,6 +188,13 @@ public:
     }
 };
 
+}
+
+void restartIn(Game& game, const std::string& language)
+{
+    game.device.settings.langVersion = language;
+    game.device.settings.saveSetting();
+    game.restart();
 }
 
 void registerSetting(Features& features)

@@ -1,0 +1,87 @@
+#include "city/model/city_mgr.h"
+#include "developer/model/gm_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "tour/visit.h"
+#include "ui/widgets/text_input.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+void type(Visit& visit, std::string_view input, const std::string& text)
+{
+    visit.tap(input);
+    visit.part<QETextInput>(input).typed(text);
+}
+
+void command(Visit& visit, const std::string& line)
+{
+    visit.game().stage.key("`");
+    visit.wait(0.1);
+    visit.part<QETextInput>("command").typed(line);
+    visit.part<QETextInput>("command").editKey("return");
+    visit.wait();
+}
+
+TEST(Developer, onlyAnAdministratorWithTheCodeGetsTheTools)
+{
+    Visit visit("administrator");
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).channel = "Windows";
+    visit.device().config.GM_ACCESS_CODE = "Abcdefg1";
+    command(visit, "gm");
+    EXPECT_EQ(visit.views().top(), nullptr) << "the words are taken as they stand";
+
+    command(visit, "GM ");
+    type(visit, "code", "abcdefg2");
+    visit.tap("confirm");
+    EXPECT_NE(visit.findText("gm_code_wrong"), nullptr);
+    visit.part<QETextInput>("code").setText("abcdefg1");
+    visit.tap("confirm");
+
+    // The books are compared at the end.
+    const auto militia = [&] {
+        const Soldiers* held = visit.get<CityMgr>().town().soldiers.find("S1");
+        return held ? held->curnum : 0;
+    };
+    const int before = militia();
+    visit.tapTab("gm_title_4");
+    visit.part<QETextInput>("count").setText("20");
+    visit.tapText("arms_name_S1");
+    EXPECT_EQ(militia(), before + 20);
+    const std::size_t pieces = visit.get<UserLordMgr>().lord.equip_bag.size();
+    visit.tapTab("gm_title_2");
+    visit.tap("entries/1/add");
+    EXPECT_EQ(visit.get<UserLordMgr>().lord.equip_bag.size(), pieces + 1);
+
+    visit.enter("lord60");
+    EXPECT_NE(visit.ask("CheatAction.qwtas", {{"item_id", "PW1"}, {"num", 3}}).at("msg"), "success");
+    command(visit, "GM");
+    EXPECT_EQ(visit.views().top(), nullptr);
+}
+
+TEST(Developer, theDotHopsHomeAndOpensItsMenuAtATap)
+{
+    Visit visit("lord60");
+    BuildConfig& config = visit.device().config;
+    config.OPEN_DEBUG_DOT_ALLGSCENE = true;
+    visit.tap("camelot", 5);
+    constexpr Vec2 home{15, 320};
+    visit.drag(home, {900, 600});
+    visit.wait(4);
+    visit.tapAt({15, 580});
+    visit.tap("dev_battle_log");
+    EXPECT_TRUE(config.OPEN_BATTLE_TEST_LOG);
+    EXPECT_EQ(visit.find("dev_battle_log"), nullptr) << "that one closes the menu";
+
+    visit.tapAt({15, 580});
+    visit.tap("everywhere");
+    EXPECT_FALSE(config.OPEN_DEBUG_DOT_ALLGSCENE);
+}
+
+}
+
+}

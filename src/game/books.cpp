@@ -30,14 +30,15 @@ void compare(const Value& ours, const Value& theirs, const std::string& field, s
 class Books::Draft final : public Ledger
 {
 public:
-    Draft(Books& books, const Value& money) : books_(books), money_(money) {}
+    // `money` is null where no reply has said anything.
+    Draft(Books& books, const Value* money) : books_(books), money_(money) {}
 
     void commit()
     {
         record::News news;
         for (const auto& [block, copy] : copies_)
             if (Kept* kept = books_.find(block)) {
-                ++kept->changes;
+                kept->changes += !money_;
                 kept->type->settle(kept->record, copy.get(), false, news);
             }
         record::spread(news);
@@ -46,7 +47,7 @@ public:
     Tables& tables() override { return books_.tables(); }
     std::int64_t now() const override { return books_.now(); }
     bool decides() const override { return false; }
-    bool isTold(const std::string& currency) const override { return money_.contains(currency); }
+    bool isTold(const std::string& currency) const override { return money_ && money_->contains(currency); }
 
 private:
     void* open(std::string_view block, AnyRecord (*blank)()) override
@@ -60,7 +61,7 @@ private:
     }
 
     Books& books_;
-    const Value& money_;
+    const Value* money_;
     std::map<std::string_view, AnyRecord> copies_;
 };
 
@@ -88,7 +89,17 @@ void* Books::open(std::string_view block, AnyRecord (*blank)())
     return (known != blanks_.end() ? known : blanks_.emplace(block, blank()).first)->second.get();
 }
 
-void Books::change(Rule rule, const Value& money)
+void Books::change(Rule rule)
+{
+    run(rule, nullptr);
+}
+
+void Books::changeByReply(Rule rule, const Value& money)
+{
+    run(rule, &money);
+}
+
+void Books::run(Rule rule, const Value* money)
 {
     Draft draft(*this, money);
     try {

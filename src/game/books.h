@@ -21,8 +21,10 @@ public:
 
     // Runs a rule for what needs no request: a push, a countdown's end, a change that is shown before it is answered.
     // It works on copies. When it has come through, all records take their new state, and only then observers hear of
-    // what differs. A rule that throws changes nothing. `money` is what a reply says of the purse by itself.
-    void change(Rule rule, const Value& money = {});
+    // what differs. A rule that throws changes nothing.
+    void change(Rule rule);
+    // The same for a reply; `money` is what that says of the purse by itself.
+    void changeByReply(Rule rule, const Value& money);
 
     // Where a record comes from: its block of the basic information, all of that, or an action of its own.
     enum class Source { ownBlock, allOfIt, later };
@@ -47,7 +49,7 @@ public:
     };
     // Takes over a record as the server tells it. What the client has added stays.
     void load(std::string_view block, const Value& value, Loader from = {});
-    // How many rules have had a record in hand. What was asked for before the last of them may be out of date.
+    // How often a record has been changed without a reply. What was asked for before the last time may be out of date.
     int changesOf(std::string_view block) const;
     // All that come with the basic information. One that can't be read is reported, and costs only itself.
     void loadBlocks(const Value& basicInfo);
@@ -80,6 +82,7 @@ private:
     };
 
     void keep(std::string_view block, Kept kept);
+    void run(Rule rule, const Value* money);
     Kept* find(std::string_view block);
     void* open(std::string_view block, AnyRecord (*blank)()) override;
 

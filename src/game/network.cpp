@@ -21,6 +21,12 @@ bool isWayIn(const std::string& action)
     return action == loginAction || action == "IndexAction.run";
 }
 
+// What belongs to the session: its answer tells of the player, and without one both sides may have parted.
+bool isOfSession(const std::string& action)
+{
+    return !isWayIn(action) && action != reportAction;
+}
+
 std::string methodOf(const std::string& action)
 {
     return action == loginAction ? "IndexAction.index" : action;
@@ -57,15 +63,6 @@ double readTime(const Value& given)
     }
 }
 
-Value stateIn(const Value& info)
-{
-    Value state = Value::object();
-    for (const char* name : GameNetworkEx::stateFields)
-        if (const auto told = info.find(name); told != info.end())
-            state[name] = *told;
-    return state;
-}
-
 // What an answer says, or nothing when it isn't one.
 std::optional<ServerReply> readReply(const std::string& body)
 {
@@ -94,30 +91,10 @@ struct GameNetworkEx::Request {
     Handler handler;
     SendOptions options;
     Hold loading;
-    int failures = 0;
     std::map<std::string, Extend> extend; // what rides along
-    std::uint64_t number = 0;             // in the order of sending
-
-    // What other replies told of the player's state while this one was waited for, in the order in which the server
-    // spoke. Its time is in whole seconds, so the number decides too.
-    std::map<std::pair<double, std::uint64_t>, Value> overtakers;
-
-    // A later word about the same thing stays, whatever this reply says and its rule does.
-    void heedOvertakers(ServerReply& reply) const
-    {
-        for (const auto& [moment, state] : overtakers) {
-            const bool isLater = moment > std::pair(reply.time > 0 ? reply.time : moment.first, number);
-            if (!isLater || !reply.info.is_object())
-                continue;
-            for (const auto& [name, told] : state.items()) {
-                Value& ours = reply.info[name];
-                if (ours.is_object() && told.is_object())
-                    ours.update(told);
-                else
-                    ours = told;
-            }
-        }
-    }
+    int failures = 0;
+    bool isDoubted = false; // its answer may be lost
+    ServerReply reply;
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
@@ -159,7 +136,6 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     auto request = std::make_shared<Request>();
     request->owner = owner;
     request->action = action;
-    request->number = game_.device.requests;
     request->handler = std::move(handler);
     if (options.loading)
         request->loading = game_.loading.take();
@@ -184,6 +160,8 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     if (game_.device.config.DEBUG > 0)
         printInfo("Post To Server:{}", request->http.url);
     waiting_.insert(request);
+    if (isOfSession(action))
+        line_.push_back(request);
     if (game_.device.config.ENABLE_NET_LOG)
         times_.sent(methodOf(action), game_.user.uid(), form["act_unique_version"], game_.device.clock.now());
     attempt(request);
@@ -201,14 +179,15 @@ void GameNetworkEx::reportTimes(const std::string& notes)
 void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
 {
     // The transfer belongs to the game, so that money and extra data of a reply count even when the asker has gone.
-    http_.send(game_, request->http, [this, request](const HttpReply& answer) { finish(request, answer); });
+    http_.send(game_, request->http, [this, asked = std::weak_ptr(request)](const HttpReply& answer) {
+        if (const auto request = asked.lock(); request && waiting_.contains(request))
+            receive(request, answer);
+    });
 }
 
-void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpReply& answer)
+void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
 {
-    std::optional<ServerReply> reply;
-    if (answer.ok())
-        reply = readReply(answer.body);
+    const std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
     if (!reply) {
         ++request->failures;
         printInfo("retry: {} {} (status {}, {})", request->action, request->failures, answer.status,
@@ -216,50 +195,82 @@ void GameNetworkEx::finish(const std::shared_ptr<Request>& request, const HttpRe
         if (request->failures < tries)
             return attempt(request);
     }
-
-    // From here on the request is over. Its handler and mask go with this call.
     waiting_.erase(request);
-    request->loading.release();
-    if (!reply)
-        return fail(*request, answer.status == 0 ? "err_code_12" : "err_code_2");
-
-    if (game_.device.config.ENABLE_NET_LOG)
+    request->reply =
+        reply.value_or(ServerReply{.msg = answer.status == 0 ? "err_code_12" : "err_code_2", .answered = false});
+    if (reply && game_.device.config.ENABLE_NET_LOG)
         times_.received(methodOf(request->action), game_.user.uid(), request->http.form["act_unique_version"],
                         game_.device.clock.now());
-    if (reply->time > 0)
-        game_.serverTime.reset(reply->time);
-    if (const Value state = stateIn(reply->info); !state.empty())
-        for (const auto& other : waiting_)
-            other->overtakers.emplace(std::pair(reply->time, request->number), state);
-    request->heedOvertakers(*reply);
-    const auto& apply = request->options.apply;
-    if (reply->success() && apply && request->owner && !guard("success", [&] { apply(*reply); }))
+    if (isOfSession(request->action))
+        finishInOrder();
+    else
+        finish(*request);
+}
+
+void GameNetworkEx::finishInOrder()
+{
+    const auto isOpen = [this](const auto& request) { return waiting_.contains(request); };
+    // The server's clock tells whole seconds. Within one, it did things as they were asked.
+    const auto moment = [](const auto& request) { return request->reply.time; };
+    for (;;) {
+        const auto open = std::ranges::find_if(line_, isOpen);
+        const auto next = std::ranges::min_element(line_.begin(), open, {}, moment);
+        if (next == open)
+            break;
+        const std::shared_ptr<Request> request = *next;
+        line_.erase(next);
+        guard("reply", [&] { finish(*request); });
+    }
+    // What is left begins with an open one. Where a later one has its answer, the line is sound.
+    const auto last = std::find_if_not(line_.rbegin(), line_.rend(), isOpen).base();
+    for (const auto& request : std::ranges::subrange(line_.begin(), last)) {
+        if (!isOpen(request) || std::exchange(request->isDoubted, true))
+            continue;
+        const auto again = [this, asked = std::weak_ptr(request)] {
+            if (const auto request = asked.lock(); request && waiting_.contains(request))
+                attempt(request);
+        };
+        game_.timers.performWithDelay(game_, again, patience);
+    }
+}
+
+// The request is over. Its handler and mask go with this call.
+void GameNetworkEx::finish(Request& request)
+{
+    const ServerReply& reply = request.reply;
+    request.loading.release();
+    if (!reply.answered)
+        return fail(request);
+    if (reply.time > 0)
+        game_.serverTime.reset(reply.time);
+    const auto& apply = request.options.apply;
+    if (reply.success() && apply && request.owner && !guard("success", [&] { apply(reply); }))
         return endSession("err_code_2");
-    applyBlocks(*reply);
-    for (const auto& [key, extend] : request->extend)
+    applyBlocks(reply);
+    for (const auto& [key, extend] : request.extend)
         if (extend.done)
-            guard("extra data", [&] { extend.done(reply->success()); });
-    if (!isWayIn(request->action)) {
-        if (reply->msg == "err_code_2" || reply->msg == "err_code_4")
-            return endSession(reply->msg);
-        if (reply->msg == "err_code_3" && request->action != reportAction) {
+            guard("extra data", [&] { extend.done(reply.success()); });
+    if (!isWayIn(request.action)) {
+        if (reply.msg == "err_code_2" || reply.msg == "err_code_4")
+            return endSession(reply.msg);
+        if (reply.msg == "err_code_3" && request.action != reportAction) {
             printInfo("the session is over: the game starts anew");
-            return game_.restart(reply->msg);
+            return game_.restart(reply.msg);
         }
     }
-    if (request->owner && !guard("reply", [&] { request->handler(*reply); }))
+    if (request.owner && !guard("reply", [&] { request.handler(reply); }))
         game_.prompts->showMsg("err_code_2");
 }
 
-void GameNetworkEx::fail(Request& request, const std::string& why)
+void GameNetworkEx::fail(Request& request)
 {
     for (auto& [key, extend] : request.extend)
         extend_.emplace(key, std::move(extend)); // a newer value of the same key stays
     if (request.options.hearFailure && request.owner)
-        guard("failed request", [&] { request.handler({.msg = why, .answered = false}); });
+        guard("failed request", [&] { request.handler(request.reply); });
     // Nobody knows whether the server has done what it was asked. Only a new sign-in brings both sides together again.
-    if (!isWayIn(request.action) && request.action != reportAction)
-        endSession(why);
+    if (isOfSession(request.action))
+        endSession(request.reply.msg);
 }
 
 void GameNetworkEx::applyBlocks(const ServerReply& reply)

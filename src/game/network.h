@@ -12,6 +12,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <vector>
 
 namespace vq
 {
@@ -41,6 +42,9 @@ struct SendOptions {
 //
 // A request ends in exactly one way: its handler hears the answer, or it is destroyed unheard because the owner ended,
 // the server couldn't be reached or the session is over. Whatever the handler holds is released in every case.
+//
+// Requests don't wait for each other, but their answers count in the order in which the server acted, as its records
+// changed. So a quick answer waits for slower ones to what was asked before it.
 class GameNetworkEx
 {
 public:
@@ -48,7 +52,9 @@ public:
     using BlockHandler = std::function<void(const Value& block)>;
 
     static constexpr int tries = 3;
-    // What any reply may say of how the player stands now. When a later reply has come first, its word stays.
+    // Seconds after which an answer that holds up others is taken for lost, and asked for again.
+    static constexpr double patience = 3;
+    // What any reply may say of how the player stands now.
     static constexpr std::array stateFields{"money", "stamina", "lord_sword", "task"};
 
     GameNetworkEx(Game& game, Http& http);
@@ -90,8 +96,10 @@ private:
     };
 
     void attempt(const std::shared_ptr<Request>& request);
-    void finish(const std::shared_ptr<Request>& request, const HttpReply& answer);
-    void fail(Request& request, const std::string& why);
+    void receive(const std::shared_ptr<Request>& request, const HttpReply& answer);
+    void finishInOrder();
+    void finish(Request& request);
+    void fail(Request& request);
     void endSession(const std::string& why);
     std::uint64_t uniqueVersion();
     void reportTimes(const std::string& notes);
@@ -103,6 +111,7 @@ private:
     std::map<std::string, Signal<const Value&>> blocks_;
     std::map<std::string, Extend> extend_;
     std::set<std::shared_ptr<Request>> waiting_;
+    std::vector<std::shared_ptr<Request>> line_; // as they were sent, until their answers have counted
     NetLog times_;
     bool told_ = false; // the player knows that the session is over
 };

@@ -68,7 +68,7 @@ void ActionCore::apply(Request& request, const ServerReply& reply) const
     if (manners_.loads)
         books.load(manners_.loads, reply.info, {name_, request.params});
     const auto money = reply.info.find("money");
-    books.change([&](Ledger& me) { request.exchange->rule(me); }, money == reply.info.end() ? Value() : *money);
+    books.changeByReply([&](Ledger& me) { request.exchange->rule(me); }, money == reply.info.end() ? Value() : *money);
 }
 
 void ActionCore::finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const

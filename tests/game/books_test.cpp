@@ -136,16 +136,30 @@ TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)
     EXPECT_EQ(http->waiting(), 2u);
 }
 
-TEST_F(BooksTest, aRecordThatHasChangedSinceItWasAskedForIsAskedForOnceMore)
+TEST_F(BooksTest, aLateSuccessDoesNotCountOnTopOfARecordThatHoldsItAlready)
 {
-    farm->view({}, view, [&](const Dairy& told) { farm->log += fmt::format("told {}; ", told.cheese.get()); });
     farm->milk({"Ann"});
-    http->answer(success({{"cheese", 7}}), 1);
-    heard();
+    farm->view();
+    http->answer(success({{"cheese", 8}}), 1);
+    http->answer(success({{"cheese", 7}}));
+    EXPECT_EQ(farm->dairy.cheese, 8);
+    farm->view();
+    farm->milk({"Ann"});
+    http->answer(success({{"cheese", 9}}), 1);
+    http->answer(success({{"cheese", 8}}));
+    EXPECT_EQ(farm->dairy.cheese, 9);
+    EXPECT_EQ(http->waiting(), 0u);
+}
+
+TEST_F(BooksTest, aRecordThatNewsHaveChangedSinceItWasAskedForIsAskedForOnceMore)
+{
+    const auto news = [&] { game->books.change([](Ledger& me) { me.mine<Dairy>().cheese = 7; }); };
+    farm->view({}, view, [&](const Dairy& told) { farm->log += fmt::format("told {}; ", told.cheese.get()); });
+    news();
     http->answer(success({{"cheese", 6}}));
     EXPECT_EQ(farm->dairy.cheese, 7);
     EXPECT_EQ(http->asked().url.substr(http->asked().url.find('=')), "=Farm.view");
-    game->books.change([](Ledger& me) { me.mine<Dairy>(); });
+    news();
     http->answer(success({{"cheese", 8}}));
     EXPECT_EQ(farm->dairy.cheese, 8);
     EXPECT_EQ(heard(), "told 8; ");

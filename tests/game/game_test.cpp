@@ -70,38 +70,41 @@ TEST_F(NetworkTest, theServerMayEndTheSession)
     EXPECT_TRUE(game->over());
 }
 
-TEST_F(NetworkTest, olderMoneyIsLeftOutButStillSetsTheClock)
+TEST_F(NetworkTest, answersCountInTheOrderInWhichTheServerActed)
 {
-    ask(view);
-    ask(view);
-    http->answer(success({{"money", {{"D", 50}}}}, 2000), 1);
-    http->answer(success({{"money", {{"D", 70}, {"G", 1}}}}, 1990));
-    EXPECT_EQ(game->user.getItem("D"), 50);
-    EXPECT_EQ(game->user.getItem("G"), 1) << "nothing newer is known of it";
-    EXPECT_NEAR(game->serverTime.now(), 1990, 1e-3);
-
-    ask(view);
-    ask(view);
-    http->answer(success({{"money", {{"D", 30}}}}, 2001), 1);
-    http->answer(success({{"money", {{"D", 40}}}}, 2001));
-    EXPECT_EQ(game->user.getItem("D"), 30) << "within one second the later question counts";
+    const auto answer = [&](std::size_t place, const std::string& msg, double time) {
+        http->answer(Value{{"msg", msg}, {"info", {{"money", {{"D", time}}}}}, {"time", time}}.dump(), place);
+    };
+    for (int asked = 0; asked < 4; ++asked)
+        ask(view);
+    took();
+    answer(2, "third", 1500);
+    answer(1, "second", 1500);
+    EXPECT_EQ(took(), "");
+    answer(0, "first, though asked again", 1501);
+    EXPECT_EQ(took(), "got second; got third; got first, though asked again; ");
+    EXPECT_EQ(game->user.getItem("D"), 1501);
+    answer(0, "fourth", 1501);
+    EXPECT_EQ(took(), "no mask; got fourth; ");
 }
 
-TEST_F(NetworkTest, aReplyThatWasOvertakenKeepsTheLaterWordsAboutThePlayer)
+TEST_F(NetworkTest, anAnswerThatIsLostHoldsUpOthersOnlyForAMoment)
 {
-    std::map<std::string, Value> known;
-    for (const std::string field : {"stamina", "lord_sword", "task"})
-        game->network.onBlock(*game, field, [&, field](const Value& told) { known[field] = told; });
-    ask(view);
-    ask(view);
-    const Value later{{"stamina", 40}, {"task", {{"MQ_1", {{"fn", 2}}}}}};
-    http->answer(success(later, 2000), 1);
-    known.clear(); // whatever the older reply's rule may do meanwhile
-    http->answer(
-        success({{"stamina", 50}, {"lord_sword", 7}, {"task", {{"MQ_1", {{"fn", 1}}}, {"MQ_2", {{"fn", 1}}}}}}, 1999));
-    const std::map<std::string, Value> expected{
-        {"stamina", 40}, {"lord_sword", 7}, {"task", {{"MQ_1", {{"fn", 2}}}, {"MQ_2", {{"fn", 1}}}}}};
-    EXPECT_EQ(known, expected);
+    game->network.sendErrorMsgToServer("a fault", 0);
+    ask(view, "BagAction.lost");
+    ask(view, "BagAction.open");
+    took();
+    http->answer(R"({"msg": "later"})", 2);
+    pass(GameNetworkEx::patience - 0.5);
+    EXPECT_EQ(http->waiting(), 2u);
+    pass(1);
+    ASSERT_EQ(http->waiting(), 3u);
+    EXPECT_EQ(http->asked(2).form, http->asked(1).form) << "the server must know a repeat";
+    http->answer(R"({"msg": "found"})", 2);
+    EXPECT_EQ(took(), "got found; no mask; got later; ");
+    http->answer(R"({"msg": "found"})", 1);
+    EXPECT_EQ(took(), "");
+    EXPECT_EQ(game->network.waiting(), 1) << "nobody waits for a report";
 }
 
 TEST_F(NetworkTest, oddMoneyAndTimesSpoilNothing)

@@ -157,6 +157,26 @@ TEST_F(CityManager, ALateLookAtTheCityDoesNotFillAgainWhatWasHarvestedSince)
     EXPECT_FALSE(city().productionAt(69)->ripe);
 }
 
+TEST_F(CityManager, ACureThatALookAtTheCityTellsOfBeforeItsOwnAnswerHealsItsPatients)
+{
+    comeAs("city_busy");
+    city().finishNow(running(JobKind::cure), *this);
+    visit->wait();
+    const int archers = city().soldiers.get("S8").curnum;
+    UnsteadyLine& line = UnsteadyLine::of(visit->device());
+    line.mishap = [](const HttpRequest& request) {
+        // What would set the soldiers right afterwards is refused.
+        return UnsteadyLine::Mishap{.late = request.url.ends_with("cureSoldier") ? 1.9 : 0.0,
+                                    .refused = request.url.ends_with("getUserSoldier")};
+    };
+    city().cure({{"S8", 150}}, false, *this);
+    city().refresh();
+    visit->waitFor("the cure", [&] { return town().job(JobKind::cure, town().slotOf(BuildId::hospital)).has_value(); });
+    city().finishNow(running(JobKind::cure), *this);
+    visit->wait(3);
+    EXPECT_EQ(city().soldiers.get("S8").curnum, archers + 150);
+}
+
 TEST_F(CityManager, ARefusedHarvestIsTakenBack)
 {
     comeAs("");

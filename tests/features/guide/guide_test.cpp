@@ -94,6 +94,13 @@ TEST_F(Guide, BeginsAfterTheLastSavedLessonAndSavesWithTheNextRequest)
     EXPECT_EQ(running(), Ids{"G6"});
     guide->gotoStep("G1");
     EXPECT_TRUE(running().empty());
+
+    begin(R"({
+      "G1": {"recordId": "recordId_13", "triggerEvent": ["CameraComplete"], "action": "moveToGrid", "actionParam": 999},
+      "G2": {"recordId": "recordId_13", "follows": "G1", "action": "dispatchEvent", "actionParam": "there"},
+      "G3": {"recordId": "recordId_13", "depend": "G2"} })");
+    guide->gotoStep("G2");
+    EXPECT_EQ(running(), Ids{"G3"}) << "what would set off G2 was skipped, and it acts all the same";
 }
 
 TEST_F(Guide, TriggersAndChecksReadTheirParameters)
@@ -229,6 +236,20 @@ TEST_F(Guide, ABranchLetsTheChosenStepActAndTheSenderWaitsForIt)
     EXPECT_FALSE(visit.find("guide_dialog"));
     EXPECT_TRUE(wentOn);
     EXPECT_EQ(running(), Ids{"G3"});
+}
+
+TEST_F(Guide, ATalkGoesOnWhenOtherCodeClosesItsDialog)
+{
+    act("showGuideDlg", R"([{"id": "10015", "content": "word_ok"}, {"id": "10005", "content": "word_ok"}])");
+    visit.wait();
+    visit.views().closeAll();
+    visit.wait();
+    EXPECT_TRUE(visit.findText("npc_name_10005"));
+    EXPECT_TRUE(guide->getStep("G1"));
+    visit.views().closeAll();
+    visit.wait();
+    EXPECT_FALSE(visit.find("guide_dialog"));
+    EXPECT_FALSE(guide->getStep("G1"));
 }
 
 TEST_F(Guide, NeverKeepsThePlayerForGood)

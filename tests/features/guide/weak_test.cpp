@@ -189,6 +189,40 @@ TEST_F(GrownLord, IsLedFromTheNewsToWhatHeCanWear)
     expectHint("MG21");
 }
 
+TEST_F(GrownLord, IsToldWhatHisFirstSkillsAreGoodFor)
+{
+    enter("apprentice", 26);
+    visit.tap("btn_menu_lord", 1.5);
+    visit.tapTab("word_skill");
+    expectHint("MG5");
+    visit.tap("tiers/0/skill_1");
+    visit.tapText("word_unlock");
+    visit.tap("btn_msgbox_confirm", 1.5);
+    expectHint("MG18");
+    visit.tap("guide_dialog");
+    visit.tap("frame_close");
+
+    // Other hints of the same page come first, and any touch ends one.
+    const auto awaitHint = [&](const std::string& id) {
+        visit.waitFor(id, [&] {
+            const std::string& current = visit.get<MicroGuideMgr>().current();
+            if (!current.empty() && current != id)
+                touchBeside({840, 70});
+            return current == id;
+        });
+        expectHint(id);
+    };
+    visit.game().routes.goTo("hero");
+    visit.wait(2);
+    visit.tap("btn_hero_list_head", 2);
+    visit.tapTab("word_attribute");
+    awaitHint("MG14");
+    visit.tap("btn_hero_team_skl_tab");
+    awaitHint("MG16");
+    visit.tap("btn_hero_team_skl_lv_up", 2);
+    awaitHint("MG19");
+}
+
 TEST_F(GrownLord, HearsOfTheTowersAndOfWhatToDoWhenHeIsIdle)
 {
     enter("recruit", 26);

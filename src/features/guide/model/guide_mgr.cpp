@@ -147,6 +147,9 @@ void GuideMgr::gotoStep(const std::string& id)
 {
     while (!running_.empty() && !getStep(id))
         running_.begin()->second->over();
+    // The news that would set it off has been skipped.
+    if (GuideStep* step = getStep(id); step && !step->row.follows.empty() && !step->isDoing())
+        step->directDoAction({});
 }
 
 // All successors listen before any of them checks or acts.

@@ -157,8 +157,9 @@ void sayLine(Game& game, Owner& owner, const std::shared_ptr<const Talk>& what, 
 {
     const bool isLast = index + 1 == what->lines.size();
     const std::string number = std::to_string(index + 1);
-    const auto closed = [&game, owner = Weak<Owner>(owner), what, index, isLast, number](bool skipped) {
-        if (!owner)
+    const auto closed = [&game, owner = Weak<Owner>(owner), what, index, isLast, number,
+                         once = std::make_shared<bool>()](bool skipped) {
+        if (!owner || std::exchange(*once, true))
             return;
         if (what->reports)
             game.tracking.closeDialog(number);
@@ -175,6 +176,15 @@ void sayLine(Game& game, Owner& owner, const std::shared_ptr<const Talk>& what, 
     if (!dialog)
         return closed(true);
     removeWith(owner, dialog->z(SceneManager::GUIDE_LEVEL).name("guide_dialog"));
+    // Other code may close it, too. With its scene the talk is over.
+    dialog->life().bind(owner, [&game, &owner, closed, scene = Weak<BaseScene>(scene)](Node::Life life) {
+        const auto goOn = [&game, closed, scene] {
+            if (scene && scene.get() == game.scenes.getScene())
+                closed(false);
+        };
+        if (life == Node::Life::cleanup)
+            game.timers.performWithDelay(owner, goOn, 0);
+    });
 }
 
 }

@@ -8,6 +8,7 @@ namespace
 
 constexpr std::size_t mostTasksListed = 3;
 constexpr int firstLine = 1, firstLineHandingIn = 11;
+constexpr const char* lastOfStory = "MQ_2000"; // it gives the people their sleep back
 
 std::string lineKey(const NpcTask& task, int line)
 {
@@ -20,6 +21,14 @@ std::string replyTo(const NpcTask& task, int line)
     constexpr std::array byState{"npc_reply_handIn", "npc_reply_underWay", "npc_reply_accept"};
     const std::string own = lineKey(task, line + 1);
     return tr(LangManager::current().hasKey(own) ? own : byState.at(static_cast<std::size_t>(task.state)));
+}
+
+std::string greetingOf(Game& game, int npc)
+{
+    const std::string rested = fmt::format("npc_rested_{}", npc);
+    const bool sleepsAgain =
+        LangManager::current().hasKey(rested) && game.unlocks.reaches(Fact::taskDone, 1, lastOfStory);
+    return tr(sleepsAgain ? rested : fmt::format("npc_dialog_{}", npc));
 }
 
 }
@@ -50,7 +59,7 @@ std::string HubMgr::markOf(int npc) const
 void HubMgr::talk(int npc, std::function<void(const NpcTask&)> onTask)
 {
     openView(NpcPage::view, NpcPage{.npcId = npc,
-                                    .content = tr(fmt::format("npc_dialog_{}", npc)),
+                                    .content = greetingOf(game, npc),
                                     .tasks = tasksOf(npc),
                                     .chosen = [this, npc, onTask](const NpcTask& task) {
                                         const bool handsIn = task.state == NpcTask::State::complete;

@@ -28,9 +28,7 @@ public:
     {
         game.controls.registerControlID("btn_camp_train", {.ctrl = part<JobButtons>("buttons").child("start")});
         slider().onChanged(*this, [this](int) { countChanged(); });
-        button("left").onClicked([this] { list("cards").scrollBy({-list("cards").size().width, 0}, 0.2); });
-        button("right").onClicked([this] { list("cards").scrollBy({list("cards").size().width, 0}, 0.2); });
-        list("cards").onScroll(*this, [this] { showArrows(); });
+        addArrows(list("cards"));
     }
 
     void show(const ViewArgs& args) override
@@ -46,7 +44,7 @@ public:
         const auto unlocked = std::ranges::count(kinds_, true, &SoldierKind::unlock);
         selectSoldier(std::size_t(std::max<std::ptrdiff_t>(unlocked - 1, 0)));
         list("cards").scrollToItem(std::to_string(chosen_));
-        showArrows();
+        showArrows(list("cards"));
     }
 
 private:
@@ -54,12 +52,6 @@ private:
     const std::string& soldier() const { return kinds_.at(chosen_).id; }
     int allowance() const { return std::max(city.town().getLeftTrainNumById(soldier()), 0); }
     Plan plan() { return city.town().planTraining(slot_, soldier(), slider().getNum()); }
-
-    void showArrows()
-    {
-        button("left").visible(!list("cards").isSideLeft());
-        button("right").visible(!list("cards").isSideRight());
-    }
 
     void fill(ListRow& card, std::size_t place)
     {

@@ -25,6 +25,20 @@ CityMgr::Then CityDialog::closing()
     return [this] { closeView(); };
 }
 
+void CityDialog::addArrows(UIScrollView& list)
+{
+    constexpr double seconds = 0.2;
+    button("left").onClicked([&list] { list.scrollBy({-list.size().width, 0}, seconds); });
+    button("right").onClicked([&list] { list.scrollBy({list.size().width, 0}, seconds); });
+    list.onScroll(*this, [this, &list] { showArrows(list); });
+}
+
+void CityDialog::showArrows(const UIScrollView& list)
+{
+    button("left").visible(!list.isSideLeft());
+    button("right").visible(!list.isSideRight());
+}
+
 std::string buildingName(std::string_view kind)
 {
     return tr(fmt::format("build_name_{}", kind));

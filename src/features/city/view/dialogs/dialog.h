@@ -19,6 +19,10 @@ protected:
     void redrawSoon();
     // For a request after whose success the window has nothing more to say.
     CityMgr::Then closing();
+    // The layout's buttons "left" and "right" lead to what a list hides on those sides. They follow it when it is
+    // scrolled; when it is filled anew, they are to be shown.
+    void addArrows(UIScrollView& list);
+    void showArrows(const UIScrollView& list);
 
     CityMgr& city;
 };

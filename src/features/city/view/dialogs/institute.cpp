@@ -86,6 +86,7 @@ public:
     void build() override
     {
         city.requestInsituteData();
+        addArrows(tree());
         const Town town = city.town();
         const auto running = runningStudy(town);
         tabs().onTabClicked(*this, [this](int tab) {
@@ -140,6 +141,7 @@ private:
                         .z(-1);
         tree().contentSize({width, height});
         tree().scrollTo({});
+        showArrows(tree());
         redraw();
     }
 

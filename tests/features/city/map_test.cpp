@@ -8,10 +8,10 @@
 #include "city/view/map/prologue_march.h"
 #include "city/view/map/walkers.h"
 #include "game/plot_event.h"
+#include "hero/model/hero_mgr.h"
 #include "overlay/model/ui_mgr.h"
 #include "tour/city_visit.h"
 #include "ui/notices/harvest_view.h"
-#include "ui/notices/toast.h"
 
 #include <gmock/gmock.h>
 
@@ -29,12 +29,6 @@ std::string ringAt(Visit& visit, std::string_view place)
     for (const RingEntry& entry : ringOf(visit.game(), slotAt(visit, place)))
         names += (names.empty() ? "" : " ") + entry.name;
     return names;
-}
-
-bool toastIn(const Node& node)
-{
-    return dynamic_cast<const Toast*>(&node) ||
-           std::ranges::any_of(node.children(), [](const auto& child) { return toastIn(*child); });
 }
 
 std::string kindAt(Visit& visit, int slot)
@@ -113,7 +107,7 @@ TEST(CityMap, aNewPlayerBuildsByTapsAndLockedThingsSaySo)
     visit.game().events.addTaskListener(listener, PlotEvent::CameraComplete, [&](const TaskEvent&) { ++cameraBack; });
 
     tapBuilding(visit, "61");
-    EXPECT_TRUE(toastIn(visit.game().stage.root()));
+    EXPECT_TRUE(visit.findText("word_constructionU"));
     EXPECT_FALSE(visit.views().get(buildSelectView));
     visit.wait(3);
     tapBuilding(visit, "B22");
@@ -223,6 +217,25 @@ TEST(CityMap, whileTheGuideLeadsTheCameraGoesToTheRingAndBack)
     cityMap(visit).unselectAllBuildings();
     visit.wait();
     EXPECT_FLOAT_EQ(cityMap(visit).scale().x, CityView::DEF_SCALE);
+}
+
+TEST(CityMap, aTapOnTheParadeShowsTheSoldiersOrTheHeroes)
+{
+    Visit visit("lord60");
+    const auto tapped = [&](Vec2 point) {
+        visit.views().closeAll();
+        visit.wait();
+        cityMap(visit).lookAt(point);
+        visit.tapAt(cityMap(visit).worldOf(point));
+        return visit.views().top();
+    };
+    const BaseView* army = tapped({1200, 700});
+    EXPECT_TRUE(army && army == visit.views().get("app.city.view.ArmyCountView"));
+    for (const Vec2 hero : {Vec2{1700, 900}, {1860, 845}}) {
+        const BaseView* heroes = tapped(hero);
+        EXPECT_TRUE(heroes && heroes == visit.views().get(HeroMgr::browseView));
+    }
+    EXPECT_FALSE(tapped({1000, 700}));
 }
 
 TEST(CityMap, theSecondCrewDozesOnItsIconWhileItIsHired)

@@ -5,7 +5,6 @@
 #include "lord/model/lord_mgr.h"
 #include "session/rules/socket_stp.h"
 #include "tour/city_visit.h"
-#include "ui/notices/toast.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/slider_bar.h"
 
@@ -23,12 +22,6 @@ std::string effectsAt(Visit& visit, std::string_view place)
     for (const EffectLine& line : initEffectDesc(visit.get<CityMgr>().town(), slotAt(visit, place)))
         all += line.markup + "|";
     return all;
-}
-
-bool showsToast(const Node& node)
-{
-    return dynamic_cast<const Toast*>(&node) ||
-           std::ranges::any_of(node.children(), [](const auto& child) { return showsToast(*child); });
 }
 
 TEST(CityWindows, ABuildingTellsOfTheNextLevelThatBringsSomething)
@@ -87,11 +80,11 @@ TEST(CityWindows, TheSliderStopsAtTheTroopLimit)
     tapRing(visit, "B9", "train");
     auto& slider = visit.part<QESliderBar>("order/count");
     EXPECT_EQ(slider.getNum(), 30);
-    EXPECT_FALSE(showsToast(visit.game().stage.root()));
+    EXPECT_FALSE(visit.findText("word_upperBound"));
     slider.setBarValue(31);
     visit.wait(0.3);
     EXPECT_EQ(slider.getNum(), 30);
-    EXPECT_TRUE(showsToast(visit.game().stage.root()));
+    EXPECT_TRUE(visit.findText("word_upperBound"));
     visit.tap("btn_camp_train");
     EXPECT_EQ(city.workAt(stables).value().amount, 30);
 }
@@ -151,10 +144,10 @@ TEST(CityWindows, PotionsAreBoughtUpToTheDaysLimit)
     ASSERT_EQ(lords.potionsLeft(), 0);
     const std::int64_t diamonds = visit.game().books.count("D");
     visit.wait(5);
-    ASSERT_FALSE(showsToast(visit.game().stage.root()));
+    ASSERT_FALSE(visit.findText("lord_potions_spent"));
     lords.lord.power = 0; // as after many battles
     visit.tap("items/1/buy");
-    EXPECT_TRUE(showsToast(visit.game().stage.root()));
+    EXPECT_TRUE(visit.findText("lord_potions_spent"));
     EXPECT_EQ(visit.game().books.count("D"), diamonds);
 }
 

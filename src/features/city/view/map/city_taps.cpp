@@ -11,7 +11,9 @@ namespace vq
 namespace
 {
 
-constexpr Rect paradeGround{1115, 607, 605, 338};
+// In u and v. Its first part belongs to the heroes, and the soldiers stand behind them.
+constexpr Rect paradeGround{2090, 520, 510, 600};
+constexpr float firstSoldiers = 660;
 
 }
 
@@ -89,9 +91,10 @@ void CityView::tapGround(Vec2 point)
 {
     unselectAllBuildings();
     game.device.music.playEffect("click_mouse");
-    if (!paradeGround.contains(point))
+    const auto [u, v] = isoPlaceAt(point);
+    if (!paradeGround.contains({u, v}))
         return;
-    if (0.7f * point.x + point.y < 1940)
+    if (v > firstSoldiers)
         city_.openView("view.ArmyCountView");
     else
         game.routes.goTo("hero");

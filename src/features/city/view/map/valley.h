@@ -23,6 +23,11 @@ constexpr Vec2 isoPoint(IsoPlace place)
 {
     return Vec2{0, cityMapSize.height} + isoWay(place[0], place[1]);
 }
+constexpr IsoPlace isoPlaceAt(Vec2 point)
+{
+    const float down = 2 * (cityMapSize.height - point.y);
+    return {(down + point.x) / 2, (down - point.x) / 2};
+}
 
 // What stands lower on the map stands in front.
 constexpr int getZorderByPosY(float y)

@@ -2,6 +2,7 @@
 
 #include "bag/rules/items.h"
 #include "game/device.h"
+#include "game/has_place.h"
 #include "ui/look.h"
 
 namespace vq
@@ -73,15 +74,26 @@ void explain(QEIconTips& tips, const ChargeVipTips& gift)
         tips.text(way);
 }
 
+std::vector<std::string> waysTo(const std::string& id)
+{
+    constexpr int eventsAndGifts = 4; // come from many places
+    std::vector<std::string> names;
+    if (const ItemKind* kind = Device::current().tables.get<ItemKind>().find(id))
+        for (const int way : kind->get_way_tips)
+            if (way == eventsAndGifts || hasPlace(Device::current(), std::to_string(way)))
+                names.push_back(fmt::format("get_way_{}", way));
+    return names;
+}
+
 void addWays(QEIconTips& tips, const std::string& id)
 {
-    const ItemKind* kind = Device::current().tables.get<ItemKind>().find(id);
-    if (!kind || kind->get_way_tips.empty())
+    const std::vector<std::string> ways = waysTo(id);
+    if (ways.empty())
         return;
     tips.line();
     tips.title("bk_access");
-    for (const int way : kind->get_way_tips)
-        tips.text(fmt::format("get_way_{}", way));
+    for (const std::string& way : ways)
+        tips.text(way);
 }
 
 void explain(QEIconTips& tips, const RewardTips& reward)

@@ -22,7 +22,9 @@ void explain(QEIconTips& tips, const ChargeVipTips& gift);
 // The description of an item, with the figures of what it does.
 std::string itemDescription(const std::string& id);
 
-// Where to get it, at the end of a card.
+// Where to get it: the keys of the texts that name its sources.
+std::vector<std::string> waysTo(const std::string& id);
+// The same at the end of a card.
 void addWays(QEIconTips& tips, const std::string& id);
 
 // Of its name on a card: that of its quality.

@@ -120,10 +120,11 @@ private:
         }
         if (!facts.empty())
             words += "<br/>" + facts;
-        if (!kind.get_way_tips.empty())
+        const std::vector<std::string> ways = waysTo(id);
+        if (!ways.empty())
             words += "<br/><br/>" + heading("bk_access");
-        for (const int way : kind.get_way_tips)
-            words += "<br/>" + tr(fmt::format("get_way_{}", way));
+        for (const std::string& way : ways)
+            words += "<br/>" + tr(way);
         return words;
     }
 

@@ -8,7 +8,7 @@ namespace vq
 
 namespace
 {
-constexpr float usualScale = 0.86f, nearest = 1.08f;
+constexpr float usualScale = 0.86f, nearest = 1.2f;
 constexpr Vec2 opening{520, 330}; // the player's army
 
 // Draws a value to its goal as a soft spring does, which overshoots nothing.

@@ -106,9 +106,11 @@ void FormationBoard::drop(const QEDragItem& from, const QEDragItem& to)
 void FormationBoard::tap(const QEDragItem& item)
 {
     const std::string hero = heroOn(item);
-    if (guide_.bGuide || lineup_.slotOf(hero) == 0)
+    if (guide_.bGuide || hero.empty())
         return;
-    if (item.group == LIST_HERO)
+    if (lineup_.slotOf(hero) == 0)
+        game_.prompts->showMsg("formation_drag");
+    else if (item.group == LIST_HERO)
         lineup_.remove(hero);
     else
         teamTapped.raise(hero);

@@ -188,7 +188,7 @@ void QEIcons::drawHero()
         part<QELabel>("step", false);
     }
 
-    if (auto* level = part<QELabel>("level", data_.lv >= 0, words(16)))
+    if (auto* level = part<QELabel>("level", data_.lv >= 0, words(18)))
         level->plain(fmt::format("Lv.{}", data_.lv)).anchor(0, 1).pos(6, side - 3).z(3);
     if (Sprite* type = part<Sprite>("type", !data_.type.empty()))
         type->picture("hero_type_" + data_.type).setScale(0.8f).pos(9, side - 32).z(3);
@@ -196,7 +196,7 @@ void QEIcons::drawHero()
     drawBar("hp", "bar_red", data_.hp_rate, -7);
     drawBar("anger", "bar_yellow", data_.anger_rate, -18);
     drawBar("exp", "bar_blue", data_.exp_rate, -7);
-    if (auto* learned = part<QELabel>("learned", data_.exp_obtain >= 0, words(16, "grassgreen")))
+    if (auto* learned = part<QELabel>("learned", data_.exp_obtain >= 0, words(18, "grassgreen")))
         learned->plain("+" + convertNumber(double(data_.exp_obtain))).pos(side / 2, -24).z(3);
 }
 

@@ -8,6 +8,7 @@
 #include "overlay/view/icon_bars.h"
 #include "overlay/view/task_tracker.h"
 #include "ui/icons/player_head.h"
+#include "ui/look.h"
 #include "ui/tips/tips_lord.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/progress_bar.h"
@@ -180,7 +181,7 @@ private:
     {
         const std::int64_t amount = game.user.getItem(id), limit = game.get<CityMgr>().town().getStoreLimit(id);
         const bool overflows = limit > 0 && amount > limit;
-        label(id).plain(convertNumber(static_cast<double>(amount))).color(rgb(overflows ? 0xff6a55 : 0xffe5c4));
+        label(id).plain(convertNumber(static_cast<double>(amount))).color(colorOf(overflows ? "lightred" : "ricewhite"));
         if (overflows && !std::exchange(ui_.overflowTold, true))
             performWithDelay([this] { game.prompts->showMsg("castle_tips17"); }, 0);
     }

@@ -22,9 +22,9 @@ std::string extra(const std::string& amount)
     return " " + coloured("darkgreen", "(+" + amount + ")");
 }
 
-std::string unlockedAt(const std::string& name, int lv)
+std::string opens(const std::string& what)
 {
-    return tr("castle_unlocks", tr("city_at_level", name, lv));
+    return tr("castle_unlocks", what);
 }
 
 // What comes within reach with a level.
@@ -35,16 +35,19 @@ Lines unlocks(const CityTables& tables, const std::string& kind, int lv)
         for (const auto& [key, row] : tables.technologies) {
             const TechRow* before = tables.technology(row.id, row.lv - 1);
             if (row.up_need_buildlv == lv && (!before || before->up_need_buildlv != lv))
-                lines.push_back(unlockedAt(technologyName(row.id), row.lv));
+                lines.push_back(opens(tr("city_at_level", technologyName(row.id), row.lv)));
         }
     for (const auto& [key, row] : tables.recruits)
         if (row.lv > 1 && row.up_need_build == kind && row.up_need_buildlv == lv)
-            lines.push_back(unlockedAt(soldierName(row.soldier_id), row.lv));
+            lines.push_back(opens(tr("city_at_level", soldierName(row.soldier_id), row.lv)));
     for (const auto& soldiers : tables.getCanTrainedSoldier(kind))
         if (soldiers.unlock_lv == lv)
-            lines.push_back(tr("castle_unlocks", soldierName(soldiers.id)));
-    for (const std::string& other : tables.building(kind, lv)->effect.unlock_build)
-        lines.push_back(tr("castle_unlocks", buildingName(other)));
+            lines.push_back(opens(soldierName(soldiers.id)));
+    // A new castle opens so many at once that they share a line, and leave room for what comes next.
+    std::vector<std::string> buildings;
+    std::ranges::transform(tables.building(kind, lv)->effect.unlock_build, std::back_inserter(buildings), buildingName);
+    if (!buildings.empty())
+        lines.push_back(opens(fmt::to_string(fmt::join(buildings, ", "))));
     return lines;
 }
 

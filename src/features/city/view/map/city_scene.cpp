@@ -69,8 +69,9 @@ CityScene::CityScene(Game& its, const ViewArgs&, std::string sceneId)
     checkQueueState(game);
     game.get<CityMgr>().changed.bind(*this, [this] { checkQueueState(game); });
     game.get<CityMgr>().inspected.bindWrites(*this, [this](int slot) {
+        beside_.release();
         if (map_.getPedestal(slot))
-            map_.showBeside(slot);
+            beside_ = map_.showBeside(slot);
         else
             map_.undoLookAt();
     });

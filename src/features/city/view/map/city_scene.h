@@ -30,7 +30,7 @@ private:
     Node& world_;
     CityView& map_;
     WeatherEftMgr& weather_;
-    Hold covered_;
+    Hold covered_, beside_;
 };
 
 void registerCityMap(Features& features);

@@ -68,8 +68,9 @@ public:
 
     // Nothing can be touched meanwhile.
     void lookAtBuilding(int slot, std::function<void()> then = {}, double seconds = 0.5, float scale = 0);
-    // A slot at the left of the screen, large, beside a panel. undoLookAt leads back.
-    void showBeside(int slot);
+    // A slot at the left of the screen, large, beside a panel. undoLookAt leads back. Badges, bars and bubbles are out
+    // of the way until the hold ends.
+    [[nodiscard]] Hold showBeside(int slot);
     // A free slot for a kind of building, those that suit it first; 0 without any.
     int getBuildingBuildArea(const std::string& kind) const;
     // Goes to the slot, or to the best building of the kind, or to a free slot for it. There it points with an arrow,
@@ -100,6 +101,7 @@ private:
 
     CityMgr& city_;
     Node& signs_;
+    Holds calm_{[this](bool held) { signs_.visible(!held); }};
     SoldierFormation* army_;
     std::map<int, Plot*> plots_;
     std::map<int, BuildingBase*> buildings_;

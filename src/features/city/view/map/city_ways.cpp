@@ -23,7 +23,7 @@ void CityView::lookAtBuilding(int slot, std::function<void()> then, double secon
     lookAt(point, std::move(move));
 }
 
-void CityView::showBeside(int slot)
+Hold CityView::showBeside(int slot)
 {
     constexpr float roomAbove = 380, roomAside = 215;
     const BuildingBase* building = getBuilding(slot);
@@ -35,6 +35,7 @@ void CityView::showBeside(int slot)
     unselectAllBuildings();
     presaveMovePoint();
     lookAt(middle, {.seconds = 0.2, .scale = scale, .screen = {0.235f, height}, .force = true});
+    return calm_.take();
 }
 
 int CityView::getBuildingBuildArea(const std::string& kind) const

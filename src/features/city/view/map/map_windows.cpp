@@ -44,7 +44,7 @@ public:
             require(map_ && map_->getPedestal(wanted.pos), "the wheel needs a slot of the city's map");
             slot_ = wanted.pos;
             overlay_ = game.get<CommunicateUIMgr>().hide();
-            map_->showBeside(slot_);
+            beside_ = map_->showBeside(slot_);
             fillWheel();
         }
         const auto found = std::ranges::find(choices_, wanted.build_id, &BuildChoice::build_id);
@@ -64,6 +64,7 @@ protected:
     void onExit() override
     {
         overlay_.release();
+        beside_.release();
         if (preview_)
             preview_->removeNow();
         if (map_ && returns_)
@@ -150,7 +151,7 @@ private:
     std::vector<BuildChoice> choices_;
     std::string kind_;
     Weak<Node> preview_;
-    Hold overlay_;
+    Hold overlay_, beside_;
     bool leaving_ = false;
     bool returns_ = true;
 };

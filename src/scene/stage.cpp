@@ -111,7 +111,8 @@ void Stage::tap(Vec2 at)
 
 bool Stage::key(const std::string& key)
 {
-    return offerKey(*root_, key);
+    // What a key asks couldn't be answered while the screen is locked.
+    return !touchLocked() && offerKey(*root_, key);
 }
 
 bool Stage::offerKey(Node& node, const std::string& key)

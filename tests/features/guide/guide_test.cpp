@@ -217,6 +217,15 @@ TEST_F(Guide, AnEventEndsAPointingStepWithOrWithoutTheTap)
     }
 }
 
+TEST_F(Guide, NothingComesBetweenAGuidedTapAndItsControl)
+{
+    act("clickRect", R"(["btn_bag", 1, 0])");
+    visit.wait();
+    visit.tapAt(visit.part("guide_spot").worldPos(), 0);
+    visit.back();
+    EXPECT_TRUE(bagIsOpen());
+}
+
 TEST_F(Guide, ABranchLetsTheChosenStepActAndTheSenderWaitsForIt)
 {
     begin(R"({

@@ -104,15 +104,16 @@ TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
          "502:1 EXPL1:3 FS2:5 H5S:10 NEW9:5 PW1:2 SPD1:2 D:450 EPG:9 G:2367 R:1000 "},
     };
     for (const auto& step : steps) {
-        const std::size_t place = http->waiting(); // managers have asked for things of their own
+        while (http->waiting() > 0) // managers have asked for things of their own, whose answers come first
+            http->answer(R"({"msg": "success"})");
         step.act();
-        const HttpRequest& asked = http->asked(place);
+        const HttpRequest& asked = http->asked();
         std::string sent = asked.url.substr(asked.url.rfind('.') + 1);
         for (const auto& [name, value] : asked.form)
             if (name != "access_token" && name != "act_unique_version")
                 sent += fmt::format(" {}={}", name, value);
         EXPECT_EQ(sent, step.sent);
-        http->answer(fmt::format(R"({{"msg": "success", "info": {}}})", step.info), place);
+        http->answer(fmt::format(R"({{"msg": "success", "info": {}}})", step.info));
         EXPECT_EQ(holds(), step.holds) << step.sent;
     }
     EXPECT_TRUE(game->books.mine<Heroes>().had.contains("H5"));

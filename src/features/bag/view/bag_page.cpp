@@ -1,5 +1,6 @@
 #include "bag/view/pages.h"
 #include "lord/rules/equipment.h"
+#include "ui/lists/free_places.h"
 #include "ui/look.h"
 #include "ui/tips/tips_items.h"
 #include "ui/windows/item_count_box.h"
@@ -49,6 +50,7 @@ public:
                 return pack == 0 || items_.getConfigById(goods.id).pack == pack;
             });
         choose(list("goods").getFirstKey());
+        showFreePlaces(list("places"), list("goods"));
         // After the list has heard of it.
         watching_.end();
         items_.goods.bindUpdate(
@@ -58,6 +60,7 @@ public:
                     moveOn();
                 else if (key == chosen_ || chosen_.empty())
                     choose(chosen_.empty() ? list("goods").getFirstKey() : key);
+                showFreePlaces(list("places"), list("goods"));
             },
             0);
     }

@@ -1,5 +1,6 @@
 #include "bag/model/picks.h"
 #include "bag/view/pages.h"
+#include "ui/lists/free_places.h"
 #include "ui/widgets/check_box.h"
 #include "ui/windows/message_box.h"
 #include "ui/windows/rules_view.h"
@@ -92,6 +93,7 @@ private:
     void refresh()
     {
         list("goods").refresh();
+        showFreePlaces(list("places"), list("goods"));
         label("empty").visible(
             std::ranges::none_of(items_.goods, [this](const auto& each) { return picks_->takes(each.second); }));
         const bool any = picks_->counts.size() > 0;

@@ -1,5 +1,6 @@
 #include "lord/rules/power.h"
 #include "lord/view/parts.h"
+#include "ui/lists/free_places.h"
 #include "ui/tips/tips.h"
 
 namespace vq
@@ -89,6 +90,7 @@ private:
     {
         part<Node>("empty").visible(lord.equip_bag.empty());
         list("pieces").visible(!lord.equip_bag.empty());
+        showFreePlaces(list("places"), list("pieces"));
     }
 };
 

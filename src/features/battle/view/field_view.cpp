@@ -286,7 +286,7 @@ bool BattleFieldView::showsNumbers(int human) const
 void BattleFieldView::dropBlood(const Team& team, int human, double damage, sim::HitKind kind)
 {
     constexpr std::array<std::string_view, 4> words{"", "crit", "aegis", "dodge"};
-    constexpr float barTime = 2;
+    constexpr float barTime = 2, heavy = 1.5f;
     BattleTeamView& struck = view(team);
     BattleHumanView& figure = *struck.figure(human);
     const bool isHero = human == heroNumber;
@@ -295,8 +295,9 @@ void BattleFieldView::dropBlood(const Team& team, int human, double damage, sim:
     if (damage > 0) {
         struck.strike(human);
         if (set_.isOn(BattleSwitch::attackEffect))
-            effects_.play(
-                {.effect = &kit.get({"General_hit", "spark"}), .at = struck.chest(human), .scale = isHero ? 1.6f : 1});
+            effects_.play({.effect = &kit.get({"General_hit", "spark"}),
+                           .at = struck.chest(human),
+                           .scale = (isHero ? 1.6f : 1) * (kind == sim::HitKind::crit ? heavy : 1)});
     }
     if (showsNumbers(human))
         numbers_.show({struck.chest(human), damage, struck.isOwn() ? Loss::ownLoss : Loss::enemyLoss, isHero,

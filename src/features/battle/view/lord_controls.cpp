@@ -36,11 +36,16 @@ Node& addHalo(Node& ground, const sim::LordSkillRow& skill)
     return halo.setScale(static_cast<float>(std::max(cells, 10)) * 24 / halo.size().width);
 }
 
+std::string hintOf(sim::LordAim aim)
+{
+    return wordsOf(aim)[static_cast<std::size_t>(aim)];
+}
+
 // Above the heroes' buttons, where it covers no enemy and no banner.
 Node& addHint(Node& parent, sim::LordAim aim, Size screen)
 {
     TextOptions words = bold("qe_24", "grassgreen");
-    words.text = wordsOf(aim)[static_cast<std::size_t>(aim)];
+    words.text = hintOf(aim);
     words.wrap = screen.width * 0.6f;
     auto& hint = parent.add<QELabel>(words);
     hint.add<Sprite>("toast")
@@ -188,6 +193,9 @@ std::optional<sim::LordTarget> LordControls::teamAt(Vec2 point, bool own)
 void LordControls::end(bool releases)
 {
     const Aim aim = *std::exchange(aim_, std::nullopt);
+    const bool onlyTapped = releases && !cancel_.visible();
+    if (onlyTapped)
+        game_.prompts->showMsg(hintOf(aim.skill->select1));
     for (const Weak<Node>& shown : {aim.halo, aim.hint})
         if (shown)
             shown->removeNow();

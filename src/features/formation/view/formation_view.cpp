@@ -156,7 +156,8 @@ void FormationView::buildHeroList()
             IconData head = headOf(hero);
             head.check = lineup_->slotOf(hero.id) != 0;
             head.grey = head.check || hero.rate_hp.value_or(1) <= 0;
-            row.part<QEIcons>("head").show(head);
+            const float aboveBars = hero.rate_hp ? 11 : 1;
+            row.part<QEIcons>("head").show(head).pos(row.size().width / 2, row.size().height / 2 + aboveBars);
             board_->addHead(row);
         },
         std::less<int>());

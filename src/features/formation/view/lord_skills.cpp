@@ -34,7 +34,7 @@ public:
             fill(row, slot);
         });
         screen.list("skill_slots").setScrollEnabled(false);
-        formations().skillSlots.bindWrites(*this, [this](const SkillSlots&) { select(0); });
+        formations().skillSlots.bind(*this, [this](const SkillSlots&) { select(0); });
     }
 
 private:
@@ -85,6 +85,7 @@ private:
     void select(int slot)
     {
         selected_ = slot;
+        screen_.label("swap").visible(!formations().skillSlots.get().empty());
         QEScrollList& slots = screen_.list("skill_slots");
         slots.refresh();
         Node& chooser = screen_.part<Node>("chooser").visible(slot != 0);

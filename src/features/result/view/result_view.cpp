@@ -81,6 +81,7 @@ private:
 
     void createMenu();
     void createResultWin();
+    void rejoice();
     void showStars();
     void showHeroes(const std::vector<HeroShown>& heroes, double arrival);
     void showDrops(const std::vector<IconData>& drops);
@@ -148,11 +149,7 @@ void BattleResultView::createResultWin()
     picture("flag").setScale(2).opacity(0).run(
         sequence(wait(times.flag), together(fadeIn(0.1), ease(Ease::backOut, scaleTo(0.3, 1)))));
     performWithDelay([this] { showStars(); }, times.flag);
-    constexpr double rejoicing = 2.6; // seconds
-    part<Figure>("bust").loop("cheer");
-    performWithDelay([this] { part<Figure>("bust").loop("stand"); }, rejoicing);
-    add<EffectLayer>().play(
-        {.effect = &kit_.get({"confetti"}), .at = {size().width / 2, size().height}, .age = -float(times.flag)});
+    rejoice();
     performWithDelay([this, heroes, times] { showHeroes(heroes, times.arrival); }, times.heroes);
     performWithDelay([this, drops] { showDrops(drops); }, times.drops);
     performWithDelay(
@@ -161,6 +158,17 @@ void BattleResultView::createResultWin()
             tellEntered();
         },
         times.buttons);
+}
+
+// The lord cheers in a shower of paper.
+void BattleResultView::rejoice()
+{
+    constexpr double seconds = 2.6;
+    auto& lord = part<Figure>("bust").loop("cheer");
+    performWithDelay([&lord] { lord.loop("stand"); }, seconds);
+    add<EffectLayer>().play({.effect = &kit_.get({"confetti"}),
+                             .at = {size().width / 2, size().height},
+                             .age = -float(VictoryTimes::flag)});
 }
 
 void BattleResultView::showStars()

@@ -35,7 +35,7 @@ void explain(QEIconTips& tips, const EquipTips& piece)
     tips.head({.icon = {.id = piece.id},
                .title = "item_name_" + piece.id,
                .color = colorOfItem(piece.id),
-               .note = fmt::format("Lv.{}", piece.lv)});
+               .note = fmt::format("<color={}>Lv.{}</color>", piece.tooHigh ? "lightred" : "ricewhite", piece.lv)});
     tips.line();
     addAttributes(tips, piece.attributes);
     if (piece.forging)

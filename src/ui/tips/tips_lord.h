@@ -22,7 +22,8 @@ struct EquipTips {
     };
 
     std::string id;
-    int lv = 1; // that the lord needs for it
+    int lv = 1;           // that the lord needs for it
+    bool tooHigh = false; // he hasn't reached that yet
     std::vector<LordAttribute> attributes;
     int streng = 0;
     int mostStreng = 0;

@@ -24,6 +24,20 @@ std::string heading(const char* key)
     return fmt::format("<color=darkorange>{}</color>", tr(key));
 }
 
+std::string fact(const std::string& name, const std::string& value, const char* color = "darkorange")
+{
+    return fmt::format("<br/>{}: <color={}>{}</color>", tr(name), color, value);
+}
+
+// What rank equipment gives a hero, and the level that he needs for it.
+std::string rankFacts(const ItemKind& kind)
+{
+    std::string facts;
+    for (const auto& [what, value] : kind.effect)
+        facts += fact("word_" + what, fmt::format("+{}", value.get<int>()));
+    return facts + fact("bk_wearLv", std::to_string(kind.need_herolv));
+}
+
 class BagPage final : public View
 {
 public:
@@ -100,35 +114,33 @@ private:
 
     std::string about(const std::string& key, const std::string& id, const ItemKind& kind) const
     {
-        std::string words = heading("word_source") + "<br/>" + itemDescription(id), facts;
-        auto add = [&](const std::string& name, const std::string& value) {
-            facts += fmt::format("<br/>{}: <color=darkorange>{}</color>", tr(name), value);
-        };
-        if (kind.type == ItemType::EQ) {
-            const int streng = game.books.mine<Lord>().equip_bag.get(key).streng;
-            const LordAttributes base = equipKind(game.device.tables, id).base;
-            const LordAttributes bonus = strengthBonus(game.device.tables, id, streng);
-            for (const auto& [name, of] : lordAttributeKinds)
-                if (base.*of > 0)
-                    add(std::string("boss_") + name,
-                        bonus.*of > 0 ? fmt::format("{} <color=darkgreen>+{}</color>", base.*of, bonus.*of)
-                                      : std::to_string(base.*of));
-            add("bk_strengthenLv", fmt::format("{}/{}", streng, kind.gives("intensify_limit")));
-            add("bk_needLordLv", std::to_string(kind.gives("need_lordlv")));
-        }
-        if (kind.type == ItemType::MR) {
-            for (const auto& [what, value] : kind.effect)
-                add("word_" + what, fmt::format("+{}", value.get<int>()));
-            add("bk_wearLv", std::to_string(kind.need_herolv));
-        }
-        if (!facts.empty())
-            words += "<br/>" + facts;
+        std::string words = heading("word_source") + "<br/>" + itemDescription(id);
+        if (kind.type == ItemType::EQ)
+            words += "<br/>" + pieceFacts(id, game.books.mine<Lord>().equip_bag.get(key).streng);
+        if (kind.type == ItemType::MR)
+            words += "<br/>" + rankFacts(kind);
         const std::vector<std::string> ways = waysTo(id);
         if (!ways.empty())
             words += "<br/><br/>" + heading("bk_access");
         for (const std::string& way : ways)
             words += "<br/>" + tr(way);
         return words;
+    }
+
+    // What a piece of the lord's equipment gives him, and the level that he needs for it.
+    std::string pieceFacts(const std::string& id, int streng) const
+    {
+        const EquipKind piece = equipKind(game.device.tables, id);
+        const LordAttributes bonus = strengthBonus(game.device.tables, id, streng);
+        std::string facts;
+        for (const auto& [name, of] : lordAttributeKinds)
+            if (piece.base.*of > 0)
+                facts += fact(std::string("boss_") + name,
+                              bonus.*of > 0 ? fmt::format("{} <color=darkgreen>+{}</color>", piece.base.*of, bonus.*of)
+                                            : std::to_string(piece.base.*of));
+        return facts + fact("bk_strengthenLv", fmt::format("{}/{}", streng, piece.intensify_limit)) +
+               fact("bk_needLordLv", std::to_string(piece.need_lordlv),
+                    game.books.mine<Lord>().lv < piece.need_lordlv ? "red" : "darkgreen");
     }
 
     void use()

@@ -118,6 +118,7 @@ void showEquipTips(Game& game, Node& beside, const std::string& idu, bool withBu
     const bool withGems = !game.device.config.CLOSE_GEM_Entrance;
     EquipTips tips{.id = piece->id,
                    .lv = kind.need_lordlv,
+                   .tooHigh = mgr.getLordLv() < kind.need_lordlv,
                    .streng = piece->streng,
                    .mostStreng = kind.intensify_limit,
                    .forging = withGems ? std::optional(piece->gem_s) : std::nullopt,

@@ -37,15 +37,6 @@ void ask(Game& game, const std::string& action, const Value& params)
                                  [&game](const ServerReply& reply) { game.prompts->showMsg(reply.msg); });
 }
 
-auto askOfTask(const char* action)
-{
-    return [action](Game& game, const Words& words) {
-        const std::string id = argument(words);
-        if (!id.empty())
-            ask(game, action, {{"id", id}, {"type", id.find("MQ") == std::string::npos ? 2 : 1}});
-    };
-}
-
 auto goTo(const char* route)
 {
     return [route](Game& game, const Words&) { game.routes.goTo(route); };
@@ -81,8 +72,19 @@ void drawSword(Game& game, const Words&)
 
 void acceptTask(Game& game, const Words& words)
 {
-    if (words.size() > 1)
-        game.get<TaskMgr>().acceptTaskRequest(words[1], game);
+    if (const std::string id = argument(words); !id.empty())
+        game.get<TaskMgr>().acceptTaskRequest(id, game);
+}
+
+void skipTask(Game& game, const Words& words)
+{
+    if (const std::string id = argument(words); !id.empty())
+        ask(game, "TaskAction.test", {{"id", id}, {"type", id.find("MQ") == std::string::npos ? 2 : 1}});
+}
+
+void testStage(Game& game, const Words& words)
+{
+    ask(game, "AttackAction.testPK", words.size() > 1 ? Value{{"id", words[1]}} : Value::object());
 }
 
 void tellMemory(Game& game, const Words&)
@@ -95,13 +97,10 @@ void tellMemory(Game& game, const Words&)
 const std::map<std::string, std::function<void(Game&, const Words&)>> commands = {
     {"GM", [](Game& game, const Words&) { openGm(game); }},
     {"测试艺术字", showArtText},
-    {"领取任务", askOfTask("TaskAction.acceptTask")},
+    {"领取任务", acceptTask},
     {"拔剑", drawSword},
-    {"跳过任务", askOfTask("TaskAction.test")},
-    {"副本",
-     [](Game& game, const Words& words) {
-         ask(game, "AttackAction.testPK", words.size() > 1 ? Value{{"id", words[1]}} : Value::object());
-     }},
+    {"跳过任务", skipTask},
+    {"副本", testStage},
     {"领取奖励", [](Game&, const Words&) {}},
     {"主城", goTo("main_city")},
     {"地下城", goTo("dungeon_entry")},

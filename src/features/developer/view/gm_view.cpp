@@ -24,7 +24,7 @@ struct GmEntry {
     Kind kind = Kind::heading;
     std::string text;
     std::string id;
-    std::string color = "white";
+    int quality = 1; // gives the letters their colour
 };
 using GmEntries = std::vector<GmEntry>;
 
@@ -49,12 +49,6 @@ constexpr const char* groups[] = {"gm_title_1", "gm_title_2", "gm_title_3",   "g
                                   "gm_images",  "gm_folders", "dev_art_texts"};
 enum Group { soldiers = 3, images, folders, artTexts };
 
-std::string colourOfQuality(int quality)
-{
-    constexpr const char* colours[] = {"white", "white", "grassgreen", "lightblue", "violet", "orange"};
-    return quality >= 0 && quality < int(std::size(colours)) ? colours[quality] : "lightred";
-}
-
 GmEntries itemsOf(const Table<ItemKind>& items, const std::vector<GmSection>& sections)
 {
     GmEntries all;
@@ -66,7 +60,7 @@ GmEntries itemsOf(const Table<ItemKind>& items, const std::vector<GmSection>& se
                 found.emplace_back(kind.quality, id);
         std::ranges::stable_sort(found, {}, &std::pair<int, std::string>::first);
         for (const auto& [quality, id] : found)
-            all.push_back({GmEntry::Kind::adder, "item_name_" + id, id, colourOfQuality(quality)});
+            all.push_back({GmEntry::Kind::adder, "item_name_" + id, id, quality});
     }
     return all;
 }
@@ -88,12 +82,11 @@ GmEntries usedImages(const Value& used)
 {
     std::vector<std::pair<int, std::string>> found;
     for (const auto& [name, use] : used.items()) {
+        const int times = use.value("n", 0);
         const std::string kind = use.value("tp", "");
-        found.emplace_back(use.value("n", 0),
-                           fmt::format("{}  {}", name,
-                                       kind == "frame"
-                                           ? tr("gm_frame_used", use.value("n", 0), kind, use.value("url", ""))
-                                           : tr("gm_file_used", use.value("n", 0), kind, use.value("fs", 0) / 1024)));
+        const std::string how = kind == "frame" ? tr("gm_frame_used", times, kind, use.value("url", ""))
+                                                : tr("gm_file_used", times, kind, use.value("fs", 0) / 1024);
+        found.emplace_back(times, fmt::format("{}  {}", name, how));
     }
     std::ranges::stable_sort(found, std::greater(), &std::pair<int, std::string>::first);
     GmEntries all;
@@ -123,8 +116,8 @@ public:
         tabs.setTabs({std::begin(groups), std::end(groups)});
         tabs.onTabClicked(*this, [this](int group) { showGroup(group); });
         auto& records = part<QECheckBoxGroup>("records");
-        records.setCheckedAt(0);
-        records.onSelectChanged(*this, [this](int, bool on) { game.device.usage.logFileInfo(on); });
+        records.setCheckedAt(0, game.get<GmMgr>().recordsUse());
+        records.onSelectChanged(*this, [this](int, bool on) { game.get<GmMgr>().recordUse(on); });
         button("report").onClicked([this] { printFolderLog(game); });
         tabs.setSelectIndex(0);
     }
@@ -171,7 +164,7 @@ private:
                 .color(colorOf(entry.kind == GmEntry::Kind::heading ? "darkorange" : "brown"));
             return;
         }
-        row.button("add").setLabelString(entry.text).label().color(colorOf(entry.color));
+        row.button("add").setLabelString(entry.text).label().color(getColorByQuality(entry.quality));
         row.button("add").onClicked([this, entry] { entry.id.empty() ? showArtText() : give(entry.id); });
     }
 

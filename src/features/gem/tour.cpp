@@ -12,7 +12,11 @@ void enterWorkshop(Visit& visit)
     visit.tap("to_gem");
 }
 
-constexpr Vec2 besideTips{480, 20};
+// On the window's lower edge, whatever the screen.
+void leaveTips(Visit& visit)
+{
+    visit.tapAt(visit.game().stage.centre() - Vec2{0, 300});
+}
 
 void setAndBuy(Visit& visit)
 {
@@ -25,7 +29,7 @@ void setAndBuy(Visit& visit)
     visit.tap("sockets/1", 2.5);
     visit.tap("work/piece");
     visit.picture("tips");
-    visit.tapAt(besideTips);
+    leaveTips(visit);
     visit.tap("work/buy");
     visit.tap("gems/0/slider");
     visit.picture("buy");
@@ -56,7 +60,7 @@ void forge(Visit& visit)
     visit.wait(2.5);
     visit.tap("svip");
     visit.picture("svip");
-    visit.tapAt(besideTips);
+    leaveTips(visit);
     visit.tap("rapid");
     visit.tap("higher");
     visit.picture("rapid");
@@ -97,7 +101,7 @@ void withFullSockets(Visit& visit)
     visit.wait(2.5);
     visit.tap("work/piece");
     visit.picture("tips");
-    visit.tapAt(besideTips);
+    leaveTips(visit);
     visit.tapTab("forge_tips11");
     visit.picture("forge");
 }

@@ -46,6 +46,13 @@ TEST_F(SettingTest, aChangeHoldsAtOnceAndStaysOnlyWhenItIsConfirmed)
     EXPECT_FALSE(visit.part<QESwitch>("music").isOn());
     visit.tap("frame_close");
     EXPECT_EQ(visit.views().top(), nullptr) << "nothing was changed, so nothing is asked";
+
+    openSettings();
+    visit.tap("music");
+    visit.game().routes.goTo("camelot");
+    visit.wait(5);
+    visit.comeBack();
+    EXPECT_TRUE(settings.bgMusic) << "a window that goes with its scene leaves what holds";
 }
 
 TEST_F(SettingTest, aLanguageStartsTheGameAnewAndTakesOtherChangesAlong)

@@ -171,6 +171,14 @@ private:
         return true;
     }
 
+    // When the whole scene goes, nobody is asked: what holds now stays.
+    void onExit() override
+    {
+        TabbedWindow::onExit();
+        if (!answered_ && checkChange())
+            game.device.settings.saveSetting();
+    }
+
     const Settings atOpening_;
     bool answered_ = false;
 };

@@ -152,6 +152,20 @@ TEST_F(BattleOnScreen, pausesNestAndASkillLandsOnTheStepOfItsTap)
                 testing::ElementsAre(testing::Field(&sim::BattleReplayEvent::frameIndex, tappedAt)));
 }
 
+TEST_F(BattleOnScreen, theBackKeyLetsTheBattleWait)
+{
+    enter({.start = mock()});
+    visit.wait(1);
+    visit.back();
+    const int askedAt = step();
+    visit.wait(2);
+    visit.back();
+    visit.wait(2);
+    EXPECT_EQ(step(), askedAt);
+    visit.tap("continue");
+    EXPECT_GT(step(), askedAt);
+}
+
 TEST_F(BattleOnScreen, theCameraShowsBothArmiesAndThenFollowsTheFightUntilItIsDragged)
 {
     const auto inSight = [&](int camp) {

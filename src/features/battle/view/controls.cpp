@@ -15,7 +15,8 @@ namespace vq
 namespace
 {
 
-constexpr int doubleSpeedLevel = 15;             // of the lord
+constexpr int doubleSpeedLevel = 15; // of the lord
+constexpr const char* pauseView = "battle_pause";
 constexpr const char* lastGuidedTask = "MQ_171"; // until it is done, every battle begins by hand
 
 // The battle rests while this is open: go on, look at the settings, or leave.
@@ -58,6 +59,12 @@ void BattleMainView::buildControls()
     }
 
     button("pause").onClicked([this] { openPause(); });
+    // The scene asks whether to quit, and the battle waits for the answer.
+    onKey([this](const std::string& key) {
+        if (key == "back" && button("pause").visible() && !run_.state().over && !child(pauseView))
+            openPause();
+        return false;
+    });
 
     set_.autoFight &= !args_.autoFightLock && game.unlocks.reaches(Fact::taskDone, 1, lastGuidedTask);
     part<Node>("auto_lock").visible(args_.autoFightLock);
@@ -146,7 +153,7 @@ void BattleMainView::openPause()
 {
     auto view = std::make_unique<BattlePauseView>(game, run_.pause(), [this] { quit(); });
     view->prepare();
-    addChild(std::move(view), 1).anchor(0, 0);
+    addChild(std::move(view), 1).anchor(0, 0).name(pauseView);
 }
 
 void BattleMainView::removeQuit(bool keepAuto)

@@ -39,14 +39,17 @@ std::vector<std::string> soundsOfBattle(Tables& tables)
 std::vector<std::string> getBattleResource(Game& game, const ViewArgs& args)
 {
     Tables& tables = game.device.tables;
-    game.device.music.loadBattleMusic(soundsOfBattle(tables));
-    std::vector<std::string> atlases;
+    std::vector<std::string> atlases, sounds = soundsOfBattle(tables);
     Value start = args.as<BattleArgs>().start;
     for (Value& camp : start.is_object() ? start["campList"] : start)
         for (Value& team : camp)
-            if (team.is_object() && team["heroid"].is_string())
+            if (team.is_object() && team["heroid"].is_string()) {
                 atlases.push_back(modelOf(tables, team["heroid"], true));
+                sounds.push_back(voiceOf(tables, team["heroid"]));
+            }
     std::erase(atlases, "");
+    std::erase(sounds, "");
+    game.device.music.loadBattleMusic(sounds);
     return atlases;
 }
 

@@ -67,8 +67,13 @@ void BattleFieldView::pose(BattleTeamView& team, const sim::Skill& skill, Effect
         return;
     const Effect& gathering = kit.get({isUltimate ? "gasGathering" : "charge", scripts_.at(skill.row->skid).colour});
     layer.play({.effect = &gathering, .at = team.feet(heroNumber)});
-    set_.sounds.playEffectLimited(
-        {.kind = BattleMusicMgr::Kind::ultimate, .name = gathering.sound, .skillType = skill.row->type});
+    const auto sound = [&](std::string_view name) {
+        set_.sounds.playEffectLimited(
+            {.kind = BattleMusicMgr::Kind::ultimate, .name = name, .skillType = skill.row->type});
+    };
+    sound(gathering.sound);
+    if (isUltimate)
+        sound(voiceOf(game_.device.tables, team.team.heroId));
 }
 
 void BattleFieldView::setNormalScale(const Team& team)

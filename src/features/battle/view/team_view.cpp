@@ -38,6 +38,11 @@ std::string modelOf(Tables& tables, const std::string& unitId, bool isHero)
     return row ? row->model : std::string();
 }
 
+std::string voiceOf(Tables& tables, const std::string& heroId)
+{
+    return heroId.starts_with('H') && tables.get<ModelRow>("hero").find(heroId) ? heroId : "";
+}
+
 TeamMarks::TeamMarks()
 {
     Pictures& pictures = Pictures::current();

@@ -14,6 +14,8 @@ constexpr int heroNumber = sim::HumanSet::hero;
 
 // The figure of a hero "H1", or of soldiers "S2" or "S2_4".
 std::string modelOf(Tables& tables, const std::string& unitId, bool isHero);
+// The sound with which a hero answers wherever he is called: a few notes of his own. Monsters have none.
+std::string voiceOf(Tables& tables, const std::string& heroId);
 
 // The pictures that all teams are marked with.
 struct TeamMarks {

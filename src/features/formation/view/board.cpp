@@ -99,6 +99,10 @@ void FormationBoard::drop(const QEDragItem& from, const QEDragItem& to)
 
     area_.team(to.index).land();
     game_.device.music.playEffect("click_formation");
+    if (from.group == LIST_HERO) {
+        voice_.stop();
+        voice_ = game_.device.music.playEffect(hero);
+    }
     if (guide_.bGuide)
         game_.events.dispatchEvent({fmt::format("FormationMoveEnd_{}", guide_.guide_step)});
 }

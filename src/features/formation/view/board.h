@@ -50,6 +50,7 @@ private:
     FormationAreaPanel& area_;
     FormationGuide guide_;
     Weak<Node> guideMask_, finger_;
+    Sound voice_; // of the last hero who came from the list
 };
 
 // What the guide may ask of a formation screen.

@@ -1,6 +1,7 @@
 #include "guide/model/weak_help.h"
 #include "guide/view/actions.h"
 #include "guide/view/dialogs.h"
+#include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "task/model/task_mgr.h"
 #include "tour/guide_steps.h"
@@ -59,6 +60,23 @@ TEST(FirstHour, HeArrivesAlsoWhenTheGameStartsAnewAfterEachSavedStep)
     EXPECT_GT(lessons.size(), 20u);
 }
 
+TEST(FirstHour, WhoHasPromotedHisHeroBeforeHeIsShownHowGoesOn)
+{
+    Visit visit({.firstHour = true});
+    skipOpening(visit);
+    Pupil pupil(visit);
+    pupil.follow([&] { return visit.get<GuideMgr>().isSaved("recordId_16"); });
+    HeroMgr& heroes = visit.get<HeroMgr>();
+    heroes.militarySetAll({"H1"});
+    visit.wait();
+    heroes.militaryUpgrade({"H1"});
+    visit.wait();
+    ASSERT_EQ(heroes.heroes.had.get("H1").military_lv, 2);
+    visit.comeBack();
+    pupil.follow([] { return false; });
+    expectArrival(visit);
+}
+
 // Not every row is met on the road: a battle may end before a skill is ready, and hints come weeks later.
 TEST(GuideTables, NameOnlyWhatThereIs)
 {
@@ -70,7 +88,6 @@ TEST(GuideTables, NameOnlyWhatThereIs)
     const GuideActions actions = guideActions();
     const Table<GuideRow>& steps = tables.get<GuideRow>();
     for (const auto& [id, row] : steps) {
-        SCOPED_TRACE(id);
         EXPECT_TRUE(row.predecessor().empty() ? id == "G1" : steps.find(row.predecessor()) != nullptr);
         EXPECT_TRUE(row.action.empty() || actions.contains(row.action));
         EXPECT_TRUE(row.checkMethod.empty() || GuideStep::knowsCheck(row.checkMethod));
@@ -82,7 +99,6 @@ TEST(GuideTables, NameOnlyWhatThereIs)
     }
     const Table<WeakRow>& hints = tables.get<WeakRow>();
     for (const auto& [id, row] : hints) {
-        SCOPED_TRACE(id);
         EXPECT_TRUE(row.checkMethod.empty() || GuideWeakHelp::knows(row.checkMethod));
         EXPECT_TRUE(row.depend_id.empty() || hints.find(row.depend_id));
         for (const GuideLine& line : row.text)

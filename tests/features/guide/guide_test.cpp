@@ -7,6 +7,7 @@
 #include "hub/model/hub_ways.h"
 #include "peerage/model/peerage_mgr.h"
 #include "session/model/client_data_mgr.h"
+#include "task/model/task_mgr.h"
 #include "tour/campaign_steps.h"
 #include "tour/hub_steps.h"
 #include "tour/unsteady_line.h"
@@ -292,6 +293,19 @@ TEST_F(Guide, NeverKeepsThePlayerForGood)
     game.user.enterCityScene();
     visit.wait();
     EXPECT_FALSE(isShut()) << "but not for ever";
+}
+
+TEST_F(Guide, GoesOnInTheCityWhenThePlayerHasDoneByHimselfWhatALessonIsAbout)
+{
+    begin(R"({
+      "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"], "action": "clickRect", "actionParam": ["btn_nowhere", 1, 0]},
+      "G2": {"recordId": "recordId_1", "depend": "G1", "isRecord": 1, "reached": {"task": "MQ_10", "state": 2}},
+      "G3": {"recordId": "recordId_2", "depend": "G2", "triggerEvent": ["EnterCity"], "action": "clickRect", "actionParam": ["btn_bag", 1, 0]} })");
+    tell(PlotEvent::MilitarySet);
+    visit.get<TaskMgr>().acceptTaskRequest("MQ_10", visit.game());
+    visit.waitFor("the next lesson", [&] { return visit.find("guide_spot") != nullptr; });
+    EXPECT_EQ(running(), Ids{"G3"});
+    EXPECT_EQ(visit.device().log.faults(), 0);
 }
 
 TEST_F(Guide, AStepWhoseSceneIsLeftBeginsAnewInTheNextAndPopupsWaitForTheirTurn)

@@ -60,11 +60,9 @@ void GuideMgr::beginAnew()
 {
     astray_ = false;
     removeAllSteps();
-    progress_ = std::max(progress_, numberIn(textOf(game.get<ClientDataMgr>().data.get("task"))));
     // The news of a lesson's end rides on the next request, which a restart may have cut off.
-    for (const auto& [id, row] : rows_)
-        if (row.reached && stateOf(row.reached->task) >= row.reached->state)
-            progress_ = std::max(progress_, numberIn(row.recordId));
+    progress_ =
+        std::max({progress_, numberIn(textOf(game.get<ClientDataMgr>().data.get("task"))), lastLessonOfStory()});
 
     const bool taskOver = !game.user.uid().empty() && game.get<TaskMgr>().isGuideTaskOver();
     std::vector<std::string> first;
@@ -75,6 +73,16 @@ void GuideMgr::beginAnew()
     lead(!first.empty() && !taskOver);
     for (const std::string& id : first)
         create(id, true)->checkUnique();
+}
+
+// The last lesson that the player has passed, as far as the story tells.
+int GuideMgr::lastLessonOfStory() const
+{
+    int last = 0;
+    for (const auto& [id, row] : rows_)
+        if (row.reached && stateOf(row.reached->task) >= row.reached->state)
+            last = std::max(last, numberIn(row.recordId));
+    return last;
 }
 
 int GuideMgr::stateOf(const std::string& task) const
@@ -235,6 +243,14 @@ void GuideMgr::watch()
 
 void GuideMgr::letGo(const std::string& why)
 {
+    // Who has done by himself what a lesson is about may find nothing to tap there. The next one begins in the city.
+    if (lastLessonOfStory() > progress_) {
+        removeAllSteps();
+        astray_ = true;
+        game.timers.performWithDelay(
+            *this, [this] { game.user.enterCityScene(); }, 0);
+        return;
+    }
     report("the guide lets the player go: " + why);
     goAstray();
 }

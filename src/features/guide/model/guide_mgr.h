@@ -50,7 +50,7 @@ public:
     bool isBetweenScenes() const;
     // Popups wait while it leads, but for the time of this hold.
     [[nodiscard]] Hold letPopupsThrough() { return popupsFree_.take(); }
-    // Gives the screen back to the player; `why` goes into the log.
+    // For a lesson that can't go on. Gives the screen back to the player, and `why` goes into the log.
     void letGo(const std::string& why);
     // The forced part is over: he is free, and all that has waited comes.
     void forceGuideOver();
@@ -58,6 +58,7 @@ public:
 private:
     void init() override;
     void beginAnew();
+    int lastLessonOfStory() const;
     std::shared_ptr<GuideStep> create(const std::string& id, bool resumed);
     void lead(bool leading);
     void holdPopups();

@@ -88,6 +88,7 @@ TEST(GuideTables, NameOnlyWhatThereIs)
     const GuideActions actions = guideActions();
     const Table<GuideRow>& steps = tables.get<GuideRow>();
     for (const auto& [id, row] : steps) {
+        SCOPED_TRACE(id);
         EXPECT_TRUE(row.predecessor().empty() ? id == "G1" : steps.find(row.predecessor()) != nullptr);
         EXPECT_TRUE(row.action.empty() || actions.contains(row.action));
         EXPECT_TRUE(row.checkMethod.empty() || GuideStep::knowsCheck(row.checkMethod));
@@ -99,6 +100,7 @@ TEST(GuideTables, NameOnlyWhatThereIs)
     }
     const Table<WeakRow>& hints = tables.get<WeakRow>();
     for (const auto& [id, row] : hints) {
+        SCOPED_TRACE(id);
         EXPECT_TRUE(row.checkMethod.empty() || GuideWeakHelp::knows(row.checkMethod));
         EXPECT_TRUE(row.depend_id.empty() || hints.find(row.depend_id));
         for (const GuideLine& line : row.text)

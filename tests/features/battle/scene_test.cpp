@@ -166,7 +166,7 @@ TEST_F(BattleOnScreen, theBackKeyLetsTheBattleWait)
     EXPECT_GT(step(), askedAt);
 }
 
-TEST_F(BattleOnScreen, theCameraShowsBothArmiesAndThenFollowsTheFightUntilItIsDragged)
+TEST_F(BattleOnScreen, theCameraShowsBothArmiesAndThenTheFightAndLetsThePlayerLookAround)
 {
     const auto inSight = [&](int camp) {
         return std::ranges::count_if(battle().army(camp), [&](const sim::BattleTeam* team) {
@@ -185,6 +185,8 @@ TEST_F(BattleOnScreen, theCameraShowsBothArmiesAndThenFollowsTheFightUntilItIsDr
     const Vec2 corner = view->field().worldOf({});
     visit.wait(3);
     EXPECT_LT(distance(view->field().worldOf({}), corner), 12) << "but for a shake";
+    visit.wait(8);
+    EXPECT_GT(distance(view->field().worldOf({}), corner), 40);
 }
 
 TEST_F(BattleOnScreen, aLordSkillIsAimedGivenUpAndCoolsDown)

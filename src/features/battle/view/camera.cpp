@@ -23,7 +23,11 @@ T drawn(T now, T goal, T& speed, float seconds)
 
 BattleCamera::BattleCamera() : PanMap({.size = FieldSpace::mapSize, .least = 0.6f, .most = 1.3f}), content_(add<Node>())
 {
-    touched.bind(*this, [this](const Touch& touch) { inHand_ |= distance(touch.at(), touch.finger.start) > tapReach; });
+    constexpr float afterTouch = 6;
+    touched.bind(*this, [this](const Touch& touch) {
+        if (distance(touch.at(), touch.finger.start) > tapReach)
+            inHand_ = afterTouch;
+    });
 }
 
 void BattleCamera::onEnter()
@@ -46,7 +50,8 @@ void BattleCamera::moveScreen(Vec2 point, float speed, Hold meanwhile)
 
 void BattleCamera::follow(const Rect& part, float seconds)
 {
-    if (stays || inHand_ || moving()) {
+    inHand_ -= seconds;
+    if (stays || inHand_ > 0 || moving()) {
         drift_ = {}, zoom_ = 0;
         return;
     }

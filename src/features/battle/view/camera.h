@@ -6,8 +6,8 @@
 namespace vq
 {
 
-// Looks at the battle map, which is larger than the screen. The player drags and pinches it; until he does, it may
-// follow the fighting.
+// Looks at the battle map, which is larger than the screen. The player drags and pinches it; when he leaves it alone,
+// it may follow the fighting.
 class BattleCamera final : public PanMap
 {
 public:
@@ -34,7 +34,8 @@ private:
     Node& content_;
     Vec2 drift_; // its speed while it follows
     float zoom_ = 0;
-    bool looked_ = false, inHand_ = false;
+    float inHand_ = 0; // seconds for which it stays where the player has left it
+    bool looked_ = false;
     Chances chance_{1};
 };
 

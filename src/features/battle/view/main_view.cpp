@@ -189,7 +189,13 @@ void BattleMainView::battleEnd()
         part<Node>(name).run(fadeOut(0.3));
     }
     game.stage.timeFactor(skipped_ ? 1 : lastPace);
-    performWithDelay([this] { game.stage.timeFactor(1); }, slowed);
+    performWithDelay(
+        [this] {
+            game.stage.timeFactor(1);
+            if (run_.state().statistics.winner == ownCamp_)
+                game.device.music.playEffect("Battle_Cheer");
+        },
+        slowed);
     performWithDelay(
         [this] {
             if (std::exchange(left_, true))

@@ -186,7 +186,7 @@ void BattleMainView::battleEnd()
     waits_.clear();
     for (const char* name : {"ui_con", "pause", "auto", "auto_on", "auto_lock", "auto_title", "speed", "skip"}) {
         part<Node>(name).enableTouch(false).stopAll();
-        part<Node>(name).run(fadeOut(0.3));
+        part<Node>(name).run(sequence(fadeOut(0.3), hide()));
     }
     game.stage.timeFactor(skipped_ ? 1 : lastPace);
     performWithDelay(

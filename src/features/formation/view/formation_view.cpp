@@ -6,6 +6,7 @@
 #include "lord/model/lord_mgr.h"
 #include "lord/rules/skills.h"
 #include "ui/lists/page_view.h"
+#include "ui/look.h"
 #include "ui/widgets/red_dot.h"
 #include "ui/widgets/tab_bar.h"
 #include "ui/windows/message_box.h"
@@ -60,6 +61,7 @@ private:
     void buildField();
     void buildHeroList();
     void showEnemy(const EnemyFormation& enemy);
+    void compareSwords();
     void askForEnemy();
     void begin(const FormationRecord& record);
     void changeFormation(int number);
@@ -197,6 +199,14 @@ void FormationView::showEnemy(const EnemyFormation& enemy)
     enemy_ = enemy;
     showThumb(part<Node>("thumb_field"), enemy);
     enemy.sword ? label("enemy_sword").setNum(*enemy.sword) : label("enemy_sword").plain("???");
+    compareSwords();
+}
+
+// The enemy's power stands in red while it is the greater one.
+void FormationView::compareSwords()
+{
+    const bool isWarning = enemy_.sword.value_or(0) > lineup_->sword();
+    label("enemy_sword").color(colorOf(isWarning ? "lightred" : "goldwhite"));
 }
 
 void FormationView::begin(const FormationRecord& record)
@@ -265,6 +275,7 @@ void FormationView::refresh()
         "formation_count", tr("word_playHero"),
         Markup{fmt::format("<color={}>{}</color>", placed < limit ? "lightred" : "grassgreen", placed)}, limit);
     label("sword").setNum(lineup_->sword());
+    compareSwords();
     if (use_->soldiers == SoldierRule::pool)
         label("hint").plain(fmt::format("{}: {}", tr("Expedition_tips1"), lineup_->pool()));
     else

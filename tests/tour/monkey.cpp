@@ -80,7 +80,7 @@ Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.featur
         // gives up, and reports that.
         const bool mayRefuse =
             !visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene);
-        const UnsteadyLine::Mishap fate{.late = luck() < 0.2 ? 2 * luck() : 0, .refused = luck() < 0.08 && mayRefuse};
+        const UnsteadyLine::Mishap fate{.late = luck() < 0.2 ? 4 * luck() : 0, .refused = luck() < 0.08 && mayRefuse};
         if (fate.refused || fate.late > 0)
             note(fate.refused ? "refused" : fmt::format("{:.1f} s late", fate.late), {action});
         return fate;

@@ -18,7 +18,9 @@ constexpr double patience = 30;
 std::optional<Image> tryRead(const std::string& bytes)
 {
     try {
-        return readForeignImage(bytes, longestSide);
+        Image image = readForeignImage(bytes, longestSide);
+        addHalf(image);
+        return image;
     } catch (const DataError&) {
         return {};
     }

@@ -15,8 +15,8 @@ namespace
 Pictures* currentPictures = nullptr;
 
 constexpr const char* fallback = "default";
-constexpr std::size_t mostBytes = 185 << 20;        // beyond which what closed windows have left behind makes room
-constexpr std::size_t mostWhileLoading = 200 << 20; // with what is being unpacked
+constexpr std::size_t mostBytes = 150 << 20;        // beyond which what closed windows have left behind makes room
+constexpr std::size_t mostWhileLoading = 130 << 20; // with what is being unpacked
 constexpr int largestAtlas = 2048;                  // pixels a side: what every phone can draw from
 constexpr int mostFrames = 10000;
 
@@ -32,11 +32,13 @@ bool means(std::string_view name, std::string_view page)
 struct AtlasRow {
     std::string file;
     std::array<std::size_t, 2> size{};
-    std::size_t bytes() const { return size[0] * size[1] * 5; } // with itself at half the size
+    bool large = false; // its pictures are never drawn small
+    std::size_t bytes() const { return size[0] * size[1] * (large ? 4 : 5); }
     static void fields(auto& f)
     {
         f("file", &AtlasRow::file, needed);
         f("size", &AtlasRow::size);
+        f("large", &AtlasRow::large);
     }
 };
 struct PictureRow {
@@ -118,7 +120,7 @@ void Pictures::reload()
     }
     // Who shows a picture of before keeps it with its atlas.
     for (const auto& [name, row] : catalogue->atlases)
-        atlases_[name] = {row.file, row.bytes()};
+        atlases_[name] = {row.file, row.large, row.bytes()};
     missing_.clear();
     const auto entry = [this](const PictureRow& row) {
         const float width = row.frame[2] / row.scale, height = row.frame[3] / row.scale;
@@ -246,13 +248,15 @@ std::shared_ptr<const Puppet> Pictures::puppet(std::string_view name)
     return nullptr;
 }
 
-Image Pictures::decode(const std::string& file) const
+Image Pictures::decode(const Unpacking& atlas) const
 {
-    auto image = packs_.load(file, [this](const std::string& bytes) {
+    auto image = packs_.load(atlas.file, [this](const std::string& bytes) {
         return (unseen_ ? measureImage : readForeignImage)(bytes, largestAtlas);
     });
     if (!image)
-        throw DataError(fmt::format("the atlas {} can't be read", file));
+        throw DataError(fmt::format("the atlas {} can't be read", atlas.file));
+    if (!atlas.isShownLarge)
+        addHalf(*image);
     return *std::move(image);
 }
 
@@ -263,7 +267,7 @@ bool Pictures::load(Atlas& atlas)
         return !atlas.broken;
     makeRoom(atlas.bytes);
     const auto unpacking = begin(atlas);
-    unpack(atlas.file, *unpacking);
+    unpack(*unpacking);
     finish(atlas, *unpacking);
     return !atlas.broken;
 }
@@ -272,13 +276,13 @@ std::shared_ptr<Pictures::Unpacking> Pictures::begin(Atlas& atlas)
 {
     auto unpacking = atlas.unpacking.lock();
     if (!unpacking)
-        atlas.unpacking = unpacking = std::make_shared<Unpacking>();
+        atlas.unpacking = unpacking = std::make_shared<Unpacking>(atlas.file, atlas.isShownLarge);
     return unpacking;
 }
 
-void Pictures::unpack(const std::string& file, Unpacking& unpacking) const
+void Pictures::unpack(Unpacking& unpacking) const
 {
-    std::call_once(unpacking.once, [&] { guard("picture", [&] { unpacking.image = decode(file); }); });
+    std::call_once(unpacking.once, [&] { guard("picture", [&] { unpacking.image = decode(unpacking); }); });
 }
 
 void Pictures::finish(Atlas& atlas, Unpacking& unpacked)
@@ -344,7 +348,7 @@ void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
         preload->unpacking += bytes;
         const auto unpacking = begin(*atlas);
         workers_.run(
-            owner, [this, file = atlas->file, unpacking] { return unpack(file, *unpacking), true; },
+            owner, [this, unpacking] { return unpack(*unpacking), true; },
             [this, &owner, preload, atlas, bytes, unpacking](std::optional<bool>) {
                 if (atlas->unpacking.lock() == unpacking) {
                     finish(*atlas, *unpacking);
@@ -360,6 +364,8 @@ void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
 void Pictures::releaseUnused(std::string_view atlas)
 {
     release([&](std::string_view page, const Atlas&) { return atlas.empty() || means(atlas, page); });
+    if (atlas.empty() && !unseen_)
+        letDriverForgetTextures();
 }
 
 // A scene that is being built has yet to show most of what was loaded for it.

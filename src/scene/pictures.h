@@ -75,11 +75,14 @@ public:
 private:
     // An atlas on its way out of its file. Who needs it first unpacks it, and everybody else waits for him.
     struct Unpacking {
+        const std::string file;
+        const bool isShownLarge;
         std::once_flag once;
         std::optional<Image> image;
     };
     struct Atlas {
         std::string file;
+        bool isShownLarge = false;
         std::size_t bytes = 0; // that its texture takes
         std::shared_ptr<const Texture> texture;
         std::weak_ptr<Unpacking> unpacking;
@@ -93,14 +96,14 @@ private:
         Picture picture;            // all but its texture and area
     };
 
-    Image decode(const std::string& file) const;
     static std::string_view bare(std::string_view name);
     const Entry* find(std::string_view name) const;
     bool load(Atlas& atlas);
     void makeRoom(std::size_t more);
     void release(FunctionRef<bool(std::string_view page, const Atlas&)> which);
     static std::shared_ptr<Unpacking> begin(Atlas& atlas);
-    void unpack(const std::string& file, Unpacking& unpacking) const;
+    Image decode(const Unpacking& atlas) const;
+    void unpack(Unpacking& unpacking) const;
     void finish(Atlas& atlas, Unpacking& unpacked);
     void unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload);
 

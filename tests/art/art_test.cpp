@@ -177,7 +177,7 @@ TEST_F(Art, anAtlasHoldsItsPicturesApartAndIsLaidOnlyWhenTheyChange)
     EXPECT_EQ(paint(recipes.pictures, folder / "cache"), 0);
 
     Value part = layAtlas("ui", all, folder / "cache", folder / "out");
-    Surface page = readPicture(folder / "out/atlas/ui.webp");
+    Surface page = readPicture(folder / "out/atlas/ui.zst");
     for (auto& [name, colour] : std::map<std::string, uint32_t>{{"full_red", 0xffff0000}, {"full_blue", 0xff0000ff}}) {
         auto frame = part["pictures"][name]["frame"].get<std::array<int, 4>>();
         EXPECT_EQ(frame[2], 40);
@@ -189,14 +189,14 @@ TEST_F(Art, anAtlasHoldsItsPicturesApartAndIsLaidOnlyWhenTheyChange)
     EXPECT_EQ(dot["frame"][2], 10);
     EXPECT_EQ(dot["size"], Value({20, 10}));
 
-    auto written = std::filesystem::last_write_time(folder / "out/atlas/ui.webp");
+    auto written = std::filesystem::last_write_time(folder / "out/atlas/ui.zst");
     EXPECT_EQ(layAtlas("ui", all, folder / "cache", folder / "out"), part);
-    EXPECT_EQ(std::filesystem::last_write_time(folder / "out/atlas/ui.webp"), written);
+    EXPECT_EQ(std::filesystem::last_write_time(folder / "out/atlas/ui.zst"), written);
     layAtlas("ui", {all[0]}, folder / "cache", folder / "another pack");
     EXPECT_EQ(layAtlas("ui", all, folder / "cache", folder / "out"), part);
-    std::filesystem::remove(folder / "out/atlas/ui.webp");
+    std::filesystem::remove(folder / "out/atlas/ui.zst");
     layAtlas("ui", all, folder / "cache", folder / "out");
-    EXPECT_TRUE(std::filesystem::exists(folder / "out/atlas/ui.webp"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "out/atlas/ui.zst"));
 }
 
 TEST_F(Art, picturesStayApartOnAPageOfHalfTheSize)
@@ -211,7 +211,7 @@ TEST_F(Art, picturesStayApartOnAPageOfHalfTheSize)
     const auto [width, height] =
         layAtlas("ui", all, folder / "cache", folder / "out")["atlases"]["ui"]["size"].get<std::array<int, 2>>();
     ASSERT_EQ(height % 2, 0);
-    Surface page = readPicture(folder / "out/atlas/ui.webp");
+    Surface page = readPicture(folder / "out/atlas/ui.zst");
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
             ASSERT_EQ(pixel(page.get(), x, y), pixel(page.get(), x / 2 * 2, y / 2 * 2)) << x << ", " << y;
@@ -226,7 +226,7 @@ TEST_F(Art, smallPagesHoldTheirPicturesInOrderAndALargeOneAlone)
     for (const Picture& picture : recipes.pictures)
         all.push_back(&picture);
     paint(recipes.pictures, folder / "cache");
-    const Value laid = layAtlas("icons", all, folder / "cache", folder / "out", 128);
+    const Value laid = layAtlas("icons", all, folder / "cache", folder / "out", {.side = 128});
     std::vector<std::string> pages;
     for (const Picture* picture : all)
         pages.push_back(laid["pictures"][picture->name]["atlas"]);

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <fmt/format.h>
+#include <fnmatch.h>
 #include <set>
 
 using namespace vq;
@@ -83,12 +84,22 @@ std::set<std::string> settled(json& puppet, json& pictures)
 }
 
 // Removes what a recipe that is gone has left in a folder.
-void keepOnly(const json& names, const std::filesystem::path& folder, std::string_view extension)
+void keepOnly(const std::set<std::filesystem::path>& files, const std::filesystem::path& folder)
 {
     std::error_code none;
     for (auto& file : std::filesystem::directory_iterator(folder, none))
-        if (!names.contains(file.path().stem()) || file.path().extension() != extension)
+        if (!files.contains(file.path()))
             std::filesystem::remove(file.path());
+}
+
+Pages pagesOf(const std::string& atlas, const json& told)
+{
+    const auto isAmong = [&](const char* kind) {
+        return std::ranges::any_of(told[kind], [&](const json& pattern) {
+            return fnmatch(pattern.get_ref<const std::string&>().c_str(), atlas.c_str(), 0) == 0;
+        });
+    };
+    return {told["small"].value(atlas, 0), isAmong("large"), isAmong("dense")};
 }
 
 void build(const std::filesystem::path& source, const std::filesystem::path& out, const std::filesystem::path& cache)
@@ -101,10 +112,10 @@ void build(const std::filesystem::path& source, const std::filesystem::path& out
     for (const Picture& picture : recipes.pictures)
         atlases[picture.atlas].push_back(&picture);
     std::vector<std::pair<std::string, std::vector<const Picture*>>> list(atlases.begin(), atlases.end());
-    const json sides = readRecipe(source / "content/art/pages.json");
+    const json pages = readRecipe(source / "content/art/pages.json");
     std::vector<json> parts(list.size());
     inParallel(list.size(), [&](size_t i) {
-        parts[i] = layAtlas(list[i].first, list[i].second, cache, out, sides.value(list[i].first, 0));
+        parts[i] = layAtlas(list[i].first, list[i].second, cache, out, pagesOf(list[i].first, pages));
     });
 
     json manifest = {{"atlases", json::object()}, {"pictures", json::object()}};
@@ -116,12 +127,15 @@ void build(const std::filesystem::path& source, const std::filesystem::path& out
     for (auto& [name, animation] : recipes.animations)
         animations[name] = folded(name, animation, manifest["pictures"]);
     manifest["puppets"] = json::object();
+    std::set<std::filesystem::path> files, puppets;
     for (auto& [name, puppet] : recipes.puppets) {
         manifest["puppets"][name] = settled(puppet, manifest["pictures"]);
-        writeWhenChanged(out / "puppets" / (name + ".json"), puppet);
+        writeWhenChanged(*puppets.insert(out / "puppets" / (name + ".json")).first, puppet);
     }
-    keepOnly(manifest["atlases"], out / "atlas", ".webp");
-    keepOnly(manifest["puppets"], out / "puppets", ".json");
+    for (const json& atlas : manifest["atlases"])
+        files.insert(out / atlas["file"].get<std::string>());
+    keepOnly(files, out / "atlas");
+    keepOnly(puppets, out / "puppets");
     tidy(cache);
     writeWhenChanged(out / "pictures.json", manifest);
     writeWhenChanged(out / "animations.json", animations);

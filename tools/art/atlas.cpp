@@ -17,9 +17,8 @@ namespace
 {
 
 constexpr int largestPage = 2048;
-constexpr int smallPage = 128 * 128; // pixels, of which nothing is worth saving
 constexpr int border = 1; // pixels around each picture that repeat its edge, so that neighbours don't bleed in
-constexpr int laying = 4; // raised when pictures are laid in another way, so that no atlas stays as it was
+constexpr int laying = 5; // raised when pictures are laid in another way, so that no atlas stays as it was
 
 // The pixels that a picture takes with its border. They are even: the game also draws from the page at half its size,
 // and no pixel of that may belong to two pictures.
@@ -106,10 +105,9 @@ json list(const Box& box)
 }
 
 // Packing takes longer than all the rest of laying, so each page is packed once for all checkouts.
-std::string fileOf(cairo_surface_t* page, bool stretches, const std::filesystem::path& cache)
+std::string fileOf(cairo_surface_t* page, Packing packing, const std::filesystem::path& cache)
 {
     const Box all = whole(page);
-    const Packing packing = stretches || all.w * all.h <= smallPage ? Packing::exact : Packing::dense;
     const std::string_view pixels(reinterpret_cast<const char*>(row(page, 0)), static_cast<size_t>(all.w * all.h) * 4);
     const auto kept = cache / "pages" / fmt::format("{}-{}-{}-{}", sha256(pixels), all.w, int(packing), laying);
     if (!isKept(kept))
@@ -140,8 +138,8 @@ std::vector<Pile> inPiles(const Pile& all, int side)
 }
 
 // Adds pages to those of a name: NAME, NAME-2, ... Each is as small as its pictures allow.
-void layPages(const std::string& name, Pile left, const std::filesystem::path& cache, const std::filesystem::path& out,
-              json& atlases, std::map<const Placed*, std::string>& pageOf)
+void layPages(const std::string& name, Pile left, Pages pages, const std::filesystem::path& cache,
+              const std::filesystem::path& out, json& atlases, std::map<const Placed*, std::string>& pageOf)
 {
     for (size_t number = atlases.size() + 1; !left.empty(); ++number) {
         int width = 64, height = 64;
@@ -171,9 +169,12 @@ void layPages(const std::string& name, Pile left, const std::filesystem::path& c
             stretches |= picture->stretches;
         }
         cairo_surface_mark_dirty(surface.get());
-        std::string file = fmt::format("atlas/{}.webp", page);
-        keepFile(out / file, fileOf(surface.get(), stretches, cache));
+        const Packing packing = pages.dense && !stretches ? Packing::dense : Packing::ready;
+        std::string file = fmt::format("atlas/{}.{}", page, packing == Packing::dense ? "webp" : "zst");
+        keepFile(out / file, fileOf(surface.get(), packing, cache));
         atlases[page] = {{"file", file}, {"size", {width, used}}};
+        if (pages.large)
+            atlases[page]["large"] = true;
         left = std::move(rest);
     }
 }
@@ -181,10 +182,10 @@ void layPages(const std::string& name, Pile left, const std::filesystem::path& c
 }
 
 json layAtlas(const std::string& name, const std::vector<const Picture*>& pictures, const std::filesystem::path& cache,
-              const std::filesystem::path& out, int pageSide)
+              const std::filesystem::path& out, Pages pages)
 {
     // What the atlas is made of. While it stays the same, so does the atlas. Each pack has a record of its own.
-    json made = json::array({laying, pageSide});
+    json made = json::array({laying, pages.side, pages.large, pages.dense});
     for (const Picture* picture : pictures)
         made.push_back({picture->name, picture->digest, picture->slice.value_or(std::array<double, 4>{})});
     std::filesystem::path record = cache / "atlases" / sha256(std::filesystem::absolute(out / name).string());
@@ -211,8 +212,8 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
     }
     std::map<const Placed*, std::string> pageOf;
     json result = {{"made", made}, {"atlases", json::object()}, {"pictures", json::object()}};
-    for (const Pile& pile : pageSide > 0 ? inPiles(all, pageSide) : std::vector<Pile>{all})
-        layPages(name, highestFirst(pile), cache, out, result["atlases"], pageOf);
+    for (const Pile& pile : pages.side > 0 ? inPiles(all, pages.side) : std::vector<Pile>{all})
+        layPages(name, highestFirst(pile), pages, cache, out, result["atlases"], pageOf);
 
     for (const Picture* picture : pictures) {
         const Placed& place = places[picture->digest];
@@ -220,7 +221,7 @@ json layAtlas(const std::string& name, const std::vector<const Picture*>& pictur
             {"atlas", pageOf[&place]}, {"frame", list(*place.spot)}, {"size", {picture->size.w, picture->size.h}}};
         if (place.trimmed != whole(place.surface.get()))
             entry["trim"] = {place.trimmed.x, place.trimmed.y};
-        if (double scale = pixelsPerUnit(picture->size); scale != 2)
+        if (double scale = pixelsPerUnit(*picture); scale != 2)
             entry["scale"] = scale;
         if (picture->slice)
             entry["slice"] = *picture->slice;

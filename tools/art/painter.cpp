@@ -2,6 +2,7 @@
 
 #include "builder.h"
 #include "core/files.h"
+#include "core/pixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,7 +22,7 @@ constexpr double largestPicture = 2046; // the largest texture less the border a
 
 void render(const Picture& picture, const std::filesystem::path& file)
 {
-    double scale = pixelsPerUnit(picture.size);
+    double scale = pixelsPerUnit(picture);
     Surface surface = newSurface(static_cast<int>(std::ceil(picture.size.w * scale)),
                                  static_cast<int>(std::ceil(picture.size.h * scale)));
     GError* error = nullptr;
@@ -35,7 +36,7 @@ void render(const Picture& picture, const std::filesystem::path& file)
         g_clear_error(&error);
         throw Error(fmt::format("{}: can't be painted: {}", picture.name, why));
     }
-    keepFile(file, packed(surface.get(), Packing::quick));
+    keepFile(file, packed(surface.get(), Packing::kept));
 }
 
 // Cairo's colours are multiplied by their opacity; those of a file are not.
@@ -55,6 +56,40 @@ std::vector<std::uint32_t> withPlainColours(cairo_surface_t* surface)
     return pixels;
 }
 
+// Cairo has blue first, the graphics chip red.
+void swapRedAndBlue(std::span<std::uint8_t> pixels)
+{
+    for (std::size_t i = 0; i < pixels.size(); i += 4)
+        std::swap(pixels[i], pixels[i + 2]);
+}
+
+// Noise that no eye sees takes most of the room. So a pixel that is almost the last one, or the one above, becomes it.
+void calm(std::span<std::uint8_t> pixels, std::size_t row)
+{
+    const auto like = [&](std::size_t at, std::size_t other) {
+        const std::uint8_t *a = &pixels[at], *b = &pixels[other];
+        return a[3] == b[3] && std::abs(a[0] - b[0]) <= 1 && std::abs(a[1] - b[1]) <= 1 && std::abs(a[2] - b[2]) <= 1;
+    };
+    for (std::size_t at = row; at < pixels.size(); at += 4)
+        for (const std::size_t other : {at - 4, at - row})
+            if (like(at, other)) {
+                std::copy_n(&pixels[other], 4, &pixels[at]);
+                break;
+            }
+}
+
+std::string packedPixels(cairo_surface_t* surface)
+{
+    cairo_surface_flush(surface);
+    const int width = cairo_image_surface_get_width(surface), height = cairo_image_surface_get_height(surface);
+    const std::size_t row = static_cast<std::size_t>(width) * 4;
+    const std::uint8_t* first = cairo_image_surface_get_data(surface);
+    std::vector<std::uint8_t> pixels(first, first + row * static_cast<std::size_t>(height));
+    swapRedAndBlue(pixels);
+    calm(pixels, row);
+    return packPixels(pixels, width, height);
+}
+
 }
 
 Surface newSurface(int width, int height)
@@ -67,13 +102,15 @@ Surface newSurface(int width, int height)
 
 std::string packed(cairo_surface_t* surface, Packing packing)
 {
+    if (packing == Packing::ready)
+        return packedPixels(surface);
     WebPConfig config;
     WebPPicture picture;
     require(WebPConfigInit(&config) && WebPPictureInit(&picture), "libwebp is not the one that this was built for");
     if (packing == Packing::dense)
         config.quality = 92, config.method = 2, config.use_sharp_yuv = 1, config.alpha_filtering = 0;
     else
-        WebPConfigLosslessPreset(&config, packing == Packing::exact ? 1 : 0);
+        WebPConfigLosslessPreset(&config, 0);
 
     std::vector<std::uint32_t> pixels = withPlainColours(surface);
     std::string bytes;
@@ -95,6 +132,15 @@ std::string packed(cairo_surface_t* surface, Packing packing)
 Surface readPicture(const std::filesystem::path& path)
 {
     const std::string file = readFile(path);
+    if (arePackedPixels(file)) {
+        const PixelSize size = sizeOfPixels(file);
+        Surface surface = newSurface(size.width, size.height);
+        const std::span pixels(cairo_image_surface_get_data(surface.get()), size.bytes());
+        unpackPixels(file, pixels);
+        swapRedAndBlue(pixels);
+        cairo_surface_mark_dirty(surface.get());
+        return surface;
+    }
     const auto* bytes = reinterpret_cast<const std::uint8_t*>(file.data());
     WebPDecoderConfig config;
     if (!WebPInitDecoderConfig(&config) || WebPGetFeatures(bytes, file.size(), &config.input) != VP8_STATUS_OK)
@@ -111,9 +157,9 @@ Surface readPicture(const std::filesystem::path& path)
     return surface;
 }
 
-double pixelsPerUnit(Size size)
+double pixelsPerUnit(const Picture& picture)
 {
-    return std::min(2.0, largestPicture / std::max(size.w, size.h));
+    return std::min(picture.pixels, largestPicture / std::max(picture.size.w, picture.size.h));
 }
 
 std::filesystem::path paintedFile(const Picture& picture, const std::filesystem::path& cache)

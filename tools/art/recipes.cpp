@@ -78,8 +78,9 @@ public:
 
     void read()
     {
-        static const std::set<std::string, std::less<>> ownFields = {
-            "each", "name", "draw", "size", "slice", "frames", "hold", "loop", "views", "atlas", "still", "also"};
+        static const std::set<std::string, std::less<>> ownFields = {"each",   "name", "draw",  "size",  "slice",
+                                                                     "frames", "hold", "loop",  "views", "atlas",
+                                                                     "still",  "also", "pixels"};
         Parameters common;
         for (auto& [key, value] : recipe_.items())
             if (!ownFields.contains(key))
@@ -177,6 +178,7 @@ private:
         result.size = {length(0, told), length(1, told)};
         if (recipe_.contains("slice"))
             result.slice = recipe_["slice"].get<std::array<double, 4>>();
+        result.pixels = recipe_.value("pixels", result.pixels);
         result.svg = drawings_.document(field("draw", told), told, result.size);
         return result;
     }
@@ -210,7 +212,9 @@ void Recipes::add(Picture picture)
     if (!isNew)
         throw Error(
             fmt::format("two pictures are named {}: one in {}, one in {}", picture.name, owner->second, picture.atlas));
-    picture.digest = sha256(fmt::format("{}: {} x {}\n{}", edition, picture.size.w, picture.size.h, picture.svg));
+    const std::string fineness = picture.pixels == 2 ? "" : fmt::format(" at {}", picture.pixels);
+    picture.digest =
+        sha256(fmt::format("{}: {} x {}{}\n{}", edition, picture.size.w, picture.size.h, fineness, picture.svg));
     pictures.push_back(std::move(picture));
 }
 

@@ -19,6 +19,7 @@ struct Picture {
     Size size;                                  // design units
     std::optional<std::array<double, 4>> slice; // nine-slice caps: left, bottom, right, top
     std::string digest;                         // the same for pictures that look the same
+    double pixels = 2;                          // for a design unit, unless the picture is too large for that
 };
 
 struct Animation {

@@ -78,7 +78,7 @@ void drawSheet(const std::filesystem::path& pack, const std::filesystem::path& o
         if (page == pages.end())
             page = pages.emplace(atlas, readPicture(pack / manifest["atlases"][atlas]["file"])).first;
         const json& frame = picture["frame"];
-        double unit = pixelsPerUnit({cell.w / scale, cell.h / scale});
+        double unit = picture.value("scale", 2.0);
         double left = picture.contains("trim") ? picture["trim"][0].get<double>() : 0;
         double top = picture.contains("trim") ? picture["trim"][1].get<double>() : 0;
 

@@ -32,8 +32,12 @@ int main(int count, char** words)
 {
     using namespace vq;
 #ifdef __GLIBC__
-    // Unpacked pictures go back to the system at once; by default the allocator learns to keep such blocks.
-    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+    // A scene's large pictures go back to the system at once; by default the allocator learns to keep such blocks, and
+    // each thread does so for itself. What a window's small ones took is used again, since new memory takes longer than
+    // the pictures themselves.
+    mallopt(M_MMAP_THRESHOLD, 2 << 20);
+    mallopt(M_TRIM_THRESHOLD, 8 << 20);
+    mallopt(M_ARENA_MAX, 1);
 #endif
     Device::Options options;
     options.window.emplace();

@@ -1,6 +1,7 @@
 #include "scene/gpu/image.h"
 
 #include "core/errors.h"
+#include "core/pixels.h"
 
 #include <SDL_image.h>
 #include <webp/decode.h>
@@ -48,7 +49,16 @@ bool isWebp(std::string_view bytes)
     return bytes.starts_with("RIFF");
 }
 
-// The format of our own atlases, whose decoder multiplies by the opacity as it goes.
+// What our own atlases are packed in when a tap has to wait for them.
+Image readPixels(std::string_view bytes)
+{
+    const PixelSize size = sizeOfPixels(bytes);
+    const std::shared_ptr<std::uint8_t[]> rgba(new std::uint8_t[size.bytes()]); // not cleared first
+    unpackPixels(bytes, {rgba.get(), size.bytes()});
+    return {size.width, size.height, {rgba, rgba.get()}};
+}
+
+// The format of our own large paintings, whose decoder multiplies by the opacity as it goes.
 Image readWebp(std::string_view bytes)
 {
     const auto config = std::shared_ptr<WebPDecoderConfig>(new WebPDecoderConfig(), [](WebPDecoderConfig* used) {
@@ -60,10 +70,10 @@ Image readWebp(std::string_view bytes)
     if (WebPDecode(dataOf(bytes), bytes.size(), config.get()) != VP8_STATUS_OK)
         throw DataError("a broken WebP picture");
     const WebPDecBuffer& read = config->output;
-    return {read.width, read.height, {config, read.u.RGBA.rgba}, halved(read.u.RGBA.rgba, read.width, read.height)};
+    return {read.width, read.height, {config, read.u.RGBA.rgba}};
 }
 
-// The size that a WebP, PNG or JPEG file says it has; none when it is none of them.
+// The size that a file of pixels or a WebP, PNG or JPEG file says it has; none when it is none of them.
 Claim claimedSize(std::string_view bytes)
 {
     auto number = [&](std::size_t at, std::size_t count) {
@@ -72,6 +82,10 @@ Claim claimedSize(std::string_view bytes)
             value = value << 8 | (i < bytes.size() ? static_cast<std::uint8_t>(bytes[i]) : 0);
         return static_cast<int>(value);
     };
+    if (arePackedPixels(bytes)) {
+        const PixelSize size = sizeOfPixels(bytes);
+        return {size.width, size.height};
+    }
     if (Claim claim; isWebp(bytes) && WebPGetInfo(dataOf(bytes), bytes.size(), &claim.width, &claim.height))
         return claim;
     if (bytes.starts_with("\x89PNG\r\n\x1a\n"))
@@ -92,14 +106,26 @@ Claim claimedSize(std::string_view bytes)
 std::shared_ptr<const Texture> upload(const Image& image)
 {
     if (!image.rgba)
-        return std::make_shared<Texture>(image.width, image.height, true);
+        return std::make_shared<Texture>(image.width, image.height, image.hasHalf);
     return std::make_shared<Texture>(image.width, image.height, image.rgba.get(),
                                      image.half.empty() ? nullptr : image.half.data());
+}
+
+void letDriverForgetTextures()
+{
+    constexpr int framesUnderWay = 32; // more than any driver has at once
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    for (int i = 0; i < framesUnderWay; ++i) {
+        glClear(GL_COLOR_BUFFER_BIT);
+        glFlush();
+    }
 }
 
 // An atlas takes megabytes, so its pixels stay where they were unpacked.
 Image readImage(std::string_view bytes)
 {
+    if (arePackedPixels(bytes))
+        return readPixels(bytes);
     if (isWebp(bytes))
         return readWebp(bytes);
     std::shared_ptr<SDL_Surface> surface(
@@ -111,7 +137,14 @@ Image readImage(std::string_view bytes)
     require(surface != nullptr, "a picture is too large for the memory");
     auto* rgba = static_cast<std::uint8_t*>(surface->pixels);
     premultiply(rgba, static_cast<std::size_t>(surface->w) * static_cast<std::size_t>(surface->h));
-    return {surface->w, surface->h, {surface, rgba}, halved(rgba, surface->w, surface->h)};
+    return {surface->w, surface->h, {surface, rgba}};
+}
+
+void addHalf(Image& image)
+{
+    image.hasHalf = true;
+    if (image.rgba)
+        image.half = halved(image.rgba.get(), image.width, image.height);
 }
 
 Image measureImage(std::string_view bytes, int longestSide)

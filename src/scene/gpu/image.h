@@ -10,10 +10,14 @@ struct Image {
     int width = 0;
     int height = 0;
     std::shared_ptr<const std::uint8_t> rgba; // none when only the size was read
-    std::vector<std::uint8_t> half;           // the same at half the size
+    bool hasHalf = false;
+    std::vector<std::uint8_t> half; // the same at half the size
 };
 
 std::shared_ptr<const Texture> upload(const Image& image);
+
+// A driver may hold on to textures that are gone until it has drawn some more frames. After this it doesn't.
+void letDriverForgetTextures();
 
 // Reads a picture file; any thread may. Throws when there is no picture in it.
 Image readImage(std::string_view bytes);
@@ -24,5 +28,8 @@ Image readForeignImage(std::string_view bytes, int longestSide);
 
 // Only the size of such a file.
 Image measureImage(std::string_view bytes, int longestSide);
+
+// A picture that is also drawn small needs itself at half the size, or its pixels would flicker.
+void addHalf(Image& image);
 
 }

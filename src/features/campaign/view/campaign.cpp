@@ -166,18 +166,6 @@ std::vector<RedDotId> getMapTileRdOptions(Tables& tables, const Chapter& chapter
     return ids;
 }
 
-namespace
-{
-
-// Most ways into the campaign begin in the city. Its largest pictures are unpacked while the player looks around there.
-void loadLandsAhead(GameScene& scene)
-{
-    if (scene.game.device.pictures && scene.getSceneId() == User::cityScene)
-        scene.game.device.pictures->preload(scene, {"campaign_land"}, [](int, int) {});
-}
-
-}
-
 void registerCampaign(Features& features)
 {
     features.manager<CampaignDungeonMgr>(true);
@@ -187,7 +175,6 @@ void registerCampaign(Features& features)
     features.redDots.push_back({RedDot::REWARD_DUNGEON, "", readyStarBoxes, watchBoxes});
     features.redDots.push_back({RedDot::REWARD_DUNGEON_BOSS, "", readyBossBoxes, watchBoxes});
     features.targets["view_dungeonmap"] = openMap;
-    features.inEveryScene.push_back(loadLandsAhead);
 }
 
 }

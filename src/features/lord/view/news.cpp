@@ -122,6 +122,8 @@ private:
             return;
         game.user.actorInfo.his_Sword = sword;
         game.events.dispatchEvent({UserLordMgr::SWORD_UPGRADE, {{"sword", sword}}});
+        if (isGuided()) // somebody speaks where it would stand
+            return;
         auto effect = std::make_unique<LordSwordChangeEft>(sword, sword - before);
         effect->pos(game.stage.size().width / 2, 170).name("sword_change");
         game.scenes.addTopView(std::move(effect));

@@ -109,11 +109,24 @@ void BattleFieldView::update(float seconds)
         if (set_.debug.showBlood)
             team->showHp();
     }
+    urgeOn(passed);
     const float dark =
         std::clamp(darkness_.opacity() + (dimmed_.held() ? darkening : -darkening) * seconds, 0.0f, darkest);
     darkness_.opacity(dark).visible(dark > 0);
     signs_.opacity(255 - dark);
     effects_.opacity(255 - dark);
+}
+
+// Soldiers who wait their turn cheer the fighters on, one here and one there.
+void BattleFieldView::urgeOn(float seconds)
+{
+    constexpr float aSecond = 30;
+    if (chance_() >= aSecond * seconds || teams_.empty())
+        return;
+    const BattleTeamView& team = *teams_[chance_.below(teams_.size())];
+    const int soldier = static_cast<int>(chance_.below(heroNumber));
+    if (BattleHumanView* human = team.figure(soldier); human && team.team.isAttacking())
+        human->act(Act::urge, "cheer");
 }
 
 std::vector<BattleTeamView*> BattleFieldView::teams() const

@@ -82,6 +82,7 @@ private:
 
     BattleTeamView& view(const Team& team) const;
     void addLayers();
+    void urgeOn(float seconds);
     void launch(const BattleTeamView& from, int human, Vec2 to, float delay);
     void say(const Team& team, std::string_view tips);
     bool showsNumbers(int human) const;

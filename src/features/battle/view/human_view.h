@@ -32,7 +32,7 @@ struct Glide {
 class BattleHumanView final : public Figure
 {
 public:
-    enum class Act { none, hurt, attack, fall, skill, last };
+    enum class Act { none, urge, hurt, attack, fall, skill, last };
 
     // `phase`: so many seconds it is ahead of others in what it does all the time, so that a crowd doesn't move as one.
     BattleHumanView(std::string_view model, std::string_view camp, float size, double phase);

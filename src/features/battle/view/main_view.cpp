@@ -158,8 +158,11 @@ void BattleMainView::frame(float seconds)
     field_->update(seconds);
     set_.sounds.update(seconds);
     lord_->update();
-    for (SkillButtonView* button : skillButtons_)
-        button->update(run_.rests() ? 0 : seconds, run_.isAsked(button->team) || run_.state().over);
+    for (SkillButtonView* button : skillButtons_) {
+        const std::string_view sound =
+            button->update(run_.rests() ? 0 : seconds, run_.isAsked(button->team) || run_.state().over);
+        set_.sounds.playEffectLimited({BattleMusicMgr::Kind::heroAtk, sound});
+    }
     for (BuffIconColumn* column : buffIcons_)
         column->visible(set_.isOn(BattleSwitch::buffIcons));
     if (const auto focus = field_->focus(); focus && set_.isOn(BattleSwitch::cameraFollow))

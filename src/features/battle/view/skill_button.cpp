@@ -54,7 +54,7 @@ void SkillButtonView::setUnabled(double seconds)
     blockedFor_ = seconds > 0 ? std::max(blockedFor_, static_cast<float>(seconds)) : 0;
 }
 
-void SkillButtonView::update(float seconds, bool tooLate)
+std::string_view SkillButtonView::update(float seconds, bool tooLate)
 {
     constexpr float angerPace = 4; // whole bars a second
     const auto anger = static_cast<float>(team.getAnger() / sim::fullAnger);
@@ -65,26 +65,27 @@ void SkillButtonView::update(float seconds, bool tooLate)
         anger_.updateScale(anger < shown ? anger : std::min(anger, shown + angerPace * std::max(seconds, 0.01f)));
     if (std::exchange(dark_, isBlocked()) != isBlocked())
         head_.filter(dark_ ? greyFilter({0.15f, 0.25f, 0.1f, 0}) : Filter());
-    flash(anger >= 1 && !isBlocked() && !tooLate);
-
     blockedFor_ -= seconds;
     countDown_.visible(blockedFor_ > 0 && team.hasHero());
     if (countDown_.visible())
         countDown_.plain(std::to_string(static_cast<int>(std::ceil(blockedFor_))));
+    return flash(anger >= 1 && !isBlocked() && !tooLate);
 }
 
-void SkillButtonView::flash(bool on)
+std::string_view SkillButtonView::flash(bool on)
 {
     constexpr int tag = 1;
     if (std::exchange(flashes_, on) == on)
-        return;
+        return {};
     body_.run(ease(Ease::backOut, moveTo(0.2, {0, on ? 8.0f : 0})), tag);
     skill_.name(on ? "skill_ready" : "").run(ease(Ease::backOut, scaleTo(0.2, on ? 0.42f : 0)), tag);
     behind_.clear();
     if (!on)
-        return;
+        return {};
+    const Effect& burst = kit_.get({"anger_appear", "holy"});
     behind_.play({.effect = &kit_.get({"anger_cycle", "holy"}), .at = middle, .lasts = Show::forEver});
-    before_.play({.effect = &kit_.get({"anger_appear", "holy"}), .at = middle});
+    before_.play({.effect = &burst, .at = middle});
+    return burst.sound;
 }
 
 void SkillButtonView::skillExplosion()

@@ -29,11 +29,12 @@ public:
     // Says that the skill would reach nobody.
     void tips();
 
-    // `seconds` of the battle's time. It doesn't blaze when a tap would come too late.
-    void update(float seconds, bool tooLate);
+    // `seconds` of the battle's time. It doesn't blaze when a tap would come too late. Tells the sound of what has just
+    // begun, if anything.
+    std::string_view update(float seconds, bool tooLate);
 
 private:
-    void flash(bool on);
+    std::string_view flash(bool on);
 
     EffectKit& kit_;
     Node& body_;

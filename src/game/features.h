@@ -47,6 +47,7 @@ struct Features {
     struct Scene {
         std::function<std::unique_ptr<BaseScene>(Game&, const ViewArgs&)> make;
         std::vector<std::string> resources; // pictures and atlases loaded while the loading picture is shown
+        std::vector<std::string> ahead;     // those of its windows, loaded while the player looks around
         std::function<std::vector<std::string>(Game&, const ViewArgs&)> resourcesOf; // more, for this visit
     };
 
@@ -80,9 +81,9 @@ struct Features {
         views[path] = make<BaseView, V>;
     }
     template <class S>
-    void scene(const std::string& name, std::vector<std::string> resources = {})
+    void scene(const std::string& name, std::vector<std::string> resources = {}, std::vector<std::string> ahead = {})
     {
-        scenes[name] = {make<BaseScene, S, const ViewArgs&>, std::move(resources)};
+        scenes[name] = {make<BaseScene, S, const ViewArgs&>, std::move(resources), std::move(ahead)};
     }
 
 private:

@@ -97,15 +97,12 @@ void SceneManager::arrive(const std::string& name, const ViewArgs& args)
     std::unique_ptr<BaseScene> next;
     guard("scene", [&] { next = game_.device.features.scenes.at(name).make(game_, args); });
     if (next) {
-        // The loading picture is gone with the next frame, and needn't stay in memory for the whole visit. But from the
-        // sign-in the way leads right to it.
+        // The loading picture is gone with the next frame, and needn't stay in memory for the whole visit.
         if (Pictures* const pictures = game_.device.pictures.get())
             next->performWithDelay(
-                [pictures, name, &scene = *next] {
-                    if (name == loginScene)
-                        pictures->preload(scene, {"loading_back", "army"}, [](int, int) {});
-                    else
-                        pictures->releaseUnused("loading_*");
+                [pictures, &scene = *next, &ahead = game_.device.features.scenes.at(name).ahead] {
+                    pictures->releaseUnused("loading_*");
+                    pictures->loadAhead(scene, ahead);
                 },
                 0);
         return replaceScene(std::move(next));

@@ -16,6 +16,7 @@ Pictures* currentPictures = nullptr;
 
 constexpr const char* fallback = "default";
 constexpr std::size_t mostBytes = 150 << 20;        // beyond which what closed windows have left behind makes room
+constexpr std::size_t mostAhead = 130 << 20;        // so that a window still finds room
 constexpr std::size_t mostWhileLoading = 130 << 20; // with what is being unpacked
 constexpr int largestAtlas = 2048;                  // pixels a side: what every phone can draw from
 constexpr int mostFrames = 10000;
@@ -300,9 +301,10 @@ struct Pictures::Preload {
     int done = 0;
     int total = 0;
     Progress progress;
+    bool isAhead = false;
 };
 
-void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Progress progress)
+std::vector<Pictures::Atlas*> Pictures::atlasesOf(const std::vector<std::string>& names)
 {
     std::set<Atlas*> wanted;
     for (const std::string& name : names) {
@@ -322,13 +324,28 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
             printError("{} not exist!!!", name);
     }
     std::erase_if(wanted, [](const Atlas* atlas) { return atlas->texture || atlas->broken; });
-    if (wanted.empty())
+    std::vector<Atlas*> atlases(wanted.begin(), wanted.end());
+    std::ranges::stable_sort(atlases, {}, &Atlas::bytes);
+    return atlases;
+}
+
+void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Progress progress)
+{
+    const auto preload = std::make_shared<Preload>();
+    preload->waiting = atlasesOf(names);
+    preload->total = static_cast<int>(preload->waiting.size());
+    if (preload->total == 0)
         return progress(0, 0);
-    auto preload = std::make_shared<Preload>();
-    preload->waiting.assign(wanted.begin(), wanted.end());
-    std::ranges::stable_sort(preload->waiting, {}, &Atlas::bytes);
-    preload->total = static_cast<int>(wanted.size());
     preload->progress = std::move(progress);
+    unpackMore(owner, preload);
+}
+
+void Pictures::loadAhead(Owner& owner, const std::vector<std::string>& names)
+{
+    const auto preload = std::make_shared<Preload>();
+    preload->waiting = atlasesOf(names);
+    preload->isAhead = true;
+    preload->progress = [](int, int) {};
     unpackMore(owner, preload);
 }
 
@@ -341,7 +358,10 @@ void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
         std::erase_if(preload->waiting, [](const Atlas* atlas) { return atlas->texture || atlas->broken; }));
     while (!preload->waiting.empty()) {
         Atlas* const atlas = preload->waiting.back();
-        if (preload->unpacking > 0 && this->bytes() + 2 * (preload->unpacking + atlas->bytes) > mostWhileLoading)
+        const std::size_t most = preload->isAhead ? 0 : mostWhileLoading;
+        if (preload->unpacking > 0 && this->bytes() + 2 * (preload->unpacking + atlas->bytes) > most)
+            return;
+        if (preload->isAhead && this->bytes() + atlas->bytes > mostAhead)
             return;
         preload->waiting.pop_back();
         const std::size_t bytes = atlas->bytes;
@@ -352,7 +372,7 @@ void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
             [this, &owner, preload, atlas, bytes, unpacking](std::optional<bool>) {
                 if (atlas->unpacking.lock() == unpacking) {
                     finish(*atlas, *unpacking);
-                    atlas->awaited = true;
+                    atlas->awaited = !preload->isAhead;
                 }
                 preload->unpacking -= bytes;
                 unpackMore(owner, preload);
@@ -365,14 +385,20 @@ void Pictures::releaseUnused(std::string_view atlas)
 {
     release([&](std::string_view page, const Atlas&) { return atlas.empty() || means(atlas, page); });
     if (atlas.empty() && !unseen_)
-        letDriverForgetTextures();
+        returnMemory();
 }
 
 // A scene that is being built has yet to show most of what was loaded for it.
 void Pictures::makeRoom(std::size_t more)
 {
-    if (bytes() + more > mostBytes)
-        release([](std::string_view, const Atlas& each) { return !each.awaited; });
+    std::size_t needed = bytes() + more;
+    if (needed <= mostBytes)
+        return;
+    release([&](std::string_view, const Atlas& each) {
+        const bool goes = needed > mostBytes && !each.awaited;
+        needed -= goes ? each.bytes : 0;
+        return goes;
+    });
 }
 
 void Pictures::release(FunctionRef<bool(std::string_view page, const Atlas&)> which)

@@ -53,6 +53,9 @@ public:
     using Progress = std::function<void(int done, int total)>;
     void preload(Owner& owner, const std::vector<std::string>& names, Progress progress);
 
+    // The same for what the player may want to see soon: one after the other, and only as long as there is room.
+    void loadAhead(Owner& owner, const std::vector<std::string>& names);
+
     // These atlases stay for the whole run.
     void keep(std::vector<std::string> atlases) { kept_ = std::move(atlases); }
     // Lets go of what nobody shows any more: every atlas, or the one of that name.
@@ -105,6 +108,7 @@ private:
     Image decode(const Unpacking& atlas) const;
     void unpack(Unpacking& unpacking) const;
     void finish(Atlas& atlas, Unpacking& unpacked);
+    std::vector<Atlas*> atlasesOf(const std::vector<std::string>& names);
     void unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload);
 
     const Packs& packs_;

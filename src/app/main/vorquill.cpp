@@ -37,6 +37,7 @@ int main(int count, char** words)
     // the pictures themselves.
     mallopt(M_MMAP_THRESHOLD, 2 << 20);
     mallopt(M_TRIM_THRESHOLD, 8 << 20);
+    mallopt(M_TOP_PAD, 16 << 20);
     mallopt(M_ARENA_MAX, 1);
 #endif
     Device::Options options;

@@ -6,6 +6,10 @@
 #include <SDL_image.h>
 #include <webp/decode.h>
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 namespace vq
 {
 
@@ -111,14 +115,19 @@ std::shared_ptr<const Texture> upload(const Image& image)
                                      image.half.empty() ? nullptr : image.half.data());
 }
 
-void letDriverForgetTextures()
+void returnMemory()
 {
+    // A driver may hold on to textures until it has drawn some more frames.
     constexpr int framesUnderWay = 32; // more than any driver has at once
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
     for (int i = 0; i < framesUnderWay; ++i) {
         glClear(GL_COLOR_BUFFER_BIT);
         glFlush();
     }
+    glFinish();
+#ifdef __GLIBC__
+    malloc_trim(0);
+#endif
 }
 
 // An atlas takes megabytes, so its pixels stay where they were unpacked.

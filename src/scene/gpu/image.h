@@ -16,8 +16,8 @@ struct Image {
 
 std::shared_ptr<const Texture> upload(const Image& image);
 
-// A driver may hold on to textures that are gone until it has drawn some more frames. After this it doesn't.
-void letDriverForgetTextures();
+// Gives what many textures took back to the system, now that they are gone. It takes some milliseconds.
+void returnMemory();
 
 // Reads a picture file; any thread may. Throws when there is no picture in it.
 Image readImage(std::string_view bytes);

@@ -166,7 +166,7 @@ void registerLogin(Features& features)
             game.prompts->showMsg("route_soon");
     };
     features.manager<LoginMgr>();
-    features.scene<LoginScene>("LoginScene", {"ui", "login*"});
+    features.scene<LoginScene>("LoginScene", {"ui", "login*"}, {"loading_back", "army"});
     features.view<LoginView>(loginView);
     features.view<QQBindingView>(bindingView);
 }

@@ -8,8 +8,10 @@
 namespace vq
 {
 
-// A window, from the call that opens it to its first finished frame.
-inline void measureOpening(benchmark::State& state, Visit& visit, FunctionRef<void()> open)
+// A window, from the call that opens it to its first finished frame. The first time its pictures have yet to be loaded.
+enum class Opening { first, again };
+inline void measureOpening(benchmark::State& state, Visit& visit, FunctionRef<void()> open,
+                           Opening opening = Opening::again)
 {
     for (auto _ : state) {
         open();
@@ -18,6 +20,8 @@ inline void measureOpening(benchmark::State& state, Visit& visit, FunctionRef<vo
         state.PauseTiming();
         visit.views().closeAll();
         visit.wait(0.1);
+        if (opening == Opening::first)
+            visit.device().pictures->releaseUnused("*"); // their memory stays at hand
         state.ResumeTiming();
     }
 }

@@ -42,13 +42,14 @@ public:
     {
         size(tileSize).anchor(0.5f, 0.3f).name(its.id);
         addLayout(game, *this, "campaign_tile");
-        picture("landmark").picture(fmt::format("dungeon_map_tile_cp_{}", its.index));
         label("number").tr("chapter_index", its.index);
         label("name").setString(its.name());
         part<Node>("sword").addChild(getPlayingAnimation("dungeon_battle_sword", 0.06));
         for (const RedDotId& id : getMapTileRdOptions(game.device.tables, its))
             game.redDots.state(id.id, id.extId).bindWrites(*this, [this, &game](bool) { showBox(game); });
     }
+
+    void showLandmark() { picture("landmark").picture(fmt::format("dungeon_map_tile_cp_{}", chapter.index)); }
 
     void refresh(Game& game, bool swordAllowed, const StageRow* lead)
     {
@@ -216,6 +217,8 @@ void DungeonMap::switchTo(DungeonType mode)
         MapTile& tile = part<UIScrollView>("map").content().add<MapTile>(game, *chapter);
         tile.pos(placeOf(tables(), *chapter)).onClick([this, chapter](const Touch&) { enter(*chapter); });
         tiles_.push_back(&tile);
+        // Landmarks are large pictures. Those out of sight come one after the other.
+        tile.performWithDelay([&tile] { tile.showLandmark(); }, 0.03 * double(tiles_.size()));
     }
     if (!tiles_.empty())
         game.controls.registerControlID("btn_dungeonmap_chapter_1", {tiles_.front()});
@@ -247,8 +250,13 @@ void DungeonMap::scrollTo(const Chapter& chapter, double seconds)
 {
     auto& map = part<UIScrollView>("map");
     const float most = map.content().size().width - map.size().width;
-    if (const MapTile* tile = tileOf(chapter))
-        map.scrollTo({std::clamp(tile->pos().x - map.size().width / 2, 0.0f, most), 0}, seconds);
+    const MapTile* tile = tileOf(chapter);
+    if (!tile)
+        return;
+    for (MapTile* each : tiles_)
+        if (std::abs(each->pos().x - tile->pos().x) < map.size().width)
+            each->showLandmark();
+    map.scrollTo({std::clamp(tile->pos().x - map.size().width / 2, 0.0f, most), 0}, seconds);
 }
 
 void DungeonMap::enter(const Chapter& chapter)

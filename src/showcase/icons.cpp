@@ -73,7 +73,7 @@ public:
         line("bare",
              {{{.id = "G", .num = 125'000}, 28, bare},
               {{.id = "W", .num = 0}, 28, bare},
-              {{.id = "R", .num = 3600}, 40, {.style = IconType::ITEM_NO_FRAME, .after = "/H"}},
+              {{.id = "R", .num = 3600}, 40, {.style = IconType::ITEM_NO_FRAME, .after = "/h"}},
               {{.id = "S", .num = 480}, 50, {.style = IconType::ITEM_NO_FRAME, .before = "-", .color = "lightred"}}});
     }
 

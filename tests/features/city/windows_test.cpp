@@ -28,7 +28,7 @@ TEST(CityWindows, ABuildingTellsOfTheNextLevelThatBringsSomething)
 {
     Visit visit("city_young");
     EXPECT_TRUE(effectsAt(visit, "B8").ends_with("At level 10:|Opens: Bowmen|")) << effectsAt(visit, "B8");
-    EXPECT_NE(effectsAt(visit, "B3").find("3000/H <color=darkgreen>(+60/H)"), std::string::npos);
+    EXPECT_NE(effectsAt(visit, "B3").find("3000/h <color=darkgreen>(+60/h)"), std::string::npos);
     EXPECT_EQ(effectsAt(visit, "B22"), "");
 }
 
@@ -159,7 +159,7 @@ TEST(CityWindows, AttacksThatArePushedAreToldOneAfterTheOther)
     visit.ask("TestAction.push", {{"stp", int(SOCKET_STP::ISL_ATTCKED)}, {"info", attacks.dump()}});
     visit.waitFor("the news", [&] { return visit.views().top() != nullptr; });
     visit.wait();
-    for (const char* attacker : {"Ulf Lv. 30", "Ada Lv. 9"}) {
+    for (const char* attacker : {"Ulf Lv.30", "Ada Lv.9"}) {
         ASSERT_TRUE(visit.findText(attacker)) << attacker;
         visit.tap("ok", 2);
     }

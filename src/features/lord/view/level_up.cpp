@@ -222,7 +222,7 @@ private:
         if (game.books.count(id) == 0)
             return game.prompts->showMsg("buy_this");
         mgr.lvUp({id, 1}, *this, [this, before = lord.lv.get()](const NewSword&) {
-            label("times").plain(fmt::format("X{}", ++times_));
+            label("times").plain(fmt::format("×{}", ++times_));
             if (lord.lv == before)
                 return;
             const Vec2 from = label("times").pos() + Vec2{-16, 26};

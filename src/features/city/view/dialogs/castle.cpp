@@ -82,7 +82,7 @@ private:
 
 std::string hourly(double perSecond)
 {
-    return convertNumber(std::round(perSecond * 3600)) + "/H";
+    return convertNumber(std::round(perSecond * 3600)) + "/h";
 }
 
 // What the city makes in an hour, resource by resource: how much, where that comes from, and the buildings that make

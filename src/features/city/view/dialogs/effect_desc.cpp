@@ -14,7 +14,7 @@ using Lines = std::vector<std::string>;
 std::string exactHourly(double perSecond)
 {
     const double amount = perSecond * 3600 + 1e-6;
-    return (amount < 10000 ? textOf(std::int64_t(amount)) : convertNumber(amount)) + "/H";
+    return (amount < 10000 ? textOf(std::int64_t(amount)) : convertNumber(amount)) + "/h";
 }
 
 std::string extra(const std::string& amount)

@@ -86,7 +86,7 @@ TEST_F(Lordship, aHeldBookIsReadAgainAndAgainUntilNoneIsLeft)
     const Vec2 book = visit().part("EXPL1").worldPos();
     visit().drag(book, book, 3);
     EXPECT_EQ(count("EXPL1"), 0);
-    EXPECT_TRUE(visit().findText("X5"));
+    EXPECT_TRUE(visit().findText("×5"));
     EXPECT_EQ(lord().exp, 50);
 }
 

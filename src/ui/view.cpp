@@ -91,7 +91,19 @@ void View::buildFrom(const std::string& text, const std::string& file)
             panel_ = nullptr;
     }
     layout_->addTo(*content_);
+    if (!window_)
+        onKey([this](const std::string& key) { return key == "back" && goBack(); });
     build();
+}
+
+// What the back key does: the same as a tap on the view's way out. False when it has none.
+bool View::goBack()
+{
+    const auto* back = dynamic_cast<const QEButton*>(child("back"));
+    if (!frame_ && !mask_ && !(back && back->visible()))
+        return false;
+    closeView();
+    return true;
 }
 
 void View::setTitleName(std::string_view keyOrText)

@@ -17,7 +17,8 @@ namespace vq
 //     "frame": "MID", "title": "word_mail"     a dialog; see FrameOptions
 //     "size": [400, 300]                       a popup without a frame
 //     "full": true                             the whole screen, with nothing to be seen behind it
-// Dialogs and popups darken what lies behind; a tap there closes them.
+// Dialogs and popups darken what lies behind; a tap there closes them. The back key closes these and all that have a
+// button "back".
 class View : public BaseView, public Parts
 {
 public:
@@ -57,6 +58,7 @@ protected:
 private:
     void buildFrom(const std::string& text, const std::string& file);
     void addMask();
+    bool goBack();
     bool isDarkBehind() const;
     void arrived();
 

@@ -45,6 +45,11 @@ QEIconTips::QEIconTips() : card_(add<Node>()), rows_(card_.add<Node>()), depth_(
         return false;
     });
     card_.onTouch([](Touch&) { return true; });
+    onKey([this](const std::string& key) {
+        if (key == "back")
+            close();
+        return key == "back";
+    });
 }
 
 Node& QEIconTips::put(std::unique_ptr<Node> part, float x, float anchorX)

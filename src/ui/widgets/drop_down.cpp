@@ -78,7 +78,7 @@ void QEDropDownList::showDropDownList(bool open)
     if (!open)
         return std::exchange(list_, {})->removeSelf();
 
-    // A tap beside the list closes it.
+    // A tap beside the list closes it, and so does the back key.
     Node& sheet = add<Node>();
     list_ = sheet;
     sheet.size(stage()->size().width * 2, stage()->size().height * 2).pos(size().width / 2, size().height / 2).z(-1);
@@ -86,6 +86,11 @@ void QEDropDownList::showDropDownList(bool open)
         if (touch.began())
             showDropDownList(false);
         return true;
+    });
+    sheet.onKey([this](const std::string& key) {
+        if (key == "back")
+            showDropDownList(false);
+        return key == "back";
     });
 
     const float rowHeight = size().height;

@@ -60,11 +60,6 @@ void QEMsgBox::build()
     message_ = &words.add<QERichText>(TextOptions{.color = "brown"});
     setString(options_.text);
     refresh();
-    onKey([this](const std::string& key) {
-        if (key == "back")
-            closeView();
-        return true;
-    });
 }
 
 void QEMsgBox::addButtons()

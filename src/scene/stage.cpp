@@ -53,6 +53,7 @@ void Stage::resize(Size size)
 void Stage::step(double seconds)
 {
     std::exchange(gone_, {}).clear();
+    touches_.pass(static_cast<float>(seconds));
     const auto leaving = std::exchange(leaving_, {});
     for (const auto& node : leaving)
         if (node)

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <memory_resource>
 
 namespace vq
@@ -37,6 +38,8 @@ bool Touches::offer(Node& node, Held& held)
     bool passedOn = false;
     if (hit && !node.extras_->touchFirst.empty() && !ask(node, node.extras_->touchFirst, held, passedOn))
         return false;
+    if (held.taken)
+        return true;
 
     if (node.unsorted_)
         node.sortChildren();
@@ -90,8 +93,11 @@ bool Touches::deliver(const Part& part, Touch::Phase phase, const Finger& finger
     bool answer = false;
     guard("touch", [&] { answer = (*part.handler)(touch); });
     touch.fingers.swap(spare);
-    if (passedOn)
+    if (passedOn) {
         *passedOn = *passedOn || touch.passedOn_;
+        if (Held* held = find(finger.id))
+            held->taken = held->taken || touch.takenOver_;
+    }
     return phase == Touch::Phase::began ? answer : touch.takenOver_;
 }
 
@@ -101,6 +107,7 @@ void Touches::moved(int finger, Vec2 at)
     if (!held || held->finger.at == at)
         return;
     held->finger.before = std::exchange(held->finger.at, at);
+    held->step += at - held->finger.before;
     std::array<std::byte, 8 * sizeof(Part)> room;
     std::pmr::monotonic_buffer_resource onStack(room.data(), room.size());
     const std::pmr::vector<Part> parts(held->parts.begin(), held->parts.end(), &onStack);
@@ -123,6 +130,21 @@ void Touches::moved(int finger, Vec2 at)
             if (other.handler != part.handler && other.node)
                 deliver(other, Touch::Phase::cancelled, now);
         return;
+    }
+}
+
+// A frame may bring many small steps of a finger or none, so its speed is taken over several of them.
+void Touches::pass(float seconds)
+{
+    constexpr float memory = 0.04f, longestRest = 0.08f;
+    if (seconds <= 0)
+        return;
+    for (const auto& held : held_) {
+        held->rest = held->step == Vec2() ? held->rest + seconds : 0;
+        const float kept = held->rest > longestRest ? 0 : std::exp(-seconds / memory);
+        held->way = held->way * kept + std::exchange(held->step, {});
+        held->seconds = held->seconds * kept + seconds;
+        held->finger.speed = held->way * (1 / held->seconds);
     }
 }
 

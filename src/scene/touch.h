@@ -19,6 +19,7 @@ struct Finger {
     Vec2 before;    // where it was at the phase before
     Vec2 start;     // where it came down
     float turn = 0; // of the mouse wheel, for the one that stands in for its pointer; above 0 away from the player
+    Vec2 speed{};   // of late, in units a second; none once it has rested for a moment
 };
 
 // One phase of one finger, as a node gets it.
@@ -43,7 +44,8 @@ public:
     // Said at "began": the nodes below may take part in this touch as well.
     void passOn() { passedOn_ = true; }
     // Said at "moved": from now on the touch is this handler's alone; all others get "cancelled". A list takes the
-    // touch from its rows this way once it is dragged.
+    // touch from its rows this way once it is dragged. Said at "began" by a handler that comes first, it keeps the
+    // touch from all that stands inside the node.
     void takeOver() { takenOver_ = true; }
 
 private:
@@ -63,6 +65,8 @@ public:
     void ended(int finger, Vec2 at);
     void cancel(int finger);
     void cancelAll();
+    // Time goes by for the fingers, which their speeds are measured in.
+    void pass(float seconds);
     // The node is leaving or no longer takes touches.
     void forget(Node& node);
 
@@ -75,7 +79,12 @@ private:
     struct Held {
         Finger finger;
         std::vector<Part> parts;
-        bool over = false; // it may end while it is still being offered
+        bool over = false;  // it may end while it is still being offered
+        bool taken = false; // at its beginning
+        Vec2 step{};        // its way since the last frame
+        Vec2 way{};         // and that of the frames before, of which older ones count less
+        float seconds = 0;  // that this way took
+        float rest = 0;     // since it last moved
     };
 
     bool offer(Node& node, Held& held);

@@ -74,6 +74,9 @@ TEST_F(ChoiceTest, ADropDownListTellsOfANewChoice)
     choice.setCurSelectIndex(2);
     pick(2);
     EXPECT_EQ(took(), std::vector<int>{});
+    choice.showDropDownList(true);
+    EXPECT_TRUE(game->stage.key("back"));
+    pass(0.1);
     game->stage.tap({150, 280});
     EXPECT_EQ(took(), std::vector<int>{}) << "the list is closed";
 }
@@ -131,20 +134,22 @@ TEST_F(ChoiceTest, PagesTurnOneAtATime)
                                                                     .row = {{"size", {"full", "full"}}}});
     pages.show(std::vector<int>(3), [](ListRow&, int) {});
     pages.onPageChange(*game, hear);
-    auto swipe = [&](float way, float last) {
+    auto swipe = [&](float way, int frames) {
         game->stage.touchBegan(1, {150, 50});
-        game->stage.touchMoved(1, {150 + way - last, 50});
-        game->stage.touchMoved(1, {150 + way, 50});
+        for (int i = 1; i <= frames; ++i) {
+            game->stage.touchMoved(1, {150 + way * static_cast<float>(i) / static_cast<float>(frames), 50});
+            pass(1.0 / 60, 1.0 / 60);
+        }
         game->stage.touchEnded(1, {150 + way, 50});
         pass(0.5);
         return pages.scrolled().x;
     };
     EXPECT_EQ(pages.getMaxPage(), 3);
-    EXPECT_NEAR(swipe(120, 5), 0, 0.1) << "there is none before the first";
-    EXPECT_NEAR(swipe(-59, -5), 0, 0.1);
-    EXPECT_NEAR(swipe(-60, -5), 300, 0.1);
-    EXPECT_NEAR(swipe(-20, -12), 600, 0.1);
-    EXPECT_NEAR(swipe(-100, -12), 600, 0.1);
+    EXPECT_NEAR(swipe(120, 40), 0, 0.1) << "there is none before the first";
+    EXPECT_NEAR(swipe(-59, 40), 0, 0.1);
+    EXPECT_NEAR(swipe(-66, 40), 300, 0.1);
+    EXPECT_NEAR(swipe(-24, 3), 600, 0.1);
+    EXPECT_NEAR(swipe(-100, 3), 600, 0.1);
     EXPECT_EQ(took(), (std::vector{1, 2}));
     pages.setCurPage(3);
     pages.turnPage(-1);

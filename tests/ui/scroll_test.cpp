@@ -12,13 +12,15 @@ class ScrollTest : public GameTest
 protected:
     ScrollTest() { start(); }
 
-    // Drags from a point by some steps, each a touch event of its own.
+    // Drags from a point by some steps, each in a frame of its own.
     void drag(Vec2 from, const std::vector<Vec2>& steps, bool letGo = true)
     {
         game->stage.touchBegan(1, from);
         finger = from;
-        for (Vec2 step : steps)
+        for (Vec2 step : steps) {
             game->stage.touchMoved(1, finger += step);
+            pass(1.0 / 60, 1.0 / 60);
+        }
         if (letGo)
             game->stage.touchEnded(1, finger);
     }
@@ -33,35 +35,60 @@ protected:
     Vec2 finger;
 };
 
-TEST_F(ScrollTest, GlidesAfterAFastLastStepOnly)
+TEST_F(ScrollTest, GlidesTheFartherTheFasterItWasFlicked)
 {
-    UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 2000});
-    drag({50, 50}, {{0, 30}, {0, 9}});
-    EXPECT_EQ(view.scrolled().y, 39);
-    pass(0.5);
-    EXPECT_EQ(view.scrolled().y, 39);
-
-    drag({50, 50}, {{0, 10}});
-    pass(0.25);
-    EXPECT_LT(view.scrolled().y, 39 + 10 + 60);
-    pass(0.05);
-    EXPECT_FLOAT_EQ(view.scrolled().y, 39 + 10 + 60);
+    struct Case {
+        float step; // of the finger in each frame
+        double rest;
+        float glide;
+        double seconds;
+    };
+    const Case cases[] = {{4.9f, 0, 0, 0}, {5.1f, 0, 61, 0.31}, {20, 0, 551, 0.7}, {20, 0.15, 0, 0}};
+    for (const auto& [step, rest, glide, seconds] : cases) {
+        UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 5000});
+        drag({50, 50}, std::vector<Vec2>(12, {0, step}), false);
+        pass(rest);
+        game->stage.touchEnded(1, finger);
+        const float from = view.scrolled().y;
+        pass(seconds * 0.8);
+        EXPECT_LE(view.scrolled().y, from + glide * 0.98f);
+        pass(seconds * 0.2 + 0.05);
+        EXPECT_NEAR(view.scrolled().y, from + glide, 3) << step;
+        view.removeNow();
+    }
 }
 
-TEST_F(ScrollTest, SpringsBackPastItsEdges)
+TEST_F(ScrollTest, AFingerThatStopsItPressesNothing)
+{
+    UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 5000});
+    int clicks = 0;
+    view.content().add<Node>().anchor(0, 0).size(100, 5000).onClick([&](const Touch&) { ++clicks; });
+    drag({50, 50}, std::vector<Vec2>(5, {0, 20}));
+    pass(0.2);
+    const float place = view.scrolled().y;
+    game->stage.tap({50, 50});
+    pass(0.5);
+    EXPECT_EQ(view.scrolled().y, place);
+    EXPECT_EQ(clicks, 0);
+    game->stage.tap({50, 50});
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(ScrollTest, GivesWayPastItsEdgesAndSpringsBack)
 {
     UIScrollView& view = put<UIScrollView>({100, 200}, UIScrollView::Options{.length = 300});
     std::vector<float> pulls;
     view.onPulled(*game, [&](Vec2 past) { pulls.push_back(past.y); });
-    drag({50, 150}, {{0, -40}, {0, -5}});
-    EXPECT_EQ(view.scrolled().y, -45);
-    pass(0.4);
+    drag({50, 150}, {{0, -40}, {0, -4}});
+    EXPECT_EQ(view.scrolled().y, -22);
+    pass(0.9);
     EXPECT_NEAR(view.scrolled().y, 0, 0.01);
-    drag({50, 50}, {{0, 120}, {0, 5}});
-    pass(0.4);
+    drag({50, 50}, {{0, 120}, {0, 4}, {0, -20}, {0, 20}});
+    EXPECT_EQ(view.scrolled().y, 112);
+    pass(0.9);
     EXPECT_NEAR(view.scrolled().y, 100, 0.01);
     EXPECT_FALSE(view.isSideBottom());
-    EXPECT_EQ(pulls, (std::vector<float>{-45, 25}));
+    EXPECT_EQ(pulls, (std::vector<float>{-44, 24}));
 }
 
 // A button inside a list that is inside another: who gets which touch.

@@ -9,7 +9,6 @@ namespace
 {
 
 constexpr float TOUCH_LENGTH_FOR_PAGE = 60;
-constexpr float turningSpeed = 10;
 constexpr double turnTime = 0.3;
 constexpr float dotStep = 22;
 
@@ -67,9 +66,7 @@ void QEPageView::release(Vec2 speed)
 {
     const float last = vertical() ? speed.y : speed.x;
     const float pulled = place() - startOf(page_);
-    const float decides = std::abs(last) >= turningSpeed              ? last
-                          : std::abs(pulled) >= TOUCH_LENGTH_FOR_PAGE ? pulled
-                                                                      : 0;
+    const float decides = std::abs(last) >= flickSpeed ? last : std::abs(pulled) >= TOUCH_LENGTH_FOR_PAGE ? pulled : 0;
     const int page = page_ + (decides > 0) - (decides < 0);
     setCurPage(std::clamp(page, 0, std::max(0, getMaxPage() - 1)), true);
 }

@@ -8,13 +8,16 @@ namespace vq
 namespace
 {
 
-constexpr float deadZone = 5;     // a finger never rests quite still
-constexpr float tapRoom = 20;     // so far a tap may stray; a finger that goes farther drags
-constexpr float flickSpeed = 10;  // of the last step, for the content to glide on
-constexpr float flickSteps = 6;   // that the glide adds to it
-constexpr float overshoot = 60;   // a glide goes no farther past an edge
-constexpr float notchLength = 60; // that the mouse wheel scrolls
-constexpr double glideTime = 0.3;
+constexpr float deadZone = 5;      // a finger never rests quite still
+constexpr float tapRoom = 20;      // so far a tap may stray; a finger that goes farther drags
+constexpr float sureSpeed = 600;   // of a finger that drags however short its way is yet
+constexpr float give = 0.5f;       // of the finger's way, past an edge
+constexpr float overshoot = 60;    // a glide goes no farther past an edge
+constexpr float notchLength = 60;  // that the mouse wheel scrolls
+constexpr double glideTime = 0.3;  // after the slowest flick
+constexpr float glideReach = 0.2f; // as far as the finger would have gone in so many seconds
+constexpr double shortestGlide = 0.1;
+constexpr double barTime = 0.3;
 constexpr double bounceTime = 0.3;
 constexpr float barWidth = 6;
 constexpr float shortestBar = 24;
@@ -146,6 +149,7 @@ void UIScrollView::place(Vec2 scrolled)
 
 void UIScrollView::slide(Vec2 way, double seconds, Ease kind, std::function<void()> then)
 {
+    gliding_ = false;
     // By steps, so that a shift on the way stays.
     auto step = [this, way, kind](Node&, float& done, float part) {
         const float now = eased(kind, part);
@@ -199,11 +203,16 @@ void UIScrollView::release(Vec2 speed)
 {
     if (largest(speed) < flickSpeed)
         return settle();
-    const Vec2 end = farthest(), far = scrolled_ + speed * flickSteps;
+    // A faster one takes longer to lose its speed.
+    const float longer = std::pow(largest(speed) / flickSpeed, 0.6f);
+    const Vec2 end = farthest(), way = speed * (glideReach * longer), far = scrolled_ + way;
     // Content that is past an edge already doesn't come back by this.
     const Vec2 target{std::clamp(far.x, std::min(scrolled_.x, -overshoot), std::max(scrolled_.x, end.x + overshoot)),
                       std::clamp(far.y, std::min(scrolled_.y, -overshoot), std::max(scrolled_.y, end.y + overshoot))};
-    slide(target - scrolled_, glideTime, Ease::sineOut, [this] { settle(); });
+    // An edge shortens the way, not the speed at which it begins.
+    const float part = largest(target - scrolled_) / largest(way);
+    slide(target - scrolled_, std::max(glideTime * longer * part, shortestGlide), Ease::sineOut, [this] { settle(); });
+    gliding_ = true;
 }
 
 void UIScrollView::roll(float notches)
@@ -233,8 +242,10 @@ bool UIScrollView::touched(Touch& touch)
             return true;
         finger_ = touch.finger.id;
         dragged_ = false;
-        speed_ = {};
         inner_ = {};
+        // A finger that stops a glide means the content, and nothing that happens to come by below it.
+        if (gliding_ && running(slideTag))
+            touch.takeOver();
         stop(slideTag);
         for (Node* outer = parent(); outer; outer = outer->parent())
             if (auto* view = dynamic_cast<UIScrollView*>(outer))
@@ -252,8 +263,12 @@ bool UIScrollView::touched(Touch& touch)
         settle();
         return true;
     }
-    const Vec2 past = scrolled_ - inside(scrolled_);
-    release(speed_);
+    const Finger& finger = touch.finger;
+    const Vec2 past = (scrolled_ - inside(scrolled_)) * (1 / give), speed = wayOf(finger.at, finger.at + finger.speed);
+    if (isSure(touch))
+        release(speed);
+    else
+        settle();
     if (past != Vec2())
         pulled_.raise(past);
     return true;
@@ -265,10 +280,16 @@ void UIScrollView::drag(Touch& touch)
     if (!dragged_ && (!follows(way) || leftToInner(way)))
         return;
     dragged_ = true;
-    speed_ = along(fromWorld(touch.finger.before) - fromWorld(touch.at()));
-    if (largest(along(way)) > tapRoom || largest(speed_) >= flickSpeed)
+    if (isSure(touch))
         touch.takeOver();
-    place(scrolled_ + speed_);
+    place(pulledBy(wayOf(touch.finger.before, touch.at())));
+}
+
+// Where the content goes when the finger moves it on.
+Vec2 UIScrollView::pulledBy(Vec2 way) const
+{
+    const Vec2 edge = inside(scrolled_), finger = edge + (scrolled_ - edge) * (1 / give) + way, end = inside(finger);
+    return end + (finger - end) * give;
 }
 
 // Whether a finger that has gone this way since it came down drags the view.
@@ -288,10 +309,23 @@ bool UIScrollView::leftToInner(Vec2 way) const
     return (more && inner_->enabled_ && inner_->follows(way)) || inner_->leftToInner(way);
 }
 
+// Whether the finger has gone too far or too fast for a tap.
+bool UIScrollView::isSure(const Touch& touch) const
+{
+    const Finger& finger = touch.finger;
+    return largest(along(finger.at - finger.start)) > tapRoom || largest(along(finger.speed)) >= sureSpeed;
+}
+
 // The part of a finger's way that the content can follow, right and down.
 Vec2 UIScrollView::along(Vec2 way) const
 {
     return {vertical() && direction_ != ScrollDirection::both ? 0 : way.x, vertical() ? -way.y : 0};
+}
+
+// How far the content goes, right and down, with a finger that moves from one place of the world to another.
+Vec2 UIScrollView::wayOf(Vec2 from, Vec2 to) const
+{
+    return along(fromWorld(from) - fromWorld(to));
 }
 
 void UIScrollView::showBar(bool shown)
@@ -303,7 +337,7 @@ void UIScrollView::showBar(bool shown)
     const float room = upright ? size().height : size().width, far = upright ? end.y : end.x;
     if (!shown || far <= 0) {
         if (!bar_->running())
-            bar_->run(fadeTo(glideTime, 0));
+            bar_->run(fadeTo(barTime, 0));
         return;
     }
     const float length = std::max(shortestBar, room * room / (room + far));

@@ -13,8 +13,9 @@ constexpr auto wordsOf(ScrollDirection)
     return std::array{"both", "vertical", "horizontal"};
 }
 
-// A window onto something larger that the player drags about. After a fast drag the content glides on; past an edge it
-// springs back. What a touch hits inside gets it too, until the touch turns out to be a drag.
+// A window onto something larger that the player drags about. After a fast drag the content glides on, the faster the
+// longer, until it has lost its speed or a finger stops it. Past an edge it follows the finger half as far, and springs
+// back. What a touch hits inside gets it too, until the touch turns out to be a drag.
 //
 // Where the content stands is said by `scrolled`: how far it has gone from its beginning, right and down. At (0, 0) its
 // left top corner is in the view's.
@@ -61,14 +62,14 @@ public:
 
     // Follows every change of `scrolled`, for arrows that lead to more.
     void onScroll(Owner& owner, std::function<void()> step) { moved_.bind(owner, std::move(step)); }
-    // The player let go of the content so far past an edge, right and down; at `scrolled` it is still there.
+    // The player pulled so far past an edge, right and down, and let go; the content is still there.
     void onPulled(Owner& owner, std::function<void(Vec2 past)> step) { pulled_.bind(owner, std::move(step)); }
 
     // Switches the dragging only: what is inside can still be touched.
     void setScrollEnabled(bool enabled);
 
 protected:
-    // A drag has ended after a last step of `speed`; the content glides on or springs back.
+    // A drag has ended at this speed, in units a second; the content glides on or springs back.
     virtual void release(Vec2 speed);
     // The mouse wheel was turned by so many notches towards the end of the content.
     virtual void roll(float notches);
@@ -87,6 +88,8 @@ protected:
 
     // The content is on its way by itself.
     static constexpr int slideTag = 4130;
+    // A slower finger lets go of the content where it is.
+    static constexpr float flickSpeed = 300;
 
 private:
     static constexpr float nearly = 0.5f;
@@ -95,7 +98,10 @@ private:
     void drag(Touch& touch);
     bool follows(Vec2 way) const;
     bool leftToInner(Vec2 way) const;
+    bool isSure(const Touch& touch) const;
     Vec2 along(Vec2 way) const;
+    Vec2 wayOf(Vec2 from, Vec2 to) const;
+    Vec2 pulledBy(Vec2 way) const;
     Vec2 inside(Vec2 place) const;
     void place(Vec2 scrolled);
     void slide(Vec2 way, double seconds, Ease kind, std::function<void()> then);
@@ -114,7 +120,7 @@ private:
     int finger_ = none; // the one that the content follows
     static constexpr int none = -1;
     bool dragged_ = false;
-    Vec2 speed_;
+    bool gliding_ = false;     // after a flick
     Weak<UIScrollView> inner_; // a view inside this one that the same finger is on
 };
 

@@ -10,8 +10,7 @@ namespace
 
 constexpr int cameraTag = 4100;
 constexpr double undoSeconds = 0.2;
-constexpr float longestRest = 0.06f; // a finger that stood longer before it left flings nothing
-constexpr float flingReach = 0.3f;   // the map glides as far as the finger would go in so many seconds
+constexpr float flingReach = 0.3f; // the map glides as far as the finger would go in so many seconds
 constexpr float fastestFling = 4000;
 
 }
@@ -26,25 +25,16 @@ PanMap::PanMap(Options options) : options_(options)
             tapped.raise(fromWorld(touch.at()));
         return true;
     });
-    onFrame([this](float seconds) {
-        if (step_ == Vec2() || seconds <= 0) {
-            rest_ += seconds;
-            return;
-        }
-        const Vec2 now = std::exchange(step_, {}) * (1 / (seconds + std::min(std::exchange(rest_, 0.0f), longestRest)));
-        speed_ = speed_ == Vec2() ? now : (speed_ + now) * 0.5f;
-    });
 }
 
 bool PanMap::follow(Touch& touch)
 {
     if (touch.began() && locks_.held())
         return false;
-    if (touch.began() && touch.fingers.size() == 1) {
+    if (touch.began() && touch.fingers.size() == 1)
         dragged_ = pinched_ = false;
-        speed_ = step_ = {};
-    }
     pinched_ = pinched_ || touch.fingers.size() > 1;
+    const bool movable = movable_; // until whoever hears of the touch sets the map free with its end
     if (!touch.byWheel())
         touched.raise(touch);
     if (touch.fingers.size() > 1) {
@@ -55,8 +45,8 @@ bool PanMap::follow(Touch& touch)
         }
     } else if (touch.moved()) {
         drag(touch);
-    } else if (touch.ended() && dragged_ && !pinched_) {
-        fling();
+    } else if (touch.ended() && movable && dragged_ && !pinched_) {
+        fling(touch.finger);
     }
     if (!moving() && (touch.moved() || touch.began()))
         checkBorder();
@@ -71,19 +61,18 @@ void PanMap::drag(Touch& touch)
     touch.takeOver();
     if (!movable_ || locks_.held())
         return;
-    const Vec2 by = parent()->fromWorld(touch.at()) - parent()->fromWorld(touch.finger.before);
-    step_ += by;
     stopMove();
-    pos(pos() + by);
+    pos(pos() + parent()->fromWorld(touch.at()) - parent()->fromWorld(touch.finger.before));
 }
 
 // The map goes on at the finger's speed and slows down evenly.
-void PanMap::fling()
+void PanMap::fling(const Finger& finger)
 {
-    const float speed = speed_.length();
-    if (speed == 0 || (step_ == Vec2() && rest_ > longestRest) || locks_.held())
+    const Vec2 going = parent()->fromWorld(finger.at + finger.speed) - parent()->fromWorld(finger.at);
+    const float speed = going.length();
+    if (speed == 0 || locks_.held())
         return;
-    const Vec2 from = pos(), way = speed_ * (flingReach * std::min(1.0f, fastestFling / speed));
+    const Vec2 from = pos(), way = going * (flingReach * std::min(1.0f, fastestFling / speed));
     constexpr float power = 3;
     run(ease(Ease::powerOut,
              tween(flingReach * power, nothingDone,

@@ -87,7 +87,7 @@ private:
     void moveCamera(Camera to, Move move);
     bool follow(Touch& touch);
     void drag(Touch& touch);
-    void fling();
+    void fling(const Finger& finger);
 
     Options options_;
     Pinch pinch_;
@@ -96,9 +96,6 @@ private:
     bool movable_ = true;
     bool dragged_ = false; // this touch is no tap any more
     bool pinched_ = false; // nor a fling
-    Vec2 speed_;           // of the finger, in units a second
-    Vec2 step_;            // its way since the last frame
-    float rest_ = 0;       // seconds since it last moved
 };
 
 }

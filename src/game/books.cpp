@@ -38,7 +38,7 @@ public:
         record::News news;
         for (const auto& [block, copy] : copies_)
             if (Kept* kept = books_.find(block)) {
-                kept->changes += !money_;
+                ++kept->changes;
                 kept->type->settle(kept->record, copy.get(), false, news);
             }
         record::spread(news);

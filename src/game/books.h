@@ -49,7 +49,8 @@ public:
     };
     // Takes over a record as the server tells it. What the client has added stays.
     void load(std::string_view block, const Value& value, Loader from = {});
-    // How often a record has been changed without a reply. What was asked for before the last time may be out of date.
+    // How often rules have changed a record. What was asked for before the last time may be out of date: two requests
+    // that are under way at once can reach the server in either order.
     int changesOf(std::string_view block) const;
     // All that come with the basic information. One that can't be read is reported, and costs only itself.
     void loadBlocks(const Value& basicInfo);

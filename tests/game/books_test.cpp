@@ -142,6 +142,9 @@ TEST_F(BooksTest, aLateSuccessDoesNotCountOnTopOfARecordThatHoldsItAlready)
     farm->view();
     http->answer(success({{"cheese", 8}}), 1);
     http->answer(success({{"cheese", 7}}));
+    // The server may have told of the dairy before it heard of the milking.
+    EXPECT_EQ(farm->dairy.cheese, 7);
+    http->answer(success({{"cheese", 8}}));
     EXPECT_EQ(farm->dairy.cheese, 8);
     farm->view();
     farm->milk({"Ann"});

@@ -19,6 +19,7 @@ public:
 
     // It counts from the start, until it is told otherwise.
     void logFileInfo(bool on) { counts_ = on; }
+    bool logsFileInfo() const { return counts_; }
     // A file of the packs by its name, or a picture with the file of its atlas.
     void flagRes(std::string_view key, std::string_view atlas = {});
 

@@ -86,7 +86,7 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
     // more frame. Without waiting for it, the memory would have to bear two scenes at once.
     shown.performWithDelay(
         [this, &shown, load] {
-            game_.device.pictures->releaseUnused();
+            game_.device.pictures->clearOut();
             shown.performWithDelay(load, 0);
         },
         0);

@@ -384,7 +384,12 @@ void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
 void Pictures::releaseUnused(std::string_view atlas)
 {
     release([&](std::string_view page, const Atlas&) { return atlas.empty() || means(atlas, page); });
-    if (atlas.empty() && !unseen_)
+}
+
+void Pictures::clearOut()
+{
+    releaseUnused();
+    if (!unseen_)
         returnMemory();
 }
 

@@ -60,6 +60,8 @@ public:
     void keep(std::vector<std::string> atlases) { kept_ = std::move(atlases); }
     // Lets go of what nobody shows any more: every atlas, or the one of that name.
     void releaseUnused(std::string_view atlas = {});
+    // The same for all, between two scenes: their memory goes back to the system. That takes longer than a frame.
+    void clearOut();
 
     // Reads the catalogue again, after a pack has come.
     void reload();

@@ -21,7 +21,7 @@ inline void measureOpening(benchmark::State& state, Visit& visit, FunctionRef<vo
         visit.views().closeAll();
         visit.wait(0.1);
         if (opening == Opening::first)
-            visit.device().pictures->releaseUnused("*"); // their memory stays at hand
+            visit.device().pictures->releaseUnused();
         state.ResumeTiming();
     }
 }

@@ -16,11 +16,6 @@ namespace vq
 namespace
 {
 
-struct Claim {
-    int width = 0;
-    int height = 0;
-};
-
 // Each pixel the mean of four. An odd last row or column has no part in it.
 std::vector<std::uint8_t> halved(const std::uint8_t* rgba, int width, int height)
 {
@@ -78,7 +73,7 @@ Image readWebp(std::string_view bytes)
 }
 
 // The size that a file of pixels or a WebP, PNG or JPEG file says it has; none when it is none of them.
-Claim claimedSize(std::string_view bytes)
+PixelSize claimedSize(std::string_view bytes)
 {
     auto number = [&](std::size_t at, std::size_t count) {
         std::uint32_t value = 0;
@@ -86,11 +81,9 @@ Claim claimedSize(std::string_view bytes)
             value = value << 8 | (i < bytes.size() ? static_cast<std::uint8_t>(bytes[i]) : 0);
         return static_cast<int>(value);
     };
-    if (arePackedPixels(bytes)) {
-        const PixelSize size = sizeOfPixels(bytes);
-        return {size.width, size.height};
-    }
-    if (Claim claim; isWebp(bytes) && WebPGetInfo(dataOf(bytes), bytes.size(), &claim.width, &claim.height))
+    if (arePackedPixels(bytes))
+        return sizeOfPixels(bytes);
+    if (PixelSize claim; isWebp(bytes) && WebPGetInfo(dataOf(bytes), bytes.size(), &claim.width, &claim.height))
         return claim;
     if (bytes.starts_with("\x89PNG\r\n\x1a\n"))
         return {number(16, 4), number(20, 4)};
@@ -158,7 +151,7 @@ void addHalf(Image& image)
 
 Image measureImage(std::string_view bytes, int longestSide)
 {
-    const Claim claim = claimedSize(bytes);
+    const PixelSize claim = claimedSize(bytes);
     const bool good = claim.width > 0 && claim.height > 0 && claim.width <= longestSide && claim.height <= longestSide;
     if (!good)
         throw DataError("no WebP, PNG or JPEG picture, or too large a one");

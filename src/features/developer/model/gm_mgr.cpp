@@ -12,13 +12,6 @@ GmMgr::GmMgr(Game& its)
                  {.rule = [](Ledger& me, auto&, auto& added) { addSoldiers(me, added.soldier_id, added.soldier_num); },
                   .says = "gm_tips1"})
 {
-    recordUse(true);
-}
-
-void GmMgr::recordUse(bool on)
-{
-    recordsUse_ = on;
-    game.device.usage.logFileInfo(on);
 }
 
 bool GmMgr::isAdministrator() const

@@ -16,15 +16,8 @@ public:
     // Whether the player's account is an administrator's.
     bool isAdministrator() const;
 
-    // Whether the device counts which pictures and sounds are asked for.
-    bool recordsUse() const { return recordsUse_; }
-    void recordUse(bool on);
-
     const ServerAction<AddProps, AddedProps> addProps;
     const ServerAction<AddSoldiers, AddSoldiers> addSoldier;
-
-private:
-    bool recordsUse_ = false;
 };
 
 }

@@ -116,8 +116,8 @@ public:
         tabs.setTabs({std::begin(groups), std::end(groups)});
         tabs.onTabClicked(*this, [this](int group) { showGroup(group); });
         auto& records = part<QECheckBoxGroup>("records");
-        records.setCheckedAt(0, game.get<GmMgr>().recordsUse());
-        records.onSelectChanged(*this, [this](int, bool on) { game.get<GmMgr>().recordUse(on); });
+        records.setCheckedAt(0, game.device.usage.logsFileInfo());
+        records.onSelectChanged(*this, [this](int, bool on) { game.device.usage.logFileInfo(on); });
         button("report").onClicked([this] { printFolderLog(game); });
         tabs.setSelectIndex(0);
     }

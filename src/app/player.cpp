@@ -43,7 +43,8 @@ bool Player::step(double seconds)
     device_.update(seconds);
     if (returns)
         game_->enterForeground();
-    game_->update(seconds);
+    // A film, a fight or a step of the guide goes on where he left it. Only what follows the clock has moved on.
+    game_->update(returns ? 0 : seconds);
     if (game_->over()) {
         const std::string why = game_->whyOver();
         game_.reset();

@@ -33,8 +33,10 @@ std::string_view text(sqlite3_stmt* row, int column)
 
 LocalData::LocalData(std::filesystem::path file) : file_(std::move(file))
 {
-    if (!open()) {
-        std::error_code ignored;
+    // A file that is gone while its copy is there was lost: the program may have ended between the next few steps.
+    std::error_code ignored;
+    const bool isLost = !std::filesystem::exists(file_, ignored) && std::filesystem::exists(beside(".copy"), ignored);
+    if (isLost || !open()) {
         std::filesystem::rename(file_, beside(".broken"), ignored);
         discard();
         std::filesystem::copy_file(beside(".copy"), file_, ignored);

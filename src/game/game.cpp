@@ -73,6 +73,9 @@ void Game::enterBackground()
 void Game::enterForeground()
 {
     device.music.resumeAllMusic();
+    // For who is still on his way in nothing has grown old: sign-in, film and siege are as he left them.
+    if (timers.isPaused() && user.uid().empty())
+        timers.ignoreForeground();
     if (!timers.enterForeground())
         return restart();
     events.dispatchEvent({"APP_ENTER_FOREGROUND_EVENT"});

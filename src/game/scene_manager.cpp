@@ -107,13 +107,17 @@ void SceneManager::arrive(const std::string& name, const ViewArgs& args)
                 0);
         return replaceScene(std::move(next));
     }
-    // A scene that can't be built leads back to the city, and the city to the sign-in. There the player can go on.
+    // A scene that can't be built leads back to the city, and the city to the sign-in. There the player can go on. Who
+    // has no city yet chooses his lord at once.
     require(name != loginScene, "not even the sign-in can be shown");
     printError("the scene {} can't be built", name);
-    if (name == User::cityScene)
+    const bool hasCity = game_.user.hasSelectLord();
+    if (name == User::cityScene || !hasCity)
         loginGame();
     else
         game_.user.enterCityScene();
+    if (!hasCity)
+        scene_->views.open(User::lordChoice, {}, scene_.get());
     game_.prompts->showMsg("err_scene");
 }
 

@@ -85,6 +85,10 @@ TEST_F(LocalDataTest, aBrokenFileGivesWayToItsCopy)
         EXPECT_EQ(local->getData("key29"), text) << length;
         local.reset();
     }
+    std::filesystem::remove(file);
+    local.emplace(file);
+    EXPECT_EQ(local->getData("key29"), text) << "it ended between setting a broken file aside and taking the copy";
+    local.reset();
     folder.write("local.db", std::string(10000, '?'));
     folder.write("local.db.copy", "broken as well");
     local.emplace(file);

@@ -325,6 +325,16 @@ TEST_F(LoginTest, aSceneThatCannotBeBuiltLeadsBackToOneThatCan)
     EXPECT_EQ(took(), "enter TransitionScene; enter LoginScene; msg err_scene; ");
 }
 
+TEST_F(LoginTest, whoHasNoCityYetChoosesHisLordWhenTheSiegeCannotBeBuilt)
+{
+    features.view<BaseView>(User::lordChoice);
+    signIn(0);
+    game->scenes.enterNextScene("Battle");
+    pass(0.2);
+    EXPECT_TRUE(took().ends_with("enter LoginScene; msg err_scene; "));
+    EXPECT_NE(game->scenes.getScene()->views.get(User::lordChoice), nullptr);
+}
+
 template <ViewType type>
 class TypedView : public BaseView
 {

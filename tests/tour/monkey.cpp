@@ -245,6 +245,17 @@ void Monkey::drag(Vec2 from, Vec2 to)
         visit_.game().stage.touchEnded(0, to);
 }
 
+// The phone rings, or he forgets the game for some minutes. Only the clocks go on meanwhile.
+void Monkey::leave()
+{
+    const double away = oneIn(2) ? between(1, 60) : between(60, Timers::restartTime - 1);
+    note(fmt::format("away for {:.0f} s", away), {});
+    Device& device = visit_.device();
+    device.window->inFront.raise(false);
+    device.clock.advance(away);
+    device.window->inFront.raise(true);
+}
+
 void Monkey::note(std::string_view deed, const Target& target)
 {
     trail_.push_back(fmt::format("{}: {} {} at {:.0f},{:.0f}", place(), deed, target.name, target.at.x, target.at.y));
@@ -297,7 +308,9 @@ void Monkey::touch()
         learn(here, among);
     const Target target = choose(here, among);
     const double kind = between(0, 100);
-    if (kind < 2) {
+    if (oneIn(200)) {
+        leave();
+    } else if (kind < 2) {
         note("back key", {});
         visit_.game().stage.key("back");
     } else if (kind < 14) {

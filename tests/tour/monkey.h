@@ -9,8 +9,8 @@ namespace vq
 {
 
 // Plays without sense: taps, double taps, drags and the back key, by a seed, while some replies come late or are
-// refused. He is curious: he goes for what takes touches, and among that for what he has seldom tried or what leads
-// there.
+// refused, and now and then he leaves the game for some minutes. He is curious: he goes for what takes touches, and
+// among that for what he has seldom tried or what leads there.
 class Monkey
 {
 public:
@@ -55,6 +55,7 @@ private:
     Target choose(const std::string& here, const std::vector<Target>& among);
     void tap(Vec2 at, double held);
     void drag(Vec2 from, Vec2 to);
+    void leave();
     void note(std::string_view deed, const Target& target);
     void look();
     bool obeyGuide();

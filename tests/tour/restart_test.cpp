@@ -26,6 +26,32 @@ TEST(Restart, findsWhatWasSavedAndForgetsTheRest)
     EXPECT_TRUE(device.config.MUSIC_EFFECT);
 }
 
+// As a phone does it: the program stands still, and the first frame after it is as long as the absence.
+void leave(Visit& visit, double seconds)
+{
+    visit.device().window->inFront.raise(false);
+    visit.device().clock.advance(seconds);
+    visit.device().window->inFront.raise(true);
+    visit.pass(10);
+}
+
+TEST(Absence, leavesWhatIsOnTheScreenAsItWasUntilTheGameStartsAnew)
+{
+    Visit visit(Visit::Options{});
+    Weak<Game> game = visit.game();
+    leave(visit, 5000);
+    EXPECT_TRUE(game) << "a sign-in doesn't grow old";
+    visit.enter();
+    game = visit.game();
+    Node& walker = visit.game().stage.root().add<Node>();
+    walker.run(moveBy(60, {60, 0}));
+    leave(visit, Timers::restartTime - 20);
+    EXPECT_EQ(walker.pos().x, 0);
+    EXPECT_TRUE(game);
+    leave(visit, Timers::restartTime);
+    EXPECT_FALSE(game);
+}
+
 TEST(WayIn, isToldToTheStatisticsAndItsFilesAreCounted)
 {
     Visit visit;

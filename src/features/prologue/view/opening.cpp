@@ -101,13 +101,13 @@ private:
 
     void countDown()
     {
-        const auto tick = [this, began = game.device.clock.now()] {
-            const int left = std::max(0, film_->countdown - static_cast<int>(game.device.clock.now() - began));
+        auto tick = [this, left = film_->countdown]() mutable {
             label("left").plain(film_->minutes ? fmt::format("{:02}:{:02}", left / 60, left % 60)
                                                : fmt::format("{:02}", left));
+            left = std::max(0, left - 1);
         };
         tick();
-        schedule(tick, 0.25);
+        schedule(tick, 1);
     }
 
     void playForeword()

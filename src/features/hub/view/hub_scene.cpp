@@ -5,10 +5,9 @@
 #include "hub/model/hub_mgr.h"
 #include "hub/model/king_gift_mgr.h"
 #include "hub/view/townscape.h"
-#include "login/model/login_mgr.h"
+#include "login/view/update_reward.h"
 #include "overlay/model/ui_mgr.h"
 #include "overlay/view/overlay.h"
-#include "ui/windows/message_box.h"
 #include "walking/model/camelot_mgr.h"
 #include "walking/view/walking.h"
 
@@ -43,11 +42,7 @@ CamelotScene::CamelotScene(Game& its, const ViewArgs& args)
     takeTaps();
     addOverlay(*this);
     map_.setOff.bind(*this, [this](Cell to) { game.get<HubMgr>().walkBegan.raise(to.x, to.y); });
-    game.events.addTaskListener(*this, PlotEvent::ForceGuideOver, [this](const TaskEvent&) {
-        game.get<LoginMgr>().getUpdateReward(*this, [this](const Items& reward) {
-            createMsgBox(game, {.text = "system_tips8", .type = MsgBoxType::eUpdateFinish, .reward_list = reward});
-        });
-    });
+    game.events.addTaskListener(*this, PlotEvent::ForceGuideOver, [this](const TaskEvent&) { thankForUpdate(*this); });
 }
 
 void CamelotScene::initPeopleAndPortals()

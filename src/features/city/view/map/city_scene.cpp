@@ -7,10 +7,9 @@
 #include "city/view/map/weather.h"
 #include "formation/model/formation_mgr.h"
 #include "game/plot_event.h"
-#include "login/model/login_mgr.h"
+#include "login/view/update_reward.h"
 #include "overlay/model/ui_mgr.h"
 #include "overlay/view/overlay.h"
-#include "ui/windows/message_box.h"
 
 namespace vq
 {
@@ -94,9 +93,7 @@ void CityScene::onEnter()
     if (!isFirst)
         game.get<CityMgr>().refresh();
     if (!game.get<CitySigns>().guided)
-        game.get<LoginMgr>().getUpdateReward(*this, [this](const Items& reward) {
-            createMsgBox(game, {.text = "system_tips8", .type = MsgBoxType::eUpdateFinish, .reward_list = reward});
-        });
+        thankForUpdate(*this);
     game.events.dispatchEvent({PlotEvent::EnterCity, {{"isFirst", isFirst}}});
 }
 

@@ -52,6 +52,22 @@ std::shared_ptr<Mix_Chunk> decode(const Packs& packs, const std::string& name)
     return packs.load(soundPath(name), parse).value_or(nullptr);
 }
 
+// On another thread, since a long sound takes longer than a frame may last. The device stays open meanwhile.
+void decodeAside(Workers& workers, Owner& owner, const std::shared_ptr<const void>& device, const Packs& packs,
+                 const std::string& name, std::function<void(const std::shared_ptr<Mix_Chunk>&)> done)
+{
+    workers.run(
+        owner,
+        [device, &packs, name] {
+            auto chunk = decode(packs, name);
+            SDL_TLSCleanup(); // SDL's last error, which a thread of others would never free
+            return chunk;
+        },
+        [done = std::move(done)](const std::optional<std::shared_ptr<Mix_Chunk>>& chunk) {
+            done(chunk.value_or(nullptr));
+        });
+}
+
 std::map<std::string, std::string> readAllMusic(const Packs& packs)
 {
     auto parse = [](const std::string& text) {
@@ -82,20 +98,38 @@ std::shared_ptr<Mix_Chunk> atSpeed(const Mix_Chunk& normal, double factor)
 }
 
 struct Sound::Voice {
-    int channel;
     std::string name;
-    std::shared_ptr<Mix_Chunk> chunk;
-    double length;
+    std::shared_ptr<Mix_Chunk> chunk = {}; // none until it has been decoded; then it begins
+    int channel = 0;
+    double length = 0;
+    double volume = 1;
     int priority = 0;
     bool looping = false;
+    bool stopped = false;
+
+    bool lasts() const { return !stopped && (!chunk || Mix_Playing(channel)); }
+
+    void play() const
+    {
+        Mix_Volume(channel, mixerVolume(volume));
+        Mix_PlayChannel(channel, chunk.get(), looping ? -1 : 0);
+    }
+
+    void stop()
+    {
+        stopped = true;
+        if (chunk)
+            Mix_HaltChannel(channel);
+    }
 };
 
 Sound::operator bool() const
 {
     const auto voice = voice_.lock();
-    return voice && Mix_Playing(voice->channel);
+    return voice && voice->lasts();
 }
 
+// Known once it has begun.
 double Sound::length() const
 {
     const auto voice = voice_.lock();
@@ -104,7 +138,11 @@ double Sound::length() const
 
 void Sound::setVolume(double volume)
 {
-    if (const auto voice = voice_.lock())
+    const auto voice = voice_.lock();
+    if (!voice)
+        return;
+    voice->volume = volume;
+    if (voice->chunk)
         Mix_Volume(voice->channel, mixerVolume(volume));
 }
 
@@ -117,14 +155,14 @@ void Sound::setPriority(int priority)
 void Sound::loop()
 {
     const auto voice = voice_.lock();
-    if (*this && !std::exchange(voice->looping, true))
-        Mix_PlayChannel(voice->channel, voice->chunk.get(), -1);
+    if (*this && !std::exchange(voice->looping, true) && voice->chunk)
+        voice->play();
 }
 
 void Sound::stop()
 {
     if (const auto voice = voice_.lock())
-        Mix_HaltChannel(voice->channel);
+        voice->stop();
 }
 
 struct MusicManager::Device {
@@ -221,29 +259,30 @@ Sound MusicManager::playEffect(const std::string& name)
 {
     if (!config_.MUSIC_EFFECT || paused_)
         return {};
-    const std::string bare = bareName(name);
-    const auto known = chunks_.find(bare);
-    Chunk chunk = known != chunks_.end() ? known->second : keep(bare, decode(packs_, bare));
-    if (!chunk)
-        return {};
-    if (usage_)
-        usage_->flagRes(soundPath(bare));
-    const double length = static_cast<double>(chunk->alen / sizeof(Frame)) / sampleRate;
-    if (timeFactor_ != 1)
-        chunk = atSpeed(*chunk, timeFactor_);
-
-    std::erase_if(voices_, [](const auto& voice) { return !Mix_Playing(voice->channel); });
-    if (voices_.size() == voiceCount) {
-        const auto least = std::ranges::min_element(voices_, {}, [](const auto& voice) { return voice->priority; });
-        Mix_HaltChannel((*least)->channel);
-        voices_.erase(least);
-    }
-    const int channel = Mix_GroupAvailable(-1);
-    Mix_Volume(channel, MIX_MAX_VOLUME);
-    if (Mix_PlayChannel(channel, chunk.get(), 0) < 0)
-        return {};
-    voices_.push_back(std::make_shared<Sound::Voice>(Sound::Voice{channel, bare, chunk, length}));
-    return Sound(voices_.back());
+    const auto voice = std::make_shared<Sound::Voice>(Sound::Voice{.name = bareName(name)});
+    const auto begin = [this, voice](const Chunk& chunk) {
+        if (!chunk || paused_ || voice->stopped)
+            return;
+        if (usage_)
+            usage_->flagRes(soundPath(voice->name));
+        std::erase_if(voices_, [](const auto& each) { return !each->lasts(); });
+        if (voices_.size() == voiceCount) {
+            const auto least = std::ranges::min_element(voices_, {}, [](const auto& each) { return each->priority; });
+            (*least)->stop();
+            voices_.erase(least);
+        }
+        voice->length = static_cast<double>(chunk->alen / sizeof(Frame)) / sampleRate;
+        voice->chunk = timeFactor_ == 1 ? chunk : atSpeed(*chunk, timeFactor_);
+        voice->channel = Mix_GroupAvailable(-1);
+        voice->play();
+        voices_.push_back(voice);
+    };
+    if (const auto known = chunks_.find(voice->name); known != chunks_.end())
+        begin(known->second);
+    else
+        decodeAside(workers_, bindings_, device_, packs_, voice->name,
+                    [this, voice, begin](const Chunk& chunk) { begin(keep(voice->name, chunk)); });
+    return Sound(voice);
 }
 
 void MusicManager::stopEffect(const std::string& name)
@@ -251,7 +290,7 @@ void MusicManager::stopEffect(const std::string& name)
     const std::string bare = bareName(name);
     for (const auto& voice : voices_)
         if (voice->name == bare)
-            Mix_HaltChannel(voice->channel);
+            voice->stop();
 }
 
 void MusicManager::loadBattleMusic(const std::vector<std::string>& names)
@@ -260,14 +299,7 @@ void MusicManager::loadBattleMusic(const std::vector<std::string>& names)
     std::erase_if(chunks_, [](const auto& entry) { return entry.second.use_count() <= 1; });
     for (const std::string& name : names) {
         const std::string bare = bareName(name);
-        workers_.run(
-            loading_,
-            [device = device_, &packs = packs_, bare] {
-                Chunk chunk = decode(packs, bare);
-                SDL_TLSCleanup(); // SDL's last error, which a thread of others would never free
-                return chunk;
-            },
-            [this, bare](const std::optional<Chunk>& chunk) { keep(bare, chunk.value_or(nullptr)); });
+        decodeAside(workers_, loading_, device_, packs_, bare, [this, bare](const Chunk& chunk) { keep(bare, chunk); });
     }
     printInfo("MusicManager  loadBattleMusic");
 }

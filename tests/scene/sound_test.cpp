@@ -53,6 +53,7 @@ protected:
         folder.write("music/broken.ogg", "OggS and so on");
         folder.write("sound/click.ogg", tone(0.2, 100));
         folder.write("sound/horn.ogg", tone(20, 400));
+        folder.write("sound/late.ogg", tone(1, 100));
         folder.write("sound/broken.ogg", tone(1, 100).substr(0, 30));
         folder.write("sound/empty.ogg", tone(0, 0));
         packs.open(folder.path());
@@ -76,6 +77,13 @@ protected:
         for (const int from = buffers; buffers < from + 2;)
             std::this_thread::sleep_for(1ms);
         return level;
+    }
+    // A new sound begins once it has been decoded.
+    Sound play(const char* name)
+    {
+        Sound sound = sounds->playEffect(name);
+        workers.finish();
+        return sound;
     }
     void waitForEnd(const Sound& sound)
     {
@@ -120,7 +128,7 @@ TEST_F(SoundTest, oneTrackLoopsAtThePlayersVolume)
     EXPECT_EQ(sounds->bgMusic(), "battleBgm_3");
     EXPECT_NEAR(output(), 1400, 10);
 
-    sounds->playEffect("horn");
+    play("horn");
     sounds->stopMusic();
     EXPECT_EQ(output(), 0);
     EXPECT_EQ(sounds->bgMusic(), "");
@@ -142,14 +150,14 @@ TEST_F(SoundTest, theCastlesTrackStepsInForABadOne)
 
 TEST_F(SoundTest, anEffectObeysItsHandleUntilItHasEnded)
 {
-    Sound click = sounds->playEffect("res/music/click.mp3");
+    Sound click = play("res/music/click.mp3");
     EXPECT_DOUBLE_EQ(click.length(), 0.2);
     waitForEnd(click);
     EXPECT_EQ(heard, rate / 5);
     click.loop();
     EXPECT_FALSE(click) << "what has ended stays so";
 
-    Sound horn = sounds->playEffect("horn");
+    Sound horn = play("horn");
     horn.setVolume(0.5);
     EXPECT_NEAR(output(), 200, 5);
     settings.effectVol = 50;
@@ -159,7 +167,7 @@ TEST_F(SoundTest, anEffectObeysItsHandleUntilItHasEnded)
     click.stop();
     EXPECT_NEAR(output(), 200, 5) << "an old handle reaches no other sound";
 
-    Sound run = sounds->playEffect("click");
+    Sound run = play("click");
     run.loop();
     std::this_thread::sleep_for(300ms);
     EXPECT_NEAR(output(), 300, 5);
@@ -167,18 +175,36 @@ TEST_F(SoundTest, anEffectObeysItsHandleUntilItHasEnded)
     EXPECT_NEAR(output(), 200, 5);
 
     config.MUSIC_EFFECT = false;
-    EXPECT_FALSE(sounds->playEffect("click"));
+    EXPECT_FALSE(play("click"));
     sounds->stopEffect("horn.mp3");
     EXPECT_EQ(output(), 0) << "switched off or not, what plays can be stopped";
+}
+
+TEST_F(SoundTest, whatIsSaidToANewSoundHoldsWhenItBegins)
+{
+    Sound horn = sounds->playEffect("horn"), click = sounds->playEffect("click");
+    EXPECT_TRUE(horn);
+    horn.setVolume(0.5);
+    horn.loop();
+    click.stop();
+    EXPECT_FALSE(click);
+    workers.finish();
+    EXPECT_NEAR(output(), 200, 5);
+
+    Sound late = sounds->playEffect("late");
+    sounds->pauseAllMusic();
+    workers.finish();
+    sounds->resumeAllMusic();
+    EXPECT_FALSE(late);
 }
 
 TEST_F(SoundTest, theLeastImportantAndOldestGivesWay)
 {
     std::vector<Sound> horns;
     for (int i = 0; i < 32; ++i)
-        horns.push_back(sounds->playEffect("horn"));
+        horns.push_back(play("horn"));
     horns[0].setPriority(100);
-    EXPECT_TRUE(sounds->playEffect("horn"));
+    EXPECT_TRUE(play("horn"));
     EXPECT_TRUE(horns[0]);
     EXPECT_FALSE(horns[1]);
     EXPECT_TRUE(horns[2]);
@@ -187,7 +213,7 @@ TEST_F(SoundTest, theLeastImportantAndOldestGivesWay)
 TEST_F(SoundTest, aBadEffectIsSilentAndToldOnce)
 {
     for (const char* name : {"nowhere", "broken", "empty", "", "nowhere.mp3"}) {
-        Sound none = sounds->playEffect(name);
+        Sound none = play(name);
         EXPECT_FALSE(none) << name;
         EXPECT_EQ(none.length(), 0);
         none.loop();
@@ -201,7 +227,7 @@ TEST_F(SoundTest, effectsFollowTheSpeedOfTheGame)
     for (const double factor : {2.0, 0.5}) {
         heard = 0;
         sounds->setTimeFactor(factor);
-        const Sound click = sounds->playEffect("click");
+        const Sound click = play("click");
         EXPECT_DOUBLE_EQ(click.length(), 0.2);
         waitForEnd(click);
         EXPECT_NEAR(heard, rate / 5 / factor, 2);
@@ -211,10 +237,10 @@ TEST_F(SoundTest, effectsFollowTheSpeedOfTheGame)
 TEST_F(SoundTest, nothingSoundsInTheBackground)
 {
     sounds->playMusic("castle");
-    sounds->playEffect("horn");
+    play("horn");
     sounds->pauseAllMusic();
     sounds->playMusic("bgm_3");
-    sounds->playEffect("horn");
+    play("horn");
     EXPECT_EQ(output(), 0);
     sounds->resumeAllMusic();
     EXPECT_NEAR(output(), 1400 + 400, 15);
@@ -226,7 +252,7 @@ TEST_F(SoundTest, aBattlesEffectsAreDecodedAhead)
     workers.finish();
     EXPECT_EQ(sounds->missing(), (std::set<std::string>{"sound/nowhere.ogg"}));
     std::filesystem::remove_all(folder / "sound");
-    EXPECT_TRUE(sounds->playEffect("click"));
+    EXPECT_TRUE(play("click"));
 
     sounds->loadBattleMusic({"horn"});
     sounds.reset(); // while it is being decoded
@@ -240,7 +266,7 @@ TEST_F(SoundTest, withoutADeviceEverythingRunsUnheard)
     sounds.emplace(packs, workers, config, settings);
     sounds->playMusic("castle");
     EXPECT_EQ(sounds->bgMusic(), "castle");
-    const Sound click = sounds->playEffect("click");
+    const Sound click = play("click");
     EXPECT_DOUBLE_EQ(click.length(), 0.2);
     while (click)
         std::this_thread::sleep_for(1ms);

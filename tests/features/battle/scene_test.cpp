@@ -61,6 +61,7 @@ protected:
 
     void TearDown() override
     {
+        visit.device().workers.finish();
         EXPECT_THAT(visit.device().pictures->missing(), testing::IsEmpty());
         EXPECT_THAT(visit.device().music.missing(), testing::IsEmpty());
     }

@@ -28,6 +28,8 @@ std::string getTimeString(double seconds, TimeForm form, std::string_view d, std
         return fmt::format("{:02}{}{:02}{}{:02}", s / 3600, t, s / 60 % 60, t, s % 60);
     case TimeForm::hoursMinutes:
         return fmt::format("{:02}{}{:02}", s / 3600, t, s / 60 % 60);
+    case TimeForm::minuteSecond:
+        return fmt::format("{:02}{}{:02}", s / 60 % 60, t, s % 60);
     case TimeForm::date:
         return fmt::format("{}{}{:02}{}{:02}", year, d, month, d, at.tm_mday);
     case TimeForm::dateClock:
@@ -36,8 +38,6 @@ std::string getTimeString(double seconds, TimeForm form, std::string_view d, std
         return fmt::format("{:2}{}{:02}", month, d, at.tm_mday);
     case TimeForm::clock:
         return fmt::format("{:02}{}{:02}{}{:02}", at.tm_hour, t, at.tm_min, t, at.tm_sec);
-    case TimeForm::minuteSecond:
-        return fmt::format("{:02}{}{:02}", at.tm_min, t, at.tm_sec);
     }
     return {};
 }

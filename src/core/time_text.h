@@ -14,11 +14,11 @@ namespace vq
 enum class TimeForm {
     duration,     // 25:01:01, hours aren't wrapped
     hoursMinutes, // 25:01
+    minuteSecond, // 01:01, without the hours
     date,         // 2017/03/07; this and the following are moments, in the player's own time zone
     dateClock,    // 2017/03/07 09:05:00
     monthDay,     // " 3/07"
     clock,        // 09:05:00
-    minuteSecond, // 05:00
 };
 
 // Nothing left, and a moment that nobody set, is "00:00:00" in every form.

@@ -11,20 +11,20 @@ namespace vq
 
 TEST(TimeText, writesDurationsAndMoments)
 {
-    setenv("TZ", "CET-1", 1);
+    setenv("TZ", "IST-5:30", 1);
     tzset();
     const double march7 = 1488873905; // 2017-03-07 08:05:05 UTC
     const std::tuple<double, TimeForm, const char*> cases[] = {
-        {90061, TimeForm::duration, "25:01:01"},   {90061.9, TimeForm::hoursMinutes, "25:01"},
-        {march7, TimeForm::date, "2017/03/07"},    {march7, TimeForm::dateClock, "2017/03/07 09:05:05"},
-        {march7, TimeForm::monthDay, " 3/07"},     {march7, TimeForm::clock, "09:05:05"},
-        {march7, TimeForm::minuteSecond, "05:05"}, {0, TimeForm::minuteSecond, "00:00:00"},
-        {-5, TimeForm::date, "00:00:00"},          {NAN, TimeForm::duration, "00:00:00"},
+        {90061, TimeForm::duration, "25:01:01"},  {90061.9, TimeForm::hoursMinutes, "25:01"},
+        {march7, TimeForm::date, "2017/03/07"},   {march7, TimeForm::dateClock, "2017/03/07 13:35:05"},
+        {march7, TimeForm::monthDay, " 3/07"},    {march7, TimeForm::clock, "13:35:05"},
+        {90061, TimeForm::minuteSecond, "01:01"}, {0, TimeForm::minuteSecond, "00:00:00"},
+        {-5, TimeForm::date, "00:00:00"},         {NAN, TimeForm::duration, "00:00:00"},
         {1e300, TimeForm::date, "00:00:00"},
     };
     for (const auto& [seconds, form, text] : cases)
         EXPECT_EQ(getTimeString(seconds, form), text) << seconds;
-    EXPECT_EQ(getTimeString(march7, TimeForm::dateClock, "-", "."), "2017-03-07 09.05.05");
+    EXPECT_EQ(getTimeString(march7, TimeForm::dateClock, "-", "."), "2017-03-07 13.35.05");
 }
 
 TEST(TimeText, writesAgesInWords)

@@ -145,10 +145,11 @@ private:
         auto& sign = part<VipSign>("vip");
         player.vip_lv.bind(*this, [&sign](int level) { sign.setVip(level); });
         game.get<VipMgr>().vip.until.bind(*this, [this, &sign](std::int64_t until) {
-            constexpr int endTag = 1;
             const double left = double(until) - game.serverTime.now();
             sign.setGray(left <= 0);
-            performWithDelay([&sign] { sign.setGray(true); }, std::max(0.0, left), endTag);
+            vipLasts_.end();
+            game.timers.performWithDelay(
+                vipLasts_, [&sign] { sign.setGray(true); }, std::max(0.0, left));
         });
         sign.touchMargin(10).onClick([this](const Touch&) { game.routes.goTo("vip_entry"); });
         bindRedDot(sign, {{{RedDot::REWARD_COM, "reward_com_svip"}}, {-4, -4}});
@@ -181,7 +182,9 @@ private:
     {
         const std::int64_t amount = game.user.getItem(id), limit = game.get<CityMgr>().town().getStoreLimit(id);
         const bool overflows = limit > 0 && amount > limit;
-        label(id).plain(convertNumber(static_cast<double>(amount))).color(colorOf(overflows ? "lightred" : "ricewhite"));
+        label(id)
+            .plain(convertNumber(static_cast<double>(amount)))
+            .color(colorOf(overflows ? "lightred" : "ricewhite"));
         if (overflows && !std::exchange(ui_.overflowTold, true))
             performWithDelay([this] { game.prompts->showMsg("castle_tips17"); }, 0);
     }
@@ -285,6 +288,7 @@ private:
     }
 
     std::string place_; // the scene that it stands over
+    Owner vipLasts_;
     CommunicateUIMgr& ui_;
     IconBars* bars_ = nullptr;
 };

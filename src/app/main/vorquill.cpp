@@ -25,6 +25,21 @@ double machineTime()
 #endif
 }
 
+void play(const vq::Device::Options& options)
+{
+    const vq::Features features = vq::allFeatures();
+    vq::Device device(options, features);
+    vq::Player player(device);
+    // Sixty frames a second are enough, also where no display sets the pace: more would only heat the device.
+    constexpr double shortestFrame = 0.016;
+    double last = machineTime(), passed = 0;
+    while (player.frame(passed)) {
+        std::this_thread::sleep_for(std::chrono::duration<double>(last + shortestFrame - machineTime()));
+        const double now = machineTime();
+        passed = now - std::exchange(last, now);
+    }
+}
+
 }
 
 // vorquill [--pack DIR]... [--folder DIR] [--server URL] [--size WxH]
@@ -64,16 +79,5 @@ int main(int count, char** words)
         SDL_free(own);
     }
 
-    const Features features = allFeatures();
-    Device device(options, features);
-    Player player(device);
-    // Sixty frames a second are enough, also where no display sets the pace: more would only heat the device.
-    constexpr double shortestFrame = 0.016;
-    double last = machineTime(), passed = 0;
-    while (player.frame(passed)) {
-        std::this_thread::sleep_for(std::chrono::duration<double>(last + shortestFrame - machineTime()));
-        const double now = machineTime();
-        passed = now - std::exchange(last, now);
-    }
-    return 0;
+    return guard("program", [&] { play(options); }) ? 0 : 1;
 }

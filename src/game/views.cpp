@@ -97,11 +97,13 @@ void Views::remember(const Open& view)
             forget(leaving);
     });
     open_.push_back(view);
+    game_.stage.loseDoubleTap();
 }
 
 void Views::forget(const BaseView& view)
 {
-    std::erase_if(open_, [&](const Open& each) { return each.view == &view; });
+    if (std::erase_if(open_, [&](const Open& each) { return each.view == &view; }) > 0)
+        game_.stage.loseDoubleTap();
     refresh();
 }
 

@@ -5,7 +5,9 @@ namespace vq
 
 namespace
 {
-constexpr int wheelFingers = -2; // and the next; no real finger has such a number
+constexpr int wheelFingers = -2;       // and the next; no real finger has such a number
+constexpr double doubleTapTime = 0.25; // sooner nobody has seen what is there now
+constexpr float doubleTapRoom = 30;
 }
 
 Stage::Stage(Size size)
@@ -54,6 +56,7 @@ void Stage::step(double seconds)
 {
     std::exchange(gone_, {}).clear();
     touches_.pass(static_cast<float>(seconds));
+    lastTouch_.ago += seconds;
     const auto leaving = std::exchange(leaving_, {});
     for (const auto& node : leaving)
         if (node)
@@ -85,8 +88,19 @@ void Stage::draw(Canvas& canvas)
 
 void Stage::touchBegan(int finger, Vec2 at)
 {
-    if (!touchLocked())
+    if (!touchLocked() && !isSecondHalf(at))
         touches_.began(*root_, finger, at);
+}
+
+void Stage::touchEnded(int finger, Vec2 at)
+{
+    lastTouch_ = {.at = at};
+    touches_.ended(finger, at);
+}
+
+bool Stage::isSecondHalf(Vec2 at) const
+{
+    return lastTouch_.answered && lastTouch_.ago < doubleTapTime && distance(at, lastTouch_.at) < doubleTapRoom;
 }
 
 void Stage::wheel(Vec2 at, float turn)
@@ -106,6 +120,7 @@ void Stage::wheel(Vec2 at, float turn)
 
 void Stage::tap(Vec2 at)
 {
+    lastTouch_ = {}; // it means what is there now
     touchBegan(0, at);
     touchEnded(0, at);
 }

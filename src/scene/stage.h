@@ -30,8 +30,11 @@ public:
 
     void touchBegan(int finger, Vec2 at);
     void touchMoved(int finger, Vec2 at) { touches_.moved(finger, at); }
-    void touchEnded(int finger, Vec2 at) { touches_.ended(finger, at); }
+    void touchEnded(int finger, Vec2 at);
     void touchCancelled(int finger) { touches_.cancel(finger); }
+    // Something else stands now where the player has just tapped. The second half of a double tap was meant for what
+    // he saw there, so it is lost. Whoever taps on purpose needs longer, or taps once more.
+    void loseDoubleTap() { lastTouch_.answered = true; }
     // A turn of the mouse wheel scrolls the list below the pointer, and stands in for two fingers that move apart
     // (above 0) or together.
     void wheel(Vec2 at, float turn);
@@ -48,9 +51,17 @@ private:
     friend class Node;
 
     bool offerKey(Node& node, const std::string& key);
+    bool isSecondHalf(Vec2 at) const;
+
+    struct LastTouch {
+        Vec2 at;
+        double ago = 0; // since the finger was lifted
+        bool answered = false;
+    };
 
     Size size_;
     Touches touches_;
+    LastTouch lastTouch_;
     Holds touchLock_;
     std::vector<Node*> busy_;
     std::vector<Weak<Node>> leaving_;

@@ -296,6 +296,26 @@ TEST_F(ViewTest, NothingStaysLockedWhenADialogLeavesTooSoon)
     EXPECT_FALSE(game->stage.touchLocked());
 }
 
+// The way out of the window behind stands in the same place.
+TEST_F(ViewTest, ADoubleTapClosesOneWindow)
+{
+    features.views["behind"] = features.views["noted"];
+    views().open("behind");
+    Node& window = *views().open("noted");
+    pass(0.5);
+    const Vec2 close = window.child("frame_close")->worldBounds().centre();
+    const auto tap = [&](double after) {
+        pass(after, 0.01);
+        game->stage.touchBegan(0, close);
+        pass(0.05, 0.01);
+        game->stage.touchEnded(0, close);
+        return views().all().size();
+    };
+    EXPECT_EQ(tap(0), 1u);
+    EXPECT_EQ(tap(0.1), 1u) << "the second half of a double tap";
+    EXPECT_EQ(tap(0.1), 0u) << "but the player is quick and means it";
+}
+
 // Four tabs: one isn't shown, one is locked.
 class Tabbed final : public TabbedWindow
 {

@@ -114,6 +114,13 @@ std::string QEScrollList::getFirstKey()
     return getCounts() == 0 ? std::string() : keys_.front();
 }
 
+std::string QEScrollList::getNextKey(std::string_view gone)
+{
+    const auto place = static_cast<std::size_t>(std::ranges::find(keys_, gone) - keys_.begin()); // still as they were
+    const std::size_t count = getCounts();
+    return count == 0 ? std::string() : keys_[std::min(place, count - 1)];
+}
+
 std::size_t QEScrollList::placeOf(std::string_view key)
 {
     arrange();

@@ -102,6 +102,8 @@ public:
     std::size_t getCounts();
     // Of the entry that stands first; empty when there is none.
     std::string getFirstKey();
+    // Of the entry that takes the place of one that has just gone, or of the last one; empty when there is none.
+    std::string getNextKey(std::string_view gone);
     // Null while the entry isn't in sight.
     ListRow* getItem(std::string_view key);
 

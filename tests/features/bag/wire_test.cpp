@@ -193,14 +193,15 @@ TEST(BagVisit, aDoubleTapSpendsNothingElse)
 {
     Visit visit;
     visit.tap("btn_bag");
-    visit.tap("goods/GIFT4");
-    visit.tap("use", 0.15);
-    visit.tap("use", 3);
+    visit.tap("goods/GIFT1");
+    const Vec2 use = visit.part("use").worldBounds().centre();
+    visit.tapAt(use, 0.15);
+    visit.tapAt(use, 3);
     const auto& bag = visit.get<UserItemMgr>().bag.item_list;
-    EXPECT_FALSE(bag.contains("GIFT4"));
-    EXPECT_TRUE(bag.contains("HC5")) << "the choice has moved there";
+    EXPECT_FALSE(bag.contains("GIFT1"));
+    EXPECT_TRUE(bag.contains("GIFT4")) << "the choice has moved to its neighbour";
     visit.tap("use");
-    EXPECT_FALSE(bag.contains("HC5"));
+    EXPECT_FALSE(bag.contains("GIFT4"));
 }
 
 TEST(BagVisit, picksOutliveAChangeOfTabAndPurchasesAreCountedForTheDay)

@@ -80,10 +80,14 @@ public:
     }
 
 private:
-    // The chosen thing has run out. A second tap that was meant for it mustn't spend the next one.
+    // The chosen thing has run out, and its neighbour follows. A second tap that was meant for it mustn't spend this
+    // one.
     void moveOn()
     {
-        choose(list("goods").getFirstKey());
+        QEScrollList& goods = list("goods");
+        choose(goods.getNextKey(chosen_));
+        if (!goods.getItem(chosen_)) // the player has scrolled away
+            goods.scrollToItem(chosen_);
         button("use").setIsEnabled(false);
         button("sell").setIsEnabled(false);
         performWithDelay([this] { choose(chosen_); }, doubleTap);

@@ -16,6 +16,7 @@ constexpr float dotStep = 22;
 
 QEPageView::QEPageView(const Options& options) : QEScrollList(options)
 {
+    showMore(false); // pages are whole
     // Other entries begin with their first page, and the last one may go. A finger turns none until it lets go.
     onScroll(*this, [this] {
         const float page = std::round(place() / std::max(1.0f, pageLength()));

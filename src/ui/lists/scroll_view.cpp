@@ -28,8 +28,8 @@ float largest(Vec2 way)
     return std::max(std::abs(way.x), std::abs(way.y));
 }
 
-// The shadow of the frame on what goes on beneath it, above or below, so that the player sees that there is more. It is
-// soft at both ends, since no frame says how far it reaches.
+// The shadow of the frame on what goes on beneath it, on each side where there is more to see. It is soft at both ends,
+// since no frame says how far it reaches.
 class EdgeShadow final : public Node
 {
 public:
@@ -38,27 +38,41 @@ public:
 protected:
     void draw(Canvas& canvas, const Matrix& at, Color shade) override
     {
-        const float height = view_.size().height, above = view_.scrolled().y;
-        lay(canvas, at, height, -depth, above, shade);
-        lay(canvas, at, 0, depth, view_.content().size().height - height - above, shade);
+        const auto [width, height] = view_.size();
+        const Vec2 before = view_.scrolled(), after = view_.content().size().vec() - view_.size().vec() - before;
+        lay(canvas, at, {{0, height}, {width, 0}, {0, -depth}}, before.y, shade);
+        lay(canvas, at, {{0, 0}, {width, 0}, {0, depth}}, after.y, shade);
+        lay(canvas, at, {{0, 0}, {0, height}, {depth, 0}}, before.x, shade);
+        lay(canvas, at, {{width, 0}, {0, height}, {-depth, 0}}, after.x, shade);
     }
 
 private:
-    void lay(Canvas& canvas, const Matrix& at, float edge, float inwards, float hidden, Color shade) const
+    struct Edge {
+        Vec2 start, along, inwards;
+    };
+
+    void lay(Canvas& canvas, const Matrix& at, const Edge& edge, float hidden, Color shade) const
     {
-        if (hidden < 1)
+        if (hidden < 1 || isAtScreenEdge(edge))
             return;
         const float strength = darkest * std::min(hidden / depth, 1.0f) * static_cast<float>(shade.a);
-        auto corner = [&](int column, float y, float strength) {
-            const float part = static_cast<float>(column) / columns, off = 2 * part - 1;
-            const float alpha = strength * (1 - off * off * off * off);
-            const Vec2 place = at.apply({view_.size().width * part, y});
+        auto corner = [&](int column, Vec2 off, float strength) {
+            const float part = static_cast<float>(column) / columns, side = 2 * part - 1;
+            const float alpha = strength * (1 - side * side * side * side);
+            const Vec2 place = at.apply(edge.start + edge.along * part + off);
             return Canvas::Vertex{place.x, place.y, 0, 0,
                                   dark.withAlpha(static_cast<std::uint8_t>(alpha)).premultiplied()};
         };
         for (int i = 0; i < columns; ++i)
-            canvas.quad(canvas.white(), {corner(i, edge, strength), corner(i + 1, edge, strength),
-                                         corner(i + 1, edge + inwards, 0), corner(i, edge + inwards, 0)});
+            canvas.quad(canvas.white(), {corner(i, {}, strength), corner(i + 1, {}, strength),
+                                         corner(i + 1, edge.inwards, 0), corner(i, edge.inwards, 0)});
+    }
+
+    // There is no frame.
+    bool isAtScreenEdge(const Edge& edge) const
+    {
+        const Vec2 outside = view_.worldOf(edge.start + edge.along * 0.5f - edge.inwards * 0.1f);
+        return stage() && !Rect{0, 0, stage()->size().width, stage()->size().height}.contains(outside);
     }
 
     static constexpr float depth = 22, darkest = 0.5f;
@@ -71,12 +85,11 @@ private:
 }
 
 UIScrollView::UIScrollView(const Options& options)
-    : ClipRect({}), content_(add<Node>()), direction_(options.direction), length_(options.length),
-      bounce_(options.bounce)
+    : ClipRect({}), content_(add<Node>()), shadow_(add<EdgeShadow>(*this)), direction_(options.direction),
+      length_(options.length), bounce_(options.bounce)
 {
     content_.anchor(0, 1);
-    if (direction_ == ScrollDirection::vertical)
-        add<EdgeShadow>(*this).anchor(0, 0).z(1);
+    shadow_.anchor(0, 0).z(1);
     if (options.bar) {
         bar_ = &add<Sprite>("scroll_bar");
         bar_->opacity(0);

@@ -85,6 +85,8 @@ protected:
     void shift(Vec2 way);
     // Nobody moves the content any more; what is past an edge springs back.
     virtual void settle();
+    // Says on which sides there is more; for those whose content doesn't simply go on.
+    void showMore(bool shown) { shadow_.visible(shown); }
 
     // The content is on its way by itself.
     static constexpr int slideTag = 4130;
@@ -108,6 +110,7 @@ private:
     void showBar(bool shown);
 
     Node& content_;
+    Node& shadow_;
     ScrollDirection direction_;
     float length_;
     bool bounce_;

@@ -3,7 +3,6 @@
 #include "ui/widgets/button.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/countdown.h"
-#include "ui/widgets/resource_num.h"
 #include "ui/widgets/slider_bar.h"
 #include "ui/widgets/text_input.h"
 #include "ui/windows/idle_watch.h"
@@ -197,20 +196,6 @@ TEST_F(WidgetTest, ASliderOffersWhatThereIs)
     slider.setRange(1, 50'000'002);
     game->stage.touchMoved(1, {400, 22});
     EXPECT_EQ(slider.getNum(), 50'000'002);
-}
-
-TEST_F(WidgetTest, APriceIsRedUntilThePlayerHasEnough)
-{
-    for (const char* id : {"G", "BS1"}) {
-        auto& price = put<QEResourceNumBtn>({190, 40}, QEResourceNumBtn::Options{});
-        const Node& more = *price.children().back();
-        game->user.score().set(id, 499);
-        price.setNeed(*game, id, 500);
-        EXPECT_TRUE(more.visible());
-        game->user.score().set(id, 500);
-        EXPECT_FALSE(more.visible());
-    }
-    EXPECT_TRUE(device->pictures->missing().empty());
 }
 
 TEST_F(WidgetTest, TheLoadingScreenKnowsWhereThePlayerGoesAndWhatHeHasToLearn)

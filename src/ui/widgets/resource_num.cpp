@@ -2,6 +2,7 @@
 
 #include "game/game.h"
 #include "ui/look.h"
+#include "ui/widgets/cost_row.h"
 
 namespace vq
 {
@@ -12,15 +13,6 @@ namespace
 constexpr Size purseSize{190, 40};
 constexpr float purseGap = 8;
 constexpr float amountWidth = 66; // so that the buttons of several stand below each other
-constexpr const char* useItemView = "app.city.view.UseItemView";
-
-// What items are used for, as the view that offers them counts it.
-int useTypeOf(const std::string& id)
-{
-    static const std::map<std::string, int> types = {{"G", 22}, {"W", 23}, {"S", 24}, {"I", 25}, {"R", 26}};
-    const auto found = types.find(id);
-    return found == types.end() ? 0 : found->second;
-}
 
 }
 
@@ -40,13 +32,10 @@ void QEResourceNumBtn::setNeed(Game& game, const std::string& id, std::int64_t n
     icon_.size(purseSize.height, purseSize.height);
     number_.plain(convertNumber(static_cast<double>(num)));
     extra_.plain(add > 0 ? "(+" + convertNumber(static_cast<double>(add)) + ")" : "");
-    more_.onClicked([&game, id, num] {
-        game.scenes.getScene()->views.open(useItemView,
-                                           Value{{"mode", 1}, {"itemType", useTypeOf(id)}, {"id", id}, {"num", num}});
-    });
+    more_.onClicked([&game, id, num] { showWayTo(game, id, num); });
     purse_.end();
-    game.user.score().bind(purse_, id, [this, num](const std::int64_t* has) {
-        const bool enough = !options_.button || (has ? *has : 0) >= num;
+    bindHeld(game, purse_, id, [this, num](std::int64_t held) {
+        const bool enough = !options_.button || held >= num;
         number_.color(colorOf(enough ? options_.color : "red"));
         more_.visible(!enough);
     });

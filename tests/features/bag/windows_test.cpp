@@ -8,6 +8,7 @@
 #include "ui/icons/icon.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/progress_bar.h"
+#include "ui/widgets/resource_num.h"
 #include "ui/windows/spend_diamonds.h"
 
 namespace vq
@@ -89,6 +90,22 @@ TEST_F(BagScreenTest, aHerosBarShowsHowFarHeHasCome)
     http->answer(success());
     pass(1);
     EXPECT_GT(onScreen<QEProgressBar>()[0]->getScale(), 0);
+}
+
+TEST_F(BagScreenTest, aPriceIsRedUntilThePlayerHasEnough)
+{
+    const auto test = [this](const char* id, BindableArray<std::int64_t>& held) {
+        auto& price = game->stage.root().add<QEResourceNumBtn>(QEResourceNumBtn::Options());
+        const Node& more = *price.children().back();
+        held.set(id, 499);
+        price.setNeed(*game, id, 500);
+        EXPECT_TRUE(more.visible());
+        held.set(id, 500);
+        EXPECT_FALSE(more.visible());
+    };
+    test("G", game->user.score());
+    test("BS1", game->get<UserItemMgr>().bag.item_list);
+    EXPECT_TRUE(device->pictures->missing().empty());
 }
 
 TEST_F(BagScreenTest, whatFollowsARewardOutlivesTheSceneButNotItsOwner)

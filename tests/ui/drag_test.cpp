@@ -131,6 +131,14 @@ TEST_F(DragTest, ALostTouchOrBoxBringsTheObjectBack)
     EXPECT_EQ(table->child("a")->pos(), Vec2(50, 50));
     game->stage.touchEnded(1, {150, 50});
     EXPECT_EQ(lies(), "-");
+
+    open<QEDrag>(1, 1);
+    game->stage.touchBegan(1, {50, 50});
+    game->stage.touchMoved(1, {150, 50});
+    sheet->getDragItems()[0]->getDragBox()->removeNow();
+    game->stage.touchEnded(1, {150, 50});
+    pass(0.1);
+    EXPECT_TRUE(sheet->children().empty()) << "it has no place to go back to";
 }
 
 TEST_F(DragTest, WhatIsScrolledOutOfSightStaysWhereItIs)

@@ -44,9 +44,9 @@ bool QEDragItem::holds(Vec2 at) const
 
 void QEDragItem::seat(Node& object)
 {
-    object_ = object;
     if (!box_ || !box_->parent())
-        return;
+        return object.removeSelf();
+    object_ = object;
     object.changeParent(*box_->parent());
     const Vec2 way = box_->bounds().centre() - object.bounds().centre();
     object.pos(object.pos() + way).opacity(255).z(box_->z() + above_);

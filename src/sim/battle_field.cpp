@@ -34,7 +34,7 @@ BattleField::BattleField(const BattleTables& allTables, BattleStartData startDat
     : tables(allTables), start(std::move(startData)), switches(chosen), arena(isArena(start.battleType))
 {
     lordMaxEnergy = switches.unlimitedEnergy ? endlessEnergy : maxEnergy;
-    lordEnergy = switches.unlimitedEnergy ? endlessEnergy : energyAtStart;
+    lordEnergy = switches.unlimitedEnergy || switches.freeSkills ? lordMaxEnergy : energyAtStart;
     buffs.reserve(128);
     attackPairs.reserve(64);
     seedRandom();
@@ -50,21 +50,19 @@ BattleField::BattleField(const BattleTables& allTables, BattleStartData startDat
 }
 
 // Everything that waits goes one step on: blows land and soldiers arrive, heroes let go of their skills, buffs tick,
-// and skills reach their targets, in this order.
+// and skills reach their targets, in this order. So a skill that a hero lets go of flies its first step at once.
 void BattleField::updateTimers()
 {
-    const std::size_t actionCount = actions.size(), preparedCount = preparedSkills.size(), buffCount = buffs.size(),
-                      landingCount = landings.size();
-    actions.update(actionCount, [this](const TimedAction& action) { run(action); });
-    preparedSkills.update(preparedCount, [this](const SkillRelease& release) {
+    actions.update([this](const TimedAction& action) { run(action); });
+    preparedSkills.update([this](const SkillRelease& release) {
         if (release.team->invalid)
             return;
         tell(&BattleObserver::setNormalScale, *release.team);
         if (release.shakes == release.team->shakes)
             releaseSkill(release);
     });
-    updateBuffs(buffCount);
-    landings.update(landingCount, [this](const auto& landing) {
+    updateBuffs();
+    landings.update([this](const auto& landing) {
         std::visit([this](const auto& release) { this->land(release); }, landing);
     });
 }

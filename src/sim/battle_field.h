@@ -135,7 +135,7 @@ public:
     // buffs.cpp: what lasts for a while, or for the rest of the battle.
     int getBuffStack(const BattleTeam& team, const BuffRow& row) const;
     void addBuff(BattleTeam& team, const BuffRow& row, bool heroOnly);
-    void updateBuffs(std::size_t known);
+    void updateBuffs();
     void endBuffs(BattleTeam& team, bool harmfulOnly);
     void handleBuff(const BuffTicker& buff, BuffMoment moment);
     void handleState(const BuffTicker& buff, int sign);

@@ -27,11 +27,11 @@ public:
     }
     std::size_t size() const { return left_.size(); }
 
-    // One step for the first `known` entries: those added since the update began are first looked at in the next one.
-    // `run` may add more.
+    // One step. What `run` adds to this very list is first looked at in the next one.
     template <class Run>
-    void update(std::size_t known, Run&& run)
+    void update(Run&& run)
     {
+        const std::size_t known = size();
         bool due = false;
         for (std::size_t i = 0; i < known; ++i) {
             left_[i] -= stepTime;

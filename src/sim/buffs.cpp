@@ -53,11 +53,10 @@ void BattleField::addBuff(BattleTeam& team, const BuffRow& row, bool heroOnly)
     handleBuff(buff, BuffMoment::start);
 }
 
-// A buff acts at once and then at every tick; the last one ends it. Those added since the update began wait for the
-// next.
-void BattleField::updateBuffs(std::size_t known)
+// A buff acts at once and then at every tick; the last one ends it. Those that a tick adds wait for the next step.
+void BattleField::updateBuffs()
 {
-    for (std::size_t i = 0; i < known; ++i) {
+    for (std::size_t i = 0, known = buffs.size(); i < known; ++i) {
         BuffTicker& buff = buffs[i];
         if (buff.ended || buff.team->invalid)
             continue;

@@ -15,13 +15,14 @@ const Value& member(const Value& value, const char* name)
     return found == value.end() ? none : *found;
 }
 
-// Refuses what no battle has: figures that would overflow, and records within records without end.
+// Refuses what no battle has: figures that would overflow, and records within records without end. Whole numbers can't
+// be that large, and may be ids.
 std::optional<std::string> faultIn(const Value& value, int depth = 0)
 {
     constexpr int deepest = 10;
     if (depth > deepest)
         return ": nested too deeply";
-    if (value.is_number() && !(std::abs(value.get<double>()) <= largestNumber))
+    if (value.is_number_float() && !(std::abs(value.get<double>()) <= largestNumber))
         return ": a smaller number";
     if (value.is_structured())
         for (const auto& entry : value.items())
@@ -60,29 +61,12 @@ std::vector<BattleTeamRecord> readCamp(const Value& value, const std::string& pl
     if (value.is_null())
         throw DataError(place + ": is missing");
     if (!value.is_object())
-        return readRecord<std::vector<BattleTeamRecord>>(value, place);
+        return readWire<std::vector<BattleTeamRecord>>(value, place);
     std::vector<BattleTeamRecord> camp;
     for (const auto& [key, team] : value.items())
-        camp.push_back(readRecord<BattleTeamRecord>(team, place + "." + key));
+        camp.push_back(readWire<BattleTeamRecord>(team, place + "." + key));
     std::stable_sort(camp.begin(), camp.end(), [](const auto& a, const auto& b) { return a.teamPos < b.teamPos; });
     return camp;
-}
-
-// The battle type comes as a number or as its text.
-std::optional<BattleType> readBattleType(const Value& value)
-{
-    if (value.is_null())
-        return std::nullopt;
-    int number = 0;
-    if (value.is_string()) {
-        const auto& text = value.get_ref<const std::string&>();
-        auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
-        if (fault != std::errc() || end != text.data() + text.size())
-            throw DataError("pk_type: a number, not \"" + text + "\"");
-    } else {
-        number = readRecord<int>(value, "pk_type");
-    }
-    return static_cast<BattleType>(number);
 }
 
 // The lord's other fields are the display's, and may well be large numbers.
@@ -90,20 +74,20 @@ BattleLordRecord readLord(const Value& value, const std::string& place)
 {
     checkNumbers(member(value, "lord_property"), place + ".lord_property");
     checkNumbers(member(value, "sword"), place + ".sword");
-    return readRecord<BattleLordRecord>(value, place);
+    return readWire<BattleLordRecord>(value, place);
 }
 
 LordTarget readLordTarget(const Value& value, const std::string& place)
 {
     if (value.is_null())
         return {};
-    if (value.is_string())
-        return {.teamId = value.get<std::string>()};
+    if (!value.is_structured())
+        return {.teamId = readWire<std::string>(value, place)};
     const Value& area = member(value, "p");
     if (area.is_null())
-        return {.cell = readRecord<Cell>(value, place)};
-    return {.cell = readRecord<Cell>(area, place + ".p"),
-            .worldP = readRecord<Point>(member(value, "worldP"), place + ".worldP")};
+        return {.cell = readWire<Cell>(value, place)};
+    return {.cell = readWire<Cell>(area, place + ".p"),
+            .worldP = readWire<Point>(member(value, "worldP"), place + ".worldP")};
 }
 
 // Entries that aren't uses, or don't tell when, are passed over, as they always were.
@@ -122,9 +106,9 @@ std::vector<BattleReplayEvent> readReplay(const Value& value)
         const std::string place = fmt::format("replay.{}", i);
         auto text = [&](const char* name) {
             const Value& found = member(entry, name);
-            return found.is_null() ? std::string() : readRecord<std::string>(found, place + "." + name);
+            return found.is_null() ? std::string() : readWire<std::string>(found, place + "." + name);
         };
-        replay.push_back({text("teamId"), text("lordId"), readRecord<int>(entry["frameIndex"], place + ".frameIndex"),
+        replay.push_back({text("teamId"), text("lordId"), readWire<int>(entry["frameIndex"], place + ".frameIndex"),
                           readLordTarget(member(entry, "target"), place + ".target")});
     }
     std::stable_sort(replay.begin(), replay.end(),
@@ -153,8 +137,9 @@ BattleStartData readStartData(const Value& value)
     }
     if (member(value, "seed").is_null())
         throw DataError("seed: is missing");
-    start.seed = readRecord<std::int64_t>(value["seed"], "seed");
-    start.battleType = readBattleType(member(value, "pk_type"));
+    start.seed = readWire<std::int64_t>(value["seed"], "seed");
+    if (const Value& type = member(value, "pk_type"); !type.is_null() && type != "")
+        start.battleType = readWire<BattleType>(type, "pk_type");
     start.replay = readReplay(member(value, "replay"));
     return start;
 }

@@ -104,7 +104,7 @@ void BattleField::equipHero(BattleTeam& team, const HeroRow& row, int slot)
     stats.hp = hpOf(row);
     team.hero.maxHp = stats.hp;
     if (team.record && team.record->property)
-        patchRecord(stats, *team.record->property, placeOf(team.enemy, team.record->teamPos) + ", property");
+        patchWire(stats, *team.record->property, placeOf(team.enemy, team.record->teamPos) + ", property");
     else
         stats.hp = heroHpWithoutRecord;
     static_cast<UnitStats&>(team.hero.stats) = stats;
@@ -146,7 +146,7 @@ void BattleField::equipSoldiers(BattleTeam& team, const SoldierRow& row, const H
     if (hero)
         addHeroBonus(stats, *hero);
     if (record.property) {
-        patchRecord(stats, *record.property, placeOf(team.enemy, team.record->teamPos) + ", soldier.property");
+        patchWire(stats, *record.property, placeOf(team.enemy, team.record->teamPos) + ", soldier.property");
         if (const auto params = findRow(tables.atkParams, fmt::format("s{}_{}", row.grade, stats.lv)))
             team.soldier.atkParams = params->atkParams;
     }

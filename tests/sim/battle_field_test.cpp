@@ -113,7 +113,7 @@ TEST(BattleNumbers, waitsShrinkStepByStep)
         waits.add(seconds, 1);
         while (!fired) {
             ++step;
-            waits.update(waits.size(), [&](int) { fired = step; });
+            waits.update([&](int) { fired = step; });
         }
         EXPECT_EQ(fired, steps) << seconds;
     }
@@ -364,6 +364,16 @@ TEST_F(BattleFieldTest, skillsChooseTheirTeams)
     }
     const SkillTargets random = selectTeams(caster, TargetTeams::random3, f.selfArmy, f.random);
     EXPECT_EQ(random.teams.size(), 1u);
+}
+
+TEST_F(BattleFieldTest, aSkillFliesFromTheStepInWhichItIsLetGo)
+{
+    BattleField& f = field({{.hero = "H7", .point = {40, 8}}}, {{.hero = "H7", .point = {38, 8}}});
+    f.teamUseSkill(team(0));
+    int steps = 0;
+    for (; team(1).getHp() == 1000 && steps < 100; ++steps)
+        f.updateTimers();
+    EXPECT_EQ(steps, 16 + 4 - 1) << "half a second of wind-up, then an eighth";
 }
 
 TEST_F(BattleFieldTest, theUltimateSkillSpendsItsAngerTwice)

@@ -309,6 +309,29 @@ TEST(Battle, aCampThatComesAsAMapJoinsByPlace)
     EXPECT_EQ(verification(frozenTables(), start), record);
 }
 
+// So do servers whose language can't tell them apart.
+static Value withTextsForNumbers(Value value)
+{
+    if (value.is_number())
+        return value.dump();
+    if (value.is_structured())
+        for (Value& item : value)
+            item = withTextsForNumbers(item);
+    return value;
+}
+
+TEST(Battle, aServerMayWriteNumbersAsTextsAndIdsAsNumbers)
+{
+    Value start = startOf("raid");
+    start["pk_type"] = 4;
+    const std::string record = verification(frozenTables(), start);
+    EXPECT_EQ(verification(frozenTables(), withTextsForNumbers(start)), record);
+
+    start["campList"]["1"][0]["heroidu"] = 1735257600123;
+    start["replay"] = {{{"frameIndex", 1000}, {"teamId", 1735257600123}}};
+    EXPECT_EQ(Value::parse(verification(frozenTables(), start))["replay"]["1"]["teamId"], "1735257600123");
+}
+
 TEST(Battle, badStartDataIsRefusedWithItsPlace)
 {
     const std::pair<const char*, const char*> cases[] = {
@@ -318,8 +341,8 @@ TEST(Battle, badStartDataIsRefusedWithItsPlace)
         {R"({"campList": {"2": {"team_pos": 1}}})", "campList.2.team_pos: a record, not number"},
         {R"({"lord": [{"sword": 1}, {"sword": 2}]})", "lord: a map, not array"},
         {R"({"seed": null})", "seed: is missing"},
-        {R"({"seed": "10"})", "seed: a whole number, not string"},
-        {R"({"pk_type": "raid"})", "pk_type: a number, not \"raid\""},
+        {R"({"seed": "ten"})", "seed: a number, not string"},
+        {R"({"pk_type": "raid"})", "pk_type: a number, not string"},
         {R"({"campList": {"1": [{"hero_pos": 0}]}})", "campList.1.0.team_pos: is missing"},
         {R"({"campList": {"1": [{"team_pos": 10, "heroid": "H1"}]}})", "campList.1, team_pos 10: a place from 1 to 9"},
         {R"({"campList": {"1": [{"team_pos": 1, "heroid": "H1"}]}})", "campList.1, team_pos 1: hero_pos from 0 to 2"},
@@ -336,7 +359,7 @@ TEST(Battle, badStartDataIsRefusedWithItsPlace)
          "campList.1, team_pos 1: the place is taken"},
         {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H1", "property": {"hp": 0}}]}})",
          "campList.1, team_pos 1: health above 0"},
-        {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H1", "property": {"atk_p": "9"}}]}})",
+        {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H1", "property": {"atk_p": "nine"}}]}})",
          "campList.1, team_pos 1, property.atk_p: a number, not string"},
         {R"({"campList": {"1": [{"team_pos": 1, "hero_pos": 0, "heroid": "H1", "property": {"atk_p": 1e300}}]}})",
          "campList.1.0.property.atk_p: a smaller number"},

@@ -37,7 +37,9 @@ sim::BattleStartData startOf(const BattleArgs& args)
 int campOf(const BattleArgs& args, const std::string& uid)
 {
     const Value::json_pointer defender("/lord/2/uid");
-    return args.isReplay && args.start.contains(defender) && args.start[defender] == uid ? 2 : 1;
+    const bool defended = args.isReplay && args.start.contains(defender) &&
+                          readWire<std::string>(args.start[defender], "uid") == uid;
+    return defended ? 2 : 1;
 }
 
 }

@@ -34,7 +34,7 @@ std::optional<BattleOpponent> opponentOf(const BattleArgs& args, const BattleKin
     if (kind.opponent == none || !ofOther("lord").is_object() || (kind.opponent == named && args.enemyName.empty()))
         return std::nullopt;
     std::optional<BattleOpponent> opponent;
-    guard("opponent", [&] { opponent = readRecord<BattleOpponent>(ofOther("lord"), "lord"); });
+    guard("opponent", [&] { opponent = readWire<BattleOpponent>(ofOther("lord"), "lord"); });
     if (!opponent || (kind.opponent == player && opponent->is_npc))
         return std::nullopt;
     if (kind.opponent == named) {

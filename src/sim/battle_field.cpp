@@ -62,9 +62,8 @@ void BattleField::updateTimers()
             releaseSkill(release);
     });
     updateBuffs();
-    landings.update([this](const auto& landing) {
-        std::visit([this](const auto& release) { this->land(release); }, landing);
-    });
+    landings.update(
+        [this](const auto& landing) { std::visit([this](const auto& release) { this->land(release); }, landing); });
 }
 
 // An action with no time to wait runs now, and once more at the next update.

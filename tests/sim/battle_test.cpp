@@ -150,15 +150,21 @@ TEST(Battle, aReplayGivesTheBattleThatItReplays)
     }
 }
 
-TEST(Battle, anAimedLordSkillCoolsDownInAReplayToo)
+// The small tables with other values in all rows of one.
+static BattleTables frozenTablesWith(std::string_view changed, const Value& columns)
 {
-    const BattleTables tables([](std::string_view name) {
+    return BattleTables([&](std::string_view name) {
         Value rows = Value::parse(readFile(frozenData / "tables" / fmt::format("{}.json", name)));
-        if (name == "skill_lord_effect")
+        if (name == changed)
             for (Value& row : rows)
-                row.update({{"cool_time", 10}, {"MP", -1}});
+                row.update(columns);
         return rows;
     });
+}
+
+TEST(Battle, anAimedLordSkillCoolsDownInAReplayToo)
+{
+    const BattleTables tables = frozenTablesWith("skill_lord_effect", {{"cool_time", 10}, {"MP", -1}});
     Value start = startOf("raid");
     start["replay"] = Value::array();
     for (int frame : {10, 11, 313, 314})
@@ -296,6 +302,28 @@ TEST(Battle, whatTheServerLeavesOutOfAHeroComesFromTheTables)
         const Battle battle(frozenTables(), readStartData(start));
         EXPECT_EQ(battle.army(1)[0]->getHp(), hp) << team;
         EXPECT_EQ(battle.army(1)[0]->getAnger(), anger) << team;
+    }
+}
+
+TEST(Battle, aHeroOfThePlayersLendsItsSoldiersAPartOfItself)
+{
+    const BattleTables tables = frozenTablesWith("hero", {{"str", 10}, {"int", 20}, {"con", 100}, {"cmd", 8}});
+    Value start = startOf("duel");
+    for (const char* hero : {"H7", "CH1"}) {
+        const double part = hero[0] == 'H' ? 1 : 0;
+        start["campList"]["1"][0] = {{"team_pos", 1},
+                                     {"hero_pos", 0},
+                                     {"heroid", hero},
+                                     {"property", {{"lv", 3}}},
+                                     {"soldier", {{"id", "S1"}, {"num", 12}}}};
+        const Battle battle(tables, readStartData(start));
+        const BattleTeam& team = *battle.army(1)[0];
+        EXPECT_EQ(team.getHp(), part ? 20 * 100 : 1000) << hero;
+        EXPECT_EQ(team.hp[0], 642 + part * (100 + 5 * 8)) << hero;
+        EXPECT_EQ(team.soldier.stats.atkP, 45 + part * (0.2 * 10 + 8)) << hero;
+        EXPECT_EQ(team.soldier.stats.atkM, 0 + part * (0.2 * 20 + 8)) << hero;
+        EXPECT_EQ(team.soldier.stats.defP, 29 + part * (0.05 * 10 + 0.25 * 8)) << hero;
+        EXPECT_EQ(team.soldier.stats.defM, 29 + part * (0.05 * 20 + 0.25 * 8)) << hero;
     }
 }
 

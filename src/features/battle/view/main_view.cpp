@@ -37,8 +37,8 @@ sim::BattleStartData startOf(const BattleArgs& args)
 int campOf(const BattleArgs& args, const std::string& uid)
 {
     const Value::json_pointer defender("/lord/2/uid");
-    const bool defended = args.isReplay && args.start.contains(defender) &&
-                          readWire<std::string>(args.start[defender], "uid") == uid;
+    const bool defended =
+        args.isReplay && args.start.contains(defender) && readWire<std::string>(args.start[defender], "uid") == uid;
     return defended ? 2 : 1;
 }
 

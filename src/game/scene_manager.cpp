@@ -111,6 +111,7 @@ void SceneManager::arrive(const std::string& name, const ViewArgs& args)
     // has no city yet chooses his lord at once.
     require(name != loginScene, "not even the sign-in can be shown");
     printError("the scene {} can't be built", name);
+    std::erase_if(nextScene_, [&](const auto& each) { return each.first == name; });
     const bool hasCity = game_.user.hasSelectLord();
     if (name == User::cityScene || !hasCity)
         loginGame();

@@ -316,9 +316,12 @@ TEST_F(LoginTest, eachServiceHasItsFormOfTheSignIn)
 
 TEST_F(LoginTest, aSceneThatCannotBeBuiltLeadsBackToOneThatCan)
 {
+    game->scenes.openViewInNextScene("Battle", [this] { told += "fight; "; });
     game->scenes.enterNextScene("Battle");
     pass(0.2);
     EXPECT_EQ(took(), "enter TransitionScene; enter TransitionScene; msg err_scene; enter CityScene; ");
+    game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "Battle"));
+    EXPECT_EQ(took(), "enter Battle; ") << "nobody remembers what was to be done there";
     cityStands = false;
     game->scenes.enterNextScene("CityScene");
     pass(0.2);

@@ -3,11 +3,6 @@
 namespace vq
 {
 
-namespace
-{
-constexpr double longestFrame = 30; // seconds
-}
-
 Player::Player(Device& device) : device_(device), game_(std::make_unique<Game>(device))
 {
     if (device_.window)
@@ -23,13 +18,15 @@ Player::~Player() = default;
 
 bool Player::frame(double seconds)
 {
-    const bool goesOn = step(seconds);
+    // What took long to build begins with its first picture, not in the middle of its opening.
+    constexpr double longestMove = 0.1;
+    const bool goesOn = step(seconds, longestMove);
     if (device_.window)
         device_.window->show(game_->stage);
     return goesOn;
 }
 
-bool Player::step(double seconds)
+bool Player::step(double seconds, double longest)
 {
     // A machine that slept says nothing of it.
     if (seconds > longestFrame && !game_->timers.isPaused()) {
@@ -44,7 +41,7 @@ bool Player::step(double seconds)
     if (returns)
         game_->enterForeground();
     // A film, a fight or a step of the guide goes on where he left it. Only what follows the clock has moved on.
-    game_->update(returns ? 0 : seconds);
+    game_->update(returns ? 0 : std::min(seconds, longest));
     if (game_->over()) {
         const std::string why = game_->whyOver();
         game_.reset();

@@ -14,11 +14,13 @@ public:
 
     // One frame. False when the program is to end.
     bool frame(double seconds);
-    // The same without drawing it.
-    bool step(double seconds);
+    // The same without drawing it. What moves on the stage goes on by no more than `longest`.
+    bool step(double seconds, double longest = longestFrame);
     Game& game() { return *game_; }
 
 private:
+    static constexpr double longestFrame = 30; // seconds; after more the player has been away
+
     Device& device_;
     std::unique_ptr<Game> game_;
     Owner watching_;

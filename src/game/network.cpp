@@ -185,6 +185,15 @@ void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
     });
 }
 
+void GameNetworkEx::attemptLater(const std::shared_ptr<Request>& request)
+{
+    const auto again = [this, asked = std::weak_ptr(request)] {
+        if (const auto request = asked.lock(); request && waiting_.contains(request))
+            attempt(request);
+    };
+    game_.timers.performWithDelay(game_, again, patience);
+}
+
 void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
 {
     const std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
@@ -201,10 +210,14 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
     if (reply && game_.device.config.ENABLE_NET_LOG)
         times_.received(methodOf(request->action), game_.user.uid(), request->http.form["act_unique_version"],
                         game_.device.clock.now());
-    if (isOfSession(request->action))
-        finishInOrder();
-    else
-        finish(*request);
+    if (!isOfSession(request->action))
+        return finish(*request);
+    // Whatever was sent before this moment may be in it.
+    if (request->options.isRecord) {
+        const auto place = std::ranges::find(line_, request);
+        std::rotate(place, place + 1, line_.end());
+    }
+    finishInOrder();
 }
 
 void GameNetworkEx::finishInOrder()
@@ -223,15 +236,9 @@ void GameNetworkEx::finishInOrder()
     }
     // What is left begins with an open one. Where a later one has its answer, the line is sound.
     const auto last = std::find_if_not(line_.rbegin(), line_.rend(), isOpen).base();
-    for (const auto& request : std::ranges::subrange(line_.begin(), last)) {
-        if (!isOpen(request) || std::exchange(request->isDoubted, true))
-            continue;
-        const auto again = [this, asked = std::weak_ptr(request)] {
-            if (const auto request = asked.lock(); request && waiting_.contains(request))
-                attempt(request);
-        };
-        game_.timers.performWithDelay(game_, again, patience);
-    }
+    for (const auto& request : std::ranges::subrange(line_.begin(), last))
+        if (isOpen(request) && !std::exchange(request->isDoubted, true))
+            attemptLater(request);
 }
 
 // The request is over. Its handler and mask go with this call.

@@ -32,6 +32,8 @@ struct ServerReply {
 struct SendOptions {
     bool loading = true;      // the player waits behind the loading mask
     bool hearFailure = false; // the handler also wants a reply that never came
+    // The answer is a whole record. That may hold already what was under way together with it, so it counts last.
+    bool isRecord = false;
     // What a success changes. It sees the records as the server found them, before the parts that any reply may bring.
     // When it throws, both sides no longer agree and the session ends.
     std::function<void(const ServerReply&)> apply;
@@ -96,6 +98,7 @@ private:
     };
 
     void attempt(const std::shared_ptr<Request>& request);
+    void attemptLater(const std::shared_ptr<Request>& request);
     void receive(const std::shared_ptr<Request>& request, const HttpReply& answer);
     void finishInOrder();
     void finish(Request& request);

@@ -9,7 +9,7 @@ struct ActionCore::Request {
     std::vector<Weak<Owner>> askers;
     Signal<const void*> over;
     int changes = 0; // of the record that it loads, when it was sent
-    bool isOvertaken = false, isRepeated = false;
+    bool isOvertaken = false;
 };
 
 ActionCore::ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin)
@@ -53,30 +53,33 @@ void ActionCore::post(const std::shared_ptr<Request>& request) const
         request->changes = manager_.game.books.changesOf(manners_.loads);
     manager_.game.network.sendMsgToServer(
         manager_, name_, request->params, [this, request](const ServerReply& reply) { finish(request, reply); },
-        {.loading = !manners_.silent, .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
+        {.loading = !manners_.silent,
+         .isRecord = manners_.loads != nullptr,
+         .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
 }
 
 void ActionCore::apply(Request& request, const ServerReply& reply) const
 {
     Books& books = manager_.game.books;
-    request.isOvertaken = manners_.loads && !request.isRepeated && books.changesOf(manners_.loads) != request.changes;
+    request.isOvertaken = manners_.loads && books.changesOf(manners_.loads) != request.changes;
     if (request.isOvertaken)
         return;
     if (last_.lock().get() == &request)
         last_.reset();
     request.exchange->read(reply.info, name_);
-    if (manners_.loads)
-        books.load(manners_.loads, reply.info, {name_, request.params});
+    if (manners_.loads) {
+        const Value& told = reply.info;
+        books.load(manners_.loads, manners_.isField ? told.value(manners_.loads, Value::object()) : told,
+                   {name_, request.params});
+    }
     const auto money = reply.info.find("money");
     books.changeByReply([&](Ledger& me) { request.exchange->rule(me); }, money == reply.info.end() ? Value() : *money);
 }
 
 void ActionCore::finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const
 {
-    if (std::exchange(request->isOvertaken, false)) {
-        request->isRepeated = true;
+    if (std::exchange(request->isOvertaken, false))
         return post(request);
-    }
     if (last_.lock() == request)
         last_.reset();
     if (reply.success()) {

@@ -34,6 +34,7 @@ protected:
     };
     struct Manners {
         const char* loads;
+        bool isField;
         const char* says;
         bool silent;
     };
@@ -82,8 +83,10 @@ class ServerAction final : public ActionCore
 public:
     struct How {
         // The block of a kept record: the answer is all of it, and is taken over before the rule. If the record has
-        // changed since it was asked for, it is asked for once more.
+        // changed since it was asked for, it is asked for again.
         const char* loads = nullptr;
+        // The answer holds that record in a field of its name.
+        bool isField = false;
         // What a success changes. The server has called the same rule.
         std::function<void(Ledger& me, const Asked&, const Answer&)> rule;
         // What follows: events, popups, other requests.
@@ -97,9 +100,10 @@ public:
     };
 
     ServerAction(ModuleBase& manager, std::string name, How how = {})
-        : ActionCore(manager, std::move(name), {how.loads, how.says, how.silent}, [how](const void* asked) {
-              return std::unique_ptr<Exchange>(new Typed(how, *static_cast<const Asked*>(asked)));
-          })
+        : ActionCore(manager, std::move(name), {how.loads, how.isField, how.says, how.silent},
+                     [how](const void* asked) {
+                         return std::unique_ptr<Exchange>(new Typed(how, *static_cast<const Asked*>(asked)));
+                     })
     {
     }
 

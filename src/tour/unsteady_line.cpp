@@ -13,13 +13,24 @@ UnsteadyLine& UnsteadyLine::of(Device& device)
 
 int UnsteadyLine::keptBack() const
 {
-    return static_cast<int>(std::ranges::count_if(kept_, [](const Kept& each) { return bool(each.owner); }));
+    const auto count = [](const auto& all) {
+        return std::ranges::count_if(all, [](const auto& each) { return bool(each.owner); });
+    };
+    return static_cast<int>(count(leaving_) + count(kept_));
 }
 
 void UnsteadyLine::send(Owner& owner, HttpRequest request, Handler handler)
 {
     // Only what the game waits for carries a number; the script's own questions don't.
     const Mishap fate = mishap && request.form.contains("act_unique_version") ? mishap(request) : Mishap();
+    if (fate.leavesLate == 0)
+        return pass(owner, std::move(request), std::move(handler), fate);
+    const double due = Device::current().clock.now() + fate.leavesLate;
+    leaving_.push_back({&owner, std::move(request), std::move(handler), fate, due});
+}
+
+void UnsteadyLine::pass(Owner& owner, HttpRequest request, Handler handler, const Mishap& fate)
+{
     if (fate.late == 0 && !fate.refused && !fate.retold)
         return line_->send(owner, std::move(request), std::move(handler));
     const double now = Device::current().clock.now();
@@ -42,8 +53,14 @@ void UnsteadyLine::download(Owner& owner, HttpDownload what, Handler handler, Pr
 
 void UnsteadyLine::update()
 {
+    const auto isOver = [](const auto& each) { return !each.owner || each.due <= Device::current().clock.now(); };
+    for (auto next = leaving_.end(); (next = std::ranges::find_if(leaving_, isOver)) != leaving_.end();) {
+        Leaving leaving = std::move(*next);
+        leaving_.erase(next);
+        if (Owner* asker = leaving.owner.get())
+            pass(*asker, std::move(leaving.request), std::move(leaving.handler), leaving.fate);
+    }
     line_->update();
-    const auto isOver = [](const Kept& each) { return !each.owner || each.due <= Device::current().clock.now(); };
     // A handler may send the next request.
     for (auto next = kept_.end(); (next = std::ranges::find_if(kept_, isOver)) != kept_.end();) {
         const Kept kept = std::move(*next);

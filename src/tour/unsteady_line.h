@@ -17,7 +17,8 @@ class UnsteadyLine final : public Http
 {
 public:
     struct Mishap {
-        double late = 0;      // seconds of the visit's time for which the reply is kept back; others may overtake it
+        // Seconds of the visit's time for which the request, or its reply, is kept back. Others may overtake it.
+        double leavesLate = 0, late = 0;
         bool refused = false; // the server never hears of the request, and the game is told no
         std::function<std::string(const std::string&)> retold; // what becomes of the answer on its way
     };
@@ -27,7 +28,7 @@ public:
 
     // Asked once for each request.
     std::function<Mishap(const HttpRequest&)> mishap;
-    // Replies that are there and wait for their time.
+    // Requests and replies that wait for their time.
     int keptBack() const;
 
     void send(Owner& owner, HttpRequest request, Handler handler) override;
@@ -35,6 +36,13 @@ public:
     void update() override;
 
 private:
+    struct Leaving {
+        Weak<Owner> owner;
+        HttpRequest request;
+        Handler handler;
+        Mishap fate;
+        double due = 0;
+    };
     struct Kept {
         Weak<Owner> owner;
         Handler handler;
@@ -42,7 +50,10 @@ private:
         double due = 0;
     };
 
+    void pass(Owner& owner, HttpRequest request, Handler handler, const Mishap& fate);
+
     std::unique_ptr<Http> line_;
+    std::vector<Leaving> leaving_;
     std::vector<Kept> kept_;
 };
 

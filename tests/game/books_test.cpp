@@ -44,6 +44,13 @@ struct OfCow {
     }
 };
 
+void eat(Ledger& me, const NoParams&, const NoAnswer&)
+{
+    Observable<int>& cheese = me.mine<Dairy>().cheese;
+    me.need(cheese > 0 ? &cheese : nullptr);
+    cheese = cheese - 1;
+}
+
 void milk(Ledger& me, const OfCow& order, const Dairy& made)
 {
     me.mine<Dairy>().cheese = made.cheese;
@@ -68,6 +75,7 @@ public:
     const ServerAction<OfCow, Dairy> milk{
         *this, "Farm.milk", {.rule = vq::milk, .done = [this](auto& order, auto&) { log += order.cow + " done; "; }}};
     const ServerAction<NoParams, Dairy> view{*this, "Farm.view", {.loads = Dairy::block, .silent = true}};
+    const ServerAction<NoParams> eat{*this, "Farm.eat", {.rule = vq::eat, .silent = true}};
     const ServerAction<NoParams, std::vector<int>> bells{
         *this, "Farm.bells", {.refused = [this](auto&, auto& reply) { log += reply.info.dump(); }}};
 };
@@ -151,10 +159,32 @@ TEST_F(BooksTest, aLateSuccessDoesNotCountOnTopOfARecordThatHoldsItAlready)
     http->answer(success({{"cheese", 9}}), 1);
     http->answer(success({{"cheese", 8}}));
     EXPECT_EQ(farm->dairy.cheese, 9);
+    http->answer(success({{"cheese", 9}}));
+    EXPECT_EQ(farm->dairy.cheese, 9);
     EXPECT_EQ(http->waiting(), 0u);
 }
 
-TEST_F(BooksTest, aRecordThatNewsHaveChangedSinceItWasAskedForIsAskedForOnceMore)
+// What was asked first may reach the server last, and its clock tells only whole seconds.
+TEST_F(BooksTest, anActionCountsOnceWhicheverOfItAndTheWholeRecordTheServerHeardFirst)
+{
+    farm->view();
+    http->answer(success({{"cheese", 1}}));
+    for (const bool isEatenFirst : {true, false}) {
+        game->books.change([](Ledger& me) { me.mine<Dairy>().cheese = 1; });
+        farm->view();
+        farm->eat();
+        http->answer(success({{"cheese", isEatenFirst ? 0 : 1}}));
+        EXPECT_EQ(farm->dairy.cheese, 1) << "it may hold the meal, and waits for word of that";
+        http->answer(success());
+        EXPECT_EQ(farm->dairy.cheese, 0);
+        http->answer(success({{"cheese", 0}}));
+        EXPECT_EQ(farm->dairy.cheese, 0);
+        EXPECT_EQ(http->waiting(), 0u);
+    }
+    EXPECT_EQ(took(), "");
+}
+
+TEST_F(BooksTest, aRecordThatNewsHaveChangedSinceItWasAskedForIsAskedForAgain)
 {
     const auto news = [&] { game->books.change([](Ledger& me) { me.mine<Dairy>().cheese = 7; }); };
     farm->view({}, view, [&](const Dairy& told) { farm->log += fmt::format("told {}; ", told.cheese.get()); });
@@ -163,6 +193,8 @@ TEST_F(BooksTest, aRecordThatNewsHaveChangedSinceItWasAskedForIsAskedForOnceMore
     EXPECT_EQ(farm->dairy.cheese, 7);
     EXPECT_EQ(http->asked().url.substr(http->asked().url.find('=')), "=Farm.view");
     news();
+    http->answer(success({{"cheese", 6}}));
+    EXPECT_EQ(farm->dairy.cheese, 7);
     http->answer(success({{"cheese", 8}}));
     EXPECT_EQ(farm->dairy.cheese, 8);
     EXPECT_EQ(heard(), "told 8; ");

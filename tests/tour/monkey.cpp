@@ -80,9 +80,11 @@ Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.featur
         // gives up, and reports that.
         const bool mayRefuse =
             !visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene);
-        const UnsteadyLine::Mishap fate{.late = luck() < 0.2 ? 4 * luck() : 0, .refused = luck() < 0.08 && mayRefuse};
-        if (fate.refused || fate.late > 0)
-            note(fate.refused ? "refused" : fmt::format("{:.1f} s late", fate.late), {action});
+        const UnsteadyLine::Mishap fate{.leavesLate = luck() < 0.1 ? luck() : 0,
+                                        .late = luck() < 0.2 ? 4 * luck() : 0,
+                                        .refused = luck() < 0.08 && mayRefuse};
+        if (fate.refused || fate.late + fate.leavesLate > 0)
+            note(fate.refused ? "refused" : fmt::format("{:.1f} s late", fate.late + fate.leavesLate), {action});
         return fate;
     };
 }

@@ -24,11 +24,6 @@ void takeEnd(Ledger& me, JobKind kind, int slot, std::optional<std::int64_t> end
         setEnd(me, kind, slot, *end);
 }
 
-void takeSoldiers(Ledger& me, const NoParams&, const SoldierReport& report)
-{
-    me.mine<SoldierList>().updateTo(report.soldier_list);
-}
-
 void takeReport(Ledger& me, const SlotAndType&, const CastleReport& report)
 {
     if (report.type != viewBuffs)
@@ -114,7 +109,8 @@ CityActions::CityActions(ModuleBase& manager)
           manager, "UserAction.getMainCity",
           {.loads = City::block, .rule = [](Ledger& me, auto&, auto&) { takeProductionBuffs(me); }, .silent = true}),
       techView(manager, "BuildingAction.techView", {.loads = Technologies::block, .silent = true}),
-      getUserSoldier(manager, "UserAction.getUserSoldier", {.rule = takeSoldiers, .silent = true}),
+      getUserSoldier(manager, "UserAction.getUserSoldier",
+                     {.loads = SoldierList::block, .isField = true, .silent = true}),
       getSoldierAddition(manager, "UserAction.getSoldierAddition", {.silent = true}),
       viewBuilding(manager, "BuildingAction.viewBuilding", {.rule = takeReport}),
       add(manager, "BuildingAction.add", {.rule = afterAdd}),

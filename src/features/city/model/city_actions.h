@@ -12,8 +12,7 @@ using SoldierAdditions = std::map<std::string, SoldierAddition>;
 struct CityActions {
     explicit CityActions(ModuleBase& manager);
 
-    const ServerAction<NoParams> getMainCity, techView;
-    const ServerAction<NoParams, SoldierReport> getUserSoldier;
+    const ServerAction<NoParams> getMainCity, techView, getUserSoldier;
     const ServerAction<NoParams, SoldierAdditions> getSoldierAddition;
     const ServerAction<SlotAndType, CastleReport> viewBuilding;
 

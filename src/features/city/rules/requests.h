@@ -228,11 +228,6 @@ struct CastleReport {
     }
 };
 
-struct SoldierReport {
-    std::map<std::string, Soldiers> soldier_list;
-    static void fields(auto& f) { f("soldier_list", &SoldierReport::soldier_list); }
-};
-
 struct PoolReport {
     double produce = 0;
     static void fields(auto& f) { f("produce", &PoolReport::produce); }

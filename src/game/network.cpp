@@ -201,8 +201,9 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
         ++request->failures;
         printInfo("retry: {} {} (status {}, {})", request->action, request->failures, answer.status,
                   answer.ok() ? "no JSON" : answer.fault);
+        const bool isCutOff = answer.end == HttpReply::End::failed && request->failures > 1;
         if (request->failures < tries)
-            return attempt(request);
+            return isCutOff ? attemptLater(request) : attempt(request);
     }
     waiting_.erase(request);
     request->reply =
@@ -262,6 +263,10 @@ void GameNetworkEx::finish(Request& request)
             return endSession(reply.msg);
         if (reply.msg == "err_code_3" && request.action != reportAction) {
             printInfo("the session is over: the game starts anew");
+            // Another device has signed in, as a rule. If both came back by themselves, each would put the other out
+            // for ever.
+            game_.device.settings.lastLoginType = std::nullopt;
+            game_.device.settings.saveSetting();
             return game_.restart(reply.msg);
         }
     }

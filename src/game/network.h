@@ -54,7 +54,8 @@ public:
     using BlockHandler = std::function<void(const Value& block)>;
 
     static constexpr int tries = 3;
-    // Seconds after which an answer that holds up others is taken for lost, and asked for again.
+    // Seconds after which an answer that holds up others is taken for lost, and asked for again. So long may a phone
+    // also be without a network, while it changes from one to another.
     static constexpr double patience = 3;
     // What any reply may say of how the player stands now.
     static constexpr std::array stateFields{"money", "stamina", "lord_sword", "task"};

@@ -114,6 +114,9 @@ void User::step(const std::string& action, Value params, std::function<void(cons
     auto handler = [this, next = std::move(next)](const ServerReply& reply) {
         if (reply.success() && guard("way in", [&] { next(reply); }))
             return;
+        // A world that turns him away must not keep him from his own.
+        if (reply.answered)
+            game_.device.local.set(loginWorld, loginWorld.fallback);
         game_.prompts->showMsg(reply.success() ? "err_code_2" : reply.msg);
         game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
     };

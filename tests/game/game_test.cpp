@@ -59,8 +59,20 @@ TEST_F(NetworkTest, everyFailureReleasesTheMaskAndIsToldOnce)
     EXPECT_TRUE(game->over());
 }
 
+TEST_F(NetworkTest, aMomentWithoutANetworkEndsNothing)
+{
+    ask(view);
+    http->answer({.end = HttpReply::End::failed});
+    http->answer({.end = HttpReply::End::failed});
+    EXPECT_EQ(http->waiting(), 0u);
+    pass(GameNetworkEx::patience + 0.1);
+    http->answer(success());
+    EXPECT_EQ(took(), "mask; no mask; got success; ");
+}
+
 TEST_F(NetworkTest, theServerMayEndTheSession)
 {
+    device->settings.lastLoginType = 1;
     ask(view);
     http->answer(R"({"msg": "err_code_4"})");
     EXPECT_EQ(took(), "mask; no mask; box err_code_4; ");
@@ -68,6 +80,7 @@ TEST_F(NetworkTest, theServerMayEndTheSession)
     ask(view);
     http->answer(R"({"msg": "err_code_3"})");
     EXPECT_TRUE(game->over());
+    EXPECT_FALSE(device->settings.lastLoginType.get()) << "two devices would put each other out for ever";
 }
 
 TEST_F(NetworkTest, answersCountInTheOrderInWhichTheServerActed)
@@ -288,6 +301,22 @@ TEST_F(LoginTest, whateverEndsTheWayInLeadsBackToTheButtons)
         http->answer({.status = 500});
     EXPECT_EQ(took(), "no mask; msg err_code_2; login error; ");
     EXPECT_FALSE(game->over()) << "an automatic sign-in would run into the same again";
+}
+
+TEST_F(LoginTest, aWorldThatTurnsThePlayerAwayDoesNotKeepHimFromHisOwn)
+{
+    device->local.set(User::loginWorld, 7);
+    const auto worldAskedFor = [&] {
+        game->user.login({.uid = "guest"});
+        const auto& form = http->asked().form;
+        return form.contains("world") ? form.at("world") : "";
+    };
+    EXPECT_EQ(worldAskedFor(), "7");
+    for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+        http->answer({.status = 500});
+    EXPECT_EQ(worldAskedFor(), "7") << "nobody has turned him away";
+    http->answer(R"({"msg": "msg_code_9"})");
+    EXPECT_EQ(worldAskedFor(), "");
 }
 
 TEST_F(LoginTest, eachServiceHasItsFormOfTheSignIn)

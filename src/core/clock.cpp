@@ -1,6 +1,7 @@
 #include "core/clock.h"
 
 #include <chrono>
+#include <cmath>
 
 namespace vq
 {
@@ -12,6 +13,9 @@ double Clock::wallTime()
 
 void ServerTime::reset(double serverSeconds)
 {
+    // Replies tell whole seconds. A clock that shows the same one goes on, or countdowns would stumble at each reply.
+    if (known_ && std::floor(now()) == serverSeconds)
+        return;
     ahead_ = serverSeconds - clock_.now();
     if (!known_)
         origin_ = serverSeconds;

@@ -156,6 +156,11 @@ TEST(ServerTime, runsOnFromTheLastReply)
     server.reset(1000);
     clock.advance(5);
     EXPECT_EQ(server.now(), 1005);
+    clock.advance(0.5);
+    server.reset(1005);
+    EXPECT_EQ(server.now(), 1005.5) << "the server tells whole seconds";
+    server.reset(1004);
+    EXPECT_EQ(server.now(), 1004);
     server.reset(2000);
     EXPECT_EQ(server.difference(), 1000);
 }

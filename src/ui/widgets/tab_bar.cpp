@@ -124,7 +124,9 @@ void QETabBar::choose(int index, bool tell)
     const Node* const tab = getBtnByIndex(index);
     if (!tab)
         return;
-    strip_.scrollToNode(*tab, stage() ? 0.2 : 0);
+    // In the middle, with its neighbours beside it, the player sees that there are more.
+    const Vec2 fromTop{tab->pos().x, strip_.content().size().height - tab->pos().y};
+    strip_.scrollTo(fromTop - size().vec() * 0.5f, stage() ? 0.2 : 0);
     if (!tell)
         return;
     told_ = true;

@@ -1,4 +1,5 @@
 #include "login/model/login_mgr.h"
+#include "login/model/servers.h"
 #include "tour/walk.h"
 #include "ui/widgets/text_input.h"
 
@@ -53,9 +54,24 @@ void developer(Visit& visit)
     visit.picture("log");
 }
 
+// The game as it may be in some years. Our own server has one world.
+Worlds manyWorlds()
+{
+    constexpr int all = 152, inZone = 16;
+    Worlds worlds;
+    for (int id = 1; id <= all; ++id)
+        worlds.server[(id - 1) / inZone + 1].push_back({.front_id = id, .back_id = id});
+    worlds.user_server = {{1, {.front_id = 103, .back_id = 103, .lv = 57}},
+                          {2, {.front_id = 98, .back_id = 98, .lv = 21}},
+                          {3, {.front_id = 7, .back_id = 7, .lv = 4}}};
+    worlds.new_server = {.front_id = all, .back_id = all, .zone = all / inZone + 1};
+    return worlds;
+}
+
 void worlds(Visit& visit)
 {
     visit.stop("change", [](Game& game) { game.get<LoginMgr>().getServerInfo(); });
+    visit.stop("many", [](Game& game) { game.scenes.getScene()->openView(LoginMgr::changeServerView, manyWorlds()); });
     visit.stop("select", [&](Game&) { visit.open("app.login.SelectServerDebug"); });
 }
 

@@ -59,7 +59,7 @@ void ClientDataMgr::delData(const std::string& type, const std::string& name)
                                      const Value* values = data.find(type);
                                      if (!reply.success() || !values)
                                          return;
-                                     Value left = name.empty() ? Value::object() : *values;
+                                     Value left = name.empty() || !values->is_object() ? Value::object() : *values;
                                      left.erase(name);
                                      data.set(type, left);
                                  },

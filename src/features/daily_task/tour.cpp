@@ -12,27 +12,30 @@ constexpr double flight = 4; // until a reward has flown to its place
 
 void everyDay(Visit& visit)
 {
+    const auto tapFirst = [&visit](const char* button, double thenWait) {
+        visit.tap(fmt::format("tasks/{}/{}", visit.part<QEScrollList>("tasks").getFirstKey(), button), thenWait);
+    };
     visit.tap("activity_gather", 1.5);
     visit.picture("tasks");
     visit.tap("box_1");
     visit.picture("box-opened");
     visit.wait(flight);
-    visit.tap("tasks/0/claim", flight);
-    visit.tap("tasks/0/claim", flight);
+    tapFirst("claim", flight);
+    tapFirst("claim", flight);
     visit.tap("box_5");
     visit.picture("box-closed");
-    visit.tap("tasks/0/go", 2);
+    tapFirst("go", 2);
     visit.picture("led-to-farm");
     tapBubble(visit, "B6", "harvest");
     visit.wait(3);
     visit.tap("activity_gather", 1.5);
     visit.picture("harvest-done");
-    visit.tap("tasks/0/claim", flight);
+    tapFirst("claim", flight);
 
     const double now = visit.game().serverTime.now();
     visit.comeBack(static_cast<double>(nextDayStart(now)) - now - 30);
     visit.tap("activity_gather", 1.5);
-    visit.part("tasks/12");
+    visit.part<QEScrollList>("tasks").toBottom();
     visit.picture("before-midnight");
     visit.pass(30);
     visit.wait(2);
@@ -85,7 +88,7 @@ void firstDay(Visit& visit)
 void youngLord(Visit& visit)
 {
     visit.tap("activity_gather");
-    visit.part("tasks/7");
+    visit.part<QEScrollList>("tasks").toBottom();
     visit.picture("");
 }
 

@@ -36,7 +36,7 @@ void thirdDay(Visit& visit)
     visit.picture("not-yet");
     visit.tapTab("Day 2", "days");
     visit.tapTab("seven_panel_6", "panels");
-    visit.tap("tasks/0/go", 2);
+    visit.tap(fmt::format("tasks/{}/go", visit.part<QEScrollList>("tasks").getFirstKey()), 2);
     visit.picture("led-to-tavern");
 }
 

@@ -13,7 +13,8 @@ constexpr int arrangeTag = 4120;
 constexpr int glideTag = 4122;
 constexpr int fadeTag = 4123;
 constexpr double rowMoveTime = 0.2;
-constexpr int tapTag = 4131;
+constexpr int tapTag = 4131, pressTag = 4132;
+constexpr Color tappedShade{205, 205, 205};
 constexpr double doubleTapTime = 0.2;
 constexpr Size firstGuess{80, 80};
 
@@ -36,6 +37,7 @@ void ListRow::tapped()
     if (!once)
         return;
     Device::current().music.playEffect("click_button_public");
+    colorReachesChildren(true).run(sequence(tintTo(0.04, tappedShade), tintTo(0.12, Color())), pressTag);
     if (!twice)
         return once();
     if (!running(tapTag))
@@ -100,7 +102,8 @@ void QEScrollList::refresh()
 {
     for (ListRow* row : rows_)
         row->stale_ = true;
-    arrange();
+    if (!running(arrangeTag)) // it will be shown with what has changed
+        arrange();
 }
 
 std::size_t QEScrollList::getCounts()
@@ -393,7 +396,7 @@ void QEScrollList::putAway(ListRow& row)
     std::erase(rows_, &row);
     row.endTies();
     row.stopAll();
-    row.opacity(255);
+    row.opacity(255).color(Color());
     spare_.emplace_back(static_cast<ListRow*>(row.detach().release()));
 }
 

@@ -35,6 +35,8 @@ public:
         today.single_task.bindUpdateTo(*this, [this] { listTasks(); });
         today.index_arr.bindUpdateTo(*this, [this] { list("tasks").refresh(); });
         game.get<UserLordMgr>().lord.lv.bindWrites(*this, [this](int) { listTasks(); });
+        list("tasks").show(
+            places_, [this](ListRow& row, int) { showClaimable(game, row, rowOf(row.key())); }, std::less<>());
         if (today.end_time == 0)
             mgr_.getDailyTaskView();
     }
@@ -66,7 +68,10 @@ private:
         // Among equals, those come first that he can set about now.
         std::ranges::stable_sort(
             ids, {}, [this](const std::string& id) { return std::pair(mgr_.stateOf(id), !isThere(tasks().at(id))); });
-        list("tasks").show(ids, [this](ListRow& row, const std::string& id) { showClaimable(game, row, rowOf(id)); });
+        std::map<std::string, int> places;
+        for (const std::string& id : ids)
+            places.emplace(id, places.size());
+        places_.updateTo(std::move(places));
     }
 
     ClaimableRow rowOf(const std::string& id)
@@ -109,6 +114,7 @@ private:
     }
 
     DailyTaskMgr& mgr_;
+    BindableArray<int> places_; // of the tasks in the list
 };
 
 Value rewardWaits(Game& game)

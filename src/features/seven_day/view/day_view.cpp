@@ -113,6 +113,9 @@ void SevenDayTaskTabView::showPanel()
     part<Node>("rush").visible(rush);
     list("tasks").visible(!discount && !rush);
     listTasks();
+    list("tasks").show(
+        tasks_, [this](ListRow& row, const Listed& listed) { showClaimable(game, row, rowOf(*listed.task)); },
+        [](const Listed& a, const Listed& b) { return a.place < b.place; });
     list("sales").show(rowsOf<SevenDaySale>(game.device.tables, day_, SevenDayPanel::DISCOUNT),
                        [this](ListRow& row, const SevenDaySale* sale) { showOffer(row, *sale); });
     refreshSales();
@@ -123,8 +126,10 @@ void SevenDayTaskTabView::listTasks()
 {
     auto tasks = rowsOf<SevenDayTask>(game.device.tables, day_, panel_);
     std::ranges::stable_sort(tasks, {}, [this](const SevenDayTask* task) { return rowOf(*task).control; });
-    list("tasks").show(tasks,
-                       [this](ListRow& row, const SevenDayTask* task) { showClaimable(game, row, rowOf(*task)); });
+    std::map<std::string, Listed> listed;
+    for (const SevenDayTask* task : tasks)
+        listed[fmt::format("{}_{}", task->task_type, task->task_idx)] = {int(listed.size()), task};
+    tasks_.updateTo(std::move(listed));
 }
 
 ClaimableRow SevenDayTaskTabView::rowOf(const SevenDayTask& task)

@@ -29,6 +29,12 @@ private:
     SevenDayTaskMgr& mgr_;
     int day_ = 0, panel_ = 0;
     std::vector<int> panels_;
+    // The tasks of the panel, by kind and number, with their places in the list.
+    struct Listed {
+        int place = 0;
+        const SevenDayTask* task = nullptr;
+    };
+    BindableArray<Listed> tasks_;
     Owner following_; // for the day's event
 };
 

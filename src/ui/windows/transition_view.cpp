@@ -11,7 +11,7 @@ namespace vq
 namespace
 {
 
-constexpr int tips = 14;
+constexpr int tips = 15, noTip = 11; // there is none of this number
 constexpr double tipTime = 5;
 constexpr double swayTime = 6; // the eye comes nearer to the picture, and goes back
 constexpr float nearest = 1.06f;
@@ -27,7 +27,7 @@ void TransitionView::build()
     life.setScale(back.size().width / life.size().width);
     back.run(forever(sequence(ease(Ease::sineOut, scaleTo(swayTime, nearest)), scaleTo(swayTime, 1))));
     updatePercent(0);
-    tip_ = anyFrom(0, static_cast<int>(tips) - 1);
+    tip_ = anyFrom(0, tips - 1);
     showTip();
     schedule([this] { showTip(); }, tipTime);
 }
@@ -67,7 +67,9 @@ void TransitionView::updatePercent(float part)
 // Another one each time, so that a long wait has something to read.
 void TransitionView::showTip()
 {
-    tip_ = tip_ % tips + 1;
+    do
+        tip_ = tip_ % tips + 1;
+    while (tip_ == noTip);
     label("tip").plain(_TC("word_tips") + " " + tr(fmt::format("loding_tips{}", tip_)));
 }
 

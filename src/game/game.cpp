@@ -77,7 +77,7 @@ void Game::enterForeground()
     if (timers.isPaused() && user.uid().empty())
         timers.ignoreForeground();
     if (!timers.enterForeground())
-        return restart("err_code_3");
+        return restart("err_away");
     events.dispatchEvent({"APP_ENTER_FOREGROUND_EVENT"});
 }
 

@@ -50,7 +50,7 @@ TEST(Absence, leavesWhatIsOnTheScreenAsItWasUntilTheGameStartsAnew)
     EXPECT_TRUE(game);
     leave(visit, Timers::restartTime);
     EXPECT_FALSE(game);
-    EXPECT_TRUE(visit.findText("err_code_3")) << "he hears why he has to sign in";
+    EXPECT_TRUE(visit.findText("err_away")) << "he hears why he stands at the gate again";
 }
 
 TEST(WayIn, isToldToTheStatisticsAndItsFilesAreCounted)

@@ -95,10 +95,13 @@ std::string encodeForm(const std::map<std::string, std::string>& form)
 }
 
 struct CurlHttp::Transfer final : Tie {
-    Transfer(CurlHttp& all, Owner& owner, Handler whenDone) : Tie(owner), home(all), handler(std::move(whenDone)) {}
+    Transfer(CurlHttp& all, void* its, Owner& owner, Handler whenDone)
+        : Tie(owner), home(all), connections(its), handler(std::move(whenDone))
+    {
+    }
     ~Transfer() override
     {
-        curl_multi_remove_handle(home.multi_, easy);
+        curl_multi_remove_handle(connections, easy);
         curl_easy_cleanup(easy);
     }
     void ownerEnded() override { home.take(this); }
@@ -150,6 +153,7 @@ struct CurlHttp::Transfer final : Tie {
     }
 
     CurlHttp& home;
+    void* connections;
     CURL* easy = curl_easy_init();
     Handler handler;
     Progress progress;
@@ -165,19 +169,23 @@ CurlHttp::CurlHttp(double patience) : patience_(patience)
 {
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
     require(ready == CURLE_OK, "the network library doesn't start");
-    multi_ = curl_multi_init();
-    curl_multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, mostConnections);
+    for (void** connections : {&forms_, &fetches_}) {
+        *connections = curl_multi_init();
+        curl_multi_setopt(*connections, CURLMOPT_MAX_HOST_CONNECTIONS, mostConnections);
+    }
 }
 
 CurlHttp::~CurlHttp()
 {
     transfers_.clear();
-    curl_multi_cleanup(multi_);
+    for (void* connections : {forms_, fetches_})
+        curl_multi_cleanup(connections);
 }
 
 void CurlHttp::send(Owner& owner, HttpRequest request, Handler handler)
 {
-    auto transfer = std::make_shared<Transfer>(*this, owner, std::move(handler));
+    void* const connections = request.form.empty() ? fetches_ : forms_;
+    auto transfer = std::make_shared<Transfer>(*this, connections, owner, std::move(handler));
     transfer->set(CURLOPT_URL, request.url.c_str());
     transfer->set(CURLOPT_TIMEOUT_MS, static_cast<long>(request.timeLimit * patience_ * 1000));
     transfer->set(CURLOPT_ACCEPT_ENCODING, "gzip");
@@ -191,7 +199,7 @@ void CurlHttp::send(Owner& owner, HttpRequest request, Handler handler)
 
 void CurlHttp::download(Owner& owner, HttpDownload what, Handler handler, Progress progress)
 {
-    auto transfer = std::make_shared<Transfer>(*this, owner, std::move(handler));
+    auto transfer = std::make_shared<Transfer>(*this, fetches_, owner, std::move(handler));
     transfer->set(CURLOPT_URL, what.url.c_str());
     transfer->set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     transfer->set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(what.stallLimit));
@@ -210,7 +218,8 @@ void CurlHttp::start(std::shared_ptr<Transfer> transfer)
     transfer->set(CURLOPT_PROTOCOLS_STR, "http,https");
     transfer->set(CURLOPT_MAXREDIRS, mostRedirects);
     transfer->set(CURLOPT_NOSIGNAL, 1L);
-    curl_multi_add_handle(multi_, transfer->easy);
+    transfer->set(CURLOPT_FRESH_CONNECT, static_cast<long>(wasSilent_));
+    curl_multi_add_handle(transfer->connections, transfer->easy);
     transfers_.push_back(std::move(transfer));
 }
 
@@ -226,15 +235,23 @@ std::shared_ptr<CurlHttp::Transfer> CurlHttp::take(const Transfer* transfer)
 
 void CurlHttp::update()
 {
-    int left = 0;
-    curl_multi_perform(multi_, &left);
+    int running = 0;
+    for (void* connections : {forms_, fetches_})
+        curl_multi_perform(connections, &running);
 
     for (std::size_t i = 0; i < transfers_.size(); ++i) {
         const auto transfer = transfers_[i];
         transfer->tellProgress();
     }
 
-    while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
+    for (void* connections : {forms_, fetches_})
+        finishEnded(connections);
+}
+
+void CurlHttp::finishEnded(void* connections)
+{
+    int left = 0;
+    while (const CURLMsg* message = curl_multi_info_read(connections, &left)) {
         if (message->msg != CURLMSG_DONE)
             continue;
         const CURLcode result = message->data.result;
@@ -242,6 +259,7 @@ void CurlHttp::update()
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &ended);
         const auto transfer = take(ended);
         transfer->finish(result);
+        wasSilent_ = result == CURLE_OPERATION_TIMEDOUT;
         guard("reply", [&] { transfer->handler(transfer->reply); });
     }
 }

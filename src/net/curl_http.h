@@ -27,9 +27,12 @@ private:
 
     void start(std::shared_ptr<Transfer> transfer);
     std::shared_ptr<Transfer> take(const Transfer* transfer);
+    void finishEnded(void* connections);
 
     double patience_;
-    void* multi_;
+    // What is only fetched, as portraits and files, has connections of its own, so that it never holds up an action.
+    void *forms_, *fetches_;
+    bool wasSilent_ = false; // the last answer never came, so the connections that are open may be dead
     std::vector<std::shared_ptr<Transfer>> transfers_;
 };
 

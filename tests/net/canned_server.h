@@ -3,8 +3,10 @@
 #include <asio.hpp>
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <thread>
+#include <vector>
 
 namespace vq
 {
@@ -13,7 +15,7 @@ namespace vq
 class CannedServer
 {
 public:
-    // What to send back; the connection ends after it unless `keepOpen`.
+    // What to send back. The connection ends after it unless `keepOpen`, and then it says nothing more.
     explicit CannedServer(std::function<std::string(const std::string& asked)> answer, bool keepOpen = false)
         : answer_(std::move(answer)), keepOpen_(keepOpen), thread_([this] { serve(); })
     {
@@ -50,7 +52,7 @@ private:
                 visit->answer = answer_(visit->asked.substr(0, size));
                 asio::async_write(visit->socket, asio::buffer(visit->answer), [this, visit](asio::error_code, auto) {
                     if (keepOpen_)
-                        visit->socket.async_read_some(asio::buffer(visit->asked), [visit](asio::error_code, auto) {});
+                        kept_.push_back(visit);
                 });
             });
             accept();
@@ -60,6 +62,7 @@ private:
     std::function<std::string(const std::string&)> answer_;
     bool keepOpen_;
     asio::io_context io_;
+    std::vector<std::shared_ptr<Visit>> kept_;
     asio::ip::tcp::acceptor acceptor_{io_, {asio::ip::address_v4::loopback(), 0}};
     int port_ = acceptor_.local_endpoint().port();
     std::thread thread_;

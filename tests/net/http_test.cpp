@@ -89,6 +89,32 @@ TEST_F(HttpTest, aRequestEndsWithItsOwnerAndReleasesWhatItHeld)
     EXPECT_TRUE(ask(server).ok()) << "others go on";
 }
 
+// As after a phone has changed its network: nobody says that the old connections are dead.
+TEST_F(HttpTest, afterASilenceNoOldConnectionIsTrusted)
+{
+    CannedServer server([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nhi"; }, true);
+    for (int connection = 0; connection < 3; ++connection)
+        http.send(owner, {.url = server.url()}, [](const HttpReply&) {});
+    EXPECT_TRUE(ask(server).ok());
+    ended.clear();
+    EXPECT_EQ(ask(server, {.timeLimit = 0.1}).end, HttpReply::End::timedOut);
+    ended.clear();
+    EXPECT_TRUE(ask(server, {.timeLimit = 0.5}).ok());
+}
+
+TEST_F(HttpTest, aCrowdOfSlowPicturesHoldsNoActionUp)
+{
+    CannedServer server(
+        [](const std::string& asked) {
+            return asked.starts_with("GET") ? "" : "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nhi";
+        },
+        true);
+    for (int picture = 0; picture < 30; ++picture)
+        http.send(owner, {.url = server.url()}, [](const HttpReply&) {});
+    http.update();
+    EXPECT_EQ(ask(server, {.form = {{"a", "1"}}, .timeLimit = 1}).body, "hi");
+}
+
 TEST_F(HttpTest, aDownloadTakesItsPlaceOnlyWhenItIsWholeAndRight)
 {
     const TempFolder folder;

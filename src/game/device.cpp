@@ -32,12 +32,13 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
 }
 
 // Some stores have a small pack of their own within each pack, with what differs there.
-void openChannel(Packs& packs, const std::vector<std::filesystem::path>& places, std::string_view channel)
+const Packs& withChannel(Packs& packs, const std::vector<std::filesystem::path>& places, std::string_view channel)
 {
     const char* variant = channel == "Russia" ? "RU" : channel == "QQ" ? "QQ" : "FB";
     for (const auto& place : places)
         if (const auto own = place / "channels" / variant; std::filesystem::is_directory(own))
             packs.open(own);
+    return packs;
 }
 
 }
@@ -47,12 +48,12 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
       usage(packs), tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
       local(options.folder / "local.db"), secrets(options.folder / "secrets"),
       platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local))),
-      settings(local, platform->getCurrentLanguage()), language(packs, settings.langVersion),
+      settings(local, platform->getCurrentLanguage()),
+      language(withChannel(packs, options.packs, platform->channelType()), settings.langVersion),
       http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings),
       serverPictures(*http, workers, config.ICON_RES_PATH), options_(options)
 {
     currentDevice = this;
-    openChannel(packs, options.packs, platform->channelType());
     // From 0 it would repeat the numbers of an earlier run, and the server would take new requests for old ones.
     requests = std::random_device()();
     log.configure(config.DEBUG, config.ENABLE_LOG);

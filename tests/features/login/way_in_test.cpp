@@ -143,7 +143,7 @@ TEST_F(WayInTest, noAccountIsOpenedWithASecretThatCannotBeKept)
     start("http://127.0.0.1:1/");
     std::filesystem::create_directories(folder / "client" / "secrets" / "in the way");
     EXPECT_THROW(signIn(), Error);
-    EXPECT_EQ(told, "err_secret; ");
+    EXPECT_EQ(told, "err_storage; ");
     EXPECT_EQ(player->game().network.waiting(), 0);
 }
 

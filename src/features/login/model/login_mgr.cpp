@@ -159,16 +159,18 @@ void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
 std::string LoginMgr::secretOf(const std::string& account)
 {
     const std::string name = "account." + account;
+    const char* fault = "err_secret";
     try {
         std::string secret = game.device.secrets.get(name);
         if (secret.empty()) {
             secret = randomHex(24);
+            fault = "err_storage";
             // An account that is opened with a secret which nobody remembers would stay locked for good.
             require(game.device.secrets.set(name, secret), "the secret of a new account can't be kept");
         }
         return secret;
     } catch (const Error&) {
-        game.prompts->showMsg("err_secret");
+        game.prompts->showMsg(fault);
         game.events.dispatchEvent({"M_HandleLoginError", {{"info", "error"}}});
         throw;
     }

@@ -19,6 +19,21 @@ constexpr double connectLimit = 3; // seconds
 constexpr double retryPause = 10;
 constexpr std::size_t mostUnsent = 1 << 20; // bytes; a server that reads nothing for so long is taken for gone
 
+// A phone that changes its network leaves a line that nobody ends. The system asks on it now and then, and gives it up
+// when nothing comes back.
+void endWhenDead([[maybe_unused]] asio::ip::tcp::socket& socket)
+{
+#ifdef TCP_USER_TIMEOUT                    // Linux and Android
+    constexpr int silence = 30, pause = 5; // seconds before the first question and the next
+    constexpr int patience = 15000;        // milliseconds for an answer, also to what the game has sent
+    asio::error_code ignored;
+    socket.set_option(asio::socket_base::keep_alive(true), ignored);
+    for (const auto& [option, value] :
+         {std::pair{TCP_KEEPIDLE, silence}, {TCP_KEEPINTVL, pause}, {TCP_USER_TIMEOUT, patience}})
+        setsockopt(socket.native_handle(), IPPROTO_TCP, option, &value, sizeof value);
+#endif
+}
+
 const char* nameOf(SocketBase::State state)
 {
     constexpr std::array names{"not connected", "in progress", "connected", "closed"};
@@ -52,8 +67,10 @@ struct SocketBase::Line {
             asio::async_connect(socket, places, [this](asio::error_code refused, const auto&) {
                 fault = refused;
                 isUp = !refused;
-                if (isUp)
-                    socket.set_option(asio::ip::tcp::no_delay(true), fault);
+                if (!isUp)
+                    return;
+                socket.set_option(asio::ip::tcp::no_delay(true), fault);
+                endWhenDead(socket);
             });
         });
     }

@@ -80,11 +80,17 @@ Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.featur
         // gives up, and reports that.
         const bool mayRefuse =
             !visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene);
-        const UnsteadyLine::Mishap fate{.leavesLate = luck() < 0.1 ? luck() : 0,
-                                        .late = luck() < 0.2 ? 4 * luck() : 0,
-                                        .refused = luck() < 0.08 && mayRefuse};
-        if (fate.refused || fate.late + fate.leavesLate > 0)
-            note(fate.refused ? "refused" : fmt::format("{:.1f} s late", fate.late + fate.leavesLate), {action});
+        const std::string& version = request.form.at("act_unique_version");
+        const bool isRepeat = halves_.contains(version); // of what the server has done already
+        UnsteadyLine::Mishap fate{.leavesLate = luck() < 0.1 ? luck() : 0,
+                                  .late = luck() < 0.2 ? 4 * luck() : 0,
+                                  .refused = luck() < 0.08 && mayRefuse && !isRepeat};
+        if (luck() < 0.05 && !fate.refused && halves_.insert(version).second)
+            fate.retold = [](const std::string& reply) { return reply.substr(0, reply.size() / 2); };
+        if (fate.refused || fate.retold)
+            note(fate.refused ? "refused" : "half of a reply", {action});
+        if (fate.late + fate.leavesLate > 0)
+            note(fmt::format("{:.1f} s late", fate.late + fate.leavesLate), {action});
         return fate;
     };
 }

@@ -97,7 +97,9 @@ void BattleResultView::build()
     if (result().win == 0)
         report("BattleResultView createResult, error result: win = 0.");
     part<Node>("dim").onTouch([](Touch&) { return true; });
-    part<Figure>("bust").costume(bustOf(won ? "self" : guideFigure, game.get<UserLordMgr>().lord.head));
+    part<Figure>("bust")
+        .costume(bustOf(won ? "self" : guideFigure, game.get<UserLordMgr>().lord.head))
+        .loop(won ? "stand" : "console");
     picture("glory").visible(won).run(forever(rotateBy(24, 360)));
     picture("flag").picture(won ? "battle_result_flag_win" : "battle_result_flag_lose").visible(won || lost);
     label("verdict").tr(won ? "battle_victory" : "battle_defeat");

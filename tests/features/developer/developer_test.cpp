@@ -1,6 +1,7 @@
 #include "city/model/city_mgr.h"
 #include "developer/model/gm_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "test_battle/model/debug_mgr.h"
 #include "tour/visit.h"
 #include "ui/widgets/text_input.h"
 
@@ -80,6 +81,26 @@ TEST(Developer, theDotHopsHomeAndOpensItsMenuAtATap)
     visit.tapAt({15, 580});
     visit.tap("everywhere");
     EXPECT_FALSE(config.OPEN_DEBUG_DOT_ALLGSCENE);
+}
+
+// The panel comes back after each battle and counts down to the next one.
+TEST(Developer, testBattlesRunThroughAStretchOfTheCampaignByThemselves)
+{
+    Visit visit("lord60");
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).channel = "Windows";
+    command(visit, "战斗");
+    visit.tap("switch");
+    visit.tap("mode");
+    visit.part<QETextInput>("range").setText("1，2.1，3");
+    visit.part<QETextInput>("loop").setText("1");
+    visit.tap("start", 5);
+    for (const char* next : {"BR1_3", "BR1_2"}) {
+        visit.tap("skip", 3);
+        EXPECT_EQ(visit.get<DebugMgr>().curid.barrierId(), next);
+        visit.wait(6);
+    }
+    EXPECT_EQ(visit.get<DebugMgr>().loop, 0);
+    EXPECT_NE(visit.find("start"), nullptr) << "nothing follows";
 }
 
 }

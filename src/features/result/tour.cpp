@@ -67,6 +67,25 @@ const Walk levelUp{"result-level-up", "tactician", [](Visit& visit) {
                        visit.picture("");
                    }};
 
+// Who can neither be beaten nor beat anybody.
+server::BattleSide dummy(server::Call& call, const BattleOrder&)
+{
+    Value team = heroTeam(call.tables(), grownHero(call.tables(), "H7", 5), 2);
+    team["property"].update({{"hp", 1e9}, {"hp_max", 1e9}, {"atk_p", 0}, {"atk_m", 0}});
+    return {Value::array({team})};
+}
+
+const Walk timeUp{"result-time-up", "lord60", [](Visit& visit) {
+                      standIn(visit, BattleType::eveDebug, {.opponent = dummy});
+                      openSparring(visit, 2);
+                      visit.tap("duel", 5);
+                      visit.tap("skip", 0.4);
+                      visit.picture("battle");
+                      watchUntil(visit, UserBattleMgr::resultView);
+                      visit.wait(5);
+                      visit.picture("");
+                  }};
+
 void rankHarm(server::Call& call)
 {
     Value ranking{{"my_rank", 2}};

@@ -130,6 +130,19 @@ TEST_F(BattleOnScreen, aSkippedBattleAndAMirroredOneAreTheSameBattle)
     EXPECT_EQ(outcome->ownCamp, 2);
 }
 
+TEST_F(BattleOnScreen, whenTheTimeIsUpThePlayerIsToldWhoHasWon)
+{
+    Value start = mock();
+    for (const char* camp : {"1", "2"})
+        for (Value& team : start["campList"][camp])
+            team["property"].update({{"hp", 1e9}, {"hp_max", 1e9}});
+    enter({.start = start, .type = BattleType::pvpArena});
+    visit.tap("skip", 0.2);
+    EXPECT_NE(visit.findText("battle_time_up"), nullptr);
+    EXPECT_EQ(finish()["winner"], 1);
+    EXPECT_TRUE(outcome->timeUp);
+}
+
 TEST_F(BattleOnScreen, pausesNestAndASkillLandsOnTheStepOfItsTap)
 {
     Value start = mock();

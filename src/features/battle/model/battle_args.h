@@ -24,6 +24,7 @@ struct BattleOutcome {
     sim::BattleStatistics statistics;
     int ownCamp = 1; // 2 for a player who has watched somebody's attack on himself: he saw it mirrored
     bool skipped = false;
+    bool timeUp = false; // both armies still stand
 };
 
 struct BattleArgs {

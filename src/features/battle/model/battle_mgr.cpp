@@ -186,6 +186,7 @@ void UserBattleMgr::battleEnd(const BattleOutcome& outcome, bool isReplay)
 {
     last_->statistics = outcome.statistics;
     last_->watchedFrom = outcome.ownCamp;
+    last_->timeUp = outcome.timeUp;
     const Event ended{PlotEvent::PreBattleEnd, {{"result", outcome.statistics.winner}}};
     if (!kindOf(*last_).result)
         return game.events.dispatchTaskEvent(showing_, ended, [this] { quitBattleScene(); });

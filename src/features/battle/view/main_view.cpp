@@ -193,6 +193,11 @@ void BattleMainView::battleEnd()
         part<Node>(name).enableTouch(false).stopAll();
         part<Node>(name).run(sequence(fadeOut(0.3), hide()));
     }
+    const bool timeUp = !run_.battle().army(1).empty() && !run_.battle().army(2).empty();
+    if (timeUp) {
+        label("auto_title").stopAll();
+        label("auto_title").tr("battle_time_up").visible(true).opacity(255);
+    }
     game.stage.timeFactor(skipped_ ? 1 : lastPace);
     performWithDelay(
         [this] {
@@ -202,12 +207,12 @@ void BattleMainView::battleEnd()
         },
         slowed);
     performWithDelay(
-        [this] {
+        [this, timeUp] {
             if (std::exchange(left_, true))
                 return;
             part<Node>("status").run(fadeOut(0.2));
             logStep("battle", 2);
-            BattleOutcome outcome{run_.state().statistics, ownCamp_, skipped_};
+            BattleOutcome outcome{run_.state().statistics, ownCamp_, skipped_, timeUp};
             outcome.statistics.time = static_cast<int>(game.device.clock.now() - beganAt_);
             outcome.statistics.fps = rate_.samples > 0 ? rate_.sum / rate_.samples : 0;
             args_.ended ? args_.ended(outcome) : game.user.enterCityScene();

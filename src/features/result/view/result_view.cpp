@@ -148,6 +148,7 @@ void BattleResultView::createResultWin()
 
     part<Node>("menu").visible(false);
     label("no_drops").visible(drops.empty());
+    label("time_up").visible(battle().timeUp);
     picture("flag").setScale(2).opacity(0).run(
         sequence(wait(times.flag), together(fadeIn(0.1), ease(Ease::backOut, scaleTo(0.3, 1)))));
     performWithDelay([this] { showStars(); }, times.flag);

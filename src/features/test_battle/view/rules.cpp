@@ -107,15 +107,16 @@ private:
 
     void fill(ListRow& row, const Dial& dial)
     {
-        const auto entitle = [&row, dial](int percent) {
-            row.label("title").plain(fmt::format("{}: {}", tr(dial.title), dial.shown(percent)));
+        const auto entitle = [&row, dial](const std::string& value) {
+            row.label("title").plain(fmt::format("{}: {}", tr(dial.title), value));
         };
-        auto& slider = row.part<QESliderBar>("slider");
+        const std::int64_t value = local().getDataByInt(dial.key, dial.fallback);
+        auto& slider = row.part<QESliderBar>("slider").setBarValue(dial.percent(value));
         row.name(dial.key);
-        entitle(slider.setBarValue(dial.percent(local().getDataByInt(dial.key, dial.fallback))).getNum());
+        entitle(dial.inTenths ? fmt::format("{:.2f}", double(value) / 10) : std::to_string(value));
         slider.onChanged(row, [this, dial, entitle](int percent) {
             local().writeDataByInt(dial.key, dial.stored(percent));
-            entitle(percent);
+            entitle(dial.shown(percent));
             if (dial.key == tuning::backgroundMusicVolume.name)
                 game.device.music.setBackgroundMusicVolume(percent / 100.0);
         });

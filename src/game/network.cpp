@@ -213,10 +213,12 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
                         game_.device.clock.now());
     if (!isOfSession(request->action))
         return finish(*request);
-    // Whatever was sent before this moment may be in it.
+    // Every action that was sent before this moment may be in it. Other records change nothing.
     if (request->options.isRecord) {
         const auto place = std::ranges::find(line_, request);
-        std::rotate(place, place + 1, line_.end());
+        const auto isRecord = [](const auto& each) { return each->options.isRecord; };
+        const auto last = std::find_if_not(line_.rbegin(), std::reverse_iterator(place + 1), isRecord);
+        std::rotate(place, place + 1, last.base());
     }
     finishInOrder();
 }

@@ -101,6 +101,24 @@ TEST_F(NetworkTest, answersCountInTheOrderInWhichTheServerActed)
     EXPECT_EQ(took(), "no mask; got fourth; ");
 }
 
+TEST_F(NetworkTest, aWholeRecordWaitsForActionsButNotForOtherRecords)
+{
+    const auto look = [&](const std::string& what) {
+        game->network.sendMsgToServer(view, "Look." + what, {},
+                                      [this, what](const ServerReply&) { told += what + "; "; },
+                                      {.loading = false, .isRecord = true});
+    };
+    look("city");
+    look("lord");
+    http->answer(success());
+    EXPECT_EQ(took(), "city; ");
+    ask(view);
+    http->answer(success());
+    EXPECT_EQ(took(), "mask; ");
+    http->answer(success());
+    EXPECT_EQ(took(), "no mask; got success; lord; ");
+}
+
 TEST_F(NetworkTest, anAnswerThatIsLostHoldsUpOthersOnlyForAMoment)
 {
     game->network.sendErrorMsgToServer("a fault", 0);

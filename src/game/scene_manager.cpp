@@ -19,7 +19,12 @@ constexpr const char* loadingView = "app.commonView.TransitionView";
 class TransitionScene final : public BaseScene
 {
 public:
-    TransitionScene(Game& its, const std::string& next) : BaseScene(its, transition) { views.open(loadingView, next); }
+    TransitionScene(Game& its, const std::string& next) : BaseScene(its, transition)
+    {
+        views.open(loadingView, next);
+        // The second half of a double press meant the scene that has gone.
+        onKey([](const std::string& key) { return key == "back"; });
+    }
     void updatePercent(float part)
     {
         if (auto* loading = dynamic_cast<LoadingView*>(views.get(loadingView)))

@@ -112,8 +112,10 @@ TEST_F(Formation, AWonBattleSavesPaysOnceAndLeadsBackAlsoAfterItsReplay)
     seeResult();
     visit.tap("play_back");
     seeResult();
-    visit.tap("confirm");
+    for (int pressed = 0; pressed < 2; ++pressed)
+        visit.game().stage.key("back");
     waitForScene(User::cityScene);
+    EXPECT_EQ(visit.findText("signOut_tips"), nullptr);
     EXPECT_EQ(backs, 1);
     EXPECT_EQ(visit.game().user.getItem("G"), gold + 100);
     EXPECT_EQ(saved(0, "1").at(9), "H14");

@@ -118,6 +118,11 @@ void BattleResultView::createMenu()
 {
     const bool again = !result().won() && battleKind(game.device.tables, battle().request.order.battle_type).again;
     button("close").onClicked([this] { closeView(); });
+    onKey([this](const std::string& key) {
+        if (key == "back")
+            closeView();
+        return key == "back";
+    });
     button("confirm").onClicked([this] { closeView(); }).visible(!again);
     button("continue_battle").onClicked([this] { battles().fightAgain(); }).visible(again);
     button("damage_analysis").onClicked([this] { battles().showDamageAnalysis(); });

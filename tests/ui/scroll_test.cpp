@@ -382,5 +382,95 @@ TEST_F(ListTest, OutlivesItsEntries)
     EXPECT_EQ(list->getCounts(), 50u);
 }
 
+// Whatever comes, goes and moves, in the end the rows lie in order and without a gap.
+TEST_F(ListTest, FindsBackToOrderFromAnything)
+{
+    for (unsigned seed = 1; seed <= 200 && !HasFailure(); ++seed) {
+        SCOPED_TRACE(seed);
+        std::minstd_rand chance(seed);
+        const auto any = [&](int below) { return static_cast<int>(chance() % static_cast<unsigned>(below)); };
+        BindableArray<Good, int> goods;
+        const auto change = [&] {
+            if (const int key = any(40); any(3) > 0)
+                goods.set(key, {std::to_string(key), static_cast<float>(20 + any(130))});
+            else
+                goods.remove(key);
+        };
+        list = &put<QEScrollList>({100, 200}, QEScrollList::Options{.row = {{"size", {100, 50}}}});
+        list->show(goods, [](ListRow& row, const Good& good) { row.size(100, good.height).name(good.name); });
+        const std::function<void()> doings[] = {
+            change,
+            change,
+            [&] { list->refresh(); },
+            [&] {
+                list->scrollTo({0, static_cast<float>(any(2000))});
+            },
+            [&] {
+                list->scrollBy({0, static_cast<float>(any(600) - 300)}, 0.2);
+            },
+            [&] { list->scrollToItem(std::to_string(any(40))); },
+            [&] {
+                game->stage.touchBegan(1, {50, 100});
+            },
+            [&] {
+                game->stage.touchMoved(1, {50, static_cast<float>(any(200))});
+            },
+            [&] {
+                game->stage.touchEnded(1, {50, static_cast<float>(any(200))});
+            },
+        };
+        for (int i = 0; i < 60; ++i) {
+            doings[any(std::size(doings))]();
+            pass(any(3) * 0.03, 0.015);
+        }
+        game->stage.touchCancelled(1);
+        pass(4);
+
+        const auto& rows = list->content().children();
+        const auto topOf = [](const auto& row) { return 200 - row->worldBounds().top(); };
+        float top = rows.empty() ? 0 : std::ranges::min(rows | std::views::transform(topOf));
+        EXPECT_LE(top, 0.5f);
+        std::string inSight;
+        for (const auto& [key, good] : goods)
+            if ((!inSight.empty() || seen().starts_with(good.name + "@")) && top < 199.5f) {
+                inSight += fmt::format("{}@{:.0f} ", good.name, top);
+                top += good.height;
+            }
+        EXPECT_EQ(seen(), inSight);
+        list->removeNow();
+    }
+}
+
+TEST_F(ListTest, PagesStayWholeWhenEntriesComeAndGo)
+{
+    BindableArray<Good, int> goods;
+    for (int i = 10; i < 17; ++i)
+        goods.set(i, {std::to_string(i)});
+    auto& pages = put<QEPageView>(
+        {200, 100}, QEScrollList::Options{.direction = ScrollDirection::horizontal, .row = {{"size", {100, 100}}}});
+    pages.show(goods, [](ListRow&, const Good&) {});
+    const auto stand = [&] {
+        pass(1);
+        return fmt::format("{} of {} at {:.0f}", pages.getCurPage() + 1, pages.getMaxPage(), pages.scrolled().x);
+    };
+    pages.setCurPage(3);
+    EXPECT_EQ(stand(), "4 of 4 at 500") << "the last one isn't full";
+    goods.set(17, {"17"});
+    EXPECT_EQ(stand(), "4 of 4 at 600");
+    goods.remove(17);
+    goods.remove(16);
+    EXPECT_EQ(stand(), "3 of 3 at 400");
+    pages.setCurPage(1);
+    goods.set(1, {"1"});
+    EXPECT_EQ(stand(), "2 of 4 at 200") << "it doesn't stand between two";
+
+    game->stage.touchBegan(1, {100, 50});
+    game->stage.touchMoved(1, {40, 50});
+    goods.updateTo({});
+    pass(0.1);
+    game->stage.touchEnded(1, {40, 50});
+    EXPECT_EQ(stand(), "1 of 0 at 0");
+}
+
 }
 }

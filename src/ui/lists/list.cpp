@@ -102,7 +102,7 @@ void QEScrollList::refresh()
 {
     for (ListRow* row : rows_)
         row->stale_ = true;
-    if (!running(arrangeTag)) // it will be shown with what has changed
+    if (!stage() || !running(arrangeTag)) // else it will be shown with what has changed
         arrange();
 }
 

@@ -17,11 +17,10 @@ constexpr float dotStep = 22;
 QEPageView::QEPageView(const Options& options) : QEScrollList(options)
 {
     showMore(false); // pages are whole
-    // Other entries begin with their first page, and the last one may go. A finger turns none until it lets go.
+    // A finger turns none until it lets go.
     onScroll(*this, [this] {
-        const float page = std::round(place() / std::max(1.0f, pageLength()));
-        if (!held() && !running(slideTag) && std::abs(place() - page * pageLength()) < 1)
-            turnedTo(static_cast<int>(page));
+        if (!held() && !running(slideTag))
+            standOnPage();
     });
 }
 
@@ -35,6 +34,20 @@ void QEPageView::turnedTo(int page)
 {
     if (page != std::exchange(page_, page))
         turned_.raise(page);
+}
+
+// Entries that come and go may leave the view between two pages, or on another one than before.
+void QEPageView::standOnPage()
+{
+    const int last = std::max(0, getMaxPage() - 1);
+    const auto off = [this](int page) { return std::abs(startOf(page) - place()); };
+    int nearest = std::min(page_, last);
+    for (int page = 0; page <= last; ++page)
+        if (off(page) < off(nearest))
+            nearest = page;
+    turnedTo(nearest);
+    if (off(nearest) > 1)
+        setCurPage(nearest, stage() != nullptr);
 }
 
 // Pages grow and shrink with the view, and the player stays on his.
@@ -65,18 +78,22 @@ void QEPageView::setCurPage(int page, bool animated)
 
 void QEPageView::release(Vec2 speed)
 {
+    const int count = getMaxPage();
+    if (count == 0)
+        return settle();
     const float last = vertical() ? speed.y : speed.x;
     const float pulled = place() - startOf(page_);
     const float decides = std::abs(last) >= flickSpeed ? last : std::abs(pulled) >= TOUCH_LENGTH_FOR_PAGE ? pulled : 0;
     const int page = page_ + (decides > 0) - (decides < 0);
-    setCurPage(std::clamp(page, 0, std::max(0, getMaxPage() - 1)), true);
+    setCurPage(std::clamp(page, 0, count - 1), true);
 }
 
-// A finger may have stopped the pages on their way.
+// A finger may have stopped the pages on their way, and some may have gone meanwhile.
 void QEPageView::settle()
 {
-    if (std::abs(startOf(page_) - place()) > 1)
-        setCurPage(std::min(page_, getMaxPage() - 1), true);
+    turnedTo(std::clamp(page_, 0, std::max(0, getMaxPage() - 1)));
+    if (std::abs(startOf(page_) - place()) > 1 && getMaxPage() > 0)
+        setCurPage(page_, true);
     else
         QEScrollList::settle();
 }

@@ -32,6 +32,7 @@ private:
     float place() const { return vertical() ? scrolled().y : scrolled().x; }
     float startOf(int page) const;
     void turnedTo(int page);
+    void standOnPage();
 
     int page_ = 0;
     Signal<int> turned_;

@@ -105,13 +105,19 @@ void UIScrollView::onResize()
 
 void UIScrollView::contentSize(Size size)
 {
+    const bool grown = size != content_.size();
     content_.size(size);
-    const Vec2 before = scrolled_;
     if (finger_ == none && !running(slideTag))
         scrolled_ = inside(scrolled_);
     shift({});
-    if (scrolled_ != before)
-        moved_.raise();
+    if (grown || scrolled_ != told_)
+        tell();
+}
+
+void UIScrollView::tell()
+{
+    told_ = scrolled_;
+    moved_.raise();
 }
 
 void UIScrollView::stack(float gap)
@@ -157,7 +163,7 @@ void UIScrollView::place(Vec2 scrolled)
     contentMoved();
     if (bar_)
         showBar(true);
-    moved_.raise();
+    tell();
 }
 
 void UIScrollView::slide(Vec2 way, double seconds, Ease kind, std::function<void()> then)

@@ -60,7 +60,7 @@ public:
     // The other way round: whether there is more to see below.
     bool isSideBottom() const { return scrolled_.y < farthest().y - nearly; }
 
-    // Follows every change of `scrolled`, for arrows that lead to more.
+    // Follows every change of `scrolled` and of the content's size, for arrows that lead to more.
     void onScroll(Owner& owner, std::function<void()> step) { moved_.bind(owner, std::move(step)); }
     // The player pulled so far past an edge, right and down, and let go; the content is still there.
     void onPulled(Owner& owner, std::function<void(Vec2 past)> step) { pulled_.bind(owner, std::move(step)); }
@@ -81,7 +81,7 @@ protected:
     bool held() const { return finger_ != none; }
     // The last place before the content springs back.
     Vec2 farthest() const;
-    // Moves the content without telling anybody, when its length above the player's eyes has changed.
+    // Moves the content when its length above the player's eyes has changed. `contentSize` follows, and tells of it.
     void shift(Vec2 way);
     // Nobody moves the content any more; what is past an edge springs back.
     virtual void settle();
@@ -106,6 +106,7 @@ private:
     Vec2 pulledBy(Vec2 way) const;
     Vec2 inside(Vec2 place) const;
     void place(Vec2 scrolled);
+    void tell();
     void slide(Vec2 way, double seconds, Ease kind, std::function<void()> then);
     void showBar(bool shown);
 
@@ -116,6 +117,7 @@ private:
     bool bounce_;
     Sprite* bar_ = nullptr;
     Vec2 scrolled_;
+    Vec2 told_; // the last that was heard of it
     Signal<> moved_;
     Signal<Vec2> pulled_;
 

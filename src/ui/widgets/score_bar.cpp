@@ -21,9 +21,11 @@ ScoreBar::ScoreBar(const Options& options)
 
 void ScoreBar::show(Score score)
 {
-    const bool others = std::exchange(score_, std::move(score)).boxes.size() != score_.boxes.size();
+    const bool others = score.boxes.size() != score_.boxes.size();
+    score_ = std::move(score);
     if (others) {
-        boxes_.removeAllChildren();
+        while (!boxes_.children().empty())
+            boxes_.children().back()->removeNow();
         for (std::size_t place = 0; place < score_.boxes.size(); ++place)
             addBox(place);
     }

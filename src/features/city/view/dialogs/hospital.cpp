@@ -40,8 +40,11 @@ private:
         for (const SoldierKind& kind : before)
             if (town.soldiers.get(kind.id).wnum != kind.wounded)
                 chosen_.erase(kind.id);
-        if (!std::ranges::equal(before, wounded_, {}, &SoldierKind::wounded, &SoldierKind::wounded))
+        if (!std::ranges::equal(before, wounded_, {}, &SoldierKind::wounded, &SoldierKind::wounded)) {
+            const Vec2 scrolled = list("wounded").scrolled();
             list("wounded").show(wounded_, [this](ListRow& row, const SoldierKind& kind) { fill(row, kind); });
+            list("wounded").scrollTo(scrolled);
+        }
         label("empty").visible(wounded_.empty());
         part<Node>("heading").visible(!wounded_.empty());
         label("beds").plain(

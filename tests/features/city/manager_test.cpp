@@ -177,6 +177,22 @@ TEST_F(CityManager, ACureThatALookAtTheCityTellsOfBeforeItsOwnAnswerHealsItsPati
     EXPECT_EQ(city().soldiers.get("S8").curnum, archers + 150);
 }
 
+TEST_F(CityManager, SoldiersWhoAreMissingFromALookAlreadyAreDismissedOnce)
+{
+    comeAs("city_busy");
+    const int before = city().soldiers.get("S6").curnum;
+    UnsteadyLine::of(visit->device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.leavesLate = request.url.ends_with("getUserSoldier") ? 0.3 : 0.0};
+    };
+    // The server hears both within one of its seconds.
+    const double now = visit->device().clock.now();
+    visit->wait(std::ceil(now) - now + 0.1);
+    city().sendGetUserSoldierMsgToServer();
+    city().dismiss("S6", 10, false, *this);
+    visit->wait(2);
+    EXPECT_EQ(city().soldiers.get("S6").curnum, before - 10);
+}
+
 TEST_F(CityManager, ARefusedHarvestIsTakenBack)
 {
     comeAs("");

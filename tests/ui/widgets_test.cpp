@@ -61,6 +61,13 @@ TEST_F(WidgetTest, APressCountsOnlyWhereItBeganAndEnds)
     pass(1);
     stage.touchEnded(1, {50, 25});
     EXPECT_EQ(std::exchange(heard, {}), "held held held click ");
+    button.onLongPressed([&] { heard += "held "; }, 0.1);
+    for (const double seconds : {0.2, 0.55}) {
+        stage.touchBegan(1, {50, 25});
+        pass(seconds);
+        stage.touchEnded(1, {50, 25});
+    }
+    EXPECT_EQ(std::exchange(heard, {}), "click held held held click ") << "a tap counts once";
     stage.touchBegan(1, {50, 25});
     stage.touchCancelled(1);
     EXPECT_EQ(heard, "");

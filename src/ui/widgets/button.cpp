@@ -16,6 +16,7 @@ constexpr float pressedScale = 0.95f;
 constexpr int longPressTag = 888;
 constexpr int tipsTag = 999;
 constexpr double tipsPatience = 1.3;
+constexpr double longestTap = 0.3; // a finger that stays longer holds the button down
 constexpr int zoomTag = 889;
 constexpr float iconGap = 6;
 constexpr float textRoom = 28;    // that the caps of the picture take
@@ -108,7 +109,9 @@ void QEButton::press(bool down)
     body_.run(scaleTo(0.05, down ? pressedScale : 1), zoomTag);
     stop(longPressTag);
     if (down && longPress_)
-        schedule(longPress_, longInterval_, 0, longPressTag);
+        run(sequence(wait(std::max(0.0, longestTap - longInterval_)),
+                     forever(sequence(wait(longInterval_), call(longPress_)))),
+            longPressTag);
     stop(tipsTag);
     if (down && tips_)
         performWithDelay(

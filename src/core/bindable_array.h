@@ -109,6 +109,7 @@ public:
     // Hears the key's value now and after every write; null when it has none.
     void bind(Owner& owner, const K& key, KeyHandler handler, int priority = 1) const
     {
+        const Write write(const_cast<BindableArray&>(*this)); // the handler may remove what it hears of
         byKey_[key].bind(owner, handler, priority);
         guard("listener", [&] { handler(find(key)); });
     }

@@ -2,20 +2,17 @@
 
 #include "core/signal.h"
 
-#include <type_traits>
-
 namespace vq
 {
 
 // A value that tells when it is written. Whoever binds hears the value it has now, and then every write, also of an
-// equal value.
+// equal value. When a handler writes it again, the last thing that anybody hears is the newest value.
 template <class T>
 class Observable
 {
 public:
     using value_type = T;
-    using Seen = std::conditional_t<std::is_trivially_copyable_v<T>, T, const T&>;
-    using Handler = std::function<void(Seen)>;
+    using Handler = std::function<void(const T&)>;
 
     Observable() = default;
     Observable(T value) : value_(std::move(value)) {}
@@ -54,7 +51,7 @@ public:
 
 private:
     T value_{};
-    mutable Signal<Seen> written_;
+    mutable Signal<const T&> written_;
 };
 
 }

@@ -27,6 +27,23 @@ TEST(Owner, endsItsTiesAndEmptiesWeakReferences)
     EXPECT_FALSE(copy);
 }
 
+TEST(Observable, theLastThingHeardIsTheNewest)
+{
+    Owner owner;
+    Observable<int> guests(0);
+    int shown = 0;
+    guests.bindWrites(
+        owner,
+        [&](int count) {
+            if (count > 10)
+                guests = 10;
+        },
+        2);
+    guests.bindWrites(owner, [&](int count) { shown = count; });
+    guests = 12;
+    EXPECT_EQ(shown, 10);
+}
+
 TEST(Signal, callsByPriorityAndSurvivesWhateverItsHandlersDo)
 {
     Log log({.quiet = true});
@@ -134,6 +151,13 @@ TEST(BindableArray, aHandlerMayRemoveWhatOthersStillHearOf)
     letters.set("first", letter);
     EXPECT_EQ(heard, letter);
     EXPECT_TRUE(letters.empty());
+
+    BindableArray<std::string> others({{"first", letter}});
+    others.bind(owner, "first", [&](const std::string* text) {
+        others.remove("first");
+        heard = text ? *text : "";
+    });
+    EXPECT_EQ(heard, letter) << "already when it binds";
 }
 
 TEST(BindableArray, bindingsInsideItsRecordsOutliveAReload)

@@ -13,6 +13,7 @@ namespace
 constexpr std::size_t largestPicture = 1 << 20; // bytes
 constexpr int longestSide = 1024;               // pixels
 constexpr double patience = 30;
+constexpr std::size_t mostLately = 8 << 20; // bytes
 
 // A broken picture is nobody's fault here: it counts as none.
 std::optional<Image> tryRead(const std::string& bytes)
@@ -92,6 +93,12 @@ void ServerPictures::arrived(const std::string& url, const std::optional<Image>&
     }
     const auto texture = upload(*image);
     entry.texture = texture;
+    lately_.push_back(texture);
+    std::size_t bytes = 0;
+    for (const auto& each : lately_)
+        bytes += each->bytes();
+    for (; bytes > mostLately; lately_.pop_front())
+        bytes -= lately_.front()->bytes();
     const Picture picture = pictureOf(texture);
     asked->raise(&picture);
     std::erase_if(entries_, [](const auto& each) { return !each.second.asked && each.second.texture.expired(); });

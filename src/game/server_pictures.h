@@ -5,6 +5,8 @@
 #include "net/http.h"
 #include "scene/pictures.h"
 
+#include <deque>
+
 namespace vq
 {
 
@@ -37,6 +39,7 @@ private:
     Workers& workers_;
     std::filesystem::path folder_;
     std::map<std::string, Entry> entries_;
+    std::deque<std::shared_ptr<const Texture>> lately_; // a row that scrolls back into sight has its picture at once
     Owner own_;
 };
 

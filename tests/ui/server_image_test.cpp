@@ -39,6 +39,9 @@ TEST_F(ServerImageTest, comesOnceForAllWhoShowItAndIsKept)
     EXPECT_NE(shown(first), standIn);
     EXPECT_EQ(shown(first), shown(second));
     EXPECT_EQ(first.size(), (Size{40, 40}));
+    for (ServerImage* each : {&first, &second})
+        each->show(*game, "", "default");
+    EXPECT_NE(shown(first.show(*game, "/heads/7.png", "default")), standIn) << "a row that comes back has it at once";
 
     // The next start of the program finds it in its folder.
     ServerPictures later(*http, device->workers, device->config.ICON_RES_PATH);

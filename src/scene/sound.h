@@ -24,7 +24,7 @@ public:
     Sound() = default;
 
     explicit operator bool() const; // whether it still plays
-    double length() const;          // seconds, at the game's normal speed
+    double length() const;          // seconds, at the game's normal speed; 0 until a new sound has been decoded
 
     void setVolume(double volume);  // 0 to 1 of the player's effect volume, 1 at the start
     void setPriority(int priority); // 0 at the start; when too many play at once, the lowest gives way

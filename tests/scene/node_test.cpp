@@ -6,6 +6,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace vq
 {
 
@@ -132,6 +134,78 @@ TEST_F(NodeTest, mayCloseItsWindowWhenItLeavesAndComeToTheFrontWhenItEnters)
     stage.step(0.1);
     stage.step(0.1);
     EXPECT_EQ(took(), "");
+}
+
+// Callbacks of every kind that do anything to the tree, in the middle of whatever called them.
+class Mischief
+{
+public:
+    explicit Mischief(unsigned seed) : dice_(seed) {}
+
+    void play(int frames)
+    {
+        for (; frames > 0; --frames) {
+            left_ = 50;
+            doSome();
+            stage_.step(1 / 30.0);
+        }
+    }
+
+private:
+    int any(int many) { return static_cast<int>(dice_() % static_cast<unsigned>(many)); }
+    Vec2 anywhere() { return {static_cast<float>(any(960)), static_cast<float>(any(640))}; }
+
+    void doSome()
+    {
+        for (int deeds = any(4); deeds > 0 && left_ > 0; --deeds, --left_) {
+            std::erase_if(nodes_, [](const auto& node) { return !node; });
+            doOne(nodes_.empty() ? stage_.root() : *nodes_[dice_() % nodes_.size()]);
+        }
+    }
+
+    void doOne(Node& node)
+    {
+        const auto more = [this](auto&&...) { doSome(); };
+        const auto claim = [this](Touch&) { return doSome(), any(3) > 0; };
+        const std::function<void()> deeds[] = {
+            [&] {
+                Node& child = node.addChild(std::make_unique<Node>(), any(5) - 2);
+                nodes_.emplace_back(child.size(400, 400).pos(anywhere()));
+                child.life().bind(child, more);
+            },
+            [&] { node.removeSelf(); },
+            [&] { node.removeNow(); },
+            [&] { node.z(any(5) - 2); },
+            [&] {
+                node.run(sequence(wait(0.1), call(more), moveBy(0.1, {5, 5})), any(3));
+            },
+            [&] { node.schedule(more, 0.07, any(4), any(3)); },
+            [&] { node.stop(any(3)); },
+            [&] { node.onFrame(more); },
+            [&] { node.onTouch(claim); },
+            [&] { node.onTouchFirst(claim); },
+            [&] { node.onClick(more); },
+            [&] { node.onLongClick(more, more); },
+            [&] { hold_ = node.pause(any(2) > 0 ? Node::Reach::tree : Node::Reach::node); },
+            [&] { stage_.touchBegan(any(2), anywhere()); },
+            [&] { stage_.touchMoved(any(2), anywhere()); },
+            [&] { stage_.touchEnded(any(2), anywhere()); },
+        };
+        deeds[any(std::size(deeds))]();
+    }
+
+    std::mt19937 dice_;
+    int left_ = 0; // deeds of this frame
+    std::vector<Weak<Node>> nodes_;
+    Hold hold_;
+    Stage stage_{{960, 640}}; // goes first, and not quietly
+};
+
+TEST_F(NodeTest, aTreeStandsWhateverItsCallbacksDoToIt)
+{
+    for (unsigned seed = 0; seed < 100; ++seed)
+        Mischief(seed).play(100);
+    EXPECT_EQ(log.faults(), 0);
 }
 
 TEST_F(NodeTest, movesToAnotherParentAndStaysOnTheScreen)

@@ -75,10 +75,19 @@ void worlds(Visit& visit)
     visit.stop("select", [&](Game&) { visit.open("app.login.SelectServerDebug"); });
 }
 
+void update(Visit& visit)
+{
+    visit.configure({{"PKG_VERSION", 99}});
+    visit.comeBack();
+    visit.picture("");
+    visit.tap("btn_msgbox_confirm");
+    visit.picture("reward");
+}
+
 const Walk walks[] = {
     {"sign-in", Walk::atSignIn, firstVisit},  {"sign-in-qq", Walk::atSignIn, qqChannel},
     {"sign-in-id", Walk::atSignIn, lastUser}, {"sign-in-developer", Walk::atSignIn, developer},
-    {"server", Walk::guest, worlds},
+    {"server", Walk::guest, worlds},          {"update", Walk::guest, update},
 };
 
 }

@@ -48,7 +48,7 @@ constexpr DotEntry dotEntries[] = {
     {"dev_battle_log", tellBattles, true},
     {"dev_download_state", tellSilentDownload},
     {"dev_test_battle", [](Game& game) { openPath(game, DebugMgr::panel); }},
-    {"dev_battle_scene", [](Game& game) { game.routes.goTo("test_battle"); }},
+    {"dev_test_formation", [](Game& game) { game.routes.goTo("test_formation"); }},
 };
 
 // A little fellow at the left edge who blinks and can be dragged about. A tap opens the developers' menu beside him.

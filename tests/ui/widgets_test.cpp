@@ -72,6 +72,15 @@ TEST_F(WidgetTest, APressCountsOnlyWhereItBeganAndEnds)
     stage.touchCancelled(1);
     EXPECT_EQ(heard, "");
 
+    // What counts as a little beside it doesn't where another one is.
+    auto& neighbour = scene.add<QEButton>();
+    neighbour.anchor(0, 0).size(100, 50).pos(102, 0);
+    neighbour.onClicked([&] { heard += "neighbour "; });
+    for (const float x : {99, 101, 103, 210})
+        stage.tap({x, 25});
+    EXPECT_EQ(std::exchange(heard, {}), "click neighbour neighbour neighbour ");
+    neighbour.removeNow();
+
     // Reading about a button doesn't press it.
     button.onLongPressed({});
     button.onLongPressedShowTips("word_ok");

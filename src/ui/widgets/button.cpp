@@ -1,6 +1,8 @@
 #include "ui/widgets/button.h"
 
+#include "game/base_view.h"
 #include "game/device.h"
+#include "scene/clip.h"
 #include "scene/gpu/filters.h"
 #include "scene/text/plain_text.h"
 #include "ui/tips/tips.h"
@@ -33,6 +35,25 @@ bool wordsFit(const QELabel& label, float width)
         from = to;
     }
     return label.textSize().width * static_cast<float>(longest) <= width * static_cast<float>(label.text().size());
+}
+
+bool hasButtonAt(const Node& node, Vec2 at)
+{
+    const auto* clip = dynamic_cast<const ClipRect*>(&node);
+    if (!node.visible() || (clip && !clip->containsWorld(at)))
+        return false;
+    if (const auto* button = dynamic_cast<const QEButton*>(&node))
+        return button->takesTouches() && button->containsWorld(at);
+    return std::ranges::any_of(node.children(), [at](const auto& child) { return hasButtonAt(*child, at); });
+}
+
+// Whether a finger that misses a button is right on another one of its view.
+bool isOnNeighbour(const Node& button, Vec2 at)
+{
+    const Node* view = &button;
+    while (view->parent() && !dynamic_cast<const BaseView*>(view))
+        view = view->parent();
+    return !button.containsWorld(at) && hasButtonAt(*view, at);
 }
 
 }
@@ -84,11 +105,13 @@ void QEButton::arrange()
 
 bool QEButton::touched(Touch& touch)
 {
-    const bool inside = containsWorld(touch.at(), options_.margin);
     if (touch.began()) {
+        if (isOnNeighbour(*this, touch.at()))
+            return false;
         press(true);
         return true;
     }
+    const bool inside = containsWorld(touch.at(), options_.margin);
     const bool wasPressed = pressed_;
     press(touch.moved() && inside);
     if (!touch.ended() || !inside || !wasPressed)

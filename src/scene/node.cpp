@@ -150,7 +150,7 @@ void Node::removeAllChildren()
         all.emplace_back(child.get());
     for (const auto& child : all)
         if (child)
-            child->removeSelf();
+            child->removeNow();
 }
 
 Node& Node::changeParent(Node& parent)

@@ -145,8 +145,7 @@ public:
 
     void show(const ViewArgs& args) override
     {
-        while (!children().empty())
-            children().back()->removeNow();
+        removeAllChildren();
         args.as<Make>()(*this);
     }
 };

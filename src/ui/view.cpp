@@ -56,8 +56,7 @@ void View::prepare()
 void View::buildFrom(const std::string& text, const std::string& file)
 {
     // What an attempt with a broken layout has left behind goes first.
-    while (!children().empty())
-        children().back()->removeNow();
+    removeAllChildren();
     endTies();
     panel_ = frame_ = nullptr;
     mask_ = nullptr;

@@ -114,6 +114,20 @@ TEST_F(NodeTest, mayTakeOthersAndItselfAlongWhenItLeaves)
         }
 }
 
+TEST_F(NodeTest, theOldChildrenAreNeverSeenBesideTheNew)
+{
+    auto& row = root.add<Node>();
+    const auto fill = [&row, this] {
+        row.removeAllChildren();
+        row.add<Node>();
+        told += std::to_string(row.children().size()) + " ";
+    };
+    fill();
+    row.schedule(fill, 0.1); // in the middle of a frame, as a gliding list does
+    pass(0.2);
+    EXPECT_EQ(took(), "1 1 1 ");
+}
+
 TEST_F(NodeTest, mayCloseItsWindowWhenItLeavesAndComeToTheFrontWhenItEnters)
 {
     auto window = std::make_unique<Node>();

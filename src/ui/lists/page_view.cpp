@@ -107,8 +107,7 @@ void QEPageBar::setMaxPage(int pages)
 {
     if (std::cmp_equal(pages, children().size()))
         return;
-    while (!children().empty())
-        children().back()->removeNow();
+    removeAllChildren();
     for (int i = 0; i < pages; ++i)
         add<Sprite>("page").pos(dotStep * (static_cast<float>(i) + 0.5f), dotStep / 2);
     size(dotStep * static_cast<float>(pages), dotStep);

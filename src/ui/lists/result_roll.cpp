@@ -22,8 +22,7 @@ void ResultRoll::play(std::vector<Entry> entries, std::function<void()> done)
 {
     entries_ = std::move(entries), done_ = std::move(done);
     stop(stepTag);
-    while (!content().children().empty())
-        content().children().back()->removeNow();
+    content().removeAllChildren();
     stack();
     scrollTo({});
     enableTouch(false);

@@ -69,8 +69,7 @@ bool checkPrice(Node& asker, Game& game, const Items& price, const Value& access
 
 void CostRow::show(Game& game, const Items& price, const Value& access)
 {
-    while (!children().empty())
-        children().back()->removeNow();
+    removeAllChildren();
     for (const bool currencies : {false, true})
         for (const auto& [id, need] : price)
             if (need > 0 && isCurrency(game, id) == currencies)

@@ -24,8 +24,7 @@ void ScoreBar::show(Score score)
     const bool others = score.boxes.size() != score_.boxes.size();
     score_ = std::move(score);
     if (others) {
-        while (!boxes_.children().empty())
-            boxes_.children().back()->removeNow();
+        boxes_.removeAllChildren();
         for (std::size_t place = 0; place < score_.boxes.size(); ++place)
             addBox(place);
     }

@@ -211,8 +211,7 @@ Node* DungeonMapDetail::onPage(const std::string& name) const
 void DungeonMapDetail::fillPage(ListRow& page, const Chapter& chapter)
 {
     const Size room = pages().size();
-    while (!page.children().empty())
-        page.children().back()->removeNow();
+    page.removeAllChildren();
     const auto stages = stagesOf(tables(), chapter);
     const StageRow* burning = lead_ ? lead_ : getCurFightStage(game.books, chapter);
     Scenery::Plan plan{.size = room,

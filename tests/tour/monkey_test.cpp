@@ -23,8 +23,22 @@ unsigned seed()
     return unsigned(std::stoul(fromShell("MONKEY_SEED", "1")));
 }
 
-// In rounds. After each the books must agree and the city be within reach; then some time passes, so that jobs end. The
-// next one begins at a place to which chance alone seldom leads.
+// One that shows something else than its condition says has missed a change.
+void expectTrueRedDots(Visit& visit)
+{
+    visit.wait(0.1);
+    Game& game = visit.game();
+    for (const RedDotRow& row : game.device.features.redDots) {
+        const Value answer = row.condition(game); // one for a single thing, or a map
+        for (const auto& [name, state] : answer.items())
+            EXPECT_EQ(game.redDots.state(row.id, name.empty() ? row.extId : name),
+                      state == true || state == 1 || state == "1")
+                << wordsOf(row.id)[std::size_t(row.id)] << ' ' << name;
+    }
+}
+
+// In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
+// passes, so that jobs end. The next one begins at a place to which chance alone seldom leads.
 void letLoose(Visit& visit)
 {
     constexpr int round = 500;
@@ -46,6 +60,7 @@ void letLoose(Visit& visit)
         visit.checkBooks();
         ASSERT_TRUE(monkey.goHome()) << "no way to the city at touch " << done << ", after\n" << monkey.trail();
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
+        expectTrueRedDots(visit);
         if (!visit.get<GuideMgr>().leads())
             visit.game().routes.goTo(farAway.at((seed() + unsigned(done / round)) % farAway.size()));
         expectNoFault(done);

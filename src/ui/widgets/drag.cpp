@@ -25,7 +25,7 @@ constexpr int pickUpTag = 4141;
 void QEDragItem::setDragObj(std::unique_ptr<Node> object)
 {
     if (object_)
-        object_->removeSelf();
+        object_->removeNow();
     object_ = {};
     if (!object || !box_ || !box_->parent())
         return;

@@ -144,7 +144,7 @@ void DungeonMainView::showStairs()
         if (key.starts_with("DG"))
             floors[lastNumberOf(key)] = &record;
     for (DungeonMonster* monster : std::exchange(monsters_, {}))
-        monster->removeSelf();
+        monster->removeNow();
     for (const auto& [number, record] : floors) {
         const auto floor = getLvInfo(tables(), climb().type, number, easiestClimb);
         if (!floor || monsters_.size() == TowerRun::floorsShown)

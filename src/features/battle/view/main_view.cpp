@@ -133,6 +133,7 @@ void BattleMainView::onEnter()
 
 void BattleMainView::onExit()
 {
+    game.device.music.loadBattleMusic({}); // the sounds of this one go
     game.stage.timeFactor(1);
     View::onExit();
 }

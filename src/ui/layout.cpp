@@ -116,18 +116,21 @@ private:
 
 }
 
-Layout::Layout(std::string_view text, std::string file) : text_(text), file_(std::move(file))
+Layout::Layout(std::string_view text, std::string file)
 {
     try {
-        head_ = Value::parse(text_);
+        sheet_ = std::make_shared<const Sheet>(file, Value::parse(text), std::string(text));
     } catch (const Value::parse_error& error) {
-        const auto line = std::ranges::count(std::string_view(text_).substr(0, error.byte), '\n') + 1;
-        throw DataError(fmt::format("{}:{}: {}", file_, line, error.what()));
+        const auto line = std::ranges::count(text.substr(0, error.byte), '\n') + 1;
+        throw DataError(fmt::format("{}:{}: {}", file, line, error.what()));
     }
-    if (!head_.is_object())
+    checkHead();
+}
+
+void Layout::checkHead() const
+{
+    if (!head().is_object())
         refuse("", "a layout is a record");
-    if (head_.contains("children") && !head_["children"].is_array())
-        refuse("/children", "children are a list");
     try {
         sizeIn({});
     } catch (const std::exception& error) {
@@ -137,13 +140,14 @@ Layout::Layout(std::string_view text, std::string file) : text_(text), file_(std
 
 void Layout::refuse(const std::string& path, std::string_view why) const
 {
-    throw DataError(fmt::format("{}:{}: {}", file_, LineFinder(text_).find(path), why));
+    const int line = sheet_->text.empty() ? 1 : LineFinder(sheet_->text).find(path);
+    throw DataError(fmt::format("{}:{}: {}", sheet_->file, line, why));
 }
 
 Size Layout::sizeIn(Size room) const
 {
-    const auto size = head_.find("size");
-    if (size == head_.end())
+    const auto size = head().find("size");
+    if (size == head().end())
         return {};
     const auto [width, height] = readPair(*size);
     return {width.in(room.width), height.in(room.height)};
@@ -151,19 +155,28 @@ Size Layout::sizeIn(Size room) const
 
 void Layout::addTo(Node& parent)
 {
-    addAll(parent, head_.value("children", Value::array()), "");
+    addAll(parent, head(), "");
     arrange();
 }
 
-void Layout::addAll(Node& parent, const Value& parts, const std::string& path)
+void Layout::addAll(Node& parent, const Value& whole, const std::string& path)
 {
-    for (std::size_t i = 0; i < parts.size(); ++i)
-        add(parent, parts[i], path + "/children/" + std::to_string(i));
+    const auto parts = whole.find("children");
+    if (parts == whole.end())
+        return;
+    if (!parts->is_array())
+        refuse(path + "/children", "children are a list");
+    for (std::size_t i = 0; i < parts->size(); ++i)
+        add(parent, (*parts)[i], path + "/children/" + std::to_string(i));
 }
 
 void Layout::add(Node& parent, const Value& part, const std::string& path)
 {
-    static const auto common = layout::fieldNames<PartOptions>();
+    static const auto common = [] {
+        auto names = layout::fieldNames<PartOptions>();
+        names.emplace("children");
+        return names;
+    }();
     if (!part.is_object())
         refuse(path, "a part is a record");
     // A word can be a kind here and an option there: { "button": "buy", "icon": "gem" } is a button.
@@ -205,15 +218,15 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
         Node& node = parent.addChild(std::move(made), options.z);
         placed.node = node;
         placed_.push_back(std::move(placed));
-        if (!options.children.empty())
-            addAll(kind.room ? kind.room(node) : node, part.at("children"), path);
+        addAll(kind.room ? kind.room(node) : node, part, path);
     } catch (const DataError& error) {
-        if (std::string_view(error.what()).starts_with(file_ + ":"))
+        if (std::string_view(error.what()).starts_with(sheet_->file + ":"))
             throw;
         // A list knows its row only as a record, so the line of a fault in it is looked for here.
-        const Value::json_pointer rowParts("/row/children");
-        if (Node row; own.contains(rowParts) && own[rowParts].is_array())
-            addAll(row, own[rowParts], path + "/row");
+        if (const auto row = own.find("row"); row != own.end() && row->is_object()) {
+            Node room;
+            addAll(room, *row, path + "/row");
+        }
         refuse(path, error.what());
     } catch (const std::exception& error) {
         refuse(path, error.what());

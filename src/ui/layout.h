@@ -39,7 +39,6 @@ struct PartOptions {
     bool cover = false; // grows in its own shape until it covers its parent
     int z = 0;
     bool visible = true;
-    std::vector<Value> children;
 
     static void fields(auto& f)
     {
@@ -52,7 +51,6 @@ struct PartOptions {
         f("cover", &PartOptions::cover);
         f("z", &PartOptions::z);
         f("visible", &PartOptions::visible);
-        f("children", &PartOptions::children);
     }
 };
 
@@ -103,9 +101,14 @@ class Layout
 public:
     // Reads the text of a layout file. A wrong one throws DataError with the file, the line and the reason.
     Layout(std::string_view text, std::string file);
+    // The one that another layout holds: the row of a list.
+    static Layout within(const Value& head) { return Layout(std::make_shared<const Sheet>("row", head)); }
+
+    // The same parts for another room, without reading the file again.
+    Layout again() const { return Layout(sheet_); }
 
     // What the file says beside its parts: the frame, the title.
-    const Value& head() const { return head_; }
+    const Value& head() const { return sheet_->head; }
 
     // The size that the file asks for the whole, which may follow the room it gets; nothing when it says none.
     Size sizeIn(Size room) const;
@@ -116,6 +119,11 @@ public:
     void arrange();
 
 private:
+    struct Sheet {
+        std::string file;
+        Value head;
+        std::string text = {}; // none for a part of another file
+    };
     struct Placed {
         Weak<Node> node;
         Measure x, y, width, height;
@@ -123,13 +131,13 @@ private:
         Size cover; // its own size, when it covers its parent
     };
 
+    explicit Layout(std::shared_ptr<const Sheet> sheet) : sheet_(std::move(sheet)) { checkHead(); }
+    void checkHead() const;
     void addAll(Node& parent, const Value& parts, const std::string& path);
     void add(Node& parent, const Value& part, const std::string& path);
     [[noreturn]] void refuse(const std::string& path, std::string_view why) const;
 
-    std::string text_;
-    std::string file_;
-    Value head_;
+    std::shared_ptr<const Sheet> sheet_;
     std::vector<Placed> placed_;
 };
 

@@ -58,19 +58,18 @@ QEScrollList::QEScrollList(const Options& options)
     : UIScrollView({.direction = options.direction, .bounce = options.bounce, .bar = options.bar}),
       gap_{options.gap[0], options.gap[1]}, fit_(options.fit)
 {
-    auto tryLayout = [this](const std::string& text, const std::string& file) {
-        Node room;
-        Layout(text, file).addTo(room);
-        rowText_ = text;
-        rowFile_ = file;
+    // The first row shows whether the layout is good.
+    auto tryLayout = [this](Layout layout) {
+        rowLayout_ = std::move(layout);
+        spare_.push_back(makeRow());
         return true;
     };
     if (options.row.is_string()) {
         const std::string file = "layouts/" + options.row.get<std::string>() + ".json";
-        if (!Device::current().packs.load(file, [&](const std::string& text) { return tryLayout(text, file); }))
+        if (!Device::current().packs.load(file, [&](const std::string& text) { return tryLayout({text, file}); }))
             throw DataError(fmt::format("there is no good layout {}", file));
     } else if (!options.row.is_null()) {
-        tryLayout(options.row.dump(), "row");
+        tryLayout(Layout::within(options.row));
     }
     setScrollEnabled(!fit_);
 }
@@ -343,8 +342,8 @@ std::unique_ptr<ListRow> QEScrollList::makeRow()
 {
     auto row = std::make_unique<ListRow>();
     row->anchor(0, 0);
-    if (!rowText_.empty()) {
-        row->layout_ = std::make_unique<Layout>(rowText_, rowFile_);
+    if (rowLayout_) {
+        row->layout_ = std::make_unique<Layout>(rowLayout_->again());
         fitRow(*row);
         row->layout_->addTo(*row);
     }

@@ -155,7 +155,7 @@ private:
     // A size or way as (along, across) and back.
     Vec2 turned(Vec2 v) const { return vertical() ? Vec2{v.y, v.x} : v; }
 
-    std::string rowText_, rowFile_;
+    std::optional<Layout> rowLayout_;
     Vec2 gap_;
     bool fit_;
     Source source_;

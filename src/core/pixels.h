@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/workers.h"
+
 #include <cstdint>
 #include <span>
 #include <string>
@@ -8,8 +10,8 @@
 namespace vq
 {
 
-// Pixels, four bytes each, in a file that is unpacked at a gigabyte a second: what the player has just tapped for must
-// be there with the next frame. It is a plain zstd file, whose first part tells the size and is skipped by others.
+// Pixels, four bytes each, in a file that several threads unpack together: what the player has just tapped for must be
+// there with the next frame. It is a plain zstd file, whose first part tells the size and is skipped by others.
 std::string packPixels(std::span<const std::uint8_t> rgba, int width, int height);
 
 bool arePackedPixels(std::string_view file);
@@ -23,6 +25,6 @@ struct PixelSize {
 PixelSize sizeOfPixels(std::string_view file);
 
 // Throws DataError unless the file holds exactly so many.
-void unpackPixels(std::string_view file, std::span<std::uint8_t> rgba);
+void unpackPixels(std::string_view file, std::span<std::uint8_t> rgba, Workers& workers);
 
 }

@@ -1,9 +1,15 @@
 #include "core/workers.h"
 
 #include <algorithm>
+#include <atomic>
 
 namespace vq
 {
+
+namespace
+{
+constexpr std::size_t mostHelpers = 3; // a phone has no more fast cores to spare
+}
 
 Workers::Workers(unsigned threads)
 {
@@ -29,8 +35,38 @@ void Workers::start(Owner& owner, std::function<void()> job, std::function<void(
     {
         const std::lock_guard lock(mutex_);
         waiting_.push_back({std::move(job), replies_.back().get()});
+        ++given_;
     }
     wake_.notify_one();
+}
+
+void Workers::together(std::size_t count, FunctionRef<void(std::size_t)> job)
+{
+    struct Share {
+        std::atomic<std::size_t> next = 0, done = 0;
+    };
+    const auto share = std::make_shared<Share>();
+    // Who comes late finds nothing left, and must not touch the job: it may be gone.
+    const auto help = [share, count, job] {
+        for (std::size_t i; (i = share->next++) < count;) {
+            job(i);
+            ++share->done;
+        }
+    };
+    const std::size_t helpers = count > 0 ? std::min({count - 1, threads_.size(), mostHelpers}) : 0;
+    if (helpers > 0) {
+        {
+            const std::lock_guard lock(mutex_);
+            waiting_.insert(waiting_.begin(), helpers, Task{help, nullptr});
+            ++given_;
+        }
+        for (std::size_t i = 0; i < helpers; ++i)
+            wake_.notify_one();
+    }
+    help();
+    // What is left is under way, and done sooner than a thread falls asleep and wakes.
+    while (share->done < count)
+        std::this_thread::yield();
 }
 
 void Workers::work()
@@ -40,16 +76,28 @@ void Workers::work()
         wake_.wait(lock, [this] { return ending_ || !waiting_.empty(); });
         if (ending_)
             return;
-        {
-            const Task task = std::move(waiting_.front());
-            waiting_.pop_front();
-            lock.unlock();
-            guard("worker", task.job);
-            lock.lock();
+        const Task task = std::move(waiting_.front());
+        waiting_.pop_front();
+        const unsigned given = given_;
+        lock.unlock();
+        guard("worker", task.job);
+        if (!task.reply)
+            stayAwake(given);
+        lock.lock();
+        if (task.reply) {
             ready_.push_back(task.reply);
+            finished_.notify_all();
         }
-        finished_.notify_all();
     }
+}
+
+// The pages of a window follow each other closely, and to wake a thread takes as long as to unpack a part of one.
+void Workers::stayAwake(unsigned given) const
+{
+    constexpr std::chrono::microseconds patience(1000);
+    const auto began = std::chrono::steady_clock::now();
+    while (given_ == given && std::chrono::steady_clock::now() - began < patience)
+        std::this_thread::yield();
 }
 
 void Workers::deliver()

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "core/errors.h"
+#include "core/function_ref.h"
 #include "core/owner.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -36,6 +38,10 @@ public:
             [result, done = std::move(done)]() mutable { done(std::move(*result)); });
     }
 
+    // Does job(0) to job(count - 1), which may not throw, on this thread and on those that have nothing else to do. Any
+    // thread may ask for it. It takes part itself, so it never waits for one that is busy.
+    void together(std::size_t count, FunctionRef<void(std::size_t)> job);
+
     // Hands out the finished results; called on the game thread once a frame.
     void deliver();
     // Hands out results as they come until nothing is left to do, for tests and loading without a screen.
@@ -50,17 +56,19 @@ private:
     };
     struct Task {
         std::function<void()> job;
-        Reply* reply;
+        Reply* reply; // none when nobody waits for it
     };
 
     void start(Owner& owner, std::function<void()> job, std::function<void()> done);
     void work();
+    void stayAwake(unsigned given) const;
 
     std::vector<std::unique_ptr<Reply>> replies_;
     std::mutex mutex_;
     std::condition_variable wake_, finished_;
     std::deque<Task> waiting_;
     std::vector<Reply*> ready_;
+    std::atomic<unsigned> given_ = 0; // grows with each new task
     bool ending_ = false;
     std::vector<std::thread> threads_;
 };

@@ -16,10 +16,10 @@ constexpr double patience = 30;
 constexpr std::size_t mostLately = 8 << 20; // bytes
 
 // A broken picture is nobody's fault here: it counts as none.
-std::optional<Image> tryRead(const std::string& bytes)
+std::optional<Image> tryRead(const std::string& bytes, Workers& workers)
 {
     try {
-        Image image = readForeignImage(bytes, longestSide);
+        Image image = readForeignImage(bytes, longestSide, workers);
         addHalf(image);
         return image;
     } catch (const DataError&) {
@@ -50,8 +50,8 @@ void ServerPictures::get(Owner& owner, const std::string& url, Done done)
         return;
     workers_.run(
         own_,
-        [file = fileOf(url)] {
-            return std::filesystem::exists(file) ? tryRead(readFile(file)) : std::optional<Image>();
+        [this, file = fileOf(url)] {
+            return std::filesystem::exists(file) ? tryRead(readFile(file), workers_) : std::optional<Image>();
         },
         [this, url](const std::optional<std::optional<Image>>& kept) {
             if (kept && *kept)
@@ -71,8 +71,8 @@ void ServerPictures::fetch(const std::string& url)
         }
         workers_.run(
             own_,
-            [file = fileOf(url), bytes = reply.body] {
-                std::optional<Image> image = tryRead(bytes);
+            [this, file = fileOf(url), bytes = reply.body] {
+                std::optional<Image> image = tryRead(bytes, workers_);
                 if (image)
                     guard("picture", [&] { replaceFile(file, bytes); });
                 return image;

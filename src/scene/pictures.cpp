@@ -15,8 +15,9 @@ namespace
 Pictures* currentPictures = nullptr;
 
 constexpr const char* fallback = "default";
-constexpr std::size_t mostBytes = 150 << 20;        // beyond which what closed windows have left behind makes room
+constexpr std::size_t mostBytes = 140 << 20;        // beyond which what closed windows have left behind makes room
 constexpr std::size_t mostAhead = 130 << 20;        // so that a window still finds room
+constexpr std::size_t mostInWindow = 24 << 20;      // what most windows need to unpack their pictures and show them
 constexpr std::size_t mostWhileLoading = 130 << 20; // with what is being unpacked
 constexpr int largestAtlas = 2048;                  // pixels a side: what every phone can draw from
 constexpr int mostFrames = 10000;
@@ -252,7 +253,7 @@ std::shared_ptr<const Puppet> Pictures::puppet(std::string_view name)
 Image Pictures::decode(const Unpacking& atlas) const
 {
     auto image = packs_.load(atlas.file, [this](const std::string& bytes) {
-        return (unseen_ ? measureImage : readForeignImage)(bytes, largestAtlas);
+        return unseen_ ? measureImage(bytes, largestAtlas) : readForeignImage(bytes, largestAtlas, workers_);
     });
     if (!image)
         throw DataError(fmt::format("the atlas {} can't be read", atlas.file));
@@ -264,12 +265,14 @@ Image Pictures::decode(const Unpacking& atlas) const
 bool Pictures::load(Atlas& atlas)
 {
     atlas.awaited = false;
+    atlas.asked = ++asked_;
     if (atlas.texture || atlas.broken)
         return !atlas.broken;
     makeRoom(atlas.bytes);
     const auto unpacking = begin(atlas);
     unpack(*unpacking);
     finish(atlas, *unpacking);
+    keepMemoryWarm();
     return !atlas.broken;
 }
 
@@ -349,6 +352,21 @@ void Pictures::loadAhead(Owner& owner, const std::vector<std::string>& names)
     unpackMore(owner, preload);
 }
 
+// What a window has taken is there again for the next one, soon after the frame in which it opened.
+void Pictures::keepMemoryWarm()
+{
+    if (unseen_ || std::exchange(isWarming_, true))
+        return;
+    const auto warm = [this](std::optional<bool>) {
+        // The fuller it is, the more the next window will take over from closed ones.
+        const std::size_t room = std::min(mostInWindow, mostBytes + mostInWindow / 3 - std::min(mostBytes, bytes()));
+        workers_.run(
+            work_, [room] { return warmMemory(room), true; }, [this](std::optional<bool>) { isWarming_ = false; });
+    };
+    workers_.run(
+        work_, [] { return true; }, warm);
+}
+
 // Unpacking takes twice the memory of the texture that comes of it. So the more is there already, the fewer atlases are
 // unpacked side by side.
 void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
@@ -362,7 +380,7 @@ void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
         if (preload->unpacking > 0 && this->bytes() + 2 * (preload->unpacking + atlas->bytes) > most)
             return;
         if (preload->isAhead && this->bytes() + atlas->bytes > mostAhead)
-            return;
+            break;
         preload->waiting.pop_back();
         const std::size_t bytes = atlas->bytes;
         preload->unpacking += bytes;
@@ -379,11 +397,14 @@ void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
                 preload->progress(++preload->done, preload->total);
             });
     }
+    if (preload->isAhead && preload->unpacking == 0)
+        keepMemoryWarm();
 }
 
 void Pictures::releaseUnused(std::string_view atlas)
 {
-    release([&](std::string_view page, const Atlas&) { return atlas.empty() || means(atlas, page); });
+    for (Atlas* each : unused(atlas))
+        each->texture.reset();
 }
 
 void Pictures::clearOut()
@@ -393,20 +414,23 @@ void Pictures::clearOut()
         returnMemory();
 }
 
-// A scene that is being built has yet to show most of what was loaded for it.
+// A scene that is being built has yet to show most of what was loaded for it. Of the others those go first that nobody
+// has asked for in a long time.
 void Pictures::makeRoom(std::size_t more)
 {
     std::size_t needed = bytes() + more;
     if (needed <= mostBytes)
         return;
-    release([&](std::string_view, const Atlas& each) {
-        const bool goes = needed > mostBytes && !each.awaited;
-        needed -= goes ? each.bytes : 0;
-        return goes;
-    });
+    std::vector<Atlas*> going = unused();
+    std::erase_if(going, [](const Atlas* atlas) { return atlas->awaited; });
+    std::ranges::sort(going, {}, &Atlas::asked);
+    for (std::size_t i = 0; i < going.size() && needed > mostBytes; ++i) {
+        needed -= going[i]->bytes;
+        going[i]->texture.reset();
+    }
 }
 
-void Pictures::release(FunctionRef<bool(std::string_view page, const Atlas&)> which)
+std::vector<Pictures::Atlas*> Pictures::unused(std::string_view atlas)
 {
     for (auto& [name, animation] : animations_)
         if (animation.frames.use_count() == 1)
@@ -417,9 +441,11 @@ void Pictures::release(FunctionRef<bool(std::string_view page, const Atlas&)> wh
     const auto kept = [this](std::string_view page) {
         return std::ranges::any_of(kept_, [&](const std::string& name) { return means(name, page); });
     };
+    std::vector<Atlas*> found;
     for (auto& [page, each] : atlases_)
-        if (each.texture.use_count() == 1 && !kept(page) && which(page, each))
-            each.texture.reset();
+        if (each.texture.use_count() == 1 && (atlas.empty() || means(atlas, page)) && !kept(page))
+            found.push_back(&each);
+    return found;
 }
 
 std::size_t Pictures::bytes() const

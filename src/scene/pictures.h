@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/function_ref.h"
 #include "core/packs.h"
 #include "core/resource_usage.h"
 #include "core/workers.h"
@@ -92,7 +91,8 @@ private:
         std::shared_ptr<const Texture> texture;
         std::weak_ptr<Unpacking> unpacking;
         bool broken = false;
-        bool awaited = false; // loaded ahead, and nobody has shown it yet
+        bool awaited = false;    // loaded ahead, and nobody has shown it yet
+        std::uint64_t asked = 0; // when it was asked for last, counted in such questions
     };
     struct Preload;
     struct Entry {
@@ -105,11 +105,12 @@ private:
     const Entry* find(std::string_view name) const;
     bool load(Atlas& atlas);
     void makeRoom(std::size_t more);
-    void release(FunctionRef<bool(std::string_view page, const Atlas&)> which);
+    std::vector<Atlas*> unused(std::string_view atlas = {});
     static std::shared_ptr<Unpacking> begin(Atlas& atlas);
     Image decode(const Unpacking& atlas) const;
     void unpack(Unpacking& unpacking) const;
     void finish(Atlas& atlas, Unpacking& unpacked);
+    void keepMemoryWarm();
     std::vector<Atlas*> atlasesOf(const std::vector<std::string>& names);
     void unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload);
 
@@ -132,6 +133,9 @@ private:
         std::shared_ptr<const Puppet> puppet; // once it was asked for
     };
     std::map<std::string, PuppetEntry, std::less<>> puppets_;
+    std::uint64_t asked_ = 0;
+    bool isWarming_ = false;
+    Owner work_; // of the other threads that nobody else waits for
     std::set<std::string, std::less<>> missing_;
 };
 

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <atomic>
 
 namespace vq
@@ -34,6 +36,27 @@ TEST(Workers, everyJobHasOneOutcomeOnTheGameThread)
     EXPECT_EQ(failed, 4);
     EXPECT_EQ(sum, 5050 - 550 - (1 + 26 + 51 + 76));
     EXPECT_EQ(log.faults(), 4);
+}
+
+// Also when all are busy with work that they share themselves.
+TEST(Workers, whatIsDoneTogetherIsDoneOnceAndToTheEnd)
+{
+    Workers workers(3);
+    Owner scene;
+    std::array<std::array<std::atomic<int>, 500>, 9> done{};
+    const auto share = [&](std::size_t job) {
+        workers.together(500, [&, job](std::size_t i) { ++done[job][i]; });
+        return std::ranges::count_if(done[job], [](const auto& times) { return times == 1; });
+    };
+    std::vector<std::ptrdiff_t> complete;
+    for (std::size_t job = 1; job < done.size(); ++job)
+        workers.run(
+            scene, [&share, job] { return share(job); },
+            [&](std::optional<std::ptrdiff_t> count) { complete.push_back(count.value_or(0)); });
+    complete.push_back(share(0));
+    workers.together(0, [](std::size_t) { FAIL(); });
+    workers.finish();
+    EXPECT_EQ(complete, std::vector<std::ptrdiff_t>(done.size(), 500));
 }
 
 }

@@ -88,7 +88,7 @@ TEST_F(PicturesTest, aPictureOfAnySizeBringsItsPixels)
         ASSERT_TRUE(savePng(folder.path() / "any.png", width, height, rgba));
         const std::string where = fmt::format("{} x {}", width, height);
 
-        Image image = readForeignImage(readFile(folder.path() / "any.png"), 8);
+        Image image = readForeignImage(readFile(folder.path() / "any.png"), 8, workers);
         addHalf(image);
         EXPECT_EQ(image.half.size(), static_cast<std::size_t>((width / 2) * (height / 2) * 4)) << where;
         EXPECT_TRUE(image.half.empty() || image.half[0] == 40) << where;

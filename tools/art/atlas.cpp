@@ -18,7 +18,7 @@ namespace
 
 constexpr int largestPage = 2048;
 constexpr int border = 1; // pixels around each picture that repeat its edge, so that neighbours don't bleed in
-constexpr int laying = 5; // raised when pictures are laid in another way, so that no atlas stays as it was
+constexpr int laying = 6; // raised when pictures are laid in another way, so that no atlas stays as it was
 
 // The pixels that a picture takes with its border. They are even: the game also draws from the page at half its size,
 // and no pixel of that may belong to two pictures.

@@ -136,7 +136,8 @@ Surface readPicture(const std::filesystem::path& path)
         const PixelSize size = sizeOfPixels(file);
         Surface surface = newSurface(size.width, size.height);
         const std::span pixels(cairo_image_surface_get_data(surface.get()), size.bytes());
-        unpackPixels(file, pixels);
+        Workers alone(0);
+        unpackPixels(file, pixels, alone);
         swapRedAndBlue(pixels);
         cairo_surface_mark_dirty(surface.get());
         return surface;

@@ -48,10 +48,10 @@ int main(int count, char** words)
     using namespace vq;
 #ifdef __GLIBC__
     // A scene's large pictures go back to the system at once; by default the allocator learns to keep such blocks, and
-    // each thread does so for itself. What a window's small ones took is used again, since new memory takes longer than
+    // each thread does so for itself. What a window's pictures took is used again, since new memory takes longer than
     // the pictures themselves.
-    mallopt(M_MMAP_THRESHOLD, 2 << 20);
-    mallopt(M_TRIM_THRESHOLD, 8 << 20);
+    mallopt(M_MMAP_THRESHOLD, 6 << 20);
+    mallopt(M_TRIM_THRESHOLD, 32 << 20);
     mallopt(M_TOP_PAD, 16 << 20);
     mallopt(M_ARENA_MAX, 1);
 #endif

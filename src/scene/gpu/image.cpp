@@ -19,14 +19,24 @@ namespace
 // Each pixel the mean of four. An odd last row or column has no part in it.
 std::vector<std::uint8_t> halved(const std::uint8_t* rgba, int width, int height)
 {
+    const std::size_t across = static_cast<std::size_t>(width / 2), down = static_cast<std::size_t>(height / 2);
+    std::vector<std::uint8_t> half(across * down * 4);
     const std::size_t row = static_cast<std::size_t>(width) * 4;
-    const std::size_t halfRow = row / 8 * 4;
-    std::vector<std::uint8_t> half(halfRow * static_cast<std::size_t>(height / 2));
-    const std::uint8_t* from = rgba;
-    for (std::uint8_t* to = half.data(); to < half.data() + half.size(); to += halfRow, from += 2 * row)
-        for (std::size_t i = 0; i < halfRow; ++i) {
-            const std::uint8_t* four = from + i + i / 4 * 4;
-            to[i] = static_cast<std::uint8_t>((four[0] + four[4] + four[row] + four[row + 4] + 2) / 4);
+    const auto pixel = [](const std::uint8_t* at) {
+        std::uint32_t value = 0;
+        return std::memcpy(&value, at, 4), value;
+    };
+    // Two of the four parts at a time, each with room above it for its sum.
+    constexpr std::uint32_t parts = 0xff00ff, rounding = 0x20002;
+    for (std::size_t y = 0; y < down; ++y)
+        for (std::size_t x = 0; x < across; ++x) {
+            const std::uint8_t* const from = rgba + y * 2 * row + x * 8;
+            const std::uint32_t a = pixel(from), b = pixel(from + 4), c = pixel(from + row), d = pixel(from + row + 4);
+            const std::uint32_t even = (a & parts) + (b & parts) + (c & parts) + (d & parts) + rounding;
+            const std::uint32_t odd =
+                (a >> 8 & parts) + (b >> 8 & parts) + (c >> 8 & parts) + (d >> 8 & parts) + rounding;
+            const std::uint32_t mean = (even >> 2 & parts) | (odd >> 2 & parts) << 8;
+            std::memcpy(&half[(y * across + x) * 4], &mean, 4);
         }
     return half;
 }
@@ -49,11 +59,11 @@ bool isWebp(std::string_view bytes)
 }
 
 // What our own atlases are packed in when a tap has to wait for them.
-Image readPixels(std::string_view bytes)
+Image readPixels(std::string_view bytes, Workers& workers)
 {
     const PixelSize size = sizeOfPixels(bytes);
     const std::shared_ptr<std::uint8_t[]> rgba(new std::uint8_t[size.bytes()]); // not cleared first
-    unpackPixels(bytes, {rgba.get(), size.bytes()});
+    unpackPixels(bytes, {rgba.get(), size.bytes()}, workers);
     return {size.width, size.height, {rgba, rgba.get()}};
 }
 
@@ -123,11 +133,22 @@ void returnMemory()
 #endif
 }
 
+void warmMemory(std::size_t bytes)
+{
+    constexpr std::size_t block = 1 << 20, page = 4096;
+    std::vector<std::unique_ptr<volatile std::uint8_t[]>> blocks;
+    for (std::size_t warm = 0; warm < bytes; warm += block) {
+        blocks.emplace_back(new volatile std::uint8_t[block]);
+        for (std::size_t at = 0; at < block; at += page)
+            blocks.back()[at] = 0;
+    }
+}
+
 // An atlas takes megabytes, so its pixels stay where they were unpacked.
-Image readImage(std::string_view bytes)
+Image readImage(std::string_view bytes, Workers& workers)
 {
     if (arePackedPixels(bytes))
-        return readPixels(bytes);
+        return readPixels(bytes, workers);
     if (isWebp(bytes))
         return readWebp(bytes);
     std::shared_ptr<SDL_Surface> surface(
@@ -158,10 +179,10 @@ Image measureImage(std::string_view bytes, int longestSide)
     return {claim.width, claim.height};
 }
 
-Image readForeignImage(std::string_view bytes, int longestSide)
+Image readForeignImage(std::string_view bytes, int longestSide, Workers& workers)
 {
     measureImage(bytes, longestSide);
-    return readImage(bytes);
+    return readImage(bytes, workers);
 }
 
 }

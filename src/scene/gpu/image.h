@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/workers.h"
 #include "scene/gpu/texture.h"
 
 namespace vq
@@ -19,12 +20,15 @@ std::shared_ptr<const Texture> upload(const Image& image);
 // Gives what many textures took back to the system, now that they are gone. It takes some milliseconds.
 void returnMemory();
 
+// Has the system fill in memory that the next pictures will use: that takes longer than to unpack them. Any thread may.
+void warmMemory(std::size_t bytes);
+
 // Reads a picture file; any thread may. Throws when there is no picture in it.
-Image readImage(std::string_view bytes);
+Image readImage(std::string_view bytes, Workers& workers);
 
 // The same for a file from anywhere: a WebP, PNG or JPEG picture of at most so many pixels a side. A small file can
 // claim to hold more than the memory has, so its size is looked at first.
-Image readForeignImage(std::string_view bytes, int longestSide);
+Image readForeignImage(std::string_view bytes, int longestSide, Workers& workers);
 
 // Only the size of such a file.
 Image measureImage(std::string_view bytes, int longestSide);

@@ -2,14 +2,13 @@
 
 #include "core/errors.h"
 #include "core/log.h"
+#include "scene/text/glyph_outline.h"
 #include "scene/text/plain_text.h"
 
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
-#include FT_GLYPH_H
 #include FT_OUTLINE_H
-#include FT_STROKER_H
 #include <hb.h>
 #include <unicode/ubidi.h>
 #include <unicode/uscript.h>
@@ -101,7 +100,6 @@ struct Fonts::Parts {
 
     std::unique_ptr<FcConfig, Freed<FcConfigDestroy>> config;
     std::unique_ptr<FT_LibraryRec_, Freed<FT_Done_FreeType>> library;
-    std::unique_ptr<FT_StrokerRec_, Freed<FT_Stroker_Done>> stroker;
     std::vector<Font> fonts;
     std::array<Chain, faces.size()> chains;
     std::optional<std::uint16_t> emojiFont; // found when the first one is written
@@ -144,9 +142,6 @@ Fonts::Parts::Parts() : config(FcInitLoadConfigAndFonts())
     FT_Library made = nullptr;
     require(FT_Init_FreeType(&made) == 0, "the font library doesn't start");
     library.reset(made);
-    FT_Stroker pen = nullptr;
-    require(FT_Stroker_New(made, &pen) == 0, "the font library gives no pen");
-    stroker.reset(pen);
     for (std::size_t i = 0; i < faces.size(); ++i) {
         chains[i].own = match(faces[i]);
         fonts[chains[i].own].scale = ownScale;
@@ -402,26 +397,27 @@ Fonts::Image Fonts::Parts::paint(const Glyph& glyph, int size, float outline, in
     if (font.paintedSize != size)
         FT_Set_Char_Size(face, 0, size, 72, 72);
     font.paintedSize = size;
-    FT_Glyph drawn = nullptr;
     if (FT_Load_Glyph(face, glyph.index, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) != 0)
         return {};
     if (font.thin)
         FT_Outline_Embolden(&face->glyph->outline, size / 24);
     FT_Outline_Translate(&face->glyph->outline, shift * 16, 0);
-    if (FT_Get_Glyph(face->glyph, &drawn) != 0)
+    if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_NORMAL) != 0)
         return {};
-    if (outline > 0) {
-        FT_Stroker_Set(stroker.get(), static_cast<FT_Fixed>(outline * 64), FT_STROKER_LINECAP_ROUND,
-                       FT_STROKER_LINEJOIN_ROUND, 0);
-        FT_Glyph_StrokeBorder(&drawn, stroker.get(), false, true);
-    }
-    Image image;
-    if (FT_Glyph_To_Bitmap(&drawn, FT_RENDER_MODE_NORMAL, nullptr, true) == 0) {
-        const auto* const bitmap = reinterpret_cast<FT_BitmapGlyph>(drawn);
-        image = place(bitmap->bitmap, bitmap->left, bitmap->top, 1);
-    }
-    FT_Done_Glyph(drawn);
-    return image;
+    const FT_GlyphSlot slot = face->glyph;
+    FT_Bitmap letter = slot->bitmap;
+    if (outline <= 0 || letter.width == 0)
+        return place(letter, slot->bitmap_left, slot->bitmap_top, 1);
+    Coverage drawn{static_cast<int>(letter.width), static_cast<int>(letter.rows), {}};
+    for (unsigned y = 0; y < letter.rows; ++y)
+        drawn.parts.insert(drawn.parts.end(), letter.buffer + y * static_cast<unsigned>(letter.pitch),
+                           letter.buffer + y * static_cast<unsigned>(letter.pitch) + letter.width);
+    const int margin = marginOf(outline);
+    Coverage grown = outlined(drawn, outline, margin);
+    letter.width = static_cast<unsigned>(letter.pitch = grown.width);
+    letter.rows = static_cast<unsigned>(grown.height);
+    letter.buffer = grown.parts.data();
+    return place(letter, slot->bitmap_left - margin, slot->bitmap_top + margin, 1);
 }
 
 // Brings a bitmap into the atlas, white where it has no colours of its own. Each pixel is the mean of those it covers.

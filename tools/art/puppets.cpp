@@ -312,10 +312,11 @@ json Puppets::figureRow(const Parameters& figure) const
     }
 
     const json& stance = stances_.at(figure.at("stance"));
+    const bool onlyStands = figure.contains("only") || figure.contains("stands");
     for (auto& [name, own] : stance.items()) {
         const std::string instead = told(figure, name + "_move"), frames = told(figure, name + "_frames");
         const json& move = instead.empty() ? own : stance.at(instead);
-        if (name != "rest" && (name == "stand" || !figure.contains("only")))
+        if (name != "rest" && (name == "stand" || !onlyStands))
             row["moves"][name] =
                 moveRow(move, stance["rest"], frames.empty() ? move.at("frames").get<int>() : std::stoi(frames));
     }

@@ -46,6 +46,15 @@ TEST_F(ChoiceTest, TabsThatDontFitScrollToTheChosenOne)
     tabs.setSelectIndex(2);
     pass(0.3);
     EXPECT_NEAR(tabs.getBtnByIndex(2)->worldBounds().right(), 200, 0.1);
+
+    // A window that finds the tapped one locked stays with the one before.
+    tabs.setSelectIndex(0);
+    pass(0.3);
+    tabs.onTabClicked(*game, [&](int) { tabs.setSelectIndex(0); });
+    game->stage.tap({190, 20});
+    pass(0.3);
+    EXPECT_EQ(tabs.getSelectIndex(), 0);
+    EXPECT_NEAR(tabs.getBtnByIndex(0)->worldBounds().x, 0, 0.1);
 }
 
 TEST_F(ChoiceTest, ALongTabMakesTheOthersShorterBeforeAnyLeavesTheStrip)

@@ -126,6 +126,7 @@ void QETabBar::choose(int index, bool tell)
         return;
     // In the middle, with its neighbours beside it, the player sees that there are more.
     const Vec2 fromTop{tab->pos().x, strip_.content().size().height - tab->pos().y};
+    strip_.scrollTo(strip_.scrolled()); // it may still be on its way to another, which a tap found locked
     strip_.scrollTo(fromTop - size().vec() * 0.5f, stage() ? 0.2 : 0);
     if (!tell)
         return;

@@ -79,6 +79,9 @@ TEST_F(WidgetTest, APressCountsOnlyWhereItBeganAndEnds)
     for (const float x : {99, 101, 103, 210})
         stage.tap({x, 25});
     EXPECT_EQ(std::exchange(heard, {}), "click neighbour neighbour neighbour ");
+    neighbour.setIsEnabled(false);
+    stage.tap({103, 25});
+    EXPECT_EQ(heard, "") << "nor where that one is disabled";
     neighbour.removeNow();
 
     // Reading about a button doesn't press it.

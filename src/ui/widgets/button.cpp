@@ -43,11 +43,12 @@ bool hasButtonAt(const Node& node, Vec2 at)
     if (!node.visible() || (clip && !clip->containsWorld(at)))
         return false;
     if (const auto* button = dynamic_cast<const QEButton*>(&node))
-        return button->takesTouches() && button->containsWorld(at);
+        return button->containsWorld(at);
     return std::ranges::any_of(node.children(), [at](const auto& child) { return hasButtonAt(*child, at); });
 }
 
-// Whether a finger that misses a button is right on another one of its view.
+// Whether a finger that misses a button is right on another one of its view. Who taps on one that is disabled means
+// that one, too.
 bool isOnNeighbour(const Node& button, Vec2 at)
 {
     const Node* view = &button;

@@ -9,6 +9,7 @@
 #include "tavern/model/summon_mgr.h"
 #include "tour/campaign_steps.h"
 #include "tour/city_visit.h"
+#include "tour/unsteady_line.h"
 #include "ui/widgets/tab_bar.h"
 
 #include <gtest/gtest.h>
@@ -275,6 +276,24 @@ TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
     ASSERT_TRUE(visit.find("redraw"));
     visit.tap("claim");
     EXPECT_FALSE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));
+}
+
+TEST(Affairs, NewOnesComeEvenWhenTheServerRefusesThemAtFirst)
+{
+    Visit visit("lord60");
+    IaTaskMgr& affairs = visit.get<IaTaskMgr>();
+    affairs.enterView();
+    visit.wait();
+    const std::string old = affairs.info.interior.begin()->first;
+    UnsteadyLine& line = UnsteadyLine::of(visit.device());
+    line.mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.refused = request.url.ends_with("TaskAction.refreshInterior")};
+    };
+    visit.pass(affairs.redrawAt - visit.game().serverTime.now() + 30);
+    EXPECT_TRUE(affairs.info.interior.contains(old));
+    line.mishap = {};
+    visit.pass(300);
+    EXPECT_FALSE(affairs.info.interior.contains(old));
 }
 
 }

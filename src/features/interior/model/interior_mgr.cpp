@@ -44,9 +44,20 @@ void IaTaskMgr::listCame()
     constexpr double patience = 5; // with a server that has no new ones yet
     const auto left = static_cast<double>(info.last_time);
     redrawAt = game.serverTime.now() + left;
+    lookIn(left > 0 ? left : patience);
+}
+
+void IaTaskMgr::lookIn(double seconds)
+{
+    constexpr double afterRefusal = 300; // the new ones are due all the same
     untilRedraw_.endTies();
     game.timers.performWithDelay(
-        untilRedraw_, [this] { enterView(); }, left > 0 ? left : patience);
+        untilRedraw_,
+        [this] {
+            enterView();
+            lookIn(afterRefusal);
+        },
+        seconds);
 }
 
 void IaTaskMgr::watchRunning()

@@ -28,6 +28,7 @@ public:
 
 private:
     void listCame();
+    void lookIn(double seconds);
     void watchRunning();
 
     const ServerAction<RefreshInterior> look_;

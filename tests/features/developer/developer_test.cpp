@@ -68,7 +68,7 @@ TEST(Developer, theDotHopsHomeAndOpensItsMenuAtATap)
 {
     Visit visit("lord60");
     BuildConfig& config = visit.device().config;
-    config.OPEN_DEBUG_DOT_ALLGSCENE = true, config.DEBUG = 1;
+    config.OPEN_DEBUG_DOT_ALLGSCENE = config.BATTLE_TEMPORARY_ENTRY = true, config.DEBUG = 1;
     visit.tap("camelot", 5);
     constexpr Vec2 home{15, 320};
     visit.drag(home, {900, 600});
@@ -81,8 +81,11 @@ TEST(Developer, theDotHopsHomeAndOpensItsMenuAtATap)
     visit.tapAt({15, 580});
     visit.tap("everywhere");
     EXPECT_FALSE(config.OPEN_DEBUG_DOT_ALLGSCENE);
-    visit.tap("dev_test_formation");
-    EXPECT_NE(visit.find("strip"), nullptr);
+    for (const char* way : {"dev_test_formation", "battle"}) {
+        visit.tap(way);
+        EXPECT_NE(visit.find("strip"), nullptr) << way;
+        visit.tap("next");
+    }
 }
 
 // The panel comes back after each battle and counts down to the next one.

@@ -214,7 +214,7 @@ private:
             game.controls.registerControlID(id, {.ctrl = &entry});
 
         lead("chat", "chat");
-        lead("battle", "test_battle");
+        lead("battle", "test_formation");
         if (!game.device.config.BATTLE_TEMPORARY_ENTRY)
             button("battle").visible(false);
     }

@@ -102,12 +102,10 @@ void registerTestBattle(Features& features)
     features.view<DebugMainView>(DebugMgr::panel);
     registerTestFormation(features);
     registerBattleRules(features);
-    for (const auto& [target, path] :
-         {std::pair{"view_test_battle", DebugMgr::panel}, {"view_test_formation", testFormationView}})
-        features.targets[target] = [path = path](Game& game, const Value&) {
-            if (game.device.config.isDeveloperBuild())
-                game.scenes.getScene()->views.open(path);
-        };
+    features.targets["view_test_formation"] = [](Game& game, const Value&) {
+        if (game.device.config.isDeveloperBuild())
+            game.scenes.getScene()->views.open(testFormationView);
+    };
 }
 
 }

@@ -232,7 +232,12 @@ void BattleResultView::showDrops(const std::vector<IconData>& drops)
 void BattleResultView::addHarmRank(const HarmRank& rank)
 {
     constexpr std::array colours{"lightred", "coppergold", "#D98CF0", "ricewhite"};
-    part<Node>("ranking").visible(true);
+    Node &panel = part<Node>("panel"), &ranking = part<Node>("ranking").visible(true);
+    // Over the window's corner, or beside it where the screen is wide enough for both.
+    if (const float room = ranking.bounds().right(); size().width >= panel.size().width + room) {
+        panel.pos(panel.pos() + Vec2{room / 2, 0});
+        ranking.pos(-ranking.size().width, panel.size().height);
+    }
     list("ranks").show(rank.rows, [colours](ListRow& row, const HarmRank::Row& member) {
         const std::size_t place = std::stoul(row.key()), medals = colours.size() - 1;
         const Color colour = colorOf(colours[std::min(place, medals)]);

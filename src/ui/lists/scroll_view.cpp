@@ -105,12 +105,12 @@ void UIScrollView::onResize()
 
 void UIScrollView::contentSize(Size size)
 {
-    const bool grown = size != content_.size();
+    const bool resized = size != content_.size();
     content_.size(size);
     if (finger_ == none && !running(slideTag))
         scrolled_ = inside(scrolled_);
     shift({});
-    if (grown || scrolled_ != told_)
+    if (resized || scrolled_ != told_)
         tell();
 }
 

@@ -122,10 +122,7 @@ private:
         dot.reSet();
         for (const RedDotId& id : it.tab.redDots)
             dot.bindRdId(id);
-        row.onClicked([this, place] {
-            game.device.music.playEffect("click_button_public");
-            tappedPlace(place);
-        });
+        row.onClicked([this, place] { tappedPlace(place); });
     }
 
     void markPlace(std::size_t place) override

@@ -1,7 +1,6 @@
 #include "core/workers.h"
 
 #include <algorithm>
-#include <atomic>
 
 namespace vq
 {
@@ -78,15 +77,17 @@ void Workers::work()
             return;
         const Task task = std::move(waiting_.front());
         waiting_.pop_front();
-        const unsigned given = given_;
         lock.unlock();
         guard("worker", task.job);
-        if (!task.reply)
-            stayAwake(given);
         lock.lock();
         if (task.reply) {
             ready_.push_back(task.reply);
             finished_.notify_all();
+        } else if (waiting_.empty()) {
+            const unsigned given = given_;
+            lock.unlock();
+            stayAwake(given);
+            lock.lock();
         }
     }
 }

@@ -59,4 +59,17 @@ TEST(Workers, whatIsDoneTogetherIsDoneOnceAndToTheEnd)
     EXPECT_EQ(complete, std::vector<std::ptrdiff_t>(done.size(), 500));
 }
 
+TEST(Workers, whoHasHelpedGoesOnWithWhatWaits)
+{
+    constexpr int jobs = 1000;
+    Workers workers(1);
+    Owner scene;
+    for (int job = 0; job < jobs; ++job)
+        workers.run(
+            scene, [&] { return workers.together(2, [](std::size_t) {}), true; }, [](std::optional<bool>) {});
+    const auto began = std::chrono::steady_clock::now();
+    workers.finish();
+    EXPECT_LT(std::chrono::steady_clock::now() - began, std::chrono::milliseconds(jobs / 2));
+}
+
 }

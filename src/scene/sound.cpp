@@ -246,7 +246,8 @@ void MusicManager::playMusic(const std::string& name)
 void MusicManager::stopMusic()
 {
     track_.reset();
-    Mix_HaltChannel(-1);
+    for (const auto& voice : voices_)
+        voice->stop();
     printInfo("MusicManager  stopMusic");
 }
 
@@ -259,15 +260,16 @@ Sound MusicManager::playEffect(const std::string& name)
 {
     if (!config_.MUSIC_EFFECT || paused_)
         return {};
-    const auto voice = std::make_shared<Sound::Voice>(Sound::Voice{.name = bareName(name)});
+    const auto voice = voices_.emplace_back(std::make_shared<Sound::Voice>(Sound::Voice{.name = bareName(name)}));
     const auto begin = [this, voice](const Chunk& chunk) {
+        std::erase_if(voices_, [](const auto& each) { return !each->lasts(); });
         if (!chunk || paused_ || voice->stopped)
-            return;
+            return voice->stop();
         if (usage_)
             usage_->flagRes(soundPath(voice->name));
-        std::erase_if(voices_, [](const auto& each) { return !each->lasts(); });
-        if (voices_.size() == voiceCount) {
-            const auto least = std::ranges::min_element(voices_, {}, [](const auto& each) { return each->priority; });
+        if (Mix_GroupAvailable(-1) < 0) {
+            const auto rank = [](const auto& each) { return std::pair(!each->chunk, each->priority); };
+            const auto least = std::ranges::min_element(voices_, {}, rank);
             (*least)->stop();
             voices_.erase(least);
         }
@@ -275,7 +277,6 @@ Sound MusicManager::playEffect(const std::string& name)
         voice->chunk = timeFactor_ == 1 ? chunk : atSpeed(*chunk, timeFactor_);
         voice->channel = Mix_GroupAvailable(-1);
         voice->play();
-        voices_.push_back(voice);
     };
     if (const auto known = chunks_.find(voice->name); known != chunks_.end())
         begin(known->second);

@@ -198,6 +198,18 @@ TEST_F(SoundTest, whatIsSaidToANewSoundHoldsWhenItBegins)
     EXPECT_FALSE(late);
 }
 
+TEST_F(SoundTest, whatHasToEndBeforeItHasBegunStaysSilent)
+{
+    Sound horn = sounds->playEffect("horn"), late = sounds->playEffect("late");
+    horn.loop();
+    sounds->stopEffect("horn");
+    EXPECT_FALSE(horn);
+    EXPECT_TRUE(late);
+    sounds->stopMusic();
+    workers.finish();
+    EXPECT_EQ(output(), 0);
+}
+
 TEST_F(SoundTest, theLeastImportantAndOldestGivesWay)
 {
     std::vector<Sound> horns;

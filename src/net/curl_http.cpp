@@ -17,6 +17,7 @@ namespace
 
 constexpr long mostConnections = 8; // to one host; further requests wait for their turn
 constexpr long mostRedirects = 3;
+constexpr std::chrono::seconds longestRest(118); // after which servers close a connection
 
 // A file on its way: written beside its place, with its digest taken as it comes.
 class ArrivingFile
@@ -218,7 +219,9 @@ void CurlHttp::start(std::shared_ptr<Transfer> transfer)
     transfer->set(CURLOPT_PROTOCOLS_STR, "http,https");
     transfer->set(CURLOPT_MAXREDIRS, mostRedirects);
     transfer->set(CURLOPT_NOSIGNAL, 1L);
-    transfer->set(CURLOPT_FRESH_CONNECT, static_cast<long>(wasSilent_));
+    // After a silence the connections from before may all be dead, as when a phone has changed its network.
+    const auto sinceSilence = std::chrono::floor<std::chrono::seconds>(std::chrono::steady_clock::now() - silentAt_);
+    transfer->set(CURLOPT_MAXAGE_CONN, static_cast<long>(std::min(sinceSilence, longestRest).count()));
     curl_multi_add_handle(transfer->connections, transfer->easy);
     transfers_.push_back(std::move(transfer));
 }
@@ -259,7 +262,8 @@ void CurlHttp::finishEnded(void* connections)
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &ended);
         const auto transfer = take(ended);
         transfer->finish(result);
-        wasSilent_ = result == CURLE_OPERATION_TIMEDOUT;
+        if (result == CURLE_OPERATION_TIMEDOUT)
+            silentAt_ = std::chrono::steady_clock::now();
         guard("reply", [&] { transfer->handler(transfer->reply); });
     }
 }

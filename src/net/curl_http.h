@@ -2,6 +2,7 @@
 
 #include "net/http.h"
 
+#include <chrono>
 #include <memory>
 #include <vector>
 
@@ -32,7 +33,7 @@ private:
     double patience_;
     // What is only fetched, as portraits and files, has connections of its own, so that it never holds up an action.
     void *forms_, *fetches_;
-    bool wasSilent_ = false; // the last answer never came, so the connections that are open may be dead
+    std::chrono::steady_clock::time_point silentAt_; // when an answer last failed to come
     std::vector<std::shared_ptr<Transfer>> transfers_;
 };
 

@@ -92,14 +92,22 @@ TEST_F(HttpTest, aRequestEndsWithItsOwnerAndReleasesWhatItHeld)
 // As after a phone has changed its network: nobody says that the old connections are dead.
 TEST_F(HttpTest, afterASilenceNoOldConnectionIsTrusted)
 {
-    CannedServer server([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nhi"; }, true);
+    CannedServer server(
+        [](const std::string& asked) {
+            const char* const end = asked.ends_with("after") ? "Connection: close\r\n" : "";
+            return fmt::format("HTTP/1.1 200 OK\r\n{}Content-Length: 2\r\n\r\nhi", end);
+        },
+        true);
+    const auto askOnce = [&](const char* when, double timeLimit) {
+        ended.clear();
+        return ask(server, {.form = {{"when", when}}, .timeLimit = timeLimit}).end;
+    };
     for (int connection = 0; connection < 3; ++connection)
-        http.send(owner, {.url = server.url()}, [](const HttpReply&) {});
-    EXPECT_TRUE(ask(server).ok());
-    ended.clear();
-    EXPECT_EQ(ask(server, {.timeLimit = 0.1}).end, HttpReply::End::timedOut);
-    ended.clear();
-    EXPECT_TRUE(ask(server, {.timeLimit = 0.5}).ok());
+        http.send(owner, {.url = server.url(), .form = {{"when", "before"}}}, [](const HttpReply&) {});
+    EXPECT_EQ(askOnce("before", 1), HttpReply::End::answered);
+    EXPECT_EQ(askOnce("before", 1.1), HttpReply::End::timedOut);
+    for (int request = 0; request < 4; ++request)
+        EXPECT_EQ(askOnce("after", 0.5), HttpReply::End::answered) << request;
 }
 
 TEST_F(HttpTest, aCrowdOfSlowPicturesHoldsNoActionUp)

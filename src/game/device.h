@@ -50,7 +50,6 @@ public:
     Packs packs;
     ResourceUsage usage;
     Tables tables;
-    Workers workers;
     BuildConfig config;
     LocalData local; // gLocal
     SecretStore secrets;
@@ -63,6 +62,7 @@ public:
     std::unique_ptr<Pictures> pictures;
     ServerPictures serverPictures;
     std::unique_ptr<Fonts> fonts;
+    Workers workers; // the first to end, as they may still be unpacking pictures
 
     // Lets the clock, the network and the workers go on by one frame.
     void update(double seconds);

@@ -93,6 +93,7 @@ struct GameNetworkEx::Request {
     Hold loading;
     std::map<std::string, Extend> extend; // what rides along
     int failures = 0;
+    int underWay = 0;       // transfers, also those that are about to begin
     bool isDoubted = false; // its answer may be lost
     ServerReply reply;
 };
@@ -178,6 +179,7 @@ void GameNetworkEx::reportTimes(const std::string& notes)
 
 void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
 {
+    ++request->underWay;
     // The transfer belongs to the game, so that money and extra data of a reply count even when the asker has gone.
     http_.send(game_, request->http, [this, asked = std::weak_ptr(request)](const HttpReply& answer) {
         if (const auto request = asked.lock(); request && waiting_.contains(request))
@@ -187,9 +189,13 @@ void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
 
 void GameNetworkEx::attemptLater(const std::shared_ptr<Request>& request)
 {
+    ++request->underWay;
     const auto again = [this, asked = std::weak_ptr(request)] {
-        if (const auto request = asked.lock(); request && waiting_.contains(request))
-            attempt(request);
+        const auto request = asked.lock();
+        if (!request || !waiting_.contains(request))
+            return;
+        --request->underWay;
+        attempt(request);
     };
     game_.timers.performWithDelay(game_, again, patience);
 }
@@ -197,6 +203,9 @@ void GameNetworkEx::attemptLater(const std::shared_ptr<Request>& request)
 void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
 {
     const std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
+    // One that was doubted travels twice. What ends both, as a change of the phone's network does, counts once.
+    if (--request->underWay > 0 && !reply)
+        return;
     if (!reply) {
         ++request->failures;
         printInfo("retry: {} {} (status {}, {})", request->action, request->failures, answer.status,

@@ -90,6 +90,23 @@ TEST_F(NetworkTest, aMomentWithoutANetworkEndsNothing)
     EXPECT_EQ(took(), "mask; no mask; got success; ");
 }
 
+// A request that was doubted travels twice, and both end with the network.
+TEST_F(NetworkTest, aMomentWithoutANetworkEndsNothingThatWasSentTwice)
+{
+    ask(view, "BagAction.slow");
+    ask(view);
+    took();
+    http->answer(success(), 1);
+    pass(GameNetworkEx::patience + 0.1);
+    ASSERT_EQ(http->waiting(), 2u);
+    for (int transfer = 0; transfer < 3; ++transfer)
+        http->answer({.end = HttpReply::End::failed});
+    EXPECT_EQ(http->waiting(), 0u);
+    pass(GameNetworkEx::patience + 0.1);
+    http->answer(success());
+    EXPECT_EQ(took(), "got success; no mask; got success; ");
+}
+
 TEST_F(NetworkTest, theServerMayEndTheSession)
 {
     device->settings.lastLoginType = 1;

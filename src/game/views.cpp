@@ -97,13 +97,11 @@ void Views::remember(const Open& view)
             forget(leaving);
     });
     open_.push_back(view);
-    game_.stage.loseDoubleTap();
 }
 
 void Views::forget(const BaseView& view)
 {
-    if (std::erase_if(open_, [&](const Open& each) { return each.view == &view; }) > 0)
-        game_.stage.loseDoubleTap();
+    std::erase_if(open_, [&](const Open& each) { return each.view == &view; });
     refresh();
 }
 
@@ -140,6 +138,7 @@ void Views::hide(std::string_view path)
 
 void Views::refresh()
 {
+    game_.stage.loseDoubleTap();
     int largest = 0;
     for (auto each = open_.rbegin(); each != open_.rend(); ++each) {
         if (!each->view)

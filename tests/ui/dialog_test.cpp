@@ -314,6 +314,13 @@ TEST_F(ViewTest, ADoubleTapClosesOneWindow)
     EXPECT_EQ(tap(0), 1u);
     EXPECT_EQ(tap(0.1), 1u) << "the second half of a double tap";
     EXPECT_EQ(tap(0.1), 0u) << "but the player is quick and means it";
+
+    views().open("behind");
+    views().open("noted");
+    pass(0.5);
+    game->stage.touchEnded(0, close);
+    views().open("behind");
+    EXPECT_EQ(tap(0.1), 2u) << "nor what has come to the front again";
 }
 
 // Four tabs: one isn't shown, one is locked.

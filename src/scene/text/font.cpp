@@ -413,7 +413,7 @@ Fonts::Image Fonts::Parts::paint(const Glyph& glyph, int size, float outline, in
         drawn.parts.insert(drawn.parts.end(), letter.buffer + y * static_cast<unsigned>(letter.pitch),
                            letter.buffer + y * static_cast<unsigned>(letter.pitch) + letter.width);
     const int margin = marginOf(outline);
-    Coverage grown = outlined(drawn, outline, margin);
+    Coverage grown = outlined(drawn, outline);
     letter.width = static_cast<unsigned>(letter.pitch = grown.width);
     letter.rows = static_cast<unsigned>(grown.height);
     letter.buffer = grown.parts.data();

@@ -9,18 +9,19 @@ namespace vq
 namespace
 {
 constexpr float unit = 64;              // distances count in such parts of a pixel
-constexpr std::int16_t farAway = 16384; // twice this is still a number
+constexpr std::int16_t farAway = 16384; // what is added to it still leaves a number
 }
 
 int marginOf(float radius)
 {
-    return static_cast<int>(std::ceil(radius + 0.5f));
+    return static_cast<int>(std::ceil(radius));
 }
 
 // Each pixel gets its distance from the letter's edge, by way of the nearest pixel that the letter touches: one that is
 // half covered lies on the edge.
-Coverage outlined(const Coverage& letter, float radius, int margin)
+Coverage outlined(const Coverage& letter, float radius)
 {
+    const int margin = marginOf(radius);
     const int width = letter.width + 2 * margin, height = letter.height + 2 * margin;
     std::vector<std::int16_t> edge(letter.parts.size()), nearest(static_cast<std::size_t>(width * height), farAway);
     std::ranges::transform(letter.parts, edge.begin(), [](std::uint8_t part) {

@@ -13,9 +13,10 @@ struct Coverage {
     std::vector<std::uint8_t> parts; // of 255
 };
 
-// The letter as if a round pen of this radius, in pixels, had gone along its edge. It has `margin` more pixels on each
-// side. To grow the picture takes a tenth of the time that it takes to grow the curves.
-Coverage outlined(const Coverage& letter, float radius, int margin);
+// The letter as if a round pen of this radius, in pixels, had gone along its edge. To grow the picture takes a tenth of
+// the time that it takes to grow the curves.
+Coverage outlined(const Coverage& letter, float radius);
+// How many more pixels it then has on each side.
 int marginOf(float radius);
 
 }

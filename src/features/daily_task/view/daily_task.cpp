@@ -31,6 +31,7 @@ public:
         today.end_time.bind(*this, [this](std::int64_t end) {
             part<QECountdown>("left").until(game.serverTime, static_cast<double>(end));
             listTasks();
+            list("tasks").scrollTo({}); // a new day begins at the top
         });
         today.single_task.bindUpdateTo(*this, [this] { listTasks(); });
         today.index_arr.bindUpdateTo(*this, [this] { list("tasks").refresh(); });

@@ -190,16 +190,12 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
     const WidgetKind& kind = *findWidgetKind(kindName);
 
     // Options of the widget and of the part stand side by side; a misspelt one belongs to neither.
-    Value own = Value::object();
-    for (const auto& [key, value] : part.items()) {
-        if (kind.fields.contains(key))
-            own[key] = value;
-        else if (key != kindName && !common.contains(key))
+    for (const auto& [key, value] : part.items())
+        if (key != kindName && !kind.fields.contains(key) && !common.contains(key))
             refuse(path + "/" + key, fmt::format("a {} has no {}", kindName, key));
-    }
     try {
         const auto options = readRecord<PartOptions>(part);
-        std::unique_ptr<Node> made = kind.make(own);
+        std::unique_ptr<Node> made = kind.make(part);
         Placed placed;
         if (!options.at.is_null())
             std::tie(placed.x, placed.y) = readPair(options.at);
@@ -223,7 +219,7 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
         if (std::string_view(error.what()).starts_with(sheet_->file + ":"))
             throw;
         // A list knows its row only as a record, so the line of a fault in it is looked for here.
-        if (const auto row = own.find("row"); row != own.end() && row->is_object()) {
+        if (const auto row = part.find("row"); row != part.end() && row->is_object()) {
             Node room;
             addAll(room, *row, path + "/row");
         }

@@ -389,6 +389,7 @@ void Pictures::unpackMore(Owner& owner, const std::shared_ptr<Preload>& preload)
             owner, [this, unpacking] { return unpack(*unpacking), true; },
             [this, &owner, preload, atlas, bytes, unpacking](std::optional<bool>) {
                 if (atlas->unpacking.lock() == unpacking) {
+                    makeRoom(bytes);
                     finish(*atlas, *unpacking);
                     atlas->awaited = !preload->isAhead;
                 }

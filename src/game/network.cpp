@@ -93,7 +93,7 @@ struct GameNetworkEx::Request {
     Hold loading;
     std::map<std::string, Extend> extend; // what rides along
     int failures = 0;
-    int underWay = 0;       // transfers, also those that are about to begin
+    int underWay = 0;       // transfers
     bool isDoubted = false; // its answer may be lost
     ServerReply reply;
 };
@@ -189,13 +189,9 @@ void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
 
 void GameNetworkEx::attemptLater(const std::shared_ptr<Request>& request)
 {
-    ++request->underWay;
     const auto again = [this, asked = std::weak_ptr(request)] {
-        const auto request = asked.lock();
-        if (!request || !waiting_.contains(request))
-            return;
-        --request->underWay;
-        attempt(request);
+        if (const auto request = asked.lock(); request && waiting_.contains(request))
+            attempt(request);
     };
     game_.timers.performWithDelay(game_, again, patience);
 }

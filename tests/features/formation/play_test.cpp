@@ -7,6 +7,7 @@
 #include "test_battle/model/debug_mgr.h"
 #include "tour/formation_steps.h"
 #include "tour/stand_in.h"
+#include "ui/widgets/tab_bar.h"
 
 #include <gtest/gtest.h>
 
@@ -88,6 +89,24 @@ TEST_F(Formation, OnlyTheFirstFormationCountsForTheLordsPower)
     visit.tap("save");
     visit.tap("back");
     EXPECT_EQ(rises, std::vector{whole});
+}
+
+TEST_F(Formation, ATeamOfAFormationThatASecondFingerHasTurnedAwayIsDroppedNowhere)
+{
+    openSparring(visit, 2);
+    Stage& stage = visit.game().stage;
+    const Vec2 from = visit.part("slot8").worldBounds().centre(), to = visit.part("slot9").worldBounds().centre();
+    stage.touchBegan(0, from);
+    stage.touchMoved(0, from + (to - from) * 0.5f);
+    visit.wait(0.1);
+    const Vec2 tab = dynamic_cast<QETabBar&>(visit.part("tabs")).getBtnByIndex(2)->worldBounds().centre();
+    stage.touchBegan(1, tab);
+    stage.touchEnded(1, tab);
+    visit.wait(0.5);
+    stage.touchMoved(0, to);
+    stage.touchEnded(0, to);
+    visit.wait();
+    EXPECT_EQ(visit.device().log.faults(), 0);
 }
 
 TEST_F(Formation, TheWallIsUnchangedAfterItsFirstSave)

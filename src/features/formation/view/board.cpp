@@ -87,6 +87,8 @@ void FormationBoard::touchEnded(const Touch& touch)
 void FormationBoard::drop(const QEDragItem& from, const QEDragItem& to)
 {
     const std::string hero = heroOn(from);
+    if (hero.empty()) // a second finger has turned to another formation
+        return;
     if (to.group == RECYCLE_BOX && from.group == FMT_BOX && !guide_.bGuide)
         return lineup_.remove(hero);
     if (to.group != FMT_BOX)

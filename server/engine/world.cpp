@@ -99,28 +99,34 @@ std::string World::act(const std::string& action, Value params)
 
 std::string World::perform(Call& call, const Actions::Handler& handler, const std::string& version)
 {
-    std::string msg = "success";
     std::string reply;
-    const bool isWhole = guard("call", [&] {
-        const std::int64_t before = database_.changes();
-        Database::Transaction transaction(database_);
-        try {
-            handler(call);
-        } catch (const Refusal& refusal) {
-            msg = refusal.msg;
+    const auto conclude = [&](const std::string& msg, const Value& info, bool isRemembered) {
+        reply = writeJson({{"msg", msg}, {"info", info}, {"time", call.now_}});
+        if (version.empty() || !isRemembered)
             return;
+        database_.run("DELETE FROM answer WHERE uid = ? AND time < ?", call.uid_, call.now_ - memory);
+        database_.run("INSERT OR REPLACE INTO answer (uid, version, time, reply) VALUES (?, ?, ?, ?)", call.uid_,
+                      version, call.now_, reply);
+    };
+    bool isRefused = false;
+    const bool isWhole = guard("call", [&] {
+        try {
+            const std::int64_t before = database_.changes();
+            Database::Transaction transaction(database_);
+            handler(call);
+            call.save();
+            conclude("success", call.info_, database_.changes() != before || !call.pushes_.empty());
+            transaction.commit();
+        } catch (const Refusal& refusal) {
+            // Also a repeat that comes when it could be granted is refused: the client may go by either answer.
+            isRefused = true;
+            conclude(refusal.msg, call.refusalInfo_, true);
         }
-        call.save();
-        reply = writeJson({{"msg", msg}, {"info", call.info_}, {"time", call.now_}});
-        if (!version.empty() && (database_.changes() != before || !call.pushes_.empty())) {
-            database_.run("DELETE FROM answer WHERE uid = ? AND time < ?", call.uid_, call.now_ - memory);
-            database_.run("INSERT OR REPLACE INTO answer (uid, version, time, reply) VALUES (?, ?, ?, ?)", call.uid_,
-                          version, call.now_, reply);
-        }
-        transaction.commit();
     });
-    if (!isWhole || reply.empty())
-        return writeJson({{"msg", isWhole ? msg : serverFault}, {"info", call.refusalInfo_}, {"time", call.now_}});
+    if (!isWhole)
+        return writeJson({{"msg", serverFault}, {"info", call.refusalInfo_}, {"time", call.now_}});
+    if (isRefused)
+        return reply;
     if (call.passing_ > 0)
         pass(call.passing_);
     if (send_)

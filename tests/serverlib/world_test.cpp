@@ -137,6 +137,18 @@ TEST_F(WorldTest, aRepeatedRequestIsAnsweredFromMemoryAlsoAfterARestart)
     EXPECT_EQ(act("give", {{"id", "D"}, {"count", "1"}})["info"]["money"]["D"], 6);
 }
 
+// Its client may hear the first answer last, or only that one.
+TEST_F(WorldTest, whatWasRefusedIsRefusedAgainAlsoWhenItCouldBeGrantedByThen)
+{
+    const Value buy{{"id", "FS2"}, {"count", "1"}, {"act_unique_version", "150000000042"}};
+    const Value first = act("buy", buy);
+    EXPECT_EQ(first["msg"], "msg_code_8");
+    act("give", {{"id", "G"}, {"count", "5"}});
+    act("give", {{"id", "BS1"}, {"count", "1"}});
+    EXPECT_EQ(act("buy", buy), first);
+    EXPECT_EQ(act("buy", {{"id", "FS2"}, {"count", "1"}})["msg"], "success");
+}
+
 TEST_F(WorldTest, jobsFallDueAtTheirOwnMomentsAndSurviveARestart)
 {
     start = act("build")["time"];

@@ -81,11 +81,12 @@ Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.featur
         const bool mayRefuse =
             !visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene);
         const std::string& version = request.form.at("act_unique_version");
-        const bool isRepeat = !sent_.insert(version).second; // of what the server may have done already
+        // As the server does, he says the same to a repeat.
+        const auto [known, isFirst] = refused_.try_emplace(version, luck() < 0.08 && mayRefuse);
         UnsteadyLine::Mishap fate{.leavesLate = luck() < 0.1 ? luck() : 0,
                                   .late = luck() < 0.2 ? 4 * luck() : 0,
-                                  .refused = luck() < 0.08 && mayRefuse && !isRepeat};
-        if (luck() < 0.05 && !fate.refused && !isRepeat)
+                                  .refused = known->second};
+        if (luck() < 0.05 && !fate.refused && isFirst)
             fate.retold = [](const std::string& reply) { return reply.substr(0, reply.size() / 2); };
         if (fate.refused || fate.retold)
             note(fate.refused ? "refused" : "half of a reply", {action});

@@ -74,8 +74,8 @@ private:
     Memory* tapped_ = nullptr;
     std::map<std::string, Vec2> guide_; // the marks that the guide shows just now
     std::set<std::string> seen_, asked_;
-    std::set<std::string> sent_; // requests, by the number that a repeat keeps
-    bool isNew_ = false;         // something that he hasn't seen drawn yet
+    std::map<std::string, bool> refused_; // requests, by the number that a repeat keeps
+    bool isNew_ = false;                  // something that he hasn't seen drawn yet
     std::deque<std::string> trail_;
 };
 

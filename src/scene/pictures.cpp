@@ -326,7 +326,6 @@ std::vector<Pictures::Atlas*> Pictures::atlasesOf(const std::vector<std::string>
         else
             printError("{} not exist!!!", name);
     }
-    std::erase_if(wanted, [](const Atlas* atlas) { return atlas->texture || atlas->broken; });
     std::vector<Atlas*> atlases(wanted.begin(), wanted.end());
     std::ranges::stable_sort(atlases, {}, &Atlas::bytes);
     return atlases;
@@ -336,6 +335,7 @@ void Pictures::preload(Owner& owner, const std::vector<std::string>& names, Prog
 {
     const auto preload = std::make_shared<Preload>();
     preload->waiting = atlasesOf(names);
+    std::erase_if(preload->waiting, [](const Atlas* atlas) { return atlas->texture || atlas->broken; });
     preload->total = static_cast<int>(preload->waiting.size());
     if (preload->total == 0)
         return progress(0, 0);
@@ -347,6 +347,8 @@ void Pictures::loadAhead(Owner& owner, const std::vector<std::string>& names)
 {
     const auto preload = std::make_shared<Preload>();
     preload->waiting = atlasesOf(names);
+    for (auto& [page, atlas] : atlases_)
+        atlas.isWantedSoon = std::ranges::count(preload->waiting, &atlas) > 0;
     preload->isAhead = true;
     preload->progress = [](int, int) {};
     unpackMore(owner, preload);
@@ -416,7 +418,7 @@ void Pictures::clearOut()
 }
 
 // A scene that is being built has yet to show most of what was loaded for it. Of the others those go first that nobody
-// has asked for in a long time.
+// has asked for in a long time, and the windows that are opened most go last.
 void Pictures::makeRoom(std::size_t more)
 {
     std::size_t needed = bytes() + more;
@@ -424,7 +426,7 @@ void Pictures::makeRoom(std::size_t more)
         return;
     std::vector<Atlas*> going = unused();
     std::erase_if(going, [](const Atlas* atlas) { return atlas->awaited; });
-    std::ranges::sort(going, {}, &Atlas::asked);
+    std::ranges::sort(going, {}, [](const Atlas* atlas) { return std::pair(atlas->isWantedSoon, atlas->asked); });
     for (std::size_t i = 0; i < going.size() && needed > mostBytes; ++i) {
         needed -= going[i]->bytes;
         going[i]->texture.reset();

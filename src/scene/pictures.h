@@ -52,7 +52,8 @@ public:
     using Progress = std::function<void(int done, int total)>;
     void preload(Owner& owner, const std::vector<std::string>& names, Progress progress);
 
-    // The same for what the player may want to see soon: one after the other, and only as long as there is room.
+    // The same for what the player may want to see soon: one after the other, and only as long as there is room. Until
+    // the next call these give way last.
     void loadAhead(Owner& owner, const std::vector<std::string>& names);
 
     // These atlases stay for the whole run.
@@ -91,7 +92,8 @@ private:
         std::shared_ptr<const Texture> texture;
         std::weak_ptr<Unpacking> unpacking;
         bool broken = false;
-        bool awaited = false;    // loaded ahead, and nobody has shown it yet
+        bool awaited = false;    // loaded for the next scene, and nobody has shown it yet
+        bool isWantedSoon = false;
         std::uint64_t asked = 0; // when it was asked for last, counted in such questions
     };
     struct Preload;

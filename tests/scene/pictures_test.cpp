@@ -176,6 +176,27 @@ TEST_F(PicturesTest, whatWasLoadedAheadStaysUntilItIsShown)
     EXPECT_LT(pictures->bytes(), two);
 }
 
+// So the windows that are opened most stay quick, however many others were open since.
+TEST_F(PicturesTest, whatAPlayerMayWantSoonGivesWayLast)
+{
+    folder.write("pictures.json", R"({
+        "atlases": { "old": { "file": "map_1.png", "size": [100, 100] }, "often": { "file": "map_1.png" },
+                     "huge": { "file": "map_1.png", "size": [5419, 5419] } },
+        "pictures": { "old": { "atlas": "old", "frame": [0, 0, 2, 2], "size": [1, 1] },
+                      "often": { "atlas": "often", "frame": [0, 0, 2, 2], "size": [1, 1] },
+                      "huge": { "atlas": "huge", "frame": [0, 0, 2, 2], "size": [1, 1] } } })");
+    pictures->reload();
+    pictures->get("often");
+    pictures->loadAhead(root, {"often"});
+    pictures->get("old");
+    pictures->get("huge");
+    const std::size_t two = pictures->bytes();
+    pictures->releaseUnused("old");
+    EXPECT_EQ(pictures->bytes(), two) << "old has gone already";
+    pictures->releaseUnused("often");
+    EXPECT_LT(pictures->bytes(), two);
+}
+
 TEST_F(PicturesTest, theNameOfAnAtlasMeansAllItsPages)
 {
     folder.write("pictures.json", R"({ "pictures": {}, "atlases": {

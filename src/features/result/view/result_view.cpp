@@ -100,6 +100,7 @@ void BattleResultView::build()
     part<Figure>("bust")
         .costume(bustOf(won ? "self" : guideFigure, game.get<UserLordMgr>().lord.head))
         .loop(won ? "stand" : "console");
+    picture("niche").picture(won ? "battle_result_niche_win" : "battle_result_niche_lose");
     picture("glory").visible(won).run(forever(rotateBy(24, 360)));
     picture("flag").picture(won ? "battle_result_flag_win" : "battle_result_flag_lose").visible(won || lost);
     label("verdict").tr(won ? "battle_victory" : "battle_defeat");

@@ -418,7 +418,7 @@ void Pictures::clearOut()
 }
 
 // A scene that is being built has yet to show most of what was loaded for it. Of the others those go first that nobody
-// has asked for in a long time, and the windows that are opened most go last.
+// has asked for in a long time. Last go the windows that are opened most, and of these what takes longest to load.
 void Pictures::makeRoom(std::size_t more)
 {
     std::size_t needed = bytes() + more;
@@ -426,7 +426,8 @@ void Pictures::makeRoom(std::size_t more)
         return;
     std::vector<Atlas*> going = unused();
     std::erase_if(going, [](const Atlas* atlas) { return atlas->awaited; });
-    std::ranges::sort(going, {}, [](const Atlas* atlas) { return std::pair(atlas->isWantedSoon, atlas->asked); });
+    std::ranges::sort(
+        going, {}, [](const Atlas* atlas) { return std::pair(atlas->isWantedSoon ? atlas->bytes : 0, atlas->asked); });
     for (std::size_t i = 0; i < going.size() && needed > mostBytes; ++i) {
         needed -= going[i]->bytes;
         going[i]->texture.reset();

@@ -180,7 +180,7 @@ TEST_F(PicturesTest, whatWasLoadedAheadStaysUntilItIsShown)
 TEST_F(PicturesTest, whatAPlayerMayWantSoonGivesWayLast)
 {
     folder.write("pictures.json", R"({
-        "atlases": { "old": { "file": "map_1.png", "size": [100, 100] }, "often": { "file": "map_1.png" },
+        "atlases": { "old": { "file": "map_1.png", "size": [100, 100] }, "often": { "file": "map_1.png", "size": [100, 100] },
                      "huge": { "file": "map_1.png", "size": [5419, 5419] } },
         "pictures": { "old": { "atlas": "old", "frame": [0, 0, 2, 2], "size": [1, 1] },
                       "often": { "atlas": "often", "frame": [0, 0, 2, 2], "size": [1, 1] },

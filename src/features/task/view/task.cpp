@@ -72,8 +72,12 @@ public:
         list("tasks").show(
             tasks, [this](ListRow& row, const Task& task) { fill(row, task); }, comesFirst);
         label("why").setString(ofStory_ ? "task_no_story" : "task_no_growth");
-        Node& none = part<Node>("none").visible(tasks.empty());
-        mgr.changed.bind(*this, [&none, &tasks] { none.visible(tasks.empty()); });
+        const auto showWhy = [&none = part<Node>("none"), &mark = picture("mark"), &tasks] {
+            none.visible(tasks.empty());
+            mark.visible(!tasks.empty() && tasks.size() < 3); // where no cards are
+        };
+        mgr.changed.bind(*this, showWhy);
+        showWhy();
     }
 
 private:

@@ -16,6 +16,7 @@ namespace
 {
 
 constexpr int doubleSpeedLevel = 15; // of the lord
+constexpr int justUsedTag = 41;
 constexpr const char* pauseView = "battle_pause";
 constexpr const char* lastGuidedTask = "MQ_171"; // until it is done, every battle begins by hand
 
@@ -120,10 +121,13 @@ void BattleMainView::tapSkill(SkillButtonView& button)
     if (args_.isReplay || button.isBlocked() || run_.isAsked(button.team) || run_.state().over)
         return;
     logStep("skill", 1);
+    if (button.running(justUsedTag)) // an eager finger taps twice
+        return;
     if (button.team.anger < sim::fullAnger && !set_.debug.open)
         return game.prompts->showMsg("battle_tips4");
     if (!run_.useSkill(button.team))
         return button.tips();
+    button.run(wait(1), justUsedTag);
     if (!game.device.settings.battleLookAtHero)
         return;
     // Between him and his first target, so that both are seen.

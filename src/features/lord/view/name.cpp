@@ -26,6 +26,7 @@ public:
     {
         input().setText(lord.name.get());
         input().setPlaceHolder(lord.name.get());
+        input().onEdit(*this, [this](QETextInput::Edit edit) { makeRoom(edit); });
         for (const char* name : {"ok", "card", "diamonds"})
             button(name).onClicked([this] { send(); });
     }
@@ -42,6 +43,16 @@ public:
 
 private:
     QETextInput& input() const { return part<QETextInput>("input"); }
+
+    // The name that a new lord came with goes as soon as he wants to write his own, and comes back if he doesn't.
+    void makeRoom(QETextInput::Edit edit)
+    {
+        const std::string& given = lord.name.get();
+        if (step_ && edit == QETextInput::Edit::began && input().getText() == given)
+            input().setText("");
+        else if (step_ && edit == QETextInput::Edit::ended && input().getText().empty())
+            input().setText(given);
+    }
 
     void send()
     {

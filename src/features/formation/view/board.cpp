@@ -112,11 +112,13 @@ void FormationBoard::drop(const QEDragItem& from, const QEDragItem& to)
 void FormationBoard::tap(const QEDragItem& item)
 {
     const std::string hero = heroOn(item);
-    if (guide_.bGuide || hero.empty())
+    if (hero.empty())
         return;
     if (lineup_.slotOf(hero) == 0)
-        game_.prompts->showMsg("formation_drag");
-    else if (item.group == LIST_HERO)
+        return game_.prompts->showMsg("formation_drag");
+    if (guide_.bGuide)
+        return;
+    if (item.group == LIST_HERO)
         lineup_.remove(hero);
     else
         teamTapped.raise(hero);

@@ -148,9 +148,9 @@ void GuidePointer::point()
     const bool round = roomy && isSquare(spot_);
     std::optional<Pointing>& last = game_.get<LastArrow>().place;
     std::optional<Pointing> from = options_.flies && (roomy || free) ? last : std::nullopt;
-    // Above a popup's way out stands what he is to see, and an arrow avoids the side that it comes from.
-    if (free && !from)
-        from = Pointing{.arrow = hole.centre()};
+    // An arrow avoids the side that it comes from, and above a popup's way out stands what he is to see.
+    if (free)
+        from = Pointing{.arrow = from ? from->arrow : hole.centre()};
     mask_ = add<QEMask>(QEMask::Options{.alpha = free ? 0 : darkness,
                                         .holes = {hole},
                                         .round = round,

@@ -101,7 +101,10 @@ RingEntry byDiamonds(Game& game, const Job& job)
 std::optional<Offer> offerOfJob(Game& game, const Town& town, const Job& job)
 {
     CityMgr& city = game.get<CityMgr>();
-    if (town.canFinishFree(job))
+    const bool free = town.canFinishFree(job);
+    if (free && game.get<CitySigns>().guided) // he couldn't tap it, and the guide's first jobs are over in seconds
+        return std::nullopt;
+    if (free)
         return Offer{.name = "free", .text = "word_freeofcharge", .back = "100x100_free", .callback = [&city, job] {
                          city.finishFree(job);
                      }};

@@ -24,11 +24,12 @@ constexpr IsoPlace wallFires[] = {{2690, 470}, {2690, 300}, {2690, -180}, {2690,
 
 Plot::Plot(int its, const SlotRow& row)
     : slot(its), row(row), corner{static_cast<float>(row.pos.x), cityMapSize.height - static_cast<float>(row.pos.y)},
-      ground_(add<Node>())
+      spot(add<Node>()), ground_(add<Node>())
 {
     const float side = row.type == SlotType::resources ? BuildingLook::smallPlot : BuildingLook::largePlot;
     size(2 * side, side).pos(corner + Vec2{0, side / 2});
     ground_.pos(side, side / 2);
+    spot.anchor(0, 0).size(size());
 }
 
 void Plot::show(State state)
@@ -67,7 +68,8 @@ CityView::CityView(Game& its)
     for (const auto& [id, row] : city_.town().tables.slots) {
         Plot& plot = add<Plot>(std::stoi(id), row);
         plots_[plot.slot] = &plot;
-        game.controls.registerControlID("CityGrid_" + id, {.ctrl = &plot.z(plotDepth)});
+        plot.z(plotDepth);
+        game.controls.registerControlID("CityGrid_" + id, {.ctrl = &plot.spot});
     }
     army_ = &add<SoldierFormation>(game);
     addPeople(*this, game.device.tables);
@@ -141,6 +143,7 @@ void CityView::refresh()
         const Building* stands = town.at(slot);
         const bool locked = locksShown_ && !town.slotIsOpen(slot);
         plot->show(stands ? Plot::State::taken : locked ? Plot::State::locked : Plot::State::free);
+        plot->spot.size(plot->size());
         if (!stands)
             continue;
         BuildingBase*& building = buildings_[slot];
@@ -148,6 +151,7 @@ void CityView::refresh()
             building = &add<BuildingBase>(game, slot, stands->build_id, signs_);
             building->pos(plot->corner + building->look.middle()).z(getZorderByPosY(building->pos().y));
         }
+        plot->spot.size(plot->size().width, plot->size().height / 2 + building->look.high);
         building->refresh();
     }
     refreshRing();

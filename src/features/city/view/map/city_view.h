@@ -21,6 +21,7 @@ public:
     const int slot;
     const SlotRow& row;
     const Vec2 corner; // the front one: the slot's point
+    Node& spot;        // where the guide points: at the plot, and up to the roof of what stands on it
 
     enum class State { free, locked, taken };
     void show(State state);

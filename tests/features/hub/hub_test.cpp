@@ -71,11 +71,17 @@ TEST(Hub, ATalkHandsATaskInAndTheNextOneLeadsToItsStage)
     visit.tap("btn_task_1", 4);
     ASSERT_EQ(visit.get<TaskMgr>().getNowMQTask()->id, "MQ_180");
     talkToWren();
+    const Cell besideWren = lordsCell(visit);
     visit.tap("btn_task_1", 3);
     EXPECT_EQ(visit.get<TaskMgr>().getNowMQTask()->state, TaskStep::accepted);
     ASSERT_EQ(opened.size(), 1u);
     EXPECT_EQ(opened[0]["lead_stage"], "BR2_3");
     EXPECT_EQ(opened[0]["lead_task"], "MQ_180");
+
+    EXPECT_NE(lordsCell(visit), besideWren) << "he stands on the portal";
+    visit.tap("mainCity", 2);
+    enterHub(visit);
+    EXPECT_EQ(lordsCell(visit), besideWren) << "and comes back to her";
 }
 
 TEST(Hub, GiftsComeAndGoWithTheirPeriodAndOnlyAnUnopenedOneIsGivenUp)

@@ -58,8 +58,13 @@ std::string HubMgr::markOf(int npc) const
 
 void HubMgr::talk(int npc, std::function<void(const NpcTask&)> onTask)
 {
+    // Who hands a task in and asks for the next one needn't hear the same greeting again.
+    constexpr double soon = 20;
+    const double now = game.device.clock.now();
+    const bool goesOn = std::exchange(greeter_, npc) == npc && now - greetedAt_ < soon && !tasksOf(npc).empty();
+    greetedAt_ = now;
     openView(NpcPage::view, NpcPage{.npcId = npc,
-                                    .content = greetingOf(game, npc),
+                                    .content = goesOn ? tr("npc_again") : greetingOf(game, npc),
                                     .tasks = tasksOf(npc),
                                     .chosen = [this, npc, onTask](const NpcTask& task) {
                                         const bool handsIn = task.state == NpcTask::State::complete;

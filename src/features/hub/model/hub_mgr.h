@@ -55,6 +55,10 @@ public:
 
 private:
     void showPage(int npc, const NpcTask& task, int line, const std::function<void(const NpcTask&)>& onTask);
+
+    // Who has greeted the lord last, and when.
+    int greeter_ = 0;
+    double greetedAt_ = 0;
 };
 
 // One page of a dialog with one of the people.

@@ -142,8 +142,13 @@ void CamelotScene::onEnter()
 
 void CamelotScene::onExit()
 {
-    if (const CamelotActor* lord = map_.getLordActor())
-        game.get<HubMgr>().lastCell = {lord->getGirdPos().x, lord->getGirdPos().y};
+    if (const CamelotActor* lord = map_.getLordActor()) {
+        // Who has been sent to fight comes back to whoever has sent him, not to the portal.
+        const Cell here = lord->getGirdPos();
+        const bool wasFetched = setOutFrom_ && here == portals_.at(CamelotPortal::DUNGEON)->getGirdPos();
+        const Cell back = wasFetched ? *setOutFrom_ : here;
+        game.get<HubMgr>().lastCell = {back.x, back.y};
+    }
     GameScene::onExit();
 }
 
@@ -227,6 +232,7 @@ void CamelotScene::transfer(Cell to, Then then)
 
 void CamelotScene::jumpToDungeon(Then then)
 {
+    setOutFrom_ = map_.getLordActor()->getGirdPos();
     transfer(portals_.at(CamelotPortal::DUNGEON)->getGirdPos(), std::move(then));
 }
 

@@ -47,6 +47,7 @@ private:
     std::map<int, CamelotGif*> gifts_;
     CamelotLostSword* stone_ = nullptr; // only during the tutorial
     Weak<SwordCeremony> ceremony_;
+    std::optional<Cell> setOutFrom_; // where he stood when the campaign's portal fetched him
     Hold covered_;
 };
 

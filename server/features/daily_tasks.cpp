@@ -2,6 +2,7 @@
 #include "daily_task/rules/daily.h"
 #include "server/features/features.h"
 #include "seven_day/rules/seven_day.h"
+#include "task/rules/measures.h"
 
 // The daily and the seven-day tasks. Both are counted from the deeds whenever they are asked for.
 
@@ -72,10 +73,12 @@ void addEveryDay(Actions& actions)
     actions.keep<DailyTasks>();
     actions.on("DailyTaskAction.TaskView", [](Call& call) { call.answer(writeRecord(countToday(call))); });
     actions.on("DailyTaskAction.getDailyTaskReward", [](Call& call) {
+        requireOpen(call, "TASK_DAILY");
         countToday(call);
         claimDailyTask(call, call.read<DailyTaskId>().index);
     });
     actions.on("DailyTaskAction.openBox", [](Call& call) {
+        requireOpen(call, "TASK_DAILY");
         countToday(call);
         openDailyBox(call, call.read<DailyBoxId>().index);
     });

@@ -14,7 +14,7 @@ namespace
 
 void answerComposing(Call& call)
 {
-    call.require(isFeatureOpen(call, "GEM"), "lord_too_low");
+    requireOpen(call, "GEM");
     const auto order = call.read<ComposeGem>();
     const GemGrade used = GemGrade::of(order.gemBef);
     call.require(used.kind > 0 && used.level < topGemLevel);
@@ -53,7 +53,7 @@ GemForged drawForging(Call& call, const ForgeGem& order, int level)
 
 void answerForging(Call& call)
 {
-    call.require(isFeatureOpen(call, "GEM"), "lord_too_low");
+    requireOpen(call, "GEM");
     const auto order = call.read<ForgeGem>();
     const GemForged drawn = drawForging(call, order, call.need(findEquipByIdu(call.mine<Lord>(), order.idu)).gem_s);
     forgeGem(call, order, drawn);

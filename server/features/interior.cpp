@@ -2,6 +2,7 @@
 
 #include "core/days.h"
 #include "server/features/features.h"
+#include "task/rules/measures.h"
 
 #include <numeric>
 
@@ -79,6 +80,7 @@ void refresh(Call& call)
     catchUp(call);
     Interior& mine = call.mine<Interior>();
     if (call.read<RefreshInterior>().type == RefreshInterior::Kind::redraw) {
+        requireOpen(call, "IATASK");
         call.require(mine.refresh < interiorRule(call).refresh_limit, "msg_code_1293");
         call.pay({{"D", interiorRule(call).refresh_cost}});
         mine.refresh = mine.refresh + 1;

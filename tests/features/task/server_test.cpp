@@ -1,6 +1,7 @@
 #include "core/table_files.h"
 #include "serverlib/test_server.h"
 #include "task/rules/tasks.h"
+#include "vip/rules/vip.h"
 
 #include <gtest/gtest.h>
 
@@ -168,6 +169,30 @@ TEST(TaskServer, nothingIsGivenOutOfTurn)
     for (const auto& [action, id, msg] : cases)
         EXPECT_EQ(lord.refusal(action, id), msg) << action << ' ' << id;
     EXPECT_EQ(lord.call(handIn, {{"id", "GD_70"}, {"type", "1"}})["msg"], badRequest);
+}
+
+// The client shows no way to any of these before, but a server can't rely on that.
+TEST(Features, areShutBelowTheirLevelWhateverALordCanPay)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.prepared("favourite", [](server::Call& call) { call.mine<Vip>().svip_lv = 4; });
+    });
+    for (const char* account : {"recruit", "favourite"}) {
+        TestPlayer child(server, account);
+        child.call("TestAction.grant", {{"items", R"({"FS4":5000,"SUIT2_1":90,"SUIT2_2":90,"SUIT2_3":90})"}});
+        const Value affair = child.call("TaskAction.refreshInterior", {{"type", "1"}})["info"]["interior"];
+        const auto refusal = [&](const char* action, const TestPlayer::Params& params) {
+            return child.call(action, params).at("msg").get<std::string>();
+        };
+        // Some VIPs dress as they like from their first day.
+        EXPECT_EQ(refusal("LordAction.buyLordFashion", {{"fashion_id", "1102"}}),
+                  account == std::string("favourite") ? "success" : "lord_too_low");
+        EXPECT_EQ(refusal("LordAction.activePokedex", {{"suit", "suit_2"}, {"part", "2001"}}), "lord_too_low");
+        EXPECT_EQ(refusal("TaskAction.acceptInterior", {{"idu", affair.begin().key()}}), "lord_too_low");
+        EXPECT_EQ(refusal("TaskAction.refreshInterior", {{"type", "2"}}), "lord_too_low");
+        EXPECT_EQ(refusal("DailyTaskAction.getDailyTaskReward", {{"index", "DQ_5"}}), "lord_too_low");
+    }
 }
 
 }

@@ -29,14 +29,15 @@ TEST(Suits, theBonusesOfAllSetSizesReachedAddUp)
 TEST(Suits, theServerRefusesWhatCannotBeActivated)
 {
     TestServer server;
-    TestPlayer lord(server, "wellDressed"), beginner(server);
+    TestPlayer lord(server, "wellDressed"), poor(server, "lord60"), beginner(server);
     const auto activate = [](TestPlayer& player, const char* suit, const char* part) {
         return player.call("LordAction.activePokedex", {{"suit", suit}, {"part", part}})["msg"];
     };
     EXPECT_EQ(activate(lord, "suit_2", "2001"), "suit_part_active");
     EXPECT_EQ(activate(lord, "suit_1", "1001"), "msg_code_1");
     EXPECT_EQ(activate(lord, "suit_2", "1001"), "msg_code_1");
-    EXPECT_EQ(activate(beginner, "suit_2", "2001"), "msg_code_8");
+    EXPECT_EQ(activate(poor, "suit_2", "2001"), "msg_code_8");
+    EXPECT_EQ(activate(beginner, "suit_2", "2001"), "lord_too_low");
 }
 
 TEST(Suits, theLastPartStrengthensTheLordAndHisMeleeHeroes)

@@ -1,6 +1,7 @@
 #include "interior/rules/interior.h"
 
 #include "city/rules/city_tables.h"
+#include "task/rules/measures.h"
 
 namespace vq
 {
@@ -53,6 +54,7 @@ std::int64_t interiorDiamonds(Ledger& me, std::int64_t seconds)
 void acceptInterior(Ledger& me, const std::string& idu)
 {
     InteriorTask& task = taskAt(me, idu, Step::open);
+    requireOpen(me, "IATASK");
     me.require(me.mine<Interior>().running().empty(), "IATASK_busy");
     task.fn = Step::started;
     task.e_t = me.now() + task.l_t;

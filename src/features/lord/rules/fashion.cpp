@@ -1,6 +1,7 @@
 #include "lord/rules/fashion.h"
 
 #include "core/time_text.h"
+#include "task/rules/measures.h"
 
 namespace vq
 {
@@ -190,6 +191,7 @@ void buyFashion(Ledger& me, const OfFashion& piece)
     Lord& lord = me.mine<Lord>();
     const int id = piece.fashion_id;
     const Fashion& row = me.need(rowOf<Fashion>(me.tables(), id));
+    requireOpen(me, "FASHION");
     me.require(row.lord_id == figureOf(lord));
     me.require(!findFashion(lord, id), "fashion_owned");
     me.require(row.onSaleAt(me.now()) &&

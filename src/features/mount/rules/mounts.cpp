@@ -49,7 +49,7 @@ const MountKind* inTraining(Ledger& me)
 
 void setOnMount(Ledger& me, const std::string& id)
 {
-    me.require(isFeatureOpen(me, "MOUNT"), "lord_too_low");
+    requireOpen(me, "MOUNT");
     me.mine<Stable>().on = id;
     me.mine<Lord>().mount = id;
 }
@@ -166,7 +166,7 @@ void trainMount(Ledger& me, const MountTrained& drawn)
 {
     Stable& stable = me.mine<Stable>();
     const MountKind& mount = me.need(inTraining(me));
-    me.require(isFeatureOpen(me, "MOUNT_INTENSIFY"), "lord_too_low");
+    requireOpen(me, "MOUNT_INTENSIFY");
     me.require(stable.bl_n < mount.exp_need, "mount_trained_out");
     me.pay(mount.intensify, drawn.real_times);
     stable.bl_n = stable.bl_n + drawn.bl_n;

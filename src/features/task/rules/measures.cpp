@@ -4,6 +4,7 @@
 #include "city/rules/town.h"
 #include "hero/rules/skills.h"
 #include "lord/rules/equipment.h"
+#include "vip/rules/vip.h"
 
 namespace vq
 {
@@ -14,9 +15,17 @@ namespace
 // All that rules need of the table of unlocks.
 struct OpensAt {
     static constexpr auto table = "f_funtion_unlock_mb";
+
     int lord_lv = 0;
+    int svip_level = 0; // opens it below lord_lv too
     std::string task_id;
-    static void fields(auto& f) { f("lord_lv", &OpensAt::lord_lv), f("task_id", &OpensAt::task_id); }
+
+    static void fields(auto& f)
+    {
+        f("lord_lv", &OpensAt::lord_lv);
+        f("svip_level", &OpensAt::svip_level);
+        f("task_id", &OpensAt::task_id);
+    }
 };
 
 using Levels = std::vector<int>;
@@ -147,7 +156,14 @@ int standingOf(Ledger& me, const StoryRow& row)
 bool isFeatureOpen(Ledger& me, const char* feature)
 {
     const OpensAt& row = me.table<OpensAt>().at(feature);
-    return me.mine<Lord>().lv >= row.lord_lv && (row.task_id.empty() || me.mine<Tasks>().isBehind(row.task_id));
+    const bool favoured = row.svip_level > 0 && me.mine<Vip>().svip_lv >= row.svip_level;
+    return (favoured || me.mine<Lord>().lv >= row.lord_lv) &&
+           (row.task_id.empty() || me.mine<Tasks>().isBehind(row.task_id));
+}
+
+void requireOpen(Ledger& me, const char* feature)
+{
+    me.require(isFeatureOpen(me, feature), "lord_too_low");
 }
 
 }

@@ -26,5 +26,6 @@ int standingOf(Ledger& me, const StoryRow& row);
 
 // Whether level and story have opened a feature, such as "MOUNT".
 bool isFeatureOpen(Ledger& me, const char* feature);
+void requireOpen(Ledger& me, const char* feature);
 
 }

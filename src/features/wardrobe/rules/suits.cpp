@@ -1,6 +1,7 @@
 #include "wardrobe/rules/suits.h"
 
 #include "bag/rules/trades.h"
+#include "task/rules/measures.h"
 
 namespace vq
 {
@@ -81,6 +82,7 @@ void activatePart(Ledger& me, const ActivatePart& order)
 {
     Pokedex& has = me.mine<Pokedex>();
     const SuitPart& part = me.need(me.table<SuitPart>().find(order.part));
+    requireOpen(me, "LORD_SUIT");
     me.require(part.suit_id == order.suit && order.suit == openSuit);
     me.require(!has.has(part), "suit_part_active");
     me.pay(part.need_item);

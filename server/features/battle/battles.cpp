@@ -110,14 +110,7 @@ Value startData(Call& call, const BattleHost& host, BattleOrder& order)
                                                                                : SoldierRule::full;
     const BattleSide own =
         host.army ? host.army(call, order) : armyOf(call, kind.formation, order.form.value_or(1), soldiers);
-    Value names{{"1", own.name}};
-    if (!enemy.name.empty())
-        names["2"] = enemy.name;
-    return {{"campList", {{"1", own.teams}, {"2", enemy.teams}}},
-            {"lord", {{"1", own.lord}, {"2", enemy.lord}}},
-            {"names", names},
-            {"seed", 1 + Call::roll(seeds)},
-            {"pk_type", order.battle_type}};
+    return startOf(order.battle_type, own, enemy, 1 + Call::roll(seeds));
 }
 
 sim::BattleStatistics fightOut(Call& call, Hosts& hosts, const Value& start, bool autoSkills = false)
@@ -282,6 +275,18 @@ Items Fight::carried() const
         for (const auto& [id, count] : team.value("item", Items()))
             all[id] += count;
     return all;
+}
+
+Value startOf(BattleType type, const BattleSide& own, const BattleSide& enemy, std::size_t seed)
+{
+    Value names{{"1", own.name}};
+    if (!enemy.name.empty())
+        names["2"] = enemy.name;
+    return {{"campList", {{"1", own.teams}, {"2", enemy.teams}}},
+            {"lord", {{"1", own.lord}, {"2", enemy.lord}}},
+            {"names", names},
+            {"seed", seed},
+            {"pk_type", type}};
 }
 
 HeroResult heroResult(Call& call, const std::string& id)

@@ -19,6 +19,9 @@ struct BattleSide {
     std::string name;
 };
 
+// What a battle between the two is fought from.
+Value startOf(BattleType type, const BattleSide& own, const BattleSide& enemy, std::size_t seed);
+
 // A battle that the server has fought to its end.
 struct Fight {
     BattleOrder order; // as it was started

@@ -165,19 +165,15 @@ Fight inventedWin(Call& call, const AutoFight& fightOut, const TowerFloor& floor
 {
     constexpr int mostTries = 40, topLevel = 110;
     const EnemyHost host = hostOf(call.tables(), floor);
+    const BattleSide guards{.teams = enemyTeams(call.tables(), host), .lord = {{"sword", floor.power}}};
     const Lord& lord = call.of<Lord>(film.uid);
+    BattleSide own{.lord = {{"sword", film.sword}, {"fashion", lord.fashion.get()}}, .name = lord.name};
     Fight fight;
     std::mt19937 dice(unsigned(floor.power));
     for (int tries = 1; !fight.won(); ++tries) {
         call.require(tries <= mostTries, "battle_not_stored");
-        const Value army = inventedArmy(call, std::min(topLevel, host.lv + tries), dice);
-        fight = fightOut(
-            call, {{"campList", {{"1", army}, {"2", enemyTeams(call.tables(), host)}}},
-                   {"lord",
-                    {{"1", {{"sword", film.sword}, {"fashion", lord.fashion.get()}}}, {"2", {{"sword", floor.power}}}}},
-                   {"names", {{"1", lord.name.get()}}},
-                   {"seed", tries},
-                   {"pk_type", BattleType::pveDnf}});
+        own.teams = inventedArmy(call, std::min(topLevel, host.lv + tries), dice);
+        fight = fightOut(call, startOf(BattleType::pveDnf, own, guards, std::size_t(tries)));
     }
     return fight;
 }

@@ -1,6 +1,7 @@
 #include "city/model/city_mgr.h"
 #include "developer/model/gm_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "task/model/task_mgr.h"
 #include "test_battle/model/debug_mgr.h"
 #include "tour/visit.h"
 #include "ui/widgets/text_input.h"
@@ -62,6 +63,25 @@ TEST(Developer, onlyAnAdministratorWithTheCodeGetsTheTools)
     EXPECT_NE(visit.ask("CheatAction.qwtas", {{"item_id", "PW1"}, {"num", 3}}).at("msg"), "success");
     command(visit, "GM");
     EXPECT_EQ(visit.views().top(), nullptr);
+}
+
+TEST(Developer, aTaskIsSkippedAndAStageTriedForAnAdministratorOnly)
+{
+    Visit visit("administrator");
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).channel = "Windows";
+    const auto isDone = [&] { return visit.get<TaskMgr>().find("BQ_80")->isComplete(); };
+    EXPECT_FALSE(isDone());
+    command(visit, "跳过任务 BQ_80");
+    EXPECT_TRUE(isDone());
+    const std::int64_t stamina = visit.get<UserLordMgr>().lord.power;
+    command(visit, "副本 BR20_8");
+    EXPECT_NE(visit.findText("battle_defeat"), nullptr);
+    EXPECT_EQ(visit.get<UserLordMgr>().lord.power, stamina);
+    EXPECT_EQ(visit.ask("AttackAction.testPK", {{"id", "BR1_1"}}).at("msg"), "success");
+
+    visit.enter("story_busy");
+    EXPECT_NE(visit.ask("TaskAction.test", {{"id", "BQ_40"}, {"type", 2}}).at("msg"), "success");
+    EXPECT_NE(visit.ask("AttackAction.testPK", {{"id", "BR1_1"}}).at("msg"), "success");
 }
 
 TEST(Developer, theDotHopsHomeAndOpensItsMenuAtATap)

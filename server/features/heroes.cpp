@@ -5,6 +5,7 @@
 #include "hero/rules/team.h"
 #include "server/engine/chance.h"
 #include "server/features/features.h"
+#include "server/features/rest.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
 
@@ -14,32 +15,20 @@ namespace vq::server
 namespace
 {
 
-// Every raised skill adds to it. Once it has grown too long, none is raised until all of it is over.
-struct SkillCoolDown {
+struct SkillRest : Rest {
     static constexpr auto block = "skillCoolDown";
-
-    std::int64_t until = 0;
-    bool locked = false;
-
-    std::int64_t left(std::int64_t now) const { return std::max<std::int64_t>(0, until - now); }
-    bool locks(std::int64_t now) const { return locked && until > now; }
-
-    static void fields(auto& f)
-    {
-        f("until", &SkillCoolDown::until);
-        f("locked", &SkillCoolDown::locked);
-    }
 };
 
-SkillCoolDown& coolDownOf(Call& call)
+// Some VIPs' heroes need none.
+SkillRest& restOf(Call& call)
 {
-    auto& rest = call.mine<SkillCoolDown>();
+    auto& rest = call.mine<SkillRest>();
     return vipEffects(call).non_skill_upgrade_cool_time == 1 ? rest = {} : rest;
 }
 
 void tellHeroes(Call& call)
 {
-    const SkillCoolDown& rest = coolDownOf(call);
+    const SkillRest& rest = restOf(call);
     Value block = writeRecord(call.mine<Heroes>());
     block["skill_cd"] = rest.left(call.now());
     block["clean"] = rest.locks(call.now()) ? 1 : 0;
@@ -65,18 +54,16 @@ void summon(Call& call)
 void raiseOneSkill(Call& call)
 {
     const auto asked = call.read<OfSkill>();
-    const std::int64_t now = call.now();
-    call.require(!coolDownOf(call).locks(now), "hero_skills_rest");
+    call.require(!restOf(call).locks(call.now()), "hero_skills_rest");
     const Hero& hero = raiseSkill(call, asked);
     const SkillUpgrade& step = *nextUpgrade(call.tables(), asked.skill_id, hero.skillLevel(asked.skill_id) - 1);
-    const std::int64_t left = coolDownOf(call).left(now) + step.cool_time;
-    call.mine<SkillCoolDown>() = {now + left, left > step.time_limit};
-    call.answer(writeRecord(SkillRaised{hero.sword, coolDownOf(call).left(now)}));
+    restOf(call).grow(call.now(), step.cool_time, step.time_limit);
+    call.answer(writeRecord(SkillRaised{hero.sword, restOf(call).left(call.now())}));
 }
 
 void endCoolDown(Call& call)
 {
-    SkillCoolDown& rest = coolDownOf(call);
+    SkillRest& rest = restOf(call);
     call.require(rest.left(call.now()) > 0, "hero_skills_rested");
     call.pay({{"D", coolDownPrice(rest.left(call.now()))}});
     rest = {};

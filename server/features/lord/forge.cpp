@@ -1,6 +1,7 @@
 #include "city/rules/city.h"
 #include "lord/rules/equipment.h"
 #include "server/features/lord/lord.h"
+#include "server/features/rest.h"
 #include "task/rules/measures.h"
 #include "vip/rules/vip.h"
 
@@ -10,36 +11,29 @@ namespace vq::server
 namespace
 {
 
-// Each strengthening adds to the forge's rest. Once that is too long, all of it has to pass.
-struct ForgeRest {
+struct ForgeRest : Rest {
     static constexpr auto block = "forge_rest";
-
-    std::int64_t until = 0;
-    bool blocked = false;
-
-    static void fields(auto& f)
-    {
-        f("until", &ForgeRest::until);
-        f("blocked", &ForgeRest::blocked);
-    }
 };
+
+// Some VIPs' smiths need none.
+ForgeRest& restOf(Call& call)
+{
+    auto& rest = call.mine<ForgeRest>();
+    return vipEffects(call).non_eq_intensify_cool_time == 1 ? rest = {} : rest;
+}
 
 ForgeCooldown cooldown(Call& call)
 {
-    const ForgeRest& rest = call.mine<ForgeRest>();
-    if (rest.until <= call.now() || vipEffects(call).non_eq_intensify_cool_time == 1)
-        return {};
-    return {rest.until - call.now(), rest.blocked};
+    const ForgeRest& rest = restOf(call);
+    return {rest.left(call.now()), rest.locks(call.now())};
 }
 
 void strengthen(Call& call, const DoForging& order)
 {
-    const ForgeCooldown before = cooldown(call);
-    call.require(before.clean == 0, "forging_resting");
+    call.require(!restOf(call).locks(call.now()), "forging_resting");
     const auto step = nextStrengthening(call.tables(), call.need(findEquipByIdu(call.mine<Lord>(), order.equip_idu)));
     forge(call, order);
-    const std::int64_t left = vipEffects(call).non_eq_intensify_cool_time == 1 ? 0 : before.cd + step->cool_time;
-    call.mine<ForgeRest>() = {call.now() + left, left > step->time_limit};
+    restOf(call).grow(call.now(), step->cool_time, step->time_limit);
     call.answer(writeRecord(cooldown(call)));
 }
 
@@ -47,7 +41,7 @@ void doForging(Call& call)
 {
     const auto order = call.read<DoForging>();
     const bool strengthens = order.type == ForgeWork::strengthen;
-    call.require(isFeatureOpen(call, strengthens ? "INTENSIFY" : "ADVANCE"), "lord_too_low");
+    requireOpen(call, strengthens ? "INTENSIFY" : "ADVANCE");
     if (strengthens)
         strengthen(call, order);
     else

@@ -123,7 +123,7 @@ float showRewardIcons(Node& room, const Items& rewards)
 
 void showClaimable(Game& game, ListRow& row, const ClaimableRow& it)
 {
-    row.picture("back").picture(it.control == ClaimControl::claim ? "row_selected" : "row");
+    row.picture("back").picture(it.control == ClaimControl::claim && it.act ? "row_selected" : "row");
     row.part<Node>("sign").visible(!it.picture.empty());
     if (!it.picture.empty())
         row.picture("picture").picture(it.picture).size(64, 64);

@@ -75,7 +75,7 @@ void BattleMainView::buildControls()
     });
     game.controls.registerControlID("btn_auto_battle", {.ctrl = &button("auto")});
     rotateEffect(part<Node>("auto_on"), 3, true);
-    fadeForever(part<Node>("auto_title"), 1, 150);
+    fadeForever(part<Node>("auto_title"), 1, 205);
     showAutoFight();
 
     button("speed").visible(kind_.double_speed);

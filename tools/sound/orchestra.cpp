@@ -14,7 +14,8 @@ namespace vq::sound
 namespace
 {
 
-constexpr double echo = 1.5; // seconds that a sound may ring on after its score
+constexpr double echo = 1.5;  // seconds that a sound may ring on after its score
+constexpr double seam = 0.05; // in which the end of a loop gives way to its beginning
 
 struct Synthesizer {
     std::unique_ptr<fluid_settings_t, decltype(&delete_fluid_settings)> settings{new_fluid_settings(),
@@ -64,10 +65,11 @@ std::vector<int16_t> play(const Score& score, const std::filesystem::path& sound
     for (size_t i = 0; i < score.voices.size(); ++i)
         player.seat(static_cast<int>(i), score.voices[i]);
 
-    // A loop is played twice; what is kept is the second time, which begins with the echo of the first.
+    // Of a loop the second time is kept, which begins with the echo of the first. No echo is quite like another, so it
+    // sets out with what follows its own end.
     int once = static_cast<int>(std::lround(score.seconds * sampleRate));
     std::vector<Event> events;
-    for (int round = 0; round < (loop ? 2 : 1); ++round)
+    for (int round = 0; round < (loop ? 3 : 1); ++round)
         for (const Note& note : score.notes) {
             int start = round * once + static_cast<int>(note.start * sampleRate);
             events.push_back({start, true, &note});
@@ -75,7 +77,8 @@ std::vector<int16_t> play(const Score& score, const std::filesystem::path& sound
         }
     std::stable_sort(events.begin(), events.end(), [](auto& a, auto& b) { return a.frame < b.frame; });
 
-    int frames = loop ? 2 * once : once + static_cast<int>(echo * sampleRate);
+    const int over = static_cast<int>((loop ? seam : echo) * sampleRate);
+    int frames = (loop ? 2 * once : once) + over;
     std::vector<int16_t> samples(static_cast<size_t>(frames) * 2);
     int done = 0;
     auto playUntil = [&](int frame) {
@@ -91,9 +94,12 @@ std::vector<int16_t> play(const Score& score, const std::filesystem::path& sound
             fluid_synth_noteoff(player.synth.get(), event.note->voice, event.note->key);
     }
     playUntil(frames);
-    if (loop)
-        samples.erase(samples.begin(), samples.begin() + static_cast<ptrdiff_t>(once) * 2);
-    return samples;
+    if (!loop)
+        return samples;
+    const auto second = samples.begin() + static_cast<ptrdiff_t>(once) * 2, third = second + (second - samples.begin());
+    for (ptrdiff_t i = 0; i < over * 2; ++i)
+        second[i] = static_cast<int16_t>(std::lerp(third[i], second[i], double(i / 2) / over));
+    return {second, third};
 }
 
 }

@@ -1,5 +1,7 @@
 // Builds the music and the sound effects of the game from their recipes.
 #include "builder.h"
+#include "core/files.h"
+#include "loudness.h"
 #include "orchestra.h"
 
 #include <atomic>
@@ -15,6 +17,8 @@ namespace fs = std::filesystem;
 
 namespace
 {
+
+constexpr int method = 3; // of making them; another number makes all anew
 
 struct Sound {
     fs::path file; // below the pack
@@ -37,31 +41,50 @@ void sox(const std::string& arguments)
         throw Error(fmt::format("sox {}", arguments));
 }
 
+std::vector<int16_t> readSamples(const fs::path& file)
+{
+    const std::string bytes = readFile(file);
+    std::vector<int16_t> samples(bytes.size() / sizeof(int16_t));
+    std::memcpy(samples.data(), bytes.data(), samples.size() * sizeof(int16_t));
+    return samples;
+}
+
+void keepSamples(const fs::path& file, const std::vector<int16_t>& samples)
+{
+    keepFile(file, {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(int16_t)});
+}
+
 // A sound is a mix of layers. Each is played from a score or made by sox.
 void make(const Sound& sound, const fs::path& soundFont, const std::string& target)
 {
-    std::string raw = fmt::format("-t raw -r {} -e signed -b 16 -c 2", sampleRate);
-    bool loop = sound.recipe.value("loop", false);
-    json layers = sound.recipe.contains("layers") ? sound.recipe["layers"] : json::array({sound.recipe});
+    const std::string raw = fmt::format("-t raw -r {} -e signed -b 16 -c 2", sampleRate);
+    const json& recipe = sound.recipe;
+    const bool loop = recipe.value("loop", false);
+    const json layers = recipe.contains("layers") ? recipe["layers"] : json::array({recipe});
     // Another sound of the same recipe, or another build, may be at the same target.
-    const std::string unfinished = fmt::format("{}-{}", randomHex(8), target);
+    const std::string unfinished = fmt::format("{}-{}", randomHex(8), target), whole = unfinished + ".raw";
     std::string mixed;
     std::vector<std::string> parts;
     for (const json& layer : layers) {
         parts.push_back(fmt::format("{}.{}.raw", unfinished, parts.size()));
-        if (layer.contains("sox")) {
+        if (layer.contains("sox"))
             sox(fmt::format("-n {} {} {}", raw, parts.back(), layer["sox"].get<std::string>()));
-        } else {
-            std::vector<int16_t> samples = play(readScore(layer), soundFont, loop);
-            keepFile(parts.back(), {reinterpret_cast<const char*>(samples.data()), samples.size() * sizeof(int16_t)});
-        }
+        else
+            keepSamples(parts.back(), play(readScore(layer), soundFont, loop));
         mixed += fmt::format(" {} {}", raw, parts.back());
     }
-    // An effect ends where nothing is left to hear.
-    std::string trim = loop ? "" : "reverse silence 1 0 -55d reverse";
-    sox(fmt::format("{} {} -C 3 {} {} {} gain -n {}", parts.size() > 1 ? "-m" : "", mixed, unfinished,
-                    sound.recipe.value("after", ""), trim, sound.recipe.value("level", -3)));
+    // No loudspeaker gives tones so deep; they only take the room of others.
+    sox(fmt::format("{} {} {} {} {} {} gain -n -1", parts.size() > 1 ? "-m" : "", mixed, raw, whole,
+                    recipe.value("after", ""), loop ? "" : "highpass 40"));
+    std::vector<int16_t> samples = readSamples(whole);
+    if (!loop) {
+        endSoftly(samples, recipe.value("longest", 60.0));
+        keepSamples(whole, samples);
+    }
+    const double quieter = std::min(0.0, recipe.at("level").get<double>() - loudness(samples, loop));
+    sox(fmt::format("{} {} -C 3 {} gain {}", raw, whole, unfinished, quieter));
     fs::rename(unfinished, target);
+    parts.push_back(whole);
     for (const std::string& part : parts)
         fs::remove(part);
 }
@@ -103,7 +126,7 @@ void build(const fs::path& recipes, const fs::path& pack, const fs::path& cache,
     fs::create_directories(pack / "sound");
     inParallel(sounds.size(), [&](size_t i) {
         try {
-            std::string kept = sha256(sounds[i].recipe.dump()) + ".ogg";
+            std::string kept = sha256(fmt::format("{} {}", method, sounds[i].recipe.dump())) + ".ogg";
             if (!isKept(kept)) {
                 make(sounds[i], soundFont, kept);
                 ++made;

@@ -41,7 +41,7 @@ void Game::update(double seconds)
     timers.update();
     watchDay();
     redDots.update();
-    device.music.setTimeFactor(stage.timeFactor());
+    device.music.setTimeFactor(std::min(1.0f, stage.timeFactor())); // a fast fight keeps its voices
     stage.step(seconds);
     device.log.deliver([this](const std::string& text, int level) {
         if (device.config.isDeveloperBuild())

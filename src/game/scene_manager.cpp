@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "game/game.h"
+#include "scene/gpu/capture.h"
 
 #include <algorithm>
 
@@ -14,6 +15,7 @@ namespace
 constexpr const char* loginScene = "LoginScene";
 constexpr const char* transition = "TransitionScene";
 constexpr const char* loadingView = "app.commonView.TransitionView";
+constexpr double melting = 0.25; // seconds until nothing is left of the loading picture
 
 // What the player sees while the next scene loads.
 class TransitionScene final : public BaseScene
@@ -110,6 +112,8 @@ void SceneManager::arrive(const std::string& name, const ViewArgs& args)
                     pictures->loadAhead(scene, ahead);
                 },
                 0);
+        if (scene_ && scene_->getSceneId() == transition && game_.device.window)
+            fadeAway(*scene_, game_.stage.root(), melting).z(1); // above the next one
         return replaceScene(std::move(next));
     }
     // A scene that can't be built leads back to the city, and the city to the sign-in. There the player can go on. Who

@@ -1,5 +1,7 @@
 #include "ui/view.h"
 
+#include "scene/gpu/capture.h"
+
 namespace vq
 {
 
@@ -11,6 +13,8 @@ constexpr float smallAtFirst = 0.8f;
 constexpr float openScaleRate = 1.05f; // it grows a little too large, then settles
 constexpr double openScaleDt1 = 0.2;
 constexpr double openScaleDt2 = 0.1;
+constexpr float smallAtLast = 0.9f;
+constexpr double closing = 0.12;
 
 // What the head of a layout says beside its frame.
 struct Standing {
@@ -33,6 +37,22 @@ struct Standing {
 
 constexpr std::array typeOfFrame{ViewType::SMALL_VIEW, ViewType::MID_VIEW, ViewType::MID_EXT_VIEW,
                                  ViewType::LARGE_VIEW};
+
+// A window that closes is gone at once, with all that is bound to it. What the player sees go is its picture.
+void showGoing(Node& panel, const Sprite* mask, Node& layer)
+{
+    Node& trace = layer.add<Node>().anchor(0, 0);
+    if (!trace.stage())
+        return; // all that stood here goes
+    Device::current().music.playEffect("dialog_close");
+    if (mask) {
+        auto& dusk = trace.add<Sprite>("plain").size(mask->size());
+        dusk.pos(trace.fromWorld(mask->worldPos())).color(mask->color()).opacity(mask->opacity());
+        dusk.run(fadeOut(closing));
+    }
+    fadeAway(panel, trace, closing, smallAtLast);
+    trace.run(sequence(wait(closing), removal()));
+}
 
 }
 
@@ -146,6 +166,7 @@ void View::onEnter()
     if (!panel_)
         return arrived();
     opening_ = game.stage.lockTouch();
+    game.device.music.playEffect("dialog_open");
     panel_->setScale(smallAtFirst).opacity(0);
     panel_->run(sequence(together(scaleTo(openScaleDt1, openScaleRate), fadeIn(openScaleDt1 / 2)),
                          scaleTo(openScaleDt2, 1), call([this] { arrived(); })),
@@ -166,6 +187,9 @@ void View::arrived()
 void View::onExit()
 {
     opening_.release();
+    const bool isInFront = visible() && parent()->children().back().get() == this;
+    if (panel_ && isInFront && game.device.window)
+        showGoing(*panel_, mask_, *parent());
     BaseView::onExit();
 }
 

@@ -1,6 +1,7 @@
 #include "scene/gpu/capture.h"
 
 #include "core/log.h"
+#include "scene/sprite.h"
 
 #include <SDL_image.h>
 
@@ -30,6 +31,15 @@ Picture snapshot(Node& node, float pixelsPerUnit)
         canvas.popTarget();
     }
     return {texture, {}, node.size(), {all.x, all.y, size.width, size.height}, {}};
+}
+
+Node& fadeAway(Node& node, Node& layer, double seconds, float shrunk)
+{
+    const Vec2 middle = node.worldOf({node.size().width / 2, node.size().height / 2});
+    auto& picture = layer.add<Sprite>(snapshot(node, 1)); // it moves, and nobody counts its pixels
+    picture.pos(layer.fromWorld(middle));
+    picture.run(sequence(together(ease(Ease::sineIn, scaleTo(seconds, shrunk)), fadeOut(seconds)), removal()));
+    return picture;
 }
 
 bool savePng(const std::filesystem::path& file, int width, int height, const std::vector<std::uint8_t>& rgba)

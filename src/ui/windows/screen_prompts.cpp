@@ -18,6 +18,7 @@ public:
 
     void showMsg(const std::string& text) override
     {
+        game_.device.music.playEffect("message");
         if (toast_ && toast_->said() == text)
             return toast_->repeat();
         if (toast_)

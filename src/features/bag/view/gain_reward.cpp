@@ -7,7 +7,7 @@ namespace
 {
 
 constexpr float slot = 90; // from icon to icon
-constexpr double admire = 1, flight = 0.5, bumpTime = 0.05;
+constexpr double opening = 0.12, admire = 1, flight = 0.5, bumpTime = 0.05;
 constexpr std::array backdrop{"rays", "band", "title", "words"};
 
 // What the player has just got: in a row to look at, and then each thing flies to where it is kept.
@@ -27,6 +27,7 @@ public:
         label("words").setString(rewards.title);
         for (const char* name : backdrop)
             part<Node>(name).visible(!rewards.title.empty());
+        unfold();
         Node& row = part<Node>("stage").add<Node>();
         row.pos(part<Node>("stage").size().width / 2, part<Node>("stage").size().height / 2 - 12);
         const float width = slot * static_cast<float>(rewards.items.size());
@@ -43,6 +44,19 @@ public:
     }
 
 private:
+    // The band opens and the light comes, while the things themselves fall into their places.
+    void unfold()
+    {
+        game.device.music.playEffect("reward");
+        Node &band = part<Node>("band"), &rays = part<Node>("rays");
+        const float wide = rays.scale().x;
+        band.setScale(1, 0).run(scaleTo(opening, 1));
+        rays.setScale(0).run(ease(Ease::backOut, scaleTo(2 * opening, wide)));
+        rays.run(rotateBy(admire + flight, 40));
+        for (const char* name : {"title", "words"})
+            part<Node>(name).setScale(0, 1).run(ease(Ease::backOut, scaleTo(2 * opening, 1)));
+    }
+
     void leave()
     {
         for (QEIcons* icon : icons_) {

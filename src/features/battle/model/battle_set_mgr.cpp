@@ -1,6 +1,7 @@
 #include "battle/model/battle_set_mgr.h"
 
 #include "battle/model/battle_args.h"
+#include "core/chance.h"
 #include "game/game.h"
 
 namespace vq
@@ -17,10 +18,14 @@ constexpr std::array keys{"SHOW_SOLDIER_HARM", "SHOW_ATTACK_EFFECT", "SHOW_BUFF_
                           "PLAY_DIE_EFFECT"};
 static_assert(keys.size() == static_cast<std::size_t>(BattleSwitch::dieSound) + 1);
 
+// No two blows sound quite alike. What belongs to a hero's skill keeps its pitch, as it may be music.
 BattleMusicMgr::Play playOn(MusicManager& music)
 {
     return [&music](const std::string& name, double volume, int priority) {
+        if (priority == 0)
+            music.setTimeFactor(anyFrom(93, 107) / 100.0);
         Sound sound = music.playEffect(name);
+        music.setTimeFactor(1);
         sound.setVolume(volume);
         sound.setPriority(priority);
         return sound.length();

@@ -257,8 +257,11 @@ void BuildingBase::showLightning(bool shown)
         return;
     holder->pos(0, look.high * 0.7f).run(sequence(wait(seconds), fadeOut(0.3), removal()));
     addRays(*holder, "rays_white", 420);
-    holder->children().back()->run(vq::blink(seconds, 25));
-    holder->add<Node>().setScale(2.4f, 1.2f).add<Sprite>("city_runes").glowing(true).run(forever(rotateBy(2, 360)));
+    // It swells and ebbs. What flashes so large hurts the eyes.
+    holder->children().back()->opacity(0).run(forever(sequence(fadeTo(0.35, 230), fadeTo(0.45, 70))));
+    Node& runes = holder->add<Node>().setScale(0, 0);
+    runes.run(ease(Ease::backOut, scaleTo(0.4, 2.4f, 1.2f)));
+    runes.add<Sprite>("city_runes").glowing(true).run(forever(rotateBy(2, 360)));
     holder->performWithDelay([holder] { holder->add<Particles>("city_cheer"); }, 1.3);
 }
 

@@ -25,6 +25,8 @@ public:
     void build() override
     {
         onTouch([](Touch&) { return true; });
+        for (const char* name : {"shade", "wheel_page"})
+            appear(part<Node>(name));
         wheel().chosen.bind(*this, [this](int index) { choose(choices_.at(static_cast<std::size_t>(index))); });
         button("back").onClicked([this] { closeView(); });
         button("to_castle").onClicked([this] {
@@ -113,10 +115,16 @@ private:
         button("choose").setIsEnabled(!castleLow && !lordLow);
     }
 
+    static void appear(Node& node)
+    {
+        constexpr int tag = 1;
+        node.visible(true).opacity(0).run(fadeIn(0.2), tag);
+    }
+
     void showNeeds(bool shown)
     {
-        part<Node>("wheel_page").visible(!shown);
-        part<Node>("needs_page").visible(shown);
+        part<Node>(shown ? "wheel_page" : "needs_page").visible(false);
+        appear(part<Node>(shown ? "needs_page" : "wheel_page"));
         label("needs_of").tr("build_name_" + kind_);
         redraw();
     }

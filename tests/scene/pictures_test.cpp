@@ -9,6 +9,8 @@
 #include "scene/stage.h"
 #include "temp_folder.h"
 
+#include <SDL_image.h>
+
 #include <gtest/gtest.h>
 
 namespace vq
@@ -96,6 +98,35 @@ TEST_F(PicturesTest, aPictureOfAnySizeBringsItsPixels)
         ASSERT_EQ(shown.size(), rgba.size()) << where;
         EXPECT_EQ(std::vector(shown.end() - 4, shown.end()), (std::vector<std::uint8_t>{40, 20, 0, 51})) << where;
     }
+}
+
+// As a portrait could be made that unpacks to more than the memory has.
+TEST_F(PicturesTest, aPictureThatHidesItsSizeIsNone)
+{
+    const std::vector<std::uint8_t> rgba(16 * 16 * 4, 255);
+    ASSERT_TRUE(savePng(folder.path() / "any.png", 16, 16, rgba));
+    const std::string png = readFile(folder.path() / "any.png");
+    const std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)> picture(
+        IMG_Load((folder.path() / "any.png").c_str()), &SDL_FreeSurface);
+    ASSERT_EQ(IMG_SaveJPG(picture.get(), (folder.path() / "any.jpg").c_str(), 90), 0);
+    const std::string jpg = readFile(folder.path() / "any.jpg");
+    const auto widthOf = [this](const std::string& file, int longestSide) {
+        return readForeignImage(file, longestSide, workers).width;
+    };
+    EXPECT_EQ(widthOf(png, 16), 16);
+    EXPECT_EQ(widthOf(jpg, 16), 16);
+    // An unknown part that looks like a size of 1 x 1, and a mark without a length that leads to one in a note.
+    constexpr std::string_view unknown("\0\0\0\x08"
+                                       "abCd"
+                                       "\0\0\0\1\0\0\0\1"
+                                       "\xfe\xff\xbc\xdc",
+                                       20);
+    const std::string hiddenPng = png.substr(0, 8).append(unknown) + png.substr(8);
+    std::string hiddenJpg = "\xff\xd8\xff\xd0" + jpg.substr(2, 18) + "\xff\xfe\xff\xff" + std::string(65533, ' ');
+    hiddenJpg.replace(2 + 2 + 0xffe0, 9, std::string_view("\xff\xc0\0\x11\x08\0\1\0\1", 9));
+    hiddenJpg += jpg.substr(20);
+    for (const std::string& file : {hiddenPng, hiddenJpg, png.substr(0, 10)})
+        EXPECT_THROW(widthOf(file, 8), DataError);
 }
 
 TEST_F(PicturesTest, theFramesOfAFigureAreFoundByTheirNumbers)

@@ -95,7 +95,8 @@ PixelSize claimedSize(std::string_view bytes)
         return sizeOfPixels(bytes);
     if (PixelSize claim; isWebp(bytes) && WebPGetInfo(dataOf(bytes), bytes.size(), &claim.width, &claim.height))
         return claim;
-    if (bytes.starts_with("\x89PNG\r\n\x1a\n"))
+    // Decoders pass over odd parts before the size. Here such a file is none, or it could show a false one.
+    if (bytes.starts_with("\x89PNG\r\n\x1a\n") && bytes.find("IHDR") == 12)
         return {number(16, 4), number(20, 4)};
     if (!bytes.starts_with("\xff\xd8"))
         return {};
@@ -104,6 +105,8 @@ PixelSize claimedSize(std::string_view bytes)
         const bool isTable = marker == 0xffc4 || marker == 0xffc8 || marker == 0xffcc;
         if (marker >= 0xffc0 && marker <= 0xffcf && !isTable)
             return {number(at + 7, 2), number(at + 5, 2)};
+        if (!isTable && (marker < 0xffda || marker > 0xfffe)) // nothing that tells its length
+            return {};
     }
     return {};
 }

@@ -1,9 +1,9 @@
 #include "core/formula.h"
 
 #include "core/errors.h"
+#include "core/outside.h"
 
 #include <cctype>
-#include <charconv>
 #include <span>
 
 namespace vq
@@ -14,20 +14,13 @@ namespace
 
 using Values = std::vector<Value>;
 
-std::optional<double> wholeTextAsNumber(std::string_view text)
-{
-    double number = 0;
-    const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return fault == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
-}
-
 double numberOf(const Value& value)
 {
     if (value.is_boolean())
         return value.get<bool>();
     if (value.is_number())
         return value.get<double>();
-    if (const auto number = value.is_string() ? wholeTextAsNumber(value.get_ref<const std::string&>()) : std::nullopt)
+    if (const auto number = value.is_string() ? numberIn(value.get_ref<const std::string&>()) : std::nullopt)
         return *number;
     throw DataError(fmt::format("{} is no number", value.dump()));
 }

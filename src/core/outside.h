@@ -2,11 +2,20 @@
 
 #include "core/value.h"
 
+#include <optional>
+
+// What comes from elsewhere, and may be anything. JSON that is nested deeper than anything honest is refused: copying
+// such a value would use up the stack.
+
 namespace vq
 {
 
-// JSON that came over the network. Throws DataError when it isn't any, or is nested deeper than anything honest:
-// copying such a value would use up the stack.
+// From the network. Throws DataError when it isn't JSON at all.
 Value parseOutside(std::string_view text);
+// A file of the packs, which an update may have brought. Of a slip the parser's own error tells the place.
+Value parsePacked(std::string_view text);
+
+// The number that a text is as a whole, if it is one. "nan" and "inf" are none.
+std::optional<double> numberIn(std::string_view text);
 
 }

@@ -1,5 +1,7 @@
 #include "core/record.h"
 
+#include "core/outside.h"
+
 #include <algorithm>
 
 namespace vq
@@ -20,14 +22,6 @@ bool isBlank(const Value& value)
 bool isEmpty(const Value& value, const record::Place& place)
 {
     return (value.is_structured() && value.empty()) || (place.fromWire && (isBlank(value) || value == 0));
-}
-
-std::optional<double> numberIn(std::string_view text)
-{
-    double number = 0;
-    const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), number);
-    const bool isOne = fault == std::errc() && end == text.data() + text.size() && std::isfinite(number);
-    return isOne ? std::optional(number) : std::nullopt;
 }
 
 double looseNumber(const Value& value, const record::Place& place)

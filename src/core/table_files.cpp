@@ -1,6 +1,7 @@
 #include "core/table_files.h"
 
 #include "core/formula.h"
+#include "core/outside.h"
 #include "core/record.h"
 
 #include <sstream>
@@ -58,8 +59,8 @@ private:
 
     static Value range(const Value& ends)
     {
-        const std::int64_t from = ends.at("from").get<int>(), to = ends.at("to").get<int>(),
-                           step = ends.value("step", 1);
+        const std::int64_t from = readRecord<int>(ends.at("from")), to = readRecord<int>(ends.at("to")),
+                           step = readRecord<int>(ends.value("step", Value(1)));
         if (step < 1 || (to - from) / step > std::int64_t(mostRows))
             throw DataError("a range has no end");
         Value values = Value::array();
@@ -176,7 +177,7 @@ Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(c
     Value all;
     for (const std::string& file : files) {
         auto rows = packs.load(file, [&](const std::string& text) {
-            Value part = workOutCurves(Value::parse(text));
+            Value part = workOutCurves(parsePacked(text));
             for (const auto& entry : part.items())
                 if (all.contains(entry.key()))
                     throw DataError(fmt::format("row {} stands in another file too", entry.key()));
@@ -192,7 +193,7 @@ Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(c
     }
     auto amended = packs.load("amends/" + place + ".json", [&](const std::string& text) {
         Value rows = all;
-        rows.merge_patch(workOutCurves(Value::parse(text)));
+        rows.merge_patch(workOutCurves(parsePacked(text)));
         check(rows);
         return rows;
     });

@@ -1,6 +1,7 @@
 #include "ui/layout.h"
 
 #include "core/log.h"
+#include "core/outside.h"
 #include "ui/look.h"
 
 #include <algorithm>
@@ -119,7 +120,7 @@ private:
 Layout::Layout(std::string_view text, std::string file)
 {
     try {
-        sheet_ = std::make_shared<const Sheet>(file, Value::parse(text), std::string(text));
+        sheet_ = std::make_shared<const Sheet>(file, parsePacked(text), std::string(text));
     } catch (const Value::parse_error& error) {
         const auto line = std::ranges::count(text.substr(0, error.byte), '\n') + 1;
         throw DataError(fmt::format("{}:{}: {}", file, line, error.what()));

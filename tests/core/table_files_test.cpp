@@ -34,8 +34,8 @@ TEST(Formula, isWorkedOut)
     };
     for (const auto& [formula, result] : cases)
         EXPECT_EQ(withLevelFive(formula), result) << formula;
-    for (const std::string& wrong :
-         std::vector<std::string>{"1 +", "(1", "1 2", "1 / 0", "sin(1)", "list + 1", "'a", std::string(9999, '(')})
+    for (const std::string& wrong : std::vector<std::string>{"1 +", "(1", "1 2", "1 / 0", "sin(1)", "pick('nan', 1)",
+                                                             "list + 1", "'a", std::string(9999, '(')})
         EXPECT_THROW(withLevelFive(wrong), DataError) << wrong;
 }
 
@@ -68,6 +68,7 @@ TEST(TableFiles, eachFileOfATableIsUpdatedByItself)
     folder.write("shipped/tables/item/city.json", R"({"B": {"price": 2}})");
     folder.write("shipped/tables/item/lord.json", R"({"C": {"price": 3}})");
     folder.write("shipped/tables/item_sell.json", R"({"D": {"price": 4}})");
+    folder.write("update/tables/item.json", R"({"A": )" + std::string(200000, '[') + std::string(200000, ']') + "}");
     folder.write("update/tables/item/city.json", R"({"B": {"price": 20}})");
     folder.write("update/tables/item/lord.json", R"({"A": {"price": 30}})"); // not its own row
     Packs packs;

@@ -14,7 +14,8 @@ BuildConfig loadBuildConfig(const Packs& shipped, const std::filesystem::path& w
     config.VERSION.bigVersion = config.PKG_VERSION;
     config.VERSION.protocol_version = config.PROTOCOL_VERSION;
     // A file that the developers' choice of servers puts there.
-    if (std::filesystem::exists(writable / "__useLocalResURL"))
+    std::error_code fault;
+    if (std::filesystem::exists(writable / "__useLocalResURL", fault))
         config.RES_SERVER_URL = config.LOCAL_RES_SERVER_URL;
 
     const auto updates = writable / "update";
@@ -22,7 +23,6 @@ BuildConfig loadBuildConfig(const Packs& shipped, const std::filesystem::path& w
     config.BIGPACK_STORAGE_PATH = updates / "BigPackage";
     config.ICON_RES_PATH = updates / "_sprite";
     for (const auto& folder : {config.UPDATE_STORAGE_PATH, config.BIGPACK_STORAGE_PATH, config.ICON_RES_PATH}) {
-        std::error_code fault;
         std::filesystem::create_directories(folder, fault);
         if (fault)
             printError("can't make the folder {}: {}", folder.string(), fault.message());

@@ -2,6 +2,7 @@
 
 #include "core/files.h"
 #include "core/log.h"
+#include "core/outside.h"
 
 #include <sqlite3.h>
 
@@ -27,6 +28,21 @@ std::string_view text(sqlite3_stmt* row, int column)
 {
     const auto* bytes = reinterpret_cast<const char*>(sqlite3_column_text(row, column));
     return {bytes ? bytes : "", static_cast<std::size_t>(sqlite3_column_bytes(row, column))};
+}
+
+// SQLITE_DONE when nothing was in the way.
+int readAll(sqlite3* store, std::map<std::string, Value, std::less<>>& values)
+{
+    const Statement rows = prepare(store, "SELECT key, value FROM data");
+    while (rows && sqlite3_step(rows.get()) == SQLITE_ROW) {
+        const std::string key(text(rows.get(), 0));
+        try {
+            values[key] = parseOutside(text(rows.get(), 1));
+        } catch (const DataError&) {
+            printError("the stored value of {} is broken and counts as absent", key);
+        }
+    }
+    return sqlite3_errcode(store);
 }
 
 }
@@ -55,11 +71,12 @@ LocalData::~LocalData()
 }
 
 // Reads all there is. False when the file is broken; when it can't be used for another reason, such as a full disk,
-// the values last for this run.
+// what is written lasts for this run.
 bool LocalData::open()
 {
     // SQLite would take what is left of a file that was cut near its start for a new one, so only we make new ones.
-    const bool isNew = !std::filesystem::exists(file_);
+    std::error_code ignored;
+    const bool isNew = !std::filesystem::exists(file_, ignored);
     sqlite3_open(file_.c_str(), &store_);
     sqlite3_busy_timeout(store_, 1000);
     sqlite3_exec(store_, "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
@@ -67,20 +84,19 @@ bool LocalData::open()
         sqlite3_exec(store_, "CREATE TABLE data (key TEXT PRIMARY KEY, value) WITHOUT ROWID", nullptr, nullptr,
                      nullptr);
 
-    const Statement rows = prepare(store_, "SELECT key, value FROM data");
-    while (rows && sqlite3_step(rows.get()) == SQLITE_ROW) {
-        const std::string key(text(rows.get(), 0));
-        Value value = Value::parse(text(rows.get(), 1), nullptr, false);
-        if (value.is_discarded())
-            printError("the stored value of {} is broken and counts as absent", key);
-        else
-            values_[key] = std::move(value);
-    }
-    const int fault = sqlite3_errcode(store_);
+    const int fault = readAll(store_, values_);
     if (fault == SQLITE_DONE)
         return true;
     printError("the store {} can't be used: {}", file_.string(), sqlite3_errmsg(store_));
-    return fault != SQLITE_CORRUPT && fault != SQLITE_NOTADB && fault != SQLITE_ERROR;
+    if (fault == SQLITE_CORRUPT || fault == SQLITE_NOTADB || fault == SQLITE_ERROR)
+        return false;
+    // Where there is no room or no right for a journal, the file can still be read as it lies.
+    sqlite3* asItLies = nullptr;
+    sqlite3_open_v2(("file:" + file_.string() + "?immutable=1").c_str(), &asItLies,
+                    SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr);
+    readAll(asItLies, values_);
+    sqlite3_close(asItLies);
+    return true;
 }
 
 void LocalData::discard()

@@ -53,7 +53,9 @@ private:
 bool serviceAnswers()
 {
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
-    if (!std::getenv("DBUS_SESSION_BUS_ADDRESS") && !(folder && std::filesystem::exists(folder + std::string("/bus"))))
+    std::error_code ignored;
+    if (!std::getenv("DBUS_SESSION_BUS_ADDRESS") &&
+        !(folder && std::filesystem::exists(folder + std::string("/bus"), ignored)))
         return false;
 
     const std::unique_ptr<GCancellable, Free> cancel(g_cancellable_new());
@@ -72,7 +74,8 @@ bool serviceAnswers()
 // By key; null for one that the service keeps.
 Value readSecrets(const std::filesystem::path& file)
 {
-    if (!std::filesystem::exists(file))
+    std::error_code ignored;
+    if (!std::filesystem::exists(file, ignored))
         return Value::object();
     try {
         if (Value secrets = Value::parse(readFile(file)); secrets.is_object())

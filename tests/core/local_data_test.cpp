@@ -99,6 +99,22 @@ TEST_F(LocalDataTest, aBrokenFileGivesWayToItsCopy)
     EXPECT_EQ(readFile(folder / "local.db.broken"), std::string(10000, '?'));
 }
 
+// As on a full disk.
+TEST_F(LocalDataTest, withoutRoomForItsJournalItIsStillRead)
+{
+    local->writeDataByInt("loginIndex", 7);
+    local.reset();
+    std::filesystem::create_directory(folder / "local.db-wal");
+    local.emplace(file);
+    EXPECT_EQ(local->getDataByInt("loginIndex"), 7);
+    local->writeDataByInt("loginIndex", 8);
+    EXPECT_EQ(local->getDataByInt("loginIndex"), 8);
+    local.reset();
+    std::filesystem::remove(folder / "local.db-wal");
+    local.emplace(file);
+    EXPECT_EQ(local->getDataByInt("loginIndex"), 7);
+}
+
 TEST_F(LocalDataTest, withoutADiskItLastsForTheRun)
 {
     LocalData nowhere(folder / "no folder/local.db");

@@ -12,6 +12,7 @@ namespace
 std::atomic<Log*> current = nullptr;
 
 constexpr int uncaughtLevel = 3;
+constexpr std::size_t mostTold = 200; // distinct faults of a run: a text with a number in it may be new in every frame
 
 std::string today()
 {
@@ -113,7 +114,7 @@ void Log::fault(std::string text, int level)
 {
     std::unique_lock lock(mutex_);
     ++faults_;
-    const bool isNew = known_.insert(text).second;
+    const bool isNew = known_.size() < mostTold && known_.insert(text).second;
     if (isNew)
         waiting_.emplace_back(text, level);
     lock.unlock();

@@ -35,6 +35,17 @@ TEST_F(LogTest, aFaultIsReportedOnceAndItsTraceWrittenOnce)
     EXPECT_EQ(text.find("TestBody()", second + 1), text.npos);
 }
 
+TEST_F(LogTest, aFaultWhoseTextAlwaysDiffersFloodsNeitherDiskNorServer)
+{
+    Log log({folder.path(), true});
+    int reported = 0;
+    for (int frame = 0; frame < 5000; ++frame)
+        report(fmt::format("lost at {}", frame));
+    log.deliver([&](const std::string&, int) { ++reported; });
+    EXPECT_LT(reported, 1000);
+    EXPECT_LT(std::filesystem::file_size(file()), 1000000u);
+}
+
 TEST_F(LogTest, theConfigurationDecidesWhatIsWrittenWhere)
 {
     Log log({folder.path(), true});

@@ -15,7 +15,7 @@ struct Timers::Holder final : Tie {
 
     const Owner* owner;
     Timer& timer;
-    Owner listening;
+    std::unique_ptr<Owner> listening = std::make_unique<Owner>();
 };
 
 struct Timers::Timer {
@@ -86,9 +86,11 @@ void Timers::start(Owner& holder, const std::string& name, int counts, double in
     if (held == timer->holders.end())
         held = timer->holders.insert(held, std::make_unique<Holder>(holder, *timer));
     if (listener) {
+        // The listeners of before go last: with what they hold, other holders may go.
+        std::vector<std::unique_ptr<Owner>> before;
         for (const auto& each : timer->holders)
-            each->listening.end();
-        listeners_[name].bind((*held)->listening, std::move(listener));
+            before.push_back(std::exchange(each->listening, std::make_unique<Owner>()));
+        listeners_[name].bind(*(*held)->listening, std::move(listener));
     }
     if (how.fireNow)
         tell(name, timer.get(), timer->counts, 0);
@@ -119,7 +121,7 @@ void Timers::remove(Timer& timer)
         return;
     const std::shared_ptr<Timer> gone = std::move(found->second);
     timers_.erase(found);
-    gone->holders.clear();
+    std::exchange(gone->holders, {});
 }
 
 void Timers::setCountDown(const std::string& name, int counts)

@@ -67,6 +67,17 @@ TEST_F(TimersTest, itsOwnEndMayStartItAgain)
     EXPECT_EQ(rounds, 3);
 }
 
+TEST_F(TimersTest, anotherHolderMayGoWithTheListenerThatIsReplaced)
+{
+    auto other = std::make_shared<Owner>();
+    timers.start(owner, "mail", 9, 1, [other](const TimerEvent&) {});
+    timers.start(*other, "mail", 9, 1);
+    other.reset();
+    timers.start(owner, "mail", 1, 1, note());
+    pass(1);
+    EXPECT_EQ(took(), "0/1 0/0 ");
+}
+
 TEST_F(TimersTest, endsWithItsLastHolder)
 {
     Owner other, watcher;

@@ -6,10 +6,11 @@ namespace vq
 namespace
 {
 
-Value blockOf(const Value& basicInfo, std::string_view block)
+const Value& blockOf(const Value& basicInfo, std::string_view block)
 {
+    static const Value none = Value::object();
     const auto found = basicInfo.find(block);
-    return found == basicInfo.end() ? Value::object() : *found;
+    return found == basicInfo.end() ? none : *found;
 }
 
 void compare(const Value& ours, const Value& theirs, const std::string& field, std::vector<std::string>& lines)

@@ -77,9 +77,18 @@ std::optional<ServerReply> readReply(const std::string& body)
     ServerReply reply;
     reply.msg = value["msg"];
     if (auto info = value.find("info"); info != value.end() && info->is_structured() && !info->empty())
-        reply.info = *info;
+        reply.info = std::move(*info);
     reply.time = readTime(value.value("time", Value()));
     return reply;
+}
+
+// An answer sets the clock to its own moment, by which all that it changes is dated. One that is old by now, as it has
+// waited for others or in the server's memory, doesn't keep it there.
+void goOn(ServerTime& clock, double present, double given, double sinceAsked)
+{
+    constexpr double fresh = 2; // seconds: the server tells whole ones, and the way takes its time
+    if (given > 0 && present > given + fresh && present < given + 1 + sinceAsked)
+        clock.reset(present);
 }
 
 }
@@ -88,6 +97,7 @@ struct GameNetworkEx::Request {
     Weak<Owner> owner;
     std::string action;
     HttpRequest http;
+    double asked = 0; // when it was first sent, on the device's clock
     Handler handler;
     SendOptions options;
     Hold loading;
@@ -135,6 +145,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
         return;
 
     auto request = std::make_shared<Request>();
+    request->asked = game_.device.clock.now();
     request->owner = owner;
     request->action = action;
     request->handler = std::move(handler);
@@ -240,7 +251,9 @@ void GameNetworkEx::finishInOrder()
             break;
         const std::shared_ptr<Request> request = *next;
         line_.erase(next);
+        const double present = game_.serverTime.now();
         guard("reply", [&] { finish(*request); });
+        goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);
     }
     // What is left begins with an open one. Where a later one has its answer, the line is sound.
     const auto last = std::find_if_not(line_.rbegin(), line_.rend(), isOpen).base();

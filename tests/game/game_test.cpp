@@ -138,6 +138,21 @@ TEST_F(NetworkTest, answersCountInTheOrderInWhichTheServerActed)
     EXPECT_EQ(took(), "no mask; got fourth; ");
 }
 
+// What it changes is dated as the server has dated it, and the clock goes on.
+TEST_F(NetworkTest, anAnswerThatHasWaitedSetsNoClockBack)
+{
+    game->serverTime.reset(1000);
+    std::int64_t dated = 0;
+    ask(view, "BagAction.slow");
+    game->network.sendMsgToServer(view, "BagAction.quick", {}, [&](const ServerReply&) { dated = game->books.now(); });
+    pass(0.5);
+    http->answer(success({}, 1000), 1);
+    pass(2.4);
+    http->answer(success({}, 1002));
+    EXPECT_EQ(dated, 1000);
+    EXPECT_NEAR(game->serverTime.now(), 1002.9, 0.01);
+}
+
 TEST_F(NetworkTest, aWholeRecordWaitsForActionsButNotForOtherRecords)
 {
     const auto look = [&](const std::string& what) {

@@ -160,6 +160,7 @@ TEST_F(TextTest, showsBrokenBytesAsReplacementSigns)
               "a\ufffdb\ufffd(\ufffd\ufffd c\n");
     EXPECT_EQ(shownText(plainText("<b> 1 > 2")), "<b> 1 > 2");
     EXPECT_GT(Label("\xff\xfe", 20).size().width, 10);
+    EXPECT_EQ(shownText(std::string(longestText + 1, 'W')).size(), longestText);
 }
 
 TEST_F(TextTest, readsMarkupAndShowsWhatIsNone)

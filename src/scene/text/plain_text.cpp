@@ -80,7 +80,7 @@ bool turnsText(char32_t character)
 
 std::string shownText(std::string_view text)
 {
-    return changed(text, [](UChar32 character) -> UChar32 {
+    return changed(text.substr(0, longestText), [](UChar32 character) -> UChar32 {
         if (isMarkup(character - hidden))
             return character - hidden;
         if (character == '\t')

@@ -10,6 +10,9 @@
 namespace vq
 {
 
+// So many bytes of a text are shown. Nobody reads on, and what a broken server sends may be endless.
+inline constexpr std::size_t longestText = 20000;
+
 // The text as it can be shown: bytes that are no UTF-8 become replacement signs, control characters blanks or nothing.
 // Line feeds stay.
 std::string shownText(std::string_view text);

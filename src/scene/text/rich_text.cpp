@@ -185,7 +185,7 @@ private:
 std::vector<TextPart> readMarkup(std::string_view markup, const TextStyle& style, const ColorNames& colors)
 {
     MarkupReader reader(colors);
-    reader.read(markup, {.style = style});
+    reader.read(markup.substr(0, longestText), {.style = style});
     return std::move(reader.parts);
 }
 

@@ -122,9 +122,13 @@ Puppet::View viewOf(const ViewRow& row, FunctionRef<std::shared_ptr<const Textur
 Puppet::Move moveOf(const MoveRow& row)
 {
     Puppet::Move move{row.frames, row.loop, {}};
-    insist(row.frames > 0 && !row.keys.empty(), "an empty move");
+    constexpr int mostFrames = 10000;
+    constexpr float mostOfAll = 1e6;
+    insist(row.frames > 0 && row.frames <= mostFrames && !row.keys.empty(), "an empty or endless move");
+    const auto isPart = [](float value) { return std::abs(value) <= mostOfAll; };
     for (const std::vector<float>& values : row.keys) {
-        insist(!values.empty() && values.size() <= Puppet::mostValues, "a key that is no pose");
+        insist(!values.empty() && values.size() <= Puppet::mostValues && std::ranges::all_of(values, isPart),
+               "a key that is no pose");
         insist(move.keys.empty() ? values[0] == 0 : values[0] > move.keys.back().frame, "keys out of order");
         insist(values[0] < static_cast<float>(row.frames), "a key behind the end of its move");
         Puppet::Key& key = move.keys.emplace_back(Puppet::Key{values[0], {}});

@@ -70,6 +70,23 @@ TEST_F(DrawingTest, edgesOnWholePixelsAreSharpAndOthersSmooth)
     EXPECT_EQ(at(338, 48), blue);
 }
 
+TEST_F(DrawingTest, whatFailsToDrawItselfCostsOneFrame)
+{
+    struct Broken final : Node {
+        void draw(Canvas& canvas, const Matrix&, Color) override
+        {
+            canvas.beginLayer({0, 0, 20, 20});
+            throw Error("broken");
+        }
+    };
+    Node& broken = root.add<Broken>();
+    EXPECT_NO_THROW(window.show(stage));
+    broken.removeNow();
+    root.add<Box>(Size{20, 20}, red).anchor(0, 0);
+    draw();
+    EXPECT_EQ(at(10, 10), red);
+}
+
 TEST_F(DrawingTest, aBentAreaIsFilledAsItIsDrawn)
 {
     root.add<Polygon>(std::vector<Vec2>{{0, 0}, {0, 60}, {20, 60}, {20, 20}, {60, 20}, {60, 0}}, red);

@@ -161,7 +161,9 @@ TEST_F(FigureTest, aBrokenPuppetIsRefused)
                                                                                  {"/views/0/joints/1/follows/0", 32},
                                                                                  {"/views/0/parts/0/joint", 23},
                                                                                  {"/moves/run/keys/1/0", 0},
+                                                                                 {"/moves/run/keys/1/1", 1e300},
                                                                                  {"/moves/run/frames", 0},
+                                                                                 {"/moves/run/frames", 2000000000},
                                                                                  {"/smooth", 33},
                                                                                  {"/views", Value::array()},
                                                                                  {"/box/2", 0}}) {

@@ -179,7 +179,7 @@ bool Window::handleInput(Stage& stage)
 void Window::show(Stage& stage)
 {
     canvas_->start(size(), pixelWidth_, pixelHeight_);
-    stage.draw(*canvas_);
+    guard("frame", [&] { stage.draw(*canvas_); });
     canvas_->finish();
     SDL_GL_SwapWindow(window_);
     // Frames that pile up in the driver take memory and show a touch late, so there is never more than one waiting.
@@ -209,8 +209,9 @@ void Window::startText(TextTarget& target, const Rect& area)
 {
     text_ = &target;
     const float scale = fit_.scale;
-    const SDL_Rect where{static_cast<int>(area.x * scale), static_cast<int>((size().height - area.top()) * scale),
-                         static_cast<int>(area.width * scale), static_cast<int>(area.height * scale)};
+    const Rect seen = area.cutBy({0, 0, size().width, size().height});
+    const SDL_Rect where{static_cast<int>(seen.x * scale), static_cast<int>((size().height - seen.top()) * scale),
+                         static_cast<int>(seen.width * scale), static_cast<int>(seen.height * scale)};
     SDL_SetTextInputRect(&where);
     SDL_StartTextInput();
 }

@@ -75,10 +75,11 @@ void Workers::work()
         wake_.wait(lock, [this] { return ending_ || !waiting_.empty(); });
         if (ending_)
             return;
-        const Task task = std::move(waiting_.front());
+        Task task = std::move(waiting_.front());
         waiting_.pop_front();
         lock.unlock();
         guard("worker", task.job);
+        task.job = nullptr; // megabytes may go with it, and nobody shall wait for that
         lock.lock();
         if (task.reply) {
             ready_.push_back(task.reply);

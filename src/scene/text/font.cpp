@@ -409,6 +409,7 @@ Fonts::Image Fonts::Parts::paint(const Glyph& glyph, int size, float outline, in
     if (outline <= 0 || letter.width == 0)
         return place(letter, slot->bitmap_left, slot->bitmap_top, 1);
     Coverage drawn{static_cast<int>(letter.width), static_cast<int>(letter.rows), {}};
+    drawn.parts.reserve(std::size_t{letter.width} * letter.rows);
     for (unsigned y = 0; y < letter.rows; ++y)
         drawn.parts.insert(drawn.parts.end(), letter.buffer + y * static_cast<unsigned>(letter.pitch),
                            letter.buffer + y * static_cast<unsigned>(letter.pitch) + letter.width);

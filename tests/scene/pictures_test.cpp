@@ -125,8 +125,10 @@ TEST_F(PicturesTest, aPictureThatHidesItsSizeIsNone)
     std::string hiddenJpg = "\xff\xd8\xff\xd0" + jpg.substr(2, 18) + "\xff\xfe\xff\xff" + std::string(65533, ' ');
     hiddenJpg.replace(2 + 2 + 0xffe0, 9, std::string_view("\xff\xc0\0\x11\x08\0\1\0\1", 9));
     hiddenJpg += jpg.substr(20);
-    for (const std::string& file : {hiddenPng, hiddenJpg, png.substr(0, 10)})
+    for (const std::string& file : {hiddenPng, hiddenJpg})
         EXPECT_THROW(widthOf(file, 8), DataError);
+    for (std::size_t length = 0; length < png.size(); ++length)
+        EXPECT_THROW(widthOf(png.substr(0, length), 16), DataError) << "some of these had no end";
 }
 
 TEST_F(PicturesTest, theFramesOfAFigureAreFoundByTheirNumbers)

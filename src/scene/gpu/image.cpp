@@ -82,33 +82,55 @@ Image readWebp(std::string_view bytes)
     return {read.width, read.height, {config, read.u.RGBA.rgba}};
 }
 
+// Some bytes as a number, the most significant first. What lies beyond the end is 0.
+std::uint32_t numberAt(std::string_view bytes, std::size_t at, std::size_t count)
+{
+    std::uint32_t value = 0;
+    for (std::size_t i = at; i < at + count; ++i)
+        value = value << 8 | (i < bytes.size() ? static_cast<std::uint8_t>(bytes[i]) : 0);
+    return value;
+}
+
+PixelSize sizeOf(std::string_view bytes, std::size_t width, std::size_t height, std::size_t count)
+{
+    return {static_cast<int>(numberAt(bytes, width, count)), static_cast<int>(numberAt(bytes, height, count))};
+}
+
+// Decoders pass over odd parts before the one with the size. Here such a file is no picture, or it could show a false
+// size. Nor is a PNG file that was cut: with some of those its decoder never ends.
+PixelSize pngSize(std::string_view bytes)
+{
+    constexpr std::size_t frame = 12; // the length of a part, its name, and its checksum
+    std::uint64_t at = 8;
+    while (at + frame <= bytes.size() && bytes.substr(at + 4, 4) != "IEND")
+        at += frame + numberAt(bytes, at, 4);
+    const bool isWhole = at + frame <= bytes.size() && bytes.substr(12, 4) == "IHDR";
+    return isWhole ? sizeOf(bytes, 16, 20, 4) : PixelSize();
+}
+
+PixelSize jpegSize(std::string_view bytes)
+{
+    for (std::size_t at = 2; at + 9 < bytes.size(); at += 2 + numberAt(bytes, at + 2, 2)) {
+        const std::uint32_t marker = numberAt(bytes, at, 2);
+        const bool isTable = marker == 0xffc4 || marker == 0xffc8 || marker == 0xffcc;
+        if (marker >= 0xffc0 && marker <= 0xffcf && !isTable)
+            return sizeOf(bytes, at + 7, at + 5, 2);
+        if (!isTable && (marker < 0xffda || marker > 0xfffe)) // nothing that tells its length
+            break;
+    }
+    return {};
+}
+
 // The size that a file of pixels or a WebP, PNG or JPEG file says it has; none when it is none of them.
 PixelSize claimedSize(std::string_view bytes)
 {
-    auto number = [&](std::size_t at, std::size_t count) {
-        std::uint32_t value = 0;
-        for (std::size_t i = at; i < at + count; ++i)
-            value = value << 8 | (i < bytes.size() ? static_cast<std::uint8_t>(bytes[i]) : 0);
-        return static_cast<int>(value);
-    };
     if (arePackedPixels(bytes))
         return sizeOfPixels(bytes);
     if (PixelSize claim; isWebp(bytes) && WebPGetInfo(dataOf(bytes), bytes.size(), &claim.width, &claim.height))
         return claim;
-    // Decoders pass over odd parts before the size. Here such a file is none, or it could show a false one.
-    if (bytes.starts_with("\x89PNG\r\n\x1a\n") && bytes.find("IHDR") == 12)
-        return {number(16, 4), number(20, 4)};
-    if (!bytes.starts_with("\xff\xd8"))
-        return {};
-    for (std::size_t at = 2; at + 9 < bytes.size(); at += 2 + static_cast<std::size_t>(number(at + 2, 2))) {
-        const int marker = number(at, 2);
-        const bool isTable = marker == 0xffc4 || marker == 0xffc8 || marker == 0xffcc;
-        if (marker >= 0xffc0 && marker <= 0xffcf && !isTable)
-            return {number(at + 7, 2), number(at + 5, 2)};
-        if (!isTable && (marker < 0xffda || marker > 0xfffe)) // nothing that tells its length
-            return {};
-    }
-    return {};
+    if (bytes.starts_with("\x89PNG\r\n\x1a\n"))
+        return pngSize(bytes);
+    return bytes.starts_with("\xff\xd8") ? jpegSize(bytes) : PixelSize();
 }
 
 }

@@ -12,7 +12,8 @@ namespace
 std::atomic<Log*> current = nullptr;
 
 constexpr int uncaughtLevel = 3;
-constexpr std::size_t mostTold = 200; // distinct faults of a run: a text with a number in it may be new in every frame
+constexpr std::size_t mostTold = 200;   // distinct faults of a run: one with a number in it may be new in every frame
+constexpr std::size_t mostWords = 2000; // bytes: some quote what a server has sent
 
 std::string today()
 {
@@ -168,7 +169,7 @@ void dump(const Value& value, std::string_view label, int depth, std::source_loc
 void report(std::string_view what, BugLevel level)
 {
     // One without a level of its own counts as one that nobody caught.
-    tellFault(fmt::format("{}\n{}", what, Trace::here().text()),
+    tellFault(fmt::format("{}\n{}", what.substr(0, mostWords), Trace::here().text()),
               level == BugLevel::eLow ? levelOfUncaught() : static_cast<int>(level));
 }
 
@@ -182,7 +183,8 @@ bool check(bool holds, std::string_view what)
 void detail::caught(std::string_view border, std::string_view what, const Trace* trace) noexcept
 {
     try {
-        tellFault(fmt::format("{} (in a {})\n{}", what, border, trace ? trace->text() : ""), levelOfUncaught());
+        tellFault(fmt::format("{} (in a {})\n{}", what.substr(0, mostWords), border, trace ? trace->text() : ""),
+                  levelOfUncaught());
     } catch (...) {
         put(stderr, "a fault could not be written down");
     }

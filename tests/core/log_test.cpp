@@ -39,6 +39,7 @@ TEST_F(LogTest, aFaultWhoseTextAlwaysDiffersFloodsNeitherDiskNorServer)
 {
     Log log({folder.path(), true});
     int reported = 0;
+    report(std::string(1 << 20, 'x'));
     for (int frame = 0; frame < 5000; ++frame)
         report(fmt::format("lost at {}", frame));
     log.deliver([&](const std::string&, int) { ++reported; });

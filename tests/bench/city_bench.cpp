@@ -20,14 +20,15 @@ static void measureCity(benchmark::State& state, FunctionRef<void(Game&, int fra
     visit.wait(10);
     drawFrame(*visit.device().window, game.stage);
 
-    const std::size_t before = allocations;
+    AllocatingFrames allocating;
     int count = 0;
     for (auto _ : state) {
         each(game, count++);
         game.update(frame);
         drawFrame(*visit.device().window, game.stage);
+        allocating.next();
     }
-    state.counters["allocations"] = static_cast<double>(allocations - before) / count;
+    state.counters["allocating_frames"] = allocating.count();
     state.counters["pictures_MB"] = static_cast<double>(visit.device().pictures->bytes()) / (1 << 20);
     state.counters["calls"] = visit.device().window->canvas().count().calls;
 }

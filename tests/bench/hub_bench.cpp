@@ -38,7 +38,7 @@ static void HubFrame(benchmark::State& state)
     visit.wait(3);
     drawFrame(*visit.device().window, visit.game().stage);
 
-    const std::size_t before = allocations;
+    AllocatingFrames allocating;
     for (auto _ : state) {
         for (auto& [avatar, move] : crowd)
             if (avatar->getState() == CamelotActor::STATE_STAND) {
@@ -47,8 +47,9 @@ static void HubFrame(benchmark::State& state)
             }
         visit.game().update(frame);
         drawFrame(*visit.device().window, visit.game().stage);
+        allocating.next();
     }
-    state.counters["allocations"] = static_cast<double>(allocations - before) / static_cast<double>(state.iterations());
+    state.counters["allocating_frames"] = allocating.count();
     state.counters["pictures_MB"] = static_cast<double>(visit.device().pictures->bytes()) / (1 << 20);
     state.counters["calls"] = visit.device().window->canvas().count().calls;
 }

@@ -21,8 +21,12 @@ T drawn(T now, T goal, T& speed, float seconds)
 }
 }
 
-BattleCamera::BattleCamera() : PanMap({.size = FieldSpace::mapSize, .least = 0.6f, .most = 1.3f}), content_(add<Node>())
+BattleCamera::BattleCamera()
+    : PanMap(
+          {.size = {FieldSpace::mapSize.width + 2 * home.x, FieldSpace::mapSize.height}, .least = 0.6f, .most = 1.3f}),
+      content_(add<Node>())
 {
+    content_.pos(home);
     constexpr float afterTouch = 6;
     touched.bind(*this, [this](const Touch& touch) {
         if (distance(touch.at(), touch.finger.start) > tapReach)
@@ -40,7 +44,7 @@ void BattleCamera::moveScreen(Vec2 point, float speed, Hold meanwhile)
     if (stays)
         return;
     content_.stopAll();
-    content_.pos(0, 0);
+    content_.pos(home);
     looked_ = true;
     lookAt(point, {.seconds = distance(getLookAt(), point) / std::max(speed, 1.0f),
                    .scale = meanwhile ? std::max(scale().x, usualScale) : 0, // the guide shows things from near
@@ -75,7 +79,7 @@ void BattleCamera::shakeScreen()
     if (moving() || content_.running())
         return;
     content_.run(tween(0.3, nothingDone, [force = chance_.between(5, 11)](Node& node, float, float part) {
-        node.pos(Vec2{1, 1} * (force * (1 - part) * (static_cast<int>(part * jolts) % 2 ? 1 : -1)));
+        node.pos(home + Vec2{1, 1} * (force * (1 - part) * (static_cast<int>(part * jolts) % 2 ? 1 : -1)));
     }));
 }
 

@@ -15,8 +15,10 @@ public:
 
     BattleCamera();
 
-    // The map and all on it go in here.
+    // The map and all on it go in here. Its points are the camera's, too.
     Node& content() { return content_; }
+    void lookAt(Vec2 point, Move move = {}) { PanMap::lookAt(point + home, std::move(move)); }
+    Vec2 getLookAt() const { return PanMap::getLookAt() - home; }
 
     // Brings a point of the map to the middle of the screen, as far as the map's edges allow. Whoever waits for it
     // hears of the move's end also when another one takes its place.
@@ -29,6 +31,9 @@ public:
     bool stays = false; // for developers: only fingers move it
 
 private:
+    // Land beside the map that comes into sight as well, so wide phones show both armies whole.
+    static constexpr Vec2 home{150, 0};
+
     void onEnter() override;
 
     Node& content_;

@@ -43,7 +43,7 @@ struct AttackLook {
 Node& addDarkness(Node& figures)
 {
     Node& darkness = figures.add<Box>(FieldSpace::mapSize, rgb(0x0a0612));
-    return darkness.pos(FieldSpace::mapSize.vec() * 0.5f).setScale(1.1f).z(BattleTeamView::dimOrder).opacity(0);
+    return darkness.pos(FieldSpace::mapSize.vec() * 0.5f).setScale(1.3f).z(BattleTeamView::dimOrder).opacity(0);
 }
 
 }

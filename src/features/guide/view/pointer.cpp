@@ -48,17 +48,43 @@ bool isShown(const Node& node)
     return node.visible() && node.opacity() > 0 && (node.parent() ? isShown(*node.parent()) : node.stage() != nullptr);
 }
 
-// A ring of gold that spreads from the hole's edge, again and again.
+// One of gold around the hole.
+Node& addRing(Node& mask, const Rect& hole, bool round)
+{
+    const float longer = std::max(hole.width, hole.height);
+    const Size size = round ? Size{longer, longer} : Size{hole.width, hole.height};
+    return mask.add<Box>(size, Color(0, 0, 0, 0), round ? longer / 2 : 10)
+        .border(colorOf("artgold"), 3)
+        .pos(hole.centre());
+}
+
+// It spreads from the hole's edge, again and again.
 void addRipple(Node& mask, const Rect& hole, bool round)
 {
     constexpr float spread = 28;
     constexpr double seconds = 0.9;
-    const float longer = std::max(hole.width, hole.height);
-    const Size size = round ? Size{longer, longer} : Size{hole.width, hole.height};
-    Node& ring = mask.add<Box>(size, Color(0, 0, 0, 0), round ? longer / 2 : 10).border(colorOf("artgold"), 3);
-    ring.pos(hole.centre()).name("guide_spot");
-    ring.run(forever(sequence(call([&ring] { ring.setScale(1).opacity(255); }),
-                              together(scaleTo(seconds, 1 + spread / longer), fadeOut(seconds)))));
+    Node& ring = addRing(mask, hole, round).name("guide_spot");
+    ring.run(forever(sequence(
+        call([&ring] { ring.setScale(1).opacity(255); }),
+        together(scaleTo(seconds, 1 + spread / std::max(hole.width, hole.height)), fadeOut(seconds)))));
+}
+
+// It closes in on the hole when a finger comes down elsewhere. The scene keeps such a touch from all that is in it, so
+// a sheet above everything looks out for them.
+void callBackStrays(Node& mask, const Rect& hole, bool round)
+{
+    constexpr float wide = 320;
+    constexpr double seconds = 0.45;
+    Node& lookout = mask.stage()->root().add<Node>();
+    lookout.anchor(0, 0).size(mask.stage()->size()).z(std::numeric_limits<int>::max());
+    lookout.onTouch([&mask, hole, round](Touch& touch) {
+        if (touch.began() && !hole.contains(touch.at()))
+            addRing(mask, hole, round)
+                .setScale(1 + wide / std::max(hole.width, hole.height))
+                .run(sequence(ease(Ease::sineOut, scaleTo(seconds, 1)), fadeOut(0.15), removal()));
+        return false;
+    });
+    removeWith(mask, lookout);
 }
 
 }
@@ -169,6 +195,7 @@ void GuidePointer::point()
     } else {
         addRipple(*mask_, hole, round);
         mask_->onClipAreaTouch(*this, [this] { hear(); });
+        callBackStrays(*mask_, hole, round);
     }
     const Size& screen = game_.stage.size();
     game_.scenes.getScene()->setGuideRect(free ? Rect{0, 0, screen.width, screen.height} : hole);

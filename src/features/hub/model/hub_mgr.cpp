@@ -56,15 +56,22 @@ std::string HubMgr::markOf(int npc) const
     return listed.empty() ? "" : listed.front().mark();
 }
 
+// Who has greeted the lord a moment ago comes to the point.
+std::string HubMgr::greet(int npc)
+{
+    constexpr double moment = 180;
+    const double now = game.device.clock.now();
+    const bool again = std::exchange(greeter_, npc) == npc && now - std::exchange(greetedAt_, now) < moment;
+    const std::vector<NpcTask> listed = tasksOf(npc);
+    if (!again || listed.empty() || listed.front().state == NpcTask::State::accepted)
+        return greetingOf(game, npc);
+    return tr(listed.front().state == NpcTask::State::complete ? "npc_back" : "npc_again");
+}
+
 void HubMgr::talk(int npc, std::function<void(const NpcTask&)> onTask)
 {
-    // Who hands a task in and asks for the next one needn't hear the same greeting again.
-    constexpr double soon = 20;
-    const double now = game.device.clock.now();
-    const bool goesOn = std::exchange(greeter_, npc) == npc && now - greetedAt_ < soon && !tasksOf(npc).empty();
-    greetedAt_ = now;
     openView(NpcPage::view, NpcPage{.npcId = npc,
-                                    .content = goesOn ? tr("npc_again") : greetingOf(game, npc),
+                                    .content = greet(npc),
                                     .tasks = tasksOf(npc),
                                     .chosen = [this, npc, onTask](const NpcTask& task) {
                                         const bool handsIn = task.state == NpcTask::State::complete;

@@ -54,6 +54,7 @@ public:
     std::optional<std::array<int, 2>> lastCell;
 
 private:
+    std::string greet(int npc);
     void showPage(int npc, const NpcTask& task, int line, const std::function<void(const NpcTask&)>& onTask);
 
     // Who has greeted the lord last, and when.

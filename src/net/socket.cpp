@@ -137,8 +137,12 @@ void SocketBase::connect()
         return;
     wanted_ = true;
     Line::drop(line_);
-    line_ = std::make_shared<Line>();
-    line_->open(ip_, port_);
+    const bool isOpening = guard("socket", [this] {
+        line_ = std::make_shared<Line>(); // may find the system out of handles
+        line_->open(ip_, port_);
+    });
+    if (!isOpening)
+        return lose(State::notConnected, failed_);
     giveUpAt_ = clock_.now() + connectLimit;
     setState(State::alreadyInProgress);
 }

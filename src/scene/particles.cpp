@@ -19,7 +19,9 @@ ParticleKind read(std::string_view name)
     const std::string file = fmt::format("particles/{}.json", name);
     auto kind = Pictures::current().packs().load(file, [&](const std::string& text) {
         auto read = readRecord<ParticleKind>(Value::parse(text), file);
-        if (read.sizes.empty() || read.colours.empty() || std::min(read.life[0], read.life[1]) <= 0 || read.rate < 0)
+        const auto isLife = [](float seconds) { return seconds >= 0.001f && seconds <= 3600; };
+        const bool isRate = read.rate >= 0 && read.rate <= float(most);
+        if (read.sizes.empty() || read.colours.empty() || !std::ranges::all_of(read.life, isLife) || !isRate)
             throw DataError(file + ": a size, a colour and a life are needed");
         return read;
     });

@@ -290,10 +290,12 @@ TEST_F(PicturesTest, particlesLeaveWithTheLastOfThem)
     auto& snow = root.add<Particles>(ParticleKind{.picture = "wave_1", .rate = 50, .life = {1, 2}});
     stage.step(600);
     EXPECT_LE(snow.count(), 5u) << "after an absence";
-    Weak<Particles> unknown(root.add<Particles>("unknown"));
+    folder.write("particles/odd.json", R"({ "rate": 50, "life": [1e300, 1] })");
+    packs.open(folder.path());
+    Weak<Particles> unknown(root.add<Particles>("unknown")), odd(root.add<Particles>("odd"));
     for (int i = 0; i < 3; ++i)
         stage.step(0.1);
-    EXPECT_FALSE(unknown);
+    EXPECT_FALSE(unknown || odd);
 }
 
 TEST_F(PicturesTest, aBrokenShaderLeavesThePictureAsItIs)

@@ -8,7 +8,7 @@ namespace vq
 namespace
 {
 
-constexpr float width = 280, titleHeight = 40, mostRowsHeight = 245, margin = 10;
+constexpr float width = 280, titleHeight = 40, mostRowsHeight = 290, margin = 10;
 constexpr int trackerSlideTag = 1, lockTag = 2;
 
 // Lets a row look pressed until the finger leaves it or strays.

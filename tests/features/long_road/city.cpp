@@ -4,6 +4,7 @@
 #include "city/model/city_mgr.h"
 #include "city/rules/army.h"
 #include "daily_task/model/daily_mgr.h"
+#include "hero/model/hero_mgr.h"
 #include "task/model/task_mgr.h"
 #include "task/rules/measures.h"
 
@@ -71,6 +72,7 @@ public:
         if (!lord_.get<TaskMgr>().isFinishNoviceGuide())
             return;
         keepArmy();
+        drillArmy();
         if (town().getUnusedQueue() == 0)
             return;
         raise(BuildId::castle, town().castleLv() + 1);
@@ -247,6 +249,23 @@ private:
             return;
         if (const Items wounded = affordableCure(town()); !wounded.empty())
             lord_.act("cure", [&](Owner& owner, Traveller::Then then) { city_.cure(wounded, false, owner, then); });
+    }
+
+    // Those whom his heroes lead, the least trained first. Who can't be trained further makes way for the next grade.
+    void drillArmy()
+    {
+        constexpr int types = 5;
+        std::set<std::tuple<int, int, std::string>> led;
+        for (const std::string& hero : favourites(lord_))
+            if (const auto kind = town().soldierKind(lord_.get<HeroMgr>().heroes.had.find(hero)->soldier_id))
+                led.emplace(kind->row->grade, kind->lv, kind->id);
+        for (const auto& [grade, level, soldier] : led) {
+            const auto next = town().soldierKind(fmt::format("S{}", std::stoi(soldier.substr(1)) + types));
+            if (town().planSoldierUpgrade(soldier))
+                drill(soldier);
+            else if (next)
+                next->unlock ? drill(next->id) : raise(next->build_id, next->unlock_lv);
+        }
     }
 
     Traveller& lord_;

@@ -4,6 +4,7 @@
 #include "city/model/city_mgr.h"
 #include "city/rules/works.h"
 #include "formation/rules/formation.h"
+#include "gem/model/gem_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/growth.h"
 #include "hero/rules/ranks.h"
@@ -99,6 +100,35 @@ void arm(Traveller& lord)
     }
 }
 
+// One gem of each kind into each piece that he wears, the best first; forged while he has tools. Of the others he makes
+// better ones.
+void adorn(Traveller& lord)
+{
+    UserLordMgr& self = lord.get<UserLordMgr>();
+    GemMgr& jeweller = lord.get<GemMgr>();
+    if (!lord.has("GEM"))
+        return;
+    for (const auto& [slot, worn] : std::map(self.lord.equip_on.begin(), self.lord.equip_on.end())) {
+        for (int kind = 1; kind <= gemKinds; ++kind)
+            for (int level = topGemLevel; level >= 1; --level) {
+                const LordEquip& piece = self.lord.equip_on.get(slot);
+                const std::string gem = GemGrade{kind, level}.id();
+                if (lord.me().count(gem) > 0 && checkCanInsertGem(lord.me(), piece) &&
+                    std::ranges::none_of(piece.gem, [&](auto& set) { return GemGrade::of(set.second).kind == kind; }))
+                    lord.act("gem " + gem, jeweller.gemInsertView,
+                             {SetGem::set, piece.eq_idu, gem, firstFreeSocket(piece)});
+            }
+        if (canForgeSockets(lord.me(), self.lord.equip_on.get(slot)))
+            lord.act("sockets " + worn.id, jeweller.forgeGem, jeweller.orderFor(worn.eq_idu));
+    }
+    for (int level = 1; level < topGemLevel; ++level)
+        for (int kind = 1; kind <= gemKinds; ++kind) {
+            const std::string gem = GemGrade{kind, level}.id();
+            if (const std::int64_t spare = lord.me().count(gem) / gemsPerComposition * gemsPerComposition; spare > 0)
+                lord.act("compose " + gem, jeweller.composeGem, {gem, spare});
+        }
+}
+
 void learn(Traveller& lord)
 {
     UserLordMgr& self = lord.get<UserLordMgr>();
@@ -143,6 +173,7 @@ void growHeroes(Traveller& lord)
 void growLord(Traveller& lord)
 {
     arm(lord);
+    adorn(lord);
     learn(lord);
     if (!lord.has("MOUNT_INTENSIFY"))
         return;

@@ -21,9 +21,9 @@ constexpr double minute = 60, hour = 60 * minute;
 void expectNoDots(Traveller& lord)
 {
     using enum RedDot;
-    for (const RedDot dot :
-         {HERO_CALL, HERO_UP_STAR, LORD_EQUIP_WEAR, LORD_EQ_UP_ASCEND, LORD_MOUNT, LORD_SKL_ATV, LORD_SKL_UP,
-          REWARD_COM, REWARD_DUNGEON, REWARD_DUNGEON_BOSS, REWARD_TASK, SEVEN_DAY_TASK, SEVEN_DAY_TASK_2})
+    for (const RedDot dot : {EQUIP_CAN_FORGE, EQUIP_CAN_INSERT_GEM, GEM_CAN_COMPOSE, HERO_CALL, HERO_UP_STAR,
+                             LORD_EQUIP_WEAR, LORD_EQ_UP_ASCEND, LORD_MOUNT, LORD_SKL_ATV, LORD_SKL_UP, REWARD_COM,
+                             REWARD_DUNGEON, REWARD_DUNGEON_BOSS, REWARD_TASK, SEVEN_DAY_TASK, SEVEN_DAY_TASK_2})
         EXPECT_FALSE(lord.game().redDots.state(dot).get()) << wordsOf(dot)[std::size_t(dot)];
 }
 

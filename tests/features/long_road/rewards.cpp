@@ -95,7 +95,8 @@ void emptyBag(Traveller& lord)
         const ItemType type = items.getConfigById(id).type;
         if (count > 0 && type == ItemType::EXPL)
             lord.act("read " + id, lord.get<UserLordMgr>().lvUp, {id, count});
-        else if (count > 0 && (type == ItemType::BOX || type == ItemType::MRB || type == ItemType::MRRB))
+        else if (count > 0 && (type == ItemType::BOX || type == ItemType::MRB || type == ItemType::MRRB ||
+                               type == ItemType::GEM_BOX))
             lord.act("open " + id, items.openBox, {id, count});
     }
 }

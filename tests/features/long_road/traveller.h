@@ -42,7 +42,7 @@ public:
 
     std::map<std::string, int> deeds; // how often he has done each thing today, by its first word
     int deedsInAll = 0;
-    std::map<std::string, int> defeats; // in this sitting, by stage
+    std::map<std::string, int> defeats, defeatsInAll; // by stage; the first in this sitting
 
 private:
     std::vector<std::string> told_;

@@ -2,12 +2,15 @@
 
 #include "bag/model/item_mgr.h"
 #include "campaign/model/campaign_mgr.h"
+#include "city/model/city_mgr.h"
 #include "formation/rules/lineup.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/growth.h"
 #include "hero/rules/ranks.h"
 #include "lord/model/lord_mgr.h"
 #include "task/model/task_mgr.h"
+
+#include <random>
 
 namespace vq
 {
@@ -16,31 +19,37 @@ namespace
 {
 
 // He comes back to a stage that has beaten him so often in his next sitting.
-constexpr int mostDefeats = 1;
+constexpr int mostDefeats = 2;
 constexpr double secondsABattle = 40;
+constexpr double longestReachAtFront = 4;
 
-// Those who can take blows stand in front; each leads the soldiers that are recommended, or those of which there are
-// most.
-SlotArrangement lineUp(Traveller& lord)
+// Those who strike from close stand in front, and after a defeat everybody stands elsewhere in his row. Each leads the
+// best soldiers of the types that he leads well.
+SlotArrangement lineUp(Traveller& lord, int defeats)
 {
     Lineup lineup(lord.tables(), SoldierRule::ready, heroLimit(lord.me()));
     lineup.load(lord.get<HeroMgr>().roster.in(HeroMode::normal), {});
-    std::vector<std::string> team = favourites(lord);
-    std::ranges::stable_sort(team, {}, [&](const std::string& id) {
-        const std::string& type = lineup.heroes().at(id).type;
-        return type == "T" ? 0 : type == "BALAN" ? 1 : 2;
-    });
     Stocks left = stocksOf(lord.me());
     lineup.restock(left, 0);
-    constexpr std::array slots{2, 1, 5, 4, 6, 3};
-    for (std::size_t i = 0; i < team.size(); ++i) {
-        lineup.place(team[i], slots[i]);
+    std::vector<int> front{2, 1, 3}, behind{5, 4, 6, 8, 7, 9};
+    if (std::mt19937 ideas(defeats); defeats > 0)
+        for (auto* row : {&front, &behind})
+            std::ranges::shuffle(*row, ideas);
+    for (const std::string& hero : favourites(lord)) {
+        const bool strikesClose = lord.me().table<HeroKind>().at(hero).ran_h <= longestReachAtFront;
+        std::vector<int>& row = (strikesClose && !front.empty()) || behind.empty() ? front : behind;
+        lineup.place(hero, row.front());
+        row.erase(row.begin());
         if (left.empty())
             continue;
-        std::string kind = recommendedSoldiers(lord.tables(), team[i], left);
-        if (kind.empty() || left[kind].curnum < SOLDIER_MAX_NUM)
-            kind = std::ranges::max_element(left, {}, [](const auto& stock) { return stock.second.curnum; })->first;
-        lineup.chooseSoldiers(team[i], kind);
+        const auto worth = [&](const auto& stock) {
+            const RecruitRow& row = *lord.get<CityMgr>().town().tables.recruit(stock.first, stock.second.lv);
+            const auto& types = lord.me().table<HeroKind>().at(hero).soldier_type;
+            return std::tuple(std::min(stock.second.curnum, SOLDIER_MAX_NUM), std::ranges::count(types, row.type),
+                              row.sword);
+        };
+        const std::string kind = std::ranges::max_element(left, {}, worth)->first;
+        lineup.chooseSoldiers(hero, kind);
         left[kind].curnum -= SOLDIER_MAX_NUM;
     }
     return lineup.arrangement();
@@ -61,13 +70,13 @@ void fight(Traveller& lord, const StageRow& stage)
 {
     UserBattleMgr& battles = lord.get<UserBattleMgr>();
     BattleRequest request = lord.get<CampaignDungeonMgr>().battleFor(stage);
-    request.order.form = 1, request.order.form_json = lineUp(lord);
+    request.order.form = 1, request.order.form_json = lineUp(lord, lord.defeatsInAll[stage.id]);
     lord.act("battle " + stage.id, [&](Owner&, Traveller::Then then) {
         request.done = [then, done = request.done](auto& order, auto& result) { done(order, result), then(); };
         battles.startBattleToServer(request);
     });
     if (!battles.last()->result->won())
-        ++lord.defeats[stage.id], ++lord.deeds["defeat"];
+        ++lord.defeats[stage.id], ++lord.defeatsInAll[stage.id], ++lord.deeds["defeat"];
     lord.visit.pass(secondsABattle);
     battles.quitBattleScene();
     lord.await("the way back", [&] { return lord.game().scenes.getScene()->getSceneId() == User::cityScene; });
@@ -142,6 +151,14 @@ std::vector<std::string> wantedForRanks(Traveller& lord)
     return wanted;
 }
 
+std::vector<std::string> wantedForStars(Traveller& lord)
+{
+    std::vector<std::string> wanted;
+    for (const std::string& id : favourites(lord))
+        wanted.push_back(soulStonesOf(lord.me(), id).item);
+    return wanted;
+}
+
 // A stage that may bring the first of these things: of those that he has won with the most stars, the last.
 const StageRow* stageFor(Traveller& lord, const std::vector<std::string>& wanted)
 {
@@ -173,10 +190,13 @@ const StageRow* chooseStage(Traveller& lord)
     for (const DungeonType mode : allModes)
         if ((stage = frontier(lord, mode)))
             return stage;
-    // Tasks and heroes take turns.
-    auto wanted = wantedForTasks(lord), more = wantedForRanks(lord);
-    wanted.insert(lord.deedsInAll % 2 == 0 ? wanted.end() : wanted.begin(), more.begin(), more.end());
-    return (stage = stageFor(lord, wanted)) ? stage : richestStage(lord);
+    // They take turns.
+    std::array wanted{wantedForTasks(lord), wantedForRanks(lord), wantedForStars(lord)};
+    std::ranges::rotate(wanted, wanted.begin() + lord.deedsInAll % std::ssize(wanted));
+    for (const auto& things : wanted)
+        if ((stage = stageFor(lord, things)))
+            return stage;
+    return richestStage(lord);
 }
 
 // False when no food is left.

@@ -22,11 +22,14 @@ void Tie::untie()
 
 void Owner::end()
 {
-    if (lifeline_) {
-        lifeline_->alive = false;
-        drop(std::exchange(lifeline_, nullptr));
-    }
-    endTies();
+    // Whoever is still called by what goes may take another reference, and that one is to be empty, too.
+    do {
+        if (lifeline_) {
+            lifeline_->alive = false;
+            drop(std::exchange(lifeline_, nullptr));
+        }
+        endTies();
+    } while (lifeline_);
 }
 
 void Owner::endTies()

@@ -27,6 +27,17 @@ TEST(Owner, endsItsTiesAndEmptiesWeakReferences)
     EXPECT_FALSE(copy);
 }
 
+TEST(Owner, aReferenceThatIsTakenWhileItEndsIsEmptyToo)
+{
+    Weak<Owner> late;
+    auto owner = std::make_unique<Owner>();
+    Signal<> signal;
+    Hold last([&late, its = owner.get()] { late = its; });
+    signal.bind(*owner, [held = std::move(last)] {});
+    owner.reset();
+    EXPECT_FALSE(late);
+}
+
 TEST(Observable, theLastThingHeardIsTheNewest)
 {
     Owner owner;

@@ -53,6 +53,7 @@ public:
     void build() override
     {
         picture("dark").color(rgb(0x120803));
+        comeIn();
         picture("rays").run(forever(rotateBy(24, 360)));
         part<Node>("glass").onClick([this](const Touch&) { closeView(); });
         game.controls.registerControlID("btn_popup_ok", {.ctrl = &part<Node>("go_on")});
@@ -97,6 +98,17 @@ protected:
     }
 
 private:
+    void comeIn()
+    {
+        Sprite& dark = picture("dark");
+        const float dense = dark.opacity();
+        dark.opacity(0).run(fadeTo(0.2, dense));
+        picture("rays").opacity(0).run(fadeIn(0.3));
+        part<Node>("figure").setScale(0.7f).run(ease(Ease::backOut, scaleTo(0.3, 1)));
+        picture("title").setScale(0, 1).run(ease(Ease::backOut, scaleTo(0.3, 1)));
+        label("words").opacity(0).run(sequence(wait(0.15), fadeIn(0.15)));
+    }
+
     // A spark brings each gain.
     void showAttributes(double flight)
     {
@@ -149,7 +161,7 @@ private:
     void flyOut()
     {
         constexpr double apart = 0.5, travel = 1, beforeTravel = 0.6;
-        part<Node>("all").visible(false);
+        part<Node>("all").run(sequence(fadeOut(0.25), vq::hide()));
         double start = 0;
         for (const std::string& feature : features_) {
             performWithDelay(

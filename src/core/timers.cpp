@@ -51,6 +51,7 @@ void Timers::Holder::ownerEnded()
 
 struct Timers::Delayed final : Tie {
     Delayed(Owner& owner, double when, std::function<void()> what) : Tie(owner), due(when), step(std::move(what)) {}
+    ~Delayed() override { untie(); } // its owner may end with what the step holds
     void ownerEnded() override { step = nullptr; }
 
     double due;

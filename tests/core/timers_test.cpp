@@ -157,6 +157,10 @@ TEST_F(TimersTest, delayedCallsComeOnceInOrderUnlessTheirOwnerEnds)
     gone.end();
     pass(5, 5);
     EXPECT_EQ(took(), "ab");
+    Timers others(clock);
+    auto last = std::make_shared<Owner>();
+    others.performWithDelay(
+        *last, [last] {}, 9); // which goes with the step
 }
 
 TEST(ServerTime, runsOnFromTheLastReply)

@@ -10,7 +10,8 @@ namespace vq
 inline void playAsGuest(Visit& visit)
 {
     visit.tap("guest");
-    visit.tapText("word_EG");
+    if (visit.findText("word_EG")) // only the first time
+        visit.tapText("word_EG");
 }
 
 // From the sign-in's buttons to the end of the opening.

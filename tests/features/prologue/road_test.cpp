@@ -53,6 +53,18 @@ TEST(NewAccount, eachGroupGoesItsOwnWay)
     }
 }
 
+TEST(NewAccount, aGuestIsToldOnceWhatThatMeans)
+{
+    Visit visit(Visit::Options{});
+    visit.tap("guest");
+    EXPECT_TRUE(visit.game().network.token().empty());
+    visit.tapText("word_EG");
+    visit.configure({{"DEBUG", 0}});
+    visit.tap("guest");
+    EXPECT_EQ(visit.findText("word_EG"), nullptr);
+    EXPECT_FALSE(visit.game().network.token().empty());
+}
+
 TEST(NewAccount, whoHasNoSiegeComesToHisCityAndIsTaughtAllTheSame)
 {
     const struct {

@@ -93,10 +93,11 @@ private:
             [&line, taps = 0](const Touch&) mutable { line.visible(++taps >= tapsToShow); });
     }
 
-    // A guest hears first what he gives up by not signing in, where he has the choice.
+    // A guest hears first what he gives up by not signing in, where he has the choice. Who was one last time knows.
     void choose(LoginType type)
     {
-        if (type != LoginType::LOGIN_WITH_NONE || manager().offered().size() < 2)
+        const bool knows = game.device.settings.lastLoginType.get() == static_cast<int>(LoginType::LOGIN_WITH_NONE);
+        if (type != LoginType::LOGIN_WITH_NONE || manager().offered().size() < 2 || knows)
             return manager().login(type);
         const std::string text = tr("system_tips5") + "<br/>" + tr("system_tips6") + "<br/>" + tr("system_tips7");
         createMsgBox(game, {.text = text, .btns = {{.text = "word_EG", .confirms = true}}}, *this,

@@ -27,6 +27,16 @@ std::optional<Image> tryRead(const std::string& bytes, Workers& workers)
     }
 }
 
+// On a full disk it is fetched again the next time.
+void keep(const std::filesystem::path& file, const std::string& bytes)
+{
+    try {
+        replaceFile(file, bytes);
+    } catch (const std::exception& error) {
+        printError("a picture can't be kept: {}", error.what());
+    }
+}
+
 Picture pictureOf(std::shared_ptr<const Texture> texture)
 {
     const Size size{static_cast<float>(texture->width()), static_cast<float>(texture->height())};
@@ -51,7 +61,8 @@ void ServerPictures::get(Owner& owner, const std::string& url, Done done)
     workers_.run(
         own_,
         [this, file = fileOf(url)] {
-            return std::filesystem::exists(file) ? tryRead(readFile(file), workers_) : std::optional<Image>();
+            std::error_code ignored;
+            return std::filesystem::exists(file, ignored) ? tryRead(readFile(file), workers_) : std::optional<Image>();
         },
         [this, url](const std::optional<std::optional<Image>>& kept) {
             if (kept && *kept)
@@ -74,7 +85,7 @@ void ServerPictures::fetch(const std::string& url)
             [this, file = fileOf(url), bytes = reply.body] {
                 std::optional<Image> image = tryRead(bytes, workers_);
                 if (image)
-                    guard("picture", [&] { replaceFile(file, bytes); });
+                    keep(file, bytes);
                 return image;
             },
             [this, url](const std::optional<std::optional<Image>>& image) {

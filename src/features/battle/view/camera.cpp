@@ -39,6 +39,14 @@ void BattleCamera::onEnter()
     lookAt(opening, {.scale = usualScale});
 }
 
+void BattleCamera::lookAt(Vec2 point, Move move)
+{
+    const float seen = parent()->size().width / (move.scale > 0 ? move.scale : scale().x);
+    const float half = std::min(seen, FieldSpace::mapSize.width) / 2;
+    point.x = std::clamp(point.x, half, FieldSpace::mapSize.width - half);
+    PanMap::lookAt(point + home, std::move(move));
+}
+
 void BattleCamera::moveScreen(Vec2 point, float speed, Hold meanwhile)
 {
     if (stays)

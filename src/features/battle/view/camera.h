@@ -17,7 +17,7 @@ public:
 
     // The map and all on it go in here. Its points are the camera's, too.
     Node& content() { return content_; }
-    void lookAt(Vec2 point, Move move = {}) { PanMap::lookAt(point + home, std::move(move)); }
+    void lookAt(Vec2 point, Move move = {});
     Vec2 getLookAt() const { return PanMap::getLookAt() - home; }
 
     // Brings a point of the map to the middle of the screen, as far as the map's edges allow. Whoever waits for it
@@ -31,7 +31,7 @@ public:
     bool stays = false; // for developers: only fingers move it
 
 private:
-    // Land beside the map that comes into sight as well, so wide phones show both armies whole.
+    // Land beside the map, for screens so wide that both armies can't be seen whole without it.
     static constexpr Vec2 home{150, 0};
 
     void onEnter() override;

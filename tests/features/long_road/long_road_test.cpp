@@ -7,6 +7,7 @@
 #include "lord/model/lord_mgr.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "task/model/task_mgr.h"
+#include "tower/model/tower_mgr.h"
 
 #include <gtest/gtest.h>
 
@@ -21,9 +22,10 @@ constexpr double minute = 60, hour = 60 * minute;
 void expectNoDots(Traveller& lord)
 {
     using enum RedDot;
-    for (const RedDot dot : {EQUIP_CAN_FORGE, EQUIP_CAN_INSERT_GEM, GEM_CAN_COMPOSE, HERO_CALL, HERO_UP_STAR,
-                             LORD_EQUIP_WEAR, LORD_EQ_UP_ASCEND, LORD_MOUNT, LORD_SKL_ATV, LORD_SKL_UP, REWARD_COM,
-                             REWARD_DUNGEON, REWARD_DUNGEON_BOSS, REWARD_TASK, SEVEN_DAY_TASK, SEVEN_DAY_TASK_2})
+    for (const RedDot dot :
+         {EQUIP_CAN_FORGE, EQUIP_CAN_INSERT_GEM, GEM_CAN_COMPOSE, HERO_CALL, HERO_UP_STAR, LORD_EQUIP_WEAR,
+          LORD_EQ_UP_ASCEND, LORD_MOUNT, LORD_SKL_ATV, LORD_SKL_UP, REWARD_COM, REWARD_DUNGEON, REWARD_DUNGEON_BOSS,
+          REWARD_DUNGEON_DNF, REWARD_TASK, SEVEN_DAY_TASK, SEVEN_DAY_TASK_2})
         EXPECT_FALSE(lord.game().redDots.state(dot).get()) << wordsOf(dot)[std::size_t(dot)];
 }
 
@@ -37,6 +39,8 @@ void sit(Traveller& lord, double longest)
         const int before = lord.deedsInAll;
         for (const auto habit : {claimRewards, emptyBag, visitTavern, tendCity, growHeroes, growLord, goToWar})
             habit(lord);
+        if (lord.deedsInAll == before)
+            climbTowers(lord);
         if (lord.deedsInAll != before)
             continue;
         const Town town = lord.get<CityMgr>().town();
@@ -83,9 +87,12 @@ void writeDiary(Traveller& lord, int day)
 {
     const Lord& self = lord.get<UserLordMgr>().lord;
     const TaskMgr& tasks = lord.get<TaskMgr>();
-    fmt::print("day {}: lord {}, castle {}, power {}, {} {} {}, {}\n   ", day, self.lv.get(),
+    const TowerRun& climb = lord.get<ChallengeDungeonMgr>().run.get();
+    fmt::print("day {}: lord {}, castle {}, power {}, {} {} {}, {}, {}\n   ", day, self.lv.get(),
                lord.get<CityMgr>().town().castleLv(), self.sword.get(), lastStageWon(lord, DungeonType::NOR),
-               lastStageWon(lord, DungeonType::ELITE), lastStageWon(lord, DungeonType::HERO), tasks.getNowMQTaskId());
+               lastStageWon(lord, DungeonType::ELITE), lastStageWon(lord, DungeonType::HERO),
+               climb.type.empty() ? "-" : floorKey(climb.type, std::max(climb.lv, climb.max_lv)),
+               tasks.getNowMQTaskId());
     for (const auto& [id, task] : tasks.growth)
         fmt::print(" {} {}/{}", id, task.done, task.needed);
     for (const std::string& id : favourites(lord)) {

@@ -58,6 +58,8 @@ void growHeroes(Traveller& lord);
 void growLord(Traveller& lord);
 // One battle or sweep.
 void goToWar(Traveller& lord);
+// One floor. It takes no stamina.
+void climbTowers(Traveller& lord);
 
 // The heroes whom he takes into battle, the strongest first, and so many more.
 std::vector<std::string> favourites(Traveller& lord, int more = 0);

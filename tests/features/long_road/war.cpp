@@ -9,6 +9,7 @@
 #include "hero/rules/ranks.h"
 #include "lord/model/lord_mgr.h"
 #include "task/model/task_mgr.h"
+#include "tower/model/tower_mgr.h"
 
 #include <random>
 
@@ -66,21 +67,22 @@ void openBoxes(Traveller& lord, const StageRow& stage)
         lord.act("box of " + stage.id, campaign.getBossReward, {stage.id});
 }
 
-void fight(Traveller& lord, const StageRow& stage)
+// Tells whether he has won.
+bool fight(Traveller& lord, const std::string& where, BattleRequest request)
 {
     UserBattleMgr& battles = lord.get<UserBattleMgr>();
-    BattleRequest request = lord.get<CampaignDungeonMgr>().battleFor(stage);
-    request.order.form = 1, request.order.form_json = lineUp(lord, lord.defeatsInAll[stage.id]);
-    lord.act("battle " + stage.id, [&](Owner&, Traveller::Then then) {
+    request.order.form = 1, request.order.form_json = lineUp(lord, lord.defeatsInAll[where]);
+    lord.act("battle " + where, [&](Owner&, Traveller::Then then) {
         request.done = [then, done = request.done](auto& order, auto& result) { done(order, result), then(); };
         battles.startBattleToServer(request);
     });
-    if (!battles.last()->result->won())
-        ++lord.defeats[stage.id], ++lord.defeatsInAll[stage.id], ++lord.deeds["defeat"];
+    const bool won = battles.last()->result->won();
+    if (!won)
+        ++lord.defeats[where], ++lord.defeatsInAll[where], ++lord.deeds["defeat"];
     lord.visit.pass(secondsABattle);
     battles.quitBattleScene();
     lord.await("the way back", [&] { return lord.game().scenes.getScene()->getSceneId() == User::cityScene; });
-    openBoxes(lord, stage);
+    return won;
 }
 
 bool mayFight(Traveller& lord, const StageRow& stage)
@@ -199,6 +201,37 @@ const StageRow* chooseStage(Traveller& lord)
     return richestStage(lord);
 }
 
+// The server answers with the list of towers, or with the run that is under way.
+void lookAtTowers(Traveller& lord, FunctionRef<void()> ask)
+{
+    ChallengeDungeonMgr& towers = lord.get<ChallengeDungeonMgr>();
+    lord.act("look at the towers", [&](Owner& owner, Traveller::Then then) {
+        towers.towers.bindWrites(owner, [then](auto&) { then(); });
+        towers.run.bindWrites(owner, [then](auto&) { then(); });
+        ask();
+    });
+}
+
+// The highest that is open, unless he has been there today.
+void enterTower(Traveller& lord)
+{
+    ChallengeDungeonMgr& towers = lord.get<ChallengeDungeonMgr>();
+    const auto& list = towers.towers->dnf_list;
+    if (list.empty())
+        return lookAtTowers(lord, [&] { towers.openDungeonEntryView(); });
+    for (const auto& [id, tower] : std::map(list))
+        if (tower.reward == TowerEntry::ready)
+            lord.act("prize of " + id, towers.getReward, {id});
+    const std::string highest = fmt::format("DG{}", towers.towers->highestOpen());
+    if (list.at(highest).attack == 1)
+        return;
+    lookAtTowers(lord, [&] { towers.enter(highest); });
+    if (towers.run->max_lv > towers.run->lv) {
+        lord.act("climb " + highest, towers.rushDnf, {highest});
+        lookAtTowers(lord, [&] { towers.openDungeonEntryView(); });
+    }
+}
+
 // False when no food is left.
 bool eat(Traveller& lord)
 {
@@ -227,8 +260,25 @@ void goToWar(Traveller& lord)
     const int sweeps = most >= rules.sweeping_num ? rules.sweeping_num : std::min(most, 1);
     if (sweeps > 0 && getStageStar(lord.me(), stage->id) == perfectClear)
         lord.act("sweep " + stage->id, lord.get<CampaignDungeonMgr>().rushDungeon, {stage->id, stage->mode(), sweeps});
-    else
-        fight(lord, *stage);
+    else if (fight(lord, stage->id, lord.get<CampaignDungeonMgr>().battleFor(*stage)))
+        openBoxes(lord, *stage);
+}
+
+// When his retries are used up he gives up, and sweeps as far tomorrow.
+void climbTowers(Traveller& lord)
+{
+    ChallengeDungeonMgr& towers = lord.get<ChallengeDungeonMgr>();
+    if (!lord.has("DUNGEON") || !lord.get<TaskMgr>().isFinishNoviceGuide())
+        return;
+    if (towers.getType().empty())
+        return enterTower(lord);
+    const auto floor = getLvInfo(lord.tables(), towers.run->type, towers.run->lv + 1, easiestClimb);
+    if (floor && towers.retriesLeft() > 0) {
+        fight(lord, floorKey(towers.run->type, floor->lv), towers.battleFor(*floor));
+    } else {
+        lord.act("give up", towers.giveUpDNF);
+        lookAtTowers(lord, [&] { towers.openTowerList(); });
+    }
 }
 
 }

@@ -16,7 +16,9 @@ vec4 shade(vec4 texel, vec4 tint, vec2 at) {
 
 void ClipRect::visit(Canvas& canvas, const Matrix& at, Color shade, Color below)
 {
-    canvas.pushClip(at.around({0, 0, size().width, size().height}));
+    const auto [left, bottom, right, top] = fade();
+    const float x = std::abs(at.a), y = std::abs(at.d);
+    canvas.pushClip(at.around({0, 0, size().width, size().height}), {left * x, bottom * y, right * x, top * y});
     if (!canvas.clip().empty())
         Node::visit(canvas, at, shade, below);
     canvas.popClip();

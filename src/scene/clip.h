@@ -5,7 +5,8 @@
 namespace vq
 {
 
-// Shows its children only inside its own upright rectangle. Outside it they can't be touched either.
+// Shows its children only inside its own upright rectangle. Outside it they can't be touched either. They may fade out
+// before its edges.
 class ClipRect : public Node
 {
 public:
@@ -14,6 +15,7 @@ public:
 protected:
     void visit(Canvas& canvas, const Matrix& at, Color shade, Color below) override;
     bool admits(Vec2 world) const override { return containsWorld(world); }
+    virtual Insets fade() const { return {}; }
 };
 
 // Shows its children only where its shapes are: a head in a round frame. Inverted it is the other way round: holes in a

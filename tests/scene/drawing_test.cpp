@@ -139,6 +139,28 @@ TEST_F(DrawingTest, aClipCutsWhatIsSeenAndTouched)
     EXPECT_EQ(taps, 1);
 }
 
+TEST_F(DrawingTest, whatGoesOnBeyondAClipFadesOutBeforeItsEdge)
+{
+    struct List : ClipRect {
+        List() : ClipRect({100, 100}) {}
+        Insets fade() const override { return {.bottom = 40}; }
+    };
+    auto& list = root.add<List>();
+    list.anchor(0, 0).pos(50, 50).setScale(2);
+    auto& row = list.add<ClipRect>(Size{50, 100});
+    row.anchor(0, 0);
+    row.add<Box>(Size{400, 400}, red).anchor(0, 0);
+    root.add<Box>(Size{20, 20}, red).anchor(0, 0);
+    draw();
+    EXPECT_NEAR(at(100, 50).r, 0, 4);
+    EXPECT_NEAR(at(100, 90).r, 128, 4);
+    EXPECT_EQ(at(100, 131), red);
+    EXPECT_EQ(at(100, 249), red) << "the other edges stay sharp";
+    EXPECT_EQ(at(51, 200), red);
+    EXPECT_EQ(at(151, 200), black);
+    EXPECT_EQ(at(10, 10), red) << "nothing else fades";
+}
+
 TEST_F(DrawingTest, aMaskKeepsOrCutsWhatItsShapesCover)
 {
     root.add<Box>(Size{960, 640}, green).anchor(0, 0);

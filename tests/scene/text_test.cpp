@@ -74,6 +74,41 @@ TEST_F(TextTest, wrapsEveryLanguageInsideItsWidth)
     EXPECT_GT(chinese.caret(std::string("国王保护王国").size()).x, 0) << "no line begins with a comma";
 }
 
+TEST_F(TextTest, choosesLinesThatLookWell)
+{
+    struct Case {
+        const char* text;
+        const char* room; // its lines are as wide as this
+        float align;
+        const char* lines;
+    };
+    const Case cases[] = {
+        {"It has served many recruits, and it shows.", "It has served many recruits, and it", 0.5f,
+         "It has served many |recruits, and it shows."},
+        {"Take all of this apart? It can't be put together.", "Take all of this apart? It can't be", 0.5f,
+         "Take all of this apart? |It can't be put together."},
+        {"Hold a hero. None rises above his lord.", "Hold a hero. None rises above his", 0,
+         "Hold a hero. None rises |above his lord."},
+        {"Hold a hero. None rises far above his good lord.", "Hold a hero. None rises far", 0,
+         "Hold a hero. None rises far |above his good lord."},
+    };
+    const auto linesOf = [](const Label& label) {
+        std::string lines = label.text();
+        for (std::size_t i = lines.size() - 1; i > 0; --i)
+            if (label.caret(i).y < label.caret(i - 1).y)
+                lines.insert(i, "|");
+        return lines;
+    };
+    for (const Case& each : cases) {
+        Label label(each.text, 20);
+        label.align(each.align, 0.5f).wrap(Label(each.room, 20).size().width + 1);
+        EXPECT_EQ(linesOf(label), each.lines);
+    }
+    Label letter(cases[2].text, 20);
+    letter.align(0, 1).typed().wrap(Label(cases[2].room, 20).size().width + 1);
+    EXPECT_EQ(linesOf(letter), "Hold a hero. None rises above his |lord.") << "no word moves while somebody writes";
+}
+
 TEST_F(TextTest, partsALongWordWhereItMayBeParted)
 {
     const float whole = Label("Verteidigungsaufstellung", 20).size().width;

@@ -19,10 +19,11 @@ constexpr const char* plainShade = "vec4 shade(vec4 texel, vec4 tint, vec2 at) {
 
 }
 
-Canvas::Canvas() : clips_{everywhere}, targets_(1)
+Canvas::Canvas() : clips_{{everywhere}}, targets_(1)
 {
     currentCanvas = this;
-    shaders_[{}] = std::make_unique<Shader>(plainShade);
+    for (const bool fades : {false, true})
+        shaders_[fades][{}] = std::make_unique<Shader>(plainShade, fades);
     const std::uint8_t pixel[] = {255, 255, 255, 255};
     white_ = std::make_unique<Texture>(1, 1, pixel);
 
@@ -70,7 +71,7 @@ void Canvas::start(Size size, int pixelWidth, int pixelHeight)
     counting_ = {};
     state_ = {};
     filter_ = nullptr;
-    clips_.assign(1, everywhere);
+    clips_.assign(1, {everywhere});
     targets_.assign(1, Target{0, size, pixelWidth, pixelHeight});
     depth_ = 0;
 }
@@ -127,9 +128,13 @@ void Canvas::setBlend(Blend blend)
     state_.blend = blend;
 }
 
-void Canvas::pushClip(const Rect& area)
+void Canvas::pushClip(const Rect& area, const Insets& fade)
 {
-    clips_.push_back(clips_.back().cutBy(area));
+    Clip inner = clips_.back();
+    inner.area = inner.area.cutBy(area);
+    if (fade.any())
+        inner.faded = area, inner.fade = fade;
+    clips_.push_back(inner);
     changed_ = true;
 }
 
@@ -165,7 +170,7 @@ void Canvas::endLayer(Blend blend, const Filter* filter, Color colour)
 {
     if (next_ == end_)
         flush(); // while the layer still counts as open
-    const Rect area = clips_.back();
+    const Rect area = clip();
     leave();
     const Filter* const outerFilter = std::exchange(filter_, filter);
     const Blend outerBlend = std::exchange(state_.blend, blend);
@@ -196,7 +201,7 @@ void Canvas::enter(const Texture& texture, Size size, const Rect& clip, bool fre
     Target& target = targets_[depth_];
     fresh = fresh || target.fresh; // another layer may have come first
     target = {texture.frame(), size, texture.width(), texture.height(), fresh, filter_, state_.blend};
-    clips_.push_back(clip);
+    clips_.push_back({clip});
     state_.blend = Blend::normal;
     changed_ = true;
 }
@@ -242,10 +247,12 @@ void Canvas::apply(const State& state, const State* before)
     const Target& target = targets_[static_cast<std::size_t>(state.target)];
     if (!before || before->texture != state.texture)
         glBindTexture(GL_TEXTURE_2D, state.texture);
-    if (!before || before->filter != state.filter)
-        useProgram(state.filter < 0 ? nullptr : &filters_[static_cast<std::size_t>(state.filter)], target);
+    const Clip& clip = usedClips_[static_cast<std::size_t>(state.clip)];
+    const Clip* const clipBefore = before ? &usedClips_[static_cast<std::size_t>(before->clip)] : nullptr;
+    if (!before || before->filter != state.filter || clipBefore->fade != clip.fade || clipBefore->faded != clip.faded)
+        useProgram(state.filter < 0 ? nullptr : &filters_[static_cast<std::size_t>(state.filter)], clip, target);
     if (!before || before->clip != state.clip)
-        setScissor(usedClips_[static_cast<std::size_t>(state.clip)], target);
+        setScissor(clip.area, target);
     if (!before || before->blend != state.blend) {
         constexpr std::pair<GLenum, GLenum> parts[] = {{GL_ONE, GL_ONE_MINUS_SRC_ALPHA},
                                                        {GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA},
@@ -258,19 +265,34 @@ void Canvas::apply(const State& state, const State* before)
 }
 
 // A shader is compiled when it is first drawn with. One that is broken leaves the pictures as they are.
-void Canvas::useProgram(const Filter* filter, const Target& target)
+const Shader& Canvas::shaderOf(const Filter* filter, bool fades)
 {
     static const std::string none;
     const std::string& source = filter ? *filter->shade : none;
-    auto found = shaders_.find(source);
-    if (found == shaders_.end()) {
-        found = shaders_.emplace(source, nullptr).first;
-        guard("shader", [&] { found->second = std::make_unique<Shader>(source); });
+    Shaders& shaders = shaders_[fades];
+    auto found = shaders.find(source);
+    if (found == shaders.end()) {
+        found = shaders.emplace(source, nullptr).first;
+        guard("shader", [&] { found->second = std::make_unique<Shader>(source, fades); });
     }
-    const Shader& shader = found->second ? *found->second : *shaders_.begin()->second;
+    return found->second ? *found->second : *shaders.begin()->second;
+}
+
+void Canvas::useProgram(const Filter* filter, const Clip& clip, const Target& target)
+{
+    const Shader& shader = shaderOf(filter, clip.fade.any());
     const float up = target.frame ? -1.0f : 1.0f;
     glUseProgram(shader.program_);
     glUniform4f(shader.view_, 2 / target.size.width, up * 2 / target.size.height, -1, -up);
+    if (clip.fade.any()) {
+        // From 0 at an edge it rises to 1; where there is no fading it is always 1.
+        const auto slope = [](float fade) { return fade > 0 ? 1 / fade : 0; };
+        const auto start = [slope](float fade, float edge) { return fade > 0 ? edge * slope(fade) : 1; };
+        const auto& [fade, area] = std::tie(clip.fade, clip.faded);
+        glUniform4f(shader.slopes_, slope(fade.left), slope(fade.bottom), -slope(fade.right), -slope(fade.top));
+        glUniform4f(shader.starts_, start(fade.left, -area.x), start(fade.bottom, -area.y),
+                    start(fade.right, area.right()), start(fade.top, area.top()));
+    }
     if (!filter)
         return;
     if (shader.reach_ >= 0)

@@ -63,10 +63,11 @@ public:
     void setBlend(Blend blend);
     Blend blend() const { return state_.blend; }
 
-    // Nothing is drawn outside the rectangle, nor outside the ones pushed before.
-    void pushClip(const Rect& area);
+    // Nothing is drawn outside the rectangle, nor outside the ones pushed before. What comes nearer to its edges than
+    // `fade` grows fainter towards them; it does so at the edges of one clip only, the last that asks for it.
+    void pushClip(const Rect& area, const Insets& fade = {});
     void popClip();
-    const Rect& clip() const { return clips_.back(); }
+    const Rect& clip() const { return clips_.back().area; }
 
     // What is drawn inside `area` between these two comes out as one picture, which is then laid on what was there:
     // the way to masks, and to looks that belong to a whole tree of nodes. Layers that stand side by side cost little.
@@ -93,6 +94,12 @@ public:
     const Count& count() const { return count_; }
 
 private:
+    struct Clip {
+        Rect area;
+        Rect faded{}; // what grows fainter before its edges
+        Insets fade{};
+        friend bool operator==(const Clip&, const Clip&) = default;
+    };
     struct State {
         GLuint texture = 0;
         int filter = -1; // a place in filters_
@@ -134,13 +141,15 @@ private:
     std::uint32_t used() const { return start_ + static_cast<std::uint32_t>(next_ - mapped_) / 4; }
     void flush();
     void apply(const State& state, const State* before);
-    void useProgram(const Filter* filter, const Target& target);
+    const Shader& shaderOf(const Filter* filter, bool fades);
+    void useProgram(const Filter* filter, const Clip& clip, const Target& target);
     void enter(const Texture& target, Size size, const Rect& clip, bool fresh);
     void leave();
     void useTarget(Target& target);
     void setScissor(const Rect& clip, const Target& target);
 
-    std::map<std::string, std::unique_ptr<Shader>, std::less<>> shaders_; // by source; none for one that is broken
+    using Shaders = std::map<std::string, std::unique_ptr<Shader>, std::less<>>;
+    std::array<Shaders, 2> shaders_; // by source, plain and fading; none for one that is broken
     std::unique_ptr<Texture> white_;
     GLuint array_ = 0, vertices_ = 0, indexes_ = 0;
 
@@ -152,7 +161,7 @@ private:
     bool changed_ = true; // the next quad needs a new call
     const Filter* filter_ = nullptr;
     std::vector<Filter> filters_;
-    std::vector<Rect> clips_, usedClips_;
+    std::vector<Clip> clips_, usedClips_;
     std::vector<Target> targets_; // the window first; those above depth_ may still have calls to come
     std::size_t depth_ = 0;
     std::vector<Layer> layers_; // by the target that they lie on, kept for the next frame

@@ -64,20 +64,27 @@ TextureArea TextureArea::of(const Texture& texture, float left, float top, float
 namespace
 {
 
-constexpr const char* vertexSource = R"(#version 300 es
+constexpr const char* vertexSource = R"(
 layout(location = 0) in vec2 place;
 layout(location = 1) in vec2 where;
 layout(location = 2) in vec4 tint;
 uniform vec4 view;
 out highp vec2 uv;
 out mediump vec4 colour;
+#ifdef FADES
+uniform vec4 slopes, starts;
+out highp vec4 seen;
+#endif
 void main() {
     uv = where;
     colour = tint;
+#ifdef FADES
+    seen = place.xyxy * slopes + starts;
+#endif
     gl_Position = vec4(place * view.xy + view.zw, 0.0, 1.0);
 })";
 
-constexpr const char* fragmentHead = R"(#version 300 es
+constexpr const char* fragmentHead = R"(
 precision mediump float;
 in highp vec2 uv;
 in vec4 colour;
@@ -85,6 +92,9 @@ out vec4 result;
 uniform sampler2D picture;
 uniform highp vec2 reach;
 uniform vec4 p0, p1, p2, p3;
+#ifdef FADES
+in highp vec4 seen;
+#endif
 )";
 
 // How small a picture is drawn says its less squeezed direction, so the middle parts of a sliced one stay as sharp as
@@ -94,6 +104,10 @@ void main() {
     highp vec2 size = vec2(textureSize(picture, 0)), x = dFdx(uv) * size, y = dFdy(uv) * size;
     float smaller = 0.5 * log2(min(dot(x, x), dot(y, y))) - 0.5;
     result = shade(textureLod(picture, uv, smaller), colour, uv);
+#ifdef FADES
+    vec4 part = clamp(seen, 0.0, 1.0);
+    result *= part.x * part.y * part.z * part.w;
+#endif
 }
 )";
 
@@ -116,10 +130,11 @@ GLuint compile(GLenum kind, const std::string& source)
 
 }
 
-Shader::Shader(const std::string& shade)
+Shader::Shader(const std::string& shade, bool fades)
 {
-    const GLuint fragment = compile(GL_FRAGMENT_SHADER, fragmentHead + shade + fragmentTail);
-    const GLuint vertex = compile(GL_VERTEX_SHADER, vertexSource);
+    const std::string version = std::string("#version 300 es\n") + (fades ? "#define FADES\n" : "");
+    const GLuint fragment = compile(GL_FRAGMENT_SHADER, version + fragmentHead + shade + fragmentTail);
+    const GLuint vertex = compile(GL_VERTEX_SHADER, version + vertexSource);
     program_ = glCreateProgram();
     glAttachShader(program_, vertex);
     glAttachShader(program_, fragment);
@@ -134,6 +149,8 @@ Shader::Shader(const std::string& shade)
     }
     view_ = glGetUniformLocation(program_, "view");
     reach_ = glGetUniformLocation(program_, "reach");
+    slopes_ = glGetUniformLocation(program_, "slopes");
+    starts_ = glGetUniformLocation(program_, "starts");
     const char* names[] = {"p0", "p1", "p2", "p3"};
     for (std::size_t i = 0; i < values_.size(); ++i)
         values_[i] = glGetUniformLocation(program_, names[i]);

@@ -62,8 +62,8 @@ struct TextureArea {
 class Shader
 {
 public:
-    // Throws Error with the driver's words when the source doesn't compile.
-    explicit Shader(const std::string& shade);
+    // Throws Error with the driver's words when the source doesn't compile. One that `fades` knows clips that do.
+    explicit Shader(const std::string& shade, bool fades = false);
     Shader(const Shader&) = delete;
     Shader& operator=(const Shader&) = delete;
     ~Shader();
@@ -73,6 +73,7 @@ private:
     GLuint program_ = 0;
     GLint view_ = -1;
     GLint reach_ = -1;
+    GLint slopes_ = -1, starts_ = -1;
     std::array<GLint, 4> values_{-1, -1, -1, -1};
 };
 

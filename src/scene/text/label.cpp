@@ -66,6 +66,12 @@ Label& Label::lineSpacing(float units)
     return arrange();
 }
 
+Label& Label::typed()
+{
+    flow_.typed = true;
+    return arrange();
+}
+
 Label& Label::flow(float width, bool shrink)
 {
     boxed_ = false;

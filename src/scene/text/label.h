@@ -29,13 +29,16 @@ public:
     // Where the text stands in its box: (0, 0) left bottom, (1, 1) right top. Lines are aligned alike.
     Label& align(Vec2 place);
     Label& align(float x, float y) { return align(Vec2{x, y}); }
-    // Lines wrap at this width, and the label gets as high as they need; 0 means one line a paragraph.
+    // Lines wrap at this width, so that they look well, and the label gets as high as they need; 0 means one line a
+    // paragraph.
     Label& wrap(float width) { return flow(width, false); }
     // Letters get smaller where a line would be wider than this.
     Label& shrink(float width) { return flow(width, true); }
     // What goes beyond so many lines becomes an ellipsis.
     Label& maxLines(int lines);
     Label& lineSpacing(float units);
+    // For a text that is still being written: a line keeps its words while the next one grows.
+    Label& typed();
 
     // The room that the text itself takes.
     Size textSize() const { return {block_.textWidth(), block_.size().height}; }

@@ -40,6 +40,37 @@ Color between(Color foot, Color head, int edge)
     return {part(foot.r, head.r), part(foot.g, head.g), part(foot.b, head.b), part(foot.a, head.a)};
 }
 
+// Where the lines of a text may begin and end; `part` says how much of the room it takes from one place to another. A
+// word that is longer than a line is cut between two characters.
+std::vector<std::size_t> linePlaces(std::string_view text, const auto& part)
+{
+    std::vector<std::size_t> places{0};
+    for (const std::size_t next : lineBreaks(text)) {
+        while (part(places.back(), next) > 1) {
+            std::size_t cut = characterAfter(text, places.back());
+            for (std::size_t more = cut; more < next && part(places.back(), more) <= 1;
+                 more = characterAfter(text, more))
+                cut = more;
+            if (cut >= next)
+                break;
+            places.push_back(cut);
+        }
+        places.push_back(next);
+    }
+    return places;
+}
+
+// What speaks against a line that takes such a part of the room. Centred lines are to be about equally long, and rather
+// end with a sentence than in the middle of one. Others fill their room; of those the last one is to be no lonely word.
+float costOf(std::string_view line, float part, bool centred, bool last)
+{
+    constexpr float another = 100, parted = 0.2f, sentence = 0.04f, lonely = 0.5f;
+    if (last && !centred)
+        return another + std::max(0.0f, lonely - part);
+    const bool ends = !last && centred && (line.ends_with('.') || line.ends_with('!') || line.ends_with('?'));
+    return another + (1 - part) * (1 - part) + (line.ends_with(softHyphen) ? parted : 0) - (ends ? sentence : 0);
+}
+
 }
 
 void TextBlock::set(std::string text, std::vector<Span> spans)
@@ -79,7 +110,7 @@ void TextBlock::arrange(const Flow& flow)
         shape(text_.substr(0, cutPlace()).append(ellipsis));
         flowLines();
     }
-    if (showHyphens())
+    while (showHyphens())
         flowLines();
     stackLines();
     placeGlyphs();
@@ -131,33 +162,52 @@ void TextBlock::flowLines()
     }
 }
 
-// Fills each line as far as it goes. A word that is longer than a line is cut between two characters.
+// Parts a paragraph into as few lines as it needs, in the way that looks best.
 void TextBlock::wrap(const Paragraph& paragraph)
 {
     const std::string_view text = std::string_view(shaped_).substr(paragraph.begin, paragraph.end - paragraph.begin);
     const std::vector<float> before = widths(paragraph);
-    const std::vector<std::uint32_t> breaks = lineBreaks(text);
+    const float hyphen = text.find(softHyphen) < text.size() ? widthOf("-", paragraph.begin) : 0;
+    const bool centred = alignOf(paragraph.begin) == 0.5f;
     const auto visible = [&](std::size_t begin, std::size_t end) {
         while (end > begin && text[end - 1] == ' ')
             --end;
         return end;
     };
-    const auto fits = [&](std::size_t begin, std::size_t end) {
-        const float hyphen = text.substr(0, end).ends_with(softHyphen) ? widthOf("-", paragraph.begin + begin) : 0;
-        return before[visible(begin, end)] - before[begin] + hyphen <= flow_.width + 0.01f;
+    // How much of the room a line takes.
+    const auto part = [&](std::size_t begin, std::size_t end) {
+        const bool parted = text.substr(0, end).ends_with(softHyphen);
+        return (before[visible(begin, end)] - before[begin] + (parted ? hyphen : 0) - 0.01f) / flow_.width;
     };
-    auto next = breaks.begin();
-    for (std::size_t begin = 0, end = 0; begin < text.size(); begin = end) {
-        for (; next != breaks.end() && fits(begin, *next); ++next)
-            end = *next;
-        if (end == begin) {
-            end = characterAfter(text, begin);
-            for (std::size_t more = end; more < text.size() && fits(begin, more); more = characterAfter(text, more))
-                end = more;
+
+    const std::vector<std::size_t> places = linePlaces(text, part);
+    struct Way {
+        float cost = std::numeric_limits<float>::max();
+        std::size_t from = 0; // where the line begins that ends here
+    };
+    std::vector<Way> ways(places.size());
+    ways[0].cost = 0;
+    const std::size_t last = places.size() - 1;
+    for (std::size_t from = 0; from < last; ++from)
+        for (std::size_t to = from + 1; to <= last; ++to) {
+            const std::size_t begin = places[from], end = places[to];
+            if (to > from + 1 && part(begin, end) > 1)
+                break;
+            if (flow_.typed && to < last && part(begin, places[to + 1]) <= 1)
+                continue;
+            const std::string_view line = text.substr(begin, visible(begin, end) - begin);
+            const float cost = ways[from].cost + costOf(line, part(begin, end), centred, to == last);
+            if (cost < ways[to].cost)
+                ways[to] = {cost, from};
         }
+
+    const auto first = static_cast<std::ptrdiff_t>(lines_.size());
+    for (std::size_t to = last; to > 0; to = ways[to].from) {
+        const std::size_t begin = places[ways[to].from], end = places[to];
         const std::size_t shown = end < text.size() ? visible(begin, end) : end;
         lines_.push_back({paragraph.begin + begin, paragraph.begin + shown, before[shown] - before[begin]});
     }
+    std::reverse(lines_.begin() + first, lines_.end());
 }
 
 // Soft hyphens at the ends of lines become real ones. With its line feed a hyphen is as long, so all places stay.
@@ -225,7 +275,7 @@ void TextBlock::stackLines()
     if (flow_.width <= 0 || flow_.shrink)
         size_.width = textWidth_;
     for (Line& line : lines_) {
-        line.left = (size_.width - line.width) * (spans_[spanOf(line.begin)].centred ? 0.5f : flow_.align);
+        line.left = (size_.width - line.width) * alignOf(line.begin);
         line.bottom += size_.height;
         line.baseline += size_.height;
     }

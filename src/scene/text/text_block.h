@@ -44,6 +44,7 @@ public:
         float align = 0;     // 0 left, 0.5 centre, 1 right
         float spacing = 0;   // between the lines
         int maxLines = 0;    // an ellipsis stands for the rest; 0 means no limit
+        bool typed = false;  // each line is filled as far as it goes, so no word moves while somebody goes on writing
     };
     void arrange(const Flow& flow);
 
@@ -92,6 +93,7 @@ private:
     float sizeOf(const Span& span) const { return span.style.size * shrunk_; }
     float advance(const Glyph& glyph) const;
     std::size_t spanOf(std::size_t byte) const;
+    float alignOf(std::size_t byte) const { return spans_[spanOf(byte)].centred ? 0.5f : flow_.align; }
     std::vector<float> widths(const Paragraph& paragraph) const;
     void shape(std::string text);
     void flowLines();

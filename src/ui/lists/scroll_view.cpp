@@ -22,74 +22,20 @@ constexpr double bounceTime = 0.3;
 constexpr float barWidth = 6;
 constexpr float shortestBar = 24;
 constexpr float barOpacity = 200;
+constexpr float fadeLength = 24;
 
 float largest(Vec2 way)
 {
     return std::max(std::abs(way.x), std::abs(way.y));
 }
 
-// The shadow of the frame on what goes on beneath it, on each side where there is more to see. It is soft at both ends,
-// since no frame says how far it reaches.
-class EdgeShadow final : public Node
-{
-public:
-    explicit EdgeShadow(UIScrollView& view) : view_(view) {}
-
-protected:
-    void draw(Canvas& canvas, const Matrix& at, Color shade) override
-    {
-        const auto [width, height] = view_.size();
-        const Vec2 before = view_.scrolled(), after = view_.content().size().vec() - view_.size().vec() - before;
-        lay(canvas, at, {{0, height}, {width, 0}, {0, -depth}}, before.y, shade);
-        lay(canvas, at, {{0, 0}, {width, 0}, {0, depth}}, after.y, shade);
-        lay(canvas, at, {{0, 0}, {0, height}, {depth, 0}}, before.x, shade);
-        lay(canvas, at, {{width, 0}, {0, height}, {-depth, 0}}, after.x, shade);
-    }
-
-private:
-    struct Edge {
-        Vec2 start, along, inwards;
-    };
-
-    void lay(Canvas& canvas, const Matrix& at, const Edge& edge, float hidden, Color shade) const
-    {
-        if (hidden < 1 || isAtScreenEdge(edge))
-            return;
-        const float strength = darkest * std::min(hidden / depth, 1.0f) * static_cast<float>(shade.a);
-        auto corner = [&](int column, Vec2 off, float strength) {
-            const float part = static_cast<float>(column) / columns, side = 2 * part - 1;
-            const float alpha = strength * (1 - side * side * side * side);
-            const Vec2 place = at.apply(edge.start + edge.along * part + off);
-            return Canvas::Vertex{place.x, place.y, 0, 0,
-                                  dark.withAlpha(static_cast<std::uint8_t>(alpha)).premultiplied()};
-        };
-        for (int i = 0; i < columns; ++i)
-            canvas.quad(canvas.white(), {corner(i, {}, strength), corner(i + 1, {}, strength),
-                                         corner(i + 1, edge.inwards, 0), corner(i, edge.inwards, 0)});
-    }
-
-    // There is no frame.
-    bool isAtScreenEdge(const Edge& edge) const
-    {
-        const Vec2 outside = view_.worldOf(edge.start + edge.along * 0.5f - edge.inwards * 0.1f);
-        return stage() && !Rect{0, 0, stage()->size().width, stage()->size().height}.contains(outside);
-    }
-
-    static constexpr float depth = 22, darkest = 0.5f;
-    static constexpr int columns = 16;
-    static constexpr Color dark = rgb(0x2e1d12);
-
-    UIScrollView& view_;
-};
-
 }
 
 UIScrollView::UIScrollView(const Options& options)
-    : ClipRect({}), content_(add<Node>()), shadow_(add<EdgeShadow>(*this)), direction_(options.direction),
-      length_(options.length), bounce_(options.bounce)
+    : ClipRect({}), content_(add<Node>()), direction_(options.direction), length_(options.length),
+      bounce_(options.bounce)
 {
     content_.anchor(0, 1);
-    shadow_.anchor(0, 0).z(1);
     if (options.bar) {
         bar_ = &add<Sprite>("scroll_bar");
         bar_->opacity(0);
@@ -175,6 +121,22 @@ void UIScrollView::slide(Vec2 way, double seconds, Ease kind, std::function<void
         place(scrolled_ + way * (now - std::exchange(done, now)));
     };
     run(sequence(tween(seconds, nothingDone, step), call(std::move(then))), slideTag);
+}
+
+// At the edge of the screen there is nothing that the content could go on beneath.
+Insets UIScrollView::fade() const
+{
+    if (!showsMore_ || !stage())
+        return {};
+    const auto [width, height] = size();
+    const Vec2 after = farthest() - scrolled_;
+    const auto side = [this](float hidden, Vec2 outside) {
+        const Size& screen = stage()->size();
+        const bool framed = Rect{0, 0, screen.width, screen.height}.contains(worldOf(outside));
+        return framed ? std::clamp(hidden, 0.0f, fadeLength) : 0;
+    };
+    return {side(scrolled_.x, {-1, height / 2}), side(after.y, {width / 2, -1}), side(after.x, {width + 1, height / 2}),
+            side(scrolled_.y, {width / 2, height + 1})};
 }
 
 void UIScrollView::scrollTo(Vec2 target, double seconds, std::function<void()> then)

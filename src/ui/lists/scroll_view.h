@@ -18,7 +18,7 @@ constexpr auto wordsOf(ScrollDirection)
 // back. What a touch hits inside gets it too, until the touch turns out to be a drag.
 //
 // Where the content stands is said by `scrolled`: how far it has gone from its beginning, right and down. At (0, 0) its
-// left top corner is in the view's.
+// left top corner is in the view's. It fades out where there is more to see.
 class UIScrollView : public ClipRect
 {
 public:
@@ -85,8 +85,9 @@ protected:
     void shift(Vec2 way);
     // Nobody moves the content any more; what is past an edge springs back.
     virtual void settle();
-    // Says on which sides there is more; for those whose content doesn't simply go on.
-    void showMore(bool shown) { shadow_.visible(shown); }
+    // Whether the content fades out where it goes on; for those whose content doesn't simply do so.
+    void showMore(bool shown) { showsMore_ = shown; }
+    Insets fade() const override;
 
     // The content is on its way by itself.
     static constexpr int slideTag = 4130;
@@ -111,7 +112,6 @@ private:
     void showBar(bool shown);
 
     Node& content_;
-    Node& shadow_;
     ScrollDirection direction_;
     float length_;
     bool bounce_;
@@ -122,6 +122,7 @@ private:
     Signal<Vec2> pulled_;
 
     bool enabled_ = true;
+    bool showsMore_ = true;
     int finger_ = none; // the one that the content follows
     static constexpr int none = -1;
     bool dragged_ = false;

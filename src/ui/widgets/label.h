@@ -64,26 +64,13 @@ private:
     std::int64_t number_ = 0;
 };
 
-// Wraps a text in lines of about the same length: no more of them than this width asks for, and no word alone on the
-// last one.
-template <class Text>
-void wrapEvenly(Text& text, float width)
-{
-    const float height = text.wrap(width).textSize().height;
-    for (float step = width / 2; step > 1; step /= 2)
-        if (text.wrap(width - step).textSize().height <= height)
-            width -= step;
-    text.wrap(width);
-}
-
-// The same in a room of limited height: a text that is too long gets smaller, and still uses the whole width.
+// Wraps a text in a room of limited height: one that is too long gets smaller, and still uses the whole width.
 template <class Text>
 void fitInto(Text& text, Size room)
 {
     float scale = 1;
     while (scale > 0.3f && text.wrap(room.width / scale).textSize().height * scale > room.height)
         scale *= 0.95f;
-    wrapEvenly(text, room.width / scale);
     text.setScale(std::min(scale, room.height / std::max(1.0f, text.textSize().height)));
 }
 

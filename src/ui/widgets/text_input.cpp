@@ -33,7 +33,7 @@ QETextInput::QETextInput(const Options& options)
           TextOptions{.text = options.placeHolder, .size = options.font, .color = options.color, .align = "left"})),
       caret_(room_.add<Sprite>("plain"))
 {
-    label_.anchor(0, 1);
+    label_.typed().anchor(0, 1);
     placeHolder_.anchor(0, 0.5f).opacity(130);
     caret_.anchor(0, 0).color(colorOf(options.color)).visible(false);
     setText(options.text);

@@ -70,7 +70,7 @@ void UpgradePanel::onResize()
     button_.pos(middle, buttonHeight / 2);
     gate_.pos(middle, buttonHeight + gateHeight / 2 + 2);
     costs_.size(width, costsHeight).pos(middle, costsFrom + costsHeight / 2);
-    wrapEvenly(limit_, width - 40);
+    limit_.wrap(width - 40);
     limit_.pos(middle, sheetFrom * 0.66f);
     sheet_.anchor(0, 0).pos(0, sheetFrom).size(width, std::max(0.0f, size().height - sheetFrom));
     drawLines();

@@ -57,7 +57,7 @@ void QEMsgBox::build()
     addInput();
     addTick();
     Node& words = part<Node>("words");
-    message_ = &words.add<QERichText>(TextOptions{.color = "brown"});
+    message_ = &words.add<QERichText>(TextOptions{.size = "qe_22", .color = "brown"});
     setString(options_.text);
     refresh();
 }

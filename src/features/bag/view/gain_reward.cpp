@@ -8,7 +8,7 @@ namespace
 
 constexpr float slot = 90; // from icon to icon
 constexpr double opening = 0.12, admire = 1, flight = 0.5, bumpTime = 0.05;
-constexpr std::array backdrop{"rays", "band", "title", "words"};
+constexpr std::array backdrop{"veil", "band", "rails", "rays", "title", "words"};
 
 // What the player has just got: in a row to look at, and then each thing flies to where it is kept.
 class GainRewardView final : public View
@@ -16,7 +16,11 @@ class GainRewardView final : public View
 public:
     explicit GainRewardView(Game& its) : View(its, "gain_reward") {}
 
-    void build() override { picture("band").color(rgb(0x2a1408)).opacity(235); }
+    void build() override
+    {
+        picture("veil").color(rgb(0)).opacity(110);
+        picture("band").color(rgb(0x2a1408));
+    }
 
     void show(const ViewArgs& args) override
     {

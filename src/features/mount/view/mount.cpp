@@ -213,8 +213,8 @@ private:
         if (const int from = game.unlocks.getConfigById("MOUNT_INTENSIFY").lord_lv; lord.lv < from)
             hindrance = tr("lord_cultureLV", from);
         else if (!trains && next && lord.lv < next->unlock_need_lordlv)
-            hindrance = fmt::format("{}\n【{}】", tr("mount_tips7", next->unlock_need_lordlv),
-                                    tr("mount_name_" + next->mount_id));
+            hindrance =
+                fmt::format("{}\n{}", tr("mount_tips7", next->unlock_need_lordlv), tr("mount_name_" + next->mount_id));
         else if (!trains && !next)
             hindrance = tr("mount_last_grade");
         label("hindrance").plain(hindrance);

@@ -195,7 +195,7 @@ private:
     void writeCaption(Node& caption, const FilmShot& shot)
     {
         const auto say = [width = size().width - 100](QERichText& line, const std::string& markup) {
-            wrapEvenly(line.setString(markup), width);
+            line.setString(markup).wrap(width);
         };
         const auto addLine = [&](const std::string& markup, float y) -> QERichText& {
             auto& line = caption.add<QERichText>(

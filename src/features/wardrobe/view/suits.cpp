@@ -71,7 +71,7 @@ private:
         row.part<Node>("card").filter(open ? Filter() : greyFilter());
         row.picture("picture").picture(suit.icon);
         row.label("name").setString(suit.item_name);
-        wrapEvenly(row.label("about").setString(suit.item_desc), 226);
+        row.label("about").setString(suit.item_desc).wrap(226);
         auto& bar = row.part<QEProgressBar>("parts");
         bar.updateScale(static_cast<float>(parts) / partsOfSuit);
         bar.label().plain(fmt::format("{}: {}/{}", tr("word_aA"), parts, partsOfSuit));

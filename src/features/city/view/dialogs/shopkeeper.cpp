@@ -22,7 +22,7 @@ Node& addCry(Node& speech, int number)
     bubble.add<Sprite>("bubble_beak").anchor(0.5f, 1).pos(0, 3);
     auto& words =
         bubble.add<QERichText>(TextOptions{.text = fmt::format("Shop_Propaganda_tips{}", number), .color = "brown"});
-    wrapEvenly(words, widest);
+    words.wrap(widest);
     back.size(words.textSize().width + 2 * margin, words.textSize().height + 2 * margin);
     words.pos(0, back.size().height / 2);
     return bubble;

@@ -208,13 +208,16 @@ void CityView::openRing(bool withCamera)
     const auto appear = [this, ring = ring_] {
         if (!ring)
             return;
-        ring->appear();
+        ring->suitMap(scale().x);
         const Vec2 shift = ring->adjustPosition(parent()->size());
         // At the map's lower edge only a nearer look makes room below.
-        if (pos().y + shift.y > 0 && scale().x < 1)
+        if (pos().y + shift.y > 0 && scale().x < 1) {
+            ring->suitMap(1);
             lookAt(ring->pos(), {.seconds = 0.5, .scale = 1});
-        else if (shift != Vec2())
+        } else if (shift != Vec2()) {
             translate(shift, {.seconds = 0.5});
+        }
+        ring->appear();
     };
     if (!withCamera || !game.get<CitySigns>().guided)
         return appear();

@@ -10,7 +10,8 @@ namespace
 {
 
 constexpr double appearing = 0.2, buttonGap = 0.01;
-constexpr float spacing = 117, buttonReach = 60, screenMargin = 50;
+constexpr float spacing = 122, buttonReach = 60, screenMargin = 50;
+constexpr float seenScale = 0.9f; // of the buttons on the screen
 
 }
 
@@ -26,7 +27,12 @@ Vec2 BuildControlView::placeOf(std::size_t index) const
 {
     const float aside = static_cast<float>(index) - static_cast<float>(entries_.size() - 1) / 2;
     constexpr float heights[] = {-24, 30, 110};
-    return {aside * spacing, heights[std::min(static_cast<int>(std::abs(aside)), 2)]};
+    return Vec2{aside * spacing, heights[std::min(static_cast<int>(std::abs(aside)), 2)]} * enlarged_;
+}
+
+void BuildControlView::suitMap(float scale)
+{
+    enlarged_ = seenScale / scale;
 }
 
 void BuildControlView::appear()
@@ -39,10 +45,10 @@ void BuildControlView::appear()
                 game_.controls.registerControlID(prefix + std::to_string(i + 1), {.ctrl = &button});
         };
         button.pos(placeOf(i) + Vec2{0, 50}).setScale(0).opacity(0);
-        button.run(sequence(
-            wait(buttonGap * static_cast<double>(i)),
-            together(ease(Ease::backOut, scaleTo(appearing, 1)), moveTo(appearing, placeOf(i)), fadeIn(appearing)),
-            call(tellGuide)));
+        button.run(sequence(wait(buttonGap * static_cast<double>(i)),
+                            together(ease(Ease::backOut, scaleTo(appearing, enlarged_)), moveTo(appearing, placeOf(i)),
+                                     fadeIn(appearing)),
+                            call(tellGuide)));
     }
 }
 
@@ -78,16 +84,16 @@ void BuildControlView::showBuildName()
 {
     auto& label = add<QELabel>(
         QELabel::Options{.text = "build_name_" + kind_, .size = "qe_25", .face = "bold", .outline = "darkbrown"});
-    label.pos(0, nameHeight_).opacity(0).run(fadeIn(appearing));
+    label.pos(0, nameHeight_).opacity(0).setScale(enlarged_).run(fadeIn(appearing));
     Node& plate = add<Sprite>("toast").size(label.textSize().width + 70, 46).pos(0, nameHeight_).z(-1);
-    plate.setScale(0, 1).run(scaleTo(appearing, 1));
+    plate.setScale(0, enlarged_).run(scaleTo(appearing, enlarged_));
 }
 
 Vec2 BuildControlView::adjustPosition(Size window) const
 {
-    const float half = placeOf(entries_.size() - 1).x + buttonReach;
-    const float bottom = placeOf(entries_.size() / 2).y - buttonReach;
-    const Rect box = toWorld().around({-half, bottom, 2 * half, nameHeight_ + 25 - bottom});
+    const float reach = buttonReach * enlarged_, half = placeOf(entries_.size() - 1).x + reach;
+    const float bottom = placeOf(entries_.size() / 2).y - reach;
+    const Rect box = toWorld().around({-half, bottom, 2 * half, nameHeight_ + 25 * enlarged_ - bottom});
     Vec2 shift;
     if (box.x < 0)
         shift.x = screenMargin - box.x;

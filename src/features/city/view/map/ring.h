@@ -15,6 +15,8 @@ public:
     // A button has done its work, and the ring may go.
     Signal<> used;
 
+    // The buttons are as large on the screen however near the map is, which has this scale.
+    void suitMap(float scale);
     // The buttons come one after the other.
     void appear();
     bool offers(const std::vector<RingEntry>& entries) const;
@@ -29,6 +31,7 @@ private:
     Game& game_;
     std::string kind_;
     float nameHeight_;
+    float enlarged_ = 1;
     std::vector<RingEntry> entries_;
 };
 

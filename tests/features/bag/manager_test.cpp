@@ -102,7 +102,7 @@ TEST_F(BagTest, answersCountInWhateverOrderTheyCome)
     EXPECT_EQ(bag().getItemById("R"), 3000);
     took();
     pass(0.6);
-    EXPECT_EQ(took(), "msg Rice + 1000; msg Rice + 2000; ");
+    EXPECT_EQ(took(), "msg Rice +1000; msg Rice +2000; ");
 }
 
 TEST_F(BagTest, noMoreIsUsedThanFits)

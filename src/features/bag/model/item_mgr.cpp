@@ -77,7 +77,7 @@ void UserItemMgr::tellResources(const UseItem& use)
     for (const auto& [letter, each] : resourcesIn(getConfigById(use.item_id)))
         game.timers.performWithDelay(
             *this,
-            [this, text = fmt::format("{} + {}", tr("item_name_" + letter), each * use.num_item)] {
+            [this, text = fmt::format("{} +{}", tr("item_name_" + letter), each * use.num_item)] {
                 game.prompts->showMsg(text);
             },
             delay += pause);

@@ -25,7 +25,7 @@ void addSkillGains(std::vector<std::string>& words, Tables& tables, const std::s
     auto field = [&](const char* name, auto member, auto...) {
         if constexpr (std::same_as<std::remove_cvref_t<decltype(*is->effectSelf.*member)>, double>)
             if (const double rise = *is->effectSelf.*member - *was->effectSelf.*member; rise > 0)
-                words.push_back(tr(std::string("word_") + name) + " + " + percentOf(rise));
+                words.push_back(tr(std::string("word_") + name) + " +" + percentOf(rise));
     };
     sim::SkillEffect::fields(field);
 }
@@ -40,7 +40,7 @@ std::vector<std::string> gainsOf(Tables& tables, const Growth& growth)
     std::vector<std::string> words;
     for (const Attribute& attribute : attributeList)
         if (gain.*attribute.of > 0)
-            words.push_back(tr(std::string("word_") + attribute.id) + " + " + textOf(gain.*attribute.of));
+            words.push_back(tr(std::string("word_") + attribute.id) + " +" + textOf(gain.*attribute.of));
     for (const auto& [skill, level] : growth.before.skills)
         addSkillGains(words, tables, skill, level, growth.after.skillLevel(skill));
     return words;

@@ -3,6 +3,7 @@
 #include "login/model/login_mgr.h"
 #include "login/view/developer.h"
 #include "prologue/view/prologue.h"
+#include "scene/particles.h"
 #include "ui/widgets/text_input.h"
 #include "ui/windows/message_box.h"
 
@@ -44,6 +45,8 @@ public:
         const BuildConfig::Version& version = game.device.config.VERSION;
         label("version").plain(fmt::format("v{}({})", version.bigVersion, version.updVersion));
         hideLastUser();
+        Node& meadow = part<Node>("meadow");
+        meadow.add<Particles>("story_motes").size(meadow.size()).pos(meadow.size().vec() * 0.5f).name("fireflies");
         for (const auto& [type, name] : buttons)
             button(name).onClicked([this, type = type] { choose(type); });
         button("qq").onClicked([this] { chooseQQ(); });

@@ -88,7 +88,7 @@ TEST_F(TextTest, choosesLinesThatLookWell)
         {"Take all of this apart? It can't be put together.", "Take all of this apart? It can't be", 0.5f,
          "Take all of this apart? |It can't be put together."},
         {"Hold a hero. None rises above his lord.", "Hold a hero. None rises above his", 0,
-         "Hold a hero. None rises |above his lord."},
+         "Hold a hero. None rises above |his lord."},
         {"Hold a hero. None rises far above his good lord.", "Hold a hero. None rises far", 0,
          "Hold a hero. None rises far |above his good lord."},
     };

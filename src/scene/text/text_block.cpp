@@ -64,7 +64,7 @@ std::vector<std::size_t> linePlaces(std::string_view text, const auto& part)
 // end with a sentence than in the middle of one. Others fill their room; of those the last one is to be no lonely word.
 float costOf(std::string_view line, float part, bool centred, bool last)
 {
-    constexpr float another = 100, parted = 0.2f, sentence = 0.04f, lonely = 0.5f;
+    constexpr float another = 100, parted = 0.2f, sentence = 0.04f, lonely = 0.25f;
     if (last && !centred)
         return another + std::max(0.0f, lonely - part);
     const bool ends = !last && centred && (line.ends_with('.') || line.ends_with('!') || line.ends_with('?'));

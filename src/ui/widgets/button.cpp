@@ -154,7 +154,7 @@ void QEButton::refresh()
     const bool own = Pictures::current().has(options_.image + state);
     face_.picture(own ? options_.image + state : options_.image).size(size());
     face_.filter(on || own ? Filter() : greyFilter());
-    label_.opacity(on ? 255 : 170);
+    label_.opacity(on ? 255 : 220); // fainter, but still easy to read
     // What can't be pressed calls nobody.
     if (QERedDot* mark = getBindRedDot(*this))
         mark->opacity(on ? 255 : 0);

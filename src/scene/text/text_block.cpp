@@ -20,6 +20,8 @@ constexpr std::string_view softHyphen = "\u00ad";
 constexpr float finelyPlaced = 28;
 // Larger ones are painted so large and stretched.
 constexpr float mostPixels = 200;
+// A line holds no more, even if they are as thin as nothing.
+constexpr std::size_t mostWords = 250;
 
 // What is painted of each letter, from the back to the front. Each has its tint; the feet of the letters have another.
 enum Pass : std::uint8_t { shadowPass, outlinePass, letterPass, footTint, tintsOfSpan };
@@ -189,11 +191,11 @@ void TextBlock::wrap(const Paragraph& paragraph)
     ways[0].cost = 0;
     const std::size_t last = places.size() - 1;
     for (std::size_t from = 0; from < last; ++from)
-        for (std::size_t to = from + 1; to <= last; ++to) {
+        for (std::size_t to = from + 1, most = std::min(last, from + mostWords); to <= most; ++to) {
             const std::size_t begin = places[from], end = places[to];
             if (to > from + 1 && part(begin, end) > 1)
                 break;
-            if (flow_.typed && to < last && part(begin, places[to + 1]) <= 1)
+            if (flow_.typed && to < most && part(begin, places[to + 1]) <= 1)
                 continue;
             const std::string_view line = text.substr(begin, visible(begin, end) - begin);
             const float cost = ways[from].cost + costOf(line, part(begin, end), centred, to == last);

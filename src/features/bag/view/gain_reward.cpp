@@ -8,6 +8,7 @@ namespace
 
 constexpr float slot = 90; // from icon to icon
 constexpr double opening = 0.12, admire = 1, flight = 0.5, bumpTime = 0.05;
+constexpr float veiled = 110; // the opacity of the dark over all else
 constexpr std::array backdrop{"veil", "band", "rails", "rays", "title", "words"};
 
 // What the player has just got: in a row to look at, and then each thing flies to where it is kept.
@@ -18,7 +19,7 @@ public:
 
     void build() override
     {
-        picture("veil").color(rgb(0)).opacity(110);
+        picture("veil").color(rgb(0));
         picture("band").color(rgb(0x2a1408));
     }
 
@@ -52,9 +53,11 @@ private:
     void unfold()
     {
         game.device.music.playEffect("reward");
-        Node &band = part<Node>("band"), &rays = part<Node>("rays");
+        Node& rays = part<Node>("rays");
         const float wide = rays.scale().x;
-        band.setScale(1, 0).run(scaleTo(opening, 1));
+        part<Node>("veil").opacity(0).run(fadeTo(opening, veiled));
+        for (const char* name : {"band", "rails"})
+            part<Node>(name).setScale(1, 0).run(scaleTo(opening, 1));
         rays.setScale(0).run(ease(Ease::backOut, scaleTo(2 * opening, wide)));
         rays.run(rotateBy(admire + flight, 40));
         for (const char* name : {"title", "words"})

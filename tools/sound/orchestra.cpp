@@ -61,6 +61,7 @@ struct Event {
 
 std::vector<int16_t> play(const Score& score, const std::filesystem::path& soundFont, bool loop)
 {
+    static const Synthesizer librarian(soundFont); // while there is one, the samples stay in memory for all others
     Synthesizer player(soundFont);
     for (size_t i = 0; i < score.voices.size(); ++i)
         player.seat(static_cast<int>(i), score.voices[i]);

@@ -65,9 +65,12 @@ void HarvestView::launch()
 
 void HarvestView::land()
 {
+    // The purse fills: each piece rings a little higher than the one before.
+    game_.device.music.setTimeFactor(1.2 - 0.02 * inTheAir_);
     for (const auto& [id, sound] : landingSounds)
         if (id == flight_.id)
             game_.device.music.playEffect(sound);
+    game_.device.music.setTimeFactor(1);
     if (counter_ && !counter_->running(swellTag)) {
         const float atRest = counter_->scale().x;
         counter_->run(sequence(scaleTo(0.045, atRest * 1.2f), scaleTo(0.045, atRest)), swellTag);

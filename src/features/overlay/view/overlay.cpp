@@ -68,7 +68,12 @@ public:
             put(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
         addGuests();
         keepClearOfLeftBar();
-        ui_.hidden.bind(*this, [this](bool hidden) { visible(!hidden); });
+        ui_.hidden.bind(*this, [this](bool hidden) {
+            constexpr int comingBack = 1;
+            visible(!hidden);
+            if (!hidden)
+                opacity(0).run(fadeIn(0.2), comingBack);
+        });
     }
 
 private:

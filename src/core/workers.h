@@ -51,6 +51,7 @@ private:
     // The part of a task that lives on the game thread. The worker only passes its number on.
     struct Reply final : Tie {
         Reply(Owner& owner, std::function<void()> what) : Tie(owner), done(std::move(what)) {}
+        ~Reply() override { untie(); } // its owner may end with what it holds
         void ownerEnded() override { done = nullptr; }
         std::function<void()> done;
     };

@@ -3,6 +3,7 @@
 #include "lord/model/lord_mgr.h"
 #include "setting/model/bind_account_mgr.h"
 #include "ui/icons/player_head.h"
+#include "ui/look.h"
 #include "ui/view.h"
 
 namespace vq
@@ -41,8 +42,9 @@ public:
 private:
     void refresh()
     {
-        label("state").setString(accounts_.haveBindAccount() ? "Mobile_Accsetting_10" : "Mobile_Accsetting_11");
-        label("state").visible(accounts_.known);
+        const bool linked = accounts_.haveBindAccount();
+        label("state").setString(linked ? "Mobile_Accsetting_10" : "Mobile_Accsetting_11");
+        label("state").color(colorOf(linked ? "darkgreen" : "darkorange")).visible(accounts_.known);
         list("networks").show(accounts_.networks(), [this](ListRow& row, const Network& network) {
             const bool bound = accounts_.haveBindThisPlatform(network.code);
             row.picture("icon").picture(network.icon);

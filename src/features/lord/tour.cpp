@@ -44,7 +44,8 @@ void rising(Visit& visit)
     visit.picture("level-up");
     visit.tap("glass", 0.7);
     visit.picture("unlocked");
-    visit.wait(1.9);
+    visit.wait(1);
+    visit.tap("glass", 1);
     visit.picture("flight");
     visit.wait(5);
     visit.picture("title-gained");

@@ -344,4 +344,15 @@ TEST_F(Lordship, aNameIsCutBeforeItIsSentAndCostsOneCard)
     EXPECT_EQ(lord().name.get(), "一二三四五六");
 }
 
+TEST_F(Lordship, whatOpensIsAnnouncedWithItsUse)
+{
+    enter("lord19");
+    std::vector<std::string> announced = game().unlocks.getUnlockItem(200, 0);
+    std::erase_if(announced, [this](const std::string& feature) { return !game().routes.leadsAnywhere(feature); });
+    announced.push_back(game().unlocks.getUnlockItemByTaskId("MQ_180"));
+    EXPECT_GT(announced.size(), 5u);
+    for (const std::string& feature : announced)
+        EXPECT_TRUE(visit().device().language.hasKey("feature_use_" + feature)) << feature;
+}
+
 }

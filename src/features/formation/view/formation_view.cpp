@@ -67,6 +67,7 @@ private:
     void changeFormation(int number);
     void restock();
     void refresh();
+    std::string roomTip() const;
 
     void adjust(const std::string& hero = {});
     SetFormation request() const;
@@ -279,7 +280,7 @@ void FormationView::refresh()
     if (use_->soldiers == SoldierRule::pool)
         label("hint").plain(fmt::format("{}: {}", tr("Expedition_tips1"), lineup_->pool()));
     else
-        label("hint").tr(limitTip(game.device.tables, limit));
+        label("hint").tr(roomTip());
     list("heroes").refresh();
 
     std::set<std::string> lacking;
@@ -287,6 +288,15 @@ void FormationView::refresh()
         if (lineup_->lackOf(hero) > 0 && use_->soldiers != SoldierRule::fixed)
             lacking.insert(hero);
     formations().shortOfSoldiers = std::move(lacking);
+}
+
+// How more heroes come into the field.
+std::string FormationView::roomTip() const
+{
+    if (lineup_->lacksHeroes())
+        return "formation_room";
+    const int limit = lineup_->limit();
+    return std::ssize(lineup_->placed()) < limit ? "formation_recruits" : limitTip(game.device.tables, limit);
 }
 
 bool FormationView::doGuide(const FormationGuide& guide)

@@ -26,17 +26,17 @@ std::string iconOf(Game& game, const std::string& feature)
     return icon.empty() ? "go_heroes" : icon;
 }
 
-// Their icons with their names, side by side around a node's origin and never wider than this.
-std::vector<Node*> showFeatures(Game& game, Node& row, const FeatureKeys& features, float width)
+// Their icons with their names, so far from each other around a node's origin and never wider than this.
+std::vector<Node*> showFeatures(Game& game, Node& row, const FeatureKeys& features, float step, float width)
 {
-    constexpr float step = 105;
+    constexpr float nameWidth = 99;
     const auto count = static_cast<float>(features.size());
     row.setScale(std::min(1.0f, width / std::max(step, step * count)));
     std::vector<Node*> icons;
     for (const std::string& feature : features) {
         auto& icon = row.add<Sprite>(iconOf(game, feature));
         icon.pos(step * (static_cast<float>(icons.size()) - (count - 1) / 2), 0);
-        icon.add<QELabel>(TextOptions{.size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = step - 6})
+        icon.add<QELabel>(TextOptions{.size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = nameWidth})
             .setString(game.unlocks.getConfigById(feature).name)
             .pos(icon.size().width / 2, -8);
         icons.push_back(&icon);
@@ -75,7 +75,7 @@ public:
         Node& power = part<Node>("power");
         power.pos(power.pos() + Vec2{300, 0}).run(moveBy(0.1, {-300, 0}));
         showAttributes(sparkFlight);
-        showFeatures(game, part<Node>("features"), unlocked_, 760);
+        showFeatures(game, part<Node>("features"), unlocked_, 105, 760);
         for (const char* name : {"unlocked", "go_on"})
             part<Node>(name).opacity(0).run(sequence(wait(sparkFlight), fadeIn(0.2)));
         part<Node>("unlocked").visible(!unlocked_.empty());
@@ -131,7 +131,8 @@ private:
     bool mayClose_ = false;
 };
 
-// Announces what has just opened. It closes by itself, and each icon flies to its place on the screen.
+// Announces what has just opened and what that is good for. It closes by itself or at a tap, and each icon flies to its
+// place on the screen.
 class UnlockNewFunction final : public LordView
 {
 public:
@@ -140,27 +141,38 @@ public:
     void build() override
     {
         picture("dark").color(rgb(0x120803));
-        onTouch([](Touch&) { return true; });
+        part<Node>("glass").onClick([this](const Touch&) { flyOut(); });
     }
 
     void show(const ViewArgs& args) override
     {
-        constexpr double locked = 0.5, admired = 1.1;
+        constexpr double locked = 0.5, admired = 1.1, read = 1.5;
+        constexpr float column = 240;
         features_ = args.as<FeatureKeys>();
-        for (Node* icon : showFeatures(game, part<Node>("features"), features_, 700)) {
+        const std::vector<Node*> icons = showFeatures(game, part<Node>("features"), features_, column, 900);
+        for (std::size_t i = 0; i < icons.size(); ++i) {
+            Node* icon = icons[i];
+            icon->add<QELabel>(
+                    TextOptions{.size = "qe_18", .outline = "darkbrown", .wrap = column - 20, .align = "top"})
+                .setString("feature_use_" + features_[i])
+                .anchor(0.5f, 1)
+                .pos(icon->size().width / 2, -26);
             auto& lock = icon->add<Sprite>("icon_lock");
             lock.setScale(1.3f).pos(icon->size().width / 2, icon->size().height / 2);
             lock.run(sequence(repeat(3, sequence(rotateTo(locked / 6, -14), rotateTo(locked / 6, 14))),
                               call([icon] { flash(*icon, "lord_skill_unlock"); }),
                               together(scaleTo(0.2, 2.4f), fadeOut(0.2)), removal()));
         }
-        performWithDelay([this] { flyOut(); }, locked + admired);
+        performWithDelay([this] { mayLeave_ = true; }, locked + admired);
+        performWithDelay([this] { flyOut(); }, locked + admired + read * double(features_.size()));
     }
 
 private:
     void flyOut()
     {
         constexpr double apart = 0.5, travel = 1, beforeTravel = 0.6;
+        if (!std::exchange(mayLeave_, false))
+            return;
         part<Node>("all").run(sequence(fadeOut(0.25), vq::hide()));
         double start = 0;
         for (const std::string& feature : features_) {
@@ -195,6 +207,7 @@ private:
     }
 
     FeatureKeys features_;
+    bool mayLeave_ = false;
 };
 
 // Four kinds of books. Each press reads one, and a finger that stays goes on reading.

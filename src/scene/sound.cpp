@@ -120,6 +120,7 @@ struct Sound::Voice {
         stopped = true;
         if (chunk)
             Mix_HaltChannel(channel);
+        chunk = nullptr;
     }
 };
 

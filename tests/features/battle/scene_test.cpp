@@ -424,15 +424,20 @@ TEST_F(BattleOnScreen, everySkillHitsWhenItsDamageFallsAndEveryBuffAndMapIsThere
 TEST_F(BattleOnScreen, twentyBattlesLeaveMemoryWhereItWas)
 {
     constexpr int warmingUp = 3;
-    std::size_t heap = 0, pictures = 0;
+    const auto inUse = [this] {
+        visit.device().music.stopMusic(); // what sounds just now takes memory, too
+        return static_cast<long>(mallinfo2().uordblks);
+    };
+    long heap = 0;
+    std::size_t pictures = 0;
     for (int count = 0; count < warmingUp + 20; ++count) {
         if (count == warmingUp)
-            heap = mallinfo2().uordblks, pictures = visit.device().pictures->bytes();
+            heap = inUse(), pictures = visit.device().pictures->bytes();
         enter({.start = mock(), .type = BattleType::pvpArena});
         visit.wait(15);
         visit.tap("skip", 1);
     }
-    EXPECT_LT(static_cast<long>(mallinfo2().uordblks - heap), 300'000);
+    EXPECT_LT(inUse() - heap, 300'000);
     EXPECT_EQ(visit.device().pictures->bytes(), pictures);
 }
 

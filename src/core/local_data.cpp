@@ -90,7 +90,13 @@ bool LocalData::open()
     printError("the store {} can't be used: {}", file_.string(), sqlite3_errmsg(store_));
     if (fault == SQLITE_CORRUPT || fault == SQLITE_NOTADB || fault == SQLITE_ERROR)
         return false;
-    // Where there is no room or no right for a journal, the file can still be read as it lies.
+    // The journal's index needs room on the disk, unless nobody else has to see it.
+    sqlite3_close(store_);
+    sqlite3_open(file_.c_str(), &store_);
+    sqlite3_exec(store_, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
+    if (readAll(store_, values_) == SQLITE_DONE)
+        return true;
+    // Without a journal the file can still be read as it lies.
     sqlite3* asItLies = nullptr;
     sqlite3_open_v2(("file:" + file_.string() + "?immutable=1").c_str(), &asItLies,
                     SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr);

@@ -5,7 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <optional>
+#include <sys/resource.h>
 
 namespace vq
 {
@@ -113,6 +115,25 @@ TEST_F(LocalDataTest, withoutRoomForItsJournalItIsStillRead)
     std::filesystem::remove(folder / "local.db-wal");
     local.emplace(file);
     EXPECT_EQ(local->getDataByInt("loginIndex"), 7);
+}
+
+// The system has ended the game, so all of its last run stands in the journal; then the disk was full.
+TEST_F(LocalDataTest, onAFullDiskTheRunThatEndedSuddenlyIsStillKnown)
+{
+    local->writeDataByInt("loginIndex", 7);
+    const std::filesystem::path later = folder / "later.db";
+    for (const std::string ending : {"", "-wal"})
+        std::filesystem::copy_file(file.string() + ending, later.string() + ending);
+    const auto before = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit room{};
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit none{0, room.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &none);
+    const std::int64_t known = LocalData(later).getDataByInt("loginIndex");
+    setrlimit(RLIMIT_FSIZE, &room);
+    std::signal(SIGXFSZ, before);
+    EXPECT_EQ(known, 7);
+    EXPECT_EQ(LocalData(later).getDataByInt("loginIndex"), 7);
 }
 
 TEST_F(LocalDataTest, withoutADiskItLastsForTheRun)

@@ -66,6 +66,10 @@ TEST(Hub, ATalkHandsATaskInAndTheNextOneLeadsToItsStage)
     talkToWren();
     visit.tap("btn_npc_close");
     EXPECT_EQ(visit.get<TaskMgr>().getNowMQTask()->id, "MQ_172") << "only the last answer counts";
+    visit.tap("npc_10013/tap");
+    awaitNpcDialog(visit);
+    EXPECT_NE(visit.findText("npc_back"), nullptr) << "she has greeted him a moment ago";
+    visit.tap("btn_npc_close");
 
     talkToWren();
     visit.tap("btn_task_1", 4);

@@ -61,7 +61,8 @@ std::string HubMgr::greet(int npc)
 {
     constexpr double moment = 180;
     const double now = game.device.clock.now();
-    const bool again = std::exchange(greeter_, npc) == npc && now - std::exchange(greetedAt_, now) < moment;
+    const bool again = greeter_ == npc && now - greetedAt_ < moment;
+    greeter_ = npc, greetedAt_ = now;
     const std::vector<NpcTask> listed = tasksOf(npc);
     if (!again || listed.empty() || listed.front().state == NpcTask::State::accepted)
         return greetingOf(game, npc);

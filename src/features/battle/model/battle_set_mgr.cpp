@@ -18,14 +18,16 @@ constexpr std::array keys{"SHOW_SOLDIER_HARM", "SHOW_ATTACK_EFFECT", "SHOW_BUFF_
                           "PLAY_DIE_EFFECT"};
 static_assert(keys.size() == static_cast<std::size_t>(BattleSwitch::dieSound) + 1);
 
-// No two blows sound quite alike. What belongs to a hero's skill keeps its pitch, as it may be music.
-BattleMusicMgr::Play playOn(MusicManager& music)
+// No two blows sound quite alike. What belongs to a hero's skill keeps its pitch, as it may be music. The last blow is
+// slow, and so is all that is heard of it.
+BattleMusicMgr::Play playIn(Game& game)
 {
-    return [&music](const std::string& name, double volume, int priority) {
-        if (priority == 0)
-            music.setTimeFactor(anyFrom(93, 107) / 100.0);
+    return [&game](const std::string& name, double volume, int priority) {
+        MusicManager& music = game.device.music;
+        const double pace = std::min(1.0f, game.stage.timeFactor());
+        music.setTimeFactor(priority == 0 ? pace * anyFrom(93, 107) / 100 : pace);
         Sound sound = music.playEffect(name);
-        music.setTimeFactor(1);
+        music.setTimeFactor(pace);
         sound.setVolume(volume);
         sound.setPriority(priority);
         return sound.length();
@@ -34,7 +36,7 @@ BattleMusicMgr::Play playOn(MusicManager& music)
 
 }
 
-BattleSetMgr::BattleSetMgr(Game& its) : ModuleBase(its), sounds(playOn(its.device.music))
+BattleSetMgr::BattleSetMgr(Game& its) : ModuleBase(its), sounds(playIn(its))
 {
     for (std::size_t i = 0; i < keys.size(); ++i)
         on_[i] = game.device.local.getDataByInt(keys[i], 1) == 1;

@@ -113,7 +113,7 @@ void SceneManager::arrive(const std::string& name, const ViewArgs& args)
                 },
                 0);
         if (scene_ && scene_->getSceneId() == transition && game_.device.window)
-            fadeAway(*scene_, game_.stage.root(), melting).z(1); // above the next one
+            fadeAway(*scene_, game_.stage.root(), melting);
         return replaceScene(std::move(next));
     }
     // A scene that can't be built leads back to the city, and the city to the sign-in. There the player can go on. Who

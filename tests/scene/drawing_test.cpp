@@ -81,6 +81,7 @@ TEST_F(DrawingTest, whatFailsToDrawItselfCostsOneFrame)
     };
     Node& broken = root.add<Broken>();
     EXPECT_NO_THROW(window.show(stage));
+    EXPECT_NO_THROW(fadeAway(broken, root, 1)) << "a window that closes has more to do";
     broken.removeNow();
     root.add<Box>(Size{20, 20}, red).anchor(0, 0);
     draw();
@@ -263,6 +264,22 @@ TEST_F(DrawingTest, aSnapshotIsUprightAndLooksLikeItsNode)
     EXPECT_EQ(at(291, 330), blue);
     EXPECT_EQ(at(320, 330), black);
     EXPECT_EQ(at(340, 310), black);
+}
+
+// A list's content may be a hundred screens long.
+TEST_F(DrawingTest, ofWhatFadesAwayOnlyWhatTheScreenShowsIsKept)
+{
+    auto& panel = root.add<Node>().size(400, 300).pos(480, 320);
+    auto& list = panel.add<ClipRect>(Size{400, 300});
+    list.anchor(0, 0).add<Box>(Size{400, 90000}, red).anchor(0, 1).pos(0, 300);
+    fadeAway(panel, root, 1);
+    panel.removeNow();
+    draw();
+    const auto& trace = static_cast<const Sprite&>(*root.children().back());
+    EXPECT_LE(trace.picture().texture->height(), 645);
+    EXPECT_EQ(at(480, 320), red);
+    EXPECT_EQ(at(281, 171), red);
+    EXPECT_EQ(at(480, 165), black);
 }
 
 TEST_F(DrawingTest, progressShowsItsPartOfAPicture)

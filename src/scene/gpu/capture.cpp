@@ -2,15 +2,19 @@
 
 #include "core/log.h"
 #include "scene/sprite.h"
+#include "scene/stage.h"
 
 #include <SDL_image.h>
 
 namespace vq
 {
 
-Picture snapshot(Node& node, float pixelsPerUnit)
+namespace
 {
-    Rect all = node.boundsAt(Matrix()).grownBy(1); // with the smooth edges
+
+// What stands inside `all`, in the node's own units.
+Picture pictureOf(Node& node, Rect all, float pixelsPerUnit)
+{
     all.x = std::floor(all.x * pixelsPerUnit) / pixelsPerUnit;
     all.y = std::floor(all.y * pixelsPerUnit) / pixelsPerUnit;
     const int width = static_cast<int>(std::ceil(all.width * pixelsPerUnit) + 1);
@@ -21,7 +25,7 @@ Picture snapshot(Node& node, float pixelsPerUnit)
     Canvas& canvas = Canvas::current();
     if (pixelsPerUnit < 1) {
         // Halving is what a texture does well; more at once would skip pixels.
-        const Picture fine = snapshot(node, pixelsPerUnit * 2);
+        const Picture fine = pictureOf(node, all, pixelsPerUnit * 2);
         canvas.pushTarget(*texture, size);
         canvas.quad(*fine.texture, at, fine.frame, fine.area, Color());
         canvas.popTarget();
@@ -33,13 +37,25 @@ Picture snapshot(Node& node, float pixelsPerUnit)
     return {texture, {}, node.size(), {all.x, all.y, size.width, size.height}, {}};
 }
 
-Node& fadeAway(Node& node, Node& layer, double seconds, float shrunk)
+}
+
+Picture snapshot(Node& node, float pixelsPerUnit)
 {
-    const Vec2 middle = node.worldOf({node.size().width / 2, node.size().height / 2});
-    auto& picture = layer.add<Sprite>(snapshot(node, 1)); // it moves, and nobody counts its pixels
-    picture.pos(layer.fromWorld(middle));
-    picture.run(sequence(together(ease(Ease::sineIn, scaleTo(seconds, shrunk)), fadeOut(seconds)), removal()));
-    return picture;
+    return pictureOf(node, node.boundsAt(Matrix()).grownBy(1), pixelsPerUnit); // with the smooth edges
+}
+
+void fadeAway(Node& node, Node& layer, double seconds, float shrunk)
+{
+    // A list may go on far beyond the screen. What can't be drawn goes without a picture, and keeps nobody from going.
+    const Size& screen = layer.stage()->size();
+    const Rect seen = node.toWorld().inverse().around({0, 0, screen.width, screen.height});
+    guard("picture of what goes", [&] {
+        const Rect all = node.boundsAt(Matrix()).grownBy(1).cutBy(seen);
+        auto picture = std::make_unique<Sprite>(pictureOf(node, all, 1)); // it moves, and nobody counts its pixels
+        picture->pos(layer.fromWorld(node.worldOf({node.size().width / 2, node.size().height / 2})));
+        picture->run(sequence(together(ease(Ease::sineIn, scaleTo(seconds, shrunk)), fadeOut(seconds)), removal()));
+        layer.addChild(std::move(picture), 1);
+    });
 }
 
 bool savePng(const std::filesystem::path& file, int width, int height, const std::vector<std::uint8_t>& rgba)

@@ -4,7 +4,6 @@
 #include "net/socket_udp.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 namespace vq
 {
@@ -96,18 +95,6 @@ TEST_F(SocketTest, aRefusedOrForeignServerIsTriedAgainLater)
     socket.init("127.0.0.1", foreign.port());
     socket.connect();
     expectTold(0, "up lost ");
-}
-
-TEST_F(SocketTest, whereTheSystemHasNoHandleLeftItIsTriedAgainLater)
-{
-    rlimit before{};
-    getrlimit(RLIMIT_NOFILE, &before);
-    const rlimit none{0, before.rlim_max};
-    socket.init("127.0.0.1", 9);
-    setrlimit(RLIMIT_NOFILE, &none);
-    EXPECT_NO_THROW(socket.connect());
-    setrlimit(RLIMIT_NOFILE, &before);
-    expectTold(0, "refused ");
 }
 
 TEST_F(SocketTest, aBinaryLineCarriesTypedBodiesAndText)

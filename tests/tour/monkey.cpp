@@ -83,9 +83,8 @@ Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.featur
         const std::string& version = request.form.at("act_unique_version");
         // As the server does, he says the same to a repeat.
         const auto [known, isFirst] = refused_.try_emplace(version, luck() < 0.08 && mayRefuse);
-        UnsteadyLine::Mishap fate{.leavesLate = luck() < 0.1 ? luck() : 0,
-                                  .late = luck() < 0.2 ? 4 * luck() : 0,
-                                  .refused = known->second};
+        UnsteadyLine::Mishap fate{
+            .leavesLate = luck() < 0.1 ? luck() : 0, .late = luck() < 0.2 ? 4 * luck() : 0, .refused = known->second};
         if (luck() < 0.05 && !fate.refused && isFirst)
             fate.retold = [](const std::string& reply) { return reply.substr(0, reply.size() / 2); };
         if (fate.refused || fate.retold)

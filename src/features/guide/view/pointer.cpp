@@ -64,9 +64,9 @@ void addRipple(Node& mask, const Rect& hole, bool round)
     constexpr float spread = 28;
     constexpr double seconds = 0.9;
     Node& ring = addRing(mask, hole, round).name("guide_spot");
-    ring.run(forever(sequence(
-        call([&ring] { ring.setScale(1).opacity(255); }),
-        together(scaleTo(seconds, 1 + spread / std::max(hole.width, hole.height)), fadeOut(seconds)))));
+    ring.run(forever(
+        sequence(call([&ring] { ring.setScale(1).opacity(255); }),
+                 together(scaleTo(seconds, 1 + spread / std::max(hole.width, hole.height)), fadeOut(seconds)))));
 }
 
 // It closes in on the hole when a finger comes down elsewhere. The scene keeps such a touch from all that is in it, so

@@ -30,7 +30,8 @@ CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
       touchArea_(add<Node>().anchor(0.5f, 0).size(touchSize).enableTouch(!isPlayer).z(Z_UI)),
       title_(drawnWith(Pass::titles).add<Node>().setScale(titleScale).name("title")),
       titleWords_(drawnWith(Pass::names).add<Node>().setScale(titleScale)),
-      name_(drawnWith(isPlayer ? Pass::signs : Pass::names).add<QELabel>(nameStyle(isPlayer ? "lightblue" : "ricewhite"))),
+      name_(drawnWith(isPlayer ? Pass::signs : Pass::names)
+                .add<QELabel>(nameStyle(isPlayer ? "lightblue" : "ricewhite"))),
       look_(options.look)
 {
     figure_.faceDirection(direction_).z(Z_ACTOR);

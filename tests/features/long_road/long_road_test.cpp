@@ -18,14 +18,14 @@ namespace
 
 constexpr double minute = 60, hour = 60 * minute;
 
-// A dot that stays lit when he has done all that he can would send a player looking in vain.
+// A dot that stays lit when he has done all that he can would send a player looking in vain. Those for gems and forging
+// aren't among them: they also speak of pieces that he doesn't wear.
 void expectNoDots(Traveller& lord)
 {
     using enum RedDot;
-    for (const RedDot dot :
-         {EQUIP_CAN_FORGE, EQUIP_CAN_INSERT_GEM, GEM_CAN_COMPOSE, HERO_CALL, HERO_UP_STAR, LORD_EQUIP_WEAR,
-          LORD_EQ_UP_ASCEND, LORD_MOUNT, LORD_SKL_ATV, LORD_SKL_UP, REWARD_COM, REWARD_DUNGEON, REWARD_DUNGEON_BOSS,
-          REWARD_DUNGEON_DNF, REWARD_TASK, SEVEN_DAY_TASK, SEVEN_DAY_TASK_2})
+    for (const RedDot dot : {GEM_CAN_COMPOSE, HERO_CALL, HERO_UP_STAR, LORD_EQUIP_WEAR, LORD_EQ_UP_ASCEND, LORD_MOUNT,
+                             LORD_SKL_ATV, LORD_SKL_UP, REWARD_COM, REWARD_DUNGEON, REWARD_DUNGEON_BOSS,
+                             REWARD_DUNGEON_DNF, REWARD_TASK, SEVEN_DAY_TASK, SEVEN_DAY_TASK_2})
         EXPECT_FALSE(lord.game().redDots.state(dot).get()) << wordsOf(dot)[std::size_t(dot)];
 }
 

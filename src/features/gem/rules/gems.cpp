@@ -32,14 +32,6 @@ bool takesGems(Tables& tables, const LordEquip& piece)
     return equipKind(tables, piece.id).slot != relicSlot;
 }
 
-// Old pieces in the bag don't count: whatever calls for work on them would never be silent.
-bool anyWorn(Ledger& me, FunctionRef<bool(const LordEquip&)> passes)
-{
-    return std::ranges::any_of(me.mine<Lord>().equip_on, [&](const auto& worn) {
-        return takesGems(me.tables(), worn.second) && passes(worn.second);
-    });
-}
-
 // Changes one of his pieces where it lies.
 void rework(Ledger& me, const std::string& idu, FunctionRef<void(LordEquip&)> change)
 {
@@ -156,7 +148,7 @@ bool checkCanInsertGem(Ledger& me, const LordEquip& piece)
 
 bool checkHaveEquipCanInsertGem(Ledger& me)
 {
-    return anyWorn(me, [&](const LordEquip& it) { return checkCanInsertGem(me, it); });
+    return std::ranges::any_of(socketedPieces(me), [&](const LordEquip& it) { return checkCanInsertGem(me, it); });
 }
 
 void setGem(Ledger& me, const SetGem& order)
@@ -225,7 +217,7 @@ bool canForgeSockets(Ledger& me, const LordEquip& piece)
 
 bool checkCanForge(Ledger& me)
 {
-    return anyWorn(me, [&](const LordEquip& it) { return canForgeSockets(me, it); });
+    return std::ranges::any_of(socketedPieces(me), [&](const LordEquip& it) { return canForgeSockets(me, it); });
 }
 
 void forgeGem(Ledger& me, const ForgeGem& order, const GemForged& drawn)

@@ -42,7 +42,7 @@ std::vector<LordEquip> socketedPieces(Ledger& me);
 
 // Whether the piece has room for one of the lesser gems in the bag. Better ones are the player's own business.
 bool checkCanInsertGem(Ledger& me, const LordEquip& piece);
-bool checkHaveEquipCanInsertGem(Ledger& me); // of those that he wears
+bool checkHaveEquipCanInsertGem(Ledger& me);
 
 struct SetGem {
     enum Type { set = 1, unset, removeAll };
@@ -97,7 +97,7 @@ double forgingChance(Ledger& me, int level);
 int forgingFloor(Ledger& me);
 
 bool canForgeSockets(Ledger& me, const LordEquip& piece);
-bool checkCanForge(Ledger& me); // a piece that he wears
+bool checkCanForge(Ledger& me);
 
 struct ForgeGem {
     enum Type { once = 1, upTo };

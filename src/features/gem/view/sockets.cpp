@@ -64,16 +64,14 @@ private:
             return std::tuple(slotWorn(lord, piece.eq_idu) == 0, equipKind(tables, piece.id).sort, -piece.streng);
         });
         std::vector<ListedPiece> listed;
-        for (const LordEquip& piece : pieces) {
-            const bool worn = slotWorn(lord, piece.eq_idu) > 0;
+        for (const LordEquip& piece : pieces)
             listed.push_back({.key = piece.eq_idu,
                               .icon = {.id = piece.id},
                               .name = "item_name_" + piece.id,
                               .quality = equipKind(tables, piece.id).quality,
                               .note = noteOn(piece),
-                              .ribbon = worn ? "forging_worn" : "",
-                              .calls = worn && calls(piece)});
-        }
+                              .ribbon = slotWorn(lord, piece.eq_idu) > 0 ? "forging_worn" : "",
+                              .calls = calls(piece)});
         part<PieceList>("pieces").offer(std::move(listed));
         if (findEquipByIdu(lord, chosen()))
             showChosen();

@@ -92,7 +92,7 @@ private:
         std::shared_ptr<const Texture> texture;
         std::weak_ptr<Unpacking> unpacking;
         bool broken = false;
-        bool awaited = false;    // loaded for the next scene, and nobody has shown it yet
+        bool awaited = false; // loaded for the next scene, and nobody has shown it yet
         bool isWantedSoon = false;
         std::uint64_t asked = 0; // when it was asked for last, counted in such questions
     };

@@ -13,6 +13,18 @@ namespace vq
 namespace
 {
 
+// Drivers finish a shader when something is first drawn with it, which takes longer than a frame. The first window with
+// a list shall not wait for that of its soft edges.
+void warmUp(Canvas& canvas)
+{
+    constexpr Rect pixel{0, 0, 1, 1};
+    canvas.start({1, 1}, 1, 1);
+    canvas.pushClip(pixel, {1, 1, 1, 1});
+    canvas.quad(canvas.white(), Matrix(), pixel, {}, Color(0, 0, 0, 0));
+    canvas.popClip();
+    canvas.finish();
+}
+
 std::string editKeyOf(SDL_Keycode code)
 {
     switch (code) {
@@ -76,6 +88,7 @@ Window::Window(const Options& options)
     require(context_ != nullptr, SDL_GetError());
     SDL_GL_SetSwapInterval(1);
     canvas_ = std::make_unique<Canvas>();
+    warmUp(*canvas_);
     fit();
 }
 

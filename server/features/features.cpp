@@ -32,6 +32,7 @@ Actions allFeatures()
     addActivities(actions);
     addDailyTasks(actions);
     addInterior(actions);
+    addIslands(actions);
     addCheats(actions);
     return actions;
 }

@@ -2,6 +2,7 @@
 
 #include "city/rules/town.h"
 #include "core/days.h"
+#include "hero/rules/growth.h"
 #include "hero/rules/team.h"
 #include "island/rules/day.h"
 #include "server/features/battle/formations.h"
@@ -209,7 +210,7 @@ IslandDay& today(Call& call)
         for (const auto& [victories, reward] : bandOf(call.tables(), call.mine<IslandView>().medal).challenge_reward)
             boxes[victories] = IslandDay::ahead;
         day.day = now, day.win_times = 0, day.task_state = std::move(boxes);
-        day.task_info = {}, day.task_get_info = {};
+        day.task_info = day.task_get_info = std::map<std::string, int>();
     }
     return day;
 }
@@ -350,7 +351,7 @@ IslandView& islandsOf(Call& call)
 
 void findRival(Call& call, const std::string& id)
 {
-    const auto power = double(heroesOf(call, call.uid()));
+    const auto power = double(heroesStrength(call));
     PointKeeper keeper;
     if (isForLord(call, id))
         keeper.uid = rivalLord(call, id, std::int64_t(power * (0.45 + 0.01 * double(Call::roll(40)))));
@@ -361,7 +362,7 @@ void findRival(Call& call, const std::string& id)
 void takeHold(Call& call, const std::string& id)
 {
     PointKeeper keeper{.since = call.now(), .round = roundOf(call)};
-    postGuards(call, id, keeper, heroesOf(call, call.uid()) * 6 / 10);
+    postGuards(call, id, keeper, heroesStrength(call) * 6 / 10);
     call.mine<IslandKeep>().keepers[id] = std::move(keeper);
 }
 
@@ -389,6 +390,24 @@ void addIslands(Actions& actions)
     actions.on("ResourceIslandAction.IslandgetReward", getReward);
     actions.on("ResourceIslandAction.dailyTaskView", viewDay);
     addIslandBattles(actions);
+
+    // Sees a good part of his land and holds some of it.
+    actions.prepared("islander", [](Call& call) {
+        call.begin("lord60");
+        islandsOf(call).medal = 140;
+        call.mine<IslandKeep>().feuds = true;
+        int mines = 0;
+        for (const auto& [id, row] : call.table<IslandProduce>()) {
+            if (call.table<IslandFog>().at(row.f_id).watchtower_lv > 12)
+                continue;
+            findRival(call, id);
+            if (row.is_type != IslandType::eGold && ++mines % 2 == 0) {
+                call.mine<IslandView>().builds.set(id, {.occupied_by = OCCUPIED_BY::eMine, .lv = row.initial_lv});
+                takeHold(call, id);
+                call.mine<IslandKeep>().keepers.at(id).since -= 6 * hour;
+            }
+        }
+    });
 }
 
 }

@@ -1,6 +1,7 @@
 #include "formation/model/formation_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/view/pages.h"
+#include "ui/tips/tips.h"
 #include "ui/view.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/countdown.h"

@@ -5,6 +5,7 @@
 #include "island/view/windows.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
+#include "ui/look.h"
 
 namespace vq
 {
@@ -59,7 +60,7 @@ private:
         for (const char* name : {"spy", "attack"})
             button(name).visible(!mine);
         const std::int64_t left = islands_.changeLeft(id_);
-        button("refresh").visible(!mine && gold).setIsEnabled(left == 0);
+        button("refresh").setIsEnabled(left == 0).visible(!mine && gold);
     }
 
     // Until the report is there, only the yield is known.

@@ -21,7 +21,6 @@ void registerIslandWindows(Features& features)
 {
     features.views[IslandPath::scanInfo] = makeScanInfo;
     features.views[IslandPath::scanGuard] = makeScanGuard;
-    features.views[IslandPath::thankRevenge] = makeThankRevenge;
 }
 
 }

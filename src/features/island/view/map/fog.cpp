@@ -29,7 +29,9 @@ ActionPtr drift(Vec2 home)
 
 }
 
-Fog::Fog(const std::vector<IslandTile>& tiles, IslandTile lock, const Items* price) : clouds_(add<Node>())
+Fog::Fog(const std::vector<IslandTile>& tiles, const IslandProduce& hidden, std::string_view picture,
+         const Items* price)
+    : clouds_(add<Node>())
 {
     clouds_.colorReachesChildren(true);
     for (const IslandTile tile : tiles) {
@@ -39,8 +41,10 @@ Fog::Fog(const std::vector<IslandTile>& tiles, IslandTile lock, const Items* pri
         area_ = area_.empty() ? own : area_.unitedWith(own);
         clouds_.add<Sprite>(fmt::format("fog_{}", anyFrom(1, 4))).pos(at).setScale(cloudScale).run(drift(at));
     }
+    const Vec2 middle = getMapPosByTile(hidden.pos);
+    clouds_.add<Sprite>(picture).anchor(0.5f, 0.3f).pos(middle).setScale(pieceScale * 0.9f).color(rgb(0x8fa6d4)).opacity(70);
     if (price)
-        addPrice(getMapPosByTile(lock), *price);
+        addPrice(middle - Vec2{0, 14}, *price);
 }
 
 void Fog::addPrice(Vec2 at, const Items& price)

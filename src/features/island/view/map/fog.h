@@ -10,8 +10,8 @@ namespace vq
 class Fog : public Node
 {
 public:
-    // `lock` is the tile of the point that it hides; no price is shown where it is out of reach.
-    Fog(const std::vector<IslandTile>& tiles, IslandTile lock, const Items* price);
+    // `hidden` is the point below it, which shimmers through; no price is shown where it is out of reach.
+    Fog(const std::vector<IslandTile>& tiles, const IslandProduce& hidden, std::string_view picture, const Items* price);
 
     bool covers(Vec2 point) const;
     const Rect& area() const { return area_; }

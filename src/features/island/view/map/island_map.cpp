@@ -3,6 +3,7 @@
 #include "island/model/island_mgr.h"
 #include "island/view/attack.h"
 #include "island/view/pages.h"
+#include "island/view/windows.h"
 #include "ui/notices/harvest_view.h"
 #include "ui/tips/tips_island.h"
 
@@ -71,7 +72,8 @@ void ResIslandMap::refresh()
         if (islands_.island.builds.contains(id) || fogs_.contains(row.f_id) || !land_.fog.contains(row.f_id))
             continue;
         const IslandFog& fog = game.device.tables.get<IslandFog>().at(row.f_id);
-        fogs_[row.f_id] = &add<Fog>(land_.fog.at(row.f_id), row.pos, isLevelReach(game.books, fog) ? &fog.need_res : nullptr);
+        fogs_[row.f_id] = &add<Fog>(land_.fog.at(row.f_id), row, pictureOfPoint(game, id, {}),
+                                     isLevelReach(game.books, fog) ? &fog.need_res : nullptr);
         fogs_[row.f_id]->z(fogDepth).name(row.f_id);
     }
     seen_ = {};

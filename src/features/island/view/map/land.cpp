@@ -31,7 +31,7 @@ std::string_view growthOn(IslandGround ground, unsigned roll)
     constexpr std::array<std::array<std::string_view, 6>, 3> growth{
         {{"palm", "cactus", "sandstone", "palm", "cactus", "sandstone"},
          {"oak", "oak", "cherry", "bush", "elm", "boulder"},
-         {"fir", "fir", "snowman", "fir", "iceberg", "fir"}}};
+         {"fir", "fir", "iceberg", "fir", "iceberg", "fir"}}};
     return growth.at(std::size_t(ground)).at(roll % 6);
 }
 

@@ -37,6 +37,7 @@ void ResIslandMap::addMarchAction(const std::string& id, std::function<void()> a
     if (!point)
         return arrived();
     removeMarch();
+    select("");
     const Vec2 from = castle_->pos(), to = point->pos();
     const Vec2 middle = (from + to) * 0.5f;
     lookAt(middle, {.seconds = 0.5, .locksTouch = true});

@@ -14,9 +14,9 @@ namespace vq
 namespace
 {
 
-enum Tag { blinkTag = 1, bubbleTag };
+enum PointTag { choiceTag = 1, bubbleTag };
 constexpr double bubbleRests = 60;
-constexpr Vec2 feet{0.5f, 0.28f};
+constexpr Vec2 pointFeet{0.5f, 0.28f};
 constexpr Rect ground{-46, -26, 92, 76}, headRoom{-26, 44, 52, 56}; // at the nearest look, from the middle of the plot
 
 Rect onMap(Rect rect, Vec2 middle)
@@ -49,7 +49,7 @@ void ResBuildBase::refresh()
     stop(bubbleTag);
     body_.removeAllChildren();
     picture_ = body_.add<Sprite>(isCastle() ? "IS_C_1" : pictureOfPoint(game_, id, point_));
-    picture_->anchor(feet);
+    picture_->anchor(pointFeet);
     addHead();
     addPlates();
     if (isCastle())
@@ -88,7 +88,7 @@ void ResBuildBase::addLevel(Node& head, int level)
     Node& badge = head.add<Sprite>("badge_blue").name("level").setScale(0.7f).pos(isCastle() ? 34 : -22, -16);
     badge.add<QELabel>(QELabel::Options{.color = "white", .face = "bold", .outline = "darkbrown", .shrink = 30})
         .plain(std::to_string(level))
-        .pos(badge.size().vec() / 2 + Vec2{0, 2});
+        .pos(badge.size().vec() * 0.5f + Vec2{0, 2});
 }
 
 void ResBuildBase::addPlates()
@@ -99,7 +99,7 @@ void ResBuildBase::addPlates()
     auto& label = plate.add<QELabel>(QELabel::Options{.size = "qe_18", .color = "white", .face = "bold", .shrink = 150});
     isCastle() ? label.tr("word_myCastle") : label.plain(point_.occupy->name);
     plate.size(label.textSize().width + 24, 24);
-    label.pos(plate.size().vec() / 2);
+    label.pos(plate.size().vec() * 0.5f);
 }
 
 // As long as nobody may attack, it shines and the time runs below it.
@@ -149,10 +149,10 @@ void ResBuildBase::showBlink(bool chosen)
 {
     if (!picture_)
         return;
-    picture_->stop(blinkTag);
+    picture_->stop(choiceTag);
     picture_->color(Color());
     if (chosen)
-        picture_->run(forever(sequence(tintTo(0.5, rgb(0x999999)), tintTo(0.5, Color()))), blinkTag);
+        picture_->run(forever(sequence(tintTo(0.5, rgb(0x999999)), tintTo(0.5, Color()))), choiceTag);
 }
 
 void ResBuildBase::showLvUp()

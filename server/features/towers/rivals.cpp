@@ -1,7 +1,7 @@
 #include "server/features/towers/rivals.h"
 
 #include "hero/rules/team.h"
-#include "server/features/players.h"
+#include "server/features/world/lords.h"
 
 #include <random>
 

@@ -33,6 +33,7 @@ Actions allFeatures()
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);
+    addGuild(actions);
     addCheats(actions);
     return actions;
 }

@@ -14,7 +14,7 @@ namespace vq::server
 // ---- Who they are
 
 // A lord's uid is his number and his world: "17_1" lives here, "17_2" in a neighbouring world. Worlds are numbered from
-// homeWorld on.
+// homeWorld on. Those who play least come first, so they are the weakest.
 inline constexpr int worlds = 4;
 std::vector<std::string> inventedLords(int world = homeWorld);
 bool isInvented(std::string_view uid);

@@ -200,6 +200,7 @@ void addPlayers(Actions& actions)
         rise(call);
     });
     actions.beforeEach(rise);
+    actions.beforeEach(noteVisit);
     actions.afterEach(weighHeroes);
 }
 

@@ -25,6 +25,11 @@ bool isInvented(std::string_view uid);
 // player, and hardly costs anything the second time.
 void makeWhole(Call& call);
 
+// When a lord was last there, whether somebody plays him or not.
+std::int64_t lastSeen(Call& call, const std::string& uid);
+// Who was there so shortly ago still is.
+inline constexpr std::int64_t stillThere = 300; // seconds
+
 // ---- What they do
 
 // Something that each of them does now and then.

@@ -28,6 +28,19 @@ std::size_t housesIn(int world)
     return world == homeWorld ? housesHere : housesAbroad;
 }
 
+struct Place {
+    int number = 0, world = 0;
+};
+Place placeOf(std::string_view uid)
+{
+    Place place;
+    const char* end = uid.data() + uid.size();
+    const char* line = std::from_chars(uid.data(), end, place.number).ptr;
+    if (line != end)
+        std::from_chars(line + 1, end, place.world);
+    return place;
+}
+
 struct WorldAge {
     static constexpr auto block = "worldAge";
 
@@ -138,12 +151,17 @@ std::vector<std::string> inventedLords(int world)
     return uids;
 }
 
-// Accounts have higher numbers.
 bool isInvented(std::string_view uid)
 {
-    std::size_t number = 0;
-    std::from_chars(uid.data(), uid.data() + uid.size(), number);
-    return number >= 1 && number <= givenNames.size() * housesHere;
+    const Place place = placeOf(uid); // accounts have higher numbers
+    return place.number >= 1 && place.number <= int(givenNames.size() * housesIn(place.world));
+}
+
+double zealOf(std::string_view lord)
+{
+    constexpr double farthest = 2.5; // the keenest plays nearly six hours a day, the laziest ten minutes
+    const Place place = placeOf(lord);
+    return std::exp2(farthest * (2.0 * place.number / double(givenNames.size() * housesIn(place.world)) - 1));
 }
 
 std::vector<Match> lordsAbout(Call& call, std::int64_t heroes, std::size_t count, Among among)
@@ -182,6 +200,7 @@ void addPlayers(Actions& actions)
         rise(call);
     });
     actions.beforeEach(rise);
+    actions.beforeEach(noteVisit);
     actions.afterEach(weighHeroes);
 }
 

@@ -14,7 +14,7 @@ namespace vq::server
 // ---- Who they are
 
 // A lord's uid is his number and his world: "17_1" lives here, "17_2" in a neighbouring world. Worlds are numbered from
-// homeWorld on.
+// homeWorld on. Those who play least come first, so they are the weakest.
 inline constexpr int worlds = 4;
 std::vector<std::string> inventedLords(int world = homeWorld);
 bool isInvented(std::string_view uid);
@@ -24,6 +24,11 @@ bool isInvented(std::string_view uid);
 // whoever reads one of those records by himself calls this before: call.as(uid, makeWhole). It does nothing for a
 // player, and hardly costs anything the second time.
 void makeWhole(Call& call);
+
+// When a lord was last there, whether somebody plays him or not.
+std::int64_t lastSeen(Call& call, const std::string& uid);
+// Who was there so shortly ago still is.
+inline constexpr std::int64_t stillThere = 300; // seconds
 
 // ---- What they do
 

@@ -15,12 +15,6 @@ Dice diceOf(std::string_view lord, std::string_view what, std::int64_t number)
     return Dice(seed + std::uint64_t(number) * 0xd1342543de82ef95);
 }
 
-double zealOf(std::string_view lord)
-{
-    Dice dice = diceOf(lord, "zeal");
-    return std::exp2(2.5 * (dice.share() + dice.share() - 1));
-}
-
 Company companyOf(Tables& tables, std::string_view lord, int level)
 {
     constexpr std::array slots{2, 5, 1, 6, 3, 4}; // every second hero strikes from close and stands in front

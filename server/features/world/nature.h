@@ -21,4 +21,7 @@ struct Company {
 };
 Company companyOf(Tables& tables, std::string_view lord, int level);
 
+// ---- The parts of addPlayers
+void noteVisit(Call& call);
+
 }

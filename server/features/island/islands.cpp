@@ -401,6 +401,7 @@ void addIslands(Actions& actions)
             if (call.table<IslandFog>().at(row.f_id).watchtower_lv > 12)
                 continue;
             findRival(call, id);
+            call.mine<IslandKeep>().keepers.at(id).round = 0; // the world is older by the time that he comes
             if (row.is_type != IslandType::eGold && ++mines % 2 == 0) {
                 call.mine<IslandView>().builds.set(id, {.occupied_by = OCCUPIED_BY::eMine, .lv = row.initial_lv});
                 takeHold(call, id);

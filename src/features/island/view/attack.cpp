@@ -86,14 +86,13 @@ void attackPoint(Game& game, Owner& owner, const std::string& id, const char* pr
 void askForRival(Game& game, const std::string& id)
 {
     ResIslandMgr& islands = game.get<ResIslandMgr>();
-    createMsgBox(game,
-                 {.text = "island_replaceOpp",
-                  .type = MsgBoxType::eQuery,
-                  .viewId = "app.View.resIsland.ChangeRivalPopView"},
-                 islands, [&islands, id](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         islands.changeRival(id);
-                 });
+    createMsgBox(
+        game,
+        {.text = "island_replaceOpp", .type = MsgBoxType::eQuery, .viewId = "app.View.resIsland.ChangeRivalPopView"},
+        islands, [&islands, id](const MsgBoxAnswer& answer) {
+            if (answer.confirmed)
+                islands.changeRival(id);
+        });
 }
 
 void askToLiftFog(Game& game, const std::string& id)

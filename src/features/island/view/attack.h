@@ -13,8 +13,8 @@ namespace vq
 class Game;
 class Owner;
 
-// From the decision to the army's way: who is protected, whether the warehouse has room for the loot, then the formation
-// screen, the march and the battle. `begun` comes with the formation screen.
+// From the decision to the army's way: who is protected, whether the warehouse has room for the loot, then the
+// formation screen, the march and the battle. `begun` comes with the formation screen.
 void attackPoint(Game& game, Owner& owner, const std::string& id, const char* promptKey,
                  std::function<void()> begun = {});
 

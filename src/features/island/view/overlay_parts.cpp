@@ -54,9 +54,8 @@ private:
     void refresh()
     {
         const IslandDay& day = islands_.day;
-        ScoreBar::Score score{.score = day.win_times, .how = "battlefield_tips19", .open = [this](int) {
-                                  game.routes.goTo(tasks);
-                              }};
+        ScoreBar::Score score{
+            .score = day.win_times, .how = "battlefield_tips19", .open = [this](int) { game.routes.goTo(tasks); }};
         for (const auto& [victories, reward] : bandOf(game.device.tables, islands_.island.medal).challenge_reward) {
             const auto state = day.task_state->find(victories);
             score.most = victories;

@@ -80,7 +80,7 @@ private:
         }
         auto card = std::make_unique<BattlePlayerView>(game, lord, !revenge_);
         card->prepare();
-        room.addChild(std::move(card)).anchor(0, 1).pos(0, 0);
+        room.addChild(std::move(card)).anchor(0, 1).pos(0, room.size().height);
     }
 
     void attack()

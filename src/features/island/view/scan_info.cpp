@@ -22,7 +22,8 @@ public:
 
     void build() override
     {
-        button("spy").onClicked([this] { game.scenes.getScene()->views.open(IslandPath::scanGuard, ScanGuardArgs{id_}); });
+        button("spy").onClicked(
+            [this] { game.scenes.getScene()->views.open(IslandPath::scanGuard, ScanGuardArgs{id_}); });
         button("refresh").onClicked([this] { askForRival(game, id_); });
         button("formation").onClicked([this] { openGuards(game, id_); });
         button("attack").onClicked(

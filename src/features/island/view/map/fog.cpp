@@ -42,7 +42,12 @@ Fog::Fog(const std::vector<IslandTile>& tiles, const IslandProduce& hidden, std:
         clouds_.add<Sprite>(fmt::format("fog_{}", anyFrom(1, 4))).pos(at).setScale(cloudScale).run(drift(at));
     }
     const Vec2 middle = getMapPosByTile(hidden.pos);
-    clouds_.add<Sprite>(picture).anchor(0.5f, 0.3f).pos(middle).setScale(pieceScale * 0.9f).color(rgb(0x8fa6d4)).opacity(70);
+    clouds_.add<Sprite>(picture)
+        .anchor(0.5f, 0.3f)
+        .pos(middle)
+        .setScale(pieceScale * 0.9f)
+        .color(rgb(0x8fa6d4))
+        .opacity(70);
     if (price)
         addPrice(middle - Vec2{0, 14}, *price);
 }
@@ -54,7 +59,8 @@ void Fog::addPrice(Vec2 at, const Items& price)
     for (const auto& [id, amount] : price) {
         Node& row = add<Node>().pos(at.x, std::exchange(y, y - lineHeight)).setScale(pieceScale).name("price");
         row.add<Sprite>(id + "_28_28").pos(-26, 0);
-        row.add<QELabel>(QELabel::Options{.size = "qe_22", .color = "white", .face = "bold", .outline = "darkblue", .align = "left"})
+        row.add<QELabel>(QELabel::Options{
+                             .size = "qe_22", .color = "white", .face = "bold", .outline = "darkblue", .align = "left"})
             .plain(convertNumber(double(amount)))
             .anchor(0, 0.5f)
             .pos(-8, 0);

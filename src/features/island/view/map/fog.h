@@ -5,13 +5,14 @@
 namespace vq
 {
 
-// The clouds over one piece of land. They drift a little; where the player can lift them, one shows the price. It stands
-// at the map's origin.
+// The clouds over one piece of land. They drift a little; where the player can lift them, one shows the price. It
+// stands at the map's origin.
 class Fog : public Node
 {
 public:
     // `hidden` is the point below it, which shimmers through; no price is shown where it is out of reach.
-    Fog(const std::vector<IslandTile>& tiles, const IslandProduce& hidden, std::string_view picture, const Items* price);
+    Fog(const std::vector<IslandTile>& tiles, const IslandProduce& hidden, std::string_view picture,
+        const Items* price);
 
     bool covers(Vec2 point) const;
     const Rect& area() const { return area_; }

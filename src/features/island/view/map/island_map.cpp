@@ -73,7 +73,7 @@ void ResIslandMap::refresh()
             continue;
         const IslandFog& fog = game.device.tables.get<IslandFog>().at(row.f_id);
         fogs_[row.f_id] = &add<Fog>(land_.fog.at(row.f_id), row, pictureOfPoint(game, id, {}),
-                                     isLevelReach(game.books, fog) ? &fog.need_res : nullptr);
+                                    isLevelReach(game.books, fog) ? &fog.need_res : nullptr);
         fogs_[row.f_id]->z(fogDepth).name(row.f_id);
     }
     seen_ = {};
@@ -142,7 +142,8 @@ void ResIslandMap::touchedAt(const Touch& touch)
     if (!touch.began() || moving())
         return;
     const Vec2 at = fromWorld(touch.at());
-    if (const ResBuildBase* point = pointUnder(at); point && point->data().isMine() && !point->isCastle() && !point->headCovers(at))
+    if (const ResBuildBase* point = pointUnder(at);
+        point && point->data().isMine() && !point->isCastle() && !point->headCovers(at))
         showYield(*point, touch.at());
 }
 
@@ -152,8 +153,8 @@ void ResIslandMap::showYield(const ResBuildBase& point, Vec2 finger)
         yield_->removeNow();
     const IslandProduce& row = game.device.tables.get<IslandProduce>().at(point.id);
     const std::string letter(letterOf(row.is_type));
-    yield_ = &showResourceTips(
-        *this, finger, {letter, point.data().lv, convertNumber(row.produce.at(letter) * 3600) + "/H"});
+    yield_ = &showResourceTips(*this, finger,
+                               {letter, point.data().lv, convertNumber(row.produce.at(letter) * 3600) + "/H"});
 }
 
 void ResIslandMap::tappedAt(Vec2 point)

@@ -40,7 +40,8 @@ public:
 
     // The army goes from the castle to the point. Nothing can be touched meanwhile.
     void addMarchAction(const std::string& id, std::function<void()> arrived);
-    // From anywhere, at the pace of a raid. The army stays where it arrives until the next one sets out, or `removeMarch`.
+    // From anywhere, at the pace of a raid. The army stays where it arrives until the next one sets out, or
+    // `removeMarch`.
     void addMarchActionByPos(Vec2 from, Vec2 to, std::function<void()> arrived);
     void removeMarch();
     // Arrows from the castle to a point that is to be raided, green while the raid is under way.

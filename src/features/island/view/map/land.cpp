@@ -56,8 +56,8 @@ void addGrowth(Node& map, const IslandLand& land)
 // Ships that go to and fro before the coast.
 void addShips(Node& map)
 {
-    constexpr Vec2 lanes[][2] = {{{60, 260}, {520, 180}}, {{1240, 250}, {1900, 480}}, {{1930, 1420}, {1500, 1690}},
-                                 {{60, 1500}, {160, 1180}}};
+    constexpr Vec2 lanes[][2] = {
+        {{60, 260}, {520, 180}}, {{1240, 250}, {1900, 480}}, {{1930, 1420}, {1500, 1690}}, {{60, 1500}, {160, 1180}}};
     for (const auto& [from, to] : lanes) {
         Sprite& ship = map.add<Sprite>("island_ship");
         const float side = to.x > from.x ? pieceScale : -pieceScale;

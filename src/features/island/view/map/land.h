@@ -3,8 +3,8 @@
 #include "island/rules/points.h"
 #include "scene/sprite.h"
 
-// The land of the islands on the screen. Points of the map count from its left bottom, and what stands on it is drawn at
-// half its size: at the nearest look it has all of it.
+// The land of the islands on the screen. Points of the map count from its left bottom, and what stands on it is drawn
+// at half its size: at the nearest look it has all of it.
 
 namespace vq
 {

@@ -15,7 +15,7 @@ constexpr float seenScale = 0.86f;
 }
 
 ResBuildMenu::ResBuildMenu(Game& game, std::string point, float mapScale)
-    : game_(game), point_(std::move(point)), power_(add<Node>().pos(0, -64))
+    : game_(game), point_(std::move(point)), power_(add<Node>().pos(0, -84))
 {
     const float resting = seenScale / mapScale;
     name("point_menu").setScale(resting / 2).opacity(0);

@@ -53,7 +53,8 @@ void ResBuildBase::refresh()
     addHead();
     addPlates();
     if (isCastle())
-        game_.get<ResIslandMgr>().island.end_safe_time.bind(*picture_, [this](std::int64_t until) { addShield(until, 190); });
+        game_.get<ResIslandMgr>().island.end_safe_time.bind(*picture_,
+                                                            [this](std::int64_t until) { addShield(until, 190); });
     else if (point_.occupy)
         addShield(point_.occupy->end_safe_time, 120);
 }
@@ -72,7 +73,8 @@ void ResBuildBase::addHead()
         const std::string letter(letterOf(game_.device.tables.get<IslandProduce>().at(id).is_type));
         bubble.anchor(0.5f, 0.05f).pos(0, -24).setScale(0.55f);
         bubble.add<Sprite>(letter + "_80_80").size(64, 64).pos(50, 58);
-        bubble.run(forever(sequence(ease(Ease::sineInOut, moveBy(0.8, {0, 4})), ease(Ease::sineInOut, moveBy(0.8, {0, -4})))));
+        bubble.run(
+            forever(sequence(ease(Ease::sineInOut, moveBy(0.8, {0, 4})), ease(Ease::sineInOut, moveBy(0.8, {0, -4})))));
     } else if (point_.occupy) {
         head_->add<QEPlayerHead>(QEPlayerHead::Options{.round = true}).show(game_, *point_.occupy).size(46, 46);
         addLevel(*head_, point_.occupy->lv);
@@ -96,7 +98,8 @@ void ResBuildBase::addPlates()
     if (!isCastle() && !point_.occupy)
         return;
     Node& plate = body_.add<Sprite>("island_plate").pos(0, isCastle() ? -52 : -36).z(1).name("plate");
-    auto& label = plate.add<QELabel>(QELabel::Options{.size = "qe_18", .color = "white", .face = "bold", .shrink = 150});
+    auto& label =
+        plate.add<QELabel>(QELabel::Options{.size = "qe_18", .color = "white", .face = "bold", .shrink = 150});
     isCastle() ? label.tr("word_myCastle") : label.plain(point_.occupy->name);
     plate.size(label.textSize().width + 24, 24);
     label.pos(plate.size().vec() * 0.5f);

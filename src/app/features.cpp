@@ -31,6 +31,7 @@
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
 #include "seven_day/view/seven_day.h"
+#include "shop/view/shop.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -81,6 +82,7 @@ Features allFeatures()
     registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
+    registerShops(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

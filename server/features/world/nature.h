@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formation/rules/formation.h"
+#include "server/engine/call.h"
 #include "server/engine/dice.h"
 
 // What lies in an invented lord's nature, and follows from his uid alone.

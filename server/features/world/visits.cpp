@@ -1,4 +1,5 @@
 #include "server/features/world/lords.h"
+#include "server/features/world/nature.h"
 
 namespace vq::server
 {

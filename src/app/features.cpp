@@ -14,6 +14,7 @@
 #include "game/voice.h"
 #include "gem/view/gem.h"
 #include "guide/view/guide.h"
+#include "guild/view/guild.h"
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
@@ -59,6 +60,7 @@ Features allFeatures()
     registerWardrobe(features);
     registerGems(features);
     registerPeerage(features);
+    registerGuild(features);
     registerCityMap(features);
     registerChangeServer(features);
     registerSelectServer(features);

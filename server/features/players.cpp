@@ -22,19 +22,6 @@ constexpr std::array houses{"Ashford",  "Briar",    "Crane",    "Dunmoor",  "Elm
                             "Falconer", "Greyhill", "Hawthorn", "Ironwood", "Larkspur"};
 static_assert(names.size() * houses.size() == inventedPlayers);
 
-struct Visits {
-    static constexpr auto block = "visits";
-    std::int64_t last = 0;
-    static void fields(auto& f) { f("last", &Visits::last); }
-};
-
-void noteVisit(Call& call)
-{
-    constexpr std::int64_t exact = 60;
-    if (std::int64_t& last = call.mine<Visits>().last; call.now() - last >= exact)
-        last = call.now();
-}
-
 void invent(Call& call)
 {
     std::mt19937 dice(1);
@@ -62,25 +49,8 @@ std::vector<std::string> inventedLords()
     return uids;
 }
 
-bool isInvented(std::string_view uid)
-{
-    int number = 0;
-    const char* const end = uid.data() + uid.size();
-    const auto [rest, error] = std::from_chars(uid.data(), end, number);
-    return error == std::errc() && std::string_view(rest, end) == "_1" && number >= 1 && number <= inventedPlayers;
-}
-
-std::int64_t lastSeen(Call& call, const std::string& uid)
-{
-    if (!isInvented(uid))
-        return call.of<Visits>(uid).last;
-    const std::int64_t number = std::stoi(uid), pace = 900 + number * 7919 % 30'000;
-    return call.now() - (call.now() + number * 1237) % pace;
-}
-
 void addPlayers(Actions& actions)
 {
-    actions.beforeEach(noteVisit);
     actions.newWorld(invent);
 }
 

@@ -1,5 +1,5 @@
 #include "server/features/guild/guild.h"
-#include "server/features/players.h"
+#include "server/features/guild/visits.h"
 
 #include <ranges>
 

@@ -86,6 +86,8 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
         });
     if (!foe.empty())
         call.mine<IslandKeep>().feuds = true;
+    if (fight.won())
+        letGrumble(call, foe);
     call.note("isres_atk", fight.won() ? "win" : "lose");
     const std::int64_t now = call.mine<IslandView>().medal + medals;
     settleIslandBattle(call, id, result, now);
@@ -109,7 +111,7 @@ BattleSide defenceOf(Call& call, const std::string& id)
                           {"lv", lord.lv.get()},
                           {"img", lord.img},
                           {"head", lord.head.get()},
-                          {"medal", call.of<IslandView>(uid).medal.get()}});
+                          {"medal", medalsOf(call, uid)}});
     }
     side.lord["is_npc"] = uid.empty();
     side.lord["sword"] = powerAt(call, id);

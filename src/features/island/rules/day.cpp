@@ -1,5 +1,7 @@
 #include "island/rules/day.h"
 
+#include "session/rules/session.h"
+
 namespace vq
 {
 
@@ -12,6 +14,8 @@ const MedalBand& bandOf(Tables& tables, std::int64_t medals)
 
 void countVictory(Ledger& me, bool overLord)
 {
+    auto& ever = me.mine<ActorInfo>().island_win;
+    ever = ever + 1;
     IslandDay& day = me.mine<IslandDay>();
     day.win_times = day.win_times + 1;
     std::map<int, int> boxes = day.task_state;

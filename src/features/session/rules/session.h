@@ -78,6 +78,7 @@ struct ActorInfo {
     Observable<int> arena_red{0};
     Observable<int> cross_arena_red{0};
     Observable<std::int64_t> his_Sword{0}; // the highest combat power so far
+    Observable<int> island_win{0};         // battles that he has won on the islands
 
     static void fields(auto& f)
     {
@@ -95,6 +96,7 @@ struct ActorInfo {
         f("arena_red", &ActorInfo::arena_red);
         f("cross_arena_red", &ActorInfo::cross_arena_red);
         f("his_Sword", &ActorInfo::his_Sword, apart);
+        f("island_win", &ActorInfo::island_win, within(0, 1'000'000));
     }
 };
 

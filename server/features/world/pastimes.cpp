@@ -40,25 +40,6 @@ void addTurns(std::vector<Turn>& turns, const Pastime& pastime, const std::strin
     }
 }
 
-// Puts the call's clock to another moment for as long as this lives.
-class Moment
-{
-public:
-    Moment(Call& call, std::int64_t time) : call_(call), now_(call.now()) { set(time); }
-    Moment(const Moment&) = delete;
-    ~Moment() { set(now_); }
-
-private:
-    void set(std::int64_t time)
-    {
-        call_.pass(time - call_.now());
-        call_.pass(0); // the world's own clock stays
-    }
-
-    Call& call_;
-    std::int64_t now_;
-};
-
 }
 
 void catchUp(Call& call, const Pastime& pastime)
@@ -76,16 +57,14 @@ void catchUp(Call& call, const Pastime& pastime)
     for (const std::string& lord : lords)
         addTurns(turns, pastime, lord, worldOpening(call), from, to);
     std::ranges::stable_sort(turns, {}, &Turn::time);
-    for (Turn& turn : turns) {
-        const Moment moment(call, turn.time);
-        call.as(*turn.lord, [&](Call& his) {
+    for (Turn& turn : turns)
+        call.as(*turn.lord, turn.time, [&](Call& his) {
             try {
                 pastime.turn(his, turn.dice);
             } catch (const Refusal&) {
                 // Whoever looks on has no part in what this lord may not do.
             }
         });
-    }
 }
 
 void answerSoon(Call& call, const std::string& lord, std::string_view job, const Value& params)

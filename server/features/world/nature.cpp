@@ -15,7 +15,7 @@ Dice diceOf(std::string_view lord, std::string_view what, std::int64_t number)
     return Dice(seed + std::uint64_t(number) * 0xd1342543de82ef95);
 }
 
-Company companyOf(Tables& tables, std::string_view lord, int level)
+std::vector<Companion> companionsOf(Tables& tables, std::string_view lord, int level)
 {
     constexpr std::array slots{2, 5, 1, 6, 3, 4}; // every second hero strikes from close and stands in front
     constexpr std::size_t first = 3, levelsForOneMore = 6;
@@ -29,17 +29,13 @@ Company companyOf(Tables& tables, std::string_view lord, int level)
         for (std::size_t i = ids.size(); i > 1; --i)
             std::swap(ids[i - 1], ids[dice.roll(i)]);
 
-    Company company;
-    const std::size_t many =
-        std::min(first + std::size_t(level) / levelsForOneMore, 2 * std::min(kinds[0].size(), kinds[1].size()));
+    const std::size_t known = 2 * std::min(kinds[0].size(), kinds[1].size());
     const auto inField = std::size_t(getCurFmtCount(tables, level, 0));
-    for (std::size_t i = 0; i < many; ++i) {
-        const std::string& id = kinds[i % 2][i / 2];
-        company.heroes.push_back(grownHero(tables, id, std::max(1, level - int(dice.roll(2 + i / 2)))));
-        if (i < inField)
-            company.placed[slots[i]] = id;
-    }
-    return company;
+    std::vector<Companion> companions;
+    for (std::size_t i = 0; i < std::min(first + std::size_t(level) / levelsForOneMore, known); ++i)
+        companions.push_back(
+            {kinds[i % 2][i / 2], std::max(1, level - int(dice.roll(2 + i / 2))), i < inField ? slots[i] : 0});
+    return companions;
 }
 
 }

@@ -1,4 +1,5 @@
 #include "city/rules/town.h"
+#include "hero/rules/team.h"
 #include "lord/rules/fashion.h"
 #include "mount/rules/mounts.h"
 #include "server/features/battle/formations.h"
@@ -61,12 +62,15 @@ void giveMountAndDress(Call& call, int level)
 
 void giveHeroes(Call& call, int level)
 {
-    const Company company = companyOf(call.tables(), call.uid(), level);
     std::map<std::string, Hero> had;
-    for (const Hero& hero : company.heroes)
-        had[hero.id] = hero;
+    Placement placed;
+    for (const Companion& companion : companionsOf(call.tables(), call.uid(), level)) {
+        had[companion.id] = grownHero(call.tables(), companion.id, companion.lv);
+        if (companion.slot > 0)
+            placed[companion.slot] = companion.id;
+    }
     call.mine<Heroes>().had.updateTo(std::move(had));
-    prepareFormation(call, company.placed);
+    prepareFormation(call, placed);
 }
 
 }

@@ -4,12 +4,10 @@
 #include "hero/rules/growth.h"
 #include "lord/rules/power.h"
 #include "places.h"
+
 #include "server/engine/world.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
-#include "server/features/city/prepared.h"
-#include "server/features/lord/lord.h"
-#include "server/features/world/nature.h"
 
 #include <gtest/gtest.h>
 
@@ -61,42 +59,6 @@ protected:
     std::string token;
     int calls = 0;
 };
-
-double milliseconds(const std::function<void()>& work)
-{
-    timespec a, b;
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &a);
-    work();
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &b);
-    return double(b.tv_sec - a.tv_sec) * 1e3 + double(b.tv_nsec - a.tv_nsec) / 1e6;
-}
-
-TEST_F(LordsTest, figures)
-{
-    for (const int days : {0, 1, 1, 1, 2, 5, 10, 20, 30}) {
-        pass(days * secondsADay);
-        fmt::print("{} days on: {:.1f} ms; ", days, milliseconds([&] { ask([](Call&) {}); }));
-        ask([](Call& call) {
-            std::vector<int> levels;
-            for (const Lord& lord : call.lords())
-                levels.push_back(lord.lv);
-            std::ranges::sort(levels);
-            fmt::print("levels {} {} {} {} {}\n", levels[1], levels[60], levels[120], levels[180], levels.back());
-        });
-        fmt::print("  all: {:.1f} ms\n", milliseconds([&] {
-                       ask([](Call& call) {
-                           for (const std::string& uid : inventedLords())
-                               call.as(uid, makeWhole);
-                       });
-                   }));
-    }
-    ask([](Call& call) {
-        fmt::print("companies {:.1f} ms\n", milliseconds([&] { for (const std::string& uid : inventedLords()) companionsOf(call.tables(), uid, 60); }));
-        fmt::print("cities {:.1f} ms\n", milliseconds([&] { for (const std::string& uid : inventedLords()) call.as(uid, [](Call& his) { raiseCity(his, {10, 5, 4, 100}); }); }));
-        fmt::print("outfits {:.1f} ms\n", milliseconds([&] { for (const std::string& uid : inventedLords()) call.as(uid, outfitLord); }));
-        fmt::print("swords {:.1f} ms\n", milliseconds([&] { for (const std::string& uid : inventedLords()) call.as(uid, swordOf); }));
-    });
-}
 
 TEST_F(LordsTest, whatIsToldOfALordIsWhatFights)
 {

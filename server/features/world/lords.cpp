@@ -173,7 +173,7 @@ bool isInvented(std::string_view uid)
 
 double zealOf(std::string_view lord)
 {
-    constexpr double least = 1.0 / 16, most = 4; // half of them play less than half an hour
+    constexpr double least = 0.05, most = 10; // half of them play less than three quarters of an hour a day
     const Place place = placeOf(lord);
     return least * std::pow(most / least, place.number / double(givenNames.size() * housesIn(place.world)));
 }

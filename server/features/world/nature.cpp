@@ -18,7 +18,7 @@ Dice diceOf(std::string_view lord, std::string_view what, std::int64_t number)
 std::vector<Companion> companionsOf(Tables& tables, std::string_view lord, int level)
 {
     constexpr std::array slots{2, 5, 1, 6, 3, 4}; // every second hero strikes from close and stands in front
-    constexpr std::size_t first = 3, levelsForOneMore = 6;
+    constexpr int levelsForOneMore = 4;
     constexpr double close = 4;
     std::array<std::vector<std::string>, 2> kinds;
     for (const auto& [id, kind] : tables.get<HeroKind>())
@@ -32,9 +32,11 @@ std::vector<Companion> companionsOf(Tables& tables, std::string_view lord, int l
     const std::size_t known = 2 * std::min(kinds[0].size(), kinds[1].size());
     const auto inField = std::size_t(getCurFmtCount(tables, level, 0));
     std::vector<Companion> companions;
-    for (std::size_t i = 0; i < std::min(first + std::size_t(level) / levelsForOneMore, known); ++i)
-        companions.push_back(
-            {kinds[i % 2][i / 2], std::max(1, level - int(dice.roll(2 + i / 2))), i < inField ? slots[i] : 0});
+    for (std::size_t i = 0; i < std::min(std::size_t(1 + level / levelsForOneMore), known); ++i) {
+        // The favourite keeps up with his lord, the others have to wait for their draughts.
+        const int behind = i == 0 ? level / 20 : level / 6 + int(dice.roll(2 + i / 2));
+        companions.push_back({kinds[i % 2][i / 2], std::max(1, level - behind), i < inField ? slots[i] : 0});
+    }
     return companions;
 }
 

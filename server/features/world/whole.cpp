@@ -40,10 +40,10 @@ int castleOf(Call& call, int level)
 void giveCity(Call& call, int level)
 {
     const int castle = castleOf(call, level);
-    raiseCity(call, {.castle = castle, .producers = 1 + castle / 4, .behind = 4, .soldiers = 40 + 6 * level});
+    raiseCity(call, {.castle = castle, .producers = 1 + castle / 4, .behind = 4, .soldiers = 40 + 2 * level});
 }
 
-// The best horse of his level, and from the middle levels on a suit.
+// The best horse of his level, and later on a suit.
 void giveMountAndDress(Call& call, int level)
 {
     Lord& lord = call.mine<Lord>();
@@ -54,17 +54,17 @@ void giveMountAndDress(Call& call, int level)
             lord.mount = stable.on = mount->mount_id;
         }
     for (const auto& [id, piece] : call.table<Fashion>())
-        if (level >= 40 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + level % 5) {
+        if (level >= 60 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + level % 5) {
             lord.dress.set(piece.site, {{std::stoi(id), {}}});
             lord.dressOn.set(piece.site, std::stoi(id));
         }
 }
 
-void giveHeroes(Call& call, int level)
+void giveHeroes(Call& call)
 {
     std::map<std::string, Hero> had;
     Placement placed;
-    for (const Companion& companion : companionsOf(call.tables(), call.uid(), level)) {
+    for (const Companion& companion : companionsOf(call.tables(), call.uid(), call.mine<Lord>().lv)) {
         had[companion.id] = grownHero(call.tables(), companion.id, companion.lv);
         if (companion.slot > 0)
             placed[companion.slot] = companion.id;
@@ -82,14 +82,15 @@ void makeWhole(Call& call)
     Lord& lord = call.mine<Lord>();
     if (std::exchange(call.mine<Made>().lv, lord.lv.get()) == lord.lv)
         return;
-    const int level = lord.lv;
+    // Experience comes faster than wood and gold.
+    const int means = 1 + lord.lv * 4 / 5;
     lord.have_skill.updateTo({});
-    outfitLord(call);
-    giveMountAndDress(call, level);
-    if (level >= 20)
+    outfitLord(call, means);
+    giveMountAndDress(call, means);
+    if (lord.lv >= 20)
         lord.title = "TT30";
-    giveCity(call, level);
-    giveHeroes(call, level);
+    giveCity(call, means);
+    giveHeroes(call);
 }
 
 }

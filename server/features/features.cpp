@@ -28,10 +28,12 @@ Actions allFeatures()
     addCampaign(actions);
     addTowers(actions);
     addMail(actions);
+    addRankings(actions);
     addVip(actions);
     addActivities(actions);
     addDailyTasks(actions);
     addInterior(actions);
+    addIslands(actions);
     addGuild(actions);
     addCheats(actions);
     return actions;

@@ -28,7 +28,7 @@ struct Turn {
 void addTurns(std::vector<Turn>& turns, const Pastime& pastime, const std::string& lord, std::int64_t opening,
               std::int64_t from, std::int64_t to)
 {
-    const double stretch = double(secondsADay) / (pastime.timesADay * zealOf(lord));
+    const double stretch = double(secondsADay) / (pastime.timesADay * std::sqrt(zealOf(lord)));
     for (auto number = std::int64_t(double(from - opening) / stretch);; ++number) {
         const double begin = double(opening) + double(number) * stretch;
         if (begin > double(to))

@@ -1,3 +1,4 @@
+#include "lord/model/equip_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "tour/walk.h"
 #include "ui/widgets/text_input.h"
@@ -107,7 +108,7 @@ void strengthening(Visit& visit)
     visit.picture("");
     visit.tap("upgrade/go", 0.15);
     visit.picture("blow");
-    while (visit.wait(0.6), !visit.get<UserLordMgr>().forgeRest->blocked)
+    while (visit.wait(0.6), !visit.get<LordEquipMgr>().forgeRest->blocked)
         visit.tap("upgrade/go", 0);
     visit.wait(3);
     visit.picture("too-hot");

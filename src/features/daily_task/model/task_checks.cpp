@@ -3,6 +3,7 @@
 #include "campaign/model/campaign_mgr.h"
 #include "city/model/city_mgr.h"
 #include "hero/model/hero_mgr.h"
+#include "lord/model/equip_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "mount/model/mount_mgr.h"
 #include "tavern/model/summon_mgr.h"
@@ -27,7 +28,7 @@ constexpr Heard allHeard[] = {
     {CityEvent::COLLECT_RES, harvest},
     {CityEvent::TRAIN_SOLDIER, training},
     {"CHALLENGE_TERRITORY", islandBattle},
-    {UserLordMgr::STRENG_EQUIP, equipStrength},
+    {LordEquipMgr::STRENG_EQUIP, equipStrength},
     {CityEvent::USE_ALTAR, pouring},
     {"CHALLENGE_DUNGEON", towerBattle},
     {"RAIDS_DNF_EVENT", towerBattle},
@@ -53,8 +54,8 @@ constexpr Heard allHeard[] = {
     {HeroEvent::HERO_LVUP_MILITARY, heroRank},
     {HeroEvent::HERO_MAXSKILL_LVUP, heroSkill},
     {UserLordMgr::LORD_LVUP, lordLevel},
-    {UserLordMgr::EQ_STRENG_LVUP, equipStrength},
-    {UserLordMgr::EQ_QUALITY_LVUP, equipQuality},
+    {LordEquipMgr::EQ_STRENG_LVUP, equipStrength},
+    {LordEquipMgr::EQ_QUALITY_LVUP, equipQuality},
     {UserLordMgr::SWORD_UPGRADE, power},
     {MountMgr::MOUNT_INHANCE, mountGrowth},
     {"EVENT_SUMMON_GROUP_BOSS", guildBossLevel},

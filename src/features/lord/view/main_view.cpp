@@ -1,3 +1,4 @@
+#include "lord/model/equip_mgr.h"
 #include "lord/rules/power.h"
 #include "lord/view/parts.h"
 #include "ui/icons/icon.h"
@@ -52,7 +53,11 @@ std::vector<Entry> entriesOf(Game& game)
 class LordMainView final : public TabbedWindow
 {
 public:
-    explicit LordMainView(Game& its) : TabbedWindow(its, "lord_main"), mgr_(its.get<UserLordMgr>()), lord_(mgr_.lord) {}
+    explicit LordMainView(Game& its)
+        : TabbedWindow(its, "lord_main"), mgr_(its.get<UserLordMgr>()), smith_(its.get<LordEquipMgr>()),
+          lord_(mgr_.lord)
+    {
+    }
 
     void build() override
     {
@@ -72,7 +77,7 @@ public:
     void show(const ViewArgs& args) override
     {
         constexpr int equipTab = 2;
-        TabbedWindow::show(args.empty() && mgr_.checkFirstEquip() ? ViewArgs(AtTab{equipTab}) : args);
+        TabbedWindow::show(args.empty() && smith_.checkFirstEquip() ? ViewArgs(AtTab{equipTab}) : args);
     }
 
 protected:
@@ -167,7 +172,7 @@ private:
         icon.onClicked([this, &icon, idu = piece.eq_idu] { showEquipTips(game, icon, idu); });
         bindRedDot(icon, {{forgeDot(ForgeWork::strengthen, slot), forgeDot(ForgeWork::advance, slot)}, {6 - side, -6}});
 
-        const ForgeWork work = mgr_.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
+        const ForgeWork work = smith_.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
         // The arrow also leads to a forge that rests.
         if (work == ForgeWork::strengthen &&
             !(game.unlocks.whyLocked("INTENSIFY").empty() && canStrengthen(game.books, piece)))
@@ -219,6 +224,7 @@ private:
     }
 
     UserLordMgr& mgr_;
+    const LordEquipMgr& smith_;
     const Lord& lord_;
     LordAttributes gear_; // as it was last shown
 };

@@ -3,6 +3,7 @@
 #include "core/exp_levels.h"
 #include "core/time_text.h"
 #include "gem/rules/gems.h"
+#include "lord/model/equip_mgr.h"
 #include "lord/model/outfit.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
@@ -132,11 +133,11 @@ void showEquipTips(Game& game, Node& beside, const std::string& idu, bool withBu
         tips.sockets = socketsOf(game, *piece);
     tips.change = [&game, &mgr, idu, slot, need = kind.need_lordlv] {
         if (slot > 0)
-            mgr.offLordEquip({slot});
+            game.get<LordEquipMgr>().offLordEquip({slot});
         else if (mgr.getLordLv() < need)
             game.prompts->showMsg(tr("lord_lv_tips5", need));
         else
-            mgr.setLordEquip({idu});
+            game.get<LordEquipMgr>().setLordEquip({idu});
     };
     if (!withButton)
         tips.change = {};

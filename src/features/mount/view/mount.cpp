@@ -5,6 +5,7 @@
 #include "core/time_text.h"
 #include "game/plot_event.h"
 #include "lord/model/outfit.h"
+#include "lord/model/way_back.h"
 #include "lord/view/parts.h"
 #include "mount/model/mount_mgr.h"
 #include "scene/figure.h"

@@ -2,6 +2,7 @@
 #include "bag/rules/trades.h"
 #include "core/time_text.h"
 #include "lord/model/fashion_mgr.h"
+#include "lord/model/way_back.h"
 #include "lord/view/parts.h"
 #include "scene/gpu/filters.h"
 #include "scene/particles.h"

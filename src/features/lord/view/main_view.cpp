@@ -49,7 +49,8 @@ std::vector<Entry> entriesOf(Game& game)
 }
 
 // The lord in his hall, between the eight things that he wears, above the ways to his other features and his
-// experience. Beside him a page each for his skills, his attributes and the equipment in his bag.
+// experience. These open above him, and closing them leads back. Beside him a page each for his skills, his attributes
+// and the equipment in his bag.
 class LordMainView final : public TabbedWindow
 {
 public:
@@ -181,7 +182,10 @@ private:
             QEButton::Options{.image = work == ForgeWork::advance ? "arrow_red" : "arrow_green", .margin = 4});
         arrow.rotation(-90).setScale(0.8f).pos(slot % 2 == 1 ? side + 12 : -12, side / 2).name("arrow");
         arrow.run(forever(sequence(moveBy(0.5, {0, 5}), moveBy(0.5, {0, -5}))));
-        arrow.onClicked([this, at = AtForge{work, piece.eq_idu}] { leaveFor("forging", writeRecord(at)); });
+        arrow.onClicked([this, at = AtForge{work, piece.eq_idu}] {
+            if (game.routes.goTo("forging", writeRecord(at)))
+                closeView();
+        });
     }
 
     void addEntries()
@@ -199,7 +203,7 @@ private:
                 .add<QELabel>(TextOptions{
                     .text = entry.text, .size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = 100})
                 .pos(way.size().width / 2, 6);
-            way.onClicked([this, route = entry.route] { leaveFor(route); });
+            way.onClicked([this, route = entry.route] { game.routes.goTo(route); });
             if (entry.route)
                 markLocked(way, game.device.tables.get<Route>().at(entry.route).unlock);
             if (!entry.dots.empty())
@@ -215,12 +219,6 @@ private:
             return;
         Node& lock = way.add<Sprite>("icon_lock").setScale(0.75f).pos(way.size().width - 10, way.size().height - 12);
         lord_.lv.bind(lock, [this, &lock, feature](int) { lock.visible(!game.unlocks.whyLocked(feature).empty()); });
-    }
-
-    void leaveFor(std::string_view route, const Value& params = Value::object())
-    {
-        if (game.routes.goTo(route, params))
-            closeView();
     }
 
     UserLordMgr& mgr_;

@@ -217,19 +217,6 @@ std::vector<Upgrade::Line> compareAttributes(const LordAttributes& now, const Lo
     return lines;
 }
 
-void showStars(Node& row, int lit, float step)
-{
-    constexpr int stars = 5;
-    row.removeAllChildren();
-    const bool blue = lit > stars;
-    for (int star = 1; star <= stars; ++star)
-        row.add<Sprite>(star > lit - (blue ? stars : 0) ? "star_off"
-                        : blue                          ? "star_blue"
-                                                        : "star")
-            .size(step, step)
-            .pos(static_cast<float>(star - 3) * step, 0);
-}
-
 void connectArrows(UIScrollView& strip, QEButton& earlier, QEButton& later, float step)
 {
     constexpr double glide = 0.2;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "lord/model/lord_mgr.h"
+#include "lord/rules/equipment.h"
 #include "ui/view.h"
 #include "ui/widgets/red_dot.h"
 #include "ui/widgets/stars.h"

@@ -96,7 +96,7 @@ void pages(Visit& visit)
     visit.tapTab("word_title");
     visit.picture("titles");
     visit.tap("btn_eqp_title");
-    visit.tap("frame_close");
+    visit.tidy();
     visit.tap("head");
     visit.picture("figures");
 }

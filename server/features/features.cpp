@@ -32,6 +32,8 @@ Actions allFeatures()
     addActivities(actions);
     addDailyTasks(actions);
     addInterior(actions);
+    addIslands(actions);
+    addGuild(actions);
     addCheats(actions);
     return actions;
 }

@@ -97,7 +97,7 @@ void* Call::open(std::string_view block, AnyRecord (*)())
 
 namespace
 {
-Dice dice;
+Luck dice;
 }
 
 void loadDice(std::uint64_t seed)

@@ -8,10 +8,10 @@ namespace vq
 namespace
 {
 
-Dice& luck()
+Luck& luck()
 {
-    thread_local Dice dice;
-    return dice;
+    thread_local Luck luck;
+    return luck;
 }
 
 }

@@ -7,7 +7,7 @@ namespace vq
 {
 
 // An engine that begins anywhere, unless it is given a seed.
-class Dice
+class Luck
 {
 public:
     // Both ends included.

@@ -133,6 +133,13 @@ TEST(CityWindows, AHeldHeroIsPouredIntoAgainAndAgainAndADraggedOneNever)
     EXPECT_GT(learned(), before);
     visit.drag(middle, middle + Vec2{0, -120}, 0.3);
     EXPECT_EQ(pours, 3);
+
+    // Until the spring is dry, and then the finger strays.
+    visit.drag(middle, middle + Vec2{15, 0}, 30);
+    const int poured = pours;
+    visit.pass(3600);
+    visit.tapAt(middle);
+    EXPECT_EQ(pours, poured + 1);
 }
 
 TEST(CityWindows, ADoubleTapOnABoostSparesTheOneThatTakesItsPlace)

@@ -1,13 +1,232 @@
-#include "mail/rules/mail.h"
+#include "server/features/mail.h"
 
 #include "server/features/features.h"
+#include "server/features/players.h"
 
 namespace vq::server
 {
 
+namespace
+{
+
+constexpr std::size_t longestTalk = 100; // messages; older ones are forgotten
+constexpr auto answerJob = "mail.answer";
+
+bool isInvented(const std::string& uid)
+{
+    const std::vector<std::string> invented = inventedLords();
+    return std::ranges::find(invented, uid) != invented.end();
+}
+
+// What somebody whom nobody plays says when he hears one of some words. A row without any fits everything.
+struct SmallTalk {
+    static constexpr auto table = "small_talk";
+
+    std::vector<std::string> hears; // in small letters
+    std::vector<std::string> says;
+
+    static void fields(auto& f)
+    {
+        f("hears", &SmallTalk::hears);
+        f("says", &SmallTalk::says, needed);
+    }
+};
+
+// Puts a message into a player's talk and tells him of it, unless it is his own.
+void talk(Call& call, const std::string& uid, const std::string& key, Envelope envelope, MailMessage message)
+{
+    const bool own = message.sender == uid;
+    envelope.date = message.date, envelope.preview = message.content;
+    envelope.fn = own ? Envelope::read : Envelope::unread;
+    MailRecord& record = call.of<Mailbox>(uid).file(key, envelope);
+    if (!own)
+        call.push(uid, SOCKET_STP::MAIL_RECV, writeRecord(MailNews(key, record, message.content)));
+    record.con.push_back(std::move(message));
+    if (record.con.size() > longestTalk)
+        record.con.erase(record.con.begin());
+}
+
+Envelope talkWith(Call& call, const std::string& uid)
+{
+    const Lord& lord = call.of<Lord>(uid);
+    return {.type = MSG_TYPE::MAIL,
+            .fname = lord.name,
+            .fimg = lord.img.empty() ? PlayerPicture{.head = lord.head}.drawn() : lord.img};
+}
+
+// ---- What a player asks for
+
+MailRecord& find(Call& call, const MailRef& it)
+{
+    return call.need(call.mine<Mailbox>().of(it.type).find(it.mail), "mail_gone");
+}
+
+void read(Call& call)
+{
+    const auto asked = call.read<MailRef>();
+    MailRecord& it = find(call, asked);
+    it.fn = Envelope::read;
+    call.answer(writeRecord(MailContent{.mail = asked.mail,
+                                        .type = it.type,
+                                        .date = it.date,
+                                        .fn = it.fn,
+                                        .reward_fn = it.reward_fn,
+                                        .preview = it.preview,
+                                        .arr_pre = it.arr_pre,
+                                        .content = it.content,
+                                        .arr_con = it.arr_con,
+                                        .reward = it.reward,
+                                        .con = it.con}));
+}
+
+void write(Call& call, const GuildCircle& guild)
+{
+    const auto asked = call.read<WriteMail>();
+    call.require(isMessage(asked.content));
+    const std::string& me = call.uid();
+    if (asked.type == MSG_TYPE::GM) {
+        call.require(std::ranges::find(feedbackTalks, asked.fid) != feedbackTalks.end());
+        talk(call, me, asked.fid, {.type = MSG_TYPE::GM}, {me, call.now(), asked.content});
+        call.later(Call::roll(120) + 60, answerJob, {{"from", asked.fid}});
+    } else if (asked.type == MSG_TYPE::GUILD_WIDE) {
+        const std::vector<std::string> members = guild.members ? guild.members(call, me) : std::vector<std::string>();
+        call.require(!members.empty(), "mail_no_guild");
+        Envelope envelope = talkWith(call, me);
+        envelope.sender = me;
+        for (const std::string& member : members)
+            if (!isInvented(member))
+                talk(call, member, me, envelope, {me, call.now(), asked.content});
+    } else {
+        call.require(asked.fid != me && !call.of<Lord>(asked.fid).uid.empty(), "mail_nobody");
+        sendMessage(call, me, asked.fid, asked.content);
+    }
+    MailSent sent{find(call, {asked.fid, asked.type}), asked.fid, asked.content};
+    call.answer(writeRecord(sent));
+}
+
+void takeReward(Call& call)
+{
+    const auto asked = call.read<TakeThings>();
+    MailRecord& letter = find(call, asked);
+    call.require(letter.holdsThings(), "mail_taken");
+    Items taken = letter.reward;
+    if (asked.itemid)
+        taken = {{*asked.itemid,
+                  call.need(letter.reward.contains(*asked.itemid) ? &letter.reward[*asked.itemid] : nullptr)}};
+    for (const auto& [id, any] : taken)
+        letter.reward.erase(id);
+    const MailReward got{letter.reward.empty() ? Envelope::taken : Envelope::waits, taken};
+    takeThings(call, asked, got);
+    call.answer(writeRecord(got));
+}
+
+void listSome(Call& call)
+{
+    const auto asked = call.read<AskMail>();
+    const auto& list = call.mine<Mailbox>().of(asked.type);
+    SomeMail some{.count = list.size()};
+    std::size_t place = 0;
+    for (const auto& [key, it] : list)
+        if (place++ >= asked.start && some.mail.size() < asked.num)
+            some.mail[key] = it;
+    call.answer(writeRecord(some));
+}
+
+// All who really play here, and some lords whom nobody plays: the same ones every time.
+void listFriends(Call& call)
+{
+    constexpr std::size_t oneOf = 20;
+    const std::size_t own = std::hash<std::string>()(call.uid()) % oneOf;
+    const std::vector<std::string> invented = inventedLords();
+    Friends all;
+    for (const Lord& lord : call.lords()) {
+        const auto place = std::size_t(std::ranges::find(invented, lord.uid) - invented.begin());
+        if (lord.uid != call.uid() && (place == invented.size() || place % oneOf == own))
+            all.friends_game[lord.uid] = {{.img = lord.img, .head = lord.head}, lord.uid, lord.name};
+    }
+    call.answer(writeRecord(all));
+}
+
+// ---- Who answers
+
+std::string lowered(std::string text)
+{
+    for (char& letter : text)
+        letter = letter >= 'A' && letter <= 'Z' ? char(letter + 'a' - 'A') : letter;
+    return text;
+}
+
+// Unless he has answered already.
+void answer(Call& call)
+{
+    const std::string from = call.params().at("from");
+    const bool isMaster = std::ranges::find(feedbackTalks, from) != feedbackTalks.end();
+    const MailRecord* held = call.mine<Mailbox>().of(isMaster ? MSG_TYPE::GM : MSG_TYPE::MAIL).find(from);
+    if (!held || held->con.empty() || held->con.back().sender != call.uid())
+        return;
+    if (isMaster)
+        return talk(call, call.uid(), from, {.type = MSG_TYPE::GM}, {gameMaster, call.now(), "mail_answer_" + from});
+    const std::string heard = lowered(held->con.back().content);
+    for (const auto& [id, row] : call.table<SmallTalk>())
+        if (row.hears.empty() ||
+            std::ranges::any_of(row.hears, [&](auto& word) { return heard.find(word) != std::string::npos; }))
+            return talk(call, call.uid(), from, talkWith(call, from),
+                        {from, call.now(), row.says.at(Call::roll(row.says.size()))});
+}
+
+}
+
+void sendLetter(Call& call, const std::string& uid, const Letter& letter)
+{
+    Mailbox& box = call.of<Mailbox>(uid);
+    const std::string key = std::to_string(++box.written);
+    MailRecord& record = box.file(key, {.type = letter.type,
+                                        .date = call.now(),
+                                        .reward_fn = letter.things.empty() ? 0 : Envelope::waits,
+                                        .preview = letter.subject});
+    record.content = letter.content;
+    record.arr_con = letter.words;
+    record.reward = letter.things;
+    call.push(uid, SOCKET_STP::MAIL_RECV, writeRecord(MailNews(key, record, letter.content)));
+}
+
+void sendMessage(Call& call, const std::string& from, const std::string& to, const std::string& words)
+{
+    const MailMessage message{from, call.now(), words};
+    if (!isInvented(from))
+        talk(call, from, to, talkWith(call, to), message);
+    if (!isInvented(to))
+        talk(call, to, from, talkWith(call, from), message);
+    else if (from == call.uid())
+        call.later(15 + Call::roll(45), answerJob, {{"from", to}});
+}
+
 void addMail(Actions& actions)
 {
+    actions.prepared("correspondent", [](Call& call) {
+        call.begin("lord60");
+        sendLetter(call, call.uid(),
+                   {.subject = "mail_achievement_subject",
+                    .content = "mail_achievement_content",
+                    .words = {"achievement_name_ACH15_4"},
+                    .things = {{"D", 150}, {"MT1", 150}}});
+        sendLetter(call, call.uid(),
+                   {.subject = "mail_achievement_subject",
+                    .content = "mail_achievement_content",
+                    .words = {"achievement_name_ACH20_1"},
+                    .things = {{"D", 30}}});
+        for (const std::string& friendly : {inventedLords()[99], inventedLords()[180]})
+            sendMessage(call, friendly, call.uid(), call.table<SmallTalk>().at("06_hello").says.back());
+    });
     actions.block<Mailbox>();
+    actions.job(answerJob, answer);
+    actions.on("MailAction.getAllMail", [](Call& call) { call.answer(writeRecord(call.mine<Mailbox>())); });
+    actions.on("MailAction.getMailInfo", listSome);
+    actions.on("MailAction.readMail", read);
+    actions.on("MailAction.writeMail", [guild = actions.common<GuildCircle>()](Call& call) { write(call, *guild); });
+    actions.on("MailAction.delMail", [](Call& call) { deleteMail(call, call.read<DeleteMail>()); });
+    actions.on("MailAction.getMailReward", takeReward);
+    actions.on("FriendAction.run", listFriends);
 }
 
 }

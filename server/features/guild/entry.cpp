@@ -2,6 +2,7 @@
 #include "server/features/guild/guild.h"
 #include "server/features/guild/visits.h"
 #include "server/features/lord/lord.h"
+#include "server/features/players.h"
 #include "task/rules/measures.h"
 
 // The doors of the guilds: looking for one, founding, applying, leaving.
@@ -155,6 +156,25 @@ void beFounder(Call& call)
     call.pay({{"D", call.count("D")}});
 }
 
+// Leads a guild of lords whom nobody plays; three more knock at its door.
+void beLeader(Call& call)
+{
+    beFounder(call);
+    call.grant({{"D", 1000}});
+    Guild& guild = foundGuild(call, call.uid(), "Evening Star");
+    guild.flag = "BAN3";
+    guild.notice = "Supper at eight. Whoever builds late gets help first!";
+    int number = 0;
+    for (const std::string& uid : inventedLords()) {
+        if (number == 14 || guildOf(call, uid))
+            continue;
+        if (++number <= 11)
+            enlist(call, guild, uid, number == 11 ? Post::vicePresident : number > 8 ? Post::manager : Post::member);
+        else
+            guild.applicants[uid] = call.now() - 1000 * number;
+    }
+}
+
 }
 
 void addGuildEntry(Actions& actions)
@@ -166,6 +186,7 @@ void addGuildEntry(Actions& actions)
     });
     actions.onEnter(recommend);
     actions.prepared("guildFounder", beFounder);
+    actions.prepared("guildLeader", beLeader);
     actions.on("GroupAction.groupRanking", showPage);
     actions.on("GroupAction.searchGroup", search);
     actions.on("GroupAction.create", found);

@@ -1,3 +1,4 @@
+#include "game/game_scene.h"
 #include "guild/view/parts.h"
 #include "mail/model/mail_mgr.h"
 #include "ui/widgets/atlas_num.h"

@@ -180,12 +180,12 @@ private:
                 performWithDelay([this, member] { pick(*member); }, untilPicked, holding);
         } else if (touch.moved() && !carried_) {
             if ((touch.at() - touch.finger.start).length() > strays)
-                stopAction(holding);
+                stop(holding);
         } else if (touch.moved()) {
             touch.takeOver();
             carry();
         } else {
-            stopAction(holding);
+            stop(holding);
             if (carried_)
                 drop(touch.ended());
         }

@@ -1,6 +1,7 @@
 #include "server/features/mail.h"
 
 #include "server/features/features.h"
+#include "server/features/guild/guild.h"
 #include "server/features/players.h"
 
 namespace vq::server
@@ -12,7 +13,7 @@ namespace
 constexpr std::size_t longestTalk = 100; // messages; older ones are forgotten
 constexpr auto answerJob = "mail.answer";
 
-bool isInvented(const std::string& uid)
+bool livesByItself(const std::string& uid)
 {
     const std::vector<std::string> invented = inventedLords();
     return std::ranges::find(invented, uid) != invented.end();
@@ -79,7 +80,7 @@ void read(Call& call)
                                         .con = it.con}));
 }
 
-void write(Call& call, const GuildCircle& guild)
+void write(Call& call)
 {
     const auto asked = call.read<WriteMail>();
     call.require(isMessage(asked.content));
@@ -89,19 +90,18 @@ void write(Call& call, const GuildCircle& guild)
         talk(call, me, asked.fid, {.type = MSG_TYPE::GM}, {me, call.now(), asked.content});
         call.later(Call::roll(120) + 60, answerJob, {{"from", asked.fid}});
     } else if (asked.type == MSG_TYPE::GUILD_WIDE) {
-        const std::vector<std::string> members = guild.members ? guild.members(call, me) : std::vector<std::string>();
-        call.require(!members.empty(), "mail_no_guild");
+        const Guild& guild = call.need(guildOf(call, me), "mail_no_guild");
         Envelope envelope = talkWith(call, me);
         envelope.sender = me;
-        for (const std::string& member : members)
-            if (!isInvented(member))
+        for (const auto& [member, post] : guild.members)
+            if (!livesByItself(member))
                 talk(call, member, me, envelope, {me, call.now(), asked.content});
     } else {
         call.require(asked.fid != me && !call.of<Lord>(asked.fid).uid.empty(), "mail_nobody");
         sendMessage(call, me, asked.fid, asked.content);
     }
-    MailSent sent{find(call, {asked.fid, asked.type}), asked.fid, asked.content};
-    call.answer(writeRecord(sent));
+    const std::string& key = asked.type == MSG_TYPE::GUILD_WIDE ? me : asked.fid;
+    call.answer(writeRecord(MailSent{find(call, {key, asked.type}), key, asked.content}));
 }
 
 void takeReward(Call& call)
@@ -193,9 +193,9 @@ void sendLetter(Call& call, const std::string& uid, const Letter& letter)
 void sendMessage(Call& call, const std::string& from, const std::string& to, const std::string& words)
 {
     const MailMessage message{from, call.now(), words};
-    if (!isInvented(from))
+    if (!livesByItself(from))
         talk(call, from, to, talkWith(call, to), message);
-    if (!isInvented(to))
+    if (!livesByItself(to))
         talk(call, to, from, talkWith(call, from), message);
     else if (from == call.uid())
         call.later(15 + Call::roll(45), answerJob, {{"from", to}});
@@ -223,7 +223,7 @@ void addMail(Actions& actions)
     actions.on("MailAction.getAllMail", [](Call& call) { call.answer(writeRecord(call.mine<Mailbox>())); });
     actions.on("MailAction.getMailInfo", listSome);
     actions.on("MailAction.readMail", read);
-    actions.on("MailAction.writeMail", [guild = actions.common<GuildCircle>()](Call& call) { write(call, *guild); });
+    actions.on("MailAction.writeMail", write);
     actions.on("MailAction.delMail", [](Call& call) { deleteMail(call, call.read<DeleteMail>()); });
     actions.on("MailAction.getMailReward", takeReward);
     actions.on("FriendAction.run", listFriends);

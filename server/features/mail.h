@@ -26,10 +26,4 @@ void sendLetter(Call& call, const std::string& uid, const Letter& letter);
 // What one player says to another, in the talk that both have with each other. An invented lord may answer.
 void sendMessage(Call& call, const std::string& from, const std::string& to, const std::string& words);
 
-// Who is told when a player writes to his whole guild: all its members, himself included, or nobody while he has none.
-// The guild answers: actions.common<GuildCircle>()->members = ...
-struct GuildCircle {
-    std::function<std::vector<std::string>(Call& call, const std::string& uid)> members;
-};
-
 }

@@ -1,6 +1,7 @@
 #include "city/rules/town.h"
 #include "ranking/rules/ranking.h"
 #include "server/features/features.h"
+#include "server/features/guild/guild.h"
 
 namespace vq::server
 {
@@ -10,9 +11,14 @@ namespace
 
 constexpr int aPage = 20, mostListed = 100;
 
-std::string_view worldOf(std::string_view uid)
+// The number behind the "_".
+int worldOf(std::string_view uid)
 {
-    return uid.substr(std::min(uid.find('_'), uid.size()));
+    const std::size_t cut = uid.find('_');
+    int world = 0;
+    if (cut != std::string_view::npos)
+        std::from_chars(uid.data() + cut + 1, uid.data() + uid.size(), world);
+    return world;
 }
 
 std::int64_t valueOf(const Ranked& it, Ranking type)
@@ -29,8 +35,7 @@ std::int64_t valueOf(const Ranked& it, Ranking type)
     }
 }
 
-// Of two who have come equally far, the stronger one goes before.
-std::vector<Ranked> ranked(Call& call, Ranking type)
+std::vector<Ranked> lords(Call& call, Ranking type)
 {
     const bool byCastle = type == Ranking::castleLevel || type == Ranking::warCastleLevel;
     std::vector<Ranked> all;
@@ -44,8 +49,20 @@ std::vector<Ranked> ranked(Call& call, Ranking type)
             it.cityLv = call.as(lord.uid, [](Call& his) { return townOf(his).castleLv(); });
         all.push_back(std::move(it));
     }
-    std::ranges::stable_sort(all, std::greater(),
-                             [type](const Ranked& it) { return std::pair(valueOf(it, type), it.sword.value_or(0)); });
+    return all;
+}
+
+std::vector<Ranked> guilds(Call& call)
+{
+    std::vector<Ranked> all;
+    for (Guild* guild : allGuilds(call)) {
+        Ranked it;
+        it.gid = guild->gid, it.s_id = worldOf(presidentOf(*guild));
+        it.g_name = guild->name, it.g_img = guild->flag;
+        it.g_sword = powerOf(call, *guild);
+        it.cu_name = call.of<Lord>(presidentOf(*guild)).name;
+        all.push_back(std::move(it));
+    }
     return all;
 }
 
@@ -53,16 +70,25 @@ void tellRanking(Call& call)
 {
     const auto asked = call.read<AskRanking>();
     call.require(asked.type >= Ranking::power && asked.type <= Ranking::warCastleLevel);
-    // What isn't built yet isn't ranked.
-    std::vector<Ranked> all = asked.type == Ranking::warGuilds ? std::vector<Ranked>() : ranked(call, asked.type);
+    const bool ofGuilds = asked.type == Ranking::warGuilds;
+    std::vector<Ranked> all = ofGuilds ? guilds(call) : lords(call, asked.type);
+    // Of two who have come equally far, the stronger one goes before.
+    std::ranges::stable_sort(all, std::greater(), [&](const Ranked& it) {
+        return std::pair(valueOf(it, asked.type), it.sword.value_or(0));
+    });
     const int listed = std::min(mostListed, int(all.size()));
     RankingAnswer told{.page = asked.page, .page_max = std::max(1, (listed + aPage - 1) / aPage)};
     call.require(told.page >= 1 && told.page <= told.page_max);
-    const auto own = std::ranges::find(all, call.uid(), &Ranked::uid_w);
+
+    const Guild* ownGuild = guildOf(call, call.uid());
+    const auto own = std::ranges::find_if(
+        all, [&](const Ranked& it) { return ofGuilds ? ownGuild && it.gid == ownGuild->gid : it.uid_w == call.uid(); });
     told.my_rank = std::to_string(own == all.end() ? 0 : own - all.begin() + 1);
     for (int rank = (told.page - 1) * aPage + 1; rank <= std::min(listed, told.page * aPage); ++rank) {
-        told.rank_list.push_back(std::move(all[std::size_t(rank - 1)]));
-        told.rank_list.back().rank = rank;
+        Ranked& it = told.rank_list.emplace_back(std::move(all[std::size_t(rank - 1)]));
+        it.rank = rank;
+        if (const Guild* guild = ofGuilds ? nullptr : guildOf(call, it.uid_w))
+            it.gname = guild->name;
     }
     call.answer(writeRecord(told));
 }

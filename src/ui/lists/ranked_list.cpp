@@ -40,10 +40,10 @@ std::string ownPlace(int place)
     return place > 0 ? std::to_string(place) : tr("island_tips3");
 }
 
-std::string nameWithWorld(const std::string& name, const std::string& uid, const std::string& world)
+std::string nameWithWorld(const std::string& name, const std::string& uid, std::optional<int> world)
 {
     const std::size_t cut = uid.find('_');
-    const std::string number = !world.empty()             ? world
+    const std::string number = world                      ? std::to_string(*world)
                                : cut == std::string::npos ? ""
                                                           : uid.substr(cut + 1, uid.find('_', cut + 1) - cut - 1);
     return number.empty() ? name : fmt::format("{}(S{})", name, number);

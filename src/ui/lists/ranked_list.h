@@ -47,7 +47,7 @@ struct RankedPage {
 std::string ownPlace(int place);
 
 // A player's name with the number of his world: "Rowena(S17)". An id like "12_17" tells it, too.
-std::string nameWithWorld(const std::string& name, const std::string& uid, const std::string& world = {});
+std::string nameWithWorld(const std::string& name, const std::string& uid, std::optional<int> world = {});
 
 // Who is best, page after page: medals for the first three, the player's own row marked, his own place below, and words
 // for when nobody is ranked. A layout says the columns after the place and how wide each is, compared with the others:

@@ -45,7 +45,7 @@ TEST(Rankings, AreOrderedByWhatTheySay)
 TEST(Rankings, NameTheWorldOfAStranger)
 {
     EXPECT_EQ(nameWithWorld("Ann", "7_12"), "Ann(S12)");
-    EXPECT_EQ(nameWithWorld("Ann", "7_12", "3"), "Ann(S3)");
+    EXPECT_EQ(nameWithWorld("Ann", "7_12", 3), "Ann(S3)");
     EXPECT_EQ(nameWithWorld("Ann", "7"), "Ann");
 }
 

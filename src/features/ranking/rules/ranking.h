@@ -25,12 +25,12 @@ struct Ranked : PlayerPicture {
     std::string name;
     std::optional<std::string> gname; // his guild's
     std::string uid_w;
-    std::optional<std::string> s_id; // the number of his world, if his id doesn't tell
+    std::optional<int> s_id; // the number of his world, if his id doesn't tell
     std::optional<std::int64_t> sword;
     std::optional<int> lv, cityLv;
 
-    std::optional<std::string> g_name, cu_name, g_img, gid; // cu_name is its president
-    std::optional<std::int64_t> g_sword;
+    std::optional<std::string> g_name, cu_name, g_img; // cu_name is its president
+    std::optional<std::int64_t> gid, g_sword;
 
     static void fields(auto& f)
     {

@@ -1,5 +1,6 @@
 #include "ranking/view/ranking.h"
 
+#include "guild/model/guild_mgr.h"
 #include "ranking/model/rank_list_mgr.h"
 #include "ui/lists/ranked_list.h"
 #include "ui/view.h"
@@ -28,7 +29,9 @@ const std::array<std::vector<Kind>, 2> kinds{{
       [](const Ranked& it) { return std::to_string(it.sword.value_or(0)); }},
      {Ranking::lordLevel, "word_lordGrade1", "word_grade", [](const Ranked& it) { return levelText(it.lv); }},
      {Ranking::castleLevel, "word_castleClass", "word_grade", [](const Ranked& it) { return levelText(it.cityLv); }}},
-    {{Ranking::warPower, "boss_fightingCapacity", "word_fightingF",
+    {{Ranking::warGuilds, "guild_fightingCapacity", "word_fightingF",
+      [](const Ranked& it) { return std::to_string(it.g_sword.value_or(0)); }},
+     {Ranking::warPower, "boss_fightingCapacity", "word_fightingF",
       [](const Ranked& it) { return std::to_string(it.sword.value_or(0)); }},
      {Ranking::warLordLevel, "word_lordGrade1", "word_grade", [](const Ranked& it) { return levelText(it.lv); }},
      {Ranking::warCastleLevel, "word_castleClass", "word_grade",
@@ -71,19 +74,55 @@ private:
         });
     }
 
-    RankedPage pageOf(const RankingAnswer& told) const
+    RankedPage pageOf(const RankingAnswer& told)
     {
         RankedPage page{.page = told.page, .pages = told.page_max};
         if (told.my_rank)
             page.mine = *told.my_rank == "0" ? ownPlace(0) : *told.my_rank;
         for (const Ranked& it : told.rank_list)
-            page.rows[it.rank] = {.uid = it.uid_w,
-                                  .name =
-                                      ofAllRealms_ ? nameWithWorld(it.name, it.uid_w, it.s_id.value_or("")) : it.name,
-                                  .note = _TC("word_guild") + " " + (it.gname ? *it.gname : tr("word_notHaveing")),
-                                  .head = it,
-                                  .cells = {{.text = chosen_->value(it)}}};
+            page.rows[it.rank] = chosen_->type == Ranking::warGuilds ? guildRow(it) : lordRow(it);
         return page;
+    }
+
+    RankedRow lordRow(const Ranked& it) const
+    {
+        return {.uid = it.uid_w,
+                .name = ofAllRealms_ ? nameWithWorld(it.name, it.uid_w, it.s_id) : it.name,
+                .note = _TC("word_guild") + " " + (it.gname ? *it.gname : tr("word_notHaveing")),
+                .head = it,
+                .cells = {{.text = chosen_->value(it)}}};
+    }
+
+    // It leads to the guild's members, and into the guild.
+    RankedRow guildRow(const Ranked& it)
+    {
+        const OfGuild guild{it.gid, it.s_id};
+        const GuildInfo& own = game.get<GuildMgr>().info;
+        RankedRow row{
+            .name = nameWithWorld(it.g_name.value_or(""), "", it.s_id),
+            .note = _TC("word_president") + " " + it.cu_name.value_or(""),
+            .cells = {{.note = chosen_->value(it), .button = "word_join", .act = [this, guild] { join(guild); }}},
+            .own = own.isMember == 1 && own.group.gid == it.gid.value_or(0)};
+        if (it.g_img)
+            row.flag = "flag_big_" + *it.g_img;
+        if (game.device.features.views.contains(GuildMgr::MEMBERS))
+            row.look = [this, guild] {
+                game.scenes.getScene()->views.open(
+                    GuildMgr::MEMBERS,
+                    Value{{"mode", 1}, {"gid", guild.gid.value_or(0)}, {"s_id", guild.s_id.value_or(0)}});
+            };
+        return row;
+    }
+
+    void join(const OfGuild& guild)
+    {
+        auto& mgr = game.get<GuildMgr>();
+        if (mgr.isMember())
+            return game.prompts->showMsg("guild_tips20");
+        mgr.joinGuild(guild, *this, [this](const Joined& answer) {
+            if (answer.pass == 1 && game.device.features.views.contains(GuildMgr::HOME))
+                game.scenes.getScene()->views.open(GuildMgr::HOME);
+        });
     }
 
     bool ofAllRealms_;

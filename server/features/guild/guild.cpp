@@ -47,18 +47,18 @@ void inventGuilds(Call& call)
         int size, wait;
     };
     constexpr Invented invented[] = {
-        {"Order of the Oak", "BAN2", "Help whoever asks, and study when you can. Well met!", 30, 1},
-        {"Dawnwatch", "BAN5", "The boss comes down together or not at all.", 30, 1},
+        {"Order of the Oak", "BAN1", "Help whoever asks, and study when you can. Well met!", 30, 1},
+        {"Dawnwatch", "BAN7", "The boss comes down together or not at all.", 30, 1},
         {"Silver Heron", "BAN4", "Donate daily. The wheel is for the lucky.", 30, 1},
-        {"Ember Court", "BAN7", "We rise early and sleep late.", 30, 0},
-        {"Wolves of Winter", "BAN3", "The pack looks after its own.", 18, 0},
-        {"Lantern Folk", "BAN6", "New here? Ask anything.", 14, 0},
-        {"Iron Bell", "BAN8", "When the bell rings, we march.", 12, 1},
-        {"Salt and Sail", "BAN9", "Islands first, sleep second.", 10, 0},
-        {"The Wayfarers", "BAN1", "No haste, good company.", 8, 0},
-        {"Thornwall", "BAN10", "Nobody passes.", 8, 1},
+        {"Ember Court", "BAN10", "We rise early and sleep late.", 30, 0},
+        {"Wolves of Winter", "BAN2", "The pack looks after its own.", 18, 0},
+        {"Lantern Folk", "BAN3", "New here? Ask anything.", 14, 0},
+        {"Iron Bell", "BAN5", "When the bell rings, we march.", 12, 1},
+        {"Salt and Sail", "BAN6", "Islands first, sleep second.", 10, 0},
+        {"The Wayfarers", "BAN8", "No haste, good company.", 8, 0},
+        {"Thornwall", "BAN9", "Nobody passes.", 8, 1},
         {"Merry Company", "BAN11", "Songs at sunset.", 6, 0},
-        {"Last Candle", "BAN1", "Small, but it burns.", 4, 0},
+        {"Last Candle", "BAN3", "Small, but it burns.", 4, 0},
     };
     std::vector<std::string> lords = inventedLords();
     // Each guild has strong and weak lords: they are dealt out like cards, the strongest first.

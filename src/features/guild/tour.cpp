@@ -1,5 +1,6 @@
 #include "guild/model/guild_mgr.h"
 #include "tour/walk.h"
+#include "core/log.h"
 #include "ui/lists/list.h"
 #include "ui/widgets/text_input.h"
 
@@ -12,6 +13,8 @@ namespace
 // A lord without a guild is shown what one is good for, applies, thinks better of it, and founds his own.
 const Walk founding{"guild-founding", "guildFounder", [](Visit& visit) {
                         visit.picture("recommended");
+                        report(fmt::format("RECOMMENDED {} {}", visit.get<GuildMgr>().recommended->gid, visit.find("card") != nullptr));
+                        if (Node* icon = visit.find("union")) for (auto& c : icon->children()) report(fmt::format("CHILD {} {} {} {}", c->name(), c->visible(), c->pos().x, c->pos().y));
                         visit.tap("union");
                         visit.picture("goods");
                         visit.tapText("word_joinAlliance");
@@ -45,12 +48,12 @@ const Walk leading{"guild-leading", "guildLeader", [](Visit& visit) {
                        visit.tap("send");
                        visit.tap("choose_language");
                        visit.picture("languages");
-                       visit.tap("de");
+                       visit.tap("languages/de");
                        visit.tap("choose");
                        visit.tap("write_notice");
                        visit.picture("notice");
                        visit.tap("save");
-                       visit.tap("services/1");
+                       visit.tap(*visit.findText("word_members", "services"));
                        visit.picture("posts");
                        visit.tap("members/3000");
                        visit.picture("members");

@@ -53,7 +53,7 @@ private:
     void found(const std::string& name)
     {
         guild_.createGuild({name, trimmedName(part<QETextInput>("notice").getText())}, *this, [this, name](auto&) {
-            createMsgBox(game, {.text = tr("guild_becomePresident", name), .type = MsgBoxType::eQuery});
+            createMsgBox(game, {.text = tr("guild_becomePresident", name)});
             closeView();
         });
     }

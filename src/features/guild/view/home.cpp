@@ -131,7 +131,7 @@ void openGuild(Game& game, const Value&)
         guild.info.isAgree = 0;
         guild.openView(guild.isMember() ? GuildMgr::HOME : GuildMgr::LIST);
         if (wasAdmitted && guild.isMember())
-            createMsgBox(guild.game, {.text = "guild_joinAss", .type = MsgBoxType::eQuery});
+            createMsgBox(guild.game, {.text = "guild_joinAss"});
     });
 }
 
@@ -150,7 +150,7 @@ void registerGuildHome(Features& features)
     features.targets["view_guild_mail"] = writeToGuild;
     features.inEveryScene.push_back([](GameScene& scene) {
         scene.game.get<GuildMgr>().removed.bind(
-            scene, [&game = scene.game] { createMsgBox(game, {.text = "guild_tips1", .type = MsgBoxType::eQuery}); });
+            scene, [&game = scene.game] { createMsgBox(game, {.text = "guild_tips1"}); });
     });
 }
 

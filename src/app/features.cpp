@@ -32,6 +32,7 @@
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
 #include "seven_day/view/seven_day.h"
+#include "shop/view/shop.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -83,6 +84,7 @@ Features allFeatures()
     registerInterior(features);
     registerAchievements(features);
     registerTowers(features);
+    registerShops(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

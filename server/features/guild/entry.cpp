@@ -1,8 +1,7 @@
 #include "lord/rules/growth.h"
 #include "server/features/guild/guild.h"
-#include "server/features/guild/visits.h"
 #include "server/features/lord/lord.h"
-#include "server/features/players.h"
+#include "server/features/world/lords.h"
 #include "task/rules/measures.h"
 
 // The doors of the guilds: looking for one, founding, applying, leaving.
@@ -106,8 +105,8 @@ void join(Call& call)
     call.require(int(guild.members.size()) < memberLimit(call, guild), "guild_full");
     if (guild.wait != 0) {
         guild.applicants.try_emplace(call.uid(), call.now());
-        if (playsByItself(presidentOf(guild)))
-            call.later(60 + std::int64_t(Call::roll(180)), "guild.consider", {{"gid", guild.gid}});
+        if (isInvented(presidentOf(guild)))
+            answerSoon(call, presidentOf(guild), "guild.consider");
         call.answer({{"pass", 0}});
         return;
     }
@@ -116,14 +115,6 @@ void join(Call& call)
     told.erase("isMember");
     call.answer(told);
     call.answer({{"pass", 1}});
-}
-
-// Presidents whom nobody plays let everybody in, after a while.
-void consider(Call& call)
-{
-    Guild* guild = findGuild(call, call.read<OfGuild>().gid.value_or(0));
-    if (guild && guild->applicants.contains(call.uid()) && int(guild->members.size()) < memberLimit(call, *guild))
-        admit(call, *guild, call.uid());
 }
 
 void withdraw(Call& call)
@@ -191,7 +182,6 @@ void addGuildEntry(Actions& actions)
     actions.on("GroupAction.searchGroup", search);
     actions.on("GroupAction.create", found);
     actions.on("GroupAction.join", join);
-    actions.job("guild.consider", consider);
     actions.on("GroupAction.cancelJoin", withdraw);
     actions.on("GroupAction.doQuit", quit);
     actions.on("GroupAction.doDismiss", [](Call& call) { dissolve(call, ownGuild(call, GuildRight::dissolve)); });

@@ -3,8 +3,8 @@
 #include "core/days.h"
 #include "lord/rules/growth.h"
 #include "server/features/features.h"
-#include "server/features/guild/visits.h"
-#include "server/features/players.h"
+#include "server/features/mail.h"
+#include "server/features/world/lords.h"
 
 namespace vq::server
 {
@@ -26,11 +26,29 @@ struct GuildBook {
     }
 };
 
+// What a lord keeps of guilds, also between two of them.
 struct Membership {
     static constexpr auto block = "guild_member";
+
     std::int64_t gid = 0;
-    static void fields(auto& f) { f("gid", &Membership::gid); }
+    bool welcomed = false; // he has had the reward for his first guild
+
+    static void fields(auto& f)
+    {
+        f("gid", &Membership::gid);
+        f("welcomed", &Membership::welcomed);
+    }
 };
+
+void welcome(Call& call, const Guild& guild, const std::string& uid)
+{
+    if (!isInvented(uid) && !std::exchange(call.of<Membership>(uid).welcomed, true))
+        sendLetter(call, uid,
+                   {.subject = "guild_welcome",
+                    .content = "guild_welcome_text",
+                    .words = {guild.name},
+                    .things = guildRules(call.tables()).reward});
+}
 
 void tellOfEnd(Call& call, const std::string& uid)
 {
@@ -60,7 +78,10 @@ void inventGuilds(Call& call)
         {"Merry Company", "BAN11", "Songs at sunset.", 6, 0},
         {"Last Candle", "BAN3", "Small, but it burns.", 4, 0},
     };
-    std::vector<std::string> lords = inventedLords();
+    std::vector<std::string> lords;
+    for (const std::string& uid : inventedLords())
+        if (std::stoi(uid) % 6 != 0)
+            lords.push_back(uid);
     // Each guild has strong and weak lords: they are dealt out like cards, the strongest first.
     std::vector<Guild*> filling;
     for (const Invented& it : invented) {
@@ -96,6 +117,7 @@ GuildBook& bookOfGuilds(Call& call)
         book.last = 1000;
         inventGuilds(call);
     }
+    liveInGuilds(call);
     return book;
 }
 
@@ -229,6 +251,7 @@ void enlist(Call& call, Guild& guild, const std::string& uid, Post post)
     guild.members[uid] = post;
     guild.weighed = 0;
     writeIntoLog(call, guild, GuildEvent::Type::joined, uid);
+    welcome(call, guild, uid);
 }
 
 void admit(Call& call, Guild& guild, const std::string& uid)
@@ -258,9 +281,9 @@ void dissolve(Call& call, Guild& guild)
 
 void addGuild(Actions& actions)
 {
-    addVisits(actions);
     addGuildEntry(actions);
     addGuildOffice(actions);
+    addGuildLife(actions);
 }
 
 }

@@ -1,5 +1,5 @@
 #include "server/features/guild/guild.h"
-#include "server/features/guild/visits.h"
+#include "server/features/world/lords.h"
 
 #include <ranges>
 
@@ -143,6 +143,7 @@ void advertise(Call& call)
     call.require(!textFrom(call, call.read<GuildAdvert>().content, longestAdvert).empty(), "guild_enter");
     call.require(advertsLeft(call, guild) > 0, "union_activity_tips8");
     ++guild.adverts;
+    answerAdvert(call, guild);
 }
 
 }

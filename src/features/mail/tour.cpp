@@ -15,6 +15,7 @@ void write(Visit& visit, const std::string& words)
 }
 
 const Walk mail{"mail", "correspondent", [](Visit& visit) {
+                    visit.tap("reduceMore");
                     visit.tap("mail");
                     visit.picture("shelves");
                     visit.tap("letters/shelf1");

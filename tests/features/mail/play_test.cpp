@@ -24,6 +24,7 @@ TEST(MailPlay, LettersAreReadEmptiedAndThrownAway)
     const auto& box = visit.get<MailMgr>().box;
     const std::int64_t diamonds = visit.game().books.count("D");
     EXPECT_TRUE(isLit(visit, MSG_TYPE::SYSTEM));
+    visit.tap("reduceMore");
     visit.tap("mail");
     visit.tap("letters/shelf5");
     visit.tap("letters/1");
@@ -56,6 +57,7 @@ TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)
         other.call("MailAction.writeMail", {{"fid", me}, {"content", words}, {"type", "1"}});
         visit.wait();
     };
+    visit.tap("reduceMore");
     visit.tap("mail");
     visit.tap("letters/shelf2");
     const std::string name = other.info["lord"]["name"];

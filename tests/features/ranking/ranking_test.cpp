@@ -13,6 +13,7 @@ namespace
 TEST(Rankings, GoOnPageByPageAndLeadToTheLordsInThem)
 {
     Visit visit("lord60");
+    visit.tap("reduceMore");
     visit.tap("ranking");
     auto& rows = visit.part<QEScrollList>("ranks/rows");
     EXPECT_EQ(rows.getCounts(), 20u);

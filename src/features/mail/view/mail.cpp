@@ -31,6 +31,7 @@ const std::array<Shelf, 6> shelves{{
 constexpr auto heading = "official", nothing = "nothing";
 constexpr float shelfHeight = 55, headingHeight = 26, letterHeight = 84;
 constexpr std::size_t nearlyFull = 190;
+constexpr double aMinute = 60;
 
 // The player's letters and talks on their shelves, of which one is open. Whatever he opens stands on a sheet that
 // slides out beside the window.
@@ -50,6 +51,7 @@ public:
             if (std::exchange(changed_, false))
                 arrange();
         });
+        schedule([this] { list("letters").refresh(); }, aMinute); // for the ages
         arrange();
     }
 
@@ -129,7 +131,7 @@ private:
         row.picture("icon").picture(shelf.icon);
         row.label("title").setString(shelf.title);
         row.label("count").plain(std::to_string(count)).visible(shelf.type && !isOpen && count > 0);
-        row.picture("arrow").visible(shelf.type.has_value()).rotation(isOpen ? 0 : 90);
+        row.picture("arrow").visible(shelf.type.has_value()).rotation(isOpen ? 0 : -90);
         auto& dot = row.part<QERedDot>("sectionDot");
         dot.reSet();
         if (shelf.type)

@@ -53,10 +53,8 @@ private:
         TextArgs words;
         for (const std::string& word : it.arr_con)
             words.emplace_back(LangManager::current().tryGet(word));
-        auto& body = part<QERichText>("body");
-        body.setString(LangManager::current().tryGet(it.content, words));
-        auto& room = part<UIScrollView>("room");
-        room.contentSize({room.size().width, body.textSize().height + 8});
+        part<QERichText>("body").setString(LangManager::current().tryGet(it.content, words));
+        part<UIScrollView>("room").stack();
         showRewardIcons(part<Node>("things"), it.reward);
     }
 

@@ -40,6 +40,23 @@ struct Membership {
     }
 };
 
+void seat(Call& call, Guild& guild, const std::string& uid, Post post)
+{
+    call.of<Membership>(uid).gid = guild.gid;
+    guild.members[uid] = post;
+    guild.weighed = 0;
+}
+
+Guild& newGuild(Call& call, GuildBook& book, const std::string& president, const std::string& name)
+{
+    const std::int64_t gid = ++book.last;
+    book.names[gid] = name;
+    Guild& guild = call.of<Guild>(ownerOf(gid));
+    guild = {.gid = gid, .name = name, .flag = guildRules(call.tables()).img};
+    seat(call, guild, president, Post::president);
+    return guild;
+}
+
 void welcome(Call& call, const Guild& guild, const std::string& uid)
 {
     if (!isInvented(uid) && !std::exchange(call.of<Membership>(uid).welcomed, true))
@@ -57,8 +74,8 @@ void tellOfEnd(Call& call, const std::string& uid)
 }
 
 // The lords whom nobody plays have guilds of their own: some full ones, some with an open door, some small ones that
-// are glad of everybody. The weakest lords have none yet.
-void inventGuilds(Call& call)
+// are glad of everybody. One lord in six has none yet.
+void inventGuilds(Call& call, GuildBook& book)
 {
     struct Invented {
         const char *name, *flag, *notice;
@@ -85,7 +102,7 @@ void inventGuilds(Call& call)
     // Each guild has strong and weak lords: they are dealt out like cards, the strongest first.
     std::vector<Guild*> filling;
     for (const Invented& it : invented) {
-        Guild& guild = foundGuild(call, lords.back(), it.name);
+        Guild& guild = newGuild(call, book, lords.back(), it.name);
         lords.pop_back();
         guild.flag = it.flag;
         guild.flags[it.flag] = 1;
@@ -99,15 +116,13 @@ void inventGuilds(Call& call)
             return guild->members.size() >= std::size_t(it->size);
         });
         for (Guild* guild : filling) {
-            enlist(call, *guild, lords.back(),
-                   round <= 1   ? Post::vicePresident
-                   : round <= 3 ? Post::manager
-                                : Post::member);
+            seat(call, *guild, lords.back(),
+                 round <= 1   ? Post::vicePresident
+                 : round <= 3 ? Post::manager
+                              : Post::member);
             lords.pop_back();
         }
     }
-    for (Guild* guild : allGuilds(call))
-        guild->log.clear();
 }
 
 GuildBook& bookOfGuilds(Call& call)
@@ -115,7 +130,7 @@ GuildBook& bookOfGuilds(Call& call)
     GuildBook& book = call.shared<GuildBook>();
     if (book.last == 0) {
         book.last = 1000;
-        inventGuilds(call);
+        inventGuilds(call, book);
     }
     liveInGuilds(call);
     return book;
@@ -234,11 +249,7 @@ Value toldOfGuild(Call& call)
 
 Guild& foundGuild(Call& call, const std::string& president, const std::string& name)
 {
-    GuildBook& book = bookOfGuilds(call);
-    const std::int64_t gid = ++book.last;
-    book.names[gid] = name;
-    Guild& guild = call.of<Guild>(ownerOf(gid));
-    guild = {.gid = gid, .name = name, .flag = guildRules(call.tables()).img};
+    Guild& guild = newGuild(call, bookOfGuilds(call), president, name);
     enlist(call, guild, president, Post::president);
     return guild;
 }
@@ -247,9 +258,7 @@ void enlist(Call& call, Guild& guild, const std::string& uid, Post post)
 {
     for (Guild* other : allGuilds(call))
         other->applicants.erase(uid);
-    call.of<Membership>(uid).gid = guild.gid;
-    guild.members[uid] = post;
-    guild.weighed = 0;
+    seat(call, guild, uid, post);
     writeIntoLog(call, guild, GuildEvent::Type::joined, uid);
     welcome(call, guild, uid);
 }

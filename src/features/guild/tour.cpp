@@ -1,6 +1,5 @@
 #include "guild/model/guild_mgr.h"
 #include "tour/walk.h"
-#include "core/log.h"
 #include "ui/lists/list.h"
 #include "ui/widgets/text_input.h"
 
@@ -13,19 +12,17 @@ namespace
 // A lord without a guild is shown what one is good for, applies, thinks better of it, and founds his own.
 const Walk founding{"guild-founding", "guildFounder", [](Visit& visit) {
                         visit.picture("recommended");
-                        report(fmt::format("RECOMMENDED {} {}", visit.get<GuildMgr>().recommended->gid, visit.find("card") != nullptr));
-                        if (Node* icon = visit.find("union")) for (auto& c : icon->children()) report(fmt::format("CHILD {} {} {} {}", c->name(), c->visible(), c->pos().x, c->pos().y));
                         visit.tap("union");
                         visit.picture("goods");
                         visit.tapText("word_joinAlliance");
                         visit.picture("free");
                         visit.tap("frame_close");
                         visit.picture("guilds");
-                        visit.tap("guilds/2");
+                        visit.tapText("Thornwall");
                         visit.tap("upper");
                         visit.picture("applied");
                         visit.tap("upper");
-                        visit.part<QETextInput>("search").setText("lantern");
+                        visit.part<QETextInput>("search").setText("bell");
                         visit.tap("find");
                         visit.picture("found");
                         visit.tap("lower");

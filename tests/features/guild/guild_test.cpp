@@ -153,10 +153,10 @@ TEST_F(GuildServer, aLoneFounderHasTenMembersAfterADayAndTheRewardForHisFirstGui
     EXPECT_LE(home(founder)["group"]["member"], 25);
     founder.call("GroupAction.doDismiss");
     ASSERT_EQ(found("Delta"), ok) << "the name is free again";
-    founder.signIn();
-    const Value mail = founder.call("IndexAction.run")["info"]["mail"]["mail"];
-    EXPECT_EQ(std::ranges::count_if(mail["system"], [](const Value& it) { return it["fn"] == "guild_welcome"; }), 1)
-        << mail.dump();
+    const std::string letters = founder.call("MailAction.getAllMail")["info"]["mail"]["0"].dump();
+    const auto first = letters.find("\"guild_welcome\"");
+    EXPECT_NE(first, letters.npos) << letters;
+    EXPECT_EQ(letters.find("\"guild_welcome\"", first + 1), letters.npos) << letters;
 }
 
 }

@@ -83,9 +83,9 @@ private:
         int next = 0;
         for (const PostGroup& group : postGroups) {
             rows[next].group = group.post;
-            if (group.post == open_)
+            if (int place = next; group.post == open_)
                 for (const GuildMember& member : membersOf(group.post))
-                    rows.emplace(next + int(rows.size()), Row{group.post, member});
+                    rows[++place] = {group.post, member};
             next += room;
         }
         rows_.updateTo(std::move(rows));

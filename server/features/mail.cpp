@@ -2,7 +2,7 @@
 
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
-#include "server/features/players.h"
+#include "server/features/world/lords.h"
 
 namespace vq::server
 {
@@ -11,13 +11,7 @@ namespace
 {
 
 constexpr std::size_t longestTalk = 100; // messages; older ones are forgotten
-constexpr auto answerJob = "mail.answer";
-
-bool livesByItself(const std::string& uid)
-{
-    const std::vector<std::string> invented = inventedLords();
-    return std::ranges::find(invented, uid) != invented.end();
-}
+constexpr auto friendAnswers = "mail.friend", masterAnswers = "mail.master";
 
 // What somebody whom nobody plays says when he hears one of some words. A row without any fits everything.
 struct SmallTalk {
@@ -88,13 +82,13 @@ void write(Call& call)
     if (asked.type == MSG_TYPE::GM) {
         call.require(std::ranges::find(feedbackTalks, asked.fid) != feedbackTalks.end());
         talk(call, me, asked.fid, {.type = MSG_TYPE::GM}, {me, call.now(), asked.content});
-        call.later(Call::roll(120) + 60, answerJob, {{"from", asked.fid}});
+        call.later(60 + Call::roll(120), masterAnswers, {{"talk", asked.fid}});
     } else if (asked.type == MSG_TYPE::GUILD_WIDE) {
         const Guild& guild = call.need(guildOf(call, me), "mail_no_guild");
         Envelope envelope = talkWith(call, me);
         envelope.sender = me;
         for (const auto& [member, post] : guild.members)
-            if (!livesByItself(member))
+            if (!isInvented(member))
                 talk(call, member, me, envelope, {me, call.now(), asked.content});
     } else {
         call.require(asked.fid != me && !call.of<Lord>(asked.fid).uid.empty(), "mail_nobody");
@@ -139,11 +133,14 @@ void listFriends(Call& call)
     const std::size_t own = std::hash<std::string>()(call.uid()) % oneOf;
     const std::vector<std::string> invented = inventedLords();
     Friends all;
-    for (const Lord& lord : call.lords()) {
-        const auto place = std::size_t(std::ranges::find(invented, lord.uid) - invented.begin());
-        if (lord.uid != call.uid() && (place == invented.size() || place % oneOf == own))
-            all.friends_game[lord.uid] = {{.img = lord.img, .head = lord.head}, lord.uid, lord.name};
-    }
+    const auto befriend = [&](const Lord& lord) {
+        all.friends_game[lord.uid] = {{.img = lord.img, .head = lord.head}, lord.uid, lord.name};
+    };
+    for (std::size_t i = own; i < invented.size(); i += oneOf)
+        befriend(call.of<Lord>(invented[i]));
+    for (const Lord& lord : call.lords())
+        if (lord.uid != call.uid() && !isInvented(lord.uid))
+            befriend(lord);
     call.answer(writeRecord(all));
 }
 
@@ -156,22 +153,32 @@ std::string lowered(std::string text)
     return text;
 }
 
-// Unless he has answered already.
-void answer(Call& call)
+// The player's last words in a talk, unless they have been answered already.
+const MailMessage* unanswered(Call& call, const std::string& uid, const MailRef& it)
 {
-    const std::string from = call.params().at("from");
-    const bool isMaster = std::ranges::find(feedbackTalks, from) != feedbackTalks.end();
-    const MailRecord* held = call.mine<Mailbox>().of(isMaster ? MSG_TYPE::GM : MSG_TYPE::MAIL).find(from);
-    if (!held || held->con.empty() || held->con.back().sender != call.uid())
+    const MailRecord* held = call.of<Mailbox>(uid).of(it.type).find(it.mail);
+    return held && !held->con.empty() && held->con.back().sender == uid ? &held->con.back() : nullptr;
+}
+
+void answerAsMaster(Call& call)
+{
+    const std::string key = call.params().at("talk");
+    if (unanswered(call, call.uid(), {key, MSG_TYPE::GM}))
+        talk(call, call.uid(), key, {.type = MSG_TYPE::GM}, {gameMaster, call.now(), "mail_answer_" + key});
+}
+
+// The call stands for the friend.
+void answerAsFriend(Call& call)
+{
+    const std::string player = call.params().at("player"), self = call.uid();
+    const MailMessage* asked = unanswered(call, player, {self, MSG_TYPE::MAIL});
+    if (!asked)
         return;
-    if (isMaster)
-        return talk(call, call.uid(), from, {.type = MSG_TYPE::GM}, {gameMaster, call.now(), "mail_answer_" + from});
-    const std::string heard = lowered(held->con.back().content);
+    const std::string heard = lowered(asked->content);
+    const auto hears = [&heard](const std::string& word) { return heard.find(word) != std::string::npos; };
     for (const auto& [id, row] : call.table<SmallTalk>())
-        if (row.hears.empty() ||
-            std::ranges::any_of(row.hears, [&](auto& word) { return heard.find(word) != std::string::npos; }))
-            return talk(call, call.uid(), from, talkWith(call, from),
-                        {from, call.now(), row.says.at(Call::roll(row.says.size()))});
+        if (row.hears.empty() || std::ranges::any_of(row.hears, hears))
+            return sendMessage(call, self, player, row.says.at(Call::roll(row.says.size())));
 }
 
 }
@@ -193,12 +200,12 @@ void sendLetter(Call& call, const std::string& uid, const Letter& letter)
 void sendMessage(Call& call, const std::string& from, const std::string& to, const std::string& words)
 {
     const MailMessage message{from, call.now(), words};
-    if (!livesByItself(from))
+    if (!isInvented(from))
         talk(call, from, to, talkWith(call, to), message);
-    if (!livesByItself(to))
+    if (!isInvented(to))
         talk(call, to, from, talkWith(call, from), message);
-    else if (from == call.uid())
-        call.later(15 + Call::roll(45), answerJob, {{"from", to}});
+    else if (!isInvented(from))
+        answerSoon(call, to, friendAnswers, {{"player", from}});
 }
 
 void addMail(Actions& actions)
@@ -219,7 +226,8 @@ void addMail(Actions& actions)
             sendMessage(call, friendly, call.uid(), call.table<SmallTalk>().at("06_hello").says.back());
     });
     actions.block<Mailbox>();
-    actions.job(answerJob, answer);
+    actions.job(friendAnswers, answerAsFriend);
+    actions.job(masterAnswers, answerAsMaster);
     actions.on("MailAction.getAllMail", [](Call& call) { call.answer(writeRecord(call.mine<Mailbox>())); });
     actions.on("MailAction.getMailInfo", listSome);
     actions.on("MailAction.readMail", read);

@@ -2,6 +2,7 @@
 #include "ranking/rules/ranking.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
+#include "server/features/world/lords.h"
 
 namespace vq::server
 {
@@ -10,16 +11,6 @@ namespace
 {
 
 constexpr int aPage = 20, mostListed = 100;
-
-// The number behind the "_".
-int worldOf(std::string_view uid)
-{
-    const std::size_t cut = uid.find('_');
-    int world = 0;
-    if (cut != std::string_view::npos)
-        std::from_chars(uid.data() + cut + 1, uid.data() + uid.size(), world);
-    return world;
-}
 
 std::int64_t valueOf(const Ranked& it, Ranking type)
 {
@@ -35,18 +26,24 @@ std::int64_t valueOf(const Ranked& it, Ranking type)
     }
 }
 
+// In the war zone, those of the neighbouring worlds too.
 std::vector<Ranked> lords(Call& call, Ranking type)
 {
+    std::vector<Lord> living = call.lords();
+    if (type > Ranking::castleLevel)
+        for (int world = homeWorld + 1; world < homeWorld + worlds; ++world)
+            for (const std::string& uid : inventedLords(world))
+                living.push_back(call.of<Lord>(uid));
+
     const bool byCastle = type == Ranking::castleLevel || type == Ranking::warCastleLevel;
     std::vector<Ranked> all;
-    for (const Lord& lord : call.lords()) {
-        if (type <= Ranking::castleLevel && worldOf(lord.uid) != worldOf(call.uid()))
-            continue;
+    for (const Lord& lord : living) {
         Ranked it{{.img = lord.img, .head = lord.head}};
         it.name = lord.name, it.uid_w = lord.uid;
         it.sword = lord.sword, it.lv = lord.lv;
         if (byCastle)
-            it.cityLv = call.as(lord.uid, [](Call& his) { return townOf(his).castleLv(); });
+            it.cityLv = isInvented(lord.uid) ? castleOf(call, lord.lv)
+                                             : call.as(lord.uid, [](Call& his) { return townOf(his).castleLv(); });
         all.push_back(std::move(it));
     }
     return all;
@@ -57,7 +54,7 @@ std::vector<Ranked> guilds(Call& call)
     std::vector<Ranked> all;
     for (Guild* guild : allGuilds(call)) {
         Ranked it;
-        it.gid = guild->gid, it.s_id = worldOf(presidentOf(*guild));
+        it.gid = guild->gid, it.s_id = homeWorld;
         it.g_name = guild->name, it.g_img = guild->flag;
         it.g_sword = powerOf(call, *guild);
         it.cu_name = call.of<Lord>(presidentOf(*guild)).name;

@@ -18,6 +18,7 @@
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
+#include "island/view/island.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
@@ -82,6 +83,7 @@ Features allFeatures()
     registerDailyTasks(features);
     registerSevenDays(features);
     registerInterior(features);
+    registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
     registerShops(features);

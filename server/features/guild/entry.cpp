@@ -154,6 +154,7 @@ void beLeader(Call& call)
     call.grant({{"D", 1000}});
     Guild& guild = foundGuild(call, call.uid(), "Evening Star");
     guild.flag = "BAN3";
+    guild.wait = 1;
     guild.notice = "Supper at eight. Whoever builds late gets help first!";
     int number = 0;
     for (const std::string& uid : inventedLords()) {

@@ -18,7 +18,7 @@ const Walk founding{"guild-founding", "guildFounder", [](Visit& visit) {
                         visit.picture("free");
                         visit.tap("frame_close");
                         visit.picture("guilds");
-                        visit.tapText("Thornwall");
+                        visit.tapText("Silver Heron");
                         visit.tap("upper");
                         visit.picture("applied");
                         visit.tap("upper");
@@ -56,7 +56,7 @@ const Walk leading{"guild-leading", "guildLeader", [](Visit& visit) {
                        visit.picture("members");
                        visit.tap("members/3001/other");
                        visit.picture("member");
-                       visit.tapAt({20, 20});
+                       visit.back();
                        visit.tap("frame_close");
                        visit.tapText("word_journal");
                        visit.picture("journal");
@@ -70,7 +70,7 @@ const Walk leading{"guild-leading", "guildLeader", [](Visit& visit) {
                        visit.tap("frame_close");
                        visit.tapText("word_examine");
                        visit.picture("applicants");
-                       visit.tap("applicants/0");
+                       visit.tap("all");
                        visit.tap("admit");
                        visit.picture("let-in");
                    }};

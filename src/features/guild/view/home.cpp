@@ -149,8 +149,8 @@ void registerGuildHome(Features& features)
     features.targets["view_guild"] = openGuild;
     features.targets["view_guild_mail"] = writeToGuild;
     features.inEveryScene.push_back([](GameScene& scene) {
-        scene.game.get<GuildMgr>().removed.bind(
-            scene, [&game = scene.game] { createMsgBox(game, {.text = "guild_tips1"}); });
+        scene.game.get<GuildMgr>().removed.bind(scene,
+                                                [&game = scene.game] { createMsgBox(game, {.text = "guild_tips1"}); });
     });
 }
 

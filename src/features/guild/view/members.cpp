@@ -103,9 +103,11 @@ private:
         row.label("title").setString(group.name);
         row.label("count").plain(seats ? fmt::format("{}/{}", count, *seats) : std::to_string(count));
         row.picture("arrow").rotation(post == open_ ? 90 : 0);
-        row.onClicked([this, post] {
+        row.onClicked([this, post, key = row.key()] {
             open_ = open_ == post ? std::nullopt : std::optional(post);
             arrange();
+            if (open_)
+                list("members").scrollToItem(key, QEScrollList::At::first);
         });
     }
 

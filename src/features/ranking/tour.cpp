@@ -15,7 +15,7 @@ const Walk ranking{"ranking", "lord60", [](Visit& visit) {
                        visit.drag({600, 150}, {600, 520}, 1);
                        visit.wait();
                        visit.picture("next-page");
-                       visit.tap("ranks/25", 1.5);
+                       visit.tap("rows/25", 1.5);
                        visit.picture("profile");
                        visit.tap("frame_close");
                        visit.tap("options/2");

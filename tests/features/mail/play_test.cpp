@@ -67,10 +67,10 @@ TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)
     visit.part<QETextInput>("words_input").setText("Shall we?");
     visit.tap("send");
     EXPECT_EQ(visit.part<QETextInput>("words_input").getText(), "");
-    EXPECT_EQ(visit.part<QEScrollList>("messages").getCounts(), 1u);
+    EXPECT_EQ(visit.part<QEScrollList>("said").getCounts(), 1u);
 
     say("Gladly!");
-    EXPECT_EQ(visit.part<QEScrollList>("messages").getCounts(), 2u);
+    EXPECT_EQ(visit.part<QEScrollList>("said").getCounts(), 2u);
     EXPECT_FALSE(isLit(visit, MSG_TYPE::MAIL)) << "he is looking at it";
     visit.back();
     visit.wait();

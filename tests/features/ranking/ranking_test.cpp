@@ -23,7 +23,7 @@ TEST(Rankings, GoOnPageByPageAndLeadToTheLordsInThem)
         visit.wait();
         EXPECT_EQ(rows.getCounts(), 20 * std::min<std::size_t>(pages, 5));
     }
-    visit.tap("ranks/1");
+    visit.tap("rows/1");
     EXPECT_TRUE(visit.views().get("app.checkLord.view.checkLordView"));
 }
 

@@ -82,8 +82,8 @@ public:
         mail_.opened.bind(*this, MailMgr::placeOf(talk_), [this](const MailContent* it) {
             const std::vector<MailMessage> said = it ? it->con : std::vector<MailMessage>();
             label("empty").visible(said.empty());
-            list("messages").show(said, [this](ListRow& row, const MailMessage& message) { fill(row, message); });
-            list("messages").toBottom();
+            list("said").show(said, [this](ListRow& row, const MailMessage& message) { fill(row, message); });
+            list("said").toBottom();
         });
         if (mail_.box.of(talk_.type).contains(talk_.mail))
             mail_.readMail(talk_);

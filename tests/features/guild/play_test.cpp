@@ -18,6 +18,19 @@ std::string uidOf(const TestPlayer& lord)
     return lord.info["lord"]["uid"];
 }
 
+// Holds a row until it is lifted, and lets go of it over another.
+void carry(Visit& visit, Vec2 from, std::string_view to)
+{
+    Stage& stage = visit.game().stage;
+    stage.touchBegan(0, from);
+    visit.wait(1.2);
+    const Vec2 there = visit.part(to).worldBounds().centre();
+    stage.touchMoved(0, there);
+    visit.wait(0.1);
+    stage.touchEnded(0, there);
+    visit.wait();
+}
+
 std::string gidOf(Visit& visit)
 {
     return std::to_string(visit.get<GuildMgr>().info.group.gid.get());
@@ -39,18 +52,26 @@ TEST(GuildPlaying, theLeaderLetsAnotherPlayerInCarriesHimToAPostAndRemovesHim)
     visit.tapText("word_examine");
     visit.tap("applicants/" + uidOf(other));
     visit.tap("admit");
-    EXPECT_EQ(guild.info.group.member, 13);
-    EXPECT_EQ(other.call("GroupAction.myGroup")["info"]["status"], 1);
+    const auto home = [&] { return other.call("GroupAction.myGroup")["info"]; };
+    EXPECT_EQ(home()["group"]["member"], guild.info.group.member.get());
     visit.tap("frame_close");
     visit.tap("frame_close");
 
     visit.tap(*visit.findText("word_members", "services"));
     visit.tap("members/3000");
-    const Vec2 row = visit.findText("lord60", "members")->worldBounds().centre();
-    visit.drag(row, row, 1.5); // he changes his mind
-    EXPECT_EQ(other.call("GroupAction.myGroup")["info"]["status"], 1);
-    const Vec2 deputies = visit.part("members/1000").worldBounds().centre();
-    EXPECT_NE(row.y, deputies.y);
+    const auto row = [&] { return visit.findText("lord60", "members")->worldBounds().centre(); };
+    carry(visit, row(), "posts/3"); // where he is already
+    EXPECT_EQ(home()["status"], 1);
+    carry(visit, row(), "posts/0");
+    EXPECT_TRUE(visit.findText("guild_transfer_only"));
+    carry(visit, row(), "posts/1");
+    EXPECT_EQ(home()["status"], 8);
+
+    visit.tap("members/1000");
+    visit.tap("members/1001/other");
+    visit.tapText("word_remove");
+    visit.tapText("word_ok");
+    EXPECT_EQ(home()["isMember"], 0);
 }
 
 TEST(GuildPlaying, whoIsRemovedLosesTheGuildsWindowsAndHearsWhy)

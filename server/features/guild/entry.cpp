@@ -1,3 +1,4 @@
+#include "core/days.h"
 #include "lord/rules/growth.h"
 #include "server/features/guild/guild.h"
 #include "server/features/lord/lord.h"
@@ -106,7 +107,7 @@ void join(Call& call)
     if (guild.wait != 0) {
         guild.applicants.try_emplace(call.uid(), call.now());
         if (isInvented(presidentOf(guild)))
-            call.later(60 + std::int64_t(Call::roll(180)), "guild.consider", {{"gid", guild.gid}});
+            answerSoon(call, presidentOf(guild), "guild.consider");
         call.answer({{"pass", 0}});
         return;
     }
@@ -115,14 +116,6 @@ void join(Call& call)
     told.erase("isMember");
     call.answer(told);
     call.answer({{"pass", 1}});
-}
-
-// Presidents whom nobody plays let everybody in, after a while.
-void consider(Call& call)
-{
-    Guild* guild = findGuild(call, call.read<OfGuild>().gid.value_or(0));
-    if (guild && guild->applicants.contains(call.uid()) && int(guild->members.size()) < memberLimit(call, *guild))
-        admit(call, *guild, call.uid());
 }
 
 void withdraw(Call& call)
@@ -138,13 +131,25 @@ void quit(Call& call)
     release(call, guild, call.uid());
 }
 
-// Only a lord without a guild gets one recommended: the strongest that has room for him.
+// Since when a lord could have had a guild.
+struct Alone {
+    static constexpr auto block = "guild_alone";
+    std::int64_t since = 0;
+    static void fields(auto& f) { f("since", &Alone::since); }
+};
+
+// Who hasn't found a guild by himself after a day is shown the strongest that takes him at once.
 void recommend(Call& call)
 {
     if (!isFeatureOpen(call, "UNION") || guildOf(call, call.uid()))
         return;
+    std::int64_t& since = call.mine<Alone>().since;
+    if (since == 0)
+        since = call.now();
+    if (call.now() - since < secondsADay)
+        return;
     for (const GuildCard& card : allCards(call))
-        if (!card.isFull())
+        if (!card.isFull() && card.wait == 0)
             return call.answer({{"recommend_group", writeRecord(card)}});
 }
 
@@ -153,6 +158,26 @@ void beFounder(Call& call)
 {
     setLordLevel(call, guildRules(call.tables()).lord_lv);
     call.pay({{"D", call.count("D")}});
+}
+
+// Leads a guild of lords whom nobody plays; three more knock at its door.
+void beLeader(Call& call)
+{
+    beFounder(call);
+    call.grant({{"D", 1000}});
+    Guild& guild = foundGuild(call, call.uid(), "Evening Star");
+    guild.flag = "BAN3";
+    guild.wait = 1;
+    guild.notice = "Supper at eight. Whoever builds late gets help first!";
+    int number = 0;
+    for (const std::string& uid : inventedLords()) {
+        if (number == 14 || guildOf(call, uid))
+            continue;
+        if (++number <= 11)
+            enlist(call, guild, uid, number == 11 ? Post::vicePresident : number > 8 ? Post::manager : Post::member);
+        else
+            guild.applicants[uid] = call.now() - 1000 * number;
+    }
 }
 
 }
@@ -166,11 +191,11 @@ void addGuildEntry(Actions& actions)
     });
     actions.onEnter(recommend);
     actions.prepared("guildFounder", beFounder);
+    actions.prepared("guildLeader", beLeader);
     actions.on("GroupAction.groupRanking", showPage);
     actions.on("GroupAction.searchGroup", search);
     actions.on("GroupAction.create", found);
     actions.on("GroupAction.join", join);
-    actions.job("guild.consider", consider);
     actions.on("GroupAction.cancelJoin", withdraw);
     actions.on("GroupAction.doQuit", quit);
     actions.on("GroupAction.doDismiss", [](Call& call) { dissolve(call, ownGuild(call, GuildRight::dissolve)); });

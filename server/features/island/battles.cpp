@@ -72,6 +72,8 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
                            .win = fight.statistics.winner,
                            .offensive = sideOf(call, call.uid()),
                            .defensive = sideOf(call, foe)};
+    for (const std::string& hero : fight.heroes())
+        result.hero_list[hero] = heroResult(call, hero);
     std::int64_t medals = 0;
     if (fight.won()) {
         result.item_list = lootOf(call, id);

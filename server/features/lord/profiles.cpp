@@ -7,6 +7,7 @@
 #include "mount/rules/mounts.h"
 #include "server/features/island/islands.h"
 #include "server/features/lord/lord.h"
+#include "server/features/world/lords.h"
 
 namespace vq::server
 {
@@ -90,6 +91,7 @@ Value profileOfRide(const Stable& stable)
 
 Profile profileOf(Call& call)
 {
+    makeWhole(call);
     const auto& worn = call.mine<Lord>().dressOn;
     Profile profile{.lord_data = profileOfLord(call),
                     .ride_data = profileOfRide(call.mine<Stable>()),

@@ -9,7 +9,8 @@ namespace vq
 namespace
 {
 
-const Walk firstVisit{
+const Walk firstVisit
+{
     "island-first", "lord60", [](Visit& visit) {
         sailToIslands(visit);
         visit.picture("arrival");
@@ -37,10 +38,12 @@ const Walk firstVisit{
         lookAtPoint(visit, "IS_W01");
         visit.tapAt(islandMap(visit).worldOf(getMapPosByTile(MICRO_GUIDE_MAP_POS) + Vec2{0, 36}), 0.9);
         visit.picture("harvest");
-        visit.stop("thanks", [&](Game&) {
-            visit.open(IslandPath::thankRevenge, ThankArgs{"17_1", "Aldric Ashford", "none"});
+        visit.open(IslandPath::thankRevenge, ThankArgs{"17_1", "Aldric Ashford", "none"});
+        visit.wait();
+        visit.picture("thanks");
         });
-    }};
+}
+};
 
 const Walk holdings{"island-holdings", "islander", [](Visit& visit) {
                         sailToIslands(visit);
@@ -72,5 +75,4 @@ const Walk holdings{"island-holdings", "islander", [](Visit& visit) {
                     }};
 
 }
-
 }

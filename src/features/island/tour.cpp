@@ -9,8 +9,7 @@ namespace vq
 namespace
 {
 
-const Walk firstVisit
-{
+const Walk firstVisit{
     "island-first", "lord60", [](Visit& visit) {
         sailToIslands(visit);
         visit.picture("arrival");
@@ -41,9 +40,7 @@ const Walk firstVisit
         visit.open(IslandPath::thankRevenge, ThankArgs{"17_1", "Aldric Ashford", "none"});
         visit.wait();
         visit.picture("thanks");
-        });
-}
-};
+    }};
 
 const Walk holdings{"island-holdings", "islander", [](Visit& visit) {
                         sailToIslands(visit);

@@ -29,6 +29,7 @@ Actions allFeatures()
     addTowers(actions);
     addMail(actions);
     addVip(actions);
+    addCharge(actions);
     addActivities(actions);
     addDailyTasks(actions);
     addInterior(actions);

@@ -30,6 +30,7 @@ void addCampaign(Actions& actions);
 void addTowers(Actions& actions);
 void addMail(Actions& actions);
 void addVip(Actions& actions);
+void addCharge(Actions& actions);
 void addActivities(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);

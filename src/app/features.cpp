@@ -15,6 +15,7 @@
 #include "game/voice.h"
 #include "gem/view/gem.h"
 #include "guide/view/guide.h"
+#include "guild/view/guild.h"
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
@@ -58,6 +59,7 @@ Features allFeatures()
     registerWardrobe(features);
     registerGems(features);
     registerPeerage(features);
+    registerGuild(features);
     registerCityMap(features);
     registerChangeServer(features);
     registerSelectServer(features);

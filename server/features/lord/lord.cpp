@@ -100,10 +100,9 @@ void changeName(Call& call)
 {
     const auto change = call.read<ChangeName>();
     const std::string& name = change.name;
-    const auto isOdd = [](unsigned char sign) { return sign < ' ' || sign == 0x7f || sign == '<' || sign == '>'; };
     call.require(!name.empty() && name == trimmedName(name), "lord_name_empty");
     call.require(name.size() <= NAME_MAX_LENGTH, "RoleName_tips1");
-    call.require(std::ranges::none_of(name, isOdd), "lord_name_odd");
+    call.require(isPlain(name), "lord_name_odd");
     // He may keep the name that he came with as his first one, but pays for no name that he has already.
     for (const Lord& other : call.lords())
         call.require(other.name.get() != name || (change.guide_id && other.uid == call.uid()), "lord_name_taken");
@@ -145,6 +144,12 @@ void addAccounts(Actions& actions)
     });
 }
 
+}
+
+bool isPlain(std::string_view name)
+{
+    const auto isOdd = [](unsigned char sign) { return sign < ' ' || sign == 0x7f || sign == '<' || sign == '>'; };
+    return std::ranges::none_of(name, isOdd);
 }
 
 void setLordLevel(Call& call, int level)

@@ -21,6 +21,9 @@ void grantTitles(Call& call, const std::string& deed, int level);
 // were noted under that name: call.note("arena_score", "", 20).
 int achievementLevel(Call& call, const std::string& id);
 
+// Whether a name that a player has thought of has no signs that would spoil a line of text.
+bool isPlain(std::string_view name);
+
 // For prepared accounts: he stands at the beginning of this level.
 void setLordLevel(Call& call, int level);
 // Gives him what lords usually have at his level: a whole set of equipment, and a skill of each open tier.

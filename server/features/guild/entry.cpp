@@ -1,0 +1,179 @@
+#include "lord/rules/growth.h"
+#include "server/features/guild/guild.h"
+#include "server/features/guild/visits.h"
+#include "server/features/lord/lord.h"
+#include "task/rules/measures.h"
+
+// The doors of the guilds: looking for one, founding, applying, leaving.
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr int ownWorld = 1;
+
+GuildCard cardOf(Call& call, Guild& guild)
+{
+    const Lord& president = call.of<Lord>(presidentOf(guild));
+    return {.gid = guild.gid,
+            .s_id = ownWorld,
+            .g_name = guild.name,
+            .g_img = guild.flag,
+            .lang = guild.lang,
+            .g_sword = powerOf(call, guild),
+            .member = int(guild.members.size()),
+            .maxmember = memberLimit(call, guild),
+            .cu_name = president.name,
+            .cuid = president.uid,
+            .img = president.img,
+            .head = president.head,
+            .join = guild.applicants.contains(call.uid()),
+            .wait = guild.wait};
+}
+
+// The strongest first.
+std::vector<GuildCard> allCards(Call& call)
+{
+    std::vector<GuildCard> cards;
+    for (Guild* guild : allGuilds(call))
+        cards.push_back(cardOf(call, *guild));
+    std::ranges::stable_sort(cards, std::greater(), &GuildCard::g_sword);
+    for (std::size_t i = 0; i < cards.size(); ++i)
+        cards[i].rank = int(i) + 1;
+    return cards;
+}
+
+void showPage(Call& call)
+{
+    constexpr int perPage = 10;
+    const auto asked = call.read<GuildPage>();
+    const std::vector<GuildCard> cards = allCards(call);
+    const int pages = std::max(1, (int(cards.size()) + perPage - 1) / perPage), page = std::clamp(asked.page, 1, pages);
+    GuildRanking shown{.page = page, .total_page = pages, .free = foundingPrice(call).empty()};
+    for (const GuildCard& card : cards)
+        if ((card.rank - 1) / perPage == page - 1)
+            shown.rank.push_back(card);
+    call.answer(writeRecord(shown));
+}
+
+std::string lowered(std::string text)
+{
+    std::ranges::transform(text, text.begin(), [](unsigned char sign) { return char(std::tolower(sign)); });
+    return text;
+}
+
+void search(Call& call)
+{
+    const std::string wanted = lowered(trimmedName(call.read<SearchGuild>().gid));
+    call.require(!wanted.empty());
+    FoundGuilds found;
+    for (const GuildCard& card : allCards(call))
+        if (const std::string number = std::to_string(card.gid);
+            number == wanted || lowered(card.g_name).find(wanted) != std::string::npos)
+            found.group_arr[number] = card;
+    call.answer(writeRecord(found));
+}
+
+void requireFreeLord(Call& call)
+{
+    requireOpen(call, "UNION");
+    call.require(!guildOf(call, call.uid()), "guild_tips20");
+}
+
+void found(Call& call)
+{
+    const auto wish = call.read<FoundGuild>();
+    requireFreeLord(call);
+    const std::string name = trimmedName(wish.name);
+    call.require(name.size() >= shortestGuildName && name.size() <= longestGuildName, "guild_createGuildT");
+    call.require(isPlain(name), "lord_name_odd");
+    for (const Guild* other : allGuilds(call))
+        call.require(lowered(other->name) != lowered(name), "guild_name_taken");
+    call.pay(foundingPrice(call));
+    Guild& guild = foundGuild(call, call.uid(), name);
+    guild.notice = textFrom(call, wish.msg, longestNotice);
+    call.answer(toldOfGuild(call));
+}
+
+void join(Call& call)
+{
+    const auto wish = call.read<OfGuild>();
+    requireFreeLord(call);
+    Guild& guild = call.need(findGuild(call, wish.gid.value_or(0)), "guild_gone");
+    call.require(int(guild.members.size()) < memberLimit(call, guild), "guild_full");
+    if (guild.wait != 0) {
+        guild.applicants.try_emplace(call.uid(), call.now());
+        if (playsByItself(presidentOf(guild)))
+            call.later(60 + std::int64_t(Call::roll(180)), "guild.consider", {{"gid", guild.gid}});
+        call.answer({{"pass", 0}});
+        return;
+    }
+    enlist(call, guild, call.uid());
+    Value told = toldOfGuild(call);
+    told.erase("isMember");
+    call.answer(told);
+    call.answer({{"pass", 1}});
+}
+
+// Presidents whom nobody plays let everybody in, after a while.
+void consider(Call& call)
+{
+    Guild* guild = findGuild(call, call.read<OfGuild>().gid.value_or(0));
+    if (guild && guild->applicants.contains(call.uid()) && int(guild->members.size()) < memberLimit(call, *guild))
+        admit(call, *guild, call.uid());
+}
+
+void withdraw(Call& call)
+{
+    if (Guild* guild = findGuild(call, call.read<OfGuild>().gid.value_or(0)))
+        guild->applicants.erase(call.uid());
+}
+
+void quit(Call& call)
+{
+    Guild& guild = ownGuild(call);
+    call.require(guild.members.at(call.uid()) != Post::president, "guild_president_stays");
+    release(call, guild, call.uid());
+}
+
+// Only a lord without a guild gets one recommended: the strongest that has room for him.
+void recommend(Call& call)
+{
+    if (!isFeatureOpen(call, "UNION") || guildOf(call, call.uid()))
+        return;
+    for (const GuildCard& card : allCards(call))
+        if (!card.isFull())
+            return call.answer({{"recommend_group", writeRecord(card)}});
+}
+
+// Old enough to found a guild for nothing, and without a diamond.
+void beFounder(Call& call)
+{
+    setLordLevel(call, guildRules(call.tables()).lord_lv);
+    call.pay({{"D", call.count("D")}});
+}
+
+}
+
+void addGuildEntry(Actions& actions)
+{
+    actions.onEnter([](Call& call) {
+        if (const Guild* guild = guildOf(call, call.uid()))
+            call.answer({{GuildAtLogin::block,
+                          writeRecord(GuildAtLogin{guild->gid, guild->name, guild->members.at(call.uid())})}});
+    });
+    actions.onEnter(recommend);
+    actions.prepared("guildFounder", beFounder);
+    actions.on("GroupAction.groupRanking", showPage);
+    actions.on("GroupAction.searchGroup", search);
+    actions.on("GroupAction.create", found);
+    actions.on("GroupAction.join", join);
+    actions.job("guild.consider", consider);
+    actions.on("GroupAction.cancelJoin", withdraw);
+    actions.on("GroupAction.doQuit", quit);
+    actions.on("GroupAction.doDismiss", [](Call& call) { dissolve(call, ownGuild(call, GuildRight::dissolve)); });
+}
+
+}

@@ -1,0 +1,266 @@
+#include "server/features/guild/guild.h"
+
+#include "core/days.h"
+#include "lord/rules/growth.h"
+#include "server/features/features.h"
+#include "server/features/guild/visits.h"
+#include "server/features/players.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+// All guilds of the world by number. Numbers are never given twice.
+struct GuildBook {
+    static constexpr auto block = "guilds";
+
+    std::map<std::int64_t, std::string> names;
+    std::int64_t last = 0;
+
+    static void fields(auto& f)
+    {
+        f("names", &GuildBook::names);
+        f("last", &GuildBook::last);
+    }
+};
+
+struct Membership {
+    static constexpr auto block = "guild_member";
+    std::int64_t gid = 0;
+    static void fields(auto& f) { f("gid", &Membership::gid); }
+};
+
+void tellOfEnd(Call& call, const std::string& uid)
+{
+    if (uid != call.uid())
+        call.push(uid, SOCKET_STP::GUILD_KICK_OUT, writeRecord(KickedOut{uid}));
+}
+
+// The lords whom nobody plays have guilds of their own: some full ones, some with an open door, some small ones that
+// are glad of everybody. The weakest lords have none yet.
+void inventGuilds(Call& call)
+{
+    struct Invented {
+        const char *name, *flag, *notice;
+        int size, wait;
+    };
+    constexpr Invented invented[] = {
+        {"Order of the Oak", "BAN2", "Help whoever asks, and study when you can. Well met!", 30, 1},
+        {"Dawnwatch", "BAN5", "The boss comes down together or not at all.", 30, 1},
+        {"Silver Heron", "BAN4", "Donate daily. The wheel is for the lucky.", 30, 1},
+        {"Ember Court", "BAN7", "We rise early and sleep late.", 30, 0},
+        {"Wolves of Winter", "BAN3", "The pack looks after its own.", 18, 0},
+        {"Lantern Folk", "BAN6", "New here? Ask anything.", 14, 0},
+        {"Iron Bell", "BAN8", "When the bell rings, we march.", 12, 1},
+        {"Salt and Sail", "BAN9", "Islands first, sleep second.", 10, 0},
+        {"The Wayfarers", "BAN1", "No haste, good company.", 8, 0},
+        {"Thornwall", "BAN10", "Nobody passes.", 8, 1},
+        {"Merry Company", "BAN11", "Songs at sunset.", 6, 0},
+        {"Last Candle", "BAN1", "Small, but it burns.", 4, 0},
+    };
+    std::vector<std::string> lords = inventedLords();
+    // Each guild has strong and weak lords: they are dealt out like cards, the strongest first.
+    std::vector<Guild*> filling;
+    for (const Invented& it : invented) {
+        Guild& guild = foundGuild(call, lords.back(), it.name);
+        lords.pop_back();
+        guild.flag = it.flag;
+        guild.flags[it.flag] = 1;
+        guild.notice = it.notice;
+        guild.wait = it.wait;
+        filling.push_back(&guild);
+    }
+    for (std::size_t round = 1; !filling.empty(); ++round) {
+        std::erase_if(filling, [&](const Guild* guild) {
+            const auto it = std::ranges::find(invented, guild->name, &Invented::name);
+            return guild->members.size() >= std::size_t(it->size);
+        });
+        for (Guild* guild : filling) {
+            enlist(call, *guild, lords.back(),
+                   round <= 1   ? Post::vicePresident
+                   : round <= 3 ? Post::manager
+                                : Post::member);
+            lords.pop_back();
+        }
+    }
+    for (Guild* guild : allGuilds(call))
+        guild->log.clear();
+}
+
+GuildBook& bookOfGuilds(Call& call)
+{
+    GuildBook& book = call.shared<GuildBook>();
+    if (book.last == 0) {
+        book.last = 1000;
+        inventGuilds(call);
+    }
+    return book;
+}
+
+}
+
+std::string ownerOf(std::int64_t gid)
+{
+    return fmt::format("guild {}", gid);
+}
+
+Guild* findGuild(Call& call, std::int64_t gid)
+{
+    return bookOfGuilds(call).names.contains(gid) ? &call.of<Guild>(ownerOf(gid)) : nullptr;
+}
+
+std::vector<Guild*> allGuilds(Call& call)
+{
+    std::vector<Guild*> all;
+    for (const auto& [gid, name] : bookOfGuilds(call).names)
+        all.push_back(&call.of<Guild>(ownerOf(gid)));
+    return all;
+}
+
+Guild* guildOf(Call& call, const std::string& uid)
+{
+    bookOfGuilds(call); // the invented lords may not have met yet
+    return findGuild(call, call.of<Membership>(uid).gid);
+}
+
+Guild& ownGuild(Call& call)
+{
+    return call.need(guildOf(call, call.uid()), "guild_none");
+}
+
+Guild& ownGuild(Call& call, GuildRight forWhat)
+{
+    Guild& guild = ownGuild(call);
+    call.require(hasRight(guild.members.at(call.uid()), forWhat), rightRow(forWhat).refusal);
+    return guild;
+}
+
+int memberLimit(Call& call, const Guild& guild)
+{
+    return guildRules(call.tables()).baseMembers() + guild.extraMembers;
+}
+
+std::int64_t powerOf(Call& call, Guild& guild)
+{
+    constexpr std::int64_t lasts = 600;
+    if (call.now() - guild.weighed >= lasts) {
+        guild.weighed = call.now();
+        guild.power = 0;
+        for (const auto& [uid, post] : guild.members)
+            guild.power += call.of<Lord>(uid).sword;
+    }
+    return guild.power;
+}
+
+void writeIntoLog(Call& call, Guild& guild, GuildEvent::Type type, const std::string& uid)
+{
+    constexpr std::size_t longest = 100;
+    guild.log.push_back({type, call.now(), {call.of<Lord>(uid).name}});
+    if (guild.log.size() > longest)
+        guild.log.erase(guild.log.begin());
+}
+
+int advertsLeft(Call& call, Guild& guild)
+{
+    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(guild.advertDay, today) != today)
+        guild.adverts = 0;
+    return std::max(0, guildRules(call.tables()).recruit_num - guild.adverts);
+}
+
+const std::string& presidentOf(const Guild& guild)
+{
+    return std::ranges::find(guild.members, Post::president, &std::pair<const std::string, Post>::second)->first;
+}
+
+void pushToGuild(Call& call, const Guild& guild, SOCKET_STP type, const Value& info)
+{
+    for (const auto& [uid, post] : guild.members)
+        if (uid != call.uid())
+            call.push(uid, type, info);
+}
+
+std::string textFrom(Call& call, const std::string& written, std::size_t mostLetters)
+{
+    const auto begins = [](unsigned char byte) { return (byte & 0xc0) != 0x80; };
+    std::string text = trimmedName(written);
+    call.require(std::size_t(std::ranges::count_if(text, begins)) <= mostLetters, "guild_text_long");
+    return text;
+}
+
+Value toldOfGuild(Call& call)
+{
+    GuildInfo told;
+    if (Guild* guild = guildOf(call, call.uid())) {
+        told.isMember = 1;
+        told.status = guild->members.at(call.uid());
+        told.message = guild->notice;
+        told.group.gid = guild->gid;
+        told.group.g_name = guild->name;
+        told.group.g_img = guild->flag;
+        told.group.lang = guild->lang;
+        told.group.cu_name = call.of<Lord>(presidentOf(*guild)).name;
+        told.group.g_sword = powerOf(call, *guild);
+        told.group.member = int(guild->members.size());
+        told.group.maxmember = memberLimit(call, *guild);
+        told.group.wait = guild->wait;
+        told.group.recruit_num = advertsLeft(call, *guild);
+    }
+    return writeRecord(told);
+}
+
+Guild& foundGuild(Call& call, const std::string& president, const std::string& name)
+{
+    GuildBook& book = bookOfGuilds(call);
+    const std::int64_t gid = ++book.last;
+    book.names[gid] = name;
+    Guild& guild = call.of<Guild>(ownerOf(gid));
+    guild = {.gid = gid, .name = name, .flag = guildRules(call.tables()).img};
+    enlist(call, guild, president, Post::president);
+    return guild;
+}
+
+void enlist(Call& call, Guild& guild, const std::string& uid, Post post)
+{
+    for (Guild* other : allGuilds(call))
+        other->applicants.erase(uid);
+    call.of<Membership>(uid).gid = guild.gid;
+    guild.members[uid] = post;
+    guild.weighed = 0;
+    writeIntoLog(call, guild, GuildEvent::Type::joined, uid);
+}
+
+void admit(Call& call, Guild& guild, const std::string& uid)
+{
+    enlist(call, guild, uid);
+    call.push(uid, SOCKET_STP::GUILD_APPROVAL, {{"gid", guild.gid}});
+}
+
+void release(Call& call, Guild& guild, const std::string& uid)
+{
+    call.of<Membership>(uid).gid = 0;
+    guild.members.erase(uid);
+    guild.weighed = 0;
+    writeIntoLog(call, guild, GuildEvent::Type::left, uid);
+    tellOfEnd(call, uid);
+}
+
+void dissolve(Call& call, Guild& guild)
+{
+    for (const auto& [uid, post] : guild.members) {
+        call.of<Membership>(uid).gid = 0;
+        tellOfEnd(call, uid);
+    }
+    bookOfGuilds(call).names.erase(guild.gid);
+    guild = {};
+}
+
+void addGuild(Actions& actions)
+{
+    addVisits(actions);
+    addGuildEntry(actions);
+    addGuildOffice(actions);
+}
+
+}

@@ -1,0 +1,143 @@
+#include "guild/model/guild_mgr.h"
+
+#include "lord/model/lord_mgr.h"
+#include "session/rules/session.h"
+#include "session/rules/socket_stp.h"
+
+namespace vq
+{
+
+namespace
+{
+
+OwnGuild& guildIn(Ledger& me)
+{
+    return me.mine<GuildInfo>().group;
+}
+
+void enter(Ledger& me, const OwnGuild& group, Post post, const std::string& message)
+{
+    GuildInfo& info = me.mine<GuildInfo>();
+    info.isMember = 1;
+    info.status = post;
+    info.message = message;
+    takeOver(info.group, group);
+}
+
+}
+
+// clang-format off
+GuildMgr::GuildMgr(Game& its)
+    : MgrBase(its, "app.Mgr.GuildMgr"),
+      refreshGuildMainInfo(*this, "GroupAction.myGroup", {.loads = GuildInfo::block}),
+      getGroupRanking(*this, "GroupAction.groupRanking"),
+      search(*this, "GroupAction.searchGroup"),
+      createGuild(*this, "GroupAction.create", {.rule = [](Ledger& me, auto&, const GuildInfo& it) {
+          enter(me, it.group, it.status, it.message);
+      }}),
+      joinGuild(*this, "GroupAction.join",
+                {.rule = [](Ledger& me, auto&, const Joined& it) {
+                     if (it.pass == 1)
+                         enter(me, it.group, it.status, it.message);
+                 },
+                 .done = [this](auto&, const Joined& it) {
+                     if (it.pass == 1)
+                         game.prompts->showMsg("guild_joinAss");
+                 }}),
+      cancelJoin(*this, "GroupAction.cancelJoin"),
+      doQuit(*this, "GroupAction.doQuit", {.done = [this](auto&, auto&) { leave(); }}),
+      doDisMiss(*this, "GroupAction.doDismiss", {.done = [this](auto&, auto&) { leave(); }}),
+      getMemberList(*this, "GroupAction.member"),
+      doTransfer(*this, "GroupAction.doTransfer", {.rule = [](Ledger& me, auto&, auto&) {
+          me.mine<GuildInfo>().status = Post::member;
+      }}),
+      doKick(*this, "GroupAction.doKick", {.rule = [](Ledger& me, auto&, auto&) {
+          guildIn(me).member = std::max(0, guildIn(me).member - 1);
+      }}),
+      setGrade(*this, "GroupAction.setGrade"),
+      getJoinList(*this, "GroupAction.viewJoinList"),
+      agreeJoin(*this, "GroupAction.agreeJoin", {.rule = [](Ledger& me, auto&, const Admitted& now) {
+          guildIn(me).member = now.member;
+      }}),
+      refuseJoin(*this, "GroupAction.refuseJoin"),
+      setWait(*this, "GroupAction.setWait", {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).wait = order.wait; }}),
+      showGroupImg(*this, "GroupAction.viewGroupImg"),
+      setGroupImg(*this, "GroupAction.setGroupImg", {.rule = [](Ledger& me, auto& flag, const FlagChosen& left) {
+          guildIn(me).g_img = flag.id;
+          if (left.D)
+              me.mine<ActorInfo>().user_info.score.set("D", *left.D);
+      }}),
+      setLang(*this, "GroupAction.setGroupLang", {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).lang = order.lang; }}),
+      setMessage(*this, "GroupAction.setMessage", {.rule = [](Ledger& me, auto&, auto& now) {
+          me.mine<GuildInfo>().message = now.message;
+      }}),
+      sendRecruitAdv(*this, "GroupAction.groupReAdv", {.rule = [](Ledger& me, auto&, auto&) {
+          guildIn(me).recruit_num = std::max(0, guildIn(me).recruit_num - 1);
+      }}),
+      getLog(*this, "GroupAction.groupLog")
+// clang-format on
+{
+    keepLater(info);
+    follow();
+}
+
+void GuildMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    const auto told = readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block), GuildAtLogin::block);
+    game.books.change([&](Ledger& me) {
+        GuildInfo& now = me.mine<GuildInfo>();
+        now.isMember = told.gid != 0;
+        now.status = told.status;
+        now.group.gid = told.gid;
+        now.group.g_name = told.g_name;
+    });
+}
+
+void GuildMgr::follow()
+{
+    // The next broadcast line and the hub tell others whose member he is.
+    info.group.gid.bind(*this, [this](std::int64_t gid) { game.user.gid = gid; });
+    info.group.g_name.bind(*this, [this](const std::string& name) { game.get<UserLordMgr>().guildName = name; });
+
+    const auto onPush = [this](SOCKET_STP type, std::function<void(const Value& info)> step) {
+        game.broadcast.onData(*this, static_cast<int>(type), [step = std::move(step)](const Value& message) {
+            step(message.is_object() ? message.value("info", Value::object()) : Value::object());
+        });
+    };
+    onPush(SOCKET_STP::GUILD_APPROVAL, [this](const Value&) { info.isAgree = 1; });
+    onPush(SOCKET_STP::GUILD_KICK_OUT, [this](const Value& who) {
+        if (readWire<KickedOut>(who).u != game.user.uid())
+            return;
+        leave();
+        removed.raise();
+    });
+}
+
+void GuildMgr::leave()
+{
+    game.books.change([](Ledger& me) { takeOver(me.mine<GuildInfo>(), {}); });
+    info.isAgree = 0;
+}
+
+bool GuildMgr::boolMay(GuildRight what) const
+{
+    if (!may(what))
+        game.prompts->showMsg(isMember() ? rightRow(what).refusal : "guild_none");
+    return may(what);
+}
+
+void GuildMgr::handleQuickJoinByChat(const OfGuild& guild)
+{
+    if (!game.unlocks.whyLocked("UNION").empty())
+        return game.prompts->showMsg(tr("guild_Unlock", game.unlocks.getConfigById("UNION").lord_lv));
+    if (isMember())
+        return game.prompts->showMsg("guild_tips20");
+    joinGuild(guild, *this, [this](const Joined& it) {
+        if (it.pass == 1)
+            game.routes.goTo("guild");
+        else
+            game.prompts->showMsg("guild_tips19");
+    });
+}
+
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "guild/rules/requests.h"
+
+namespace vq
+{
+
+// The player's guild: what it is, who he is in it, and all that has to do with coming, going and leading. Its help,
+// technology, boss, gifts and store have managers of their own. They clear themselves when `info.isMember` becomes 0,
+// and ask `may(GuildRight::summonBoss)` before they offer a button.
+class GuildMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "guildMgr";
+    explicit GuildMgr(Game& its);
+
+    static constexpr const char *HOME = "app.View.Guild.GuildMainView", *LIST = "app.View.Guild.GuildScrollView",
+                                *CREATE = "app.View.Guild.CreateGuildView", *MEMBERS = "app.View.Guild.GuildMemberView",
+                                *MANAGE = "app.View.Guild.GuildManageView";
+
+    GuildInfo info;
+
+    bool isMember() const { return info.isMember == 1; }
+    bool may(GuildRight what) const { return isMember() && hasRight(info.status, what); }
+    // The same for a tap: whoever may not is told so.
+    bool boolMay(GuildRight what) const;
+
+    // Reads the whole of it again.
+    const ServerAction<NoParams> refreshGuildMainInfo;
+
+    // ---- Looking for one, founding it, leaving it
+
+    const ServerAction<GuildPage, GuildRanking> getGroupRanking;
+    const ServerAction<SearchGuild, FoundGuilds> search;
+    const ServerAction<FoundGuild, GuildInfo> createGuild;
+    const ServerAction<OfGuild, Joined> joinGuild;
+    const ServerAction<OfGuild> cancelJoin;
+    const ServerAction<NoParams> doQuit, doDisMiss;
+    // From an advertisement in the chat.
+    void handleQuickJoinByChat(const OfGuild& guild);
+
+    // ---- Its members
+
+    const ServerAction<OfGuild, GuildMembers> getMemberList;
+    const ServerAction<TransferGuild> doTransfer;
+    const ServerAction<OfMember> doKick;
+    const ServerAction<GivePost> setGrade;
+    const ServerAction<NoParams, GuildApplicants> getJoinList;
+    const ServerAction<AnswerApplicants, Admitted> agreeJoin;
+    const ServerAction<AnswerApplicants> refuseJoin;
+    const ServerAction<SetWait> setWait;
+
+    // ---- What it shows
+
+    const ServerAction<NoParams, GuildFlags> showGroupImg;
+    const ServerAction<ChooseFlag, FlagChosen> setGroupImg;
+    const ServerAction<ChooseLanguage> setLang;
+    const ServerAction<GuildNotice, NoticeWritten> setMessage;
+    const ServerAction<GuildAdvert> sendRecruitAdv;
+    const ServerAction<NoParams, GuildLog> getLog;
+
+    // Somebody else has ended his time in the guild. The manager has written that down already.
+    Signal<> removed;
+
+private:
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+    void follow();
+    void leave();
+};
+
+}

@@ -1,0 +1,150 @@
+#include "island/model/island_mgr.h"
+
+#include "core/chance.h"
+
+namespace vq
+{
+
+namespace
+{
+
+void takeNews(Ledger& me, const IslandNews& news)
+{
+    for (const auto& [id, point] : news.builds)
+        me.mine<IslandView>().builds.set(id, point);
+}
+
+}
+
+ResIslandMgr::ResIslandMgr(Game& its)
+    : MgrBase(its, "app.Mgr.ResIslandMgr"), view(*this, "ResourceIslandAction.IslandView",
+                                                 {.loads = IslandView::block,
+                                                  .done =
+                                                      [this](auto&, auto&) {
+                                                          toldAt_ = game.books.now();
+                                                          awaitRefresh();
+                                                      },
+                                                  .silent = true}),
+      refresh(*this, "ResourceIslandAction.IslandRefresh",
+              {.rule =
+                   [](Ledger& me, auto& asked, auto& news) {
+                       takeNews(me, news);
+                       auto& island = me.mine<IslandView>();
+                       if (news.retain_time && asked.type == RefreshIsland::gold)
+                           island.coffer_refresh_time = *news.retain_time;
+                       else if (news.retain_time && asked.type == RefreshIsland::minerals)
+                           island.ore_refresh_time = *news.retain_time;
+                   },
+               .done = [this](auto&, auto&) { awaitRefresh(); },
+               .silent = true}),
+      unlockFog(*this, "ResourceIslandAction.IslandUnlockCloud",
+                {.rule =
+                     [](Ledger& me, auto& asked, auto& news) {
+                         me.pay(me.need(me.table<IslandFog>().find(asked.cloud_id)).need_res);
+                         takeNews(me, news);
+                     }}),
+      setGuard(*this, "ResourceIslandAction.IslandsetFormation", {.says = "word_saveComplete"}),
+      getReward(*this, "ResourceIslandAction.IslandgetReward",
+                {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.reward); },
+                 .done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
+      viewDay(*this, "ResourceIslandAction.dailyTaskView", {.loads = IslandDay::block, .silent = true}),
+      change_(*this, "ResourceIslandAction.IslandChange",
+              {.rule = [](Ledger& me, auto&, auto& told) { takeNews(me, readWire<IslandNews>(told, "new rival")); }}),
+      spy_(*this, "ResourceIslandAction.IslandSpy", {.done = [this](auto& asked, const SpyReport& told) {
+          const std::string id = asked.b_id.value_or("");
+          const IslandPoint* point = pointAt(id);
+          if (!point)
+              return;
+          SpyReport report = told;
+          understand(game.device.tables, report, point->lv, game.books.now());
+          seen_[id] = *point;
+          spied.set(id, std::move(report));
+      }})
+{
+    keepLater(island);
+    keepLater(day);
+    const auto forget = [this](const std::string& id, const IslandPoint& now) { forgetChanged(id, now); };
+    island.builds.bindSet(*this, forget);
+    island.builds.bindRemove(*this, forget);
+}
+
+// The city is there before the answer.
+void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
+{
+    view();
+}
+
+std::int64_t ResIslandMgr::changeLeft(const std::string& id) const
+{
+    const IslandPoint* point = pointAt(id);
+    return point ? std::max<std::int64_t>(0, toldAt_ + point->change_time - game.books.now()) : 0;
+}
+
+bool ResIslandMgr::isProtected() const
+{
+    return island.end_safe_time > game.books.now();
+}
+
+bool ResIslandMgr::isProtected(const IslandPoint& point) const
+{
+    return point.occupy && point.occupy->end_safe_time > game.books.now();
+}
+
+std::string ResIslandMgr::getRandomIdByOcpyType(OCCUPIED_BY holder) const
+{
+    std::vector<std::string> ids;
+    for (const auto& [id, point] : island.builds)
+        if (point.occupied_by == holder)
+            ids.push_back(id);
+    return ids.empty() ? "" : ids[std::size_t(anyFrom(0, int(ids.size()) - 1))];
+}
+
+void ResIslandMgr::forgetChanged(const std::string& id, const IslandPoint& now)
+{
+    const auto seen = seen_.find(id);
+    if (seen == seen_.end() || (pointAt(id) && now.sameHolder(seen->second)))
+        return;
+    seen_.erase(seen);
+    spied.remove(id);
+}
+
+BattleRequest ResIslandMgr::battleFor(const std::string& id)
+{
+    return {.order = {.battle_type = BattleType::pveRes, .b_id = id},
+            .rule =
+                [](Ledger& me, const BattleOrder& order, const BattleServerResult& result) {
+                    settleIslandBattle(me, order.b_id, result,
+                                       result.info.value("medal", me.mine<IslandView>().medal.get()));
+                },
+            .done =
+                [this](const BattleOrder& order, const BattleServerResult& result) {
+                    if (result.won())
+                        won_ = order.b_id;
+                    view();
+                },
+            .refused = [this] { view(); }};
+}
+
+void ResIslandMgr::awaitRefresh()
+{
+    untilRefresh_.end();
+    if (island.coffer_refresh_time > 0)
+        game.timers.performWithDelay(
+            untilRefresh_, [this] { refresh({RefreshIsland::gold}); }, double(island.coffer_refresh_time));
+}
+
+void ResIslandMgr::changeRival(const std::string& id)
+{
+    change_({id, game.device.tables.get<IslandProduce>().at(id).func_type()});
+}
+
+void ResIslandMgr::spy(const std::string& id, Owner& owner, std::function<void()> then)
+{
+    spy_({.b_id = id, .type = game.device.tables.get<IslandProduce>().at(id).func_type()}, owner,
+         [then](const SpyReport&) {
+             if (then)
+                 then();
+         });
+}
+
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "battle/model/battle_mgr.h"
+#include "island/rules/day.h"
+#include "island/rules/island.h"
+
+namespace vq
+{
+
+// The player's islands: who holds which point, what his spies have seen there, and all that he does about it. The land
+// itself stands in the tables (island/rules/points.h).
+class ResIslandMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "resIslandMgr";
+    explicit ResIslandMgr(Game& its);
+    void onLogin(const LoginBlocks&, Hold) override;
+
+    IslandView island;
+    IslandDay day;
+    // By point. A report is dropped when the point gets another holder.
+    BindableArray<SpyReport> spied;
+
+    // ---- Points
+
+    // Null for a point that is still under its fog.
+    const IslandPoint* pointAt(const std::string& id) const { return island.builds.find(id); }
+    // Seconds until the player may look for another rival there.
+    std::int64_t changeLeft(const std::string& id) const;
+    bool isProtected() const;
+    bool isProtected(const IslandPoint& point) const;
+    // One of those that such a holder has, by chance; empty without any.
+    std::string getRandomIdByOcpyType(OCCUPIED_BY holder) const;
+
+    // The point to which the map leads the player, wherever he is; empty when it leads nowhere.
+    Observable<std::string> lead_id;
+    // The point that the player has just won, until the map has shown it.
+    std::string takeWonPoint() { return std::exchange(won_, {}); }
+
+    // A battle for a point, with all that follows it.
+    BattleRequest battleFor(const std::string& id);
+
+    // What the player's points have yielded has been fetched. Without an entry there was nothing.
+    Signal<const Items&> harvested;
+
+    // ---- Requests
+
+    const ServerAction<NoParams> view;
+    const ServerAction<RefreshIsland, IslandNews> refresh;
+    const ServerAction<UnlockCloud, IslandNews> unlockFog;
+    // Both need the point to be in sight; the report is in `spied` when `then` is called.
+    void changeRival(const std::string& id);
+    void spy(const std::string& id, Owner& owner, std::function<void()> then = {});
+    const ServerAction<SetGuard, GuardSet> setGuard;
+    const ServerAction<NoParams, IslandYield> getReward;
+    const ServerAction<DailyOf> viewDay;
+
+private:
+    void awaitRefresh();
+    void forgetChanged(const std::string& id, const IslandPoint& now);
+
+    const ServerAction<OfPoint, Value> change_;
+    const ServerAction<SpyOn, SpyReport> spy_;
+    std::int64_t toldAt_ = 0;                 // when the server last told of all points
+    std::map<std::string, IslandPoint> seen_; // as the spies found them
+    std::string won_;
+    Owner untilRefresh_;
+};
+
+}

@@ -1,0 +1,56 @@
+#include "island/rules/island.h"
+
+#include "hero/rules/team.h"
+#include "island/rules/day.h"
+
+namespace vq
+{
+
+bool IslandPoint::sameHolder(const IslandPoint& other) const
+{
+    return occupied_by == other.occupied_by && lv == other.lv && occupy.has_value() == other.occupy.has_value() &&
+           (!occupy || (occupy->name == other.occupy->name && occupy->lv == other.occupy->lv));
+}
+
+void understand(Tables& tables, SpyReport& report, int guardLevel, std::int64_t now)
+{
+    Value order = report.hformation.is_object() ? report.hformation.value("order", Value::object()) : Value::object();
+    if (order.is_object())
+        for (auto& [id, team] : order.items())
+            if (!team.is_structured() && tables.get<HeroKind>().find(id))
+                team = {{"team_pos", team}, {"hero", writeRecord(lookOf(guardHero(tables, id, guardLevel)))}};
+    report.defence =
+        readEnemyFormation({{"hformation", {{"order", std::move(order)}}}, {"hsword", std::to_string(report.sword)}});
+    report.time = now;
+}
+
+Hero guardHero(Tables& tables, const std::string& id, int level)
+{
+    const auto& levels = tables.get<IslandGuard>();
+    const IslandGuard& row = levels.at(std::to_string(std::clamp(level, 1, int(levels.size()))));
+    const HeroKind& kind = tables.get<HeroKind>().at(id);
+    Hero hero = grownHero(tables, id, row.hero_lv);
+    hero.quality = kind.quality, hero.star = row.star;
+    hero.soldier_id = kind.soldiers(row.soldier_grade), hero.soldier_lv = row.soldier_lv;
+    hero.sword = heroPower(tables, hero);
+    return hero;
+}
+
+void settleIslandBattle(Ledger& me, const std::string& point, const BattleServerResult& result, std::int64_t medals)
+{
+    me.grant(result.item_list);
+    auto& island = me.mine<IslandView>();
+    island.medal = medals;
+    const IslandPoint* foe = island.builds.find(point);
+    if (!foe)
+        return;
+    const bool overLord = foe->occupied_by == OCCUPIED_BY::eOther;
+    if (overLord)
+        island.end_safe_time = 0; // who goes to war isn't protected
+    if (!result.won())
+        return;
+    countVictory(me, overLord);
+    island.builds.set(point, {.occupied_by = OCCUPIED_BY::eMine, .lv = foe->lv});
+}
+
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "lord/rules/player_picture.h"
+#include "session/rules/ledger.h"
+
+// The journal of the battles on a lord's islands.
+
+namespace vq
+{
+
+struct SoldiersLost {
+    std::string soldier_id;
+    int dead = 0, hurt = 0;
+
+    static void fields(auto& f)
+    {
+        f("soldier_id", &SoldiersLost::soldier_id);
+        f("dead", &SoldiersLost::dead);
+        f("hurt", &SoldiersLost::hurt);
+    }
+};
+struct HeroFared {
+    std::string heroid;
+    int alive = 1;
+
+    static void fields(auto& f)
+    {
+        f("heroid", &HeroFared::heroid);
+        f("alive", &HeroFared::alive);
+    }
+};
+
+struct IslandLogSide : PlayerPicture {
+    static constexpr auto npc = "NPC"; // uid and name of one whom nobody plays
+
+    std::string uid, name, group_name;
+    int lv = 1;
+    std::int64_t medal = 0;
+    std::map<std::string, SoldiersLost> d_soldier;
+    std::map<std::string, HeroFared> d_hero;
+
+    static void fields(auto& f)
+    {
+        PlayerPicture::fields(f);
+        f("uid", &IslandLogSide::uid);
+        f("name", &IslandLogSide::name);
+        f("group_name", &IslandLogSide::group_name);
+        f("lv", &IslandLogSide::lv);
+        f("medal", &IslandLogSide::medal);
+        f("d_soldier", &IslandLogSide::d_soldier);
+        f("d_hero", &IslandLogSide::d_hero);
+    }
+};
+
+// What the wire calls the three lists.
+enum class IslandLog { attack = 2, defence = 3, help = 4 };
+
+// One battle, or with `refresh` a point that has just got a new holder.
+struct IslandLogRecord {
+    static constexpr auto medals = "medal_change";
+
+    std::int64_t time = 0;
+    std::string build_id, pk_key;
+    int win = 1; // 1: the attacker has won
+    int refresh = 0;
+    int group_revenge = 0;
+    std::string name; // the member of the guild whom it concerns
+    Items res;        // what the attacker took, the medals among it
+    int is_world_protect = 0, ask_help = 0, have_revenge = 0;
+    IslandLogSide offensive, defensive;
+
+    static void fields(auto& f)
+    {
+        using R = IslandLogRecord;
+        f("time", &R::time), f("build_id", &R::build_id), f("pk_key", &R::pk_key), f("win", &R::win);
+        f("refresh", &R::refresh), f("group_revenge", &R::group_revenge), f("name", &R::name), f("res", &R::res);
+        f("is_world_protect", &R::is_world_protect), f("ask_help", &R::ask_help);
+        f("have_revenge", &R::have_revenge);
+        f("offensive", &R::offensive), f("defensive", &R::defensive);
+    }
+};
+
+}

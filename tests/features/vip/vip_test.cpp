@@ -1,3 +1,4 @@
+#include "bag/model/item_mgr.h"
 #include "tour/visit.h"
 #include "vip/model/vip_mgr.h"
 
@@ -123,6 +124,32 @@ TEST_F(VipVisit, bothSidesAgreeOnGiftsAndDraws)
     EXPECT_EQ(vips().vip.lotteryNum.get(), 0);
     EXPECT_EQ(differs(), "");
     visit.checkBooks();
+}
+
+// Without VIP time there are no draws.
+TEST_F(VipVisit, aRefusedDrawLetsHimGo)
+{
+    constexpr auto lottery = "app.vip.view.VipLotteryView";
+    visit.open(lottery);
+    visit.wait();
+    visit.tap("go", 2.5);
+    visit.tap("card_5");
+    EXPECT_TRUE(visit.findText("vip_no_draws"));
+    visit.tap("card_1");
+    visit.back();
+    visit.wait();
+    EXPECT_FALSE(visit.views().get(lottery));
+}
+
+TEST_F(VipVisit, whoHasBoughtHisFillIsLedToMoreVip)
+{
+    visit.get<UserItemMgr>().buyItem({"PW2", 6});
+    visit.wait(3);
+    visit.game().routes.accessRoute(7, {{"item", "PW2"}});
+    visit.wait();
+    EXPECT_TRUE(visit.findText("VIP_tips5")); // his level allows more, and sleeps
+    visit.tap("btn_msgbox_confirm", 2);
+    EXPECT_TRUE(visit.views().get("app.vip.view.VipEntryView"));
 }
 
 }

@@ -1,6 +1,7 @@
 #include "server/engine/accounts.h"
 
 #include "core/digest.h"
+#include "server/engine/home.h"
 
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
@@ -14,7 +15,6 @@ namespace
 {
 
 constexpr int firstNumber = 10000;
-constexpr int world = 1;
 
 // Slow on purpose, so that a stolen file doesn't give the secrets away.
 std::string slowDigest(std::string_view secret, std::string_view salt)
@@ -51,7 +51,7 @@ std::string Accounts::create(std::string_view name, std::string_view secret)
     auto last = database_.ask("SELECT ifnull(max(number), ?) FROM account", firstNumber);
     last.next();
     const std::int64_t number = last.number(0) + 1;
-    const std::string uid = fmt::format("{}_{}", number, world);
+    const std::string uid = fmt::format("{}_{}", number, homeWorld);
     const std::string salt = randomHex(16);
     database_.run("INSERT INTO account (number, name, salt, secret, uid) VALUES (?, ?, ?, ?, ?)", number, name, salt,
                   slowDigest(secret, salt), uid);

@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "net/socket.h"
 #include "server/engine/dice.h"
+#include "server/engine/home.h"
 #include "server/engine/world.h"
 
 #include <random>
@@ -80,9 +81,10 @@ std::vector<Lord> Call::lords()
 {
     save();
     std::vector<Lord> all;
-    for (auto row = world_.database_.ask("SELECT data FROM kept WHERE block = ?", Lord::block); row.next();)
-        if (auto lord = readRecord<Lord>(Value::parse(row.text(0)), Lord::block); lord.lv > 0)
-            all.push_back(std::move(lord));
+    for (auto row = world_.database_.ask("SELECT owner, data FROM kept WHERE block = ?", Lord::block); row.next();)
+        if (livesHere(row.text(0)))
+            if (auto lord = readRecord<Lord>(Value::parse(row.text(1)), Lord::block); lord.lv > 0)
+                all.push_back(std::move(lord));
     return all;
 }
 

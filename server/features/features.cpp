@@ -33,6 +33,7 @@ Actions allFeatures()
     addActivities(actions);
     addDailyTasks(actions);
     addInterior(actions);
+    addIslands(actions);
     addGuild(actions);
     addCheats(actions);
     return actions;

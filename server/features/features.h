@@ -34,6 +34,7 @@ void addCharge(Actions& actions);
 void addActivities(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
+void addIslands(Actions& actions);
 void addGuild(Actions& actions);
 
 Actions allFeatures();

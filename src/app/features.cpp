@@ -19,6 +19,7 @@
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
+#include "island/view/island.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
@@ -31,6 +32,7 @@
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
 #include "seven_day/view/seven_day.h"
+#include "shop/view/shop.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -81,8 +83,10 @@ Features allFeatures()
     registerDailyTasks(features);
     registerSevenDays(features);
     registerInterior(features);
+    registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
+    registerShops(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

@@ -7,6 +7,7 @@
 #include "lord/rules/power.h"
 #include "lord/rules/skills.h"
 #include "server/features/features.h"
+#include "server/features/world/lords.h"
 
 namespace vq::server
 {
@@ -84,6 +85,15 @@ void add(Value& figures, const Properties& more)
             figures[name] = figures.value(name, 0.0) + amount;
 }
 
+const SlotArrangement& arrangementOf(Call& call, FormationProxyType mode, int form)
+{
+    Formations& formations = call.mine<Formations>();
+    for (const auto& [kind, number] : {std::pair(mode, form), {FormationProxyType::PRESET, 1}})
+        if (const auto& saved = formations.of(kind); saved.contains(saveNumber(kind, number)))
+            return saved.at(saveNumber(kind, number));
+    call.refuse("formation_tips1");
+}
+
 // What research, the war chariot or the wall, and running buffs add.
 void addCitySupport(Call& call, Value& team, const Hero& hero, Stance stance)
 {
@@ -94,18 +104,6 @@ void addCitySupport(Call& call, Value& team, const Hero& hero, Stance stance)
     add(team["soldier"]["property"], researchBonus(call, hero.soldier_id));
     shares.erase("hp"); // that of "buff" reaches the soldiers too
     add(team["soldier_buff"], shares);
-}
-
-// Puts heroes on the slots, each in his usual row and with the soldiers that suit him.
-void prepareFormation(Call& call, const Placement& placed)
-{
-    SetFormation formation;
-    for (const auto& [slot, id] : placed) {
-        const std::string soldiers = recommendedSoldiers(call.tables(), id, stocksOf(call));
-        formation.form_json[slot] = {id, soldiers.empty() ? std::nullopt : std::optional(soldiers),
-                                     call.table<HeroKind>().at(id).heroPos()};
-    }
-    saveFormation(call, formation);
 }
 
 }
@@ -128,17 +126,26 @@ void saveFormation(Call& call, const SetFormation& formation)
     assignTeams(call, formation);
 }
 
+void prepareFormation(Call& call, const Placement& placed)
+{
+    SetFormation formation;
+    for (const auto& [slot, id] : placed) {
+        const std::string soldiers = recommendedSoldiers(call.tables(), id, stocksOf(call));
+        formation.form_json[slot] = {id, soldiers.empty() ? std::nullopt : std::optional(soldiers),
+                                     call.table<HeroKind>().at(id).heroPos()};
+    }
+    saveFormation(call, formation);
+}
+
 BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers, int pool)
 {
-    auto& saved = call.mine<Formations>().of(mode);
-    const auto formation = saved.find(saveNumber(mode, form));
-    if (formation == saved.end())
-        call.refuse("formation_tips1");
-    const Placement placed = placementOf(formation->second);
+    makeWhole(call);
+    const SlotArrangement& formation = arrangementOf(call, mode, form);
+    const Placement placed = placementOf(formation);
 
     const Roster roster(call.mine<Heroes>());
     HeroesById heroes;
-    for (const auto& [slot, choice] : formation->second) {
+    for (const auto& [slot, choice] : formation) {
         const auto inMode = roster.find(heroModeOf(mode), choice.heroidu);
         heroes[choice.heroidu] =
             inMode ? *inMode : withState(call.mine<Heroes>().had.get(choice.heroidu), writeRecord(choice));

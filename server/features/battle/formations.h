@@ -9,7 +9,11 @@ namespace vq::server
 // Checks slots, heroes, their number and their soldiers, and keeps it.
 void saveFormation(Call& call, const SetFormation& formation);
 
-// The player's camp as one of his formations has it. Refuses when nobody stands there.
+// Puts heroes on the slots of the first preset, each in his usual row and with the soldiers that suit him.
+void prepareFormation(Call& call, const Placement& placed);
+
+// The player's camp as one of his formations has it; while he has saved none for this mode, as his first preset has it.
+// Refuses when nobody stands there either.
 BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers, int pool = 0);
 
 }

@@ -8,6 +8,7 @@
 #include "formation/rules/formation.h"
 #include "lord/rules/growth.h"
 #include "server/features/features.h"
+#include "server/features/world/lords.h"
 #include "session/rules/session.h"
 
 namespace vq::server
@@ -17,13 +18,6 @@ namespace
 {
 
 constexpr std::int64_t hour = 3600;
-
-// When the world was opened.
-struct Opening {
-    static constexpr auto block = "opening";
-    std::int64_t time = 0;
-    static void fields(auto& f) { f("time", &Opening::time); }
-};
 
 // Puts a building where it suits best, or else on the first free slot of its type. False when there is none.
 bool settle(Call& call, const std::string& kind, int lv)
@@ -55,7 +49,7 @@ void found(Call& call)
     City& city = call.mine<City>();
     city.queue.set(1, {.start_time = call.now(), .time = call.now()});
     city.move_need = 20;
-    call.mine<ActorInfo>().s_start_time = call.shared<Opening>().time;
+    call.mine<ActorInfo>().s_start_time = worldOpening(call);
     // Those who are left of the siege: a troop for each of his first three heroes.
     for (const char* kind : {"S1", "S2", "S4"})
         addSoldiers(call, kind, SOLDIER_MAX_NUM);
@@ -69,11 +63,11 @@ void grow(Call& call, int castleLv, int producers)
     const Town town = townOf(call);
     for (const auto& [slot, building] : standing)
         if (slot != castleSlot && town.rowAt(slot)->upgrade)
-            standing.find(slot)->build_lv = castleLv - 1;
+            standing.find(slot)->build_lv = std::max(1, castleLv - 1);
     for (int round = 0; round < producers; ++round)
         for (const auto& [id, row] : town.tables.buildings)
             if (row.lv == 1 && town.leftToBuild(row.build_id) > 0)
-                settle(call, row.build_id, castleLv - 1 - round);
+                settle(call, row.build_id, std::max(1, castleLv - 1 - round));
 }
 
 // Every technology that the institute allows, up to so many levels below it.
@@ -142,12 +136,23 @@ void beginYoung(Call& call)
 
 }
 
+void raiseCity(Call& call, const CityState& state)
+{
+    call.mine<City>() = {};
+    call.mine<SoldierList>() = {};
+    call.mine<Technologies>() = {};
+    found(call);
+    grow(call, state.castle, state.producers);
+    learn(call, state.behind);
+    muster(call, state.soldiers);
+}
+
 void addPreparedCities(Actions& actions)
 {
-    actions.newWorld([](Call& call) { call.shared<Opening>().time = call.now(); });
     actions.newAccount(found);
     actions.prepared("lord60", [](Call& call) {
-        call.mine<ActorInfo>().s_start_time -= 60 * 24 * hour;
+        ageWorld(call, 60);
+        call.mine<ActorInfo>().s_start_time = worldOpening(call);
         grow(call, 20, 5);
         // It has room for all that he is given.
         ++call.mine<City>().building_list.find(townOf(call).slotOf(BuildId::warehouse))->build_lv;

@@ -4,6 +4,17 @@ namespace vq::server
 {
 
 class Actions;
+class Call;
+
+// How far a city has come.
+struct CityState {
+    int castle = 1;
+    int producers = 1; // of each kind
+    int behind = 4;    // the research, behind the institute
+    int soldiers = 60; // of each kind
+};
+// Gives the player such a city, in place of the one that he has.
+void raiseCity(Call& call, const CityState& state);
 
 // The city of a new player, and those of the prepared accounts:
 //

@@ -1,7 +1,7 @@
 #include "lord/rules/growth.h"
 #include "server/features/guild/guild.h"
-#include "server/features/guild/visits.h"
 #include "server/features/lord/lord.h"
+#include "server/features/world/lords.h"
 #include "task/rules/measures.h"
 
 // The doors of the guilds: looking for one, founding, applying, leaving.
@@ -105,7 +105,7 @@ void join(Call& call)
     call.require(int(guild.members.size()) < memberLimit(call, guild), "guild_full");
     if (guild.wait != 0) {
         guild.applicants.try_emplace(call.uid(), call.now());
-        if (playsByItself(presidentOf(guild)))
+        if (isInvented(presidentOf(guild)))
             call.later(60 + std::int64_t(Call::roll(180)), "guild.consider", {{"gid", guild.gid}});
         call.answer({{"pass", 0}});
         return;

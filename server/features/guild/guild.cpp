@@ -3,8 +3,7 @@
 #include "core/days.h"
 #include "lord/rules/growth.h"
 #include "server/features/features.h"
-#include "server/features/guild/visits.h"
-#include "server/features/players.h"
+#include "server/features/world/lords.h"
 
 namespace vq::server
 {
@@ -258,7 +257,6 @@ void dissolve(Call& call, Guild& guild)
 
 void addGuild(Actions& actions)
 {
-    addVisits(actions);
     addGuildEntry(actions);
     addGuildOffice(actions);
 }

@@ -1,5 +1,5 @@
 #include "server/features/guild/guild.h"
-#include "server/features/guild/visits.h"
+#include "server/features/world/lords.h"
 
 #include <ranges>
 

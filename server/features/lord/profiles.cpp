@@ -1,5 +1,5 @@
 #include "city/rules/town.h"
-#include "hero/rules/team.h"
+#include "hero/rules/attributes.h"
 #include "lord/rules/fashion.h"
 #include "lord/rules/power.h"
 #include "lord/rules/profile.h"
@@ -68,16 +68,12 @@ ProfileHero profileOfHero(Call& call, const Hero& hero, const LordAttributes& lo
             .skill_m = {hero.skill_m.begin(), hero.skill_m.end()}};
 }
 
-// An invented lord has no city; he is given out to have the buildings that his level allows.
 ProfileCity profileOfCity(Call& call)
 {
     ProfileCity city;
     const Town town = townOf(call);
-    const bool invented = town.city.building_list.empty();
     for (const auto& [id, row] : call.table<BuildingRow>())
-        if (invented ? row.lord_lv <= town.lordLv && town.tables.getUnlocklv(row.build_id) * 2 <= town.lordLv + 1 &&
-                           row.lv <= 1 + town.lordLv / 3
-                     : row.lv == town.levelOf(row.build_id))
+        if (row.lv == town.levelOf(row.build_id))
             (row.type == SlotType::resources ? city.resources : city.function)[row.build_id] = row.lv;
     return city;
 }
@@ -90,44 +86,8 @@ Value profileOfRide(const Stable& stable)
     return writeRecord(ProfileRide{stable.on, stable.gr_d, {stable.sp_.begin(), stable.sp_.end()}, stable.add_});
 }
 
-// The best horse of his level, and from the middle levels on a suit.
-void fillStableAndWardrobe(Call& call)
-{
-    Lord& lord = call.mine<Lord>();
-    Stable& stable = call.mine<Stable>();
-    for (const MountKind* mount : getAllNormalMount(call.tables()))
-        if (mount->unlock_need_lordlv <= lord.lv && lord.lv >= 20) {
-            stable.gr_d = mount->number();
-            lord.mount = stable.on = mount->mount_id;
-        }
-    for (const auto& [id, piece] : call.table<Fashion>())
-        if (lord.lv >= 40 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + lord.lv % 5) {
-            lord.dress.set(piece.site, {{std::stoi(id), {}}});
-            lord.dressOn.set(piece.site, std::stoi(id));
-        }
-}
-
-// Invented lords get their gear and their heroes when somebody first looks at them.
-void fillIn(Call& call)
-{
-    const int level = call.mine<Lord>().lv;
-    outfitLord(call);
-    fillStableAndWardrobe(call);
-    if (level >= 20)
-        call.mine<Lord>().title = "TT30";
-    auto& had = call.mine<Heroes>().had;
-    if (!had.empty())
-        return;
-    int number = 0, left = 2 + level / 8;
-    for (const auto& [id, kind] : call.table<HeroKind>())
-        if (kind.sort == 1 && (++number + level) % 2 == 0 && left > 0)
-            had.set(id, grownHero(call.tables(), id, std::max(1, level - --left % 5)));
-}
-
 Profile profileOf(Call& call)
 {
-    if (call.mine<City>().building_list.empty() && call.mine<Lord>().equip_on.empty())
-        fillIn(call);
     const auto& worn = call.mine<Lord>().dressOn;
     Profile profile{.lord_data = profileOfLord(call),
                     .ride_data = profileOfRide(call.mine<Stable>()),

@@ -1,7 +1,7 @@
 #include "server/features/towers/rivals.h"
 
 #include "hero/rules/team.h"
-#include "server/features/players.h"
+#include "server/features/world/lords.h"
 
 #include <random>
 
@@ -12,6 +12,7 @@ namespace
 {
 
 constexpr auto latestVideo = "latest";
+constexpr std::size_t floorsForPlayers = 5; // the highest, which no invented lord climbs
 
 // ---- The ranking
 
@@ -46,13 +47,14 @@ struct TowerLadder {
     }
 };
 
-// Invented lords have come nearly as far as their power takes them at the hardest. The very top is left to players.
+// Invented lords have come nearly as far as their power takes them at the hardest.
 void seat(Call& call, TowerLadder& ladder)
 {
     std::vector<TowerFloor> stairs;
     for (const auto& [id, tower] : call.table<TowerRow>())
         for (int floor = 1; floor <= std::ssize(tower.mights); ++floor)
             stairs.push_back(*getLvInfo(call.tables(), id, floor, hardestClimb));
+    stairs.resize(stairs.size() - floorsForPlayers);
     std::mt19937 dice(1);
     std::vector<std::string> lords = inventedLords();
     std::ranges::reverse(lords);

@@ -2,6 +2,7 @@
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
+#include "server/features/shops.h"
 #include "server/features/towers/rivals.h"
 #include "session/rules/session.h"
 #include "task/rules/measures.h"
@@ -279,6 +280,7 @@ void addTowers(Actions& actions)
 {
     addBattleKind(actions, BattleType::pveDnf,
                   {.opponent = guardsOfFloor, .settle = payFloor, .storedKey = addTowerRivals(actions)});
+    addShop(actions, {towerShop});
     actions.on("DnfAction.view", viewTowers);
     actions.on("DnfAction.getReward", getTotalReward);
     actions.on("DnfAction.exitDnf", [](Call& call) { endRun(climbsInRun(call)); });
@@ -296,6 +298,11 @@ void addTowers(Actions& actions)
         climbUpTo(call, 8, 12);
         for (auto& [id, tower] : call.mine<Climbs>().towers)
             tower.rewarded = lastNumberOf(id) < 7, tower.spent = id == "DG6";
+    });
+    // Has coins to spend.
+    actions.prepared("collector", [](Call& call) {
+        call.begin("lord60");
+        call.grant({{"DSC", 5000}});
     });
     // Two young heroes, and floors before them that they can't win.
     actions.prepared("overreacher", [](Call& call) {

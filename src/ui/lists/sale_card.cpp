@@ -2,6 +2,7 @@
 
 #include "ui/lists/claimable_row.h"
 #include "ui/widgets/cost_row.h"
+#include "ui/widgets/rich_text.h"
 #include "ui/windows/spend_diamonds.h"
 
 namespace vq
@@ -12,26 +13,46 @@ namespace
 
 void showPrices(Parts& card, const Sale& sale)
 {
-    const bool cheaper = sale.usualPrice > sale.price;
+    const std::int64_t price = sale.price.empty() ? 0 : sale.price.begin()->second;
+    const bool cheaper = sale.usualPrice > price;
     card.part<Node>("usual").visible(cheaper);
     card.picture("tag").visible(cheaper);
     if (cheaper) {
-        card.label("discount").tr("sale_discount", 100 - std::lround(100.0 * sale.price / sale.usualPrice));
+        card.label("discount").tr("sale_discount", 100 - std::lround(100.0 * double(price) / double(sale.usualPrice)));
         const float width = card.label("usual_price").plain(std::to_string(sale.usualPrice)).textSize().width;
         card.picture("strike").size(width + 6, 2);
     }
-    card.picture("coin").picture(sale.coin + "_28_28");
-    card.label("price").plain(std::to_string(sale.price));
+    card.part<QERichText>("price").setString(priceText(sale.price));
+}
+
+bool lacksDiamonds(Game& game, const Sale& sale)
+{
+    const auto diamonds = sale.price.find("D");
+    return diamonds != sale.price.end() && !game.user.checkItem("D", diamonds->second);
 }
 
 void offer(Game& game, Node& asker, const Sale& sale)
 {
-    if (sale.coin == "D" && !game.user.checkItem(sale.coin, sale.price))
+    if (!sale.lacking.empty())
+        return game.prompts->showMsg(sale.lacking);
+    if (lacksDiamonds(game, sale))
         return offerTopUp(game);
-    if (checkPrice(asker, game, {{sale.coin, sale.price}}))
-        spendDiamonds(game, {sale.price, "sale_question", sale.promptKey, sale.coin}, asker, sale.buy);
+    if (!checkPrice(asker, game, sale.price))
+        return;
+    if (sale.promptKey.empty())
+        return sale.buy();
+    const auto& [coin, num] = *sale.price.begin();
+    spendDiamonds(game, {int(num), "sale_question", sale.promptKey, coin, sale.price.size() > 1}, asker, sale.buy);
 }
 
+}
+
+std::string priceText(const Items& price)
+{
+    std::string text;
+    for (const auto& [coin, num] : price)
+        text += fmt::format("{}<a img={}_28_28></a>\u00a0{}", text.empty() ? "" : " ", coin, num);
+    return text;
 }
 
 void showSale(Game& game, Parts& card, const Sale& sale)
@@ -46,8 +67,7 @@ void showSale(Game& game, Parts& card, const Sale& sale)
     card.part<Node>("sold_out").visible(soldOut);
     goods.opacity(soldOut ? 140 : 255);
     QEButton& buy = card.button("buy");
-    const bool topsUp = sale.coin == "D" && !game.user.checkItem(sale.coin, sale.price);
-    buy.setLabelString(topsUp ? "word_PAYMENT" : "word_buy").visible(!soldOut);
+    buy.setLabelString(lacksDiamonds(game, sale) ? "word_PAYMENT" : "word_buy").visible(!soldOut);
     buy.onClicked([&game, &buy, sale] { offer(game, buy, sale); });
 }
 

@@ -10,18 +10,20 @@ class Game;
 
 // Something that is for sale a limited number of times, perhaps for less than usual.
 struct Sale {
-    Items goods;
-    int price = 0;
-    int usualPrice = 0; // struck through where it is higher
-    std::string coin = "D";
+    Items goods, price;
+    std::int64_t usualPrice = 0; // struck through where it is higher
     int bought = 0, limit = 1;
+    std::string lacking; // what the player needs before he can buy it
 
-    std::string promptKey;     // under which the player may waive the question
+    std::string promptKey;     // under which he may waive the question; without one he isn't asked
     std::function<void()> buy; // follows when he has agreed and can pay
 };
 
-// Fills a card and makes its button "buy" work. A list takes `"row": "sale_card"`; a larger card is a layout with the
-// same parts.
+// Fills a card and makes its button "buy" work. A list takes `"row": "sale_card"`, or "shop_card" for narrow ones that
+// stand side by side; any other card is a layout with the same parts.
 void showSale(Game& game, Parts& card, const Sale& sale);
+
+// A price as markup: a picture and a number for each coin.
+std::string priceText(const Items& price);
 
 }

@@ -1,6 +1,7 @@
 #include "ui/windows/item_count_box.h"
 
 #include "ui/icons/icon.h"
+#include "ui/widgets/cost_row.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/slider_bar.h"
 
@@ -41,6 +42,8 @@ private:
     {
         if (options_.coin == "D" && !game.user.checkItem("D", options_.price(count)))
             return offerTopUp(game, this);
+        if (isPaid() && !checkPrice(*this, game, {{options_.coin, options_.price(count)}}))
+            return;
         closeView();
         chosen.raise(count);
         chosen.clear(); // a second finger chooses no more
@@ -55,13 +58,16 @@ private:
         button("ok").setIsEnabled(count > 0);
     }
 
-    // Diamonds are told to the last one, and only in all: a piece may cost less than one, or more than the one before.
+    bool isPaid() const { return options_.price && options_.coin != "G"; }
+
+    // What is paid is told to the last coin, and only in all: a piece may cost less than one, or more than the one
+    // before.
     void showPrice(int count)
     {
         auto& price = part<QERichText>("price");
         const std::int64_t all = options_.price(count);
         const std::string coin = fmt::format("<a img={}_28_28></a>\u00a0", options_.coin);
-        if (options_.coin == "D")
+        if (isPaid())
             price.setString(fmt::format("{} {}<color=darkorange>{}</color>", _TC("word_price2"), coin, all));
         else
             price.setString(fmt::format("{} {}{} · {} {}<color=darkorange>{}</color>", tr("word_price"), coin,

@@ -21,6 +21,9 @@ void understand(Tables& tables, SpyReport& report, int guardLevel, std::int64_t 
                 team = {{"team_pos", team}, {"hero", writeRecord(lookOf(guardHero(tables, id, guardLevel)))}};
     report.defence =
         readEnemyFormation({{"hformation", {{"order", std::move(order)}}}, {"hsword", std::to_string(report.sword)}});
+    report.guardLevel = guardLevel;
+    for (const auto& [slot, team] : report.defence.teams)
+        report.guardLevel = std::max(report.guardLevel, team.lv);
     report.time = now;
 }
 

@@ -107,6 +107,7 @@ struct SpyReport {
     // These don't travel.
     std::int64_t time = 0; // of the report
     EnemyFormation defence;
+    int guardLevel = 1;
 
     static void fields(auto& f)
     {

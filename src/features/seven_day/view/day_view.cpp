@@ -175,7 +175,7 @@ void SevenDayTaskTabView::showOffer(Parts& card, const SevenDaySale& sale)
     const bool rush = sale.panel_sort == SevenDayPanel::RUSH_BUY;
     showSale(game, card,
              {.goods = sale.item,
-              .price = sale.cousume_diamond,
+              .price = {{"D", sale.cousume_diamond}},
               .usualPrice = sale.oringin_price,
               .bought = static_cast<int>(mgr_.event(sale.flag()).snap_info.of(sale)),
               .limit = sale.limit,

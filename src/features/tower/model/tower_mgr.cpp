@@ -7,7 +7,7 @@ namespace vq
 {
 
 ChallengeDungeonMgr::ChallengeDungeonMgr(Game& its)
-    : MgrBase(its, "app.dungeon.DungeonMgr"),
+    : MgrBase(its, "app.dungeon.DungeonMgr"), shop(*this, towerShop, SHOP),
       getReward(*this, "DnfAction.getReward",
                 {.rule = [](Ledger& me, auto& tower, auto&) { me.grant(towerPrize(me.tables(), tower.type)); },
                  .done =

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "battle/model/battle_mgr.h"
+#include "shop/model/shop.h"
 #include "tower/rules/climb.h"
 
 namespace vq
@@ -30,7 +31,8 @@ public:
                                 *USE_DIAMOND = "app.dungeon.view.DungeonUseDiamondView",
                                 *RANK = "app.dungeon.view.DungeonRankView", *VIDEO = "app.dungeon.view.DnfVideoView",
                                 *DAILY_REWARD = "app.dungeon.view.DungeonDailyRewardView",
-                                *TARGET_REWARD = "app.dungeon.view.DungeonTargetRewardView";
+                                *TARGET_REWARD = "app.dungeon.view.DungeonTargetRewardView",
+                                *SHOP = "app.View.Expedition.ExpeditionShop";
     explicit ChallengeDungeonMgr(Game& its);
 
     Observable<TowerList> towers;
@@ -58,6 +60,8 @@ public:
     void playVideo(const OfFloor& floor, const std::string& kind);
     // When no target is left to take.
     void targetsTaken();
+
+    ExchangeShop shop;
 
     const ServerAction<OfTower> getReward;
     const ServerAction<NoParams> giveUpDNF, buyTimes;

@@ -2,6 +2,7 @@
 
 #include "lord/rules/player_picture.h"
 #include "session/rules/claimable.h"
+#include "shop/rules/shop.h"
 #include "tower/rules/floors.h"
 
 // What client and server say to each other about the towers, and what that pays.
@@ -96,6 +97,13 @@ struct ViewTowers {
         f("d_view", &ViewTowers::d_view);
     }
 };
+
+// Where the towers' coins are spent.
+inline constexpr ShopWire towerShop{.shop = "DUNGEONSTORE",
+                                    .view = "DnfAction.viewShop",
+                                    .buy = "DnfAction.buyItem",
+                                    .refresh = "DnfAction.resetShop",
+                                    .coins = "score"};
 
 struct OfTower {
     std::string type;

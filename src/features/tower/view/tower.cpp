@@ -201,6 +201,9 @@ void registerTowers(Features& features)
     features.targets["func_challenge_dungeon"] = [](Game& game, const Value&) {
         game.get<ChallengeDungeonMgr>().openDungeonEntryView();
     };
+    features.targets["view_dungeonShop"] = [](Game& game, const Value&) {
+        game.get<ChallengeDungeonMgr>().shop.open();
+    };
     features.targets["func_dungeon_ranking"] = [](Game& game, const Value&) {
         game.get<ChallengeDungeonMgr>().openRanking();
     };

@@ -1,8 +1,5 @@
-#include "server/features/guild/visits.h"
-
-#include "server/features/players.h"
-
-#include <charconv>
+#include "server/features/world/lords.h"
+#include "server/features/world/nature.h"
 
 namespace vq::server
 {
@@ -16,6 +13,8 @@ struct Visits {
     static void fields(auto& f) { f("last", &Visits::last); }
 };
 
+}
+
 void noteVisit(Call& call)
 {
     constexpr std::int64_t exact = 60;
@@ -23,26 +22,13 @@ void noteVisit(Call& call)
         last = call.now();
 }
 
-}
-
-bool playsByItself(std::string_view uid)
-{
-    static const std::vector<std::string> lords = inventedLords();
-    return std::ranges::find(lords, uid) != lords.end();
-}
-
 // The lords whom nobody plays look in now and then, each at a pace of his own.
 std::int64_t lastSeen(Call& call, const std::string& uid)
 {
-    if (!playsByItself(uid))
+    if (!isInvented(uid))
         return call.of<Visits>(uid).last;
     const std::int64_t number = std::stoi(uid), pace = 900 + number * 7919 % 30'000;
     return call.now() - (call.now() + number * 1237) % pace;
-}
-
-void addVisits(Actions& actions)
-{
-    actions.beforeEach(noteVisit);
 }
 
 }

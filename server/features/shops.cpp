@@ -1,0 +1,132 @@
+#include "server/features/shops.h"
+
+#include "core/days.h"
+#include "task/rules/measures.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+struct Visit : ShopDealings {
+    std::int64_t day = -1; // for which the refreshes count
+
+    static void fields(auto& f)
+    {
+        ShopDealings::fields(f);
+        f("day", &Visit::day);
+    }
+};
+
+struct Visits {
+    static constexpr auto block = "shops";
+    std::map<std::string, Visit> shops;
+    static void fields(auto& f) { f("shops", &Visits::shops); }
+};
+
+std::int64_t nextRenewal(const ShopRow& shop, std::int64_t now)
+{
+    constexpr std::int64_t hour = 3600;
+    for (const int at : shop.renews)
+        if (const std::int64_t moment = dayStart(double(now)) + at * hour; moment > now)
+            return moment;
+    return shop.renews.empty() ? 0 : nextDayStart(double(now)) + shop.renews.front() * hour;
+}
+
+// So many of each group, by lot among those for lords of his level. They stand in the order of the table.
+std::vector<std::string> drawGoods(Call& call, const ShopRow& shop)
+{
+    const auto& goods = call.tables().get<ShopGood>(shop.goods);
+    std::vector<std::string> drawn;
+    for (const auto& [type, places] : shop.drawn) {
+        std::vector<std::string> fitting;
+        for (const auto& [id, good] : goods)
+            if (good.type == type && good.lvs[0] <= call.mine<Lord>().lv && call.mine<Lord>().lv <= good.lvs[1])
+                fitting.push_back(id);
+        while (std::ssize(fitting) > places)
+            fitting.erase(fitting.begin() + std::ptrdiff_t(Call::roll(fitting.size())));
+        drawn.insert(drawn.end(), fitting.begin(), fitting.end());
+    }
+    return drawn;
+}
+
+Visit& enter(Call& call, const ShopWire& wire)
+{
+    const ShopRow& shop = call.table<ShopRow>().at(wire.shop);
+    call.require(shop.entrance_id.empty() || isFeatureOpen(call, shop.entrance_id.c_str()), "shop_locked");
+    Visit& visit = call.mine<Visits>().shops[wire.shop];
+    const std::int64_t today = dayOf(double(call.now()));
+    const bool isFirst = visit.day < 0;
+    if (std::exchange(visit.day, today) != today)
+        visit.refreshes = 0;
+    if (isFirst || (visit.renewal > 0 && visit.renewal <= call.now())) {
+        visit.bought.clear();
+        visit.stands = drawGoods(call, shop);
+        visit.renewal = nextRenewal(shop, call.now());
+    }
+    return visit;
+}
+
+struct BuyGood {
+    std::string id, itemid;
+    int buy_num = 1;
+    int page = 0;
+
+    static void fields(auto& f)
+    {
+        f("id", &BuyGood::id);
+        f("itemid", &BuyGood::itemid);
+        f("buy_num", &BuyGood::buy_num);
+        f("page", &BuyGood::page);
+    }
+};
+
+void buy(Call& call, const std::vector<ShopWire>& pages)
+{
+    const auto order = call.read<BuyGood>();
+    const auto wire = std::ranges::find(pages, order.page, &ShopWire::page);
+    call.require(wire != pages.end());
+    Visit& visit = enter(call, *wire);
+    const Shelf shelf = shelfOf(call, *wire, visit);
+    const auto offer = std::ranges::find_if(shelf.offers, [&](const ShopOffer& it) {
+        return wire->byItem ? it.goods.contains(order.itemid) : it.id == order.id;
+    });
+    call.require(offer != shelf.offers.end(), "shop_sold_out");
+    buyOffer(call, *offer, order.buy_num);
+    const int bought = visit.bought[offer->id] += order.buy_num;
+    if (wire->byItem)
+        call.answer(
+            {{"item", order.itemid}, {"itemnum", offer->goods.begin()->second * order.buy_num}, {"buy_num", bought}});
+    if (wire->coins)
+        call.answer({{wire->coins, call.count(offer->price.begin()->first)}});
+}
+
+}
+
+void addShop(Actions& actions, std::vector<ShopWire> pages)
+{
+    actions.keep<Visits>();
+    const auto view = [pages](Call& call) {
+        Value answer = Value::object();
+        for (const ShopWire& wire : pages)
+            answer.merge_patch(writeDealings(call, wire, enter(call, wire)));
+        call.answer(answer);
+    };
+    const ShopWire& first = pages.front();
+    actions.on(first.view, view);
+    if (first.renewal)
+        actions.on(first.renewal, view);
+    if (first.refresh)
+        actions.on(first.refresh, [wire = first](Call& call) {
+            Visit& visit = enter(call, wire);
+            payRefresh(call, shelfOf(call, wire, visit));
+            ++visit.refreshes;
+            visit.bought.clear();
+            visit.stands = drawGoods(call, call.table<ShopRow>().at(wire.shop));
+            call.answer(writeDealings(call, wire, visit));
+        });
+    actions.on(first.buy, [pages](Call& call) { buy(call, pages); });
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "server/engine/actions.h"
+#include "shop/rules/shop.h"
+
+namespace vq::server
+{
+
+// Opens a shop that sells a table of goods: what stands there, what was bought, its renewal, its refreshes. Those that
+// share their actions are the pages of one.
+void addShop(Actions& actions, std::vector<ShopWire> pages);
+
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "formation/rules/formation.h"
+#include "server/engine/call.h"
+#include "server/engine/dice.h"
+
+// What lies in an invented lord's nature, and follows from his uid alone.
+
+namespace vq::server
+{
+
+// His luck with one thing that he does, and the so-manieth time of it.
+Dice diceOf(std::string_view lord, std::string_view what, std::int64_t number = 0);
+
+// How much he plays: 1 is an hour a day.
+double zealOf(std::string_view lord);
+
+// His heroes at a level, those first who have been with him longest.
+struct Company {
+    std::vector<Hero> heroes;
+    Placement placed; // his first formation
+};
+Company companyOf(Tables& tables, std::string_view lord, int level);
+
+// ---- The parts of addPlayers
+void noteVisit(Call& call);
+
+}

@@ -1,0 +1,91 @@
+#include "city/rules/town.h"
+#include "lord/rules/fashion.h"
+#include "mount/rules/mounts.h"
+#include "server/features/battle/formations.h"
+#include "server/features/city/prepared.h"
+#include "server/features/lord/lord.h"
+#include "server/features/world/lords.h"
+#include "server/features/world/nature.h"
+
+// What an invented lord has: all of it follows from who he is and how far he has come.
+
+namespace vq::server
+{
+
+namespace
+{
+
+// The level at which he was made; 0 for one whom nobody has looked at yet.
+struct Made {
+    static constexpr auto block = "made";
+
+    int lv = 0;
+    static void fields(auto& f) { f("lv", &Made::lv); }
+};
+
+// The highest castle that his level allows.
+int castleOf(Call& call, int level)
+{
+    const CityTables tables = cityTables(call.tables());
+    int lv = 1;
+    while (const BuildingRow* next = tables.building(BuildId::castle, lv + 1)) {
+        if (next->lord_lv > level)
+            break;
+        ++lv;
+    }
+    return lv;
+}
+
+void giveCity(Call& call, int level)
+{
+    const int castle = castleOf(call, level);
+    raiseCity(call, {.castle = castle, .producers = 1 + castle / 4, .behind = 4, .soldiers = 40 + 6 * level});
+}
+
+// The best horse of his level, and from the middle levels on a suit.
+void giveMountAndDress(Call& call, int level)
+{
+    Lord& lord = call.mine<Lord>();
+    Stable& stable = call.mine<Stable>();
+    for (const MountKind* mount : getAllNormalMount(call.tables()))
+        if (mount->unlock_need_lordlv <= level && level >= 20) {
+            stable.gr_d = mount->number();
+            lord.mount = stable.on = mount->mount_id;
+        }
+    for (const auto& [id, piece] : call.table<Fashion>())
+        if (level >= 40 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + level % 5) {
+            lord.dress.set(piece.site, {{std::stoi(id), {}}});
+            lord.dressOn.set(piece.site, std::stoi(id));
+        }
+}
+
+void giveHeroes(Call& call, int level)
+{
+    const Company company = companyOf(call.tables(), call.uid(), level);
+    std::map<std::string, Hero> had;
+    for (const Hero& hero : company.heroes)
+        had[hero.id] = hero;
+    call.mine<Heroes>().had.updateTo(std::move(had));
+    prepareFormation(call, company.placed);
+}
+
+}
+
+void makeWhole(Call& call)
+{
+    if (!isInvented(call.uid()))
+        return;
+    Lord& lord = call.mine<Lord>();
+    if (std::exchange(call.mine<Made>().lv, lord.lv.get()) == lord.lv)
+        return;
+    const int level = lord.lv;
+    lord.have_skill.updateTo({});
+    outfitLord(call);
+    giveMountAndDress(call, level);
+    if (level >= 20)
+        lord.title = "TT30";
+    giveCity(call, level);
+    giveHeroes(call, level);
+}
+
+}

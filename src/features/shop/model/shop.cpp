@@ -1,0 +1,85 @@
+#include "shop/model/shop.h"
+
+#include "bag/model/gained.h"
+
+namespace vq
+{
+
+ExchangeShop::ExchangeShop(MgrBase& manager, const ShopWire& wire, std::string window)
+    : Shop(wire.shop), manager_(manager), wire_(wire), window_(std::move(window)),
+      view_(manager, wire.view,
+            {.rule = [&wire](Ledger& me, auto&, auto& answer) { takeCoins(me, wire, answer); },
+             .done = [this](auto&, auto& answer) { take(answer); }}),
+      renew_(manager, wire.renewal ? wire.renewal : wire.view,
+             {.rule = [&wire](Ledger& me, auto&, auto& answer) { takeCoins(me, wire, answer); },
+              .done = [this](auto&, auto& answer) { take(answer); },
+              .silent = true}),
+      refresh_(manager, wire.refresh ? wire.refresh : "",
+               {.rule =
+                    [this](Ledger& me, auto&, auto& answer) {
+                        payRefresh(me, shelf.get());
+                        takeCoins(me, wire_, answer);
+                    },
+                .done =
+                    [this](auto&, auto& answer) {
+                        ++dealings_.refreshes;
+                        take(answer);
+                    }}),
+      buy_(manager, wire.buy,
+           {.rule =
+                [&wire](Ledger& me, auto& order, auto& answer) {
+                    buyOffer(me, order.offer, order.count);
+                    takeCoins(me, wire, answer);
+                },
+            .done = [this](auto& order, auto&) { bought(order); }})
+{
+}
+
+void ExchangeShop::open()
+{
+    view_({}, manager_, [this](auto&) { manager_.openView(window_, ShopArgs{this}); });
+}
+
+void ExchangeShop::load()
+{
+    renew_();
+}
+
+void ExchangeShop::refresh()
+{
+    refresh_();
+}
+
+void ExchangeShop::buy(const ShopOffer& offer, int count)
+{
+    Purchase order;
+    order.offer = offer;
+    order.count = count;
+    if (wire_.byItem) {
+        order["itemid"] = offer.goods.begin()->first;
+        order["buy_num"] = count;
+        if (wire_.page > 0)
+            order["page"] = wire_.page;
+    } else {
+        order["id"] = offer.id;
+    }
+    buy_(order);
+}
+
+void ExchangeShop::take(const Value& answer)
+{
+    readDealings(manager_.game.books, wire_, answer, dealings_);
+    shelf = shelfOf(manager_.game.books, wire_, dealings_);
+}
+
+void ExchangeShop::bought(const Purchase& order)
+{
+    dealings_.bought[order.offer.id] += order.count;
+    shelf = shelfOf(manager_.game.books, wire_, dealings_);
+    Items goods = order.offer.goods;
+    for (auto& [id, num] : goods)
+        num *= order.count;
+    showRewards(manager_.game, {std::move(goods)});
+}
+
+}

@@ -1,0 +1,167 @@
+#include "shop/rules/shop.h"
+
+#include "lord/rules/lord.h"
+#include "session/rules/session.h"
+
+namespace vq
+{
+
+namespace
+{
+
+using Goods = Table<ShopGood>;
+
+struct BoughtOfNumber {
+    int id = 0;
+    int b_num = 0;
+
+    static void fields(auto& f)
+    {
+        f("id", &BoughtOfNumber::id, needed);
+        f("b_num", &BoughtOfNumber::b_num, within(0, 1'000'000));
+    }
+};
+
+struct BoughtOfItem {
+    int buy_num = 0;
+    static void fields(auto& f) { f("buy_num", &BoughtOfItem::buy_num, within(0, 1'000'000)); }
+};
+using BoughtItems = std::map<std::string, BoughtOfItem>;
+
+struct ToldShop {
+    std::optional<std::vector<BoughtOfNumber>> store_id_list;
+    std::optional<Value> item_list;        // by item, and before that by page where a shop has one
+    std::optional<std::int64_t> last_time; // seconds until it renews
+    std::optional<int> r_num;
+
+    static void fields(auto& f)
+    {
+        f("store_id_list", &ToldShop::store_id_list);
+        f("item_list", &ToldShop::item_list);
+        f("last_time", &ToldShop::last_time, within(0, 366 * 86400));
+        f("r_num", &ToldShop::r_num, within(0, 1'000'000));
+    }
+};
+
+const Goods& goodsOf(Ledger& me, const ShopWire& wire)
+{
+    return me.tables().get<ShopGood>(me.table<ShopRow>().at(wire.shop).goods);
+}
+
+std::optional<ShopNeed> needOf(Ledger& me, const ShopWire& wire, const ShopGood& good)
+{
+    if (me.mine<Lord>().lv < good.lord_lv)
+        return ShopNeed{"word_rankOfLord", good.lord_lv};
+    return wire.need ? wire.need(me, good) : std::nullopt;
+}
+
+}
+
+void buyOffer(Ledger& me, const ShopOffer& offer, int count)
+{
+    me.require(!offer.need);
+    me.require(count > 0 && count <= offer.left(), "shop_sold_out");
+    me.pay(offer.price, count);
+    me.grant(offer.goods, count);
+}
+
+void payRefresh(Ledger& me, const Shelf& shelf)
+{
+    me.require(shelf.refresh && shelf.refresh->left > 0, "word_RFI");
+    if (shelf.refresh)
+        me.pay(shelf.refresh->price);
+}
+
+Shelf shelfOf(Ledger& me, const ShopWire& wire, const ShopDealings& dealings)
+{
+    const ShopRow& shop = me.table<ShopRow>().at(wire.shop);
+    const Goods& goods = goodsOf(me, wire);
+    Shelf shelf{.renewal = double(dealings.renewal)};
+    const auto add = [&](const std::string& id, const ShopGood& good) {
+        const auto bought = dealings.bought.find(id);
+        shelf.offers.push_back({.id = id,
+                                .goods = {{good.item, good.num}},
+                                .price = {{shop.coin, good.price}},
+                                .bought = bought == dealings.bought.end() ? 0 : bought->second,
+                                .limit = good.limit_num,
+                                .need = needOf(me, wire, good)});
+    };
+    for (const std::string& id : dealings.stands)
+        if (const ShopGood* good = goods.find(id)) // a server with newer tables may have more
+            add(id, *good);
+    if (dealings.stands.empty())
+        for (const auto& [id, good] : goods)
+            add(id, good);
+    if (!shop.refresh_price.empty()) {
+        const int most = int(shop.refresh_price.size()), used = std::min(dealings.refreshes, most);
+        shelf.refresh = {used, most - used};
+        if (used < most)
+            shelf.refresh->price = {{shop.coin, shop.refresh_price[std::size_t(used)]}};
+    }
+    return shelf;
+}
+
+void readDealings(Ledger& me, const ShopWire& wire, const Value& answer, ShopDealings& dealings)
+{
+    const auto told = readWire<ToldShop>(answer, wire.shop);
+    if (told.store_id_list) {
+        dealings.stands.clear();
+        dealings.bought.clear();
+        for (const BoughtOfNumber& good : *told.store_id_list) {
+            dealings.stands.push_back(std::to_string(good.id));
+            dealings.bought[dealings.stands.back()] = good.b_num;
+        }
+    }
+    if (wire.byItem) {
+        const std::string page = std::to_string(wire.page);
+        const Value all = told.item_list.value_or(Value::object());
+        const Value own = wire.page == 0 ? all : all.contains(page) ? all[page] : Value::object();
+        const auto bought = readWire<BoughtItems>(own, wire.shop);
+        dealings.bought.clear();
+        for (const auto& [id, good] : goodsOf(me, wire))
+            if (const auto it = bought.find(good.item); it != bought.end())
+                dealings.bought[id] = it->second.buy_num;
+    }
+    if (told.last_time)
+        dealings.renewal = me.now() + *told.last_time;
+    dealings.refreshes = told.r_num.value_or(dealings.refreshes);
+}
+
+Value writeDealings(Ledger& me, const ShopWire& wire, const ShopDealings& dealings)
+{
+    ToldShop told{.last_time = std::max<std::int64_t>(0, dealings.renewal - me.now())};
+    const Shelf shelf = shelfOf(me, wire, dealings);
+    if (shelf.refresh)
+        told.r_num = dealings.refreshes;
+    if (wire.byItem) {
+        BoughtItems bought;
+        for (const ShopOffer& offer : shelf.offers)
+            if (offer.bought > 0)
+                bought[offer.goods.begin()->first].buy_num = offer.bought;
+        told.item_list = writeRecord(bought);
+        if (wire.page > 0)
+            told.item_list = Value{{std::to_string(wire.page), std::move(*told.item_list)}};
+    } else {
+        told.store_id_list.emplace();
+        for (const ShopOffer& offer : shelf.offers)
+            told.store_id_list->push_back({std::stoi(offer.id), offer.bought});
+    }
+    Value answer = writeRecord(told);
+    if (wire.coins)
+        answer[wire.coins] = me.count(me.table<ShopRow>().at(wire.shop).coin);
+    return answer;
+}
+
+void takeCoins(Ledger& me, const ShopWire& wire, const Value& answer)
+{
+    const std::string& coin = me.table<ShopRow>().at(wire.shop).coin;
+    if (!wire.coins || !answer.is_object() || !answer.contains(wire.coins) || me.isTold(coin))
+        return;
+    auto& purse = me.mine<ActorInfo>().user_info.score;
+    const auto held =
+        std::clamp<std::int64_t>(readWire<std::int64_t>(answer[wire.coins], wire.coins), 0, mostOfAnything);
+    if (held != purse.get(coin))
+        purse.set(coin, held);
+}
+
+}

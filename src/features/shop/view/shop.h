@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+namespace vq
+{
+
+struct Features;
+
+// The list of the shops that take earned coins.
+void registerShops(Features& features);
+
+// Lets a shop stand under a path, as a window of its own or as a page of a TabbedWindow. It is opened with ShopArgs.
+void registerShopWindow(Features& features, const std::string& path);
+
+}

@@ -1,0 +1,84 @@
+#include "bag/rules/items.h"
+#include "core/days.h"
+#include "tour/tower_steps.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+struct TowersShop : testing::Test {
+    TowersShop()
+    {
+        visit.game().routes.goTo("dungeon_shop");
+        awaitView(visit, ChallengeDungeonMgr::SHOP);
+    }
+
+    const Shelf& shelf() { return towers().shop.shelf.get(); }
+    ChallengeDungeonMgr& towers() { return const_cast<ChallengeDungeonMgr&>(visit.get<ChallengeDungeonMgr>()); }
+    std::int64_t held(const std::string& id) { return visit.game().books.count(id); }
+
+    Visit visit{"collector"};
+};
+
+TEST_F(TowersShop, SellsEachOfferOnceUntilTheNightBringsOthers)
+{
+    ASSERT_EQ(shelf().offers.size(), 10u);
+    const ShopOffer first = shelf().offers.front();
+    const auto& [item, num] = *first.goods.begin();
+    const std::int64_t before = held(item);
+    visit.tap("offers/" + first.id + "/buy");
+    EXPECT_EQ(held(item), before + num);
+    EXPECT_EQ(held("DSC"), 5000 - first.price.at("DSC"));
+    visit.wait(4);
+    EXPECT_FALSE(visit.find("offers/" + first.id + "/buy"));
+    EXPECT_EQ(visit.ask("DnfAction.buyItem", {{"id", first.id}})["msg"], "shop_sold_out");
+
+    visit.pass(double(nextDayStart(visit.game().serverTime.now())) - visit.game().serverTime.now() + 5);
+    visit.wait();
+    EXPECT_EQ(shelf().offers.size(), 10u);
+    for (const ShopOffer& offer : shelf().offers)
+        EXPECT_EQ(offer.bought, 0);
+    EXPECT_GT(shelf().renewal, visit.game().serverTime.now());
+}
+
+TEST_F(TowersShop, BringsOtherGoodsTenTimesADayForMoreAndMoreCoins)
+{
+    std::int64_t coins = 5000;
+    for (const int price : {50, 50, 50, 100, 100, 100, 150, 150, 150, 150}) {
+        ASSERT_EQ(shelf().refresh->price, (Items{{"DSC", price}}));
+        visit.tap("refresh");
+        visit.tap("btn_msgbox_confirm");
+        EXPECT_EQ(held("DSC"), coins -= price);
+    }
+    EXPECT_EQ(shelf().refresh->left, 0);
+    EXPECT_FALSE(visit.part<QEButton>("refresh").getIsEnabled());
+    EXPECT_EQ(visit.ask("DnfAction.resetShop")["msg"], "word_RFI");
+    EXPECT_EQ(held("DSC"), coins);
+}
+
+TEST(ShopTables, NoGoodBringsBackWhatItCosts)
+{
+    Visit visit;
+    Books& books = visit.game().books;
+    for (const auto& [key, shop] : books.table<ShopRow>()) {
+        if (shop.goods.empty())
+            continue;
+        for (const auto& [id, good] : books.tables().get<ShopGood>(shop.goods)) {
+            const ItemKind& kind = books.table<ItemKind>().at(good.item);
+            std::int64_t most = kind.resolve.contains(shop.coin) ? kind.resolve.at(shop.coin) : 0;
+            for (const auto& [inside, num] : contentsOf(kind, 1))
+                if (const ItemKind* part = books.table<ItemKind>().find(inside);
+                    part && part->resolve.contains(shop.coin))
+                    most = std::max(most, num * part->resolve.at(shop.coin));
+            EXPECT_LT(most * good.num, good.price) << key << " " << id;
+        }
+    }
+}
+
+}
+
+}

@@ -120,7 +120,7 @@ TEST_F(VipVisit, bothSidesAgreeOnGiftsAndDraws)
     vips().getVipGift({3});
     vips().getVipLotteryItem({});
     visit.wait(4);
-    EXPECT_EQ(vips().vip.gifts.get(3).state(), GiftState::GOT);
+    EXPECT_EQ(vips().vip.gifts.get(3).state(), VipGiftState::GOT);
     EXPECT_EQ(vips().vip.lotteryNum.get(), 0);
     EXPECT_EQ(differs(), "");
     visit.checkBooks();

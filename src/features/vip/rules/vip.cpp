@@ -14,9 +14,9 @@ void openGift(Ledger& me, int level)
     auto& gifts = me.mine<Vip>().gifts;
     const VipGift* known = gifts.find(level);
     const std::int64_t lasts = vipLevel(me.tables(), level).gift_duration_time;
-    if (!known || known->state() == GiftState::NON)
+    if (!known || known->state() == VipGiftState::NON)
         gifts.set(level,
-                  {.fn = int(GiftState::NOR), .until = lasts > 0 ? std::optional(me.now() + lasts) : std::nullopt});
+                  {.fn = int(VipGiftState::NOR), .until = lasts > 0 ? std::optional(me.now() + lasts) : std::nullopt});
 }
 
 }
@@ -151,7 +151,7 @@ void addVipScore(Ledger& me, int points)
 
 bool isWaiting(const VipGift& gift, std::int64_t now)
 {
-    return gift.state() == GiftState::NOR && (!gift.until || *gift.until > now);
+    return gift.state() == VipGiftState::NOR && (!gift.until || *gift.until > now);
 }
 
 void takeVipGift(Ledger& me, int level, const Items& content)
@@ -160,12 +160,12 @@ void takeVipGift(Ledger& me, int level, const Items& content)
     const VipGift* gift = gifts.find(level);
     me.require(gift && isWaiting(*gift, me.now()) && checkVipEnabled(me), "vip_gift_gone");
     me.grant(content);
-    gifts.set(level, {.fn = int(GiftState::GOT)});
+    gifts.set(level, {.fn = int(VipGiftState::GOT)});
 }
 
 bool isSvipRewardWaiting(const Vip& vip, int level)
 {
-    return level >= 1 && level <= vip.svip_lv && vip.reward_state.get(level) != int(GiftState::GOT);
+    return level >= 1 && level <= vip.svip_lv && vip.reward_state.get(level) != int(VipGiftState::GOT);
 }
 
 bool bolCanGetSvipReward(const Vip& vip)
@@ -181,7 +181,7 @@ void takeSvipReward(Ledger& me, int level, const Items& reward)
     Vip& vip = me.mine<Vip>();
     me.require(isSvipRewardWaiting(vip, level));
     me.grant(reward);
-    vip.reward_state.set(level, int(GiftState::GOT));
+    vip.reward_state.set(level, int(VipGiftState::GOT));
 }
 
 VipGiftsTold vipGiftsTold(Ledger& me)
@@ -193,8 +193,8 @@ VipGiftsTold vipGiftsTold(Ledger& me)
         const VipGift* gift = vip.gifts.find(level);
         if (!gift)
             continue;
-        const bool hasEnded = gift->state() == GiftState::NOR && !isWaiting(*gift, me.now());
-        its.fn = hasEnded ? int(GiftState::NON) : gift->fn;
+        const bool hasEnded = gift->state() == VipGiftState::NOR && !isWaiting(*gift, me.now());
+        its.fn = hasEnded ? int(VipGiftState::NON) : gift->fn;
         if (gift->until)
             its.last_time = std::max<std::int64_t>(0, *gift->until - me.now());
     }

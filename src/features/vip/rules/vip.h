@@ -121,14 +121,14 @@ struct SvipLevel {
 // An empty row for a level that has none.
 const SvipLevel& getConfigBySvipLv(Tables& tables, int level);
 
-enum class GiftState { NON, NOR, GOT }; // not to be had, waits, was claimed
+enum class VipGiftState { NON, NOR, GOT }; // not to be had, waits, was claimed
 
 // The gift for a VIP level.
 struct VipGift {
-    int fn = 0;                        // a GiftState
+    int fn = 0;                        // a VipGiftState
     std::optional<std::int64_t> until; // the last moment to claim it, if there is one
 
-    GiftState state() const { return static_cast<GiftState>(fn); }
+    VipGiftState state() const { return static_cast<VipGiftState>(fn); }
 
     static void fields(auto& f)
     {

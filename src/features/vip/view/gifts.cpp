@@ -65,7 +65,7 @@ private:
         if (its > level()) {
             it.words = "word_upgrade";
             it.act = [this] { leadToItems(1); };
-        } else if (gift.state() == GiftState::GOT) {
+        } else if (gift.state() == VipGiftState::GOT) {
             it.control = ClaimControl::claimed;
         } else if (!waits) {
             it.control = ClaimControl::ended;
@@ -233,11 +233,15 @@ bool isOpen(Game& game)
 
 void addDot(Features& features, const char* name, std::function<Value(Game&)> condition)
 {
-    features.redDots.push_back(
-        {RedDot::REWARD_COM, name, std::move(condition), [](Game& game, RedDotWatch& watch) {
-             const Vip& vip = game.get<VipMgr>().vip;
-             watch.on(vip.gifts).on(vip.lotteryNum).on(vip.reward_state).on(vip.svip_lv).on(UserLordMgr::LORD_LVUP);
-         }});
+    features.redDots.push_back({RedDot::REWARD_COM, name, std::move(condition), [](Game& game, RedDotWatch& watch) {
+                                    const Vip& vip = game.get<VipMgr>().vip;
+                                    watch.on(vip.until)
+                                        .on(vip.gifts)
+                                        .on(vip.lotteryNum)
+                                        .on(vip.reward_state)
+                                        .on(vip.svip_lv)
+                                        .on(UserLordMgr::LORD_LVUP);
+                                }});
 }
 
 }
@@ -250,7 +254,8 @@ void registerVipGifts(Features& features)
     addDot(features, lotteryDot, [](Game& game) { return isOpen(game) && game.get<VipMgr>().vip.lotteryNum > 0; });
     addDot(features, giftDot, [](Game& game) {
         const auto& gifts = game.get<VipMgr>().vip.gifts;
-        return isOpen(game) &&
+        // Without VIP time nothing can be claimed, and a dot that he can't put out would call in vain.
+        return isOpen(game) && checkVipEnabled(game.books) &&
                std::ranges::any_of(gifts, [&](const auto& gift) { return isWaiting(gift.second, game.books.now()); });
     });
 }

@@ -175,7 +175,7 @@ private:
         listRewards();
     }
 
-    bool isTaken(int level) const { return vips_.vip.reward_state.get(level) == int(GiftState::GOT); }
+    bool isTaken(int level) const { return vips_.vip.reward_state.get(level) == int(VipGiftState::GOT); }
 
     // Those that he has stand last.
     void listRewards()

@@ -28,6 +28,7 @@ Actions allFeatures()
     addCampaign(actions);
     addTowers(actions);
     addMail(actions);
+    addRankings(actions);
     addVip(actions);
     addCharge(actions);
     addActivities(actions);

@@ -24,10 +24,12 @@
 #include "login/view/login.h"
 #include "login/view/select_server.h"
 #include "lord/view/lord.h"
+#include "mail/view/mail.h"
 #include "mount/view/mount.h"
 #include "overlay/view/overlay.h"
 #include "peerage/view/peerage.h"
 #include "prologue/view/prologue.h"
+#include "ranking/view/ranking.h"
 #include "result/view/result.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
@@ -57,6 +59,7 @@ Features allFeatures()
     registerLogin(features);
     registerPrologue(features);
     registerLord(features);
+    registerMail(features);
     registerMounts(features);
     registerWardrobe(features);
     registerGems(features);
@@ -75,6 +78,7 @@ Features allFeatures()
     registerOverlay(features);
     registerTasks(features);
     registerFormation(features);
+    registerRankings(features);
     registerResult(features);
     registerCampaign(features);
     registerActivities(features);

@@ -5,6 +5,7 @@
 #include "hero/rules/team.h"
 #include "island/rules/day.h"
 #include "server/features/battle/formations.h"
+#include "server/features/island/journal.h"
 #include "server/features/world/lords.h"
 
 namespace vq::server
@@ -62,29 +63,6 @@ BattleSide meetAt(Call& call, const BattleOrder& order)
     return defenceOf(call, order.b_id);
 }
 
-IslandLogSide sideOf(Call& call, const std::string& uid)
-{
-    if (uid.empty())
-        return {.uid = IslandLogSide::npc, .name = IslandLogSide::npc};
-    const Lord& lord = call.of<Lord>(uid);
-    return {{.img = lord.img, .head = lord.head}, uid, lord.name, "", lord.lv, call.of<IslandView>(uid).medal};
-}
-
-// Takes from a lord who plays what the victor carries off, and tells him.
-void plunder(Call& call, const std::string& uid, const std::string& id, const Items& loot, std::int64_t medals)
-{
-    const std::string victor = call.uid();
-    call.as(uid, [&](Call& loser) {
-        if (isGold(loser, id))
-            for (const auto& [letter, amount] : loot)
-                loser.pay({{letter, std::min(amount, unprotected(townOf(loser), letter))}});
-        else
-            loseHold(loser, id, victor);
-        auto& own = loser.mine<IslandView>().medal;
-        own = std::max<std::int64_t>(0, own - medals);
-    });
-}
-
 void settle(Call& call, const Fight& fight, BattleServerResult& result)
 {
     const std::string& id = fight.order.b_id;
@@ -98,11 +76,14 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
     if (fight.won()) {
         result.item_list = lootOf(call, id);
         medals = foe.empty() ? medalsOverGuards : medalsOverLord;
-        if (!foe.empty() && !isInvented(foe))
-            plunder(call, foe, id, result.item_list, medalsLost);
         record.res = result.item_list;
         record.res[IslandLogRecord::medals] = medals;
     }
+    enterJournals(call, record, fight, result.soldier_dead_array);
+    if (!foe.empty() && !isInvented(foe))
+        call.as(foe, [&, attacker = call.uid()](Call& loser) {
+            sufferAttack(loser, attacker, isGold(loser, id) ? "" : id, fight, result.item_list);
+        });
     if (!foe.empty())
         call.mine<IslandKeep>().feuds = true;
     call.note("isres_atk", fight.won() ? "win" : "lose");
@@ -154,14 +135,14 @@ Items lootOf(Call& call, const std::string& id)
         const std::string letter(letterOf(call.table<IslandProduce>().at(id).is_type));
         return {{letter, harvestOf(call, letter, 3)}};
     }
+    // A lord who plays can't lose what he hasn't got.
+    const std::optional<Items> open = isInvented(uid) ? std::nullopt : std::optional(call.as(uid, openStores));
     Items loot;
     for (const std::string letter : resourceLetters) {
-        loot[letter] = harvestOf(call, letter, 1);
-        if (!isInvented(uid))
-            loot[letter] = std::min(loot[letter], call.as(uid, [&](Call& holder) {
-                return std::int64_t(double(unprotected(townOf(holder), letter)) * mostOfAStore);
-            }));
+        const std::int64_t amount = harvestOf(call, letter, 1);
+        loot[letter] = !open ? amount : open->contains(letter) ? std::min(amount, open->at(letter)) : 0;
     }
+    std::erase_if(loot, [](const auto& it) { return it.second == 0; });
     return loot;
 }
 

@@ -7,6 +7,7 @@
 #include "island/rules/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
+#include "server/features/island/journal.h"
 #include "server/features/world/lords.h"
 #include "server/features/world/nature.h"
 
@@ -117,21 +118,26 @@ bool canBeMet(Call& call, const std::string& uid, const std::string& id)
            (rowOf(call, id).is_type == IslandType::eGold || (point && point->isMine()));
 }
 
-// One whose heroes are about so strong, players first. Empty when all of them hold points here already.
+// A lord whom the player can beat: one who plays, if any suits, or else the one whose heroes are about so strong. Empty
+// when all of them hold points here already.
 std::string rivalLord(Call& call, const std::string& id, std::int64_t power)
 {
-    constexpr std::size_t choice = 12;
+    constexpr std::size_t everybody = 10'000;
+    const std::int64_t own = heroesStrength(call);
     std::set<std::string> met;
     for (const auto& [other, keeper] : call.mine<IslandKeep>().keepers)
-        met.insert(keeper.uid);
+        if (rowOf(call, other).func_type() == rowOf(call, id).func_type())
+            met.insert(keeper.uid);
     std::string invented;
-    for (const Match& match : lordsAbout(call, power, choice, Among::everybody)) {
-        if (met.contains(match.uid) || match.heroes > power * 5 / 4 || !canBeMet(call, match.uid, id))
+    for (const Match& match : lordsAbout(call, power, everybody, Among::everybody)) {
+        const bool suits = match.heroes >= own * 2 / 5 && match.heroes <= own * 6 / 5;
+        if (isInvented(match.uid) ? !invented.empty() : !suits)
+            continue;
+        if (met.contains(match.uid) || !canBeMet(call, match.uid, id))
             continue;
         if (!isInvented(match.uid))
             return match.uid;
-        if (invented.empty())
-            invented = match.uid;
+        invented = match.uid;
     }
     return invented;
 }
@@ -196,9 +202,12 @@ void turnRound(Call& call)
         if (row.is_type != IslandType::eGold || keeper == call.mine<IslandKeep>().keepers.end() ||
             keeper->second.round == roundOf(call) || keeper->second.stays > call.now())
             continue;
-        if (call.mine<IslandView>().builds.find(id)->isMine())
+        const bool own = call.mine<IslandView>().builds.find(id)->isMine();
+        if (own)
             gather(call, id);
         findRival(call, id);
+        if (own)
+            enterRefresh(call, id);
     }
 }
 
@@ -354,8 +363,9 @@ void findRival(Call& call, const std::string& id)
     const auto power = double(heroesStrength(call));
     PointKeeper keeper;
     if (isForLord(call, id))
-        keeper.uid = rivalLord(call, id, std::int64_t(power * (0.45 + 0.01 * double(Call::roll(40)))));
-    postGuards(call, id, keeper, std::int64_t(power * (0.4 + 0.01 * double(Call::roll(31)))));
+        keeper.uid =
+            rivalLord(call, id, std::int64_t(power * (0.45 + 0.01 * double(Call::roll(Call::roll(2) == 0 ? 25 : 75)))));
+    postGuards(call, id, keeper, std::int64_t(power * (0.45 + 0.01 * double(Call::roll(41)))));
     settleIn(call, id, std::move(keeper));
 }
 
@@ -381,7 +391,11 @@ void addIslands(Actions& actions)
 {
     actions.keep<IslandView>();
     actions.keep<IslandDay>();
-    actions.on("ResourceIslandAction.IslandView", [](Call& call) { call.answer(writeRecord(islandsOf(call))); });
+    actions.on("ResourceIslandAction.IslandView", [](Call& call) {
+        const IslandView& view = islandsOf(call);
+        lookAtIslands(call);
+        call.answer(writeRecord(view));
+    });
     actions.on("ResourceIslandAction.IslandRefresh", refreshIsland);
     actions.on("ResourceIslandAction.IslandUnlockCloud", unlockCloud);
     actions.on("ResourceIslandAction.IslandChange", changeRival);
@@ -390,6 +404,7 @@ void addIslands(Actions& actions)
     actions.on("ResourceIslandAction.IslandgetReward", getReward);
     actions.on("ResourceIslandAction.dailyTaskView", viewDay);
     addIslandBattles(actions);
+    addIslandRaids(actions);
 
     // Sees a good part of his land and holds some of it.
     actions.prepared("islander", [](Call& call) {

@@ -37,12 +37,20 @@ struct IslandKeep {
     std::map<std::string, PointKeeper> keepers; // of all points in sight
     std::map<std::string, double> waiting;      // by letter: what points have yielded that are no longer his
     bool feuds = false;                         // he has attacked another lord. Before that nobody attacks him
+    std::vector<std::int64_t> raids;            // when others have come, the latest few
+    bool awaited = false;                       // the next is on his way
+    std::int64_t looked = 0;                    // when he has last looked at his islands
+    int mines_lost = 0;                         // since then
 
     static void fields(auto& f)
     {
         f("keepers", &IslandKeep::keepers);
         f("waiting", &IslandKeep::waiting);
         f("feuds", &IslandKeep::feuds);
+        f("raids", &IslandKeep::raids);
+        f("awaited", &IslandKeep::awaited);
+        f("looked", &IslandKeep::looked);
+        f("mines_lost", &IslandKeep::mines_lost);
     }
 };
 
@@ -60,11 +68,24 @@ void loseHold(Call& call, const std::string& id, const std::string& to);
 // The power of the heroes who defend it, and nothing else.
 std::int64_t powerAt(Call& call, const std::string& id);
 
-// What a victory brings in medals, and what a lord loses who is beaten at home; and the part of a lord's open stores
+// What a victory brings in medals; a lord who is beaten at home loses as many. And the part of a lord's open stores
 // that one battle can cost him.
-inline constexpr std::int64_t medalsOverGuards = 1, medalsOverLord = 3, medalsLost = 2;
+inline constexpr std::int64_t medalsOverGuards = 1, medalsOverLord = 3;
 inline constexpr double mostOfAStore = 0.025;
 
+// ---- Others on his islands (raids.cpp)
+
+// How the journal calls the player's castle: it goes as a gold point.
+inline constexpr auto castleInJournal = "IS_C";
+// What one battle can cost him at home.
+Items openStores(Call& call);
+// Another lord has attacked the player's castle, or a mine of his, and what he takes is lost. It is entered, and the
+// player told. Of an attacker who plays the `loot` is known already, and so is the battle in the journals.
+void sufferAttack(Call& call, const std::string& attacker, const std::string& mine, const Fight& fight,
+                  const std::optional<Items>& loot = {});
+void lookAtIslands(Call& call);
+
 void addIslandBattles(Actions& actions);
+void addIslandRaids(Actions& actions);
 
 }

@@ -1,5 +1,6 @@
 #include "island/model/island_mgr.h"
 
+#include "city/rules/attack_log.h"
 #include "core/chance.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
@@ -104,6 +105,11 @@ void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
         if (news.uid == game.get<UserLordMgr>().lord.uid)
             game.scenes.openSeq(thankRevengeView,
                                 Value{{"uid", news.h_uid}, {"name", news.h_name}, {"pk_key", news.pk_key}});
+    });
+    game.broadcast.onData(*this, int(SOCKET_STP::ISL_ATTCKED), [this](const Value& data) {
+        for (const IslandAttack& attack : readWire<std::vector<IslandAttack>>(data.value("info", Value::array())))
+            game.books.change([&](Ledger& me) { sufferLosses(me, attack.res); });
+        view();
     });
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { viewDay({1}); });
 }

@@ -194,6 +194,9 @@ struct IslandYield {
     }
 };
 
+// What another lord has carried off, the medals among it.
+void sufferLosses(Ledger& me, const Items& taken);
+
 // What a battle for a point changes on the player's side; he has so many medals now.
 void settleIslandBattle(Ledger& me, const std::string& point, const BattleServerResult& result, std::int64_t medals);
 

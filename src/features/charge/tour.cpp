@@ -8,8 +8,7 @@ namespace
 
 constexpr double flight = 4; // until a reward has flown to its place
 
-// Short of diamonds in front of a summoning circle: he tops up, comes back and buys.
-void runShort(Visit& visit)
+void topUp(Visit& visit)
 {
     visit.tap("btn_head_vip", 1.5);
     visit.tapTab("word_SVIP");
@@ -22,7 +21,6 @@ void runShort(Visit& visit)
     visit.tapText("word_cancel");
     visit.tap("offer_1/buy");
     visit.tap("btn_msgbox_confirm");
-    visit.wait(1.5);
     visit.picture("bought");
     visit.wait(flight);
     visit.tap("page_2");
@@ -32,6 +30,25 @@ void runShort(Visit& visit)
     visit.wait(flight + 2);
     visit.tap("page_2");
     visit.picture("sold-for-today");
+}
+
+// Short of diamonds in front of what he wants: he tops up, comes back and buys.
+void runShort(Visit& visit)
+{
+    const auto buyWeek = [&visit] {
+        visit.tap("VIPA3/buy");
+        visit.tap("btn_msgbox_confirm");
+    };
+    visit.tap("btn_head_vip", 1.5);
+    visit.tap("activate", 1.5);
+    buyWeek();
+    visit.picture("");
+    visit.tap("btn_msgbox_confirm", 1.5);
+    visit.tap("offer_2/buy");
+    visit.tap("btn_msgbox_confirm", flight + 1);
+    visit.tap("frame_close", 1.5);
+    buyWeek();
+    visit.picture("bought-after-all");
 }
 
 // The store has his money, and the game ends before it is told.
@@ -45,7 +62,8 @@ void paidAndGone(Visit& visit)
     visit.picture("");
 }
 
-const Walk walks[] = {{"charge", "lord60", runShort}, {"charge-found", "lord60", paidAndGone}};
+const Walk walks[] = {
+    {"charge", "lord60", topUp}, {"charge-short", Walk::guest, runShort}, {"charge-found", "lord60", paidAndGone}};
 
 }
 

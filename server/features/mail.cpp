@@ -223,7 +223,7 @@ void addMail(Actions& actions)
                     .words = {"achievement_name_ACH20_1"},
                     .things = {{"D", 30}}});
         for (const std::string& friendly : {inventedLords()[99], inventedLords()[180]})
-            sendMessage(call, friendly, call.uid(), call.table<SmallTalk>().at("06_hello").says.back());
+            sendMessage(call, friendly, call.uid(), call.table<SmallTalk>().at("06_hello").says.front());
     });
     actions.block<Mailbox>();
     actions.job(friendAnswers, answerAsFriend);

@@ -51,6 +51,10 @@ const Walk mail{"mail", "correspondent", [](Visit& visit) {
                     visit.pass(600);
                     visit.wait();
                     visit.picture("game-master");
+                    visit.tidy();
+                    visit.get<MailMgr>().writeTo({.id = "100_1", .fname = "Dorothea Dunmoor"});
+                    visit.wait(1.5);
+                    visit.picture("from-elsewhere");
                 }};
 
 }

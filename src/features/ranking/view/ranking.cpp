@@ -100,17 +100,12 @@ private:
         const GuildInfo& own = game.get<GuildMgr>().info;
         RankedRow row{
             .name = nameWithWorld(it.g_name.value_or(""), "", it.s_id),
-            .note = _TC("word_president") + " " + it.cu_name.value_or(""),
-            .cells = {{.note = chosen_->value(it), .button = "word_join", .act = [this, guild] { join(guild); }}},
+            .note = _TC("rank_leader") + " " + it.cu_name.value_or(""),
+            .cells = {{.note = chosen_->value(it), .button = "rank_join", .act = [this, guild] { join(guild); }}},
             .own = own.isMember == 1 && own.group.gid == it.gid.value_or(0)};
         if (it.g_img)
             row.flag = "flag_big_" + *it.g_img;
-        if (game.device.features.views.contains(GuildMgr::MEMBERS))
-            row.look = [this, guild] {
-                game.scenes.getScene()->views.open(
-                    GuildMgr::MEMBERS,
-                    Value{{"mode", 1}, {"gid", guild.gid.value_or(0)}, {"s_id", guild.s_id.value_or(0)}});
-            };
+        row.look = [this, guild] { game.scenes.getScene()->views.open(GuildMgr::MEMBERS, guild); };
         return row;
     }
 
@@ -120,7 +115,7 @@ private:
         if (mgr.isMember())
             return game.prompts->showMsg("guild_tips20");
         mgr.joinGuild(guild, *this, [this](const Joined& answer) {
-            if (answer.pass == 1 && game.device.features.views.contains(GuildMgr::HOME))
+            if (answer.pass == 1)
                 game.scenes.getScene()->views.open(GuildMgr::HOME);
         });
     }

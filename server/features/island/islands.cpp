@@ -350,6 +350,14 @@ void viewDay(Call& call)
     call.answer(writeRecord(today(call)));
 }
 
+void takeChest(Call& call)
+{
+    const auto asked = call.read<TakeDaily>();
+    islandsOf(call);
+    call.require(asked.type == 1);
+    call.answer(writeRecord(Claimed{takeVictoryChest(call, asked.index)}));
+}
+
 }
 
 IslandView& islandsOf(Call& call)
@@ -438,6 +446,7 @@ void addIslands(Actions& actions)
     actions.on("ResourceIslandAction.IslandsetFormation", setGuard);
     actions.on("ResourceIslandAction.IslandgetReward", getReward);
     actions.on("ResourceIslandAction.dailyTaskView", viewDay);
+    actions.on("ResourceIslandAction.getDailyTaskReward", takeChest);
     addIslandBattles(actions);
     addIslandRaids(actions);
 

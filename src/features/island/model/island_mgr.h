@@ -57,6 +57,7 @@ public:
     const ServerAction<SetGuard, GuardSet> setGuard;
     const ServerAction<NoParams, IslandYield> getReward;
     const ServerAction<DailyOf> viewDay;
+    const ServerAction<TakeDaily, Claimed> takeChest;
 
 private:
     void awaitRefresh();

@@ -27,6 +27,7 @@ Actions allFeatures()
     addTasks(actions);
     addCampaign(actions);
     addTowers(actions);
+    addExpeditions(actions);
     addMail(actions);
     addVip(actions);
     addActivities(actions);

@@ -28,6 +28,7 @@ void addPrologue(Actions& actions);
 void addTasks(Actions& actions);
 void addCampaign(Actions& actions);
 void addTowers(Actions& actions);
+void addExpeditions(Actions& actions);
 void addMail(Actions& actions);
 void addVip(Actions& actions);
 void addActivities(Actions& actions);

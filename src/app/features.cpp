@@ -10,6 +10,7 @@
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
 #include "developer/view/developer.h"
+#include "expedition/view/expedition.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
@@ -80,6 +81,7 @@ Features allFeatures()
     registerInterior(features);
     registerAchievements(features);
     registerTowers(features);
+    registerExpeditions(features);
     registerShops(features);
     registerTestBattle(features);
     registerSetting(features);

@@ -1,12 +1,11 @@
 #include "server/engine/call.h"
 
+#include "core/chance.h"
 #include "core/log.h"
 #include "net/socket.h"
 #include "server/engine/dice.h"
 #include "server/engine/home.h"
 #include "server/engine/world.h"
-
-#include <random>
 
 namespace vq::server
 {
@@ -98,17 +97,17 @@ void* Call::open(std::string_view block, AnyRecord (*)())
 
 namespace
 {
-std::mt19937_64 dice{std::random_device()()};
+Luck dice;
 }
 
 void loadDice(std::uint64_t seed)
 {
-    dice.seed(seed);
+    dice.load(seed);
 }
 
 std::size_t Call::roll(std::size_t sides)
 {
-    return std::uniform_int_distribution<std::size_t>(0, sides - 1)(dice);
+    return dice.from<std::size_t>(0, sides - 1);
 }
 
 void Call::push(const std::string& uid, SOCKET_STP type, Value info)

@@ -12,46 +12,11 @@ namespace vq::server
 namespace
 {
 
-// The deed that counts for a type of task. Of features that aren't there yet, this is the name to note it under.
-struct CountedDeed {
-    CheckType type;
-    const char* deed;
-    const char* what = ""; // any
-};
-
-constexpr CountedDeed countedDeeds[] = {
-    {CheckType::stageBattle, "stage_battle"},
-    {CheckType::stageWins, "stage"},
-    {CheckType::normalWins, "stage_won", "1"},
-    {CheckType::eliteWins, "stage_won", "2"},
-    {CheckType::heroWins, "stage_won", "3"},
-    {CheckType::harvest, "collect"},
-    {CheckType::training, "train"},
-    {CheckType::pouring, "pour"},
-    {CheckType::summon, "summon"},
-    {CheckType::topSummon, "summon", "D"},
-    {CheckType::towerBattle, "tower_battle"},
-    {CheckType::islandBattle, "isres_atk"},
-    {CheckType::islandWins, "isres_atk", "win"},
-    {CheckType::arenaBattle, "arena"},
-    {CheckType::arenaFights, "arena"},
-    {CheckType::guildHelp, "union_member"},
-    {CheckType::donation, "union_technology"},
-    {CheckType::guildBoss, "union_boss"},
-    {CheckType::onlineReward, "online_reward"},
-    {CheckType::expedition, "expedition"},
-    {CheckType::expeditionWins, "expedition", "win"},
-    {CheckType::diamondGift, "diamond_factory"},
-    {CheckType::mysteryShop, "mystery_shop"},
-    {CheckType::topUp, "payment"},
-};
-
 // `what` narrows it down where the task says so.
 std::int64_t doneSince(Call& call, CheckType type, std::int64_t since, const std::string& what = {})
 {
-    const CountedDeed* counted = std::ranges::find(countedDeeds, type, &CountedDeed::type);
-    return counted == std::end(countedDeeds) ? 0
-                                             : call.deeds(counted->deed, what.empty() ? counted->what : what, since);
+    const TaskType::Deed& deed = taskType(type).deed;
+    return *deed.name ? call.deeds(deed.name, what.empty() ? deed.what : what, since) : 0;
 }
 
 // ---- Every day
@@ -111,7 +76,7 @@ std::int64_t stateOf(Call& call, const SevenDayTask& task, const FirstDays& days
     if (task.task_ck_type == CheckType::login)
         return task.day == days.dayAt(call.now());
     if (task.task_ck_type == CheckType::towerFloor)
-        return call.deeds("tower_floor", task.conditionText()) > 0;
+        return doneSince(call, task.task_ck_type, 0, task.conditionText()) > 0;
     const auto since = [&](int day) {
         return doneSince(call, task.task_ck_type, days.startOf(day), task.pre_condition);
     };

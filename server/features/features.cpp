@@ -29,10 +29,12 @@ Actions allFeatures()
     addTowers(actions);
     addExpeditions(actions);
     addMail(actions);
+    addRankings(actions);
     addVip(actions);
     addActivities(actions);
     addDailyTasks(actions);
     addInterior(actions);
+    addIslands(actions);
     addGuild(actions);
     addCheats(actions);
     return actions;

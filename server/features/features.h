@@ -30,10 +30,12 @@ void addCampaign(Actions& actions);
 void addTowers(Actions& actions);
 void addExpeditions(Actions& actions);
 void addMail(Actions& actions);
+void addRankings(Actions& actions);
 void addVip(Actions& actions);
 void addActivities(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
+void addIslands(Actions& actions);
 void addGuild(Actions& actions);
 
 Actions allFeatures();

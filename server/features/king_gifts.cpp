@@ -13,6 +13,9 @@ namespace
 
 constexpr const char *boxIsGone = "kingGift_gone", *noMoreBoxes = "M_box_tips27";
 
+// Seconds after the wait in which a share is safe. Whoever leaves it longer, or has vanished, makes room for the next.
+constexpr int timeToTake = 30;
+
 struct Box {
     int type = 0, pid = 0;
     std::vector<std::string> waiting; // lords who have picked it up, and neither taken their share nor left
@@ -160,6 +163,25 @@ void passBy(Call& call)
     awaitPasserBy(call, wait.bid, box);
 }
 
+void leave(Call& call, int bid, Box& box)
+{
+    if (std::erase(box.waiting, call.uid()) == 0)
+        return;
+    if (box.waiting.empty())
+        box.num = 0, box.end_time = 0;
+    else if (!box.opened)
+        --box.num;
+    tellAbout(call, bid, box);
+}
+
+// Nobody waits at two boxes.
+void leaveOthers(Call& call, int bid)
+{
+    for (auto& [other, box] : call.shared<Deal>().boxes)
+        if (other != bid)
+            leave(call, other, box);
+}
+
 void pickUp(Call& call)
 {
     const int bid = call.read<BoxId>().bid;
@@ -167,11 +189,14 @@ void pickUp(Call& call)
     call.require(box.type != opensAtOnce);
     call.require(mayTakeBox(call), noMoreBoxes);
     if (!box.isHeldBy(call.uid())) {
+        if (!box.waiting.empty() && call.now() >= box.end_time + timeToTake)
+            box.waiting.clear(), box.num = 0;
         call.require(box.num < kindOf(call, box).limit, "kingGift_full");
         if (box.waiting.empty()) {
             box.end_time = call.now() + kindOf(call, box).open_time;
             awaitPasserBy(call, bid, box);
         }
+        leaveOthers(call, bid);
         box.waiting.push_back(call.uid());
         ++box.num;
         tellAbout(call, bid, box);
@@ -203,14 +228,8 @@ void abandon(Call& call)
     const int bid = call.read<BoxId>().bid;
     std::map<int, Box>& boxes = call.shared<Deal>().boxes;
     const auto found = boxes.find(bid);
-    if (found == boxes.end() || std::erase(found->second.waiting, call.uid()) == 0)
-        return;
-    Box& box = found->second;
-    if (box.waiting.empty())
-        box.num = 0, box.end_time = 0;
-    else if (!box.opened)
-        --box.num;
-    tellAbout(call, bid, box);
+    if (found != boxes.end())
+        leave(call, bid, found->second);
 }
 
 }

@@ -1,13 +1,240 @@
-#include "mail/rules/mail.h"
+#include "server/features/mail.h"
 
 #include "server/features/features.h"
+#include "server/features/guild/guild.h"
+#include "server/features/world/lords.h"
 
 namespace vq::server
 {
 
+namespace
+{
+
+constexpr std::size_t longestTalk = 100; // messages; older ones are forgotten
+constexpr auto friendAnswers = "mail.friend", masterAnswers = "mail.master";
+
+// What somebody whom nobody plays says when he hears one of some words. A row without any fits everything.
+struct SmallTalk {
+    static constexpr auto table = "small_talk";
+
+    std::vector<std::string> hears; // in small letters
+    std::vector<std::string> says;
+
+    static void fields(auto& f)
+    {
+        f("hears", &SmallTalk::hears);
+        f("says", &SmallTalk::says, needed);
+    }
+};
+
+// Puts a message into a player's talk and tells him of it, unless it is his own.
+void talk(Call& call, const std::string& uid, const std::string& key, Envelope envelope, MailMessage message)
+{
+    const bool own = message.sender == uid;
+    envelope.date = message.date, envelope.preview = message.content;
+    envelope.fn = own ? Envelope::read : Envelope::unread;
+    MailRecord& record = call.of<Mailbox>(uid).file(key, envelope);
+    if (!own)
+        call.push(uid, SOCKET_STP::MAIL_RECV, writeRecord(MailNews(key, record, message.content)));
+    record.con.push_back(std::move(message));
+    if (record.con.size() > longestTalk)
+        record.con.erase(record.con.begin());
+}
+
+Envelope talkWith(Call& call, const std::string& uid)
+{
+    const Lord& lord = call.of<Lord>(uid);
+    return {.type = MSG_TYPE::MAIL,
+            .fname = lord.name,
+            .fimg = lord.img.empty() ? PlayerPicture{.head = lord.head}.drawn() : lord.img};
+}
+
+// ---- What a player asks for
+
+MailRecord& find(Call& call, const MailRef& it)
+{
+    return call.need(call.mine<Mailbox>().of(it.type).find(it.mail), "mail_gone");
+}
+
+void read(Call& call)
+{
+    const auto asked = call.read<MailRef>();
+    MailRecord& it = find(call, asked);
+    it.fn = Envelope::read;
+    call.answer(writeRecord(MailContent{.mail = asked.mail,
+                                        .type = it.type,
+                                        .date = it.date,
+                                        .fn = it.fn,
+                                        .reward_fn = it.reward_fn,
+                                        .preview = it.preview,
+                                        .arr_pre = it.arr_pre,
+                                        .content = it.content,
+                                        .arr_con = it.arr_con,
+                                        .reward = it.reward,
+                                        .con = it.con}));
+}
+
+void write(Call& call)
+{
+    const auto asked = call.read<WriteMail>();
+    call.require(isMessage(asked.content));
+    const std::string& me = call.uid();
+    if (asked.type == MSG_TYPE::GM) {
+        call.require(std::ranges::find(feedbackTalks, asked.fid) != feedbackTalks.end());
+        talk(call, me, asked.fid, {.type = MSG_TYPE::GM}, {me, call.now(), asked.content});
+        call.later(60 + Call::roll(120), masterAnswers, {{"talk", asked.fid}});
+    } else if (asked.type == MSG_TYPE::GUILD_WIDE) {
+        const Guild& guild = call.need(guildOf(call, me), "mail_no_guild");
+        Envelope envelope = talkWith(call, me);
+        envelope.sender = me;
+        for (const auto& [member, post] : guild.members)
+            if (!isInvented(member))
+                talk(call, member, me, envelope, {me, call.now(), asked.content});
+    } else {
+        call.require(asked.fid != me && !call.of<Lord>(asked.fid).uid.empty(), "mail_nobody");
+        sendMessage(call, me, asked.fid, asked.content);
+    }
+    const std::string& key = asked.type == MSG_TYPE::GUILD_WIDE ? me : asked.fid;
+    call.answer(writeRecord(MailSent{find(call, {key, asked.type}), key, asked.content}));
+}
+
+void takeReward(Call& call)
+{
+    const auto asked = call.read<TakeThings>();
+    MailRecord& letter = find(call, asked);
+    call.require(letter.holdsThings(), "mail_taken");
+    Items taken = letter.reward;
+    if (asked.itemid)
+        taken = {{*asked.itemid,
+                  call.need(letter.reward.contains(*asked.itemid) ? &letter.reward[*asked.itemid] : nullptr)}};
+    for (const auto& [id, any] : taken)
+        letter.reward.erase(id);
+    const MailReward got{letter.reward.empty() ? Envelope::taken : Envelope::waits, taken};
+    takeThings(call, asked, got);
+    call.answer(writeRecord(got));
+}
+
+void listSome(Call& call)
+{
+    const auto asked = call.read<AskMail>();
+    const auto& list = call.mine<Mailbox>().of(asked.type);
+    SomeMail some{.count = list.size()};
+    std::size_t place = 0;
+    for (const auto& [key, it] : list)
+        if (place++ >= asked.start && some.mail.size() < asked.num)
+            some.mail[key] = it;
+    call.answer(writeRecord(some));
+}
+
+// All who really play here, and some lords whom nobody plays: the same ones every time.
+void listFriends(Call& call)
+{
+    constexpr std::size_t oneOf = 20;
+    const std::size_t own = std::hash<std::string>()(call.uid()) % oneOf;
+    const std::vector<std::string> invented = inventedLords();
+    Friends all;
+    const auto befriend = [&](const Lord& lord) {
+        all.friends_game[lord.uid] = {{.img = lord.img, .head = lord.head}, lord.uid, lord.name};
+    };
+    for (std::size_t i = own; i < invented.size(); i += oneOf)
+        befriend(call.of<Lord>(invented[i]));
+    for (const Lord& lord : call.lords())
+        if (lord.uid != call.uid() && !isInvented(lord.uid))
+            befriend(lord);
+    call.answer(writeRecord(all));
+}
+
+// ---- Who answers
+
+std::string lowered(std::string text)
+{
+    for (char& letter : text)
+        letter = letter >= 'A' && letter <= 'Z' ? char(letter + 'a' - 'A') : letter;
+    return text;
+}
+
+// The player's last words in a talk, unless they have been answered already.
+const MailMessage* unanswered(Call& call, const std::string& uid, const MailRef& it)
+{
+    const MailRecord* held = call.of<Mailbox>(uid).of(it.type).find(it.mail);
+    return held && !held->con.empty() && held->con.back().sender == uid ? &held->con.back() : nullptr;
+}
+
+void answerAsMaster(Call& call)
+{
+    const std::string key = call.params().at("talk");
+    if (unanswered(call, call.uid(), {key, MSG_TYPE::GM}))
+        talk(call, call.uid(), key, {.type = MSG_TYPE::GM}, {gameMaster, call.now(), "mail_answer_" + key});
+}
+
+// The call stands for the friend.
+void answerAsFriend(Call& call)
+{
+    const std::string player = call.params().at("player"), self = call.uid();
+    const MailMessage* asked = unanswered(call, player, {self, MSG_TYPE::MAIL});
+    if (!asked)
+        return;
+    const std::string heard = lowered(asked->content);
+    const auto hears = [&heard](const std::string& word) { return heard.find(word) != std::string::npos; };
+    for (const auto& [id, row] : call.table<SmallTalk>())
+        if (row.hears.empty() || std::ranges::any_of(row.hears, hears))
+            return sendMessage(call, self, player, row.says.at(Call::roll(row.says.size())));
+}
+
+}
+
+void sendLetter(Call& call, const std::string& uid, const Letter& letter)
+{
+    Mailbox& box = call.of<Mailbox>(uid);
+    const std::string key = std::to_string(++box.written);
+    MailRecord& record = box.file(key, {.type = letter.type,
+                                        .date = call.now(),
+                                        .reward_fn = letter.things.empty() ? 0 : Envelope::waits,
+                                        .preview = letter.subject});
+    record.content = letter.content;
+    record.arr_con = letter.words;
+    record.reward = letter.things;
+    call.push(uid, SOCKET_STP::MAIL_RECV, writeRecord(MailNews(key, record, letter.content)));
+}
+
+void sendMessage(Call& call, const std::string& from, const std::string& to, const std::string& words)
+{
+    const MailMessage message{from, call.now(), words};
+    if (!isInvented(from))
+        talk(call, from, to, talkWith(call, to), message);
+    if (!isInvented(to))
+        talk(call, to, from, talkWith(call, from), message);
+    else if (!isInvented(from))
+        answerSoon(call, to, friendAnswers, {{"player", from}});
+}
+
 void addMail(Actions& actions)
 {
+    actions.prepared("correspondent", [](Call& call) {
+        call.begin("lord60");
+        sendLetter(call, call.uid(),
+                   {.subject = "mail_achievement_subject",
+                    .content = "mail_achievement_content",
+                    .words = {"achievement_name_ACH15_4"},
+                    .things = {{"D", 150}, {"MT1", 150}}});
+        sendLetter(call, call.uid(),
+                   {.subject = "mail_achievement_subject",
+                    .content = "mail_achievement_content",
+                    .words = {"achievement_name_ACH20_1"},
+                    .things = {{"D", 30}}});
+        for (const std::string& friendly : {inventedLords()[99], inventedLords()[180]})
+            sendMessage(call, friendly, call.uid(), call.table<SmallTalk>().at("06_hello").says.front());
+    });
     actions.block<Mailbox>();
+    actions.job(friendAnswers, answerAsFriend);
+    actions.job(masterAnswers, answerAsMaster);
+    actions.on("MailAction.getAllMail", [](Call& call) { call.answer(writeRecord(call.mine<Mailbox>())); });
+    actions.on("MailAction.getMailInfo", listSome);
+    actions.on("MailAction.readMail", read);
+    actions.on("MailAction.writeMail", write);
+    actions.on("MailAction.delMail", [](Call& call) { deleteMail(call, call.read<DeleteMail>()); });
+    actions.on("MailAction.getMailReward", takeReward);
+    actions.on("FriendAction.run", listFriends);
 }
 
 }

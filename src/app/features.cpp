@@ -19,14 +19,17 @@
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
+#include "island/view/island.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
 #include "lord/view/lord.h"
+#include "mail/view/mail.h"
 #include "mount/view/mount.h"
 #include "overlay/view/overlay.h"
 #include "peerage/view/peerage.h"
 #include "prologue/view/prologue.h"
+#include "ranking/view/ranking.h"
 #include "result/view/result.h"
 #include "session/model/client_data_mgr.h"
 #include "setting/view/setting.h"
@@ -55,6 +58,7 @@ Features allFeatures()
     registerLogin(features);
     registerPrologue(features);
     registerLord(features);
+    registerMail(features);
     registerMounts(features);
     registerWardrobe(features);
     registerGems(features);
@@ -73,12 +77,14 @@ Features allFeatures()
     registerOverlay(features);
     registerTasks(features);
     registerFormation(features);
+    registerRankings(features);
     registerResult(features);
     registerCampaign(features);
     registerActivities(features);
     registerDailyTasks(features);
     registerSevenDays(features);
     registerInterior(features);
+    registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
     registerExpeditions(features);

@@ -1,6 +1,6 @@
 #include "core/chance.h"
 
-#include <random>
+#include <limits>
 
 namespace vq
 {
@@ -8,27 +8,27 @@ namespace vq
 namespace
 {
 
-std::mt19937& luck()
+Luck& luck()
 {
-    thread_local std::mt19937 engine(std::random_device{}());
-    return engine;
+    thread_local Luck luck;
+    return luck;
 }
 
 }
 
 int anyFrom(int least, int most)
 {
-    return std::uniform_int_distribution(least, most)(luck());
+    return luck().from(least, most);
 }
 
 std::uint32_t anySeed()
 {
-    return static_cast<std::uint32_t>(luck()());
+    return luck().from<std::uint32_t>(0, std::numeric_limits<std::uint32_t>::max());
 }
 
-void loadChance(std::uint32_t seed)
+void loadChance(std::uint64_t seed)
 {
-    luck().seed(seed);
+    luck().load(seed);
 }
 
 }

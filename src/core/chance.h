@@ -1,19 +1,35 @@
 #pragma once
 
 #include <cstdint>
-
-// Chance for what is only seen: where a stroller goes, how sparks fly. Nothing secret and nothing that counts may
-// rest on it.
+#include <random>
 
 namespace vq
 {
 
-// Both ends included.
+// An engine that begins anywhere, unless it is given a seed.
+class Luck
+{
+public:
+    // Both ends included.
+    template <class Whole>
+    Whole from(Whole least, Whole most)
+    {
+        return std::uniform_int_distribution<Whole>(least, most)(engine_);
+    }
+    // From now on it goes the way of this seed, so that a script sees the same again.
+    void load(std::uint64_t seed) { engine_.seed(seed); }
+
+private:
+    std::mt19937_64 engine_{std::random_device{}()};
+};
+
+// Chance for what is only seen: where a stroller goes, how sparks fly. Nothing secret and nothing that counts may
+// rest on it.
+
 int anyFrom(int least, int most);
 // For whoever draws very often from an engine of his own.
 std::uint32_t anySeed();
 
-// From now on this thread's chance follows the seed, so that a script goes the same way again.
-void loadChance(std::uint32_t seed);
+void loadChance(std::uint64_t seed);
 
 }

@@ -1,6 +1,7 @@
 #include "core/log.h"
 
 #include <atomic>
+#include <chrono>
 #include <ctime>
 
 namespace vq
@@ -23,6 +24,16 @@ std::string today()
     char text[16];
     std::strftime(text, sizeof text, "%m_%d_%y", &local);
     return text;
+}
+
+// A day's file stays for two weeks.
+void removeOldFiles(const std::filesystem::path& folder)
+{
+    const auto oldest = std::filesystem::file_time_type::clock::now() - std::chrono::days(14);
+    std::error_code failed;
+    for (const auto& file : std::filesystem::directory_iterator(folder, failed))
+        if (file.path().extension() == ".txt" && file.last_write_time(failed) < oldest && !failed)
+            std::filesystem::remove(file, failed);
 }
 
 // A full disk or a closed console is no reason to stop whoever has something to say.
@@ -79,6 +90,7 @@ Log::Log(Options options) : quiet_(options.quiet)
     if (!options.folder.empty()) {
         std::error_code failed;
         std::filesystem::create_directories(options.folder, failed);
+        removeOldFiles(options.folder);
         file_ = std::fopen((options.folder / (today() + ".txt")).c_str(), "a");
         if (!file_)
             put(stderr, "write log to file failed");

@@ -93,6 +93,15 @@ void goOn(ServerTime& clock, double present, double given, double sinceAsked)
 
 }
 
+// A request's life, in this order:
+//
+//   sendMsgToServer  gives it its place in the line
+//   attempt          is one transfer; a failed one is followed by the next
+//   receive          has the answer, or knows that none will come; one that holds a whole record moves back in the line
+//   finishInOrder    lets it wait for those that the server dealt with before it, and asks again for one that is late
+//   finish           sets the clock, applies the success, then what any reply may bring, and tells the handler
+//   fail             comes in place of all that when there is no answer
+//
 struct GameNetworkEx::Request {
     Weak<Owner> owner;
     std::string action;

@@ -11,6 +11,8 @@
 #include "tour/unsteady_line.h"
 #include "ui/widgets/rich_text.h"
 
+#include <ctime>
+
 namespace vq
 {
 
@@ -248,6 +250,8 @@ void Visit::comeBack(double secondsAway)
 
 void Visit::step(double seconds)
 {
+    require(options_.patience == 0 || std::clock() / CLOCKS_PER_SEC < 60 * options_.patience,
+            "the script gets nowhere");
     const double before = now_;
     now_ = device_->clock.now() + seconds;
     if (std::floor(now_) != std::floor(before))

@@ -47,6 +47,18 @@ TEST_F(LogTest, aFaultWhoseTextAlwaysDiffersFloodsNeitherDiskNorServer)
     EXPECT_LT(std::filesystem::file_size(file()), 1000000u);
 }
 
+TEST_F(LogTest, filesOfPastWeeksGo)
+{
+    for (const auto& [name, days] : {std::pair{"12_01_26.txt", 15}, {"12_10_26.txt", 3}}) {
+        folder.write(name, "");
+        std::filesystem::last_write_time(folder / name,
+                                         std::filesystem::file_time_type::clock::now() - std::chrono::days(days));
+    }
+    const Log log({folder.path(), true});
+    EXPECT_FALSE(std::filesystem::exists(folder / "12_01_26.txt"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "12_10_26.txt"));
+}
+
 TEST_F(LogTest, theConfigurationDecidesWhatIsWrittenWhere)
 {
     Log log({folder.path(), true});

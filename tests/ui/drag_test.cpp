@@ -204,6 +204,7 @@ TEST_F(DragTest, AHeroLeavesHisListUpwardsOrAfterAWhile)
         Vec2 way;
         double wait;
         const char* events;
+        bool mayLeave = true;
     };
     const Case cases[] = {
         {{0, 14}, 0, "tap "},
@@ -211,9 +212,11 @@ TEST_F(DragTest, AHeroLeavesHisListUpwardsOrAfterAWhile)
         {{20, 10}, 0, "tap "}, // too level, and the list hasn't taken it
         {{60, 0}, 0.4, ""},    // the list's own
         {{10, 0}, 0.4, "up?(long) up(long) tap down? "},
+        {{10, 0}, 0.4, "up?(long) tap ", false}, // he is placed already
     };
-    for (const auto& [way, wait, expected] : cases) {
+    for (const auto& [way, wait, expected, mayLeave] : cases) {
         open<QEDragForFormation>(1, 1);
+        allowed = mayLeave;
         sheet->getDragItems()[0]->group = QEDragForFormation::LIST_HERO;
         int below = 0;
         table->onTouch([&](Touch& touch) {

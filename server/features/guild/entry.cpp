@@ -106,7 +106,7 @@ void join(Call& call)
     if (guild.wait != 0) {
         guild.applicants.try_emplace(call.uid(), call.now());
         if (isInvented(presidentOf(guild)))
-            call.later(60 + std::int64_t(Call::roll(180)), "guild.consider", {{"gid", guild.gid}});
+            answerSoon(call, presidentOf(guild), "guild.consider");
         call.answer({{"pass", 0}});
         return;
     }
@@ -115,14 +115,6 @@ void join(Call& call)
     told.erase("isMember");
     call.answer(told);
     call.answer({{"pass", 1}});
-}
-
-// Presidents whom nobody plays let everybody in, after a while.
-void consider(Call& call)
-{
-    Guild* guild = findGuild(call, call.read<OfGuild>().gid.value_or(0));
-    if (guild && guild->applicants.contains(call.uid()) && int(guild->members.size()) < memberLimit(call, *guild))
-        admit(call, *guild, call.uid());
 }
 
 void withdraw(Call& call)
@@ -155,6 +147,26 @@ void beFounder(Call& call)
     call.pay({{"D", call.count("D")}});
 }
 
+// Leads a guild of lords whom nobody plays; three more knock at its door.
+void beLeader(Call& call)
+{
+    beFounder(call);
+    call.grant({{"D", 1000}});
+    Guild& guild = foundGuild(call, call.uid(), "Evening Star");
+    guild.flag = "BAN3";
+    guild.wait = 1;
+    guild.notice = "Supper at eight. Whoever builds late gets help first!";
+    int number = 0;
+    for (const std::string& uid : inventedLords()) {
+        if (number == 14 || guildOf(call, uid))
+            continue;
+        if (++number <= 11)
+            enlist(call, guild, uid, number == 11 ? Post::vicePresident : number > 8 ? Post::manager : Post::member);
+        else
+            guild.applicants[uid] = call.now() - 1000 * number;
+    }
+}
+
 }
 
 void addGuildEntry(Actions& actions)
@@ -166,11 +178,11 @@ void addGuildEntry(Actions& actions)
     });
     actions.onEnter(recommend);
     actions.prepared("guildFounder", beFounder);
+    actions.prepared("guildLeader", beLeader);
     actions.on("GroupAction.groupRanking", showPage);
     actions.on("GroupAction.searchGroup", search);
     actions.on("GroupAction.create", found);
     actions.on("GroupAction.join", join);
-    actions.job("guild.consider", consider);
     actions.on("GroupAction.cancelJoin", withdraw);
     actions.on("GroupAction.doQuit", quit);
     actions.on("GroupAction.doDismiss", [](Call& call) { dissolve(call, ownGuild(call, GuildRight::dissolve)); });

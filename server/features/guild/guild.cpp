@@ -3,6 +3,7 @@
 #include "core/days.h"
 #include "lord/rules/growth.h"
 #include "server/features/features.h"
+#include "server/features/mail.h"
 #include "server/features/world/lords.h"
 
 namespace vq::server
@@ -25,11 +26,46 @@ struct GuildBook {
     }
 };
 
+// What a lord keeps of guilds, also between two of them.
 struct Membership {
     static constexpr auto block = "guild_member";
+
     std::int64_t gid = 0;
-    static void fields(auto& f) { f("gid", &Membership::gid); }
+    bool welcomed = false; // he has had the reward for his first guild
+
+    static void fields(auto& f)
+    {
+        f("gid", &Membership::gid);
+        f("welcomed", &Membership::welcomed);
+    }
 };
+
+void seat(Call& call, Guild& guild, const std::string& uid, Post post)
+{
+    call.of<Membership>(uid).gid = guild.gid;
+    guild.members[uid] = post;
+    guild.weighed = 0;
+}
+
+Guild& newGuild(Call& call, GuildBook& book, const std::string& president, const std::string& name)
+{
+    const std::int64_t gid = ++book.last;
+    book.names[gid] = name;
+    Guild& guild = call.of<Guild>(ownerOf(gid));
+    guild = {.gid = gid, .name = name, .flag = guildRules(call.tables()).img};
+    seat(call, guild, president, Post::president);
+    return guild;
+}
+
+void welcome(Call& call, const Guild& guild, const std::string& uid)
+{
+    if (!isInvented(uid) && !std::exchange(call.of<Membership>(uid).welcomed, true))
+        sendLetter(call, uid,
+                   {.subject = "guild_welcome",
+                    .content = "guild_welcome_text",
+                    .words = {guild.name},
+                    .things = guildRules(call.tables()).reward});
+}
 
 void tellOfEnd(Call& call, const std::string& uid)
 {
@@ -38,32 +74,35 @@ void tellOfEnd(Call& call, const std::string& uid)
 }
 
 // The lords whom nobody plays have guilds of their own: some full ones, some with an open door, some small ones that
-// are glad of everybody. The weakest lords have none yet.
-void inventGuilds(Call& call)
+// are glad of everybody. One lord in six has none yet.
+void inventGuilds(Call& call, GuildBook& book)
 {
     struct Invented {
         const char *name, *flag, *notice;
         int size, wait;
     };
     constexpr Invented invented[] = {
-        {"Order of the Oak", "BAN2", "Help whoever asks, and study when you can. Well met!", 30, 1},
-        {"Dawnwatch", "BAN5", "The boss comes down together or not at all.", 30, 1},
+        {"Order of the Oak", "BAN1", "Help whoever asks, and study when you can. Well met!", 30, 1},
+        {"Dawnwatch", "BAN7", "The boss comes down together or not at all.", 30, 1},
         {"Silver Heron", "BAN4", "Donate daily. The wheel is for the lucky.", 30, 1},
-        {"Ember Court", "BAN7", "We rise early and sleep late.", 30, 0},
-        {"Wolves of Winter", "BAN3", "The pack looks after its own.", 18, 0},
-        {"Lantern Folk", "BAN6", "New here? Ask anything.", 14, 0},
-        {"Iron Bell", "BAN8", "When the bell rings, we march.", 12, 1},
-        {"Salt and Sail", "BAN9", "Islands first, sleep second.", 10, 0},
-        {"The Wayfarers", "BAN1", "No haste, good company.", 8, 0},
-        {"Thornwall", "BAN10", "Nobody passes.", 8, 1},
+        {"Ember Court", "BAN10", "We rise early and sleep late.", 30, 0},
+        {"Wolves of Winter", "BAN2", "The pack looks after its own.", 18, 0},
+        {"Lantern Folk", "BAN3", "New here? Ask anything.", 14, 0},
+        {"Iron Bell", "BAN5", "When the bell rings, we march.", 12, 1},
+        {"Salt and Sail", "BAN6", "Islands first, sleep second.", 10, 0},
+        {"The Wayfarers", "BAN8", "No haste, good company.", 8, 0},
+        {"Thornwall", "BAN9", "Nobody passes.", 8, 1},
         {"Merry Company", "BAN11", "Songs at sunset.", 6, 0},
-        {"Last Candle", "BAN1", "Small, but it burns.", 4, 0},
+        {"Last Candle", "BAN3", "Small, but it burns.", 4, 0},
     };
-    std::vector<std::string> lords = inventedLords();
+    std::vector<std::string> lords;
+    for (const std::string& uid : inventedLords())
+        if (std::stoi(uid) % 6 != 0)
+            lords.push_back(uid);
     // Each guild has strong and weak lords: they are dealt out like cards, the strongest first.
     std::vector<Guild*> filling;
     for (const Invented& it : invented) {
-        Guild& guild = foundGuild(call, lords.back(), it.name);
+        Guild& guild = newGuild(call, book, lords.back(), it.name);
         lords.pop_back();
         guild.flag = it.flag;
         guild.flags[it.flag] = 1;
@@ -77,15 +116,13 @@ void inventGuilds(Call& call)
             return guild->members.size() >= std::size_t(it->size);
         });
         for (Guild* guild : filling) {
-            enlist(call, *guild, lords.back(),
-                   round <= 1   ? Post::vicePresident
-                   : round <= 3 ? Post::manager
-                                : Post::member);
+            seat(call, *guild, lords.back(),
+                 round <= 1   ? Post::vicePresident
+                 : round <= 3 ? Post::manager
+                              : Post::member);
             lords.pop_back();
         }
     }
-    for (Guild* guild : allGuilds(call))
-        guild->log.clear();
 }
 
 GuildBook& bookOfGuilds(Call& call)
@@ -93,8 +130,9 @@ GuildBook& bookOfGuilds(Call& call)
     GuildBook& book = call.shared<GuildBook>();
     if (book.last == 0) {
         book.last = 1000;
-        inventGuilds(call);
+        inventGuilds(call, book);
     }
+    liveInGuilds(call);
     return book;
 }
 
@@ -211,11 +249,7 @@ Value toldOfGuild(Call& call)
 
 Guild& foundGuild(Call& call, const std::string& president, const std::string& name)
 {
-    GuildBook& book = bookOfGuilds(call);
-    const std::int64_t gid = ++book.last;
-    book.names[gid] = name;
-    Guild& guild = call.of<Guild>(ownerOf(gid));
-    guild = {.gid = gid, .name = name, .flag = guildRules(call.tables()).img};
+    Guild& guild = newGuild(call, bookOfGuilds(call), president, name);
     enlist(call, guild, president, Post::president);
     return guild;
 }
@@ -224,10 +258,9 @@ void enlist(Call& call, Guild& guild, const std::string& uid, Post post)
 {
     for (Guild* other : allGuilds(call))
         other->applicants.erase(uid);
-    call.of<Membership>(uid).gid = guild.gid;
-    guild.members[uid] = post;
-    guild.weighed = 0;
+    seat(call, guild, uid, post);
     writeIntoLog(call, guild, GuildEvent::Type::joined, uid);
+    welcome(call, guild, uid);
 }
 
 void admit(Call& call, Guild& guild, const std::string& uid)
@@ -259,6 +292,7 @@ void addGuild(Actions& actions)
 {
     addGuildEntry(actions);
     addGuildOffice(actions);
+    addGuildLife(actions);
 }
 
 }

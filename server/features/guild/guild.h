@@ -16,7 +16,7 @@ struct Guild {
 
     std::int64_t gid = 0;
     std::string name, flag, lang = "en", notice;
-    int wait = 1;                                   // 0 admits everybody at once
+    int wait = 0;                                   // 0 admits everybody at once
     std::map<std::string, Post> members;            // by uid
     std::map<std::string, std::int64_t> applicants; // since when
     std::vector<GuildEvent> log;                    // the newest last
@@ -84,7 +84,15 @@ void admit(Call& call, Guild& guild, const std::string& uid);
 void release(Call& call, Guild& guild, const std::string& uid);
 void dissolve(Call& call, Guild& guild);
 
+// ---- Lords whom nobody plays
+
+// What they have done since somebody last looked.
+void liveInGuilds(Call& call);
+// Some of them hear it when a guild calls for members.
+void answerAdvert(Call& call, const Guild& guild);
+
 // ---- The parts of addGuild
+void addGuildLife(Actions& actions);
 void addGuildEntry(Actions& actions);  // looking for one, founding, joining, leaving
 void addGuildOffice(Actions& actions); // members, posts, and what the guild shows
 

@@ -143,6 +143,7 @@ void advertise(Call& call)
     call.require(!textFrom(call, call.read<GuildAdvert>().content, longestAdvert).empty(), "guild_enter");
     call.require(advertsLeft(call, guild) > 0, "union_activity_tips8");
     ++guild.adverts;
+    answerAdvert(call, guild);
 }
 
 }

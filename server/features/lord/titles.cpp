@@ -3,6 +3,7 @@
 #include "city/rules/town.h"
 #include "hero/rules/hero.h"
 #include "server/features/lord/lord.h"
+#include "server/features/mail.h"
 #include "server/features/sign_in.h"
 
 namespace vq::server
@@ -71,16 +72,24 @@ void tellAchievements(Call& call)
     call.answer(writeRecord(all));
 }
 
-// No reply can tell a client of these items, so they are in the bag when it next loads the account.
+// What an account begins with is not his own doing.
+void beginAchievements(Call& call)
+{
+    for (const auto& [id, goal] : call.table<LordAchievement>())
+        call.mine<AchievementRewards>().levels.try_emplace(id, achievementLevel(call, id));
+}
+
+// Whatever he does may bring a new star, and a letter with its reward.
 void rewardAchievements(Call& call)
 {
-    auto& rewarded = call.mine<AchievementRewards>().levels;
-    for (const auto& [id, goal] : call.table<LordAchievement>()) {
-        const int level = achievementLevel(call, id);
-        // What a prepared account begins with is not his own doing.
-        for (int& done = rewarded.try_emplace(id, level).first->second; done < level; ++done)
-            call.grant(goal.reward.at(static_cast<std::size_t>(done)));
-    }
+    for (auto& [id, done] : call.mine<AchievementRewards>().levels)
+        if (const LordAchievement* goal = call.table<LordAchievement>().find(id))
+            for (; reaches(call, *goal, static_cast<std::size_t>(done) + 1); ++done)
+                sendLetter(call, call.uid(),
+                           {.subject = "mail_achievement_subject",
+                            .content = "mail_achievement_content",
+                            .words = {fmt::format("achievement_name_{}_{}", id, done + 1)},
+                            .things = goal->reward.at(static_cast<std::size_t>(done))});
 }
 
 void grant(Call& call, const std::string& id, const LordTitle& title)
@@ -153,7 +162,8 @@ void addTitles(Actions& actions)
 {
     actions.afterEach(grantEarned);
     actions.on("LordAction.lordAchievementView", tellAchievements);
-    actions.common<SignInSteps>()->push_back(rewardAchievements);
+    actions.common<SignInSteps>()->push_back(beginAchievements);
+    actions.afterEach(rewardAchievements);
     actions.job("title.ends", dropEnded);
     actions.on("LordAction.lordTitleView", [](Call& call) { call.answer(writeRecord(call.mine<Titles>().owned)); });
     actions.on("LordAction.setLordTitle", wearTitle);

@@ -24,6 +24,8 @@ bool isInvented(std::string_view uid);
 // whoever reads one of those records by himself calls this before: call.as(uid, makeWhole). It does nothing for a
 // player, and hardly costs anything the second time.
 void makeWhole(Call& call);
+// How high the castle of such a lord is at a level, for lists in which nobody is made whole.
+int castleOf(Call& call, int level);
 
 // When a lord was last there, whether somebody plays him or not.
 std::int64_t lastSeen(Call& call, const std::string& uid);

@@ -23,19 +23,6 @@ struct Made {
     static void fields(auto& f) { f("lv", &Made::lv); }
 };
 
-// The highest castle that his level allows.
-int castleOf(Call& call, int level)
-{
-    const CityTables tables = cityTables(call.tables());
-    int lv = 1;
-    while (const BuildingRow* next = tables.building(BuildId::castle, lv + 1)) {
-        if (next->lord_lv > level)
-            break;
-        ++lv;
-    }
-    return lv;
-}
-
 void giveCity(Call& call, int level)
 {
     const int castle = castleOf(call, level);
@@ -69,6 +56,18 @@ void giveHeroes(Call& call, int level)
     prepareFormation(call, company.placed);
 }
 
+}
+
+int castleOf(Call& call, int level)
+{
+    const CityTables tables = cityTables(call.tables());
+    int lv = 1;
+    while (const BuildingRow* next = tables.building(BuildId::castle, lv + 1)) {
+        if (next->lord_lv > level)
+            break;
+        ++lv;
+    }
+    return lv;
 }
 
 void makeWhole(Call& call)

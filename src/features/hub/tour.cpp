@@ -12,10 +12,12 @@ void sights(Visit& visit)
 {
     enterHub(visit);
     const std::pair<const char*, Pixel> places[] = {
-        {"palace", {1810, 900}},  {"falls", {1640, 2000}},  {"gate", {2900, 1400}},   {"pond", {3750, 1480}},
-        {"church", {4150, 960}},  {"forge", {4800, 1260}},  {"wizard", {3950, 1930}}, {"inn", {5050, 2080}},
-        {"park", {4750, 2760}},   {"market", {3280, 3020}}, {"farm", {1560, 3330}},   {"stone-circle", {640, 2900}},
-        {"towers", {1560, 4420}}, {"arena", {3290, 4040}},  {"lake", {4600, 4130}},   {"camp", {5400, 3920}}};
+        {"palace", {1810, 900}},       {"falls", {1640, 2000}},        {"gate", {2900, 1400}},
+        {"pond", {3750, 1480}},        {"church", {4150, 960}},        {"forge", {4800, 1260}},
+        {"wizard", {3950, 1930}},      {"behind-tower", {3870, 1860}}, {"inn", {5050, 2080}},
+        {"park", {4750, 2760}},        {"market", {3280, 3020}},       {"farm", {1560, 3330}},
+        {"stone-circle", {640, 2900}}, {"towers", {1560, 4420}},       {"arena", {3290, 4040}},
+        {"lake", {4600, 4130}},        {"camp", {5400, 3920}}};
     for (const auto& [name, place] : places) {
         standAt(visit, place);
         visit.picture(name);

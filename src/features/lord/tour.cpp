@@ -1,3 +1,4 @@
+#include "lord/model/equip_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "tour/walk.h"
 #include "ui/widgets/text_input.h"
@@ -95,7 +96,7 @@ void pages(Visit& visit)
     visit.tapTab("word_title");
     visit.picture("titles");
     visit.tap("btn_eqp_title");
-    visit.tap("frame_close");
+    visit.tidy();
     visit.tap("head");
     visit.picture("figures");
 }
@@ -107,7 +108,7 @@ void strengthening(Visit& visit)
     visit.picture("");
     visit.tap("upgrade/go", 0.15);
     visit.picture("blow");
-    while (visit.wait(0.6), !visit.get<UserLordMgr>().forgeRest->blocked)
+    while (visit.wait(0.6), !visit.get<LordEquipMgr>().forgeRest->blocked)
         visit.tap("upgrade/go", 0);
     visit.wait(3);
     visit.picture("too-hot");

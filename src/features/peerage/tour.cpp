@@ -45,7 +45,7 @@ void atTheTop(Visit& visit)
 {
     enterPeerage(visit, "highestPeer");
     visit.picture("ladder");
-    visit.tap("frame_close");
+    visit.tidy();
     enterHub(visit);
     visit.wait(8); // until nobody stands before him
     visit.picture("badge");

@@ -41,8 +41,6 @@ void dandy(Visit& visit)
     visit.tap("upgrade/go", 0.2);
     visit.picture("strengthened");
     visit.tap("frame_close", 4);
-
-    visit.tap("lord");
     visit.tap("to_lord_suit");
     visit.picture("suits");
     visit.tap("cards/suit_2");
@@ -70,7 +68,6 @@ void collector(Visit& visit)
     visit.tap("suits/0/clothes");
     visit.picture("at-limit");
     visit.tap("frame_close");
-    visit.tap("lord");
     visit.picture("lord");
     visit.tap("to_lord_suit");
     visit.tap("cards/suit_2");
@@ -85,7 +82,7 @@ void collector(Visit& visit)
     visit.tap("lord");
     visit.tap("to_mount");
     visit.tap("ride");
-    visit.tap("frame_close");
+    visit.tidy();
     enterHub(visit);
     visit.picture("in-town");
 }
@@ -112,7 +109,6 @@ void sales(Visit& visit)
         visit.tap(slot);
     visit.picture("suit");
     visit.tap("frame_close");
-    visit.tap("lord");
     visit.tap("to_mount");
     visit.tapTab("mount_special");
     visit.tap("strip/4");

@@ -51,7 +51,8 @@ Findings take(const Walk& walk, const fs::path& folder)
     const Size screen = screenOf(walk);
     Visit visit({.window = {.width = int(screen.width), .height = int(screen.height), .hidden = true},
                  .onPicture = photograph,
-                 .firstHour = walk.account == Walk::firstHour});
+                 .firstHour = walk.account == Walk::firstHour,
+                 .patience = 10});
     const bool arrived = guard("walk", [&] {
         if (walk.account != Walk::atSignIn && walk.account != Walk::firstHour)
             visit.enter(walk.account);

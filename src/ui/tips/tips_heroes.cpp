@@ -166,16 +166,14 @@ void explain(QEIconTips& tips, const SkillTips& skill)
 
 void explain(QEIconTips& tips, const HeroTips& its)
 {
-    constexpr std::array colors{1, 4, 5, 6}; // those of items of such a quality
     const Hero& hero = its.hero;
     tips.head({.icon = {.id = hero.id, .star = hero.star, .military_lv = hero.military_lv, .type = hero.type},
                .style = IconType::HERO,
                .title = "hero_name_" + hero.id,
                .note = fmt::format("Lv.{}", hero.lv)});
     tips.line();
-    const int quality = std::clamp(hero.quality, 1, int(colors.size()));
-    tips.value("Qulity_item", fmt::format("hero_quality_{}", quality), {},
-               colorOfQuality(colors[std::size_t(quality) - 1]));
+    const int quality = std::clamp(hero.quality, 1, Hero::topQuality);
+    tips.value("Qulity_item", fmt::format("hero_quality_{}", quality), {}, colorOfHeroQuality(quality));
     const std::string rank = std::to_string(hero.military_lv);
     const MilitaryQuality* step = Device::current().tables.get<MilitaryQuality>().find(rank);
     tips.value("word_militaryRank", "rank_name_RK" + rank, {}, colorOfQuality(step ? step->quality : 1));

@@ -22,6 +22,13 @@ std::string colorOfQuality(int quality)
     return convertColor2({lighter(color.r), lighter(color.g), lighter(color.b)});
 }
 
+// A hero has the colour of an item that is as rare.
+std::string colorOfHeroQuality(int quality)
+{
+    constexpr std::array ofItems{1, 4, 5, 6};
+    return colorOfQuality(ofItems[std::size_t(std::clamp(quality, 1, int(ofItems.size()))) - 1]);
+}
+
 namespace
 {
 

@@ -30,6 +30,7 @@ void addWays(QEIconTips& tips, const std::string& id);
 // Of its name on a card: that of its quality.
 std::string colorOfItem(const std::string& id);
 std::string colorOfQuality(int quality);
+std::string colorOfHeroQuality(int quality);
 
 // What a box or an offer holds.
 struct RewardTips {

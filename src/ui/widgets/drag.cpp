@@ -247,8 +247,8 @@ bool QEDragForFormation::touchBegan(Touch& touch)
     touch.passOn(); // the list may want the same finger
     performWithDelay(
         [this, at = touch.at()] {
-            if (const auto hero = std::exchange(waiting_, {}))
-                lift(*hero, at, true);
+            if (const auto hero = waiting_; hero && lift(*hero, at, true))
+                waiting_ = {}; // one who stays where he is may still be tapped
         },
         longPress, pickUpTag);
     return true;

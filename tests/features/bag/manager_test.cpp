@@ -2,6 +2,7 @@
 #include "city/model/city_mgr.h"
 #include "game/game_fixture.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/stamina_mgr.h"
 #include "places.h"
 #include "setting/model/push_notices.h"
 #include "vip/model/vip_mgr.h"
@@ -19,6 +20,7 @@ protected:
     {
         features.manager<UserItemMgr>();
         features.manager<UserLordMgr>();
+        features.manager<StaminaMgr>();
         features.manager<VipMgr>();
         features.manager<CityMgr>();
         features.manager<PushNoticeHelp>();

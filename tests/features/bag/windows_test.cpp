@@ -4,6 +4,7 @@
 #include "hero/model/hero_mgr.h"
 #include "hero/view/hero.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/stamina_mgr.h"
 #include "places.h"
 #include "ui/icons/icon.h"
 #include "ui/widgets/check_box.h"
@@ -25,6 +26,7 @@ protected:
         options.window = Window::Options{.hidden = true};
         options.packs = {shippedPack()};
         features.manager<UserLordMgr>();
+        features.manager<StaminaMgr>();
         registerBag(features);
         registerHeroes(features);
         start();

@@ -3,6 +3,7 @@
 #include "city/view/dialogs/effect_desc.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/stamina_mgr.h"
 #include "session/rules/socket_stp.h"
 #include "tour/city_visit.h"
 #include "ui/widgets/check_box.h"
@@ -132,6 +133,13 @@ TEST(CityWindows, AHeldHeroIsPouredIntoAgainAndAgainAndADraggedOneNever)
     EXPECT_GT(learned(), before);
     visit.drag(middle, middle + Vec2{0, -120}, 0.3);
     EXPECT_EQ(pours, 3);
+
+    // Until the spring is dry, and then the finger strays.
+    visit.drag(middle, middle + Vec2{15, 0}, 30);
+    const int poured = pours;
+    visit.pass(3600);
+    visit.tapAt(middle);
+    EXPECT_EQ(pours, poured + 1);
 }
 
 TEST(CityWindows, ADoubleTapOnABoostSparesTheOneThatTakesItsPlace)
@@ -154,15 +162,15 @@ TEST(CityWindows, ADoubleTapOnABoostSparesTheOneThatTakesItsPlace)
 TEST(CityWindows, PotionsAreBoughtUpToTheDaysLimit)
 {
     Visit visit("lordTired");
-    UserLordMgr& lords = visit.get<UserLordMgr>();
+    const StaminaMgr& stamina = visit.get<StaminaMgr>();
     visit.tap("addEnergy");
-    for (int left = lords.potionsLeft(); left > 0; --left)
+    for (int left = stamina.potionsLeft(); left > 0; --left)
         visit.tap("items/1/buy");
-    ASSERT_EQ(lords.potionsLeft(), 0);
+    ASSERT_EQ(stamina.potionsLeft(), 0);
     const std::int64_t diamonds = visit.game().books.count("D");
     visit.wait(5);
     ASSERT_FALSE(visit.findText("lord_potions_spent"));
-    lords.lord.power = 0; // as after many battles
+    visit.get<UserLordMgr>().lord.power = 0; // as after many battles
     visit.tap("items/1/buy");
     EXPECT_TRUE(visit.findText("lord_potions_spent"));
     EXPECT_EQ(visit.game().books.count("D"), diamonds);

@@ -2,8 +2,12 @@
 #include "city/model/city_mgr.h"
 #include "core/days.h"
 #include "daily_task/model/daily_mgr.h"
+#include "hero/model/hero_mgr.h"
 #include "hero/rules/growth.h"
 #include "interior/model/interior_mgr.h"
+#include "lord/model/equip_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "mount/model/mount_mgr.h"
 #include "overlay/model/ui_mgr.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "tavern/model/summon_mgr.h"
@@ -72,6 +76,25 @@ TEST(SevenDays, ARankIsBetterWhenItIsSmallerButNoneIsNoRank)
     EXPECT_FALSE(matches(2, 15, 3));
     EXPECT_TRUE(matches(2, 20, 3));
     EXPECT_FALSE(matches(2, 20, 2));
+}
+
+// The table of types knows the events only by their names.
+TEST(TaskTypes, HearWhatTheFeaturesRaise)
+{
+    for (const char* event : {CampaignEvent::CHALLENGE_FB,   CampaignEvent::CHALLENGE_TENFB,
+                              CityEvent::COLLECT_RES,        CityEvent::TRAIN_SOLDIER,
+                              CityEvent::USE_ALTAR,          CityEvent::BUILDING_BUILD,
+                              CityEvent::BUILDING_LVUP,      CityEvent::TECHOLOGY_LVUP,
+                              CityEvent::TECHOLOGY_UNLOCK,   CityEvent::SOLDIER_LV_UP,
+                              HeroEvent::HERO_LVUP,          HeroEvent::ADD_NEW_HERO,
+                              HeroEvent::HERO_LVUP_STAR,     HeroEvent::HERO_LVUP_MILITARY,
+                              HeroEvent::HERO_MAXSKILL_LVUP, PUB_DRAW,
+                              UserLordMgr::LORD_LVUP,        UserLordMgr::SWORD_UPGRADE,
+                              LordEquipMgr::STRENG_EQUIP,    LordEquipMgr::EQ_STRENG_LVUP,
+                              LordEquipMgr::EQ_QUALITY_LVUP, MountMgr::MOUNT_INHANCE})
+        EXPECT_TRUE(std::ranges::any_of(taskTypes(), [&](const TaskType& type) {
+            return std::ranges::count(type.heard, std::string_view(event), &TaskType::Heard::event) > 0;
+        })) << event;
 }
 
 // One game for all that needs its tables and texts.

@@ -165,7 +165,7 @@ TEST_F(RecurringTasks, OneAffairRunsAtATimeAndOutlastsRedraws)
     EXPECT_EQ(on("getInteriorReward", one), "claim_taken");
 }
 
-TEST_F(RecurringTasks, AnAchievementsRewardComesOnceWithTheNextSignIn)
+TEST_F(RecurringTasks, AnAchievementsRewardComesOnceInALetter)
 {
     Value told = ask("LordAction.lordAchievementView");
     EXPECT_EQ(told["ACH15"], Value({{"lv", 3}, {"cur", 60}}));
@@ -175,7 +175,10 @@ TEST_F(RecurringTasks, AnAchievementsRewardComesOnceWithTheNextSignIn)
     EXPECT_EQ(ask("LordAction.lordAchievementView")["ACH15"]["lv"], 5);
     const std::int64_t runes = held("MT1");
     lord.signIn();
-    lord.signIn();
+    const Value letters = ask("MailAction.getAllMail")["mail"]["0"];
+    ASSERT_EQ(letters.size(), 2u);
+    for (const auto& [key, letter] : letters.items())
+        ask("MailAction.getMailReward", {{"mail", key}, {"type", "0"}});
     EXPECT_EQ(held("MT1"), runes + 150 + 200);
 }
 

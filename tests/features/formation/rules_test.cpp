@@ -115,7 +115,7 @@ TEST(BattleResults, TheAnalysisFallsBackOnWhatWasSeen)
         "2": [{"team_pos": 5, "soldier": {"id": "S2_4", "num": 9, "property": {"lv": 4}}}]}})"_json;
     sim::BattleStatistics seen;
     seen.camps[0][2] = {.output = 1000, .soldier = 400};
-    seen.camps[1][5] = {.output = 2000};
+    seen.camps[1][5] = {.soldierDead = 8, .output = 2000};
     const DamageAnalysis analysis = analyse(
         start, readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
     EXPECT_EQ(analysis.h_total_damage, 2000);
@@ -124,7 +124,11 @@ TEST(BattleResults, TheAnalysisFallsBackOnWhatWasSeen)
     EXPECT_EQ(analysis.camps[1].nameKey, "Arena_NPC_2");
     EXPECT_EQ(analysis.camps[1].teams.at(0).lv, 4);
     EXPECT_EQ(analysis.camps[1].teams.at(0).losses.dead, 3);
-    EXPECT_EQ(analyse(start, {}, seen, enemyCamp).camps[0].teams.at(0).soldier_id, "S2");
+    EXPECT_EQ(analyse(start, {}, seen).camps[1].teams.at(0).losses.dead, 8)
+        << "a beaten enemy, of whom nothing is told";
+    const TeamReport own = analyse(start, {}, seen, enemyCamp).camps[0].teams.at(0);
+    EXPECT_EQ(own.soldier_id, "S2");
+    EXPECT_EQ(own.losses.dead, 0) << "his own get up again";
 }
 
 TEST(BattleResults, TheButtonsWaitForHeroesAndSpoils)

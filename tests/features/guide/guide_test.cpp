@@ -1,3 +1,4 @@
+#include "battle/model/battle_set_mgr.h"
 #include "battle/view/field_view.h"
 #include "battle/view/main_view.h"
 #include "game/plot_event.h"
@@ -142,6 +143,19 @@ TEST_F(Guide, TriggersAndChecksReadTheirParameters)
       "G4": {"recordId": "recordId_1", "follows": "G3"},
       "G5": {"recordId": "recordId_1", "checkMethod": "checkMainTaskState", "checkParam": ["MQ_10", 2, "closeMe", "doNothing"]} })");
     EXPECT_EQ(running(), (Ids{"G2", "G5"}));
+}
+
+TEST_F(Guide, DoesNotTeachAutomaticBattleToWhoHasFoundItHimself)
+{
+    for (const bool found : {false, true}) {
+        game.get<BattleSetMgr>().autoFight = found;
+        begin(R"({
+          "G1": {"recordId": "recordId_1", "triggerEvent": ["MilitarySet"]},
+          "G2": {"recordId": "recordId_1", "follows": "G1", "checkMethod": "checkAutoBattle", "checkParam": ["closeMe", "doNothing"],
+                 "action": "clickRect", "actionParam": ["btn_bag", 1, 0]} })");
+        tell(PlotEvent::MilitarySet);
+        EXPECT_EQ(running(), found ? Ids() : Ids{"G2"});
+    }
 }
 
 TEST_F(Guide, OnlyTheControlCanBeTappedAndSuccessorsHearWhatItSetsOff)

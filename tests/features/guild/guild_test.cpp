@@ -26,6 +26,7 @@ struct GuildServer : testing::Test {
     // `other` applies and is let in.
     void bringIn()
     {
+        founder.call("GroupAction.setWait", {{"wait", "1"}});
         other.call("GroupAction.join", {{"gid", gid()}, {"s_id", "1"}});
         founder.call("GroupAction.agreeJoin", {{"fid_arr", uidOf(other)}});
     }
@@ -55,6 +56,7 @@ TEST_F(GuildServer, aNameHasThreeToTwentyBytesAndNobodyElseHasIt)
 TEST_F(GuildServer, anApplicationWaitsCanBeWithdrawnAndOpensTheDoorOnce)
 {
     ASSERT_EQ(found("Alpha"), ok);
+    founder.call("GroupAction.setWait", {{"wait", "1"}});
     const Value wish{{"gid", gid()}, {"s_id", "1"}};
     EXPECT_EQ(other.call("GroupAction.join", wish)["info"]["pass"], 0);
     EXPECT_EQ(other.call("GroupAction.viewJoinList")["msg"], "guild_none");
@@ -138,9 +140,23 @@ TEST_F(GuildServer, theWorldHasGuildsAndTheirPresidentsLetPeopleIn)
             waiting = std::to_string(guild["gid"].get<int>());
     }
     EXPECT_EQ(other.call("GroupAction.join", {{"gid", waiting}, {"s_id", "1"}})["info"]["pass"], 0);
-    other.call("TestAction.pass", {{"seconds", "600"}});
+    other.call("TestAction.pass", {{"seconds", "900"}});
     EXPECT_EQ(home(other)["isMember"], 1);
     EXPECT_EQ(other.call("GroupAction.searchGroup", {{"gid", "DAWN"}})["info"]["group_arr"].size(), 1);
+}
+
+TEST_F(GuildServer, aLoneFounderHasTenMembersAfterADayAndTheRewardForHisFirstGuildOnly)
+{
+    ASSERT_EQ(found("Delta"), ok);
+    founder.call("TestAction.pass", {{"seconds", "86400"}});
+    EXPECT_GE(home(founder)["group"]["member"], 10);
+    EXPECT_LE(home(founder)["group"]["member"], 25);
+    founder.call("GroupAction.doDismiss");
+    ASSERT_EQ(found("Delta"), ok) << "the name is free again";
+    const std::string letters = founder.call("MailAction.getAllMail")["info"]["mail"]["0"].dump();
+    const auto first = letters.find("\"guild_welcome\"");
+    EXPECT_NE(first, letters.npos) << letters;
+    EXPECT_EQ(letters.find("\"guild_welcome\"", first + 1), letters.npos) << letters;
 }
 
 }

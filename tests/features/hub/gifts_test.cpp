@@ -102,20 +102,37 @@ TEST_F(KingGifts, WhoLeavesGivesUpHisShareAndWhoWaitsOutlastsThePeriod)
     EXPECT_EQ(ask(anne, "getBox", bid)["msg"], "success");
 }
 
+TEST_F(KingGifts, WhoVanishesMakesRoomAndNobodyWaitsAtTwo)
+{
+    const int bid = anyOfType(4), other = anyOfType(2);
+    ask(anne, "pickUp", bid);
+    pass(240); // by now passers-by may have filled it
+    EXPECT_EQ(ask(ben, "pickUp", bid)["info"]["num"], 1);
+    EXPECT_EQ(ask(anne, "getBox", bid)["msg"], "kingGift_early");
+
+    ask(ben, "pickUp", other);
+    EXPECT_EQ(boxes(anne).at(bid).num, 0);
+    pass(130);
+    EXPECT_EQ(ask(ben, "getBox", bid)["msg"], "kingGift_early");
+    EXPECT_EQ(ask(ben, "getBox", other)["msg"], "success");
+}
+
 TEST_F(KingGifts, TwelveADay)
 {
-    int taken = 0;
+    constexpr int waitAt[] = {0, 30, 60, 120}; // by type
+    int taken = 0, waited = 0;
     for (const int pause : {0, 8 * 3600}) {
         pass(pause);
-        std::map<int, KingBox> standing = boxes(anne);
-        for (const auto& [bid, box] : standing)
+        for (const auto& [bid, box] : boxes(anne)) {
+            const int wait = waitAt[box.type - 1];
             ask(anne, "pickUp", bid);
-        pass(130);
-        for (const auto& [bid, box] : standing)
+            pass(wait);
+            waited += wait;
             taken += ask(anne, "getBox", bid)["msg"] == "success";
+        }
     }
     EXPECT_EQ(taken, 12);
-    pass(16 * 3600 - 260);
+    pass(16 * 3600 - waited);
     EXPECT_EQ(ask(anne, "getBox", anyOfType(1))["msg"], "success");
 }
 

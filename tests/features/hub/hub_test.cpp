@@ -150,6 +150,13 @@ TEST(Hub, TouchesComeBackHoweverTheCeremonyEnds)
     EXPECT_TRUE(takesTaps());
 }
 
+TEST(Hub, ADrawnSwordIsGoneThoughTheTutorialGoesOn)
+{
+    Visit visit("story_novice");
+    enterHub(visit);
+    EXPECT_EQ(visit.find("lost_sword"), nullptr);
+}
+
 TEST(Hub, RobotsFillUpInTimeAndNoneIsSentAway)
 {
     Visit visit("lord60");

@@ -9,7 +9,9 @@
 #include "hero/rules/growth.h"
 #include "hero/rules/ranks.h"
 #include "hero/rules/skills.h"
+#include "lord/model/equip_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/skill_mgr.h"
 #include "mount/model/mount_mgr.h"
 
 namespace vq
@@ -87,16 +89,17 @@ void teach(Traveller& lord, const std::string& id)
 
 void arm(Traveller& lord)
 {
-    UserLordMgr& self = lord.get<UserLordMgr>();
-    for (const auto& [idu, piece] : std::map(self.lord.equip_bag.begin(), self.lord.equip_bag.end()))
-        if (isWorthWearing(lord.tables(), self.lord, piece.id))
-            lord.act("wear " + piece.id, self.setLordEquip, {idu});
+    LordEquipMgr& smith = lord.get<LordEquipMgr>();
+    const Lord& self = lord.get<UserLordMgr>().lord;
+    for (const auto& [idu, piece] : std::map(self.equip_bag.begin(), self.equip_bag.end()))
+        if (isWorthWearing(lord.tables(), self, piece.id))
+            lord.act("wear " + piece.id, smith.setLordEquip, {idu});
     constexpr int favouritePieces = 3; // they get all the stones
     int place = 0;
-    for (const auto& [slot, piece] : std::map(self.lord.equip_on.begin(), self.lord.equip_on.end())) {
-        const ForgeWork work = self.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
-        if ((++place <= favouritePieces || work == ForgeWork::advance) && self.canForge(piece, work))
-            lord.act("forge " + piece.id, self.doForging, self.orderFor(piece.eq_idu, work));
+    for (const auto& [slot, piece] : std::map(self.equip_on.begin(), self.equip_on.end())) {
+        const ForgeWork work = smith.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
+        if ((++place <= favouritePieces || work == ForgeWork::advance) && smith.canForge(piece, work))
+            lord.act("forge " + piece.id, smith.doForging, smith.orderFor(piece.eq_idu, work));
     }
 }
 
@@ -131,7 +134,8 @@ void adorn(Traveller& lord)
 
 void learn(Traveller& lord)
 {
-    UserLordMgr& self = lord.get<UserLordMgr>();
+    const UserLordMgr& self = lord.get<UserLordMgr>();
+    const LordSkillMgr& skills = lord.get<LordSkillMgr>();
     for (const SkillTier& tier : skillTiers(lord.tables())) {
         if (!lord.has("LORD_SKILL") || tier.lord_lv > self.getLordLv())
             return;
@@ -139,7 +143,7 @@ void learn(Traveller& lord)
         const LordSkillLevel* next =
             lordSkillLevel(lord.tables(), skill, known.empty() ? 1 : *self.lord.have_skill.find(skill) + 1);
         if (next && next->lord_lv <= self.getLordLv() && lord.canPay(next->need_item))
-            lord.act("learn " + skill, known.empty() ? self.unlockLordSkill : self.lordSkillLvUp, {skill});
+            lord.act("learn " + skill, known.empty() ? skills.unlockLordSkill : skills.lordSkillLvUp, {skill});
     }
 }
 

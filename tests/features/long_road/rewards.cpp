@@ -4,6 +4,7 @@
 #include "daily_task/model/daily_mgr.h"
 #include "interior/model/interior_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "mail/model/mail_mgr.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "task/model/task_mgr.h"
 #include "tavern/model/summon_mgr.h"
@@ -60,6 +61,15 @@ void claimSevenDays(Traveller& lord)
     }
 }
 
+void emptyLetters(Traveller& lord)
+{
+    MailMgr& mail = lord.get<MailMgr>();
+    const auto letters = mail.box.mail.system;
+    for (const auto& [key, letter] : letters)
+        if (letter.holdsThings())
+            lord.act("empty a letter", mail.getMailReward, {{key, MSG_TYPE::SYSTEM}});
+}
+
 void seeToAffairs(Traveller& lord)
 {
     if (!lord.has("IATASK"))
@@ -83,6 +93,7 @@ void claimRewards(Traveller& lord)
     }
     claimDaily(lord);
     claimSevenDays(lord);
+    emptyLetters(lord);
     seeToAffairs(lord);
 }
 

@@ -8,6 +8,7 @@
 #include "hero/rules/growth.h"
 #include "hero/rules/ranks.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/stamina_mgr.h"
 #include "task/model/task_mgr.h"
 #include "tower/model/tower_mgr.h"
 
@@ -238,7 +239,7 @@ bool eat(Traveller& lord)
     UserItemMgr& items = lord.get<UserItemMgr>();
     for (const auto& [id, count] : items.bag.item_list)
         if (items.getConfigById(id).type == ItemType::PW && items.mostUseable(id) > 0) {
-            lord.act("eat " + id, lord.get<UserLordMgr>().addLordStamina, {id, items.mostUseable(id)});
+            lord.act("eat " + id, lord.get<StaminaMgr>().addLordStamina, {id, items.mostUseable(id)});
             return true;
         }
     return false;
@@ -249,7 +250,7 @@ bool eat(Traveller& lord)
 void goToWar(Traveller& lord)
 {
     const UserLordMgr& self = lord.get<UserLordMgr>();
-    if (!self.isPowerEnough(rulesOf(lord.tables(), DungeonType::HERO).P_win) && !eat(lord))
+    if (!lord.get<StaminaMgr>().isPowerEnough(rulesOf(lord.tables(), DungeonType::HERO).P_win) && !eat(lord))
         return;
     const StageRow* stage = chooseStage(lord);
     if (!stage)

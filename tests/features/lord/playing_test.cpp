@@ -1,6 +1,11 @@
 #include "core/days.h"
+#include "lord/model/equip_mgr.h"
 #include "lord/model/fashion_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/skill_mgr.h"
+#include "lord/model/stamina_mgr.h"
+#include "lord/model/title_mgr.h"
+#include "lord/model/way_back.h"
 #include "lord/rules/power.h"
 #include "tour/visit.h"
 #include "ui/widgets/text_input.h"
@@ -27,6 +32,9 @@ protected:
     Visit& visit() { return *visit_; }
     Game& game() { return visit().game(); }
     UserLordMgr& mgr() { return visit().get<UserLordMgr>(); }
+    LordEquipMgr& smith() { return visit().get<LordEquipMgr>(); }
+    StaminaMgr& stamina() { return visit().get<StaminaMgr>(); }
+    LordTitleMgr& titles() { return visit().get<LordTitleMgr>(); }
     const Lord& lord() { return mgr().lord; }
     std::int64_t count(const std::string& id) { return game().books.count(id); }
 
@@ -47,7 +55,7 @@ protected:
     {
         return std::ranges::find_if(lord().equip_bag, [&](const auto& piece) { return piece.second.id == id; })->first;
     }
-    void strengthen(const std::string& idu) { send(mgr().doForging, mgr().orderFor(idu, ForgeWork::strengthen)); }
+    void strengthen(const std::string& idu) { send(smith().doForging, smith().orderFor(idu, ForgeWork::strengthen)); }
 
 private:
     std::map<std::string, int> heard_;
@@ -95,13 +103,13 @@ TEST_F(Lordship, aReplacedPieceGoesBackWithAllItHas)
     enter("lordSmith");
     const LordEquip worn = lord().equip_on.get(2);
     const std::int64_t before = lord().sword;
-    send(mgr().setLordEquip, WearEquip{keyOf("EQ1_2")});
+    send(smith().setLordEquip, WearEquip{keyOf("EQ1_2")});
     EXPECT_EQ(lord().equip_on.get(2).id, "EQ1_2");
     EXPECT_EQ(lord().equip_bag.get("worn2").streng, worn.streng);
     EXPECT_LT(lord().sword, before);
     EXPECT_FALSE(visit().find("btn_float_msg_ok")) << "what he takes off is no news";
     EXPECT_TRUE(game().redDots.state(RedDot::LORD_EQUIP_WEAR).get());
-    send(mgr().setLordEquip, WearEquip{keyOf("EQ7_1")});
+    send(smith().setLordEquip, WearEquip{keyOf("EQ7_1")});
     EXPECT_FALSE(game().redDots.state(RedDot::LORD_EQUIP_WEAR).get());
 }
 
@@ -146,7 +154,7 @@ TEST_F(Lordship, aBetterPieceIsOfferedAndTheFirstLeadsToTheControlsOfTheGuide)
 TEST_F(Lordship, aLaterPieceFliesToHimAndIsWornFromItsCard)
 {
     enter("lord19");
-    send(mgr().setLordEquip, WearEquip{keyOf("EQ1_2")});
+    send(smith().setLordEquip, WearEquip{keyOf("EQ1_2")});
     const ServerAction<Gift> grant(mgr(), "TestAction.grant");
     send(grant, Gift{{{"EQ1_3", 1}}});
     visit().wait(1.2);
@@ -162,7 +170,7 @@ TEST_F(Lordship, backFromAStageTheForgeOpensWhereHeLeftIt)
     enter("lordSmith");
     game().events.dispatchEvent(
         {"leavingForStage", {{"way", static_cast<int>(LordAccessWay::forgingHouseLvUp)}, {"idu", "worn2"}}});
-    mgr().openAllRelevantView();
+    visit().get<LordWayBack>().openAllRelevantView();
     visit().wait();
     visit().tap("upgrade/go");
     EXPECT_EQ(lord().equip_on.get(2).id, "EQ4_2");
@@ -225,28 +233,28 @@ TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)
     enter("lordSmith");
     const auto dot = [&] { return game().redDots.state(RedDot::LORD_EQ_STR, "lord_eq_3").get(); };
     EXPECT_TRUE(dot());
-    for (int i = 0; i < 10 && !mgr().forgeRest->blocked; ++i)
+    for (int i = 0; i < 10 && !smith().forgeRest->blocked; ++i)
         strengthen("worn3");
-    ASSERT_TRUE(mgr().forgeRest->blocked);
+    ASSERT_TRUE(smith().forgeRest->blocked);
     EXPECT_FALSE(dot());
     const int level = lord().equip_on.get(3).streng;
     strengthen("worn3");
     EXPECT_EQ(lord().equip_on.get(3).streng, level);
 
     visit().comeBack(600);
-    ASSERT_TRUE(mgr().forgeRest->blocked);
-    const std::int64_t after = count("D") - cooldownPrice(mgr().forgeRest->until - game().serverTime.now());
-    send(mgr().delForgingCd, NoParams());
+    ASSERT_TRUE(smith().forgeRest->blocked);
+    const std::int64_t after = count("D") - cooldownPrice(smith().forgeRest->until - game().serverTime.now());
+    send(smith().delForgingCd, NoParams());
     EXPECT_EQ(count("D"), after);
     EXPECT_TRUE(dot());
 
-    for (int i = 0; i < 10 && !mgr().forgeRest->blocked; ++i)
+    for (int i = 0; i < 10 && !smith().forgeRest->blocked; ++i)
         strengthen("worn3");
     game().routes.goTo("forging", {{"idu", "worn3"}});
     visit().wait();
     visit().tap("upgrade/go");
     visit().pass(2400);
-    EXPECT_FALSE(mgr().forgeRest->blocked);
+    EXPECT_FALSE(smith().forgeRest->blocked);
     visit().tap("btn_msgbox_confirm");
     EXPECT_EQ(count("D"), after) << "the question has outlasted the rest";
 }
@@ -276,7 +284,7 @@ TEST_F(Lordship, aResetTakesTheBookAndGivesHalfTheRunesBack)
     const std::int64_t runes = count("MT1"), books = count("SR1"), diamonds = count("D");
     ASSERT_EQ(lord().have_skill.get("SK1"), 9);
     ASSERT_EQ(lord().have_skill.get("SK5"), 6);
-    send(mgr().resetLordSkill, NoParams());
+    send(visit().get<LordSkillMgr>().resetLordSkill, NoParams());
     EXPECT_TRUE(lord().have_skill.empty());
     EXPECT_EQ(count("MT1"), runes + (1500 + 2 * 750) / 2);
     EXPECT_EQ(count("SR1"), books - 1);
@@ -290,37 +298,37 @@ TEST_F(Lordship, staminaComesBackAndPotionsCountUntilTheServersMidnight)
     visit().pass(3 * 300 + 20);
     EXPECT_EQ(lord().power, 3);
     for (int i = 0; i < 5; ++i)
-        send(mgr().addLordStamina, GainStamina{.item_id = staminaPotion, .type = 1});
-    send(mgr().addLordStamina, GainStamina{"PW1", 3});
+        send(stamina().addLordStamina, GainStamina{.item_id = staminaPotion, .type = 1});
+    send(stamina().addLordStamina, GainStamina{"PW1", 3});
     EXPECT_EQ(lord().power, 333);
     EXPECT_EQ(lord().day_power, 330);
-    EXPECT_EQ(mgr().potionsLeft(), 1);
+    EXPECT_EQ(stamina().potionsLeft(), 1);
     EXPECT_EQ(count("D"), 1100 - 5 * 40);
 
     const double now = game().serverTime.now();
     visit().pass(static_cast<double>(nextDayStart(now)) - now - 60);
     visit().checkBooks();
-    EXPECT_EQ(mgr().potionsLeft(), 1);
+    EXPECT_EQ(stamina().potionsLeft(), 1);
     visit().pass(120);
-    EXPECT_EQ(mgr().potionsLeft(), 6);
+    EXPECT_EQ(stamina().potionsLeft(), 6);
     EXPECT_EQ(lord().power, 333);
 }
 
 TEST_F(Lordship, aTimedTitleEndsAndOnlyTheWornOneIsCountedDown)
 {
     enter("lordSmith");
-    const int& worn = heard(UserLordMgr::SWEAR_TITLE);
-    mgr().loadTitles(mgr(), [] {});
-    send(mgr().requestSwearTitle, WearTitle{"TT70"});
-    send(mgr().requestSwearTitle, WearTitle{"TT30"});
+    const int& worn = heard(LordTitleMgr::SWEAR_TITLE);
+    titles().loadTitles(titles(), [] {});
+    send(titles().requestSwearTitle, WearTitle{"TT70"});
+    send(titles().requestSwearTitle, WearTitle{"TT30"});
     EXPECT_EQ(worn, 2);
-    EXPECT_TRUE(mgr().hasTitle("TT70"));
+    EXPECT_TRUE(titles().hasTitle("TT70"));
     visit().pass(secondsADay + 60);
     EXPECT_EQ(lord().title.get(), "TT30");
-    EXPECT_FALSE(mgr().hasTitle("TT70"));
+    EXPECT_FALSE(titles().hasTitle("TT70"));
 
     enter("lordSmith");
-    send(mgr().requestSwearTitle, WearTitle{"TT70"});
+    send(titles().requestSwearTitle, WearTitle{"TT70"});
     visit().comeBack(secondsADay - 300);
     EXPECT_EQ(lord().title.get(), "TT70");
     visit().pass(400);

@@ -108,7 +108,7 @@ TEST(TowerPlay, ASweepToTheTopTellsTheTasksFillsTheBagAndFreesTheOtherTowers)
     EXPECT_TRUE(visit.part<QEButton>("DG8/enter").getIsEnabled());
 
     visit.tap("ranking");
-    auto& ranks = visit.part<QEScrollList>("ranks");
+    auto& ranks = visit.part<QEScrollList>("ranks/rows");
     ranks.toBottom();
     visit.drag({480, 150}, {480, 500}, 1);
     visit.wait();

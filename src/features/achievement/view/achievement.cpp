@@ -4,6 +4,7 @@
 #include "ui/lists/claimable_row.h"
 #include "ui/view.h"
 #include "ui/widgets/progress_bar.h"
+#include "ui/widgets/stars.h"
 
 namespace vq
 {
@@ -16,14 +17,6 @@ struct Card {
     const LordAchievement* goal;
     AchievementState state;
 };
-
-void showStars(Node& room, int lit, int all)
-{
-    constexpr float space = 23;
-    room.removeAllChildren();
-    for (int i = 0; i < all; ++i)
-        room.add<Sprite>(i < lit ? "star" : "star_off").size(24, 24).pos(space * (float(i) - float(all - 1) / 2), 0);
-}
 
 // What a level asks, counted from 0.
 std::string describe(const Card& card, std::size_t level)

@@ -5,6 +5,7 @@
 #include "hero/model/reveal.h"
 #include "hero/rules/hero.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/stamina_mgr.h"
 #include "vip/model/vip_mgr.h"
 
 namespace vq
@@ -117,7 +118,7 @@ std::int64_t UserItemMgr::mostUseable(const std::string& id) const
 {
     const ItemKind& kind = getConfigById(id);
     const std::int64_t held = std::min(getItemById(id), mostAtOnce);
-    return kind.type == ItemType::PW ? game.get<UserLordMgr>().mostToEat(held, kind.gives("P")) : held;
+    return kind.type == ItemType::PW ? game.get<StaminaMgr>().mostToEat(held, kind.gives("P")) : held;
 }
 
 void UserItemMgr::useItem(const std::string& id, std::int64_t num)
@@ -137,7 +138,7 @@ void UserItemMgr::useItem(const std::string& id, std::int64_t num)
     case ItemType::EXPL:
         return game.get<UserLordMgr>().lvUp({id, num});
     case ItemType::PW:
-        return game.get<UserLordMgr>().addLordStamina({id, num});
+        return game.get<StaminaMgr>().addLordStamina({id, num});
     case ItemType::VIPA:
         return game.get<VipMgr>().activateVip({id});
     case ItemType::VIPC:

@@ -45,6 +45,16 @@ HarmRank readHarmRank(const Value& info)
 
 }
 
+// The ways of a battle:
+//
+//   fought here        startBattleToServer, begun, show, battleEnd, report, settled, showBattleEndResult
+//   fought unseen      startBattleToServer, begun, report, settled, which leaves the rest to whoever asked
+//   by the server      startBattleToServer, report, settled, watch, show, battleEnd, showBattleEndResult
+//   some other time    pkPlayBack or playBack, watch, show, battleEnd, showDamageAnalysis
+//
+// All that were shown end with quitBattleScene. It leads to the scene that the player came from, and there the
+// request's `back` opens the windows that he had left: the campaign's, or those from which he set out to find an item
+// (`HeroMgr::openAllRelevantView`, `LordWayBack`).
 UserBattleMgr::UserBattleMgr(Game& its)
     : ModuleBase(its),
       attackPreInfo_(*this, "AttackAction.attackPreInfo",

@@ -5,6 +5,7 @@
 #include "game/plot_event.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/way_back.h"
 #include "task/model/task_mgr.h"
 
 namespace vq
@@ -177,7 +178,7 @@ void CampaignDungeonMgr::comeBack(const Lead& from)
         return;
     if (from.type == LeadType::item) {
         game.get<HeroMgr>().openAllRelevantView();
-        game.get<UserLordMgr>().openAllRelevantView();
+        game.get<LordWayBack>().openAllRelevantView();
     } else {
         openView(MAP);
     }

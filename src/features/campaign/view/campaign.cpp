@@ -3,7 +3,7 @@
 #include "bag/model/item_mgr.h"
 #include "bag/rules/trades.h"
 #include "game/game_scene.h"
-#include "lord/model/lord_mgr.h"
+#include "lord/model/stamina_mgr.h"
 #include "scene/gpu/filters.h"
 #include "ui/windows/message_box.h"
 
@@ -100,7 +100,7 @@ void openMap(Game& game, const Value& params)
 
 bool checkCanStartBattle(Game& game, const StageRow& stage, int count)
 {
-    if (!game.get<UserLordMgr>().isPowerEnough(count * rewardOf(game.device.tables, stage).P_win)) {
+    if (!game.get<StaminaMgr>().isPowerEnough(count * rewardOf(game.device.tables, stage).P_win)) {
         createMsgBox(game, {.text = "boss_tips12"}, *game.scenes.getScene(), [&game](const MsgBoxAnswer& answer) {
             if (answer.confirmed)
                 game.routes.goTo("addItem");

@@ -12,6 +12,16 @@
 namespace vq
 {
 
+// What the player does in his city takes this way:
+//
+//   Inside::ask        holds the request back until
+//   Harvests::flush    has sent what he has harvested: he was given it at once, and may be paying with it
+//   CityActions        asks the server, and changes the books by the action's rule
+//   `then`             is the window that asked
+//   JobWatch::review   compares the jobs that now run with those before, and tells of each that has begun or ended
+//   `follow`           is the rest: a job that was bought whole has ended without having run
+//
+// Time passes without requests: then JobWatch wakes by itself when the next job ends.
 struct CityMgr::Inside {
     explicit Inside(CityMgr& manager)
         : city(manager), game(manager.game), send(manager), watch(manager), harvests(manager)

@@ -8,7 +8,7 @@ namespace vq
 {
 
 // Hears what the player does anywhere in the game, and tells the daily and the seven-day tasks. A feature only raises
-// its event; the names stand in task_checks.cpp.
+// its event; the names stand in the table of task types.
 class TaskCheckMgr final : public ModuleBase
 {
 public:

@@ -3,31 +3,6 @@
 namespace vq
 {
 
-Value TaskCheckRecord::payload(const char* field) const
-{
-    const auto data = event_data.find("data");
-    return data != event_data.end() && data->is_object() ? data->value(field, Value()) : Value();
-}
-
-bool bolCheckTypeMatch(CheckType happened, CheckType asked)
-{
-    using enum CheckType;
-    static const std::map<CheckType, std::vector<CheckType>> alsoConcerns{
-        {stageBattle, {stageCleared, stageWins, heroStageCleared, normalWins, eliteWins, heroWins}},
-        {building, {castleLevel}},
-        {islandBattle, {medals, islandWins}},
-        {towerBattle, {towerFloor}},
-        {arenaBattle, {arenaRank, arenaFights}},
-        {donation, {guildResearch}},
-        {summon, {topSummon}},
-        {guildBoss, {guildBossLevel}},
-        {expedition, {expeditionStage, expeditionWins}},
-        {soldierUpgrade, {soldierLevel}},
-    };
-    const auto others = alsoConcerns.find(happened);
-    return happened == asked || (others != alsoConcerns.end() && std::ranges::count(others->second, asked) > 0);
-}
-
 Items DailyTask::allRewards() const
 {
     Items all = reward;

@@ -1,5 +1,6 @@
 #include "guide/model/guide_step.h"
 
+#include "battle/model/battle_set_mgr.h"
 #include "battle/model/guide_queue.h"
 #include "game/game.h"
 #include "game/plot_event.h"
@@ -81,7 +82,8 @@ const std::map<std::string_view, Trigger> triggers{
     {PlotEvent::BattleEnd, {.fits = endedSo}},
 };
 
-// A question about the story. Its parameters are followed by what to do if the answer is yes, and if it is no.
+// A question about the player, mostly about his story. Its parameters are followed by what to do if the answer is yes,
+// and if it is no.
 struct Check {
     std::size_t params;
     bool (*holds)(const GuideMgr&, const std::vector<Value>& params);
@@ -92,6 +94,7 @@ const std::map<std::string_view, Check> checks{
      {2, [](const GuideMgr& mgr, const auto& params) { return mgr.stateOf(params[0]) == params[1]; }}},
     {"checkMainTaskCompleted",
      {1, [](const GuideMgr& mgr, const auto& params) { return mgr.stateOf(params[0]) == GuideMgr::handedIn; }}},
+    {"checkAutoBattle", {0, [](const GuideMgr& mgr, const auto&) { return mgr.game.get<BattleSetMgr>().autoFight; }}},
 };
 
 }

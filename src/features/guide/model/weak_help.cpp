@@ -4,7 +4,10 @@
 #include "battle/model/battle_set_mgr.h"
 #include "city/model/city_mgr.h"
 #include "hero/model/hero_mgr.h"
+#include "lord/model/equip_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/skill_mgr.h"
+#include "lord/model/title_mgr.h"
 #include "mount/model/mount_mgr.h"
 #include "task/model/task_mgr.h"
 
@@ -34,13 +37,14 @@ struct Asked {
 bool firstEquipment(const Asked& it)
 {
     const auto& card = it.help.floatMsg;
-    return it.lord().checkFirstEquip() && (it.id != "MG1" || (!card.id.empty() && !card.item.empty()));
+    return it.game.get<LordEquipMgr>().checkFirstEquip() &&
+           (it.id != "MG1" || (!card.id.empty() && !card.item.empty()));
 }
 
 bool firstTitle(const Asked& it)
 {
     const std::string& card = it.help.floatMsg.id;
-    return it.lord().bolGainFirstTitle() && it.lord().lord.title.get().empty() &&
+    return it.game.get<LordTitleMgr>().bolGainFirstTitle() && it.lord().lord.title.get().empty() &&
            (card.empty() || card == "FM_NEW_TITLE");
 }
 
@@ -84,7 +88,7 @@ bool no(const Asked&)
 
 const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkFstLordEquip", firstEquipment},
-    {"checkFstUnlockLordSkl", [](const Asked& it) { return it.lord().checkFirstUnlockSkl(); }},
+    {"checkFstUnlockLordSkl", [](const Asked& it) { return it.game.get<LordSkillMgr>().checkFirstUnlockSkl(); }},
     {"checkFstEqTitle", firstTitle},
     {"checkFstUpgradeHeroSkl", someHeroCan<HeroChore::lv_up_skl>},
     {"checkFstUpAscendHeroMit", someHeroCan<HeroChore::lv_up_mit>},

@@ -29,7 +29,10 @@ void enter(Ledger& me, const OwnGuild& group, Post post, const std::string& mess
 // clang-format off
 GuildMgr::GuildMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildMgr"),
-      refreshGuildMainInfo(*this, "GroupAction.myGroup", {.loads = GuildInfo::block}),
+      refreshGuildMainInfo(*this, "GroupAction.myGroup", {.loads = GuildInfo::block, .done = [this](auto&, auto&) {
+          const int stays = info.group.boss_time;
+          bossEnds = stays > 0 ? game.serverTime.now() + stays : 0;
+      }}),
       getGroupRanking(*this, "GroupAction.groupRanking"),
       search(*this, "GroupAction.searchGroup"),
       createGuild(*this, "GroupAction.create", {.rule = [](Ledger& me, auto&, const GuildInfo& it) {
@@ -50,7 +53,7 @@ GuildMgr::GuildMgr(Game& its)
       getMemberList(*this, "GroupAction.member"),
       doTransfer(*this, "GroupAction.doTransfer", {.rule = [](Ledger& me, auto&, auto&) {
           me.mine<GuildInfo>().status = Post::member;
-      }}),
+      }, .done = [this](auto&, auto&) { refreshGuildMainInfo(); }}),
       doKick(*this, "GroupAction.doKick", {.rule = [](Ledger& me, auto&, auto&) {
           guildIn(me).member = std::max(0, guildIn(me).member - 1);
       }}),
@@ -84,6 +87,8 @@ GuildMgr::GuildMgr(Game& its)
 void GuildMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     const auto told = readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block), GuildAtLogin::block);
+    if (const Value& card = blocks.block("recommend_group"); !card.empty())
+        recommended = readWire<GuildCard>(card, "recommend_group");
     game.books.change([&](Ledger& me) {
         GuildInfo& now = me.mine<GuildInfo>();
         now.isMember = told.gid != 0;

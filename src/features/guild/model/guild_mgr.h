@@ -60,6 +60,11 @@ public:
     const ServerAction<GuildAdvert> sendRecruitAdv;
     const ServerAction<NoParams, GuildLog> getLog;
 
+    // One that would take him, as the sign-in told it; number 0 when there is none.
+    Observable<GuildCard> recommended;
+    // Until when the guild's boss stays, on the server's clock; 0 without one.
+    Observable<double> bossEnds{0};
+
     // Somebody else has ended his time in the guild. The manager has written that down already.
     Signal<> removed;
 

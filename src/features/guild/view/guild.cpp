@@ -1,6 +1,6 @@
 #include "guild/view/guild.h"
 
-#include "guild/model/guild_mgr.h"
+#include "guild/view/parts.h"
 
 namespace vq
 {
@@ -8,6 +8,17 @@ namespace vq
 void registerGuild(Features& features)
 {
     features.manager<GuildMgr>(true);
+    registerGuildHome(features);
+    registerGuildOffice(features);
+    registerGuildNotes(features);
+    registerGuildList(features);
+    registerGuildFounding(features);
+    registerGuildInvitations(features);
+    registerGuildApplications(features);
+    registerGuildMembers(features);
+    features.redDots.push_back({RedDot::GUILD_TIP, "guild_join_tip",
+                                [](Game& game) { return !game.get<GuildMgr>().isMember(); },
+                                [](Game& game, RedDotWatch& watch) { watch.on(game.get<GuildMgr>().info.isMember); }});
 }
 
 }

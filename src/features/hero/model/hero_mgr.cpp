@@ -1,5 +1,6 @@
 #include "hero/model/hero_mgr.h"
 
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "hero/model/reveal.h"
 #include "hero/rules/growth.h"
@@ -266,15 +267,13 @@ std::int64_t HeroMgr::getSkillCdTime() const
 void HeroMgr::setCoolDown(std::int64_t seconds, bool locked)
 {
     constexpr std::int64_t aYear = 365 * 24 * 3600;
-    const int left = static_cast<int>(std::clamp<std::int64_t>(seconds, 0, aYear));
+    const std::int64_t left = std::clamp<std::int64_t>(seconds, 0, aYear);
     skillsLocked = locked && left > 0;
-    coolDownEnd = game.serverTime.now() + left;
-    game.timers.stop(HERO_SKL_CD_TIMER);
+    coolDownEnd = game.serverTime.now() + static_cast<double>(left);
     if (skillsLocked)
-        game.timers.start(*this, HERO_SKL_CD_TIMER, left, 1, [this](const TimerEvent& tick) {
-            if (tick.counts <= 0)
-                skillsLocked = false;
-        });
+        callAt(game, *this, HERO_SKL_CD_TIMER, coolDownEnd, [this] { skillsLocked = false; });
+    else
+        game.timers.stop(HERO_SKL_CD_TIMER);
 }
 
 void HeroMgr::saveCloseViewData(AccessWay way, const std::string& hero, int position)

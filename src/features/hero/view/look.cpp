@@ -32,9 +32,8 @@ std::string largeModelOf(const std::string& id)
 
 void showQuality(QELabel& label, int quality)
 {
-    constexpr std::array ofItems{1, 4, 5, 6};
     quality = std::clamp(quality, 1, Hero::topQuality);
-    label.tr(fmt::format("hero_quality_{}", quality)).color(colorOf(colorOfQuality(ofItems[std::size_t(quality) - 1])));
+    label.tr(fmt::format("hero_quality_{}", quality)).color(colorOf(colorOfHeroQuality(quality)));
 }
 
 void showRank(QELabel& label, int rank)
@@ -52,20 +51,6 @@ Color lightOfQuality(int quality)
 {
     constexpr std::array<std::uint32_t, Hero::topQuality> lights{0x7fc4ff, 0xc77dff, 0xffab3d, 0xff5a4a};
     return rgb(lights[std::size_t(std::clamp(quality, 1, Hero::topQuality)) - 1]);
-}
-
-void showStars(Node& group, int lit, int places)
-{
-    constexpr int most = 5;
-    places = std::clamp(std::max(lit, places), 0, most);
-    group.removeAllChildren();
-    const auto [width, height] = group.size();
-    const Vec2 step = height > width ? Vec2{0, -height / most} : Vec2{width / most, 0};
-    const float side = std::min(width, height);
-    for (int i = 0; i < places; ++i)
-        group.add<Sprite>(i < lit ? "star" : "star_off")
-            .size(side, side)
-            .pos(Vec2{width / 2, height / 2} + step * (float(i) - float(places - 1) / 2));
 }
 
 void showExp(QEProgressBar& bar, const Hero& hero, int levelsGained)

@@ -2,6 +2,7 @@
 
 #include "hero/rules/attributes.h"
 #include "ui/icons/icon.h"
+#include "ui/widgets/stars.h"
 #include "ui/widgets/upgrade_panel.h"
 
 // How heroes look in all their windows.
@@ -23,9 +24,6 @@ void showRank(QELabel& label, int rank);
 std::string rankEmblem(int rank);
 // The light around one who is presented.
 Color lightOfQuality(int quality);
-
-// Fills a group with stars side by side, or in a tall one from the top down, of which so many are lit.
-void showStars(Node& group, int lit, int places = 0);
 
 // After a rise in level the bar first fills up, and then begins anew.
 void showExp(QEProgressBar& bar, const Hero& hero, int levelsGained = 0);

@@ -19,6 +19,7 @@ namespace
 
 constexpr Vec2 dungeonPortal{568, 2333}, cityPortal{4376, 3867}, SWORD_STONE_POS{1317, 1770};
 constexpr int withinCall = 40; // squared cells
+constexpr const char* swordTask = "MQ_161"; // on the way to it the lord draws the Lost Sword
 
 MapPolicy hubPolicy()
 {
@@ -57,7 +58,7 @@ void CamelotScene::initPeopleAndPortals()
         portals_[key] = &map_.place<CamelotPortal>(map_.pixel2Gird(point), key);
         portals_[key]->mapMoveToPixel(point);
     }
-    if (game.get<CommunicateUIMgr>().tracked->guideOver)
+    if (game.get<CommunicateUIMgr>().tracked->guideOver || game.unlocks.reaches(Fact::taskDone, 1, swordTask))
         return;
     stone_ = &map_.place<CamelotLostSword>(map_.pixel2Gird(SWORD_STONE_POS), game.get<CamelotMgr>().getLordInfo().wp);
     stone_->mapMoveToPixel(SWORD_STONE_POS);

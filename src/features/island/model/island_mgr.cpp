@@ -1,12 +1,29 @@
 #include "island/model/island_mgr.h"
 
+#include "city/rules/attack_log.h"
 #include "core/chance.h"
+#include "game/plot_event.h"
+#include "lord/model/lord_mgr.h"
+#include "session/rules/socket_stp.h"
 
 namespace vq
 {
 
 namespace
 {
+
+// Somebody of the guild has avenged an attack on one of them.
+struct RevengeTaken {
+    std::string uid, h_uid, h_name, pk_key; // h: the helper's
+
+    static void fields(auto& f)
+    {
+        f("uid", &RevengeTaken::uid);
+        f("h_uid", &RevengeTaken::h_uid);
+        f("h_name", &RevengeTaken::h_name);
+        f("pk_key", &RevengeTaken::pk_key);
+    }
+};
 
 void takeNews(Ledger& me, const IslandNews& news)
 {
@@ -43,7 +60,18 @@ ResIslandMgr::ResIslandMgr(Game& its)
                          me.pay(me.need(me.table<IslandFog>().find(asked.cloud_id)).need_res);
                          takeNews(me, news);
                      }}),
-      setGuard(*this, "ResourceIslandAction.IslandsetFormation", {.says = "word_saveComplete"}),
+      setGuard(*this, "ResourceIslandAction.IslandsetFormation",
+               {.done =
+                    [this](auto& asked, auto& set) {
+                        const SpyReport* old = spied.find(asked.b_id);
+                        if (!old)
+                            return;
+                        SpyReport report = *old;
+                        report.hformation = {{"order", writeRecord(set.order)}};
+                        understand(game.device.tables, report, old->guardLevel, game.books.now());
+                        spied.set(asked.b_id, std::move(report));
+                    },
+                .says = "word_saveComplete"}),
       getReward(*this, "ResourceIslandAction.IslandgetReward",
                 {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.reward); },
                  .done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
@@ -72,6 +100,18 @@ ResIslandMgr::ResIslandMgr(Game& its)
 void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
 {
     view();
+    game.broadcast.onData(*this, int(SOCKET_STP::ISL_HELP_REVENGE), [this](const Value& data) {
+        const auto news = readWire<RevengeTaken>(data.value("info", Value::object()), "revenge");
+        if (news.uid == game.get<UserLordMgr>().lord.uid)
+            game.scenes.openSeq(thankRevengeView,
+                                Value{{"uid", news.h_uid}, {"name", news.h_name}, {"pk_key", news.pk_key}});
+    });
+    game.broadcast.onData(*this, int(SOCKET_STP::ISL_ATTCKED), [this](const Value& data) {
+        for (const IslandAttack& attack : readWire<std::vector<IslandAttack>>(data.value("info", Value::array())))
+            game.books.change([&](Ledger& me) { sufferLosses(me, attack.res); });
+        view();
+    });
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { viewDay({1}); });
 }
 
 std::int64_t ResIslandMgr::changeLeft(const std::string& id) const
@@ -138,13 +178,10 @@ void ResIslandMgr::changeRival(const std::string& id)
     change_({id, game.device.tables.get<IslandProduce>().at(id).func_type()});
 }
 
-void ResIslandMgr::spy(const std::string& id, Owner& owner, std::function<void()> then)
+void ResIslandMgr::spy(const std::string& id, Owner& owner, std::function<void()> failed)
 {
-    spy_({.b_id = id, .type = game.device.tables.get<IslandProduce>().at(id).func_type()}, owner,
-         [then](const SpyReport&) {
-             if (then)
-                 then();
-         });
+    spy_({.b_id = id, .type = game.device.tables.get<IslandProduce>().at(id).func_type()}, owner, {},
+         std::move(failed));
 }
 
 }

@@ -13,6 +13,7 @@ class ResIslandMgr final : public MgrBase
 {
 public:
     static constexpr const char* key = "resIslandMgr";
+    static constexpr auto thankRevengeView = "app.View.resIsland.ResThankRevengeView";
     explicit ResIslandMgr(Game& its);
     void onLogin(const LoginBlocks&, Hold) override;
 
@@ -34,8 +35,9 @@ public:
 
     // The point to which the map leads the player, wherever he is; empty when it leads nowhere.
     Observable<std::string> lead_id;
-    // The point that the player has just won, until the map has shown it.
-    std::string takeWonPoint() { return std::exchange(won_, {}); }
+    // The point that the player has won last, until the map has shown it.
+    const std::string& wonPoint() const { return won_; }
+    void forgetWonPoint() { won_.clear(); }
 
     // A battle for a point, with all that follows it.
     BattleRequest battleFor(const std::string& id);
@@ -48,9 +50,10 @@ public:
     const ServerAction<NoParams> view;
     const ServerAction<RefreshIsland, IslandNews> refresh;
     const ServerAction<UnlockCloud, IslandNews> unlockFog;
-    // Both need the point to be in sight; the report is in `spied` when `then` is called.
     void changeRival(const std::string& id);
-    void spy(const std::string& id, Owner& owner, std::function<void()> then = {});
+    // The report comes into `spied`; `failed` follows when there will be none.
+    void spy(const std::string& id, Owner& owner, std::function<void()> failed = {});
+    bool isSpying() const { return spy_.waiting(); }
     const ServerAction<SetGuard, GuardSet> setGuard;
     const ServerAction<NoParams, IslandYield> getReward;
     const ServerAction<DailyOf> viewDay;

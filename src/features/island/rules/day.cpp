@@ -13,13 +13,17 @@ const MedalBand& bandOf(Tables& tables, std::int64_t medals)
 void countVictory(Ledger& me, bool overLord)
 {
     IslandDay& day = me.mine<IslandDay>();
-    ++day.win_times;
-    for (auto& [needed, state] : day.task_state)
+    day.win_times = day.win_times + 1;
+    std::map<int, int> boxes = day.task_state;
+    for (auto& [needed, state] : boxes)
         if (state == IslandDay::ahead && day.win_times >= needed)
             state = IslandDay::reached;
+    day.task_state = std::move(boxes);
+    std::map<std::string, int> tasks = day.task_info;
     for (const auto& [id, task] : me.table<IslandTask>())
         if (task.type == (overLord ? IslandTask::againstLords : IslandTask::againstGuards))
-            day.task_info[id] = std::min(day.task_info[id] + 1, task.num);
+            tasks[id] = std::min(tasks[id] + 1, task.num);
+    day.task_info = std::move(tasks);
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/observable.h"
 #include "session/rules/claimable.h"
 
 // What there is to win on the islands each day, and what its tables say of rankings, revenge and the world challenge.
@@ -46,10 +47,13 @@ struct IslandDay {
     static constexpr auto block = "islandDay";
     static constexpr int ahead = 0, reached = 1, taken = 2;
 
-    int win_times = 0;
-    std::map<int, int> task_state;            // by the victories that a box needs
-    std::map<std::string, int> task_info;     // victories by task
-    std::map<std::string, int> task_get_info; // 1 when the task's reward was taken
+    template <class K>
+    using Counts = Observable<std::map<K, int>>;
+
+    Observable<int> win_times{0};
+    Counts<int> task_state;            // by the victories that a box needs
+    Counts<std::string> task_info;     // victories by task
+    Counts<std::string> task_get_info; // 1 when the task's reward was taken
     std::int64_t day = 0;
 
     static void fields(auto& f)

@@ -2,6 +2,8 @@
 
 #include "hero/rules/team.h"
 #include "island/rules/day.h"
+#include "island/rules/journal.h"
+#include "session/rules/session.h"
 
 namespace vq
 {
@@ -21,6 +23,9 @@ void understand(Tables& tables, SpyReport& report, int guardLevel, std::int64_t 
                 team = {{"team_pos", team}, {"hero", writeRecord(lookOf(guardHero(tables, id, guardLevel)))}};
     report.defence =
         readEnemyFormation({{"hformation", {{"order", std::move(order)}}}, {"hsword", std::to_string(report.sword)}});
+    report.guardLevel = guardLevel;
+    for (const auto& [slot, team] : report.defence.teams)
+        report.guardLevel = std::max(report.guardLevel, team.lv);
     report.time = now;
 }
 
@@ -34,6 +39,16 @@ Hero guardHero(Tables& tables, const std::string& id, int level)
     hero.soldier_id = kind.soldiers(row.soldier_grade), hero.soldier_lv = row.soldier_lv;
     hero.sword = heroPower(tables, hero);
     return hero;
+}
+
+void sufferLosses(Ledger& me, const Items& taken)
+{
+    auto& purse = me.mine<ActorInfo>().user_info.score;
+    for (const auto& [id, amount] : taken)
+        if (id == IslandLogRecord::medals)
+            me.mine<IslandView>().medal = std::max<std::int64_t>(0, me.mine<IslandView>().medal - amount);
+        else
+            purse.set(id, std::max<std::int64_t>(0, purse.get(id) - amount));
 }
 
 void settleIslandBattle(Ledger& me, const std::string& point, const BattleServerResult& result, std::int64_t medals)

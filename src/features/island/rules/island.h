@@ -107,6 +107,7 @@ struct SpyReport {
     // These don't travel.
     std::int64_t time = 0; // of the report
     EnemyFormation defence;
+    int guardLevel = 1;
 
     static void fields(auto& f)
     {
@@ -192,6 +193,9 @@ struct IslandYield {
         f("can_get_reward", &IslandYield::can_get_reward);
     }
 };
+
+// What another lord has carried off, the medals among it.
+void sufferLosses(Ledger& me, const Items& taken);
 
 // What a battle for a point changes on the player's side; he has so many medals now.
 void settleIslandBattle(Ledger& me, const std::string& point, const BattleServerResult& result, std::int64_t medals);

@@ -1,3 +1,5 @@
+#include "lord/model/equip_mgr.h"
+#include "lord/model/way_back.h"
 #include "lord/view/parts.h"
 #include "scene/particles.h"
 #include "ui/icons/icon.h"
@@ -47,7 +49,7 @@ public:
         part<Node>("embers").add<Particles>("forge_embers").size(60, 4);
         lord.equip_on.bindUpdate(*this, [this](int, const LordEquip& piece) { changed(piece.eq_idu); });
         lord.equip_bag.bindUpdate(*this, [this](const std::string& idu, const LordEquip&) { changed(idu); });
-        mgr.forgeRest.bindWrites(*this, [this](const auto&) { showWork(); });
+        smith_.forgeRest.bindWrites(*this, [this](const auto&) { showWork(); });
         part<PieceList>("pieces").onChosen([this](const std::string& idu) { chosen_ = idu, showWork(); });
         button("change").onClicked([this] { show(AtForge{ForgeWork::advance, chosen_}); });
         button("buy").onClicked([this] { buyTheRest(); });
@@ -137,7 +139,7 @@ private:
         button("change").visible(false);
         button("buy").visible(false);
         Upgrade upgrade = strengthening() ? strengthenStep(*piece) : advanceStep(*piece);
-        upgrade.go = [this] { send(mgr.orderFor(chosen_, work_)); };
+        upgrade.go = [this] { send(smith_.orderFor(chosen_, work_)); };
         showRest(strengthening() && upgrade.atLimit.empty());
         auto& panel = part<UpgradePanel>("upgrade");
         panel.show(game, std::move(upgrade));
@@ -168,7 +170,7 @@ private:
             upgrade.atLimit = advances ? "forging_tips1" : "forging_tips5";
             button("change").visible(advances);
         }
-        if (mgr.forgeRest->blocked)
+        if (smith_.forgeRest->blocked)
             upgrade.instead = [this] { askToCool(); };
         return upgrade;
     }
@@ -202,7 +204,7 @@ private:
 
     void showRest(bool matters)
     {
-        const auto rest = mgr.forgeRest.get();
+        const auto rest = smith_.forgeRest.get();
         const bool rests = matters && rest.until > game.serverTime.now();
         part<Node>("rest").visible(rests);
         part<QECountdown>("left")
@@ -212,12 +214,12 @@ private:
 
     void askToCool()
     {
-        const int price = cooldownPrice(mgr.forgeRest->until - game.serverTime.now());
+        const int price = cooldownPrice(smith_.forgeRest->until - game.serverTime.now());
         const std::string question =
             tr("word_cI", price) + "<br/>" + tr("vip_Reduction_tips1", game.user.actorInfo.user_info.vip_lv.get());
         spendDiamonds(game, {.num = price, .tips = question, .promptKey = "forgingHouse_finish_immed"}, *this, [this] {
-            if (mgr.forgeRest->blocked) // the question may have outlasted the rest
-                mgr.delForgingCd({});
+            if (smith_.forgeRest->blocked) // the question may have outlasted the rest
+                smith_.delForgingCd({});
         });
     }
 
@@ -225,7 +227,7 @@ private:
     {
         const EquipAdvance& step = tables.get<EquipAdvance>().at(pieces_.get(chosen_).id);
         const Items missing = missingOf(game.books, step.need_item);
-        DoForging order = mgr.orderFor(chosen_, ForgeWork::advance);
+        DoForging order = smith_.orderFor(chosen_, ForgeWork::advance);
         order.in_up = 1;
         buyMissing(game, {missing, diamondsFor(tables, missing), step.consume_g, "one_click_buy_item_promt"}, *this,
                    [this, order] { send(order); });
@@ -233,13 +235,14 @@ private:
 
     void send(const DoForging& order)
     {
-        mgr.doForging(order, *this, [this](const Forged&) {
+        smith_.doForging(order, *this, [this](const Forged&) {
             strikeAnvil(picture("hammer"), part<Node>("piece"), strengthening() ? 1 : 3);
             if (!list("pieces").getItem(chosen_)) // an advanced piece has moved up
                 list("pieces").scrollToItem(chosen_);
         });
     }
 
+    LordEquipMgr& smith_ = game.get<LordEquipMgr>();
     ForgeWork work_ = ForgeWork::strengthen;
     BindableArray<LordEquip> pieces_; // all that the smith can work on, by key
     std::string chosen_;
@@ -254,7 +257,7 @@ void registerForgingHouse(Features& features)
     features.targets["view_forging"] = [](Game& game, const Value& params) {
         const auto at = readRecord<AtForge>(params);
         if (game.unlocks.boolUnlock(at.type == ForgeWork::advance ? "ADVANCE" : "INTENSIFY"))
-            game.get<UserLordMgr>().forgingView(at);
+            game.get<LordEquipMgr>().forgingView(at);
     };
 }
 

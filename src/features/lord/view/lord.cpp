@@ -1,7 +1,12 @@
 #include "lord/view/lord.h"
 
 #include "bag/model/item_mgr.h"
+#include "lord/model/equip_mgr.h"
 #include "lord/model/fashion_mgr.h"
+#include "lord/model/skill_mgr.h"
+#include "lord/model/stamina_mgr.h"
+#include "lord/model/title_mgr.h"
+#include "lord/model/way_back.h"
 #include "lord/view/parts.h"
 #include "vip/model/vip_mgr.h"
 
@@ -25,15 +30,19 @@ RedDotWatch& watchMeans(Game& game, RedDotWatch& watch)
 RedDotRow forgeRow(ForgeWork work)
 {
     const auto condition = [work](Game& game) {
+        const LordEquipMgr& smith = game.get<LordEquipMgr>();
         Value slots = Value::object();
         for (int slot = 1; slot <= equipSlots; ++slot) {
             const LordEquip* piece = lordOf(game).lord.equip_on.find(slot);
-            slots[forgeDot(work, slot).extId] = piece && lordOf(game).canForge(*piece, work);
+            slots[forgeDot(work, slot).extId] = piece && smith.canForge(*piece, work);
         }
         return slots;
     };
     return {forgeDot(work, 0).id, "", condition, [](Game& game, RedDotWatch& watch) {
-                watchMeans(game, watch).on(game.user.score()).on(lordOf(game).lord.equip_on).on(lordOf(game).forgeRest);
+                watchMeans(game, watch)
+                    .on(game.user.score())
+                    .on(lordOf(game).lord.equip_on)
+                    .on(game.get<LordEquipMgr>().forgeRest);
             }};
 }
 
@@ -63,6 +72,11 @@ void addRedDots(Features& features)
 void registerLord(Features& features)
 {
     features.manager<UserLordMgr>(true);
+    features.manager<StaminaMgr>(true);
+    features.manager<LordEquipMgr>(true);
+    features.manager<LordSkillMgr>();
+    features.manager<LordTitleMgr>(true);
+    features.manager<LordWayBack>(true);
     features.manager<LordFashionMgr>(true);
     features.manager<VipMgr>(true);
     features.facts[Fact::lordLevel] = [](Game& game, const std::string&) { return lordOf(game).getLordLv(); };

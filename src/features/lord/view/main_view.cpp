@@ -1,3 +1,4 @@
+#include "lord/model/equip_mgr.h"
 #include "lord/rules/power.h"
 #include "lord/view/parts.h"
 #include "ui/icons/icon.h"
@@ -48,11 +49,16 @@ std::vector<Entry> entriesOf(Game& game)
 }
 
 // The lord in his hall, between the eight things that he wears, above the ways to his other features and his
-// experience. Beside him a page each for his skills, his attributes and the equipment in his bag.
+// experience. These open above him, and closing them leads back. Beside him a page each for his skills, his attributes
+// and the equipment in his bag.
 class LordMainView final : public TabbedWindow
 {
 public:
-    explicit LordMainView(Game& its) : TabbedWindow(its, "lord_main"), mgr_(its.get<UserLordMgr>()), lord_(mgr_.lord) {}
+    explicit LordMainView(Game& its)
+        : TabbedWindow(its, "lord_main"), mgr_(its.get<UserLordMgr>()), smith_(its.get<LordEquipMgr>()),
+          lord_(mgr_.lord)
+    {
+    }
 
     void build() override
     {
@@ -72,7 +78,7 @@ public:
     void show(const ViewArgs& args) override
     {
         constexpr int equipTab = 2;
-        TabbedWindow::show(args.empty() && mgr_.checkFirstEquip() ? ViewArgs(AtTab{equipTab}) : args);
+        TabbedWindow::show(args.empty() && smith_.checkFirstEquip() ? ViewArgs(AtTab{equipTab}) : args);
     }
 
 protected:
@@ -167,7 +173,7 @@ private:
         icon.onClicked([this, &icon, idu = piece.eq_idu] { showEquipTips(game, icon, idu); });
         bindRedDot(icon, {{forgeDot(ForgeWork::strengthen, slot), forgeDot(ForgeWork::advance, slot)}, {6 - side, -6}});
 
-        const ForgeWork work = mgr_.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
+        const ForgeWork work = smith_.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
         // The arrow also leads to a forge that rests.
         if (work == ForgeWork::strengthen &&
             !(game.unlocks.whyLocked("INTENSIFY").empty() && canStrengthen(game.books, piece)))
@@ -176,7 +182,10 @@ private:
             QEButton::Options{.image = work == ForgeWork::advance ? "arrow_red" : "arrow_green", .margin = 4});
         arrow.rotation(-90).setScale(0.8f).pos(slot % 2 == 1 ? side + 12 : -12, side / 2).name("arrow");
         arrow.run(forever(sequence(moveBy(0.5, {0, 5}), moveBy(0.5, {0, -5}))));
-        arrow.onClicked([this, at = AtForge{work, piece.eq_idu}] { leaveFor("forging", writeRecord(at)); });
+        arrow.onClicked([this, at = AtForge{work, piece.eq_idu}] {
+            if (game.routes.goTo("forging", writeRecord(at)))
+                closeView();
+        });
     }
 
     void addEntries()
@@ -194,7 +203,7 @@ private:
                 .add<QELabel>(TextOptions{
                     .text = entry.text, .size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = 100})
                 .pos(way.size().width / 2, 6);
-            way.onClicked([this, route = entry.route] { leaveFor(route); });
+            way.onClicked([this, route = entry.route] { game.routes.goTo(route); });
             if (entry.route)
                 markLocked(way, game.device.tables.get<Route>().at(entry.route).unlock);
             if (!entry.dots.empty())
@@ -212,13 +221,8 @@ private:
         lord_.lv.bind(lock, [this, &lock, feature](int) { lock.visible(!game.unlocks.whyLocked(feature).empty()); });
     }
 
-    void leaveFor(std::string_view route, const Value& params = Value::object())
-    {
-        if (game.routes.goTo(route, params))
-            closeView();
-    }
-
     UserLordMgr& mgr_;
+    const LordEquipMgr& smith_;
     const Lord& lord_;
     LordAttributes gear_; // as it was last shown
 };

@@ -1,4 +1,6 @@
 #include "city/model/city_signs.h"
+#include "lord/model/equip_mgr.h"
+#include "lord/model/title_mgr.h"
 #include "lord/view/parts.h"
 #include "ui/notices/float_msg.h"
 #include "ui/notices/gain_item.h"
@@ -58,7 +60,7 @@ public:
             if (known_.insert(idu).second)
                 offerPiece(idu, piece.id);
         });
-        mgr_.titleGained.bind(*this, [this](const std::string& id) { offerTitle(id); });
+        game.get<LordTitleMgr>().titleGained.bind(*this, [this](const std::string& id) { offerTitle(id); });
         game.events.addTaskListener(*this, UserLordMgr::HISTORY_SWORD_UP,
                                     [this](const TaskEvent& it) { showBest(it.event.get<std::int64_t>("sword")); });
     }
@@ -78,7 +80,7 @@ private:
         const FloatMsg news{"FM_NEW_LORD_EQ", "word_getProps", "item_name_" + id, "word_wear", id};
         const auto card = showFloatMsg(game, news, *this, [this, idu, id] {
             // His very first piece he puts on in his own window, where the guide shows him how.
-            if (mgr_.checkFirstEquip() && !game.device.config.SKIP_GUIDE) {
+            if (game.get<LordEquipMgr>().checkFirstEquip() && !game.device.config.SKIP_GUIDE) {
                 game.routes.goTo("lord");
                 return;
             }
@@ -87,7 +89,7 @@ private:
                 *this,
                 [this, idu] {
                     if (mgr_.lord.equip_bag.contains(idu))
-                        mgr_.setLordEquip({idu});
+                        game.get<LordEquipMgr>().setLordEquip({idu});
                 },
                 flight);
         });

@@ -3,6 +3,7 @@
 #include "core/exp_levels.h"
 #include "core/time_text.h"
 #include "gem/rules/gems.h"
+#include "lord/model/equip_mgr.h"
 #include "lord/model/outfit.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
@@ -132,11 +133,11 @@ void showEquipTips(Game& game, Node& beside, const std::string& idu, bool withBu
         tips.sockets = socketsOf(game, *piece);
     tips.change = [&game, &mgr, idu, slot, need = kind.need_lordlv] {
         if (slot > 0)
-            mgr.offLordEquip({slot});
+            game.get<LordEquipMgr>().offLordEquip({slot});
         else if (mgr.getLordLv() < need)
             game.prompts->showMsg(tr("lord_lv_tips5", need));
         else
-            mgr.setLordEquip({idu});
+            game.get<LordEquipMgr>().setLordEquip({idu});
     };
     if (!withButton)
         tips.change = {};
@@ -214,19 +215,6 @@ std::vector<Upgrade::Line> compareAttributes(const LordAttributes& now, const Lo
     for (const auto& [name, of] : gearAttributeKinds)
         lines.push_back({std::string("boss_") + name, fmt::format("{:+}", now.*of), fmt::format("{:+}", next.*of)});
     return lines;
-}
-
-void showStars(Node& row, int lit, float step)
-{
-    constexpr int stars = 5;
-    row.removeAllChildren();
-    const bool blue = lit > stars;
-    for (int star = 1; star <= stars; ++star)
-        row.add<Sprite>(star > lit - (blue ? stars : 0) ? "star_off"
-                        : blue                          ? "star_blue"
-                                                        : "star")
-            .size(step, step)
-            .pos(static_cast<float>(star - 3) * step, 0);
 }
 
 void connectArrows(UIScrollView& strip, QEButton& earlier, QEButton& later, float step)

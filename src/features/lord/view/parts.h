@@ -1,8 +1,10 @@
 #pragma once
 
 #include "lord/model/lord_mgr.h"
+#include "lord/rules/equipment.h"
 #include "ui/view.h"
 #include "ui/widgets/red_dot.h"
+#include "ui/widgets/stars.h"
 #include "ui/widgets/upgrade_panel.h"
 
 // What the lord's windows share.
@@ -97,8 +99,6 @@ std::vector<LordAttribute> attributeTips(const LordAttributes& base, const LordA
 // For an UpgradePanel: a bonus as it is and as it would be.
 std::vector<Upgrade::Line> compareAttributes(const LordAttributes& now, const LordAttributes& next);
 
-// Five stars around a node's origin, `step` apart. From the sixth on they begin again in blue.
-void showStars(Node& row, int lit, float step);
 // Two buttons that move a strip by a step, each disabled at its end.
 void connectArrows(UIScrollView& strip, QEButton& earlier, QEButton& later, float step);
 

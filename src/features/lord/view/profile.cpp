@@ -101,18 +101,16 @@ private:
 
     void choose(const std::string& id)
     {
-        constexpr std::array itemQualities{1, 4, 5, 6}; // that have the colours of a hero's
         const ProfileHero hero = heroes_.get(chosen_ = id);
         list("heroes").refresh();
         showBust(id);
         label("name").plain(
             fmt::format("{} ({})", tr("hero_name_" + id), tr(fmt::format("hero_quality_{}", hero.quality))));
-        label("name").color(
-            colorOf(colorOfQuality(itemQualities[static_cast<std::size_t>(std::clamp(hero.quality, 1, 4) - 1)])));
+        label("name").color(colorOf(colorOfHeroQuality(hero.quality)));
         label("level").tr("castle_tips14", "", hero.lv);
         label("rank").setString(fmt::format("rank_name_RK{}", hero.mi_lv));
         part<QEAtlasNum>("sword").number(0).roll(hero.sword);
-        showStars(part<Node>("stars"), hero.star, 36);
+        showStars(part<Node>("stars"), hero.star, 5);
         showSheet(list("attributes"), rowsOf(id, hero));
 
         std::vector<std::pair<std::string, int>> skills;

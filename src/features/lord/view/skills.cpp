@@ -1,3 +1,4 @@
+#include "lord/model/skill_mgr.h"
 #include "lord/view/parts.h"
 #include "ui/look.h"
 #include "ui/tips/tips_heroes.h"
@@ -47,7 +48,7 @@ protected:
 
     void learn(const std::string& id)
     {
-        mgr.unlockLordSkill({id}, *this, [this, id](const NoAnswer&) {
+        skills.unlockLordSkill({id}, *this, [this, id](const NoAnswer&) {
             if (QEIcons* icon = iconOf(id)) {
                 icon->setScale(1.5f).run(
                     sequence(wait(0.5), scaleTo(0.3, 1), call([icon] { flash(*icon, "lord_skill_unlock"); })));
@@ -59,6 +60,8 @@ protected:
     virtual QEIcons* iconOf(const std::string& id) = 0;
     ListRow* rowOf(const std::string& id) { return list("tiers").getItem(std::to_string(cellOf(id).y - 1)); }
     LordSkillLevel::Cell cellOf(const std::string& id) const { return lordSkillLevel(tables, id, 1)->type; }
+
+    const LordSkillMgr& skills = game.get<LordSkillMgr>();
 };
 
 // A row for each tier: three skills to choose from, or the chosen one with the price of its next level.
@@ -143,7 +146,7 @@ private:
             return game.prompts->showMsg(tr("lord_lv_tips5", next.lord_lv));
         if (!missingOf(game.books, next.need_item).empty())
             return game.prompts->showMsg("item_unmet_tips1");
-        mgr.lordSkillLvUp({next.skillid}, *this, [this, id = next.skillid](const NoAnswer&) {
+        skills.lordSkillLvUp({next.skillid}, *this, [this, id = next.skillid](const NoAnswer&) {
             if (QEIcons* icon = iconOf(id))
                 flash(*icon, "LordSkillLvUp");
         });
@@ -198,7 +201,7 @@ private:
                       .viewId = "app.lord.view.LordResetSkillView"},
                      *this, [this](const MsgBoxAnswer& answer) {
                          if (answer.confirmed && missingOf(game.books, skillResetPrice(game.books)).empty())
-                             mgr.resetLordSkill({});
+                             skills.resetLordSkill({});
                          else if (answer.confirmed)
                              game.prompts->showMsg("hero_tips8");
                      });

@@ -1,5 +1,6 @@
 #include "city/model/city_mgr.h"
 #include "hero/rules/hero.h"
+#include "lord/rules/titles.h"
 #include "lord/view/parts.h"
 #include "ui/icons/player_head.h"
 

@@ -1,5 +1,6 @@
 #include "core/time_text.h"
 #include "game/plot_event.h"
+#include "lord/model/title_mgr.h"
 #include "lord/view/parts.h"
 #include "ui/widgets/countdown.h"
 #include "ui/windows/tabbed_window.h"
@@ -28,13 +29,13 @@ public:
         game.controls.registerControlID("btn_eqp_title", {.ctrl = &button("wear")});
         part<Node>("about").visible(false);
         lord.title.bindWrites(*this, [this](const std::string&) { choose(chosen_); });
-        mgr.titles.bindUpdate(*this, [this](const std::string&, const OwnedTitle&) { choose(chosen_); });
+        titles_.titles.bindUpdate(*this, [this](const std::string&, const OwnedTitle&) { choose(chosen_); });
     }
 
     // With the id of a title to begin with.
     void show(const ViewArgs& args) override
     {
-        mgr.loadTitles(*this, [this, wanted = args.as<std::string>()] {
+        titles_.loadTitles(*this, [this, wanted = args.as<std::string>()] {
             const std::vector<Shelf> shelves = allShelves();
             list("shelves").show(shelves, [this](ListRow& row, const Shelf& shelf) { showShelf(row, shelf); });
             choose(firstChoice(shelves, wanted));
@@ -58,7 +59,7 @@ private:
     {
         std::map<std::pair<LordTitle::Group, int>, std::string> inOrder;
         for (const auto& [id, title] : tables.get<LordTitle>())
-            if (title.show == 1 || mgr.titles.contains(id))
+            if (title.show == 1 || titles_.titles.contains(id))
                 inOrder[{title.type, title.sort}] = id;
         std::vector<Shelf> shelves;
         std::optional<LordTitle::Group> group;
@@ -81,7 +82,7 @@ private:
             for (const std::string& id : shelf.ids)
                 if (const int rank = id == wanted             ? 3
                                      : id == lord.title.get() ? 2
-                                                              : mgr.hasTitle(id);
+                                                              : titles_.hasTitle(id);
                     rank > best.first)
                     best = {rank, id};
         return best.second;
@@ -104,7 +105,7 @@ private:
     {
         place.name(id).swallowTouch(false).onClick(
             [this, id](const Touch&) { performWithDelay([this, id] { choose(id); }, 0); });
-        showTitle(place, id, mgr.hasTitle(id));
+        showTitle(place, id, titles_.hasTitle(id));
         if (id == chosen_) {
             place.add<Sprite>("row_selected").size(place.size()).pos(place.size().width / 2, 48).z(-1);
             place.child("badge")->run(forever(sequence(moveBy(0.5, {0, 5}), moveBy(0.5, {0, -5}))));
@@ -126,8 +127,8 @@ private:
         part<Node>("about").visible(title != nullptr);
         if (!title)
             return;
-        const bool owned = mgr.hasTitle(id), worn = id == lord.title.get();
-        const auto end = owned ? mgr.titles.get(id).end_time : std::nullopt;
+        const bool owned = titles_.hasTitle(id), worn = id == lord.title.get();
+        const auto end = owned ? titles_.titles.get(id).end_time : std::nullopt;
         showTitle(part<Node>("shown"), id);
         fitInto(label("deed").setString("title_desc_" + id), {222, 84});
         picture("clock").visible(title->time > 0);
@@ -143,11 +144,12 @@ private:
 
     void swear(const WearTitle& order, const char* news)
     {
-        mgr.requestSwearTitle(order, *this, [this, news, id = chosen_](const TitleNews&) {
+        titles_.requestSwearTitle(order, *this, [this, news, id = chosen_](const TitleNews&) {
             game.prompts->showMsg(tr(news, tr("title_name_" + id)));
         });
     }
 
+    LordTitleMgr& titles_ = game.get<LordTitleMgr>();
     std::string chosen_;
 };
 

@@ -5,6 +5,7 @@
 #include "core/time_text.h"
 #include "game/plot_event.h"
 #include "lord/model/outfit.h"
+#include "lord/model/way_back.h"
 #include "lord/view/parts.h"
 #include "mount/model/mount_mgr.h"
 #include "scene/figure.h"
@@ -291,7 +292,7 @@ private:
     void showBeside() override
     {
         const int stars = starsOf(stable, chosen->mount_id);
-        showStars(part<Node>("stars").visible(owns(*chosen)), stars, 30);
+        showStars(part<Node>("stars").visible(owns(*chosen)), stars, 5);
         showAttributes(list("attributes"), *chosen, starAttributes(tables, chosen->mount_id, stars));
         label("next_star").plain(stars < mostMountStars ? tr("mount_tips14", stars + 1) : tr("mount_tips15"));
         showStep(stars);

@@ -8,6 +8,9 @@ namespace vq
 CommunicateUIMgr::CommunicateUIMgr(Game& its)
     : MgrBase(its, "app.Mgr.CommunicateUIMgr"), hiding_([this](bool held) { hidden = held; })
 {
+    // Developers go from world to world.
+    if (game.device.config.isDeveloperBuild())
+        offers.set("SVCH", {});
 }
 
 Node* CommunicateUIMgr::getIcon(std::string_view name) const

@@ -47,10 +47,11 @@ std::string arenaName(std::optional<int> rank)
     return fmt::format("Arena_NPC_{}", known ? section - lastRanks.begin() + 1 : 0);
 }
 
+// What `all` says of a team, or else the fallback.
 template <class T>
-T entryOf(const ByCampAndSlot<T>& all, int camp, int slot)
+T entryOf(const ByCampAndSlot<T>& all, int camp, int slot, const T& fallback = {})
 {
-    return all.contains(camp) && all.at(camp).contains(slot) ? all.at(camp).at(slot) : T();
+    return all.contains(camp) && all.at(camp).contains(slot) ? all.at(camp).at(slot) : fallback;
 }
 
 }
@@ -80,6 +81,8 @@ DamageAnalysis analyse(const Value& start, const BattleServerResult& result, con
             const auto& did = seen.camps[std::size_t(camp - 1)].at(std::size_t(team.teamPos));
             const auto damage =
                 std::int64_t(output.empty() ? did.output.value_or(0) : entryOf(output, camp, team.teamPos));
+            // The server counts whom the player loses. Of his enemies, those are dead who fell before his eyes.
+            const TeamLosses fallen{.dead = isOwn ? 0 : did.soldierDead.value_or(0)};
             const int soldierLevel = levelIn(team.soldier.property);
             report.teams.push_back({.heroid = team.heroid,
                                     .lv = team.heroid.empty() ? soldierLevel : levelIn(team.property),
@@ -88,7 +91,7 @@ DamageAnalysis analyse(const Value& start, const BattleServerResult& result, con
                                     .soldier_id = soldierKindOf(team.soldier.id),
                                     .soldier_lv = soldierLevel,
                                     .num = team.soldier.num,
-                                    .losses = entryOf(result.soldier_dead_array, camp, team.teamPos),
+                                    .losses = entryOf(result.soldier_dead_array, camp, team.teamPos, fallen),
                                     .h_damage = damage,
                                     .s_damage = std::min(damage, std::int64_t(did.soldier.value_or(0)))});
             analysis.h_total_damage = std::max(analysis.h_total_damage, damage);

@@ -1,14 +1,6 @@
 #include "seven_day/rules/seven_day.h"
 
-#include "campaign/rules/campaign.h"
-#include "city/rules/town.h"
 #include "core/days.h"
-#include "core/enums.h"
-#include "lord/rules/lord.h"
-#include "mount/rules/mounts.h"
-#include "session/rules/session.h"
-#include "task/rules/measures.h"
-#include "tavern/rules/summon.h"
 
 namespace vq
 {
@@ -16,43 +8,12 @@ namespace vq
 namespace
 {
 
-bool hasSoldiers(Ledger& me, int grade, int level)
-{
-    return std::ranges::any_of(townOf(me).getAllSoldier(), [&](const SoldierKind& kind) {
-        return kind.unlock && kind.row && kind.row->grade == grade && kind.lv >= level;
-    });
-}
-
 // Whether what has happened is what a counting task asks for.
 bool counts(const SevenDayTask& task, const TaskCheckRecord& happened)
 {
-    const bool won = happened.payload("win") == static_cast<int>(BattleCamp::WE);
-    const auto wonIn = [&](DungeonType mode) { return won && happened.payload("dungeon_type") == int(mode); };
-    switch (task.task_ck_type) {
-    case CheckType::stageWins:
-        return won && happened.payload("stage_id") == task.pre_condition;
-    case CheckType::topSummon:
-        return bolTopSummon(SummonType(happened.event_data.value("type", 0)));
-    case CheckType::normalWins:
-        return wonIn(DungeonType::NOR);
-    case CheckType::eliteWins:
-        return wonIn(DungeonType::ELITE);
-    case CheckType::heroWins:
-        return wonIn(DungeonType::HERO);
-    case CheckType::islandWins:
-    case CheckType::expeditionWins:
-        return won;
-    // These are standings, not counts. Until a line in measuredState reads them, they are as the server says.
-    case CheckType::arenaRank:
-    case CheckType::towerFloor:
-    case CheckType::guildBossLevel:
-    case CheckType::guildResearch:
-    case CheckType::expeditionStage:
-    case CheckType::medals:
-        return false;
-    default:
-        return task.progress_bar || task.task_ck_type == CheckType::login;
-    }
+    if (const auto asks = taskType(task.task_ck_type).counts)
+        return asks(task, happened);
+    return task.progress_bar || task.task_ck_type == CheckType::login;
 }
 
 template <class Row>
@@ -116,28 +77,8 @@ SevenDayEvent& sevenDayEvent(Ledger& me, int flag)
 
 std::optional<std::int64_t> measuredState(Ledger& me, const SevenDayTask& task)
 {
-    switch (task.task_ck_type) {
-    case CheckType::heroRank:
-    case CheckType::heroStar:
-    case CheckType::heroSkill:
-    case CheckType::lordLevel:
-    case CheckType::equipStrength:
-    case CheckType::equipQuality:
-        return bestOf(me, GrowthType(task.task_ck_type)); // the growth tasks have the same numbers for these
-    case CheckType::castleLevel:
-        return townOf(me).castleLv();
-    case CheckType::mountGrowth:
-        return me.mine<Stable>().gr_d.get();
-    case CheckType::power: // the most he ever had: the wounded of the next battle don't take a reached goal away
-        return std::max(me.mine<Lord>().sword.get(), me.mine<ActorInfo>().his_Sword.get());
-    case CheckType::stageCleared:
-    case CheckType::heroStageCleared:
-        return boolClearStage(me, task.conditionText());
-    case CheckType::soldierLevel:
-        return hasSoldiers(me, task.conditionPair().first, task.conditionPair().second);
-    default:
-        return std::nullopt;
-    }
+    const auto standing = taskType(task.task_ck_type).standing;
+    return standing ? std::optional(standing(me, task)) : std::nullopt;
 }
 
 std::int64_t stateAfter(Ledger& me, const SevenDayTask& task, std::int64_t state, const TaskCheckRecord& happened)

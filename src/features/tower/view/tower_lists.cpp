@@ -1,8 +1,8 @@
-#include "lord/model/lord_mgr.h"
 #include "tower/model/tower_mgr.h"
 #include "tower/view/tower.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/claimable_row.h"
+#include "ui/lists/ranked_list.h"
 #include "ui/view.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/windows/rules_view.h"
@@ -13,66 +13,34 @@ namespace vq
 namespace
 {
 
-// Who has climbed highest, and the player's own rank. Opened with the first page; a pull past the end brings the next.
+// Who has climbed highest. Opened with the first page.
 class DungeonRankView final : public View
 {
 public:
     explicit DungeonRankView(Game& its) : View(its, "tower_ranking") {}
 
-    void build() override
-    {
-        list("ranks").show(rows_, [this](ListRow& row, const RankedClimber& lord) { showLord(row, lord); });
-        list("ranks").onPage(*this, [this](QEScrollList::Page end) {
-            if (end == QEScrollList::Page::PAGE_BOTTOM && page_ < pages_)
-                getDataByPage(page_ + 1);
-        });
-    }
-
     void show(const ViewArgs& args) override
     {
-        rows_.updateTo({});
-        take(args.as<TowerRanking>());
+        part<RankedList>("ranks").show(game, pageOf(args.as<TowerRanking>()), [this](int page, Owner& asking) {
+            game.get<ChallengeDungeonMgr>().ranking(
+                {page}, asking, [this](const TowerRanking& next) { part<RankedList>("ranks").addPage(pageOf(next)); });
+        });
     }
 
 private:
-    void getDataByPage(int page)
+    static RankedPage pageOf(const TowerRanking& told)
     {
-        game.get<ChallengeDungeonMgr>().ranking({page}, *this, [this](const TowerRanking& next) {
-            const std::size_t held = rows_.size();
-            take(next);
-            list("ranks").scrollToItem(std::to_string(held + 1));
-        });
+        RankedPage page{.page = told.page, .pages = told.max_page, .mine = ownPlace(told.my_rank)};
+        for (const auto& [place, lord] : told.rank_list)
+            page.rows[place] = {
+                .uid = lord.uid_w,
+                .name = lord.name,
+                .head = lord,
+                .cells = {{.text = std::to_string(lord.lv)},
+                          {.text = std::to_string(lord.sword)},
+                          {.text = towerName(lord.dnf_type), .note = tr("word_theNumber", lord.dnf_lv)}}};
+        return page;
     }
-
-    void take(const TowerRanking& told)
-    {
-        page_ = told.page, pages_ = told.max_page;
-        for (const auto& [rank, lord] : told.rank_list)
-            if (!rows_.find(rank))
-                rows_.set(rank, lord);
-        label("empty").visible(rows_.size() == 0);
-        label("own").plain(fmt::format("{}: {}", tr("island_myRank"),
-                                       told.my_rank > 0 ? std::to_string(told.my_rank) : tr("island_tips3")));
-    }
-
-    void showLord(ListRow& row, const RankedClimber& lord)
-    {
-        constexpr const char* medals[] = {"Arena1st", "Arena2nd", "Arena3rd"};
-        const int rank = lastNumberOf(row.key());
-        const bool hasMedal = rank >= 1 && rank <= std::ssize(medals);
-        row.picture("back").picture(lord.uid_w == game.get<UserLordMgr>().lord.uid ? "row_selected" : "row");
-        row.picture("medal").picture(medals[hasMedal ? rank - 1 : 0]).visible(hasMedal);
-        row.label("rank").plain(hasMedal ? "" : row.key());
-        row.part<QEPlayerHead>("head").show(game, lord);
-        row.label("name").plain(lord.name);
-        row.label("level").plain(std::to_string(lord.lv));
-        row.label("power").plain(std::to_string(lord.sword));
-        row.label("tower").setString(towerName(lord.dnf_type));
-        row.label("floor").setString(tr("word_theNumber", lord.dnf_lv));
-    }
-
-    BindableArray<RankedClimber, int> rows_;
-    int page_ = 1, pages_ = 1;
 };
 
 // The battles on one floor that can be watched, the best first.

@@ -2,6 +2,7 @@
 #include "bag/rules/trades.h"
 #include "core/time_text.h"
 #include "lord/model/fashion_mgr.h"
+#include "lord/model/way_back.h"
 #include "lord/view/parts.h"
 #include "scene/gpu/filters.h"
 #include "scene/particles.h"
@@ -87,7 +88,7 @@ public:
     {
         size(80, 80);
         icon.pos(40, 40);
-        stars.pos(40, -8);
+        stars.size(80, 16).pos(40, -8);
         worn.size(28, 28).pos(70, 12);
         limit.onClicked([this] { showTips(limit, "fashion_tips_3"); }).pos(10, 70).name("limit");
         onTouch([this](Touch& touch) { return touched(touch); });
@@ -187,7 +188,7 @@ private:
         const OwnedFashion* owned = findFashion(lord, id);
         const int strength = owned ? owned->strength : 0;
         slot.icon.show({.id = std::to_string(id), .grey = !owned, .select = id == chosen});
-        showStars(slot.stars.visible(owned != nullptr), strength, 16);
+        showStars(slot.stars.visible(owned != nullptr), strength, 5);
         slot.worn.visible(fitting->look.get().*site.piece == id);
         slot.limit.visible(!piece.end_time.empty()).filter(owned ? Filter() : greyFilter());
         slot.tapped = [this, &site, id] { tapped(site, id); };
@@ -369,7 +370,7 @@ private:
         const int strength = owned ? owned->strength : 0;
         part<QEIcons>("piece").show({.id = std::to_string(chosen), .grey = !owned});
         label("piece_name").setString(fmt::format("fashion_name_{}", chosen));
-        showStars(part<Node>("stars"), strength, 30);
+        showStars(part<Node>("stars"), strength, 5);
         showStep(strength, owned != nullptr);
     }
 

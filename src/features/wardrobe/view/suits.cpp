@@ -1,4 +1,5 @@
 #include "bag/model/item_mgr.h"
+#include "lord/model/way_back.h"
 #include "lord/view/parts.h"
 #include "scene/gpu/filters.h"
 #include "ui/lists/piece_list.h"

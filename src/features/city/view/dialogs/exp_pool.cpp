@@ -68,7 +68,11 @@ private:
         if (row.child("press"))
             return;
         Node& press = row.add<Node>().name("press").size(row.size()).anchor(0, 0).swallowTouch(false);
-        press.onLongClick([this, &row] { pour(order_.at(std::stoul(row.key()))); }, [this](int) { dry_ = false; });
+        press.onTouch([this](Touch& touch) {
+            dry_ = dry_ && !touch.began();
+            return false;
+        });
+        press.onLongClick([this, &row] { pour(order_.at(std::stoul(row.key()))); });
     }
 
     void showProgress(ListRow& row, const std::string& id)

@@ -4,6 +4,7 @@
 #include "city/view/dialogs/item_row.h"
 #include "city/view/dialogs/jobs.h"
 #include "lord/model/lord_mgr.h"
+#include "lord/model/stamina_mgr.h"
 #include "ui/notices/gain_item.h"
 #include "ui/notices/harvest_view.h"
 #include "ui/tips/tips.h"
@@ -99,7 +100,7 @@ private:
         part<QERichText>("stock").setString(args_.mode == Mode::resource && !args_.id.empty() ? stock() : "");
         if (args_.mode != Mode::energy)
             return;
-        const int allowed = vipEffects(game.books).power_time, left = game.get<UserLordMgr>().potionsLeft();
+        const int allowed = vipEffects(game.books).power_time, left = game.get<StaminaMgr>().potionsLeft();
         part<QERichText>("today").setString(
             named("purchase_today", coloured(left > 0 ? "darkgreen" : "red", fmt::format("{}/{}", left, allowed))));
         part<QERichText>("power").setString(
@@ -200,7 +201,7 @@ private:
 
     void eat(const std::string& id, std::int64_t each)
     {
-        UserLordMgr& manager = game.get<UserLordMgr>();
+        const StaminaMgr& stamina = game.get<StaminaMgr>();
         const std::int64_t room = staminaRule(game.device.tables).power_max - lord().power;
         if (each > room)
             return game.prompts->showMsg("boss_tips9");
@@ -208,12 +209,12 @@ private:
             const auto most = int(std::min(held, room / std::max<std::int64_t>(each, 1)));
             askItemCount(game, {.id = id, .most = most, .num = most}, *this,
                          [this, id](int count) { items_.useItem(id, count); });
-        } else if (manager.potionsLeft() == 0) {
+        } else if (stamina.potionsLeft() == 0) {
             game.prompts->showMsg("lord_potions_spent");
         } else if (!game.user.checkItem("D", priceOf(id, 1))) {
             offerTopUp(game, this);
         } else {
-            manager.addLordStamina({id, 1, 1});
+            stamina.addLordStamina({id, 1, 1});
         }
     }
 

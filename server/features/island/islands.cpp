@@ -1,0 +1,429 @@
+#include "server/features/island/islands.h"
+
+#include "city/rules/town.h"
+#include "core/days.h"
+#include "hero/rules/growth.h"
+#include "hero/rules/team.h"
+#include "island/rules/day.h"
+#include "server/features/battle/formations.h"
+#include "server/features/features.h"
+#include "server/features/island/journal.h"
+#include "server/features/world/lords.h"
+#include "server/features/world/nature.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr std::int64_t hour = 3600;
+constexpr std::int64_t roundLasts = 4 * hour; // of the gold points' holders
+constexpr std::int64_t reportLasts = 600, restOfRivals = 300;
+constexpr std::int64_t storesFill = 24 * hour; // then a point yields no more until somebody comes
+constexpr int topGuardLevel = 80;
+
+const IslandProduce& rowOf(Call& call, const std::string& id)
+{
+    return call.need(call.table<IslandProduce>().find(id));
+}
+
+PointKeeper& keeperOf(Call& call, const std::string& id)
+{
+    const auto keeper = call.mine<IslandKeep>().keepers.find(id);
+    return call.need(keeper == call.mine<IslandKeep>().keepers.end() ? nullptr : &keeper->second);
+}
+
+std::int64_t roundOf(Call& call)
+{
+    return (call.now() + serverZone()) / roundLasts;
+}
+
+std::int64_t untilNextRound(Call& call)
+{
+    return (roundOf(call) + 1) * roundLasts - serverZone() - call.now();
+}
+
+// ---- Guards
+
+int guardCount(Call& call, int level)
+{
+    return call.table<IslandGuard>().at(std::to_string(level)).hero_num;
+}
+
+// Those of a point are always the same, so that a player gets to know them.
+std::vector<std::string> guardKinds(Call& call, const std::string& id, int count)
+{
+    std::vector<std::string> kinds, chosen;
+    for (const auto& [hero, kind] : call.table<HeroKind>())
+        if (kind.sort == 1)
+            kinds.push_back(hero);
+    for (Dice dice = diceOf(id, "guards"); std::ssize(chosen) < count && !kinds.empty();) {
+        const auto next = kinds.begin() + std::ptrdiff_t(dice.roll(kinds.size()));
+        chosen.push_back(*next);
+        kinds.erase(next);
+    }
+    return chosen;
+}
+
+// Those who like to fight hand to hand stand in front.
+Placement inOrder(Call& call, std::vector<std::string> heroes)
+{
+    std::ranges::stable_sort(heroes, {},
+                             [&](const std::string& id) { return call.table<HeroKind>().at(id).heroPos(); });
+    constexpr std::array<int, formationSlots> order{2, 1, 3, 5, 4, 6, 8, 7, 9};
+    Placement placed;
+    for (std::size_t i = 0; i < std::min(heroes.size(), order.size()); ++i)
+        placed[order[i]] = heroes[i];
+    return placed;
+}
+
+std::int64_t guardPower(Call& call, const std::string& id, int level)
+{
+    std::int64_t power = 0;
+    for (const std::string& hero : guardKinds(call, id, guardCount(call, level)))
+        power += guardHero(call.tables(), hero, level).sword;
+    return power;
+}
+
+// The strongest guards who have no more power than this.
+void postGuards(Call& call, const std::string& id, PointKeeper& keeper, std::int64_t power)
+{
+    int least = 1, most = topGuardLevel;
+    while (least < most) {
+        const int middle = (least + most + 1) / 2;
+        guardPower(call, id, middle) <= power ? least = middle : most = middle - 1;
+    }
+    keeper.level = least;
+    keeper.guards = inOrder(call, guardKinds(call, id, guardCount(call, least)));
+}
+
+// ---- Lords as rivals
+
+IslandHolder holderOf(Call& call, const std::string& uid)
+{
+    const Lord& lord = call.of<Lord>(uid);
+    return {{.img = lord.img, .head = lord.head}, lord.name, lord.lv, call.of<IslandView>(uid).end_safe_time};
+}
+
+// Those who play are met only as they could meet the player, too: they have attacked others, nothing protects them now,
+// and a mine is theirs on their own map.
+bool canBeMet(Call& call, const std::string& uid, const std::string& id)
+{
+    if (isInvented(uid))
+        return true;
+    const auto& builds = call.of<IslandView>(uid).builds;
+    const IslandPoint* point = builds.find(id);
+    return call.of<IslandKeep>(uid).feuds && call.of<IslandView>(uid).end_safe_time <= call.now() &&
+           (rowOf(call, id).is_type == IslandType::eGold || (point && point->isMine()));
+}
+
+// A lord whom the player can beat: one who plays, if any suits, or else the one whose heroes are about so strong. Empty
+// when all of them hold points here already.
+std::string rivalLord(Call& call, const std::string& id, std::int64_t power)
+{
+    constexpr std::size_t everybody = 10'000;
+    const std::int64_t own = heroesStrength(call);
+    std::set<std::string> met;
+    for (const auto& [other, keeper] : call.mine<IslandKeep>().keepers)
+        if (rowOf(call, other).func_type() == rowOf(call, id).func_type())
+            met.insert(keeper.uid);
+    std::string invented;
+    for (const Match& match : lordsAbout(call, power, everybody, Among::everybody)) {
+        const bool suits = match.heroes >= own * 2 / 5 && match.heroes <= own * 6 / 5;
+        if (isInvented(match.uid) ? !invented.empty() : !suits)
+            continue;
+        if (met.contains(match.uid) || !canBeMet(call, match.uid, id))
+            continue;
+        if (!isInvented(match.uid))
+            return match.uid;
+        invented = match.uid;
+    }
+    return invented;
+}
+
+// Of five gold points two are castles of other lords; a mine is as often theirs.
+bool isForLord(Call& call, const std::string& id)
+{
+    if (rowOf(call, id).is_type != IslandType::eGold)
+        return Call::roll(5) < 2;
+    int place = 0;
+    for (const auto& [other, keeper] : call.mine<IslandKeep>().keepers)
+        place += other < id && rowOf(call, other).is_type == IslandType::eGold;
+    return std::set{0, 2}.contains(int((place + roundOf(call)) % 5));
+}
+
+void settleIn(Call& call, const std::string& id, PointKeeper keeper)
+{
+    IslandPoint point{.lv = rowOf(call, id).initial_lv};
+    if (!keeper.uid.empty())
+        point.occupied_by = OCCUPIED_BY::eOther, point.occupy = holderOf(call, keeper.uid);
+    keeper.round = roundOf(call);
+    call.mine<IslandKeep>().keepers[id] = std::move(keeper);
+    call.mine<IslandView>().builds.set(id, std::move(point));
+}
+
+// ---- What points yield
+
+double yieldRate(Call& call, const IslandProduce& row)
+{
+    static const std::map<IslandType, TechType> research{{IslandType::eGold, TechType::islandGold},
+                                                         {IslandType::eWood, TechType::islandWood},
+                                                         {IslandType::eStone, TechType::islandStone},
+                                                         {IslandType::eIconMine, TechType::islandIron}};
+    return row.produce.at(std::string(letterOf(row.is_type))) * (1 + townOf(call).rate(research.at(row.is_type)));
+}
+
+// Puts aside what a point of the player's has yielded by now.
+void gather(Call& call, const std::string& id)
+{
+    IslandKeep& keep = call.mine<IslandKeep>();
+    PointKeeper& keeper = keep.keepers.at(id);
+    const IslandProduce& row = rowOf(call, id);
+    const std::int64_t since = std::exchange(keeper.since, call.now());
+    keep.waiting[std::string(letterOf(row.is_type))] +=
+        yieldRate(call, row) * double(std::clamp<std::int64_t>(call.now() - since, 0, storesFill));
+}
+
+void gatherAll(Call& call)
+{
+    for (const auto& [id, point] : call.mine<IslandView>().builds)
+        if (point.isMine())
+            gather(call, id);
+}
+
+// ---- Time
+
+// All gold points get new holders, the player's own too. One at which he has just looked is left for later.
+void turnRound(Call& call)
+{
+    for (const auto& [id, row] : call.table<IslandProduce>()) {
+        const auto keeper = call.mine<IslandKeep>().keepers.find(id);
+        if (row.is_type != IslandType::eGold || keeper == call.mine<IslandKeep>().keepers.end() ||
+            keeper->second.round == roundOf(call) || keeper->second.stays > call.now())
+            continue;
+        const bool own = call.mine<IslandView>().builds.find(id)->isMine();
+        if (own)
+            gather(call, id);
+        findRival(call, id);
+        if (own)
+            enterRefresh(call, id);
+    }
+}
+
+IslandDay& today(Call& call)
+{
+    IslandDay& day = call.mine<IslandDay>();
+    if (const std::int64_t now = dayOf(double(call.now())); day.day != now) {
+        std::map<int, int> boxes;
+        for (const auto& [victories, reward] : bandOf(call.tables(), call.mine<IslandView>().medal).challenge_reward)
+            boxes[victories] = IslandDay::ahead;
+        day.day = now, day.win_times = 0, day.task_state = std::move(boxes);
+        day.task_info = day.task_get_info = std::map<std::string, int>();
+    }
+    return day;
+}
+
+// ---- Requests
+
+void refreshIsland(Call& call)
+{
+    const int type = call.read<RefreshIsland>().type;
+    const std::map<std::string, IslandPoint> before(call.mine<IslandView>().builds.begin(),
+                                                    call.mine<IslandView>().builds.end());
+    IslandNews news;
+    for (const auto& [id, point] : islandsOf(call).builds)
+        if (const auto old = before.find(id); old == before.end() || !old->second.sameHolder(point))
+            news.builds[id] = point;
+    if (type == RefreshIsland::gold)
+        news.retain_time = untilNextRound(call);
+    call.answer(writeRecord(news));
+}
+
+void unlockCloud(Call& call)
+{
+    const std::string fog = call.read<UnlockCloud>().cloud_id;
+    const IslandFog& row = call.need(call.table<IslandFog>().find(fog));
+    const std::string id = getIdByFogId(call.tables(), fog);
+    call.require(!id.empty() && !islandsOf(call).builds.contains(id));
+    call.require(isLevelReach(call, row), "island_tips1");
+    call.pay(row.need_res);
+    findRival(call, id);
+    call.answer(writeRecord(IslandNews{.builds = {{id, *call.mine<IslandView>().builds.find(id)}}}));
+}
+
+void changeRival(Call& call)
+{
+    const std::string id = call.read<OfPoint>().b_id;
+    const IslandPoint& point = call.need(islandsOf(call).builds.find(id));
+    call.require(!point.isMine());
+    call.require(keeperOf(call, id).next_rival <= call.now(), "island_rivals_rest");
+    findRival(call, id);
+    keeperOf(call, id).next_rival = call.now() + restOfRivals;
+    IslandPoint now = call.mine<IslandView>().builds.get(id);
+    now.change_time = restOfRivals;
+    call.answer(writeRecord(IslandNews{.builds = {{id, now}}}));
+}
+
+// Heroes as a spy tells of them.
+Value orderOf(const BattleSide& side)
+{
+    Value order = Value::object();
+    for (const Value& team : side.teams) {
+        Value hero{{"id", team["heroid"]}, {"hero_pos", team["hero_pos"]}, {"lv", team["property"]["lv"]}};
+        if (team.contains("soldier")) {
+            const std::string soldiers = team["soldier"]["id"];
+            hero["soldier_id"] = soldierKindOf(soldiers);
+            hero["soldier_num"] = team["soldier"]["num"];
+        }
+        order[team["heroid"].get<std::string>()] = {{"team_pos", team["team_pos"]}, {"hero", hero}};
+    }
+    return {{"order", order}};
+}
+
+void spy(Call& call)
+{
+    const auto asked = call.read<SpyOn>();
+    const std::string id = call.need(asked.b_id ? &*asked.b_id : nullptr);
+    const IslandPoint& point = call.need(islandsOf(call).builds.find(id));
+    PointKeeper& keeper = keeperOf(call, id);
+    keeper.stays = std::max(keeper.stays, call.now() + reportLasts);
+    const BattleSide side = defenceOf(call, id);
+    SpyReport report{.sword = powerAt(call, id),
+                     .hformation = orderOf(side),
+                     .change_time = std::max<std::int64_t>(0, keeper.next_rival - call.now())};
+    if (point.isMine())
+        report.hero_list = guardKinds(call, id, guardCount(call, keeper.level));
+    else
+        report.reward = lootOf(call, id);
+    if (!keeper.uid.empty())
+        report.medal = call.of<IslandView>(keeper.uid).medal;
+    call.answer(writeRecord(report));
+}
+
+void setGuard(Call& call)
+{
+    const auto asked = call.read<SetGuard>();
+    call.require(call.need(islandsOf(call).builds.find(asked.b_id)).isMine());
+    PointKeeper& keeper = keeperOf(call, asked.b_id);
+    const std::vector<std::string> known = guardKinds(call, asked.b_id, guardCount(call, keeper.level));
+    const Placement placed = placementOf(asked.form_json);
+    std::set<std::string> heroes;
+    for (const auto& [slot, hero] : placed)
+        call.require(slot >= 1 && slot <= formationSlots && std::ranges::count(known, hero) > 0 &&
+                     heroes.insert(hero).second);
+    call.require(std::ssize(placed) <= heroLimit(call), "msg_code_425");
+    keeper.guards = placed;
+    call.answer(writeRecord(GuardSet{entryOf(placed).order}));
+}
+
+void getReward(Call& call)
+{
+    islandsOf(call);
+    gatherAll(call);
+    IslandYield yield;
+    for (auto& [letter, amount] : call.mine<IslandKeep>().waiting)
+        if (const auto whole = std::int64_t(amount); whole > 0)
+            yield.reward[letter] = whole, amount -= double(whole);
+    call.grant(yield.reward);
+    call.answer({{"reward", yield.reward}});
+}
+
+void viewDay(Call& call)
+{
+    islandsOf(call);
+    call.require(call.read<DailyOf>().type == 1);
+    call.answer(writeRecord(today(call)));
+}
+
+}
+
+IslandView& islandsOf(Call& call)
+{
+    IslandView& view = call.mine<IslandView>();
+    if (view.builds.empty()) {
+        for (const auto& [id, row] : call.table<IslandProduce>())
+            if (row.found)
+                findRival(call, id);
+    }
+    turnRound(call);
+    today(call);
+    view.coffer_refresh_time = untilNextRound(call);
+    for (const auto& [id, keeper] : call.mine<IslandKeep>().keepers) {
+        IslandPoint* point = view.builds.find(id);
+        point->change_time = std::max<std::int64_t>(0, keeper.next_rival - call.now());
+        if (!keeper.uid.empty())
+            point->occupy = holderOf(call, keeper.uid);
+    }
+    return view;
+}
+
+void findRival(Call& call, const std::string& id)
+{
+    const auto power = double(heroesStrength(call));
+    PointKeeper keeper;
+    if (isForLord(call, id))
+        keeper.uid =
+            rivalLord(call, id, std::int64_t(power * (0.45 + 0.01 * double(Call::roll(Call::roll(2) == 0 ? 25 : 75)))));
+    postGuards(call, id, keeper, std::int64_t(power * (0.45 + 0.01 * double(Call::roll(41)))));
+    settleIn(call, id, std::move(keeper));
+}
+
+void takeHold(Call& call, const std::string& id)
+{
+    PointKeeper keeper{.since = call.now(), .round = roundOf(call)};
+    postGuards(call, id, keeper, heroesStrength(call) * 6 / 10);
+    call.mine<IslandKeep>().keepers[id] = std::move(keeper);
+}
+
+void loseHold(Call& call, const std::string& id, const std::string& to)
+{
+    const IslandPoint* point = islandsOf(call).builds.find(id);
+    if (!point || !point->isMine())
+        return;
+    gather(call, id);
+    PointKeeper keeper = keeperOf(call, id);
+    keeper.uid = to;
+    settleIn(call, id, std::move(keeper));
+}
+
+void addIslands(Actions& actions)
+{
+    actions.keep<IslandView>();
+    actions.keep<IslandDay>();
+    actions.on("ResourceIslandAction.IslandView", [](Call& call) {
+        const IslandView& view = islandsOf(call);
+        lookAtIslands(call);
+        call.answer(writeRecord(view));
+    });
+    actions.on("ResourceIslandAction.IslandRefresh", refreshIsland);
+    actions.on("ResourceIslandAction.IslandUnlockCloud", unlockCloud);
+    actions.on("ResourceIslandAction.IslandChange", changeRival);
+    actions.on("ResourceIslandAction.IslandSpy", spy);
+    actions.on("ResourceIslandAction.IslandsetFormation", setGuard);
+    actions.on("ResourceIslandAction.IslandgetReward", getReward);
+    actions.on("ResourceIslandAction.dailyTaskView", viewDay);
+    addIslandBattles(actions);
+    addIslandRaids(actions);
+
+    // Sees a good part of his land and holds some of it.
+    actions.prepared("islander", [](Call& call) {
+        call.begin("lord60");
+        islandsOf(call).medal = 140;
+        call.mine<IslandKeep>().feuds = true;
+        int mines = 0;
+        for (const auto& [id, row] : call.table<IslandProduce>()) {
+            if (call.table<IslandFog>().at(row.f_id).watchtower_lv > 12)
+                continue;
+            findRival(call, id);
+            call.mine<IslandKeep>().keepers.at(id).round = 0; // the world is older by the time that he comes
+            if (row.is_type != IslandType::eGold && ++mines % 2 == 0) {
+                call.mine<IslandView>().builds.set(id, {.occupied_by = OCCUPIED_BY::eMine, .lv = row.initial_lv});
+                takeHold(call, id);
+                call.mine<IslandKeep>().keepers.at(id).since -= 6 * hour;
+            }
+        }
+    });
+}
+
+}

@@ -1,0 +1,87 @@
+#include "server/features/island/journal.h"
+
+#include "lord/rules/lord.h"
+#include "server/features/island/islands.h"
+#include "server/features/world/lords.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+bool plays(const std::string& uid)
+{
+    return uid != IslandLogSide::npc && !isInvented(uid);
+}
+
+void enter(IslandJournal::Log& log, IslandLogRecord record)
+{
+    log.records[++log.last] = std::move(record);
+    if (log.records.size() > IslandJournal::most)
+        log.records.erase(log.records.begin());
+}
+
+// A full journal lets go of its oldest battle, whose place the new one takes unless somebody else remembers it.
+std::string freeKey(const IslandJournal::Log& log)
+{
+    if (log.records.size() < IslandJournal::most)
+        return {};
+    const IslandLogRecord& oldest = log.records.begin()->second;
+    return plays(oldest.offensive.uid) && plays(oldest.defensive.uid) ? "" : oldest.pk_key;
+}
+
+// Who isn't lost gets up again.
+void addLosses(IslandLogSide& side, const Fight& fight, int camp, const ByCampAndSlot<TeamLosses>& losses)
+{
+    const auto known = losses.find(camp);
+    for (const Value& team : fight.start["campList"][std::to_string(camp)]) {
+        const int slot = team["team_pos"];
+        const auto& fared = fight.statistics.camps[std::size_t(camp - 1)][std::size_t(slot)];
+        const std::string key = std::to_string(slot);
+        if (team.contains("heroid"))
+            side.d_hero[key] = {team["heroid"], fared.heroDead ? 0 : 1};
+        const int fallen = fared.soldierDead.value_or(0);
+        if (fallen == 0 || !team.contains("soldier"))
+            continue;
+        const bool lost = known != losses.end() && known->second.contains(slot);
+        const int dead = lost ? known->second.at(slot).dead : 0;
+        side.d_soldier[key] = {soldierKindOf(team["soldier"]["id"]), dead, fallen - dead};
+    }
+}
+
+}
+
+IslandLogSide sideOf(Call& call, const std::string& uid)
+{
+    if (uid.empty())
+        return {.uid = IslandLogSide::npc, .name = IslandLogSide::npc};
+    const Lord& lord = call.of<Lord>(uid);
+    return {{.img = lord.img, .head = lord.head}, uid, lord.name, "", lord.lv, call.of<IslandView>(uid).medal};
+}
+
+void enterJournals(Call& call, IslandLogRecord record, const Fight& fight, const ByCampAndSlot<TeamLosses>& losses)
+{
+    addLosses(record.offensive, fight, ownCamp, losses);
+    addLosses(record.defensive, fight, enemyCamp, losses);
+    const std::string attacker = record.offensive.uid, defender = record.defensive.uid;
+    record.pk_key = storeBattle(call, fight,
+                                freeKey(plays(attacker) ? call.of<IslandJournal>(attacker).attacks
+                                                        : call.of<IslandJournal>(defender).defences));
+    if (plays(attacker))
+        enter(call.of<IslandJournal>(attacker).attacks, record);
+    if (plays(defender))
+        enter(call.of<IslandJournal>(defender).defences, record);
+}
+
+void enterRefresh(Call& call, const std::string& point)
+{
+    enter(call.mine<IslandJournal>().defences,
+          {.time = call.now(),
+           .build_id = point,
+           .refresh = 1,
+           .offensive = sideOf(call, call.mine<IslandKeep>().keepers.at(point).uid),
+           .defensive = sideOf(call, call.uid())});
+}
+
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "island/rules/journal.h"
+#include "server/features/battle/battles.h"
+
+// What a lord can read of the battles on his islands.
+
+namespace vq::server
+{
+
+// The latest of each kind; `last` is the number of the newest.
+struct IslandJournal {
+    static constexpr auto block = "islandJournal";
+    static constexpr std::size_t most = 60;
+
+    struct Log {
+        std::map<int, IslandLogRecord> records;
+        int last = 0;
+
+        static void fields(auto& f)
+        {
+            f("records", &Log::records);
+            f("last", &Log::last);
+        }
+    };
+    Log attacks, defences;
+
+    static void fields(auto& f)
+    {
+        f("attacks", &IslandJournal::attacks);
+        f("defences", &IslandJournal::defences);
+    }
+};
+
+// A lord as others see him; without a uid, guards whom nobody leads.
+IslandLogSide sideOf(Call& call, const std::string& uid);
+
+// Enters a battle into the attacker's journal and the defender's; both can watch it under one key. The sides need no
+// more than sideOf tells, their losses are added here. Invented lords keep no journal.
+void enterJournals(Call& call, IslandLogRecord record, const Fight& fight,
+                   const ByCampAndSlot<TeamLosses>& losses = {});
+// A point of the player's that has just got a new holder, without a battle.
+void enterRefresh(Call& call, const std::string& point);
+
+}

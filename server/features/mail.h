@@ -1,0 +1,29 @@
+#pragma once
+
+#include "mail/rules/mail.h"
+#include "server/engine/actions.h"
+
+namespace vq::server
+{
+
+// What the game itself writes to a player. Its texts are keys or finished texts.
+//
+//     sendLetter(call, uid, {.subject = "mail_arena_subject",
+//                            .content = "mail_arena_content", // "You came out in place {1} of the {2}."
+//                            .words = {std::to_string(place), "word_arena"},
+//                            .things = {{"D", 50}}});
+struct Letter {
+    MSG_TYPE type = MSG_TYPE::SYSTEM; // or GROUP, ACTIVITY
+    std::string subject;              // has no places to fill
+    std::string content;
+    std::vector<std::string> words; // for the places of the content: keys, names, numbers
+    Items things;                   // wait in the letter until he takes them
+};
+
+// Reaches him at once when he is there, and waits for him when he isn't. Invented lords read no letters.
+void sendLetter(Call& call, const std::string& uid, const Letter& letter);
+
+// What one player says to another, in the talk that both have with each other. An invented lord may answer.
+void sendMessage(Call& call, const std::string& from, const std::string& to, const std::string& words);
+
+}

@@ -1,0 +1,100 @@
+#include "city/rules/town.h"
+#include "ranking/rules/ranking.h"
+#include "server/features/features.h"
+#include "server/features/guild/guild.h"
+#include "server/features/world/lords.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr int aPage = 20, mostListed = 100;
+
+std::int64_t valueOf(const Ranked& it, Ranking type)
+{
+    switch (type) {
+    case Ranking::lordLevel:
+    case Ranking::warLordLevel:
+        return it.lv.value_or(0);
+    case Ranking::castleLevel:
+    case Ranking::warCastleLevel:
+        return it.cityLv.value_or(0);
+    default:
+        return it.sword.value_or(0);
+    }
+}
+
+// In the war zone, those of the neighbouring worlds too.
+std::vector<Ranked> lords(Call& call, Ranking type)
+{
+    std::vector<Lord> living = call.lords();
+    if (type > Ranking::castleLevel)
+        for (int world = homeWorld + 1; world < homeWorld + worlds; ++world)
+            for (const std::string& uid : inventedLords(world))
+                living.push_back(call.of<Lord>(uid));
+
+    const bool byCastle = type == Ranking::castleLevel || type == Ranking::warCastleLevel;
+    std::vector<Ranked> all;
+    for (const Lord& lord : living) {
+        Ranked it{{.img = lord.img, .head = lord.head}};
+        it.name = lord.name, it.uid_w = lord.uid;
+        it.sword = lord.sword, it.lv = lord.lv;
+        if (byCastle)
+            it.cityLv = isInvented(lord.uid) ? castleOf(call, lord.lv)
+                                             : call.as(lord.uid, [](Call& his) { return townOf(his).castleLv(); });
+        all.push_back(std::move(it));
+    }
+    return all;
+}
+
+std::vector<Ranked> guilds(Call& call)
+{
+    std::vector<Ranked> all;
+    for (Guild* guild : allGuilds(call)) {
+        Ranked it;
+        it.gid = guild->gid, it.s_id = homeWorld;
+        it.g_name = guild->name, it.g_img = guild->flag;
+        it.g_sword = powerOf(call, *guild);
+        it.cu_name = call.of<Lord>(presidentOf(*guild)).name;
+        all.push_back(std::move(it));
+    }
+    return all;
+}
+
+void tellRanking(Call& call)
+{
+    const auto asked = call.read<AskRanking>();
+    call.require(asked.type >= Ranking::power && asked.type <= Ranking::warCastleLevel);
+    const bool ofGuilds = asked.type == Ranking::warGuilds;
+    std::vector<Ranked> all = ofGuilds ? guilds(call) : lords(call, asked.type);
+    // Of two who have come equally far, the stronger one goes before.
+    std::ranges::stable_sort(all, std::greater(), [&](const Ranked& it) {
+        return std::pair(valueOf(it, asked.type), it.sword.value_or(0));
+    });
+    const int listed = std::min(mostListed, int(all.size()));
+    RankingAnswer told{.page = asked.page, .page_max = std::max(1, (listed + aPage - 1) / aPage)};
+    call.require(told.page >= 1 && told.page <= told.page_max);
+
+    const Guild* ownGuild = guildOf(call, call.uid());
+    const auto own = std::ranges::find_if(
+        all, [&](const Ranked& it) { return ofGuilds ? ownGuild && it.gid == ownGuild->gid : it.uid_w == call.uid(); });
+    told.my_rank = std::to_string(own == all.end() ? 0 : own - all.begin() + 1);
+    for (int rank = (told.page - 1) * aPage + 1; rank <= std::min(listed, told.page * aPage); ++rank) {
+        Ranked& it = told.rank_list.emplace_back(std::move(all[std::size_t(rank - 1)]));
+        it.rank = rank;
+        if (const Guild* guild = ofGuilds ? nullptr : guildOf(call, it.uid_w))
+            it.gname = guild->name;
+    }
+    call.answer(writeRecord(told));
+}
+
+}
+
+void addRankings(Actions& actions)
+{
+    actions.on("RankingAction.rankView", tellRanking);
+}
+
+}

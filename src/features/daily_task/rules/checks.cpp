@@ -1,0 +1,165 @@
+#include "daily_task/rules/checks.h"
+
+#include "campaign/rules/campaign.h"
+#include "city/rules/town.h"
+#include "core/enums.h"
+#include "lord/rules/lord.h"
+#include "mount/rules/mounts.h"
+#include "session/rules/session.h"
+#include "seven_day/rules/seven_day.h"
+#include "task/rules/measures.h"
+#include "tavern/rules/summon.h"
+
+namespace vq
+{
+
+namespace
+{
+
+using enum CheckType;
+
+bool won(const SevenDayTask&, const TaskCheckRecord& happened)
+{
+    return happened.payload("win") == static_cast<int>(BattleCamp::WE);
+}
+
+bool wonThere(const SevenDayTask& task, const TaskCheckRecord& happened)
+{
+    return won(task, happened) && happened.payload("stage_id") == task.pre_condition;
+}
+
+template <DungeonType mode>
+bool wonIn(const SevenDayTask& task, const TaskCheckRecord& happened)
+{
+    return won(task, happened) && happened.payload("dungeon_type") == int(mode);
+}
+
+bool forDiamonds(const SevenDayTask&, const TaskCheckRecord& happened)
+{
+    return bolTopSummon(SummonType(happened.event_data.value("type", 0)));
+}
+
+// A standing that nobody can read yet: it is as the server says.
+bool never(const SevenDayTask&, const TaskCheckRecord&)
+{
+    return false;
+}
+
+// The growth tasks have the same numbers for these.
+std::int64_t best(Ledger& me, const SevenDayTask& task)
+{
+    return bestOf(me, GrowthType(task.task_ck_type));
+}
+
+std::int64_t clearedStage(Ledger& me, const SevenDayTask& task)
+{
+    return boolClearStage(me, task.conditionText());
+}
+
+std::int64_t castle(Ledger& me, const SevenDayTask&)
+{
+    return townOf(me).castleLv();
+}
+
+std::int64_t mountsRaised(Ledger& me, const SevenDayTask&)
+{
+    return me.mine<Stable>().gr_d;
+}
+
+// The most he ever had: the wounded of the next battle don't take a reached goal away.
+std::int64_t highestPower(Ledger& me, const SevenDayTask&)
+{
+    return std::max(me.mine<Lord>().sword.get(), me.mine<ActorInfo>().his_Sword.get());
+}
+
+std::int64_t hasSoldiers(Ledger& me, const SevenDayTask& task)
+{
+    const auto [grade, level] = task.conditionPair();
+    return std::ranges::any_of(townOf(me).getAllSoldier(), [&](const SoldierKind& kind) {
+        return kind.unlock && kind.row && kind.row->grade == grade && kind.lv >= level;
+    });
+}
+
+}
+
+Value TaskCheckRecord::payload(const char* field) const
+{
+    const auto data = event_data.find("data");
+    return data != event_data.end() && data->is_object() ? data->value(field, Value()) : Value();
+}
+
+const std::vector<TaskType>& taskTypes()
+{
+    // clang-format off
+    static const std::vector<TaskType> all{
+        // What is done again and again.
+        {.type = stageBattle,    .heard = {{"CHALLENGE_FB"}, {"CHALLENGE_TENFB", 10}}, .deed = {"stage_battle"}},
+        {.type = stageWins,      .with = stageBattle, .deed = {"stage"},           .counts = wonThere},
+        {.type = normalWins,     .with = stageBattle, .deed = {"stage_won", "1"},  .counts = wonIn<DungeonType::NOR>},
+        {.type = eliteWins,      .with = stageBattle, .deed = {"stage_won", "2"},  .counts = wonIn<DungeonType::ELITE>},
+        {.type = heroWins,       .with = stageBattle, .deed = {"stage_won", "3"},  .counts = wonIn<DungeonType::HERO>},
+        {.type = harvest,        .heard = {{"COLLECT_RES"}},         .deed = {"collect"}},
+        {.type = training,       .heard = {{"TRAIN_SOLDIER"}},       .deed = {"train"}},
+        {.type = pouring,        .heard = {{"USE_ALTAR"}},           .deed = {"pour"}},
+        {.type = summon,         .heard = {{"PUB_DRAW"}},            .deed = {"summon"}},
+        {.type = topSummon,      .with = summon,                     .deed = {"summon", "D"}, .counts = forDiamonds},
+        {.type = towerBattle,    .heard = {{"CHALLENGE_DUNGEON"}, {"RAIDS_DNF_EVENT"}}, .deed = {"tower_battle"}},
+        {.type = islandBattle,   .heard = {{"CHALLENGE_TERRITORY"}}, .deed = {"isres_atk"}},
+        {.type = islandWins,     .with = islandBattle,               .deed = {"isres_atk", "win"}, .counts = won},
+        {.type = arenaBattle,    .heard = {{"CHALLENGE_ARENA"}},     .deed = {"arena"}},
+        {.type = arenaFights,    .with = arenaBattle,                .deed = {"arena"}},
+        {.type = guildHelp,      .heard = {{"HELP_ALLY"}},           .deed = {"union_member"}},
+        {.type = donation,       .heard = {{"GUILD_TECHOLOGY"}},     .deed = {"union_technology"}},
+        {.type = guildBoss,      .heard = {{"CHALLENGE_GUILDBOSS"}}, .deed = {"union_boss"}},
+        {.type = expedition,     .heard = {{"CHALLENGE_EXPEDITION"}}, .deed = {"expedition"}},
+        {.type = expeditionWins, .with = expedition,                 .deed = {"expedition", "win"}, .counts = won},
+        {.type = login,          .heard = {{"LOGIN_EVERYDAY"}}}, // the server counts the day itself
+        {.type = onlineReward,   .heard = {{"ONLINE_REWARD"}},       .deed = {"online_reward"}},
+        {.type = mysteryShop,    .heard = {{"MYS_SHOP_BUY_ITEM"}},   .deed = {"mystery_shop"}},
+        {.type = diamondGift,    .deed = {"diamond_factory"}},
+        {.type = topUp,          .deed = {"payment"}},
+
+        // What the account shows.
+        {.type = heroLevel,        .heard = {{"heroLvUp"}, {"addNewHero"}}},
+        {.type = heroRank,         .heard = {{"heroLvUpMilitary"}},   .standing = best},
+        {.type = heroStar,         .heard = {{"heroLvUpStar"}},       .standing = best},
+        {.type = heroSkill,        .heard = {{"heroMaxSkillLvUp"}},   .standing = best},
+        {.type = lordLevel,        .heard = {{"lordLvUp"}},           .standing = best},
+        {.type = equipStrength,    .heard = {{"STRENG_EQUIP"}, {"eqStrengLvUp"}}, .standing = best},
+        {.type = equipQuality,     .heard = {{"eqQualityLvUp"}},      .standing = best},
+        {.type = power,            .heard = {{"LORD_SWORD_UPGRADE"}}, .standing = highestPower},
+        {.type = mountGrowth,      .heard = {{"EVENT_MOUNT_INHANCE"}}, .standing = mountsRaised},
+        {.type = building,         .heard = {{"BUILDING_BUILD"}, {"BUILDING_LVUP"}}},
+        {.type = castleLevel,      .with = building,                  .standing = castle},
+        {.type = research,         .heard = {{"techologyLvUp"}, {"techologyUnlock"}}},
+        {.type = soldierUpgrade,   .heard = {{"soldierLvUp"}}},
+        {.type = soldierLevel,     .with = soldierUpgrade,            .standing = hasSoldiers},
+        {.type = stageCleared,     .with = stageBattle,               .standing = clearedStage},
+        {.type = heroStageCleared, .with = stageBattle,               .standing = clearedStage},
+
+        // What a feature will show once it is there.
+        {.type = towerFloor,      .with = towerBattle,  .deed = {"tower_floor"}, .counts = never}, // see SevenDayTaskMgr
+        {.type = arenaRank,       .with = arenaBattle,  .counts = never},
+        {.type = medals,          .with = islandBattle, .counts = never}, // the battle's event names them
+        {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .counts = never},
+        {.type = guildResearch,   .with = donation,     .counts = never},
+        {.type = expeditionStage, .with = expedition,   .counts = never},
+    };
+    // clang-format on
+    return all;
+}
+
+const TaskType& taskType(CheckType type)
+{
+    static const TaskType unknown;
+    const auto& all = taskTypes();
+    const auto row = std::ranges::find(all, type, &TaskType::type);
+    return row == all.end() ? unknown : *row;
+}
+
+bool bolCheckTypeMatch(CheckType happened, CheckType asked)
+{
+    return happened == asked || happened == taskType(asked).with;
+}
+
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/language.h"
+#include "guild/model/guild_mgr.h"
+#include "ui/view.h"
+
+// What several windows of the guild share.
+
+namespace vq
+{
+
+// A window for members: it closes when the player's time in the guild ends, however that comes.
+class GuildView : public View
+{
+public:
+    GuildView(Game& its, std::string layoutName) : View(its, std::move(layoutName)), guild(its.get<GuildMgr>()) {}
+    void prepare() override;
+
+protected:
+    GuildMgr& guild;
+    const GuildInfo& info = guild.info;
+};
+
+// The picture of a flag; a newer server may have some that this program doesn't know.
+std::string flagPicture(Game& game, const std::string& flag);
+// A guild's language as its speakers call it; English for one that nobody knows.
+const Language& languageOf(Game& game, const std::string& code);
+// How long ago something was: "2 min".
+std::string ago(double seconds);
+void registerGuildHome(Features& features);
+void registerGuildOffice(Features& features);
+void registerGuildNotes(Features& features);
+void registerGuildList(Features& features);
+void registerGuildFounding(Features& features);
+void registerGuildInvitations(Features& features);
+void registerGuildApplications(Features& features);
+void registerGuildMembers(Features& features);
+
+}

@@ -1,0 +1,119 @@
+#include "formation/model/formation_mgr.h"
+#include "island/model/island_mgr.h"
+#include "island/view/pages.h"
+#include "ui/tips/tips.h"
+#include "ui/view.h"
+#include "ui/widgets/atlas_num.h"
+#include "ui/widgets/countdown.h"
+#include "ui/widgets/score_bar.h"
+
+// What the overlay shows on the islands only.
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto challenge = "island_challenge", tasks = "res_island_task", protection = "res_island_protection";
+
+// The player's medals, beside his power.
+class MedalCounter final : public View
+{
+public:
+    explicit MedalCounter(Game& its) : View(its, "island_medals") {}
+
+    void build() override
+    {
+        game.get<ResIslandMgr>().island.medal.bind(
+            *this, [this](std::int64_t medals) { part<QEAtlasNum>("medals").number(medals); });
+        const bool leads = game.routes.leadsAnywhere(challenge);
+        button("more").onClicked([this] { game.routes.goTo(challenge); }).visible(leads);
+        if (leads)
+            part<Node>("purse").onClick([this](const Touch&) { game.routes.goTo(challenge); });
+    }
+};
+
+// The day's victories, with the chests that they open, and the way to the day's tasks.
+class DailyVictories final : public View
+{
+public:
+    explicit DailyVictories(Game& its) : View(its, "island_victories"), islands_(its.get<ResIslandMgr>()) {}
+
+    void build() override
+    {
+        const bool leads = game.routes.leadsAnywhere(tasks);
+        button("tasks").onClicked([this] { game.routes.goTo(tasks); }).visible(leads);
+        button("help").onClicked([this] { showTips(button("help"), std::string_view("world_task_tips5")); });
+        const auto follow = [this](const auto& fact) { fact.bindWrites(*this, [this](const auto&) { refresh(); }); };
+        follow(islands_.day.win_times), follow(islands_.day.task_state), follow(islands_.island.medal);
+        refresh();
+    }
+
+private:
+    void refresh()
+    {
+        const IslandDay& day = islands_.day;
+        ScoreBar::Score score{
+            .score = day.win_times, .how = "battlefield_tips19", .open = [this](int) { game.routes.goTo(tasks); }};
+        for (const auto& [victories, reward] : bandOf(game.device.tables, islands_.island.medal).challenge_reward) {
+            const auto state = day.task_state->find(victories);
+            score.most = victories;
+            score.boxes.push_back({.reward = reward,
+                                   .progress = day.win_times,
+                                   .goal = victories,
+                                   .taken = state != day.task_state->end() && state->second == IslandDay::taken});
+        }
+        part<ScoreBar>("bar").show(std::move(score));
+    }
+
+    ResIslandMgr& islands_;
+};
+
+// Who defends the castle when others come.
+class DefenceButton final : public View
+{
+public:
+    explicit DefenceButton(Game& its) : View(its, "island_defence") {}
+
+    void build() override
+    {
+        button("open").onClicked([this] { game.get<FormationMgr>().toOpenView(FormationPath::eFormationDefence); });
+    }
+};
+
+// How long nobody may attack the player, and the way to more of that.
+class TerritoryDefenceButton final : public View
+{
+public:
+    explicit TerritoryDefenceButton(Game& its) : View(its, "island_protection") {}
+
+    void build() override
+    {
+        visible(game.routes.leadsAnywhere(protection));
+        button("open").onClicked([this] { game.routes.goTo(protection); });
+        game.get<ResIslandMgr>().island.end_safe_time.bind(*this, [this](std::int64_t until) { showTime(until); });
+    }
+
+private:
+    void showTime(std::int64_t until)
+    {
+        const bool runs = until > game.books.now();
+        label("off").visible(!runs);
+        part<QECountdown>("left").visible(runs);
+        if (runs)
+            part<QECountdown>("left").until(game.serverTime, double(until), [this] { showTime(0); });
+    }
+};
+
+}
+
+void registerIslandOverlay(Features& features)
+{
+    features.view<MedalCounter>("app.View.resIsland.MedalCounter");
+    features.view<DailyVictories>("app.View.resIsland.DailyVictories");
+    features.view<DefenceButton>("app.View.resIsland.DefenceButton");
+    features.view<TerritoryDefenceButton>("app.View.resIsland.TerritoryDefenceButton");
+}
+
+}

@@ -1,0 +1,26 @@
+#include "island/view/windows.h"
+
+#include "island/view/map/land.h"
+#include "island/view/pages.h"
+
+namespace vq
+{
+
+std::string pictureOfPoint(Game& game, const std::string& id, const IslandPoint& point)
+{
+    const IslandProduce& row = game.device.tables.get<IslandProduce>().at(id);
+    if (row.is_type == IslandType::eGold)
+        return point.occupied_by == OCCUPIED_BY::eOther ? "IS_C_0" : "IS_G_0";
+    const IslandLandRow* line = game.device.tables.get<IslandLandRow>().find(std::to_string(row.pos.y));
+    const auto plot = line ? line->plots.find(row.pos.x) : decltype(line->plots.end())();
+    const IslandGround ground = line && plot != line->plots.end() ? plot->second : IslandGround::desert;
+    return fmt::format("IS_{}_{}", letterOf(row.is_type), int(ground));
+}
+
+void registerIslandWindows(Features& features)
+{
+    features.views[IslandPath::scanInfo] = makeScanInfo;
+    features.views[IslandPath::scanGuard] = makeScanGuard;
+}
+
+}

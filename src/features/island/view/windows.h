@@ -1,0 +1,18 @@
+#pragma once
+
+#include "island/rules/island.h"
+#include "ui/view.h"
+
+// What the windows of the islands share.
+
+namespace vq
+{
+
+std::unique_ptr<BaseView> makeScanInfo(Game& game);
+std::unique_ptr<BaseView> makeScanGuard(Game& game);
+std::unique_ptr<BaseView> makeThankRevenge(Game& game);
+
+// What stands on a point, as its holder has it.
+std::string pictureOfPoint(Game& game, const std::string& id, const IslandPoint& point);
+
+}

@@ -1,0 +1,92 @@
+#include "lord/model/equip_mgr.h"
+
+#include "game/call_at.h"
+#include "game/plot_event.h"
+#include "lord/model/lord_mgr.h"
+#include "lord/model/stronger.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto forgeTimer = "FORGING_ST_CD_TIMER";
+
+}
+
+// clang-format off
+LordEquipMgr::LordEquipMgr(Game& its)
+    : MgrBase(its, "app.lord.LordEquipMgr"),
+      setLordEquip(*this, "LordAction.setLordEquip",
+                   {.rule = strongerBy(wear), .done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
+      offLordEquip(*this, "LordAction.offLordEquip", {.rule = strongerBy(takeOff)}),
+      doForging(*this, "BuildingAction.doForging",
+                {.rule = strongerBy(forge), .done = [this](auto& order, auto& got) { forged(order, got); }}),
+      delForgingCd(*this, "BuildingAction.delForgingCd",
+                   {.rule = [this](Ledger& me, auto&, auto&) { coolForge(me, forgeRest->until - double(me.now())); },
+                    .done = [this](auto&, auto&) { setForgeRest({}); }}),
+      viewForge_(*this, "BuildingAction.forgingView", {.done = [this](auto&, auto& rest) { setForgeRest(rest); }}),
+      lord_(game.get<UserLordMgr>().lord)
+// clang-format on
+{
+}
+
+void LordEquipMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    endTies();
+    if (const Value forge = blocks.block("maincity").value("forging", Value()); forge.is_object())
+        guard("forge", [&] {
+            setForgeRest({readWire<std::int64_t>(forge.value("end_time", Value(0))),
+                          readWire<int>(forge.value("clean", Value(0)))});
+        });
+    lord_.equip_on.bindAdd(*this, [this](int, const LordEquip&) {
+        if (lord_.equip_on.size() == 1)
+            game.events.dispatchEvent({PlotEvent::UserStateChange, {{"key", "equip_lord_eq"}, {"value", true}}});
+    });
+}
+
+void LordEquipMgr::forgingView(const AtForge& at)
+{
+    viewForge_({}, *this, [this, at](const ForgeCooldown&) { openView("view.ForgingHouseView", at); });
+}
+
+DoForging LordEquipMgr::orderFor(const std::string& idu, ForgeWork work) const
+{
+    const LordEquip* piece = findEquipByIdu(lord_, idu);
+    const bool worn = slotWorn(lord_, idu) > 0;
+    DoForging order{.equip_idu = idu, .type = work, .where = worn ? 1 : 2};
+    if (piece && (worn || work == ForgeWork::strengthen))
+        order.position = equipKind(game.device.tables, piece->id).slot;
+    return order;
+}
+
+bool LordEquipMgr::canForge(const LordEquip& piece, ForgeWork work) const
+{
+    if (work == ForgeWork::advance)
+        return canAdvance(game.books, piece) && game.unlocks.whyLocked("ADVANCE").empty();
+    return !forgeRest->blocked && canStrengthen(game.books, piece) && game.unlocks.whyLocked("INTENSIFY").empty();
+}
+
+void LordEquipMgr::forged(const DoForging& order, const ForgeCooldown& rest)
+{
+    game.device.music.playEffect("click_B22_strengthen");
+    if (order.type == ForgeWork::advance)
+        return game.events.dispatchEvent({EQ_QUALITY_LVUP});
+    setForgeRest(rest);
+    game.events.dispatchEvent({STRENG_EQUIP});
+    game.events.dispatchEvent({EQ_STRENG_LVUP});
+    if (const LordEquip* piece = findEquipByIdu(lord_, order.equip_idu))
+        game.prompts->showMsg(tr("forging_grade", piece->streng));
+}
+
+void LordEquipMgr::setForgeRest(const ForgeCooldown& rest)
+{
+    forgeRest = ForgeRest{game.serverTime.now() + static_cast<double>(rest.cd), rest.clean == 1 && rest.cd > 0};
+    if (forgeRest->blocked)
+        callAt(game, *this, forgeTimer, forgeRest->until, [this] { forgeRest = ForgeRest(); });
+    else
+        game.timers.stop(forgeTimer);
+}
+
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "lord/rules/equipment.h"
+#include "lord/rules/growth.h"
+
+namespace vq
+{
+
+// What the forging house is opened with.
+struct AtForge {
+    ForgeWork type = ForgeWork::strengthen;
+    std::string idu; // the piece to begin with, if any
+
+    static void fields(auto& f)
+    {
+        f("type", &AtForge::type);
+        f("idu", &AtForge::idu);
+    }
+};
+
+// The lord's equipment: he puts pieces on and takes them off, and the smith makes them better.
+class LordEquipMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "LordEquipMgr";
+    explicit LordEquipMgr(Game& its);
+
+    // On the game's event bus.
+    static constexpr auto EQ_STRENG_LVUP = "eqStrengLvUp";
+    static constexpr auto EQ_QUALITY_LVUP = "eqQualityLvUp";
+    static constexpr auto STRENG_EQUIP = "STRENG_EQUIP"; // for the day's tasks
+
+    const ServerAction<WearEquip, NewSword> setLordEquip;
+    const ServerAction<TakeOffEquip, NewSword> offLordEquip;
+    // For the guide: he has a piece, and wears none.
+    bool checkFirstEquip() const { return lord_.equip_on.empty() && !lord_.equip_bag.empty(); }
+
+    // ---- The forging house
+
+    struct ForgeRest {
+        double until = 0;     // on the server's clock
+        bool blocked = false; // so long, nothing is strengthened
+    };
+    Observable<ForgeRest> forgeRest;
+    // Asks how the forge stands, and opens its window.
+    void forgingView(const AtForge& at);
+    // The request for this work on one of his pieces.
+    DoForging orderFor(const std::string& idu, ForgeWork work) const;
+    const ServerAction<DoForging, Forged> doForging;
+    const ServerAction<NoAnswer> delForgingCd;
+    // Whether the player could have it done now.
+    bool canForge(const LordEquip& piece, ForgeWork work) const;
+
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+
+private:
+    void forged(const DoForging& order, const ForgeCooldown& rest);
+    void setForgeRest(const ForgeCooldown& rest);
+
+    const ServerAction<NoAnswer, ForgeCooldown> viewForge_;
+    const Lord& lord_;
+};
+
+}

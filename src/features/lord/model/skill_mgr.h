@@ -1,0 +1,27 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "lord/rules/skills.h"
+
+namespace vq
+{
+
+// The lord's skills: he learns them, raises them, and forgets them all. Who offers them in battle follows
+// `Lord::have_skill`.
+class LordSkillMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "LordSkillMgr";
+    explicit LordSkillMgr(Game& its);
+
+    const ServerAction<OfLordSkill> unlockLordSkill;
+    const ServerAction<OfLordSkill> lordSkillLvUp;
+    const ServerAction<NoAnswer, SkillRefund> resetLordSkill;
+    // For the guide: the first tier is open, and he knows nothing yet.
+    bool checkFirstUnlockSkl() const;
+
+private:
+    void learned(const std::string& skill);
+};
+
+}

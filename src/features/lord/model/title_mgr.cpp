@@ -1,0 +1,92 @@
+#include "lord/model/title_mgr.h"
+
+#include "game/call_at.h"
+#include "lord/model/lord_mgr.h"
+#include "session/rules/socket_stp.h"
+
+namespace vq
+{
+
+namespace
+{
+
+void wearTitle(Ledger& me, const TitleNews& worn)
+{
+    Lord& lord = me.mine<Lord>();
+    lord.title = worn.title;
+    lord.title_end_time = worn.end_time.value_or(0);
+}
+
+}
+
+// clang-format off
+LordTitleMgr::LordTitleMgr(Game& its)
+    : MgrBase(its, "app.lord.LordTitleMgr"),
+      requestSwearTitle(*this, "LordAction.setLordTitle",
+                        {.rule = [](Ledger& me, auto& order, auto& worn) { wearTitle(me, order.title ? worn : TitleNews()); },
+                         .done = [this](auto& order, auto&) { swore(order); }}),
+      viewTitles_(*this, "LordAction.lordTitleView", {.done = [this](auto&, auto& owned) { titles.updateTo(owned); titlesLoaded_ = true; }}),
+      lord_(game.get<UserLordMgr>().lord)
+// clang-format on
+{
+}
+
+void LordTitleMgr::onLogin(const LoginBlocks&, Hold)
+{
+    endTies();
+    lord_.title.bind(*this, [this](const std::string&) { watchTitle(); });
+    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::TITLE_TIMELINESS), [this](const Value& message) {
+        titlePushed(readWire<TitleNews>(message.value("info", Value())));
+    });
+}
+
+void LordTitleMgr::loadTitles(Owner& owner, std::function<void()> then)
+{
+    if (titlesLoaded_)
+        return then();
+    viewTitles_({}, owner, [then = std::move(then)](const OwnedTitles&) { then(); });
+}
+
+bool LordTitleMgr::hasTitle(const std::string& id) const
+{
+    const OwnedTitle* title = titles.find(id);
+    return title && title->holdsAt(game.serverTime.now());
+}
+
+// One countdown, for whichever title he wears now.
+void LordTitleMgr::watchTitle()
+{
+    constexpr auto timer = "LORD_TITLE_SWEARING_TIMER";
+    if (!lord_.title->empty())
+        lastTitle_ = lord_.title;
+    if (lord_.title->empty() || lord_.title_end_time == 0)
+        return game.timers.stop(timer);
+    callAt(game, *this, timer, static_cast<double>(lord_.title_end_time),
+           [this] { game.books.change([](Ledger& me) { wearTitle(me, {}); }); });
+}
+
+void LordTitleMgr::swore(const WearTitle& order)
+{
+    watchTitle();
+    game.events.dispatchEvent({order.title ? SWEAR_TITLE : NO_SWEAR_TITLE, {{"id", lastTitle_}}});
+}
+
+void LordTitleMgr::titlePushed(const TitleNews& news)
+{
+    const LordTitle* row = game.device.tables.get<LordTitle>().find(news.title);
+    if (!row)
+        return;
+    const bool worn = news.title == lord_.title.get();
+    if (news.end_time || !worn)
+        titles.set(news.title, {row->time == 0,
+                                row->time == 0 ? std::nullopt
+                                               : std::optional(news.end_time.value_or(game.books.now() + row->time))});
+    if (worn && news.end_time) {
+        game.books.change([&](Ledger& me) { wearTitle(me, news); });
+        watchTitle();
+    } else if (!worn && hasTitle(news.title) && game.unlocks.whyLocked("TITLE").empty()) {
+        titleGained.raise(news.title);
+    }
+}
+
+}

@@ -1,0 +1,193 @@
+#include "mail/model/mail_mgr.h"
+
+#include "bag/model/gained.h"
+#include "lord/model/lord_mgr.h"
+#include "session/rules/socket_stp.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr std::size_t previewBytes = 86;
+
+// A type that the mailbox keeps: what went to a whole guild is one of the talks.
+MSG_TYPE keptAs(MSG_TYPE type)
+{
+    return type == MSG_TYPE::GUILD_WIDE ? MSG_TYPE::MAIL : type;
+}
+
+void opened(Ledger& me, const MailRef& which, const MailContent& held)
+{
+    if (MailRecord* it = me.mine<Mailbox>().of(which.type).find(which.mail)) {
+        it->fn = held.fn;
+        it->reward_fn = held.reward_fn;
+    }
+}
+
+void sent(Ledger& me, const WriteMail& said, const MailSent& to)
+{
+    Envelope talk = to;
+    talk.type = keptAs(to.type);
+    if (talk.preview.empty())
+        talk.preview = said.content;
+    me.mine<Mailbox>().file(to.mail, talk);
+}
+
+}
+
+// clang-format off
+MailMgr::MailMgr(Game& its)
+    : MgrBase(its, "app.mail.MailMgr"),
+      getAllMail(*this, "MailAction.getAllMail", {.loads = Mailbox::block, .silent = true}),
+      getMailInfo(*this, "MailAction.getMailInfo",
+                  {.rule = [](Ledger& me, auto& asked, auto& some) {
+                      for (const auto& [key, it] : some.mail)
+                          me.mine<Mailbox>().of(asked.type).set(key, it);
+                  }}),
+      readMail(*this, "MailAction.readMail",
+               {.rule = vq::opened, .done = [this](auto& which, auto& held) { read(which, held); }}),
+      readOn(*this, "MailAction.readMail",
+             {.rule = vq::opened, .done = [this](auto& which, auto& held) { read(which, held); }, .silent = true}),
+      writeMail(*this, "MailAction.writeMail",
+                {.rule = sent,
+                 .done = [this](auto& said, auto& to) {
+                     const MailRef talk{to.mail, keptAs(to.type)};
+                     MailContent held = opened.get(placeOf(talk));
+                     held.mail = talk.mail, held.type = talk.type;
+                     held.con.push_back({game.get<UserLordMgr>().lord.uid, to.date, said.content});
+                     opened.set(placeOf(talk), std::move(held));
+                 }}),
+      getMailReward(*this, "MailAction.getMailReward",
+                    {.rule = [](Ledger& me, auto& letter, auto& got) { takeThings(me, letter, got); },
+                     .done = [this](auto&, auto& got) { showRewards(game, {got.reward}); }}),
+      getFriend(*this, "FriendAction.run",
+                {.done = [this](auto&, auto& all) { friends.updateTo(all.friends_game); }, .silent = true}),
+      delete_(*this, "MailAction.delMail",
+              {.rule = [](Ledger& me, auto& order, auto&) { deleteMail(me, order); },
+               .done = [this](auto& order, auto&) {
+                   for (const auto& [type, keys] : order.mail_json)
+                       for (const std::string& key : keys)
+                           opened.remove(placeOf({key, MSG_TYPE(type)}));
+               }})
+// clang-format on
+{
+    keep(box);
+    game.broadcast.onData(*this, int(SOCKET_STP::MAIL_RECV), [this](const Value& message) {
+        hear(readWire<MailNews>(message.value("info", Value::object()), "a letter"),
+             message.value("time", std::int64_t(game.serverTime.now())));
+    });
+}
+
+void MailMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    if (!blocks.info.contains(Mailbox::block))
+        getAllMail();
+}
+
+bool MailMgr::calls(const std::string& key, const Envelope& it) const
+{
+    return it.calls() && !(shown->mail == key && shown->type == it.type);
+}
+
+void MailMgr::hear(const MailNews& news, std::int64_t date)
+{
+    game.books.change([&](Ledger& me) { me.mine<Mailbox>().file(news.uid, news.envelope(date)); });
+    if (const MailRef talk{news.uid, keptAs(news.type)}; shown.get() == talk)
+        readOn(talk);
+}
+
+void MailMgr::read(const MailRef& which, const MailContent& held)
+{
+    MailContent content = held;
+    content.mail = which.mail, content.type = which.type;
+    opened.set(placeOf(which), std::move(content));
+}
+
+void MailMgr::delMail(MSG_TYPE type, const std::vector<std::string>& keys)
+{
+    const auto& list = box.of(type);
+    if (std::ranges::any_of(keys, [&](auto& key) { return list.find(key) && list.find(key)->holdsThings(); }))
+        return game.prompts->tell("mail_tips3", [] {});
+    game.prompts->ask(tr("word_deleteE", keys.size()), [this, type, keys] { delete_({{{int(keptAs(type)), keys}}}); });
+}
+
+std::string nameOn(const std::string& key, const Envelope& it, const std::string& ownUid)
+{
+    static const std::map<std::string_view, const char*> matters{
+        {"GM1", "mail_bug"}, {"GM2", "word_complaint"}, {"GM3", "word_proposal"}, {"GM4", "word_other"}};
+    switch (it.type) {
+    case MSG_TYPE::SYSTEM:
+        return tr("word_system");
+    case MSG_TYPE::GROUP:
+        return tr("word_UNION");
+    case MSG_TYPE::ACTIVITY:
+        return tr("word_activity");
+    case MSG_TYPE::GM:
+        return matters.contains(key) ? tr(matters.at(key)) : key;
+    default:
+        return !it.sender.empty() && it.sender == ownUid ? tr("mail_tips7") : it.fname;
+    }
+}
+
+PlayerPicture pictureOn(const Envelope& it)
+{
+    switch (it.type) {
+    case MSG_TYPE::SYSTEM:
+        return {.def_img = "mailYellow"};
+    case MSG_TYPE::GROUP:
+    case MSG_TYPE::ACTIVITY:
+        return {.def_img = "mailGreen"};
+    case MSG_TYPE::GM:
+        return {.def_img = "GM_img"};
+    default:
+        break;
+    }
+    return {.img = it.fimg, .head = it.fhead};
+}
+
+std::string previewOn(const Envelope& it)
+{
+    const bool isTalk = it.type == MSG_TYPE::MAIL || it.type == MSG_TYPE::GUILD_WIDE;
+    std::string text = it.preview;
+    if (it.type == MSG_TYPE::GM && text.empty())
+        text = tr("search_tips4");
+    else if (!isTalk)
+        text = LangManager::current().tryGet(text, TextArgs(it.arr_pre.begin(), it.arr_pre.end()));
+    return shortened(it.sender.empty() ? text : _TB("word_all2") + text, previewBytes);
+}
+
+std::string shortened(const std::string& text, std::size_t bytes)
+{
+    if (text.size() <= bytes)
+        return text;
+    while (bytes > 0 && (static_cast<unsigned char>(text[bytes]) & 0xC0) == 0x80)
+        --bytes;
+    return text.substr(0, bytes) + "...";
+}
+
+void registerMailModel(Features& features)
+{
+    features.manager<MailMgr>(true);
+    features.redDots.push_back(
+        {RedDot::MAIL, "",
+         [](Game& game) {
+             const auto& mail = game.get<MailMgr>();
+             Value lit = Value::object();
+             for (const MSG_TYPE type :
+                  {MSG_TYPE::SYSTEM, MSG_TYPE::MAIL, MSG_TYPE::GROUP, MSG_TYPE::ACTIVITY, MSG_TYPE::GM})
+                 lit[fmt::format("mail_msg_{}", int(type))] =
+                     std::ranges::any_of(mail.box.of(type), [&](auto& it) { return mail.calls(it.first, it.second); });
+             return lit;
+         },
+         [](Game& game, RedDotWatch& watch) {
+             const auto& mail = game.get<MailMgr>();
+             const Mailbox::Lists& lists = mail.box.mail;
+             for (const auto* list : {&lists.system, &lists.talks, &lists.guild, &lists.activity, &lists.feedback})
+                 watch.on(*list);
+             watch.on(mail.shown);
+         }});
+}
+
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "game/features.h"
+
+namespace vq
+{
+
+void registerMail(Features& features);
+
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "mail/model/mail_mgr.h"
+#include "ui/view.h"
+
+// What may stand in the sheet beside the mailbox.
+
+namespace vq
+{
+
+// A letter: who wrote it, its words, the things in it, and the buttons that take them out or throw it away.
+std::unique_ptr<View> letterPage(Game& game, const MailRef& letter);
+// A talk with another player, the guild or the game masters, with a line to say more. With somebody new there is
+// nothing in it yet.
+std::unique_ptr<View> talkPage(Game& game, const MailRef& talk, const std::string& with);
+// To whom a new message shall go.
+std::unique_ptr<View> friendsPage(Game& game, std::function<void(const Friend&)> choose);
+
+// "3 h 12 min".
+std::string ageOf(Game& game, std::int64_t date);
+
+}

@@ -1,0 +1,8 @@
+#include "ranking/model/rank_list_mgr.h"
+
+namespace vq
+{
+
+RankListMgr::RankListMgr(Game& its) : ModuleBase(its), getRankList(*this, "RankingAction.rankView") {}
+
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "ranking/rules/ranking.h"
+
+namespace vq
+{
+
+// Fetches the rankings. It remembers none: each look at one is a new look.
+class RankListMgr final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "rankListMgr";
+    explicit RankListMgr(Game& its);
+
+    const ServerAction<AskRanking, RankingAnswer> getRankList;
+};
+
+}

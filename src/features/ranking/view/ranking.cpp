@@ -1,0 +1,170 @@
+#include "ranking/view/ranking.h"
+
+#include "guild/model/guild_mgr.h"
+#include "ranking/model/rank_list_mgr.h"
+#include "ui/lists/ranked_list.h"
+#include "ui/view.h"
+#include "ui/widgets/tab_bar.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// What a ranking counts, and how its last column says it.
+struct Kind {
+    Ranking type;
+    const char *name, *column;
+    std::string (*value)(const Ranked& it);
+};
+
+std::string levelText(std::optional<int> level)
+{
+    return tr("lord_level", level.value_or(1));
+}
+
+const std::array<std::vector<Kind>, 2> kinds{{
+    {{Ranking::power, "boss_fightingCapacity", "word_fightingF",
+      [](const Ranked& it) { return std::to_string(it.sword.value_or(0)); }},
+     {Ranking::lordLevel, "word_lordGrade1", "word_grade", [](const Ranked& it) { return levelText(it.lv); }},
+     {Ranking::castleLevel, "word_castleClass", "word_grade", [](const Ranked& it) { return levelText(it.cityLv); }}},
+    {{Ranking::warGuilds, "guild_fightingCapacity", "word_fightingF",
+      [](const Ranked& it) { return std::to_string(it.g_sword.value_or(0)); }},
+     {Ranking::warPower, "boss_fightingCapacity", "word_fightingF",
+      [](const Ranked& it) { return std::to_string(it.sword.value_or(0)); }},
+     {Ranking::warLordLevel, "word_lordGrade1", "word_grade", [](const Ranked& it) { return levelText(it.lv); }},
+     {Ranking::warCastleLevel, "word_castleClass", "word_grade",
+      [](const Ranked& it) { return levelText(it.cityLv); }}},
+}};
+
+// The rankings of one tab: at the left what lords can be compared by, at the right who is ahead in that.
+class RankServiceView final : public View
+{
+public:
+    RankServiceView(Game& its, bool ofAllRealms)
+        : View(its, "ranking_page"), ofAllRealms_(ofAllRealms), kinds_(kinds.at(ofAllRealms))
+    {
+    }
+
+    void build() override
+    {
+        list("options").show(kinds_, [this](ListRow& row, const Kind& kind) {
+            const bool chosen = &kinds_.at(std::stoul(row.key())) == chosen_;
+            row.picture("back").picture(chosen ? "row_selected" : "row");
+            row.picture("arrow").visible(chosen);
+            row.label("name").setString(kind.name);
+            row.onClicked([this, place = std::stoul(row.key())] { choose(kinds_.at(place)); });
+        });
+        choose(kinds_.front());
+    }
+
+private:
+    void choose(const Kind& kind)
+    {
+        if (chosen_ == &kind)
+            return;
+        chosen_ = &kind;
+        list("options").refresh();
+        auto& ranks = part<RankedList>("ranks");
+        ranks.setTitle(1, kind.column);
+        ranks.show(game, [this, &ranks, &kind](int page, Owner& asking) {
+            game.get<RankListMgr>().getRankList(
+                {kind.type, page}, asking, [this, &ranks](const RankingAnswer& told) { ranks.addPage(pageOf(told)); });
+        });
+    }
+
+    RankedPage pageOf(const RankingAnswer& told)
+    {
+        RankedPage page{.page = told.page, .pages = told.page_max};
+        if (told.my_rank)
+            page.mine = *told.my_rank == "0" ? ownPlace(0) : *told.my_rank;
+        for (const Ranked& it : told.rank_list)
+            page.rows[it.rank] = chosen_->type == Ranking::warGuilds ? guildRow(it) : lordRow(it);
+        return page;
+    }
+
+    RankedRow lordRow(const Ranked& it) const
+    {
+        return {.uid = it.uid_w,
+                .name = ofAllRealms_ ? nameWithWorld(it.name, it.uid_w, it.s_id) : it.name,
+                .note = _TC("word_guild") + " " + (it.gname ? *it.gname : tr("word_notHaveing")),
+                .head = it,
+                .cells = {{.text = chosen_->value(it)}}};
+    }
+
+    // It leads to the guild's members, and into the guild.
+    RankedRow guildRow(const Ranked& it)
+    {
+        const OfGuild guild{it.gid, it.s_id};
+        const GuildInfo& own = game.get<GuildMgr>().info;
+        RankedRow row{
+            .name = nameWithWorld(it.g_name.value_or(""), "", it.s_id),
+            .note = _TC("rank_leader") + " " + it.cu_name.value_or(""),
+            .cells = {{.note = chosen_->value(it), .button = "rank_join", .act = [this, guild] { join(guild); }}},
+            .own = own.isMember == 1 && own.group.gid == it.gid.value_or(0)};
+        if (it.g_img)
+            row.flag = "flag_big_" + *it.g_img;
+        if (game.device.features.views.contains(GuildMgr::MEMBERS))
+            row.look = [this, guild] { game.scenes.getScene()->views.open(GuildMgr::MEMBERS, guild); };
+        return row;
+    }
+
+    void join(const OfGuild& guild)
+    {
+        auto& mgr = game.get<GuildMgr>();
+        if (mgr.isMember())
+            return game.prompts->showMsg("guild_tips20");
+        mgr.joinGuild(guild, *this, [this](const Joined& answer) {
+            if (answer.pass == 1 && game.device.features.views.contains(GuildMgr::HOME))
+                game.scenes.getScene()->views.open(GuildMgr::HOME);
+        });
+    }
+
+    bool ofAllRealms_;
+    const std::vector<Kind>& kinds_;
+    const Kind* chosen_ = nullptr;
+};
+
+// Who is ahead in this realm and in all of them. A tab that was left is found again as it was.
+class RankListView final : public View
+{
+public:
+    explicit RankListView(Game& its) : View(its, "ranking") {}
+
+    void build() override
+    {
+        auto& tabs = part<QETabBar>("tabs");
+        tabs.onTabClicked(*this, [this](int index) { turnTo(std::size_t(index)); });
+        tabs.setSelectIndex(0);
+    }
+
+private:
+    void turnTo(std::size_t tab)
+    {
+        if (!pages_.at(tab)) {
+            Node& room = part<Node>("page");
+            auto page = std::make_unique<RankServiceView>(game, tab == 1);
+            page->asPage(*this, room.size());
+            page->prepare();
+            page->pos(room.size().width / 2, room.size().height / 2);
+            pages_[tab] = page.get();
+            room.addChild(std::move(page));
+        }
+        for (std::size_t i = 0; i < pages_.size(); ++i)
+            if (pages_[i])
+                pages_[i]->visible(i == tab);
+    }
+
+    std::array<View*, 2> pages_{};
+};
+
+}
+
+void registerRankings(Features& features)
+{
+    features.manager<RankListMgr>();
+    features.view<RankListView>("app.View.rank.RankListView");
+}
+
+}

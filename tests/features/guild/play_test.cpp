@@ -1,0 +1,108 @@
+#include "guild/model/guild_mgr.h"
+#include "mail/model/mail_mgr.h"
+#include "serverlib/test_server.h"
+#include "tour/visit.h"
+#include "ui/lists/list.h"
+#include "ui/widgets/text_input.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+std::string uidOf(const TestPlayer& lord)
+{
+    return lord.info["lord"]["uid"];
+}
+
+// Holds a row until it is lifted, and lets go of it over another.
+void carry(Visit& visit, Vec2 from, std::string_view to)
+{
+    Stage& stage = visit.game().stage;
+    stage.touchBegan(0, from);
+    visit.wait(1.2);
+    const Vec2 there = visit.part(to).worldBounds().centre();
+    stage.touchMoved(0, there);
+    visit.wait(0.1);
+    stage.touchEnded(0, there);
+    visit.wait();
+}
+
+std::string gidOf(Visit& visit)
+{
+    return std::to_string(visit.get<GuildMgr>().info.group.gid.get());
+}
+
+}
+
+TEST(GuildPlaying, theLeaderLetsAnotherPlayerInCarriesHimToAPostAndRemovesHim)
+{
+    Visit visit("guildLeader");
+    auto& guild = visit.get<GuildMgr>();
+    TestPlayer other(visit.server(), "lord60");
+    visit.tap("union");
+    guild.setWait({1});
+    visit.wait();
+    other.call("GroupAction.join", {{"gid", gidOf(visit)}, {"s_id", "1"}});
+
+    visit.tapText("word_administration");
+    visit.tapText("word_examine");
+    visit.tap("applicants/" + uidOf(other));
+    visit.tap("admit");
+    const auto home = [&] { return other.call("GroupAction.myGroup")["info"]; };
+    EXPECT_EQ(home()["group"]["member"], guild.info.group.member.get());
+    visit.tap("frame_close");
+    visit.tap("frame_close");
+
+    visit.tap(*visit.findText("word_members", "services"));
+    visit.tap("members/3000");
+    const auto row = [&] { return visit.findText("lord60", "members")->worldBounds().centre(); };
+    carry(visit, row(), "posts/3"); // where he is already
+    EXPECT_EQ(home()["status"], 1);
+    carry(visit, row(), "posts/0");
+    EXPECT_TRUE(visit.findText("guild_transfer_only"));
+    carry(visit, row(), "posts/1");
+    EXPECT_EQ(home()["status"], 8);
+
+    visit.tap("members/1000");
+    visit.tap("members/1001/other");
+    visit.tapText("word_remove");
+    visit.tapText("word_ok");
+    EXPECT_EQ(home()["isMember"], 0);
+}
+
+TEST(GuildPlaying, whoIsRemovedLosesTheGuildsWindowsAndHearsWhy)
+{
+    Visit visit("guildFounder");
+    auto& guild = visit.get<GuildMgr>();
+    TestPlayer leader(visit.server(), "guildLeader");
+    const std::string gid = std::to_string(leader.call("GroupAction.myGroup")["info"]["group"]["gid"].get<int>());
+    const std::string me = visit.game().user.uid();
+    leader.call("GroupAction.setWait", {{"wait", "1"}});
+    guild.joinGuild({std::stoi(gid), 1});
+    visit.wait();
+    EXPECT_FALSE(guild.isMember());
+    leader.call("GroupAction.agreeJoin", {{"fid_arr", me}});
+    visit.waitFor("the news", [&] { return guild.info.isAgree == 1; });
+
+    visit.tap("union");
+    EXPECT_TRUE(visit.findText("guild_joinAss"));
+    visit.tapText("word_ok");
+    EXPECT_EQ(visit.game().user.gid, std::stoi(gid));
+    visit.tapText("word_administration");
+
+    leader.call("GroupAction.doKick", {{"fid", me}});
+    visit.waitFor("the end", [&] { return !guild.isMember(); });
+    visit.wait();
+    EXPECT_TRUE(visit.findText("guild_tips1"));
+    EXPECT_FALSE(visit.findText("word_administration"));
+    EXPECT_EQ(visit.game().user.gid, 0);
+    visit.tapText("word_ok");
+    visit.tap("union");
+    EXPECT_TRUE(visit.findText("word_joinAlliance"));
+}
+
+}

@@ -1,0 +1,84 @@
+#include "lord/model/lord_mgr.h"
+#include "mail/model/mail_mgr.h"
+#include "serverlib/test_server.h"
+#include "tour/visit.h"
+#include "ui/lists/list.h"
+#include "ui/widgets/text_input.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+bool isLit(Visit& visit, MSG_TYPE type)
+{
+    return visit.game().redDots.state(RedDot::MAIL, fmt::format("mail_msg_{}", int(type))).get();
+}
+
+TEST(MailPlay, LettersAreReadEmptiedAndThrownAway)
+{
+    Visit visit("correspondent");
+    const auto& box = visit.get<MailMgr>().box;
+    const std::int64_t diamonds = visit.game().books.count("D");
+    EXPECT_TRUE(isLit(visit, MSG_TYPE::SYSTEM));
+    visit.tap("reduceMore");
+    visit.tap("mail");
+    visit.tap("letters/shelf5");
+    visit.tap("letters/1");
+    visit.tap("delete");
+    EXPECT_TRUE(visit.findText("mail_tips3"));
+    visit.tap("btn_msgbox_confirm");
+    visit.tap("take", 1.5);
+    visit.tapAt({20, 300}, 2);
+    EXPECT_EQ(visit.get<MailMgr>().shown->mail, "2") << "the next one with things in it opens by itself";
+    visit.tap("take", 1.5);
+    visit.tapAt({20, 300}, 2);
+    EXPECT_EQ(visit.game().books.count("D"), diamonds + 150 + 30);
+    EXPECT_FALSE(isLit(visit, MSG_TYPE::SYSTEM));
+
+    visit.tap("delete");
+    visit.tap("btn_msgbox_confirm");
+    EXPECT_EQ(visit.get<MailMgr>().shown->mail, "1");
+    visit.tap("delete");
+    visit.tap("btn_msgbox_confirm");
+    EXPECT_TRUE(box.mail.system.empty());
+    EXPECT_EQ(visit.get<MailMgr>().shown->mail, "");
+}
+
+TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)
+{
+    Visit visit("lord60");
+    TestPlayer other(visit.server(), "lord60");
+    const std::string uid = other.info["lord"]["uid"], me = visit.get<UserLordMgr>().lord.uid;
+    const auto say = [&](const std::string& words) {
+        other.call("MailAction.writeMail", {{"fid", me}, {"content", words}, {"type", "1"}});
+        visit.wait();
+    };
+    visit.tap("reduceMore");
+    visit.tap("mail");
+    visit.tap("letters/shelf2");
+    const std::string name = other.info["lord"]["name"];
+    visit.part<QETextInput>("search").typed(name);
+    visit.wait();
+    visit.tapText(name);
+    visit.part<QETextInput>("words_input").setText("Shall we?");
+    visit.tap("send");
+    EXPECT_EQ(visit.part<QETextInput>("words_input").getText(), "");
+    EXPECT_EQ(visit.part<QEScrollList>("said").getCounts(), 1u);
+
+    say("Gladly!");
+    EXPECT_EQ(visit.part<QEScrollList>("said").getCounts(), 2u);
+    EXPECT_FALSE(isLit(visit, MSG_TYPE::MAIL)) << "he is looking at it";
+    visit.back();
+    visit.wait();
+    say("Where are you?");
+    EXPECT_TRUE(isLit(visit, MSG_TYPE::MAIL));
+    visit.checkBooks();
+}
+
+}
+
+}

@@ -32,7 +32,7 @@ struct Journeys {
         bool opened = false;
         std::int64_t power = 0; // with which he has set out
 
-        Progress progress() const { return {pass, opened}; }
+        TrailProgress progress() const { return {pass, opened}; }
 
         static void fields(auto& f)
         {
@@ -244,7 +244,7 @@ BattleSide rivalArmy(Call& call, const std::string& lord, std::int64_t power)
 BattleSide enemyOn(Call& call, Trail trail)
 {
     Journeys& journeys = journeysOn(call, trail);
-    const Progress progress = journeys.along(trail).progress();
+    const TrailProgress progress = journeys.along(trail).progress();
     call.require(!progress.chestWaits(), "msg_code_1295");
     call.require(progress.next() <= stagesOfATrail, "Expedition_tips3");
     const std::int64_t power = powerOfNext(call, trail);

@@ -28,6 +28,7 @@ Actions allFeatures()
     addCampaign(actions);
     addTowers(actions);
     addExpeditions(actions);
+    addEscort(actions);
     addMail(actions);
     addRankings(actions);
     addVip(actions);

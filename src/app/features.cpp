@@ -10,6 +10,7 @@
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
 #include "developer/view/developer.h"
+#include "escort/view/escort.h"
 #include "expedition/view/expedition.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
@@ -88,6 +89,7 @@ Features allFeatures()
     registerAchievements(features);
     registerTowers(features);
     registerExpeditions(features);
+    registerEscort(features);
     registerShops(features);
     registerTestBattle(features);
     registerSetting(features);

@@ -14,11 +14,11 @@ namespace vq
 namespace
 {
 
-TEST(Progress, TheNextStageWaitsUntilTheChestIsOpen)
+TEST(TrailProgress, TheNextStageWaitsUntilTheChestIsOpen)
 {
     using enum StageState;
     const struct {
-        Progress progress;
+        TrailProgress progress;
         int next, page;
         StageState fourth, fifth;
     } cases[] = {{{0, false}, 1, 1, hidden, hidden},           {{0, true}, 1, 1, hidden, hidden},

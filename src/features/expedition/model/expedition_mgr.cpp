@@ -56,7 +56,7 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { view_(); });
 }
 
-Progress ExpeditionMgr::progress(Trail trail) const
+TrailProgress ExpeditionMgr::progress(Trail trail) const
 {
     return trail == Trail::expedition ? info->progress() : ancient->progress();
 }

@@ -21,7 +21,7 @@ public:
     Observable<AncientInfo> ancient;
     // The moment at which the ruins sink, and others rise.
     double ancientEnd() const { return ancientEnd_; }
-    Progress progress(Trail trail) const;
+    TrailProgress progress(Trail trail) const;
 
     void openMap(Trail trail);
     // Without a map: for the red dot.

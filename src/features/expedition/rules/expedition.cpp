@@ -5,7 +5,7 @@
 namespace vq
 {
 
-StageState stateOf(const Progress& progress, int stage)
+StageState stateOf(const TrailProgress& progress, int stage)
 {
     if (stage > progress.next())
         return StageState::hidden;

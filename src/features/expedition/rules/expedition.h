@@ -16,7 +16,7 @@ enum class Trail { expedition, ancient };
 inline constexpr int stagesOfATrail = 15, STAGE_NUM_PER_PAGE = 5;
 
 // How far somebody has come. The next stage waits until he has opened the chest of the last one.
-struct Progress {
+struct TrailProgress {
     int pass = 0;        // stages won
     bool opened = false; // the chest of the last of them
 
@@ -28,7 +28,7 @@ struct Progress {
 };
 
 enum class StageState { hidden, toFight, chestWaits, chestOpened };
-StageState stateOf(const Progress& progress, int stage);
+StageState stateOf(const TrailProgress& progress, int stage);
 
 // ---- Tables
 
@@ -135,7 +135,7 @@ struct ExpeditionInfo {
     std::map<int, ExpeditionRival> npc_list;
     int section_id = 1;
 
-    Progress progress() const { return {pass, open_box == 1}; }
+    TrailProgress progress() const { return {pass, open_box == 1}; }
 
     static void fields(auto& f)
     {
@@ -158,7 +158,7 @@ struct AncientInfo {
     int soldier_num = 0;
     Value hero_list; // the heroes' states
 
-    Progress progress() const
+    TrailProgress progress() const
     {
         const auto last = open_box.find(pass);
         return {pass, last != open_box.end() && last->second == received};

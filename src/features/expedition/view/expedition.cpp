@@ -45,7 +45,7 @@ public:
     void show(const ViewArgs&) override;
 
 private:
-    Progress progress() const { return expeditions_.progress(trail_); }
+    TrailProgress progress() const { return expeditions_.progress(trail_); }
     bool isAncient() const { return trail_ == Trail::ancient; }
     QEPageView& maps() const { return part<QEPageView>("maps"); }
 
@@ -88,7 +88,7 @@ void TrailView::buildExpedition()
     button("reset").onClicked([this] { askForReset(); });
     bindRedDot(button("reset"), {{{RedDot::EXPEDITION_DOT, resetDot}}, {-10, -10}});
     part<QEIcons>("coin").show({.id = "EPG"});
-    bindHeld(game, *this, "EPG", [this](std::int64_t held) { label("coins").plain(convertNumber(double(held))); });
+    bindHeld(game, *this, "EPG", [this](std::int64_t held) { label("coins").plain(std::to_string(held)); });
     expeditions_.info.bindWrites(*this, [this](auto&) { refresh(); });
 }
 

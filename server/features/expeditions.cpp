@@ -1,6 +1,7 @@
 #include "campaign/rules/enemies.h"
 #include "core/days.h"
 #include "expedition/rules/expedition.h"
+#include "hero/rules/team.h"
 #include "server/features/battle/formations.h"
 #include "server/features/battle/toll.h"
 #include "server/features/features.h"
@@ -320,10 +321,13 @@ void addExpeditions(Actions& actions)
             setLordLevel(call, level);
             auto& had = call.mine<Heroes>().had;
             had.updateTo({});
-            const Company company = companyOf(call.tables(), "120_1", level);
-            for (const Hero& hero : company.heroes)
-                had.set(hero.id, hero);
-            prepareFormation(call, company.placed);
+            Placement placed;
+            for (const Companion& it : companionsOf(call.tables(), "120_1", level)) {
+                had.set(it.id, grownHero(call.tables(), it.id, it.lv));
+                if (it.slot > 0)
+                    placed[it.slot] = it.id;
+            }
+            prepareFormation(call, placed);
         });
     // Has been everywhere, and could set out anew.
     actions.prepared("homecomer", [](Call& call) {

@@ -14,6 +14,25 @@ namespace
 constexpr double endOfTime = 1e11; // seconds; a clock that says more is broken
 constexpr const char* loginAction = "login";
 constexpr const char* reportAction = "ClientAction.setClientData";
+constexpr int mostRefusals = 5; // then what rides along may itself be the reason
+constexpr const char* versionField = "act_unique_version";
+
+// A request on the device, and how often it may still go out at a sign-in: it mustn't keep anybody out for ever.
+struct KeptRequest {
+    static constexpr const char* place = "KEPT_REQUEST";
+
+    std::string player, action;
+    std::map<std::string, std::string> form;
+    int chances = 3;
+
+    static void fields(auto& f)
+    {
+        f("player", &KeptRequest::player);
+        f("action", &KeptRequest::action);
+        f("form", &KeptRequest::form);
+        f("chances", &KeptRequest::chances);
+    }
+};
 
 // However a step of the way in ends, the sign-in hears of it and lets the player try again.
 bool isWayIn(const std::string& action)
@@ -25,6 +44,12 @@ bool isWayIn(const std::string& action)
 bool isOfSession(const std::string& action)
 {
     return !isWayIn(action) && action != reportAction;
+}
+
+// The session is over, and what was asked has changed nothing.
+bool endsSession(const std::string& msg)
+{
+    return msg == "err_code_2" || msg == "err_code_3" || msg == "err_code_4";
 }
 
 std::string methodOf(const std::string& action)
@@ -166,7 +191,10 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     for (const auto& [name, value] : params.items())
         if (!value.is_null())
             form[name] = formText(value);
-    form["act_unique_version"] = std::to_string(uniqueVersion());
+    form.try_emplace(versionField, std::to_string(uniqueVersion()));
+    if (request->options.isKept)
+        game_.device.local.writeData(
+            KeptRequest::place, writeRecord(KeptRequest{game_.user.accountId(), action, {form.begin(), form.end()}}));
     if (game_.device.local.get(isQQSpace))
         form["qq_to_mb"] = game_.device.config.QQ_SPACE_HOST;
     request->http.url = url_ + (login ? "index.php?method=" : "proxy.php?method=") + methodOf(action);
@@ -184,7 +212,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     if (isOfSession(action))
         line_.push_back(request);
     if (game_.device.config.ENABLE_NET_LOG)
-        times_.sent(methodOf(action), game_.user.uid(), form["act_unique_version"], game_.device.clock.now());
+        times_.sent(methodOf(action), game_.user.uid(), form[versionField], game_.device.clock.now());
     attempt(request);
 }
 
@@ -216,6 +244,54 @@ void GameNetworkEx::attemptLater(const std::shared_ptr<Request>& request)
     game_.timers.performWithDelay(game_, again, patience);
 }
 
+// Meanwhile nothing waits for it.
+void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
+{
+    request->loading.release();
+    waiting_.erase(request);
+    std::erase(line_, request);
+    finishInOrder();
+    const auto again = [this, request] {
+        request->failures = 0;
+        if (request->options.loading)
+            request->loading = game_.loading.take();
+        waiting_.insert(request);
+        line_.push_back(request);
+        attempt(request);
+    };
+    game_.prompts->ask("request_kept", again, [this] { game_.restart(); });
+}
+
+void GameNetworkEx::deliverKept(std::function<void()> then)
+{
+    const auto keep = [this](const Value& request) { game_.device.local.writeData(KeptRequest::place, request); };
+    const Value stored = game_.device.local.getData(KeptRequest::place);
+    KeptRequest kept;
+    guard("kept request", [&] { kept = readRecord<KeptRequest>(stored); });
+    if (kept.action.empty() || kept.player != game_.user.accountId())
+        return then();
+    if (--kept.chances < 0) {
+        keep(Value::object());
+        return then();
+    }
+    keep(writeRecord(kept));
+    const auto answered = [this, keep, stored, action = kept.action, then](const ServerReply& reply) {
+        keep(reply.answered ? Value::object() : stored);
+        if (!reply.answered)
+            return;
+        belated_ = {action, reply};
+        then();
+    };
+    sendMsgToServer(game_, kept.action, Value(kept.form), answered, {.hearFailure = true});
+}
+
+std::optional<ServerReply> GameNetworkEx::takeBelated(const std::string& action)
+{
+    if (!belated_ || belated_->first != action)
+        return {};
+    return std::exchange(belated_, std::nullopt)->second;
+}
+
 void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
 {
     const std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
@@ -229,12 +305,14 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
         const bool isCutOff = answer.end == HttpReply::End::failed && request->failures > 1;
         if (request->failures < tries)
             return isCutOff ? attemptLater(request) : attempt(request);
+        if (request->options.isKept && !told_)
+            return askWhetherToTry(request);
     }
     waiting_.erase(request);
     request->reply =
         reply.value_or(ServerReply{.msg = answer.status == 0 ? "err_code_12" : "err_code_2", .answered = false});
     if (reply && game_.device.config.ENABLE_NET_LOG)
-        times_.received(methodOf(request->action), game_.user.uid(), request->http.form["act_unique_version"],
+        times_.received(methodOf(request->action), game_.user.uid(), request->http.form[versionField],
                         game_.device.clock.now());
     if (!isOfSession(request->action))
         return finish(*request);
@@ -278,14 +356,18 @@ void GameNetworkEx::finish(Request& request)
     request.loading.release();
     if (!reply.answered)
         return fail(request);
+    if (request.options.isKept && !endsSession(reply.msg))
+        game_.device.local.writeData(KeptRequest::place, Value::object());
     if (reply.time > 0)
         game_.serverTime.reset(reply.time);
     const auto& apply = request.options.apply;
     if (reply.success() && apply && request.owner && !guard("success", [&] { apply(reply); }))
         return endSession("err_code_2");
     applyBlocks(reply);
-    for (const auto& [key, extend] : request.extend)
-        if (extend.done)
+    for (auto& [key, extend] : request.extend)
+        if (!reply.success() && ++extend.refusals < mostRefusals)
+            extend_.emplace(key, std::move(extend)); // the server keeps nothing of a request that it refuses
+        else if (extend.done)
             guard("extra data", [&] { extend.done(reply.success()); });
     if (!isWayIn(request.action)) {
         if (reply.msg == "err_code_2" || reply.msg == "err_code_4")

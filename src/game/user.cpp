@@ -184,7 +184,7 @@ void User::handleLogin(const ServerReply& reply)
     abTest_ = groupOf(login);
     login_ = login;
     if (login.have_lord != 0)
-        return initData();
+        return game_.network.deliverKept([this] { initData(); });
     hasSelectLord_ = false;
     game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] { leadNewPlayer(); });
 }

@@ -65,6 +65,23 @@ TEST_F(CityManager, ALevelRisesOnceHoweverItsJobEnds)
     EXPECT_EQ(heard[CityEvent::BUILDING_BUILD], 0);
 }
 
+TEST_F(CityManager, AJobThatHasEndedDoesNotRunAgainWhenAReplySetsTheClockBack)
+{
+    comeAs("lord60");
+    city().upgrade(2, false, *this);
+    visit->wait();
+    visit->pass(double(running(JobKind::build).left(town().now)));
+    visit->wait(0.2);
+    ASSERT_EQ(heard[CityEvent::BUILDING_LVUP], 1);
+    int begun = 0;
+    city().jobStarted.bind(*this, [&](const Job&) { ++begun; });
+    visit->game().serverTime.reset(double(town().now) - 2);
+    visit->game().books.change([](Ledger& me) { me.mine<CityBuffs>().guild.set(int(TechType::gold), 0.1); });
+    visit->wait(4);
+    EXPECT_EQ(begun, 0);
+    EXPECT_EQ(heard[CityEvent::BUILDING_LVUP], 1);
+}
+
 TEST_F(CityManager, EveryJobGoesOnWhileTheGameIsClosed)
 {
     comeAs("city_busy");

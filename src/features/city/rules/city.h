@@ -66,7 +66,7 @@ struct SoldierUpgrade {
 // How the server tells a producer of the buff that it has.
 struct ProductionBuff {
     std::int64_t start_time = 0;
-    std::int64_t left_time = 0;
+    std::int64_t left_time = 0; // below 0 once it has ended
     double p_speed = 0;
     double h_limit = 0;
 

@@ -1,5 +1,6 @@
 #include "vip/rules/vip.h"
 
+#include "city/rules/works.h"
 #include "session/rules/session.h"
 
 namespace vq
@@ -77,6 +78,7 @@ VipStanding vipStanding(Ledger& me)
 
 void takeOverStanding(Ledger& me, const VipStanding& told)
 {
+    measurePool(me);
     UserInfo& user = me.mine<ActorInfo>().user_info;
     user.vip_lv = told.vip_lv;
     user.vip_score = told.vip_score;
@@ -85,12 +87,14 @@ void takeOverStanding(Ledger& me, const VipStanding& told)
 
 void addVipTime(Ledger& me, std::int64_t seconds)
 {
+    measurePool(me);
     Vip& vip = me.mine<Vip>();
     vip.until = std::max(vip.until.get(), me.now()) + seconds;
 }
 
 void addVipScore(Ledger& me, int points)
 {
+    measurePool(me);
     UserInfo& user = me.mine<ActorInfo>().user_info;
     user.vip_score = user.vip_score + points;
     while (user.vip_lv < getMaxVipLv(me.tables())) {

@@ -80,13 +80,6 @@ MailMgr::MailMgr(Game& its)
     });
 }
 
-// With each opening of the window.
-void MailMgr::init()
-{
-    getAllMail();
-    getFriend();
-}
-
 void MailMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     if (!blocks.info.contains(Mailbox::block))

@@ -26,7 +26,6 @@ public:
     Observable<MailRef> shown;
     bool calls(const std::string& key, const Envelope& it) const;
 
-    void init() override;
     void onLogin(const LoginBlocks& blocks, Hold hold) override;
 
     const ServerAction<NoParams> getAllMail;

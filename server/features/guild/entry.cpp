@@ -1,3 +1,4 @@
+#include "core/days.h"
 #include "lord/rules/growth.h"
 #include "server/features/guild/guild.h"
 #include "server/features/lord/lord.h"
@@ -130,13 +131,25 @@ void quit(Call& call)
     release(call, guild, call.uid());
 }
 
-// Only a lord without a guild gets one recommended: the strongest that has room for him.
+// Since when a lord could have had a guild.
+struct Alone {
+    static constexpr auto block = "guild_alone";
+    std::int64_t since = 0;
+    static void fields(auto& f) { f("since", &Alone::since); }
+};
+
+// Who hasn't found a guild by himself after a day is shown the strongest that takes him at once.
 void recommend(Call& call)
 {
     if (!isFeatureOpen(call, "UNION") || guildOf(call, call.uid()))
         return;
+    std::int64_t& since = call.mine<Alone>().since;
+    if (since == 0)
+        since = call.now();
+    if (call.now() - since < secondsADay)
+        return;
     for (const GuildCard& card : allCards(call))
-        if (!card.isFull())
+        if (!card.isFull() && card.wait == 0)
             return call.answer({{"recommend_group", writeRecord(card)}});
 }
 

@@ -114,11 +114,11 @@ private:
     {
         const double end = guild.bossEnds.get();
         const bool isThere = hasBossTime && end > game.serverTime.now();
-        row.picture("clock").visible(isThere);
-        auto& left = row.part<QECountdown>("left");
-        left.visible(isThere);
+        row.label("title").pos(row.label("title").pos().x, row.size().height / 2 + (isThere ? 12 : 0));
+        for (const char* part : {"note", "clock", "left"})
+            row.part<Node>(part).visible(isThere);
         if (isThere)
-            left.until(game.serverTime, end, [this] { list("activities").refresh(); });
+            row.part<QECountdown>("left").until(game.serverTime, end, [this] { list("activities").refresh(); });
     }
 };
 

@@ -1,5 +1,6 @@
 #include "guild/view/parts.h"
 #include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
 #include "ui/icons/icon.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/rich_text.h"
@@ -28,6 +29,7 @@ public:
         guild_.recommended.bind(*this, refresh);
         guild_.info.isMember.bind(*this, refresh);
         game.get<UserLordMgr>().lord.lv.bind(*this, refresh);
+        game.get<CommunicateUIMgr>().moreOpen.bind(*this, refresh);
         button("close").onClicked([this] { guild_.recommended = GuildCard(); });
         button("join").onClicked([this] {
             const GuildCard& it = guild_.recommended.get();
@@ -44,7 +46,7 @@ private:
         constexpr int fromLevel = 20;
         const GuildCard& it = guild_.recommended.get();
         const bool isWanted = it.gid != 0 && !guild_.isMember() && game.get<UserLordMgr>().lord.lv >= fromLevel &&
-                              game.unlocks.whyLocked("UNION").empty();
+                              game.unlocks.whyLocked("UNION").empty() && !game.get<CommunicateUIMgr>().moreOpen;
         if (!visible(isWanted).visible())
             return;
         picture("flag").picture(flagPicture(game, it.g_img));

@@ -69,6 +69,9 @@ public:
     [[nodiscard]] Hold hide() { return hiding_.take(); }
     Observable<bool> hidden{false};
 
+    // The second row of icons is up. What stands above the first one makes room.
+    Observable<bool> moreOpen{false};
+
     // An icon by its key in small letters: "lord", "pack". Null while it doesn't stand.
     Node* getIcon(std::string_view name) const;
     // A new icon was announced: the bars are folded as at first, so that it is seen.

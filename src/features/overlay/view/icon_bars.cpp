@@ -96,7 +96,7 @@ IconBars::IconBars(Game& its, std::string sceneId)
 void IconBars::build()
 {
     button("reduceBottom").onClicked([this] { fold(!folded_); });
-    button("reduceMore").onClicked([this] { openMore(!moreOpen_); });
+    button("reduceMore").onClicked([this] { openMore(!ui_.moreOpen); });
     game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
     refresh();
 
@@ -196,7 +196,7 @@ void IconBars::openMore(bool open)
     Node& panel = part<Node>("more");
     if (panel.running(slideTag) || part<Node>("sliding").running(slideTag))
         return;
-    moreOpen_ = open;
+    ui_.moreOpen = open;
     panel.visible(true);
     panel.run(sequence(together(ease(Ease::sineOut, moveTo(moreSlide, {panel.pos().x, open ? iconHeight + 8 : 0})),
                                 fadeTo(moreSlide, open ? 255 : 0)),
@@ -210,8 +210,8 @@ void IconBars::fold(bool folded)
     QEButton& folder = button("reduceBottom");
     if (row.running(slideTag) || part<Node>("more").running(slideTag))
         return;
-    const double first = moreOpen_ ? moreSlide : 0;
-    if (moreOpen_)
+    const double first = ui_.moreOpen ? moreSlide : 0;
+    if (ui_.moreOpen)
         openMore(false);
     folded_ = folded;
     const float width = rowWidth();
@@ -225,7 +225,8 @@ void IconBars::fold(bool folded)
 
 void IconBars::unfoldAtOnce()
 {
-    folded_ = moreOpen_ = false;
+    folded_ = false;
+    ui_.moreOpen = false;
     Node& row = part<Node>("sliding").visible(true).pos(0, 0);
     Node& panel = part<Node>("more").visible(false).opacity(0);
     panel.pos(panel.pos().x, 0);

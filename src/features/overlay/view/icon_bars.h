@@ -38,7 +38,6 @@ private:
     std::map<IconBar, std::vector<std::string>> standing_;
     std::map<std::string, Node*> icons_;
     bool folded_ = false;
-    bool moreOpen_ = false;
 };
 
 }

@@ -105,8 +105,7 @@ private:
             .own = own.isMember == 1 && own.group.gid == it.gid.value_or(0)};
         if (it.g_img)
             row.flag = "flag_big_" + *it.g_img;
-        if (game.device.features.views.contains(GuildMgr::MEMBERS))
-            row.look = [this, guild] { game.scenes.getScene()->views.open(GuildMgr::MEMBERS, guild); };
+        row.look = [this, guild] { game.scenes.getScene()->views.open(GuildMgr::MEMBERS, guild); };
         return row;
     }
 
@@ -116,7 +115,7 @@ private:
         if (mgr.isMember())
             return game.prompts->showMsg("guild_tips20");
         mgr.joinGuild(guild, *this, [this](const Joined& answer) {
-            if (answer.pass == 1 && game.device.features.views.contains(GuildMgr::HOME))
+            if (answer.pass == 1)
                 game.scenes.getScene()->views.open(GuildMgr::HOME);
         });
     }

@@ -17,34 +17,20 @@ constexpr const char* reportAction = "ClientAction.setClientData";
 constexpr int mostRefusals = 5; // then what rides along may itself be the reason
 constexpr const char* versionField = "act_unique_version";
 
-// A request on the device, and how often it may still go out at a sign-in: it mustn't keep anybody out for ever.
+// A request on the device.
 struct KeptRequest {
     static constexpr const char* place = "KEPT_REQUEST";
 
     std::string player, action;
     std::map<std::string, std::string> form;
-    int chances = 3;
 
     static void fields(auto& f)
     {
         f("player", &KeptRequest::player);
         f("action", &KeptRequest::action);
         f("form", &KeptRequest::form);
-        f("chances", &KeptRequest::chances);
     }
 };
-
-// However a step of the way in ends, the sign-in hears of it and lets the player try again.
-bool isWayIn(const std::string& action)
-{
-    return action == loginAction || action == "IndexAction.run";
-}
-
-// What belongs to the session: its answer tells of the player, and without one both sides may have parted.
-bool isOfSession(const std::string& action)
-{
-    return !isWayIn(action) && action != reportAction;
-}
 
 // The session is over, and what was asked has changed nothing.
 bool endsSession(const std::string& msg)
@@ -140,6 +126,9 @@ struct GameNetworkEx::Request {
     int underWay = 0;       // transfers
     bool isDoubted = false; // its answer may be lost
     ServerReply reply;
+
+    // Its answer tells of the player, and without one both sides may have parted.
+    bool isOfSession() const { return !options.isWayIn && action != reportAction; }
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
@@ -209,7 +198,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     if (game_.device.config.DEBUG > 0)
         printInfo("Post To Server:{}", request->http.url);
     waiting_.insert(request);
-    if (isOfSession(action))
+    if (request->isOfSession())
         line_.push_back(request);
     if (game_.device.config.ENABLE_NET_LOG)
         times_.sent(methodOf(action), game_.user.uid(), form[versionField], game_.device.clock.now());
@@ -264,25 +253,20 @@ void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
 
 void GameNetworkEx::deliverKept(std::function<void()> then)
 {
-    const auto keep = [this](const Value& request) { game_.device.local.writeData(KeptRequest::place, request); };
-    const Value stored = game_.device.local.getData(KeptRequest::place);
+    LocalData& local = game_.device.local;
     KeptRequest kept;
-    guard("kept request", [&] { kept = readRecord<KeptRequest>(stored); });
+    guard("kept request", [&] { kept = readRecord<KeptRequest>(local.getData(KeptRequest::place)); });
     if (kept.action.empty() || kept.player != game_.user.accountId())
         return then();
-    if (--kept.chances < 0) {
-        keep(Value::object());
-        return then();
-    }
-    keep(writeRecord(kept));
-    const auto answered = [this, keep, stored, action = kept.action, then](const ServerReply& reply) {
-        keep(reply.answered ? Value::object() : stored);
-        if (!reply.answered)
-            return;
-        belated_ = {action, reply};
+    // Without an answer it stays for the next time. It keeps nobody out.
+    const auto over = [this, &local, action = kept.action, then](const ServerReply& reply) {
+        if (reply.answered && !endsSession(reply.msg)) {
+            local.writeData(KeptRequest::place, Value::object());
+            belated_ = {action, reply};
+        }
         then();
     };
-    sendMsgToServer(game_, kept.action, Value(kept.form), answered, {.hearFailure = true});
+    sendMsgToServer(game_, kept.action, Value(kept.form), over, {.isWayIn = true});
 }
 
 std::optional<ServerReply> GameNetworkEx::takeBelated(const std::string& action)
@@ -314,7 +298,7 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
     if (reply && game_.device.config.ENABLE_NET_LOG)
         times_.received(methodOf(request->action), game_.user.uid(), request->http.form[versionField],
                         game_.device.clock.now());
-    if (!isOfSession(request->action))
+    if (!request->isOfSession())
         return finish(*request);
     // Every action that was sent before this moment may be in it. Other records change nothing.
     if (request->options.isRecord) {
@@ -369,7 +353,7 @@ void GameNetworkEx::finish(Request& request)
             extend_.emplace(key, std::move(extend)); // the server keeps nothing of a request that it refuses
         else if (extend.done)
             guard("extra data", [&] { extend.done(reply.success()); });
-    if (!isWayIn(request.action)) {
+    if (!request.options.isWayIn) {
         if (reply.msg == "err_code_2" || reply.msg == "err_code_4")
             return endSession(reply.msg);
         if (reply.msg == "err_code_3" && request.action != reportAction) {
@@ -389,10 +373,10 @@ void GameNetworkEx::fail(Request& request)
 {
     for (auto& [key, extend] : request.extend)
         extend_.emplace(key, std::move(extend)); // a newer value of the same key stays
-    if (request.options.hearFailure && request.owner)
+    if (request.options.isWayIn && request.owner)
         guard("failed request", [&] { request.handler(request.reply); });
     // Nobody knows whether the server has done what it was asked. Only a new sign-in brings both sides together again.
-    if (isOfSession(request.action))
+    if (request.isOfSession())
         endSession(request.reply.msg);
 }
 

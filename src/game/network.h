@@ -30,8 +30,9 @@ struct ServerReply {
 };
 
 struct SendOptions {
-    bool loading = true;      // the player waits behind the loading mask
-    bool hearFailure = false; // the handler also wants a reply that never came
+    bool loading = true; // the player waits behind the loading mask
+    // A step of the sign-in. However it ends, its handler hears of it and lets the player go on or try again.
+    bool isWayIn = false;
     // The answer is a whole record. That may hold already what was under way together with it, so it counts last.
     bool isRecord = false;
     // It must not get lost with the connection, as the record of a battle. It stays on the device until it is answered:

@@ -120,7 +120,7 @@ void User::step(const std::string& action, Value params, std::function<void(cons
         game_.prompts->showMsg(reply.success() ? "err_code_2" : reply.msg);
         game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
     };
-    game_.network.sendMsgToServer(*this, action, std::move(params), std::move(handler), {.hearFailure = true});
+    game_.network.sendMsgToServer(*this, action, std::move(params), std::move(handler), {.isWayIn = true});
 }
 
 Value User::loginParams(const LoginData& data) const

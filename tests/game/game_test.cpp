@@ -361,6 +361,11 @@ TEST_F(LoginTest, aBattlesRecordArrivesAlsoAfterTheNextSignIn)
     game = std::make_unique<Game>(*device);
     signIn(1);
     EXPECT_TRUE(http->asked().url.ends_with("AttackAction.attack"));
+    loseAnswers();
+    EXPECT_TRUE(http->asked().url.ends_with("IndexAction.run")) << "it keeps nobody out";
+    http->answer(R"({"msg": "err_code_3"})");
+
+    signIn(1);
     EXPECT_EQ(http->asked().form.at("attack_json"), "a record");
     EXPECT_EQ(http->asked().form.at("act_unique_version"), version) << "it may have arrived the first time";
     http->answer(success({{"win", 1}}));

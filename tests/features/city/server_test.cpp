@@ -96,6 +96,10 @@ TEST_F(CityServer, AnOrderToFinishThatComesAMomentTooLateBuysNoNextLevel)
     pass(10);
     EXPECT_EQ(act("immediatelyStudyTech", now), "success");
     EXPECT_EQ(level(), reached + 1);
+    EXPECT_EQ(act("studyTech", now), "success");
+    EXPECT_EQ(act("immediatelyStudyTech", now), "success") << "finishes it";
+    EXPECT_EQ(act("immediatelyStudyTech", now), "success") << "and buys the next one, without a wait";
+    EXPECT_EQ(level(), reached + 3);
 }
 
 TEST_F(CityServer, AProducerFillsUpToItsLimitAndTwiceAsFastWithItsBuff)

@@ -118,7 +118,7 @@ void JobWatch::doneAtOnce(const Job& job)
 {
     review();
     if (!hasCome(job))
-        return;
+        return city_.game.prompts->showMsg("city_just_done");
     ended(job);
     if (rowOf(job.kind).collected)
         collected(job);

@@ -19,7 +19,8 @@ constexpr auto nothingToDo = "city_job_over";
 constexpr auto topLevel = "msg_code_418";
 
 // Whoever finishes a job for diamonds may come a moment too late, and the same request buys the next level whole. So
-// for some seconds after its end it still means the job.
+// for some seconds after its end it still means the job. One that was finished so is forgotten: what comes then means
+// the next level.
 constexpr std::int64_t grace = 5;
 
 Building& buildingAt(Ledger& me, int slot)
@@ -360,8 +361,10 @@ void upgradeSoldier(Ledger& me, const UpgradeSoldier& order)
     Building& ground = workplace(me, order.build_idu, BuildId::trainingGround);
     const bool atOnce = order.type == forDiamonds;
     const auto running = town.job(JobKind::soldierUpgrade, order.build_idu);
-    if (atOnce && running && running->subject == order.soldier_id)
-        return hurry(me, JobKind::soldierUpgrade, order.build_idu);
+    if (atOnce && running && running->subject == order.soldier_id) {
+        hurry(me, JobKind::soldierUpgrade, order.build_idu);
+        return ground.s_lvup.reset();
+    }
     if (atOnce && ground.s_lvup && ground.s_lvup->id == order.soldier_id && hasJustEnded(me, ground.s_lvup->end_time))
         return;
     me.require(!running, "barracks_tips7");
@@ -393,13 +396,16 @@ void studyTech(Ledger& me, const StudyTech& order)
 
 void studyNow(Ledger& me, const StudyTech& order)
 {
-    const Building& institute = workplace(me, order.build_idu, BuildId::institute);
+    Building& institute = workplace(me, order.build_idu, BuildId::institute);
     const Town town = townOf(me);
-    if (const auto running = town.job(JobKind::research, order.build_idu); running && running->subject == order.tech_id)
-        return hurry(me, JobKind::research, order.build_idu);
+    measurePool(me);
+    if (const auto running = town.job(JobKind::research, order.build_idu);
+        running && running->subject == order.tech_id) {
+        hurry(me, JobKind::research, order.build_idu);
+        return institute.tech_id.reset();
+    }
     if (institute.tech_id == order.tech_id && hasJustEnded(me, institute.end_time.value_or(0)))
         return;
-    measurePool(me);
     begin(me, town.planResearch(order.tech_id), true);
     raiseTech(me, order.tech_id);
 }

@@ -267,6 +267,27 @@ TEST_F(CityManager, TheFallenAreWoundedAsFarAsThereAreBedsTheHigherGradesFirst)
     visit->wait();
 }
 
+TEST_F(CityManager, AnyAnswerMayNameABuildingAsItStandsNow)
+{
+    comeAs("lord60");
+    const int before = town().getBuildLvByIdu(3);
+    UnsteadyLine::of(visit->device()).mishap = [&](const HttpRequest&) {
+        return UnsteadyLine::Mishap{.retold = [&](const std::string& body) {
+            Value reply = Value::parse(body);
+            reply["info"]["building"] = {{"build_idu", "3"}, {"build_id", town().at(3)->build_id}, {"build_lv", "2"}};
+            return reply.dump();
+        }};
+    };
+    city().upgrade(2, false, *this);
+    visit->wait();
+    UnsteadyLine::of(visit->device()).mishap = {};
+    EXPECT_EQ(town().getBuildLvByIdu(3), 2);
+    EXPECT_NE(town().buildingAt(2), std::nullopt);
+    city().refresh();
+    visit->wait();
+    EXPECT_EQ(town().getBuildLvByIdu(3), before);
+}
+
 TEST_F(CityManager, WhatIsLackingIsBoughtAndUsedInOneStep)
 {
     comeAs("");

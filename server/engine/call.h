@@ -69,14 +69,22 @@ public:
     template <class Question>
     auto as(std::string other, Question question)
     {
+        return as(std::move(other), now_, std::move(question));
+    }
+    // Does what he did at an earlier moment.
+    template <class Deed>
+    auto as(std::string other, std::int64_t moment, Deed deed)
+    {
         struct Return {
-            std::string &uid, own;
-            ~Return() { uid = std::move(own); }
-        } back{uid_, std::exchange(uid_, std::move(other))};
-        return question(*this);
+            Call& call;
+            std::string own;
+            std::int64_t now;
+            ~Return() { call.uid_ = std::move(own), call.now_ = now; }
+        } back{*this, std::exchange(uid_, std::move(other)), std::exchange(now_, moment)};
+        return deed(*this);
     }
 
-    // Everybody in the world, those whom nobody plays included.
+    // Everybody in this world, those whom nobody plays included.
     std::vector<Lord> lords();
 
     Tables& tables() override;

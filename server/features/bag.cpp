@@ -71,12 +71,12 @@ void addBag(Actions& actions)
         call.grant({{"GIFT1", 1}, {"GIFT4", 1}, {"PW1", 3}, {"RES16", 2}, {"EXPL1", 5}, {"SG1", 1}, {"EQ1_2", 1}});
         call.grant({{"HC5", 1}, {"EXPH1", 2}});
     });
-    // Some of everything that there is.
+    // Some of everything that lies in a bag.
     actions.prepared("lord60", [](Call& call) {
         const std::int64_t much = 50'000'000;
         call.grant({{"G", much}, {"D", 1'000'000}, {"W", much}, {"S", much}, {"I", much}, {"R", much}});
         for (const auto& [id, kind] : call.table<ItemKind>())
-            if (kind.pack != ItemKind::purse)
+            if (kind.pack != ItemKind::purse && kind.type != ItemType::DVIPA && kind.type != ItemType::DVIPC)
                 call.grant({{id, kind.type == ItemType::EQ ? 1 : 10 + 4 * kind.quality}});
     });
 }

@@ -30,6 +30,7 @@ Actions allFeatures()
     addMail(actions);
     addRankings(actions);
     addVip(actions);
+    addCharge(actions);
     addActivities(actions);
     addDailyTasks(actions);
     addInterior(actions);

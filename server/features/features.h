@@ -31,6 +31,7 @@ void addTowers(Actions& actions);
 void addMail(Actions& actions);
 void addRankings(Actions& actions);
 void addVip(Actions& actions);
+void addCharge(Actions& actions);
 void addActivities(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);

@@ -71,7 +71,7 @@ void addJewellers(Actions& actions)
     // All four sockets of his helmet are taken, and he has a gem to spare.
     actions.prepared("fullSockets", [](Call& call) {
         setLordLevel(call, 70);
-        outfitLord(call);
+        outfitLord(call, 70);
         auto& worn = call.mine<Lord>().equip_on;
         LordEquip helmet = worn.get(1);
         helmet.gem = {{1, "GEM1_5"}, {2, "GEM2_6"}, {3, "GEM3_8"}, {4, "GEM4_9"}};
@@ -82,7 +82,7 @@ void addJewellers(Actions& actions)
     // With three sockets open, a helmet that waits for its gems, and a sword that can't get better.
     actions.prepared("jeweller", [](Call& call) {
         setLordLevel(call, 60);
-        outfitLord(call);
+        outfitLord(call, 60);
         auto& worn = call.mine<Lord>().equip_on;
         LordEquip sword = worn.get(2);
         sword.gem = {{1, "GEM1_9"}, {2, "GEM2_7"}, {3, "GEM4_5"}};

@@ -1,22 +1,152 @@
-#include "vip/rules/vip.h"
+#include "server/features/vip.h"
 
 #include "bag/rules/requests.h"
+#include "core/days.h"
 #include "server/features/features.h"
+#include "server/features/sign_in.h"
 #include "session/rules/session.h"
+#include "vip/rules/vip.h"
 
 namespace vq::server
 {
 
+namespace
+{
+
+constexpr auto topUp = "payment";
+
+// One card of the lottery's nine.
+struct LotteryCard {
+    static constexpr auto table = "vip_lottery";
+
+    std::string item;
+    std::int64_t num = 1;
+    int weight = 1; // how often it is drawn, beside the others
+
+    static void fields(auto& f)
+    {
+        f("item", &LotteryCard::item, needed);
+        f("num", &LotteryCard::num, needed);
+        f("weight", &LotteryCard::weight, needed);
+    }
+};
+
+struct VipDays {
+    static constexpr auto block = "vipDays";
+
+    std::int64_t visited = 0;       // the last day on which he has signed in
+    std::int64_t drawn = 0, on = 0; // so many draws on that day
+
+    static void fields(auto& f)
+    {
+        f("visited", &VipDays::visited);
+        f("drawn", &VipDays::drawn);
+        f("on", &VipDays::on);
+    }
+};
+
+std::int64_t today(Call& call)
+{
+    return dayOf(static_cast<double>(call.now()));
+}
+
+// A day's first visit brings points, the more the more days he has come in a row, and to an SVIP some VIP time.
+void countVisit(Call& call)
+{
+    ActorInfo& player = call.mine<ActorInfo>();
+    UserInfo& user = player.user_info;
+    const std::int64_t before = std::exchange(call.mine<VipDays>().visited, today(call));
+    player.isFirstLogin = before != today(call);
+    player.svip_lv = call.mine<Vip>().svip_lv;
+    if (player.isFirstLogin == 0)
+        return;
+    user.vip_login = before + 1 == today(call) ? user.vip_login + 1 : 1;
+    addVipScore(call, loginPoints(call.tables(), user.vip_lv, user.vip_login));
+    if (player.svip_lv > 0)
+        addVipTime(call, getConfigBySvipLv(call.tables(), player.svip_lv).vip_time);
+    user.vip_next_score = loginPoints(call.tables(), user.vip_lv, user.vip_login + 1);
+}
+
+void countDraws(Call& call)
+{
+    VipDays& days = call.mine<VipDays>();
+    if (std::exchange(days.on, today(call)) != today(call))
+        days.drawn = 0;
+    call.mine<Vip>().lotteryNum = std::max(0, vipEffects(call).vip_draw - static_cast<int>(days.drawn));
+}
+
+// The nine of today, out of all that there are.
+std::vector<LotteryCard> cardsOfToday(Call& call)
+{
+    constexpr std::size_t cards = 9;
+    const auto& all = call.table<LotteryCard>();
+    std::vector<LotteryCard> chosen;
+    for (std::size_t place = 0; place < std::min(cards, all.size()); ++place)
+        chosen.push_back((all.begin() + static_cast<std::ptrdiff_t>(
+                                            (place + cards * static_cast<std::size_t>(today(call))) % all.size()))
+                             ->row);
+    return chosen;
+}
+
+const LotteryCard& anyOf(const std::vector<LotteryCard>& cards)
+{
+    int all = 0;
+    for (const LotteryCard& card : cards)
+        all += card.weight;
+    int luck = static_cast<int>(Call::roll(static_cast<std::size_t>(all)));
+    return *std::ranges::find_if(cards, [&](const LotteryCard& card) { return (luck -= card.weight) < 0; });
+}
+
+void showLottery(Call& call)
+{
+    Value cards = Value::array();
+    for (const LotteryCard& card : cardsOfToday(call))
+        cards.push_back({{"item_id", card.item}, {"item_num", card.num}});
+    call.answer(cards);
+}
+
+void draw(Call& call)
+{
+    countDraws(call);
+    const std::vector<LotteryCard> cards = cardsOfToday(call);
+    const LotteryCard& drawn = anyOf(cards);
+    const Items prize{{drawn.item, drawn.num}};
+    takeLotteryPrize(call, prize);
+    ++call.mine<VipDays>().drawn;
+    call.answer(writeRecord(VipGiftContent{prize}));
+}
+
+}
+
+void countTopUp(Call& call, std::string_view product, std::int64_t diamonds)
+{
+    call.note(topUp, product, diamonds);
+    Vip& vip = call.mine<Vip>();
+    vip.diamond_charge = call.deeds(topUp, "");
+    for (const auto& [level, row] : call.table<SvipLevel>())
+        if (vip.diamond_charge >= row.D_payment)
+            vip.svip_lv = std::max(vip.svip_lv.get(), std::stoi(level));
+}
+
 void addVip(Actions& actions)
 {
     actions.keep<Vip>();
+    actions.newAccount([](Call& call) {
+        countVisit(call);
+        call.mine<ActorInfo>().isFirstLogin = 0; // a new player has better things to look at
+    });
+    actions.common<SignInSteps>()->push_back([](Call& call) {
+        if (call.mine<Lord>().lv > 0)
+            countVisit(call);
+    });
     actions.onEnter([](Call& call) {
         call.answer({{VipTime::block, writeRecord(VipTime{vipStanding(call).vip_time})}});
     });
     actions.on("FeedAction.vipView", [](Call& call) { call.answer(writeRecord(VipTime{vipStanding(call).vip_time})); });
     actions.on("FeedAction.svipView", [](Call& call) {
         const Vip& vip = call.mine<Vip>();
-        call.answer(writeRecord(SvipStanding{vip.svip_lv, vip.diamond_charge}));
+        call.answer(writeRecord(
+            SvipStanding{vip.svip_lv, vip.diamond_charge, {vip.reward_state.begin(), vip.reward_state.end()}}));
     });
     actions.on("FeedAction.activateVip", [](Call& call) {
         addVipTime(call, takeVipItem(call, call.read<UseVipItem>(), ItemType::VIPA).gives("vip_time"));
@@ -25,6 +155,37 @@ void addVip(Actions& actions)
     actions.on("FeedAction.addVipPoint", [](Call& call) {
         addVipScore(call, int(takeVipItem(call, call.read<UseVipItem>(), ItemType::VIPC).gives("vip_score")));
         call.answer(writeRecord(vipStanding(call)));
+    });
+
+    actions.on("FeedAction.vipLevelGiftView", [](Call& call) {
+        countDraws(call);
+        call.answer(writeRecord(vipGiftsTold(call)));
+    });
+    actions.on("FeedAction.getVipGift", [](Call& call) {
+        const int level = call.read<OfLevel>().index;
+        const Items& gift = vipLevel(call.tables(), level).item;
+        takeVipGift(call, level, gift);
+        call.answer(writeRecord(VipGiftContent{gift}));
+    });
+    actions.on("FeedAction.getSvipReward", [](Call& call) {
+        const int level = call.read<OfLevel>().index;
+        const Items& reward = getConfigBySvipLv(call.tables(), level).reward;
+        takeSvipReward(call, level, reward);
+        call.answer(writeRecord(SvipReward{reward}));
+    });
+    actions.on("FeedAction.vipLotteryView", showLottery);
+    actions.on("FeedAction.vipLottery", draw);
+
+    // Has the points for another level in his bag, and has to buy VIP time.
+    actions.prepared("vipGuest", [](Call& call) {
+        call.begin("lord60");
+        call.mine<Bag>().item_list.remove("VIPA1");
+    });
+    // Has come as far as one can.
+    actions.prepared("vipPatron", [](Call& call) {
+        call.begin("lord60");
+        addVipScore(call, vipLevel(call.tables(), getMaxVipLv(call.tables())).need_score);
+        countTopUp(call, "", getConfigBySvipLv(call.tables(), 17).D_payment);
     });
 }
 

@@ -6,6 +6,7 @@
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
+#include "charge/view/charge.h"
 #include "city/view/dialogs/dialogs.h"
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
@@ -40,6 +41,7 @@
 #include "tower/view/tower.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
+#include "vip/view/vip.h"
 #include "walking/view/walking.h"
 #include "wardrobe/view/wardrobe.h"
 
@@ -80,6 +82,8 @@ Features allFeatures()
     registerResult(features);
     registerCampaign(features);
     registerActivities(features);
+    registerCharge(features);
+    registerVip(features);
     registerDailyTasks(features);
     registerSevenDays(features);
     registerInterior(features);

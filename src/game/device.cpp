@@ -44,7 +44,7 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
     : features(its), folder(options.folder), log({options.folder / "debug", options.quiet}), clock(Clock::wallTime()),
       usage(packs), tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
       local(options.folder / "local.db"), secrets(options.folder / "secrets"),
-      platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local))),
+      platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local), local)),
       settings(local, platform->getCurrentLanguage()),
       language(withChannel(packs, options.packs, platform->channelType()), settings.langVersion),
       http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings),

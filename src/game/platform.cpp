@@ -1,5 +1,7 @@
 #include "game/platform.h"
 
+#include "charge/rules/products.h"
+#include "core/local_data.h"
 #include "core/log.h"
 #include "session/rules/session.h"
 
@@ -7,6 +9,14 @@
 
 namespace vq
 {
+
+namespace
+{
+
+// Receipts of what was paid and not consumed.
+const LocalKey<std::vector<std::string>> unconsumed{"STORE_UNCONSUMED", {}};
+
+}
 
 void DesktopPlatform::login(LoginType type, Owner&, SignedIn done)
 {
@@ -20,11 +30,14 @@ void DesktopPlatform::login(LoginType type, Owner&, SignedIn done)
     done(vouched, "");
 }
 
-void DesktopPlatform::initPayment(const std::vector<std::string>& products, Owner&, Bought unhandled)
+void DesktopPlatform::initPayment(const Prices& products, Owner& owner, Bought unhandled)
 {
-    note("initPayment", products);
-    if (const auto receipt = unconsumed_)
-        unhandled(receipt);
+    note("initPayment", static_cast<int>(products.size()));
+    store = products;
+    const Weak<Owner> buyer(owner);
+    for (const std::string& receipt : local_.get(unconsumed))
+        if (buyer)
+            unhandled(receipt);
 }
 
 void DesktopPlatform::queryInventoryAsync(Owner&, std::function<void(const Prices&)> done)
@@ -33,20 +46,32 @@ void DesktopPlatform::queryInventoryAsync(Owner&, std::function<void(const Price
     done(store);
 }
 
-void DesktopPlatform::pay(const std::string& product, const std::string& amount, Owner&, Bought done)
+void DesktopPlatform::pay(const std::string& product, const std::string& amount, Owner& owner, Bought done)
 {
     note("pay", Value::array({product, amount}));
-    if (!store.contains(product))
+    const auto price = store.find(product);
+    if (price == store.end())
         return done(std::nullopt);
-    const std::string receipt = Value{{"data", {{"productId", product}}}}.dump();
-    unconsumed_ = receipt;
-    done(receipt);
+    const Sale sale{product, price->second, [this, product, buyer = Weak<Owner>(owner), done](bool buys) {
+                        std::optional<std::string> receipt;
+                        if (buys && sells != Sells::never) {
+                            receipt = writeRecord(standInReceipt(product)).dump();
+                            auto waiting = local_.get(unconsumed);
+                            waiting.push_back(*receipt);
+                            local_.set(unconsumed, waiting);
+                        }
+                        if (buyer && !(receipt && sells == Sells::untold))
+                            done(receipt);
+                    }};
+    counter ? counter(sale) : sale.answer(true);
 }
 
-void DesktopPlatform::consumePurchase()
+void DesktopPlatform::consumePurchase(const std::string& receipt)
 {
-    note("consumePurchase");
-    unconsumed_.reset();
+    note("consumePurchase", receipt);
+    auto waiting = local_.get(unconsumed);
+    std::erase(waiting, receipt);
+    local_.set(unconsumed, waiting);
 }
 
 void DesktopPlatform::sendMessageToFriend(const std::string& whom, const std::string& text)

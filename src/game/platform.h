@@ -13,6 +13,7 @@
 namespace vq
 {
 
+class LocalData;
 class VoiceSdk;
 class VoxEngine;
 
@@ -54,13 +55,14 @@ public:
     virtual void login(LoginType type, Owner& owner, SignedIn done) = 0;
     virtual void logout() = 0;
 
-    // Tells the store what is for sale. A purchase that was paid and never consumed is heard again.
-    virtual void initPayment(const std::vector<std::string>& products, Owner& owner, Bought unhandled) = 0;
+    // Tells the store what is for sale, and for how much where it has no prices of its own. Each purchase that was paid
+    // and never consumed is heard again.
+    virtual void initPayment(const Prices& products, Owner& owner, Bought unhandled) = 0;
     // There are none when the store can't be asked.
     virtual void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) = 0;
     virtual void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) = 0;
-    // The server has delivered the last purchase.
-    virtual void consumePurchase() = 0;
+    // The server has delivered what this receipt is for.
+    virtual void consumePurchase(const std::string& receipt) = 0;
 
     virtual void share(const Value& what) = 0;
     virtual void invateFriend(const Value& what) = 0;
@@ -96,7 +98,11 @@ public:
 class DesktopPlatform final : public Platform
 {
 public:
-    DesktopPlatform(std::string its, std::string deviceId) : channel(std::move(its)), deviceId_(std::move(deviceId)) {}
+    // Purchases that wait to be consumed are kept on the device, so that they outlast the program.
+    DesktopPlatform(std::string its, std::string deviceId, LocalData& local)
+        : channel(std::move(its)), deviceId_(std::move(deviceId)), local_(local)
+    {
+    }
 
     struct Asked {
         std::string what;
@@ -104,9 +110,22 @@ public:
     };
     std::vector<Asked> asked;
 
+    // The store's question to the player, who buys or not.
+    struct Sale {
+        std::string product;
+        Price price;
+        std::function<void(bool buys)> answer;
+    };
+    // Shows it; see charge/view/desktop_store.h. Without anybody to do so, everything is bought at once.
+    std::function<void(const Sale&)> counter;
+    // What becomes of a purchase that the player has agreed to. One that the store forgets to tell of is paid, and
+    // heard at the next start.
+    enum class Sells { well, never, untold } sells = Sells::well;
+    double sellsAfter = 0; // seconds
+
     std::string channel;
     std::map<LoginType, Account> accounts; // who signs in with what; a kind without an account fails
-    Prices store;                          // what can be bought; anything else fails
+    Prices store;                          // what can be bought, as it was told; anything else fails
     std::string versionName;
     std::string network = "wifi";
     std::string crashReport;
@@ -119,10 +138,10 @@ public:
     void fastLogin(Hold) override { note("fastLogin"); }
     void login(LoginType type, Owner& owner, SignedIn done) override;
     void logout() override { note("logout"); }
-    void initPayment(const std::vector<std::string>& products, Owner& owner, Bought unhandled) override;
+    void initPayment(const Prices& products, Owner& owner, Bought unhandled) override;
     void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) override;
     void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) override;
-    void consumePurchase() override;
+    void consumePurchase(const std::string& receipt) override;
     void share(const Value& what) override { note("share", what); }
     void invateFriend(const Value& what) override { note("invateFriend", what); }
     void sendMessageToFriend(const std::string& whom, const std::string& text) override;
@@ -146,7 +165,7 @@ private:
     void note(const std::string& what, Value with = {}) { asked.push_back({what, std::move(with)}); }
 
     std::string deviceId_;
-    std::optional<std::string> unconsumed_;
+    LocalData& local_;
 };
 
 }

@@ -84,7 +84,8 @@ std::string Unlocks::whyLocked(std::string_view key) const
     const bool favoured = row.svip_level > 0 && game_.device.features.facts.contains(Fact::svipLevel) &&
                           reaches(Fact::svipLevel, row.svip_level);
     if (!favoured && !reaches(Fact::lordLevel, row.lord_lv))
-        return tr("unlock_condition", tr("copy_lordUnlock", row.lord_lv));
+        return tr("unlock_condition",
+                  tr("copy_lordUnlock", row.lord_lv) + (row.svip_level > 0 ? tr("SIPV_tips7", row.svip_level) : ""));
     if (!row.task_id.empty() && !reaches(Fact::taskDone, 1, row.task_id))
         return tr("unlock_task", tr("task_name_" + row.task_id));
     if (!row.need_build.empty() && !reaches(Fact::buildingLevel, row.build_lv, row.need_build))

@@ -1,4 +1,9 @@
+#include "charge/rules/products.h"
+#include "core/local_data.h"
+#include "core/log.h"
 #include "game/platform.h"
+
+#include "temp_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -7,22 +12,45 @@ namespace vq
 
 TEST(DesktopPlatform, aPurchaseComesBackUntilItIsConsumed)
 {
-    DesktopPlatform phone("GooglePlay", "device");
-    phone.store["chest"] = {"0,99 €", "EUR", 990'000};
+    Log log{{.quiet = true}};
+    TempFolder folder;
+    LocalData local(folder / "local.db");
+    const Platform::Prices forSale{{"chest", {"0,99 €", "EUR", 990'000}}};
+    std::optional<DesktopPlatform> phone(std::in_place, "GooglePlay", "device", local);
     Owner shop;
-    std::string told;
+    std::string told, last;
     const Platform::Bought hear = [&](const auto& receipt) {
-        told += receipt ? Value::parse(*receipt)["data"]["productId"].template get<std::string>() + "; " : "nothing; ";
+        last = receipt.value_or("");
+        told += receipt ? readRecord<Receipt>(Value::parse(last)).data.productId + "; " : "nothing; ";
     };
-    phone.pay("crown", "60", shop, hear);
-    phone.initPayment({"chest"}, shop, hear);
+    const auto startAnew = [&] {
+        phone.emplace("GooglePlay", "device", local);
+        phone->initPayment(forSale, shop, hear);
+        return std::exchange(told, {});
+    };
+
+    EXPECT_EQ(startAnew(), "");
+    phone->pay("crown", "60", shop, hear);
     EXPECT_EQ(std::exchange(told, {}), "nothing; ");
-    phone.pay("chest", "60", shop, hear);
-    phone.initPayment({"chest"}, shop, hear);
-    phone.consumePurchase();
-    phone.initPayment({"chest"}, shop, hear);
-    EXPECT_EQ(told, "chest; chest; ");
-    EXPECT_EQ(phone.asked.front().with, Value::array({"crown", "60"}));
+    EXPECT_EQ(phone->asked.back().with, Value::array({"crown", "60"}));
+
+    // Two purchases of one product are two, and each is consumed by itself.
+    phone->pay("chest", "60", shop, hear);
+    const std::string first = last;
+    phone->sells = DesktopPlatform::Sells::untold;
+    phone->pay("chest", "60", shop, hear);
+    EXPECT_EQ(std::exchange(told, {}), "chest; ");
+    phone->consumePurchase(first);
+    EXPECT_EQ(startAnew(), "chest; ");
+    EXPECT_NE(last, first);
+    phone->consumePurchase(last);
+    EXPECT_EQ(startAnew(), "");
+
+    // Whoever says no at the counter has bought nothing.
+    phone->counter = [](const DesktopPlatform::Sale& sale) { sale.answer(false); };
+    phone->pay("chest", "60", shop, hear);
+    EXPECT_EQ(told, "nothing; ");
+    EXPECT_EQ(startAnew(), "nothing; ");
 }
 
 }

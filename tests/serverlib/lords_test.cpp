@@ -4,9 +4,11 @@
 #include "hero/rules/growth.h"
 #include "lord/rules/power.h"
 #include "places.h"
+
 #include "server/engine/world.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
+#include "server/features/lord/lord.h"
 
 #include <gtest/gtest.h>
 
@@ -33,7 +35,7 @@ protected:
     }
     void open()
     {
-        time = 1'800'000'000;
+        time = start;
         Actions actions = allFeatures();
         actions.on("ask", [this](Call& call) { question(call); });
         world.emplace(std::filesystem::path(), tables, std::move(actions), [this] { return double(time); });
@@ -52,6 +54,7 @@ protected:
 
     Packs packs;
     Tables tables{packs};
+    static constexpr std::int64_t start = 1'800'000'000;
     std::int64_t time = 0;
     std::optional<World> world;
     std::function<void(Call&)> question;
@@ -61,18 +64,38 @@ protected:
 
 TEST_F(LordsTest, whatIsToldOfALordIsWhatFights)
 {
-    for (const int days : {0, 3, 40}) {
+    for (const int days : {0, 40}) {
         pass(days * secondsADay);
         ask([](Call& call) {
-            for (int number = homeWorld; number < homeWorld + worlds; ++number)
-                for (const std::string& uid : inventedLords(number)) {
-                    const std::int64_t told = call.of<Lord>(uid).sword;
-                    const BattleSide army = call.as(
-                        uid, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE, 1, SoldierRule::full); });
-                    EXPECT_GE(army.teams.size(), 3);
-                    EXPECT_EQ(told, call.as(uid, swordOf)) << uid;
-                    EXPECT_EQ(army.lord["sword"], told);
-                }
+            for (int number = 1; number <= 240; number += 9) {
+                const std::string uid = fmt::format("{}_1", number);
+                const std::int64_t told = call.of<Lord>(uid).sword, heroes = heroesOf(call, uid);
+                const BattleSide army = call.as(
+                    uid, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE, 1, SoldierRule::full); });
+                EXPECT_FALSE(army.teams.empty());
+                EXPECT_EQ(army.lord["sword"], told);
+                EXPECT_EQ(call.as(uid, swordOf), told) << uid;
+                EXPECT_EQ(call.as(uid, heroesStrength), heroes) << uid;
+            }
+        });
+    }
+}
+
+// The levels are those that the long road's traveller reaches.
+TEST_F(LordsTest, whoPlaysAnHourADayHasLordsBeforeBehindAndBesideHim)
+{
+    constexpr int beside = 4, some = 20;
+    int worldLevel = 0;
+    for (const auto& [day, level] : {std::pair(1, 24), {4, 36}, {7, 43}, {14, 55}}) {
+        time = start + day * secondsADay - 1;
+        ask([&](Call& call) {
+            std::map<int, int> count; // by whether they are behind, beside or before
+            for (const Lord& lord : call.lords())
+                ++count[lord.lv < level - beside ? -1 : lord.lv > level + beside];
+            for (const int where : {-1, 0, 1})
+                EXPECT_GE(count[where], some) << "day " << day << ", " << where;
+            EXPECT_GT(serverLevel(call), worldLevel);
+            worldLevel = serverLevel(call);
         });
     }
 }

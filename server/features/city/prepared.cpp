@@ -74,9 +74,11 @@ void grow(Call& call, int castleLv, int producers)
 void learn(Call& call, int behind)
 {
     const int institute = townOf(call).levelOf(BuildId::institute);
+    std::map<std::string, int> known;
     for (const auto& [id, row] : call.table<TechRow>())
         if (row.up_need_buildlv <= institute - behind)
-            call.mine<Technologies>().tech.set(row.id, row.lv);
+            known[row.id] = std::max(known[row.id], row.lv);
+    call.mine<Technologies>().tech.updateTo(std::move(known));
 }
 
 void muster(Call& call, int each)

@@ -133,7 +133,7 @@ void addAccounts(Actions& actions)
     // Well dressed, and with the means for more.
     actions.prepared("lordSmith", [](Call& call) {
         call.begin("lord60");
-        outfitLord(call);
+        outfitLord(call, 60);
         call.grant({{"FS1", 50'000}, {"MT1", 3000}, {"EQG4_2", 60}, {"EQIT4_5", 60}, {"EQIT4_6", 60}, {"EQIT4_7", 60}});
         call.grant({{"FS4", 4000}, {"FS2", 500}});
         call.mine<Vip>().svip_lv = svipToBuyMissing;
@@ -190,20 +190,20 @@ int serverLevel(Call& call)
     return level;
 }
 
-void outfitLord(Call& call)
+void outfitLord(Call& call, int level)
 {
     Lord& lord = call.mine<Lord>();
     for (int slot = 1; slot < relicSlot; ++slot) {
         LordEquip piece{.id = fmt::format("EQ1_{}", slot), .eq_idu = fmt::format("worn{}", slot)};
-        for (const EquipAdvance* step; (step = call.table<EquipAdvance>().find(piece.id)) && step->lord_lv < lord.lv;)
+        for (const EquipAdvance* step; (step = call.table<EquipAdvance>().find(piece.id)) && step->lord_lv < level;)
             piece.id = step->advance_eq_id;
-        piece.streng = std::clamp(lord.lv + 6 - 6 * slot, 0, equipKind(call.tables(), piece.id).intensify_limit);
+        piece.streng = std::clamp(level + 6 - 6 * slot, 0, equipKind(call.tables(), piece.id).intensify_limit);
         lord.equip_on.set(slot, std::move(piece));
     }
-    std::size_t pick = static_cast<std::size_t>(lord.lv);
+    std::size_t pick = static_cast<std::size_t>(level);
     for (const SkillTier& tier : skillTiers(call.tables()))
-        if (tier.lord_lv + 10 < lord.lv)
-            lord.have_skill.set(tier.skills[pick++ % 3], std::min(9, (lord.lv - tier.lord_lv) / 4));
+        if (tier.lord_lv + 10 < level)
+            lord.have_skill.set(tier.skills[pick++ % 3], std::min(9, (level - tier.lord_lv) / 4));
 }
 
 void addLord(Actions& actions)

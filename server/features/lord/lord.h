@@ -29,8 +29,8 @@ bool isPlain(std::string_view name);
 
 // For prepared accounts: he stands at the beginning of this level.
 void setLordLevel(Call& call, int level);
-// Gives him what lords usually have at his level: a whole set of equipment, and a skill of each open tier.
-void outfitLord(Call& call);
+// Gives him what lords usually have at a level: a whole set of equipment, and a skill of each open tier.
+void outfitLord(Call& call, int level);
 
 // ---- The parts of addLord
 void addForge(Actions& actions);

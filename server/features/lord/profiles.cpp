@@ -6,6 +6,7 @@
 #include "lord/rules/titles.h"
 #include "mount/rules/mounts.h"
 #include "server/features/lord/lord.h"
+#include "server/features/world/lords.h"
 
 namespace vq::server
 {
@@ -88,6 +89,7 @@ Value profileOfRide(const Stable& stable)
 
 Profile profileOf(Call& call)
 {
+    makeWhole(call);
     const auto& worn = call.mine<Lord>().dressOn;
     Profile profile{.lord_data = profileOfLord(call),
                     .ride_data = profileOfRide(call.mine<Stable>()),

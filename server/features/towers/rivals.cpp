@@ -1,9 +1,7 @@
 #include "server/features/towers/rivals.h"
 
-#include "hero/rules/team.h"
+#include "server/features/battle/formations.h"
 #include "server/features/world/lords.h"
-
-#include <random>
 
 namespace vq::server
 {
@@ -12,7 +10,6 @@ namespace
 {
 
 constexpr auto latestVideo = "latest";
-constexpr std::size_t floorsForPlayers = 5; // the highest, which no invented lord climbs
 
 // ---- The ranking
 
@@ -47,30 +44,48 @@ struct TowerLadder {
     }
 };
 
-// Invented lords have come nearly as far as their power takes them at the hardest.
-void seat(Call& call, TowerLadder& ladder)
+// The next floor of the stairs, at the hardest.
+std::optional<TowerFloor> floorAbove(Tables& tables, const Standing& standing)
 {
-    std::vector<TowerFloor> stairs;
-    for (const auto& [id, tower] : call.table<TowerRow>())
-        for (int floor = 1; floor <= std::ssize(tower.mights); ++floor)
-            stairs.push_back(*getLvInfo(call.tables(), id, floor, hardestClimb));
-    stairs.resize(stairs.size() - floorsForPlayers);
-    std::mt19937 dice(1);
-    std::vector<std::string> lords = inventedLords();
-    std::ranges::reverse(lords);
-    for (const std::string& uid : lords) {
-        const double daring = double(call.of<Lord>(uid).sword.get()) * (0.7 + 0.01 * double(dice() % 20));
-        const auto stuck = std::ranges::find_if(stairs, [&](auto& floor) { return double(floor.power) > daring; });
-        if (stuck != stairs.begin())
-            ladder.put({uid, stuck[-1].tower->name, stuck[-1].lv, true});
-    }
+    const auto floor = [&](int tower, int lv) {
+        return getLvInfo(tables, fmt::format("DG{}", tower), lv, hardestClimb);
+    };
+    const auto next = floor(standing.tower, standing.floor + 1);
+    return next ? next : floor(standing.tower + 1, 1);
 }
+
+// An invented lord climbs as far as his army surely wins. The very top is left to players.
+void climb(Call& call, Dice&)
+{
+    constexpr double sure = 0.6;         // of his power, in a floor's
+    constexpr std::pair highest{12, 25}; // tower and floor
+    const double strength = sure * double(call.mine<Lord>().sword);
+    TowerLadder& ladder = call.shared<TowerLadder>();
+    const auto own = std::ranges::find(ladder.standings, call.uid(), &Standing::uid);
+    const Standing before = own == ladder.standings.end() ? Standing{call.uid(), 1, 0, true} : *own;
+    Standing now = before;
+    while (now.height() < highest) {
+        const auto next = floorAbove(call.tables(), now);
+        if (!next || double(next->power) > strength)
+            break;
+        now.tower = next->tower->name, now.floor = next->lv;
+    }
+    if (now.height() > before.height())
+        ladder.put(std::move(now));
+}
+
+const Pastime climbing{.name = "towers", .timesADay = 2, .turn = climb};
 
 TowerLadder& ladderOf(Call& call)
 {
     TowerLadder& ladder = call.shared<TowerLadder>();
     if (ladder.standings.empty())
-        seat(call, ladder);
+        for (const std::string& uid : inventedLords())
+            call.as(uid, [](Call& his) {
+                Dice dice(0);
+                climb(his, dice);
+            });
+    catchUp(call, climbing);
     return ladder;
 }
 
@@ -146,36 +161,18 @@ std::map<std::string, Film>& filmsOf(Call& call, const TowerRow& tower, int floo
     return films;
 }
 
-// Every second hero strikes from close and stands in front.
-Value inventedArmy(Call& call, int level, std::mt19937& dice)
+// He has won this floor, so he wins it again, if not at the first try.
+Fight inventedWin(Call& call, const AutoFight& fightOut, const TowerFloor& floor, const std::string& lord)
 {
-    std::vector<std::string> kinds[2];
-    for (const auto& [id, kind] : call.table<HeroKind>())
-        if (kind.sort == 1)
-            kinds[kind.ran_h > 4].push_back(id);
-    for (auto& ids : kinds)
-        std::ranges::shuffle(ids, dice);
-    constexpr int slots[] = {2, 5, 1, 6, 3, 4};
-    Value teams = Value::array();
-    for (std::size_t i = 0; i < std::size_t(getCurFmtCount(call.tables(), level, 0)); ++i)
-        teams.push_back(heroTeam(call.tables(), grownHero(call.tables(), kinds[i % 2].at(i / 2), level), slots[i]));
-    return teams;
-}
-
-// He tries with other and stronger heroes until he wins.
-Fight inventedWin(Call& call, const AutoFight& fightOut, const TowerFloor& floor, const Film& film)
-{
-    constexpr int mostTries = 40, topLevel = 110;
-    const EnemyHost host = hostOf(call.tables(), floor);
-    const BattleSide guards{.teams = enemyTeams(call.tables(), host), .lord = {{"sword", floor.power}}};
-    const Lord& lord = call.of<Lord>(film.uid);
-    BattleSide own{.lord = {{"sword", film.sword}, {"fashion", lord.fashion.get()}}, .name = lord.name};
+    constexpr std::size_t mostTries = 40;
+    const BattleSide own =
+        call.as(lord, [](Call& his) { return armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full); });
+    const BattleSide guards{.teams = enemyTeams(call.tables(), hostOf(call.tables(), floor)),
+                            .lord = {{"sword", floor.power}}};
     Fight fight;
-    std::mt19937 dice(unsigned(floor.power));
-    for (int tries = 1; !fight.won(); ++tries) {
-        call.require(tries <= mostTries, "battle_not_stored");
-        own.teams = inventedArmy(call, std::min(topLevel, host.lv + tries), dice);
-        fight = fightOut(call, startOf(BattleType::pveDnf, own, guards, std::size_t(tries)));
+    for (std::size_t seed = 1; !fight.won(); ++seed) {
+        call.require(seed <= mostTries, "battle_not_stored");
+        fight = fightOut(call, startOf(BattleType::pveDnf, own, guards, seed));
     }
     return fight;
 }
@@ -214,8 +211,9 @@ std::string keyOfFilm(Call& call, const AutoFight& fightOut)
     call.require(films.contains(asked.video_type), "battle_not_stored");
     const std::string key = filmKey(tower, asked.lv, asked.video_type);
     if (Film& film = films.at(asked.video_type); !std::exchange(film.stored, true))
-        storeBattle(
-            call, inventedWin(call, fightOut, *getLvInfo(call.tables(), tower.id(), asked.lv, film.dc_lv), film), key);
+        storeBattle(call,
+                    inventedWin(call, fightOut, *getLvInfo(call.tables(), tower.id(), asked.lv, film.dc_lv), film.uid),
+                    key);
     return key;
 }
 

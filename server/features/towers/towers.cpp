@@ -300,7 +300,7 @@ void addTowers(Actions& actions)
             tower.rewarded = lastNumberOf(id) < 7, tower.spent = id == "DG6";
     });
     // Has coins to spend.
-    actions.prepared("collector", [](Call& call) {
+    actions.prepared("coinCollector", [](Call& call) {
         call.begin("lord60");
         call.grant({{"DSC", 5000}});
     });

@@ -3,6 +3,7 @@
 #include "core/days.h"
 
 #include "hero/rules/growth.h"
+#include "hero/rules/team.h"
 #include "lord/rules/power.h"
 #include "server/features/features.h"
 #include "server/features/world/nature.h"
@@ -67,11 +68,25 @@ struct Strengths {
     }
 };
 
-// After so many days of an hour each.
+// How far lords get who play for an hour a day.
 int levelAfter(double days)
 {
-    constexpr int highest = 105;
-    return std::min(highest, int(1 + 9 * std::pow(days, 0.45)));
+    constexpr std::array<std::pair<double, double>, 11> road{{{0, 1},
+                                                              {0.2, 12},
+                                                              {1, 24},
+                                                              {3, 31},
+                                                              {7, 43},
+                                                              {10, 49},
+                                                              {16, 57},
+                                                              {60, 75},
+                                                              {180, 90},
+                                                              {365, 100},
+                                                              {1000, 110}}};
+    const auto next = std::ranges::upper_bound(road, days, {}, &std::pair<double, double>::first);
+    if (next == road.end())
+        return int(road.back().second);
+    const auto& [fromDay, from] = next[-1];
+    return int(from + (next->second - from) * (days - fromDay) / (next->first - fromDay));
 }
 
 void invent(Call& call)
@@ -93,12 +108,12 @@ void invent(Call& call)
     }
 }
 
-std::int64_t powerOf(const Company& company)
+std::int64_t powerOfHeroes(Tables& tables, const std::string& lord, int level)
 {
     std::int64_t sum = 0;
-    for (const Hero& hero : company.heroes)
-        if (std::ranges::any_of(company.placed, [&](const auto& place) { return place.second == hero.id; }))
-            sum += hero.sword;
+    for (const Companion& companion : companionsOf(tables, lord, level))
+        if (companion.slot > 0)
+            sum += grownHero(tables, companion.id, companion.lv).sword;
     return sum;
 }
 
@@ -128,8 +143,7 @@ void rise(Call& call)
             if (lord.sword > 0 && level == lord.lv)
                 continue;
             lord.lv = level;
-            const std::int64_t heroes = call.shared<Strengths>().heroes[uid] =
-                powerOf(companyOf(call.tables(), uid, level));
+            const std::int64_t heroes = call.shared<Strengths>().heroes[uid] = powerOfHeroes(call.tables(), uid, level);
             lord.sword = heroes + powerBesides(call, uid);
         }
 }
@@ -159,9 +173,9 @@ bool isInvented(std::string_view uid)
 
 double zealOf(std::string_view lord)
 {
-    constexpr double farthest = 2.5; // the keenest plays nearly six hours a day, the laziest ten minutes
+    constexpr double least = 0.05, most = 10; // half of them play less than three quarters of an hour a day
     const Place place = placeOf(lord);
-    return std::exp2(farthest * (2.0 * place.number / double(givenNames.size() * housesIn(place.world)) - 1));
+    return least * std::pow(most / least, place.number / double(givenNames.size() * housesIn(place.world)));
 }
 
 std::vector<Match> lordsAbout(Call& call, std::int64_t heroes, std::size_t count, Among among)

@@ -52,7 +52,8 @@ inline constexpr std::int64_t stillThere = 300; // seconds
 // a millisecond as long as they change what all share, and 50 µs more for each lord who has a record of his own.
 struct Pastime {
     std::string_view name; // no two have the same
-    double timesADay = 1;  // of a lord who plays an hour a day; others have more turns or fewer
+    double timesADay =
+        1; // of a lord who plays an hour a day; the keenest have three times as many turns, the laziest a quarter
     std::function<void(Call&, Dice&)> turn;
     bool abroad = false; // the lords of neighbouring worlds do it too
 };

@@ -15,10 +15,10 @@ Dice diceOf(std::string_view lord, std::string_view what, std::int64_t number)
     return Dice(seed + std::uint64_t(number) * 0xd1342543de82ef95);
 }
 
-Company companyOf(Tables& tables, std::string_view lord, int level)
+std::vector<Companion> companionsOf(Tables& tables, std::string_view lord, int level)
 {
     constexpr std::array slots{2, 5, 1, 6, 3, 4}; // every second hero strikes from close and stands in front
-    constexpr std::size_t first = 3, levelsForOneMore = 6;
+    constexpr int levelsForOneMore = 4;
     constexpr double close = 4;
     std::array<std::vector<std::string>, 2> kinds;
     for (const auto& [id, kind] : tables.get<HeroKind>())
@@ -29,17 +29,15 @@ Company companyOf(Tables& tables, std::string_view lord, int level)
         for (std::size_t i = ids.size(); i > 1; --i)
             std::swap(ids[i - 1], ids[dice.roll(i)]);
 
-    Company company;
-    const std::size_t many =
-        std::min(first + std::size_t(level) / levelsForOneMore, 2 * std::min(kinds[0].size(), kinds[1].size()));
+    const std::size_t known = 2 * std::min(kinds[0].size(), kinds[1].size());
     const auto inField = std::size_t(getCurFmtCount(tables, level, 0));
-    for (std::size_t i = 0; i < many; ++i) {
-        const std::string& id = kinds[i % 2][i / 2];
-        company.heroes.push_back(grownHero(tables, id, std::max(1, level - int(dice.roll(2 + i / 2)))));
-        if (i < inField)
-            company.placed[slots[i]] = id;
+    std::vector<Companion> companions;
+    for (std::size_t i = 0; i < std::min(std::size_t(1 + level / levelsForOneMore), known); ++i) {
+        // The favourite keeps up with his lord, the others have to wait for their draughts.
+        const int behind = i == 0 ? level / 20 : level / 6 + int(dice.roll(2 + i / 2));
+        companions.push_back({kinds[i % 2][i / 2], std::max(1, level - behind), i < inField ? slots[i] : 0});
     }
-    return company;
+    return companions;
 }
 
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "formation/rules/formation.h"
 #include "server/engine/call.h"
 #include "server/engine/dice.h"
 
@@ -15,12 +14,13 @@ Dice diceOf(std::string_view lord, std::string_view what, std::int64_t number = 
 // How much he plays: 1 is an hour a day.
 double zealOf(std::string_view lord);
 
-// His heroes at a level, those first who have been with him longest.
-struct Company {
-    std::vector<Hero> heroes;
-    Placement placed; // his first formation
+// One of his heroes; those come first who have been with him longest.
+struct Companion {
+    std::string id;
+    int lv = 1;
+    int slot = 0; // in his first formation; 0 for whom there is no room
 };
-Company companyOf(Tables& tables, std::string_view lord, int level);
+std::vector<Companion> companionsOf(Tables& tables, std::string_view lord, int level);
 
 // ---- The parts of addPlayers
 void noteVisit(Call& call);

@@ -28,7 +28,7 @@ struct Turn {
 void addTurns(std::vector<Turn>& turns, const Pastime& pastime, const std::string& lord, std::int64_t opening,
               std::int64_t from, std::int64_t to)
 {
-    const double stretch = double(secondsADay) / (pastime.timesADay * zealOf(lord));
+    const double stretch = double(secondsADay) / (pastime.timesADay * std::sqrt(zealOf(lord)));
     for (auto number = std::int64_t(double(from - opening) / stretch);; ++number) {
         const double begin = double(opening) + double(number) * stretch;
         if (begin > double(to))
@@ -39,25 +39,6 @@ void addTurns(std::vector<Turn>& turns, const Pastime& pastime, const std::strin
             turns.push_back({time, &lord, dice});
     }
 }
-
-// Puts the call's clock to another moment for as long as this lives.
-class Moment
-{
-public:
-    Moment(Call& call, std::int64_t time) : call_(call), now_(call.now()) { set(time); }
-    Moment(const Moment&) = delete;
-    ~Moment() { set(now_); }
-
-private:
-    void set(std::int64_t time)
-    {
-        call_.pass(time - call_.now());
-        call_.pass(0); // the world's own clock stays
-    }
-
-    Call& call_;
-    std::int64_t now_;
-};
 
 }
 
@@ -76,16 +57,14 @@ void catchUp(Call& call, const Pastime& pastime)
     for (const std::string& lord : lords)
         addTurns(turns, pastime, lord, worldOpening(call), from, to);
     std::ranges::stable_sort(turns, {}, &Turn::time);
-    for (Turn& turn : turns) {
-        const Moment moment(call, turn.time);
-        call.as(*turn.lord, [&](Call& his) {
+    for (Turn& turn : turns)
+        call.as(*turn.lord, turn.time, [&](Call& his) {
             try {
                 pastime.turn(his, turn.dice);
             } catch (const Refusal&) {
                 // Whoever looks on has no part in what this lord may not do.
             }
         });
-    }
 }
 
 void answerSoon(Call& call, const std::string& lord, std::string_view job, const Value& params)

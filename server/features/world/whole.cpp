@@ -1,4 +1,5 @@
 #include "city/rules/town.h"
+#include "hero/rules/team.h"
 #include "lord/rules/fashion.h"
 #include "mount/rules/mounts.h"
 #include "server/features/battle/formations.h"
@@ -26,10 +27,10 @@ struct Made {
 void giveCity(Call& call, int level)
 {
     const int castle = castleOf(call, level);
-    raiseCity(call, {.castle = castle, .producers = 1 + castle / 4, .behind = 4, .soldiers = 40 + 6 * level});
+    raiseCity(call, {.castle = castle, .producers = 1 + castle / 4, .behind = 4, .soldiers = 40 + 2 * level});
 }
 
-// The best horse of his level, and from the middle levels on a suit.
+// The best horse of his level, and later on a suit.
 void giveMountAndDress(Call& call, int level)
 {
     Lord& lord = call.mine<Lord>();
@@ -40,20 +41,23 @@ void giveMountAndDress(Call& call, int level)
             lord.mount = stable.on = mount->mount_id;
         }
     for (const auto& [id, piece] : call.table<Fashion>())
-        if (level >= 40 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + level % 5) {
+        if (level >= 60 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + level % 5) {
             lord.dress.set(piece.site, {{std::stoi(id), {}}});
             lord.dressOn.set(piece.site, std::stoi(id));
         }
 }
 
-void giveHeroes(Call& call, int level)
+void giveHeroes(Call& call)
 {
-    const Company company = companyOf(call.tables(), call.uid(), level);
     std::map<std::string, Hero> had;
-    for (const Hero& hero : company.heroes)
-        had[hero.id] = hero;
+    Placement placed;
+    for (const Companion& companion : companionsOf(call.tables(), call.uid(), call.mine<Lord>().lv)) {
+        had[companion.id] = grownHero(call.tables(), companion.id, companion.lv);
+        if (companion.slot > 0)
+            placed[companion.slot] = companion.id;
+    }
     call.mine<Heroes>().had.updateTo(std::move(had));
-    prepareFormation(call, company.placed);
+    prepareFormation(call, placed);
 }
 
 }
@@ -77,14 +81,15 @@ void makeWhole(Call& call)
     Lord& lord = call.mine<Lord>();
     if (std::exchange(call.mine<Made>().lv, lord.lv.get()) == lord.lv)
         return;
-    const int level = lord.lv;
+    // Experience comes faster than wood and gold.
+    const int means = 1 + lord.lv * 4 / 5;
     lord.have_skill.updateTo({});
-    outfitLord(call);
-    giveMountAndDress(call, level);
-    if (level >= 20)
+    outfitLord(call, means);
+    giveMountAndDress(call, means);
+    if (lord.lv >= 20)
         lord.title = "TT30";
-    giveCity(call, level);
-    giveHeroes(call, level);
+    giveCity(call, means);
+    giveHeroes(call);
 }
 
 }

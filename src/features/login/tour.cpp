@@ -70,7 +70,12 @@ Worlds manyWorlds()
 
 void worlds(Visit& visit)
 {
-    visit.stop("change", [](Game& game) { game.get<LoginMgr>().getServerInfo(); });
+    visit.configure({{"DEBUG", 1}});
+    visit.enter();
+    visit.tap("reduceMore");
+    visit.picture("developers-icon");
+    visit.tap("svch");
+    visit.picture("change");
     visit.stop("many", [](Game& game) { game.scenes.getScene()->openView(LoginMgr::changeServerView, manyWorlds()); });
     visit.stop("select", [&](Game&) { visit.open("app.login.SelectServerDebug"); });
 }

@@ -7,7 +7,7 @@ namespace vq
 namespace
 {
 
-const Walk shops{"shops", "collector", [](Visit& visit) {
+const Walk shops{"shops", "coinCollector", [](Visit& visit) {
                      visit.game().routes.goTo("exchange_store");
                      awaitView(visit, "app.View.store.ExchangeShopView");
                      visit.picture("exchange");

@@ -134,12 +134,17 @@ TEST(CityWindows, AHeldHeroIsPouredIntoAgainAndAgainAndADraggedOneNever)
     visit.drag(middle, middle + Vec2{0, -120}, 0.3);
     EXPECT_EQ(pours, 3);
 
-    // Until the spring is dry, and then the finger strays.
-    visit.drag(middle, middle + Vec2{15, 0}, 30);
-    const int poured = pours;
+    // The last drops, and then the finger strays.
+    CityMgr& city = visit.get<CityMgr>();
+    const auto& heroes = visit.get<HeroMgr>().heroes.had;
+    const auto weakest = std::ranges::min_element(heroes, {}, [](const auto& each) { return each.second.lv; });
+    city.pour(weakest->first, city.town().expPool().produce - 1, city, [](bool) {});
+    visit.wait();
+    visit.drag(middle, middle + Vec2{15, 0}, 1);
+    ASSERT_EQ(pours, 5);
     visit.pass(3600);
     visit.tapAt(middle);
-    EXPECT_EQ(pours, poured + 1);
+    EXPECT_EQ(pours, 6);
 }
 
 TEST(CityWindows, ADoubleTapOnABoostSparesTheOneThatTakesItsPlace)

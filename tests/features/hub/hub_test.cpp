@@ -158,6 +158,7 @@ TEST(Hub, ADrawnSwordIsGoneThoughTheTutorialGoesOn)
 {
     Visit visit("story_novice");
     enterHub(visit);
+    standAt(visit, {1700, 3420});
     EXPECT_EQ(visit.find("lost_sword"), nullptr);
 }
 

@@ -71,12 +71,12 @@ TEST(MountServer, refusesAndChangesNothing)
     const std::tuple<const char*, const char*, TestPlayer::Params, const char*> cases[] = {
         {"", "RideAction.mounts", {{"type", "1"}, {"grade", "1"}}, "lord_too_low"},
         {"firstRider", "RideAction.train", {{"type", "0"}}, "lord_too_low"},
+        {"firstRider", "RideAction.exchange", {{"mount_id", "MT2_504"}}, "mount_tips8"}, // while the world is young
         {"rider", "RideAction.inhance", {}, "mount_untrained"},
         {"rider", "RideAction.mounts", {{"type", "1"}, {"grade", "2"}}, "msg_code_1"},
         {"rider", "RideAction.mounts", {{"type", "2"}, {"mount_id", "MT2_501"}}, "msg_code_1"},
         {"rider", "RideAction.exchange", {{"mount_id", "MT1_2"}}, "msg_code_1"},
         {"rider", "RideAction.exchange", {{"mount_id", "MT2_502"}}, "msg_code_8"},
-        {"rider", "RideAction.exchange", {{"mount_id", "MT2_504"}}, "mount_tips8"},
         {"rider", "RideAction.exchange", {{"mount_id", "MT2_506"}}, "msg_code_713"},
         {"rider", "RideAction.specialStar", {{"rideID", "MT2_501"}}, "msg_code_1"},
         {"masterRider", "RideAction.train", {{"type", "1"}}, "mount_trained_out"},

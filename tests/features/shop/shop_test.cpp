@@ -21,7 +21,7 @@ struct TowersShop : testing::Test {
     ChallengeDungeonMgr& towers() { return const_cast<ChallengeDungeonMgr&>(visit.get<ChallengeDungeonMgr>()); }
     std::int64_t held(const std::string& id) { return visit.game().books.count(id); }
 
-    Visit visit{"collector"};
+    Visit visit{"coinCollector"};
 };
 
 TEST_F(TowersShop, SellsEachOfferOnceUntilTheNightBringsOthers)

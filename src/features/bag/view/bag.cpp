@@ -7,6 +7,7 @@
 #include "ui/notices/harvest_view.h"
 #include "ui/windows/item_count_box.h"
 #include "ui/windows/tabbed_window.h"
+#include "vip/view/more_vip.h"
 
 namespace vq
 {
@@ -60,8 +61,11 @@ void offerItem(Game& game, const Value& params)
     const ItemPrice price = items.priceOf(id);
     const int allowed = static_cast<int>(mostToBuy(game.books, id));
     const int most = std::min(allowed, params.value("maxBuyNum", allowed));
-    if (most < price.D_buy_num)
-        return game.prompts->showMsg("bag_not_for_sale");
+    if (most < price.D_buy_num) {
+        if (allowed > 0 || !offerMoreVip(game, id))
+            game.prompts->showMsg("bag_not_for_sale");
+        return;
+    }
     askItemCount(game,
                  {.titleName = "word_buy",
                   .button = "word_buy",

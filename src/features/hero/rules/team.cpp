@@ -29,12 +29,22 @@ bool isOldEnoughToRise(Tables& tables, const Hero& hero)
     return hero.military_lv < highestRank(tables);
 }
 
+// As high as his own level, or as high as the skill can be raised.
+int usualSkillLevel(Tables& tables, const std::string& skill, int heroLevel)
+{
+    if (heroLevel == 1 || nextUpgrade(tables, skill, heroLevel - 1))
+        return heroLevel;
+    int level = 1;
+    while (nextUpgrade(tables, skill, level))
+        ++level;
+    return level;
+}
+
 void learnUsualSkills(Tables& tables, Hero& hero)
 {
     for (const HeroSkill& skill : ownSkills(tables, hero.id))
         if (skill.need_rank <= hero.military_lv)
-            for (int& level = hero.skills[skill.id] = 1; level < hero.lv && nextUpgrade(tables, skill.id, level);)
-                ++level;
+            hero.skills[skill.id] = usualSkillLevel(tables, skill.id, hero.lv);
     for (const HeroSkill& skill : teamSkills(tables, hero))
         if (skill.isOpenTo(hero))
             hero.skill_m[skill.id] = 1;

@@ -78,11 +78,7 @@ void registerLord(Features& features)
     features.manager<LordTitleMgr>(true);
     features.manager<LordWayBack>(true);
     features.manager<LordFashionMgr>(true);
-    features.manager<VipMgr>(true);
     features.facts[Fact::lordLevel] = [](Game& game, const std::string&) { return lordOf(game).getLordLv(); };
-    features.facts[Fact::svipLevel] = [](Game& game, const std::string&) {
-        return game.get<VipMgr>().vip.svip_lv.get();
-    };
     addRedDots(features);
     for (const auto add :
          {registerLordMainView, registerLordPages, registerLordSkills, registerForgingHouse, registerLevelUp,

@@ -149,13 +149,8 @@ private:
         const UserInfo& player = game.user.actorInfo.user_info;
         auto& sign = part<VipSign>("vip");
         player.vip_lv.bind(*this, [&sign](int level) { sign.setVip(level); });
-        game.get<VipMgr>().vip.until.bind(*this, [this, &sign](std::int64_t until) {
-            const double left = double(until) - game.serverTime.now();
-            sign.setGray(left <= 0);
-            vipLasts_.end();
-            game.timers.performWithDelay(
-                vipLasts_, [&sign] { sign.setGray(true); }, std::max(0.0, left));
-        });
+        game.get<VipMgr>().vip.until.bind(*this,
+                                          [this, &sign](std::int64_t) { sign.setGray(!checkVipEnabled(game.books)); });
         sign.touchMargin(10).onClick([this](const Touch&) { game.routes.goTo("vip_entry"); });
         bindRedDot(sign, {{{RedDot::REWARD_COM, "reward_com_svip"}}, {-4, -4}});
         game.controls.registerControlID("btn_head_vip", {.ctrl = &sign});
@@ -293,7 +288,6 @@ private:
     }
 
     std::string place_; // the scene that it stands over
-    Owner vipLasts_;
     CommunicateUIMgr& ui_;
     IconBars* bars_ = nullptr;
 };

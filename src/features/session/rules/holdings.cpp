@@ -4,6 +4,7 @@
 #include "hero/rules/growth.h"
 #include "lord/rules/lord.h"
 #include "session/rules/session.h"
+#include "vip/rules/vip.h"
 
 // Where all that a price or a reward can name is kept. A feature that owns a kind of its own adds a row.
 
@@ -28,6 +29,23 @@ const Holding lordExperience{
     [](Ledger&, Id id) { return id == "EXPL"; },
     [](Ledger& me, Id) -> std::int64_t { return me.mine<Lord>().exp; },
     [](Ledger& me, Id, std::int64_t amount) { gainExp(me.mine<Lord>(), me.table<LordLevel>(), amount); },
+};
+
+// VIP time and points that come with a purchase count at once. What can be used when one likes is an item.
+const Holding vipStandings{
+    [](Ledger& me, Id id) {
+        const ItemType type = kindOf(me, id).type;
+        return type == ItemType::DVIPA || type == ItemType::DVIPC;
+    },
+    [](Ledger&, Id) -> std::int64_t { return 0; },
+    [](Ledger& me, Id id, std::int64_t amount) {
+        me.require(amount >= 0);
+        const ItemKind& kind = kindOf(me, id);
+        if (kind.type == ItemType::DVIPA)
+            addVipTime(me, kind.gives("vip_time") * amount);
+        else
+            addVipScore(me, static_cast<int>(kind.gives("vip_score") * amount));
+    },
 };
 
 // Nobody has one twice.
@@ -84,7 +102,7 @@ const Holding items{
 };
 
 // The first that knows an id has it.
-const Holding* const holdings[] = {&stamina, &lordExperience, &heroes, &equipment, &currencies, &items};
+const Holding* const holdings[] = {&stamina, &lordExperience, &vipStandings, &heroes, &equipment, &currencies, &items};
 
 }
 

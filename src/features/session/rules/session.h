@@ -51,12 +51,16 @@ struct UserInfo {
     BindableArray<std::int64_t> score; // amounts by currency letter
     Observable<int> vip_lv{0};
     Observable<int> vip_score{0};
+    Observable<int> vip_login{0};      // days in a row on which he has signed in
+    Observable<int> vip_next_score{0}; // VIP points that the next of them brings
 
     static void fields(auto& f)
     {
         f("score", &UserInfo::score);
         f("vip_lv", &UserInfo::vip_lv);
         f("vip_score", &UserInfo::vip_score);
+        f("vip_login", &UserInfo::vip_login);
+        f("vip_next_score", &UserInfo::vip_next_score);
     }
 };
 
@@ -77,7 +81,10 @@ struct ActorInfo {
     Observable<int> king_box_get{0}; // gifts of the king that he has opened today
     Observable<int> arena_red{0};
     Observable<int> cross_arena_red{0};
-    Observable<std::int64_t> his_Sword{0}; // the highest combat power so far
+    int isFirstLogin = 0;                          // 1 at the day's first sign-in, until the city has greeted him
+    int svip_lv = 0;                               // at the sign-in
+    Observable<std::optional<int>> first_pay_gift; // none before the first top-up; 0 while its gift waits, then 1
+    Observable<std::int64_t> his_Sword{0};         // the highest combat power so far
 
     static void fields(auto& f)
     {
@@ -94,6 +101,9 @@ struct ActorInfo {
         f("king_box_get", &ActorInfo::king_box_get);
         f("arena_red", &ActorInfo::arena_red);
         f("cross_arena_red", &ActorInfo::cross_arena_red);
+        f("isFirstLogin", &ActorInfo::isFirstLogin, apart);
+        f("svip_lv", &ActorInfo::svip_lv, apart);
+        f("first_pay_gift", &ActorInfo::first_pay_gift);
         f("his_Sword", &ActorInfo::his_Sword, apart);
     }
 };

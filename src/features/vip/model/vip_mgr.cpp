@@ -1,5 +1,8 @@
 #include "vip/model/vip_mgr.h"
 
+#include "bag/model/gained.h"
+#include "charge/model/charge_mgr.h"
+
 namespace vq
 {
 
@@ -29,8 +32,10 @@ void takeTime(Ledger& me, const VipTime& left)
 
 void takeSvip(Ledger& me, const SvipStanding& told)
 {
-    me.mine<Vip>().svip_lv = told.svip_lv;
-    me.mine<Vip>().diamond_charge = told.diamond_charge;
+    Vip& vip = me.mine<Vip>();
+    vip.svip_lv = told.svip_lv;
+    vip.diamond_charge = told.diamond_charge;
+    vip.reward_state.updateTo(told.reward_state);
 }
 
 }
@@ -42,15 +47,53 @@ VipMgr::VipMgr(Game& its)
       initVip(*this, "FeedAction.vipView",
               {.rule = [](Ledger& me, auto&, auto& left) { takeTime(me, left); }, .silent = true}),
       initSVip(*this, "FeedAction.svipView",
-               {.rule = [](Ledger& me, auto&, auto& told) { takeSvip(me, told); }, .silent = true})
+               {.rule = [](Ledger& me, auto&, auto& told) { takeSvip(me, told); }, .silent = true}),
+      requestVipGiftData(*this, "FeedAction.vipLevelGiftView",
+                         {.rule = [](Ledger& me, auto&, auto& told) { takeOverGifts(me, told); }, .silent = true}),
+      getVipGift(*this, "FeedAction.getVipGift",
+                 {.rule = [](Ledger& me, auto& of, auto& gift) { takeVipGift(me, of.index, gift.item_list); },
+                  .done = [this](auto&, auto& gift) { showRewards(game, {gift.item_list}); }}),
+      getSVipReward(*this, "FeedAction.getSvipReward",
+                    {.rule = [](Ledger& me, auto& of, auto& gift) { takeSvipReward(me, of.index, gift.reward_list); },
+                     .done = [this](auto&, auto& gift) { showRewards(game, {gift.reward_list}); }}),
+      getVipLotteryItems(*this, "FeedAction.vipLotteryView"),
+      getVipLotteryItem(*this, "FeedAction.vipLottery",
+                        {.rule = [](Ledger& me, auto&, auto& won) { takeLotteryPrize(me, won.item_list); }})
 {
     keepLater(vip);
+    vip.until.bindWrites(*this, [this](std::int64_t until) { followTime(until); });
+    game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent&) { initSVip(); });
+    game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT", [this](const TaskEvent&) {
+        if (!game.user.uid().empty())
+            initVip();
+    });
 }
 
 void VipMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     game.books.change([&](Ledger& me) { takeTime(me, readWire<VipTime>(blocks.block(VipTime::block))); });
     initSVip();
+    requestVipGiftData();
+}
+
+void VipMgr::followTime(std::int64_t until)
+{
+    untilEnd_.endTies();
+    const double left = static_cast<double>(until) - game.serverTime.now();
+    if (left > 0)
+        game.timers.performWithDelay(
+            untilEnd_, [this] { game.books.change([](Ledger& me) { me.mine<Vip>().until = 0; }); }, left);
+}
+
+std::vector<std::string> VipMgr::itemsOf(ItemType type) const
+{
+    std::vector<std::string> ids;
+    const auto& items = game.device.tables.get<ItemKind>();
+    for (const auto& [id, kind] : items)
+        if (kind.type == type)
+            ids.push_back(id);
+    std::ranges::stable_sort(ids, std::greater(), [&](const std::string& id) { return items.at(id).sort; });
+    return ids;
 }
 
 }

@@ -6,14 +6,58 @@
 namespace vq
 {
 
+namespace
+{
+
+// Of a level that he has just reached.
+void openGift(Ledger& me, int level)
+{
+    auto& gifts = me.mine<Vip>().gifts;
+    const VipGift* known = gifts.find(level);
+    const std::int64_t lasts = vipLevel(me.tables(), level).gift_duration_time;
+    if (!known || known->state() == VipGiftState::NON)
+        gifts.set(level,
+                  {.fn = int(VipGiftState::NOR), .until = lasts > 0 ? std::optional(me.now() + lasts) : std::nullopt});
+}
+
+}
+
 int getMaxVipLv(Tables& tables)
 {
     return static_cast<int>(tables.get<VipLevel>().size()) - 1;
 }
 
+int loginPoints(Tables& tables, int level, int days)
+{
+    const VipLevel& row = vipLevel(tables, level);
+    return row.login_score + row.continue_score * std::max(0, days - 1);
+}
+
 const VipLevel& vipLevel(Tables& tables, int level)
 {
     return tables.get<VipLevel>().at(std::to_string(std::clamp(level, 0, std::max(0, getMaxVipLv(tables)))));
+}
+
+double vipProgress(Tables& tables, int level, int score)
+{
+    const int highest = getMaxVipLv(tables);
+    if (level >= highest)
+        return 1;
+    const double begins = vipLevel(tables, level).need_score, ends = vipLevel(tables, level + 1).need_score;
+    return (level + std::clamp((score - begins) / std::max(1.0, ends - begins), 0.0, 1.0)) / highest;
+}
+
+std::vector<Privilege> privilegesOf(const VipEffects& effects)
+{
+    std::vector<Privilege> all;
+    int place = 0;
+    const auto field = [&](const char* key, auto member, auto...) {
+        ++place;
+        if (const auto value = static_cast<double>(effects.*member); value != 0)
+            all.push_back({key, place, value});
+    };
+    VipEffects::fields(field);
+    return all;
 }
 
 int getMaxExpeditionTimes(Tables& tables)
@@ -80,6 +124,8 @@ void takeOverStanding(Ledger& me, const VipStanding& told)
 {
     measurePool(me);
     UserInfo& user = me.mine<ActorInfo>().user_info;
+    for (int level = user.vip_lv + 1; level <= std::min(told.vip_lv, getMaxVipLv(me.tables())); ++level)
+        openGift(me, level);
     user.vip_lv = told.vip_lv;
     user.vip_score = told.vip_score;
     me.mine<Vip>().until = me.now() + told.vip_time;
@@ -102,8 +148,78 @@ void addVipScore(Ledger& me, int points)
         if (user.vip_score < next.need_score)
             break;
         user.vip_lv = user.vip_lv + 1;
+        openGift(me, user.vip_lv);
         addVipTime(me, next.giving_time);
     }
+}
+
+bool isWaiting(const VipGift& gift, std::int64_t now)
+{
+    return gift.state() == VipGiftState::NOR && (!gift.until || *gift.until > now);
+}
+
+void takeVipGift(Ledger& me, int level, const Items& content)
+{
+    auto& gifts = me.mine<Vip>().gifts;
+    const VipGift* gift = gifts.find(level);
+    me.require(gift && isWaiting(*gift, me.now()) && checkVipEnabled(me), "vip_gift_gone");
+    me.grant(content);
+    gifts.set(level, {.fn = int(VipGiftState::GOT)});
+}
+
+bool isSvipRewardWaiting(const Vip& vip, int level)
+{
+    return level >= 1 && level <= vip.svip_lv && vip.reward_state.get(level) != int(VipGiftState::GOT);
+}
+
+bool bolCanGetSvipReward(const Vip& vip)
+{
+    for (int level = 1; level <= vip.svip_lv; ++level)
+        if (isSvipRewardWaiting(vip, level))
+            return true;
+    return false;
+}
+
+void takeSvipReward(Ledger& me, int level, const Items& reward)
+{
+    Vip& vip = me.mine<Vip>();
+    me.require(isSvipRewardWaiting(vip, level));
+    me.grant(reward);
+    vip.reward_state.set(level, int(VipGiftState::GOT));
+}
+
+VipGiftsTold vipGiftsTold(Ledger& me)
+{
+    const Vip& vip = me.mine<Vip>();
+    VipGiftsTold told{.last_lotteryNum = vip.lotteryNum};
+    for (int level = 1; level <= getMaxVipLv(me.tables()); ++level) {
+        VipGiftsTold::Gift& its = told.list[level];
+        const VipGift* gift = vip.gifts.find(level);
+        if (!gift)
+            continue;
+        const bool hasEnded = gift->state() == VipGiftState::NOR && !isWaiting(*gift, me.now());
+        its.fn = hasEnded ? int(VipGiftState::NON) : gift->fn;
+        if (gift->until)
+            its.last_time = std::max<std::int64_t>(0, *gift->until - me.now());
+    }
+    return told;
+}
+
+void takeOverGifts(Ledger& me, const VipGiftsTold& told)
+{
+    Vip& vip = me.mine<Vip>();
+    vip.lotteryNum = told.last_lotteryNum;
+    for (const auto& [level, gift] : told.list)
+        vip.gifts.set(
+            level, {.fn = gift.fn, .until = gift.last_time ? std::optional(me.now() + *gift.last_time) : std::nullopt});
+}
+
+void takeLotteryPrize(Ledger& me, const Items& prize)
+{
+    Vip& vip = me.mine<Vip>();
+    me.require(vip.lotteryNum > 0, "vip_no_draws");
+    vip.lotteryNum = std::max(0, vip.lotteryNum - 1);
+    me.grant(prize);
 }
 
 }

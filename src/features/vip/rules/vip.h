@@ -46,15 +46,25 @@ struct VipEffects {
     }
 };
 
+// One privilege as players are told of it: its key, its place among all of them from 1, and how much of it there is.
+struct Privilege {
+    std::string key;
+    int place = 0;
+    double value = 0;
+};
+// Those that a level has.
+std::vector<Privilege> privilegesOf(const VipEffects& effects);
+
 // A level, from "0".
 struct VipLevel {
     static constexpr auto table = "payment_vip_effect";
 
     int need_score = 0;
-    int login_score = 0;          // points for a day's first visit
-    int continue_score = 0;       // and more for each day in a row before it
-    Items item;                   // the gift for reaching it
-    std::int64_t giving_time = 0; // and the seconds of VIP time
+    int login_score = 0;                 // points for a day's first visit
+    int continue_score = 0;              // and more for each day in a row before it
+    Items item;                          // the gift for reaching it
+    std::int64_t giving_time = 0;        // and the seconds of VIP time
+    std::int64_t gift_duration_time = 0; // for which the gift can be claimed; 0 for ever
     VipEffects effect;
 
     static void fields(auto& f)
@@ -64,12 +74,17 @@ struct VipLevel {
         f("continue_score", &VipLevel::continue_score, needed);
         f("item", &VipLevel::item);
         f("giving_time", &VipLevel::giving_time);
+        f("gift_duration_time", &VipLevel::gift_duration_time);
         f("effect", &VipLevel::effect, needed);
     }
 };
 int getMaxVipLv(Tables& tables);
+// VIP points for a day's first visit, after so many days in a row with this one.
+int loginPoints(Tables& tables, int level, int days);
 // A level beyond the table is the highest.
 const VipLevel& vipLevel(Tables& tables, int level);
+// How far he has come on the way through all levels, from 0 to 1.
+double vipProgress(Tables& tables, int level, int score);
 int getMaxExpeditionTimes(Tables& tables);
 // The lowest level with so many more resets of the expedition, and at least one.
 std::optional<int> getNextExpeditionTimeLv(Tables& tables, int resets);
@@ -106,6 +121,22 @@ struct SvipLevel {
 // An empty row for a level that has none.
 const SvipLevel& getConfigBySvipLv(Tables& tables, int level);
 
+enum class VipGiftState { NON, NOR, GOT }; // not to be had, waits, was claimed
+
+// The gift for a VIP level.
+struct VipGift {
+    int fn = 0;                        // a VipGiftState
+    std::optional<std::int64_t> until; // the last moment to claim it, if there is one
+
+    VipGiftState state() const { return static_cast<VipGiftState>(fn); }
+
+    static void fields(auto& f)
+    {
+        f("fn", &VipGift::fn);
+        f("until", &VipGift::until);
+    }
+};
+
 // What both sides keep beside level and points, which stand in the player's `user_info`. It never travels as it is.
 struct Vip {
     static constexpr auto block = "vip";
@@ -113,12 +144,18 @@ struct Vip {
     Observable<std::int64_t> until{0}; // the end of his VIP time, on the server's clock
     Observable<int> svip_lv{0};
     Observable<std::int64_t> diamond_charge{0}; // bought in all
+    BindableArray<int, int> reward_state;       // of SVIP levels: 2 for those whose reward he has
+    BindableArray<VipGift, int> gifts;          // by VIP level
+    Observable<int> lotteryNum{0};              // draws that he has left today
 
     static void fields(auto& f)
     {
         f("until", &Vip::until);
         f("svip_lv", &Vip::svip_lv);
         f("diamond_charge", &Vip::diamond_charge);
+        f("reward_state", &Vip::reward_state);
+        f("gifts", &Vip::gifts);
+        f("lotteryNum", &Vip::lotteryNum);
     }
 };
 
@@ -171,16 +208,82 @@ void takeOverStanding(Ledger& me, const VipStanding& told);
 struct SvipStanding {
     int svip_lv = 0;
     std::int64_t diamond_charge = 0;
+    std::map<int, int> reward_state;
 
     static void fields(auto& f)
     {
         f("svip_lv", &SvipStanding::svip_lv);
         f("diamond_charge", &SvipStanding::diamond_charge);
+        f("reward_state", &SvipStanding::reward_state);
     }
 };
 
-// For the server. Each level that the points reach brings its VIP time.
+// Each level that the points reach brings its VIP time and opens its gift.
 void addVipTime(Ledger& me, std::int64_t seconds);
 void addVipScore(Ledger& me, int points);
+
+// ---- Gifts and draws. What is in them the server says.
+
+// By VIP or SVIP level.
+struct OfLevel {
+    int index = 0;
+    static void fields(auto& f) { f("index", &OfLevel::index, needed); }
+};
+struct VipGiftContent {
+    Items item_list;
+    static void fields(auto& f) { f("item_list", &VipGiftContent::item_list, within(0, mostOfAnything)); }
+};
+struct SvipReward {
+    Items reward_list;
+    static void fields(auto& f) { f("reward_list", &SvipReward::reward_list, within(0, mostOfAnything)); }
+};
+
+// Whether the gift can be claimed, as far as VIP time doesn't matter.
+bool isWaiting(const VipGift& gift, std::int64_t now);
+void takeVipGift(Ledger& me, int level, const Items& content);
+
+// One that nothing is known of can be received, too.
+bool isSvipRewardWaiting(const Vip& vip, int level);
+bool bolCanGetSvipReward(const Vip& vip);
+void takeSvipReward(Ledger& me, int level, const Items& reward);
+
+struct VipGiftsTold {
+    struct Gift {
+        int fn = 0;
+        std::optional<std::int64_t> last_time; // seconds left to claim it
+
+        static void fields(auto& f)
+        {
+            f("fn", &Gift::fn, within(0, 2));
+            f("last_time", &Gift::last_time, within(0, 1'000'000'000));
+        }
+    };
+    std::map<int, Gift> list;
+    int last_lotteryNum = 0;
+
+    static void fields(auto& f)
+    {
+        f("list", &VipGiftsTold::list);
+        f("last_lotteryNum", &VipGiftsTold::last_lotteryNum, within(0, 1'000'000));
+    }
+};
+VipGiftsTold vipGiftsTold(Ledger& me);
+void takeOverGifts(Ledger& me, const VipGiftsTold& told);
+
+struct LotteryKind {
+    int type = 0;
+    static void fields(auto& f) { f("type", &LotteryKind::type); }
+};
+struct LotteryPrize {
+    std::string item_id;
+    std::int64_t item_num = 1;
+
+    static void fields(auto& f)
+    {
+        f("item_id", &LotteryPrize::item_id, needed);
+        f("item_num", &LotteryPrize::item_num, within(0, mostOfAnything));
+    }
+};
+void takeLotteryPrize(Ledger& me, const Items& prize);
 
 }

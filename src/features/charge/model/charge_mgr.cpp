@@ -1,0 +1,133 @@
+#include "charge/model/charge_mgr.h"
+
+#include "bag/model/gained.h"
+#include "game/plot_event.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr double micro = 1e6; // to a whole unit of money
+
+std::string amountText(double amount)
+{
+    return fmt::format("{:.2f}", amount);
+}
+
+}
+
+ChargeMgr::ChargeMgr(Game& its)
+    : MgrBase(its, "app.charge.ChargeMgr"),
+      getViewData_(*this, "ShopAction.buyDiamondView", {.done = [this](auto&, auto& told) { takeOffers(told); }}),
+      redeem_(*this, "MobileAction.androidExcPurchase",
+              {.rule = [](Ledger& me, auto&, auto& bought) { credit(me, bought); },
+               .done = [this](auto& purchase, auto& bought) { credited(purchase.purchaseJson, bought); }})
+{
+}
+
+// What was paid in an earlier run is shown in the city, and not to a scene that is about to go.
+void ChargeMgr::onLogin(const LoginBlocks&, Hold)
+{
+    game.events.addTaskListener(*this, PlotEvent::EnterCity, [this](const TaskEvent& entry) {
+        entry.removeMe();
+        openStore();
+    });
+}
+
+void ChargeMgr::openStore()
+{
+    Platform::Prices products;
+    for (const auto& [id, product] : game.books.table<Product>())
+        if (!product.Android_id.empty())
+            products[product.Android_id] = {.text = "$" + amountText(product.price),
+                                            .currency = "USD",
+                                            .micros = static_cast<std::int64_t>(std::round(product.price * micro))};
+    game.device.platform->initPayment(products, *this, [this](const auto& receipt) {
+        if (receipt)
+            redeem(*receipt);
+    });
+}
+
+void ChargeMgr::buyItem(const std::string& storeId, std::int64_t diamonds)
+{
+    game.timers.ignoreForeground(); // the store's own screen may send the game to the background for long
+    game.device.platform->pay(storeId, std::to_string(diamonds), *this, [this](const auto& receipt) {
+        if (receipt)
+            redeem(*receipt);
+    });
+}
+
+void ChargeMgr::redeem(const std::string& receipt)
+{
+    redeem_({receipt});
+}
+
+void ChargeMgr::credited(const std::string& receipt, const Credited& bought)
+{
+    game.device.platform->consumePurchase(receipt);
+    if (const auto* sold = productOf(game.device.tables, bought.product_id)) {
+        const auto listed = prices->find(bought.product_id);
+        const bool known = listed != prices->end();
+        const std::string price = priceOf(sold->row);
+        const std::string currency = known ? listed->second.currency : sold->row.currency_type;
+        game.tracking.onPurchaseResult(bought.product_id, price, currency, known ? listed->second : Platform::Price());
+        game.tracking.onPurchaseSuccessCount(bought.product_id, price, currency);
+    }
+    showRewards(game, {bought.item_list});
+    if (getView(chargeMainView))
+        refreshView();
+    game.events.dispatchEvent({paymentSuccess, {{"itemId", bought.product_id}}});
+}
+
+void ChargeMgr::onBought(Owner& owner, const std::string& storeId, std::function<void()> then)
+{
+    game.events.addTaskListener(owner, paymentSuccess, [storeId, then = std::move(then)](const TaskEvent& purchase) {
+        if (purchase.event.get<std::string>("itemId") == storeId)
+            then();
+    });
+}
+
+std::string ChargeMgr::priceOf(const Product& product) const
+{
+    const auto listed = prices->find(product.Android_id);
+    return listed == prices->end() ? amountText(product.price) : listed->second.text;
+}
+
+std::string ChargeMgr::originalPriceOf(const Product& product) const
+{
+    if (product.original_price <= 0 || product.price <= 0)
+        return {};
+    const auto listed = prices->find(product.Android_id);
+    if (listed == prices->end())
+        return amountText(product.original_price);
+    const double now = static_cast<double>(listed->second.micros) / micro;
+    return fmt::format("{:.0f}", std::ceil(now * product.original_price / product.price));
+}
+
+void ChargeMgr::refreshView()
+{
+    game.device.platform->queryInventoryAsync(*this, [this](const Platform::Prices& told) {
+        if (!told.empty())
+            prices = told;
+    });
+    getViewData_();
+}
+
+void ChargeMgr::takeOffers(const ProductOffers& told)
+{
+    const auto known = [&](const std::map<std::string, ProductOffer>& offers) {
+        std::map<int, Offer> taken;
+        for (const auto& [id, offer] : offers)
+            if (game.books.table<Product>().find(id))
+                taken[std::stoi(id)] = {
+                    offer.count,
+                    offer.last_time ? std::optional(game.serverTime.now() + double(*offer.last_time)) : std::nullopt};
+        return taken;
+    };
+    normal.updateTo(known(told.normal));
+    special.updateTo(known(told.special));
+}
+
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "charge/rules/products.h"
+#include "game/server_action.h"
+
+namespace vq
+{
+
+// An event: the server has credited a purchase. Its `itemId` is the store's name of the product.
+inline constexpr const char* paymentSuccess = "PAYMENT_SUCCESS";
+
+inline constexpr const char* chargeMainView = "app.charge.view.ChargeMainView"; // the top-up window
+
+// Buys diamonds and all else that costs real money, and knows what the top-up window offers.
+//
+//     charge.onBought(*this, row.Android_id, [this] { thank(); }); // whoever has something to offer
+//     charge.buyItem(row.Android_id, row.diamond + row.usual_giving_diamond);
+class ChargeMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "chargeMgr";
+    explicit ChargeMgr(Game& its);
+
+    // Leads the player to the store. What he pays there is credited and shown to him, now or, if the game ends before,
+    // at its next start.
+    void buyItem(const std::string& storeId, std::int64_t diamonds);
+    // Follows each purchase of this one product, also one that was paid in an earlier run.
+    void onBought(Owner& owner, const std::string& storeId, std::function<void()> then);
+
+    // What a product costs, as the store writes it; until that has answered, the number in the table. What it cost
+    // before, in the same money; empty when it was never dearer.
+    std::string priceOf(const Product& product) const;
+    std::string originalPriceOf(const Product& product) const;
+    Observable<Platform::Prices> prices; // of the store
+
+    // ---- The top-up window's offers, by the numbers of their products
+
+    struct Offer {
+        int count = 0;              // bought so often
+        std::optional<double> ends; // on the server's clock
+        static void fields(auto& f)
+        {
+            f("count", &Offer::count);
+            f("ends", &Offer::ends);
+        }
+    };
+    BindableArray<Offer, int> normal, special;
+    // Asks for both anew, and for the prices.
+    void refreshView();
+    // One whose time is over.
+    void dropSpecial(int id) { special.remove(id); }
+
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+
+private:
+    void openStore();
+    void redeem(const std::string& receipt);
+    void credited(const std::string& receipt, const Credited& bought);
+    void takeOffers(const ProductOffers& told);
+
+    const ServerAction<NoParams, ProductOffers> getViewData_;
+    const ServerAction<Purchase, Credited> redeem_;
+};
+
+}

@@ -1,0 +1,143 @@
+#include "bag/rules/items.h"
+#include "charge/model/charge_mgr.h"
+#include "charge/view/pages.h"
+#include "ui/icons/icon.h"
+#include "ui/lists/page_view.h"
+#include "ui/tips/tips_items.h"
+#include "ui/widgets/countdown.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// Diamonds for real money: the top-ups on the left, and on the right the packs of the day, one at a time.
+class ChargeMainView final : public View
+{
+public:
+    explicit ChargeMainView(Game& its) : View(its, "charge_main"), charge_(its.get<ChargeMgr>()) {}
+
+    void build() override
+    {
+        list("offers").show(charge_.normal,
+                            [this](ListRow& row, const ChargeMgr::Offer& offer) { showTopUp(row, offer); });
+        specials().show(charge_.special,
+                        [this](ListRow& row, const ChargeMgr::Offer& offer) { showSpecial(row, offer); });
+        specials().onPageChange(*this, [this](int) { list("numbers").refresh(); });
+        const auto countPages = [this](auto&&...) { showNumbers(); };
+        charge_.special.bindAdd(*this, countPages);
+        charge_.special.bindRemove(*this, countPages);
+        showNumbers();
+        charge_.prices.bindWrites(*this, [this](const Platform::Prices&) {
+            list("offers").refresh();
+            specials().refresh();
+        });
+    }
+
+    void show(const ViewArgs&) override { charge_.refreshView(); }
+
+private:
+    QEPageView& specials() { return part<QEPageView>("specials"); }
+
+    const Product& productOf(const ListRow& row) const { return game.device.tables.get<Product>().at(row.key()); }
+
+    // Buys for as many diamonds as the player sees here.
+    void sell(QEButton& button, const Product& product, int diamonds)
+    {
+        button.setLabelString(charge_.priceOf(product)).onClicked([this, id = product.Android_id, diamonds] {
+            charge_.buyItem(id, diamonds);
+        });
+    }
+
+    void showTopUp(ListRow& row, const ChargeMgr::Offer& offer)
+    {
+        const Product& product = productOf(row);
+        const int bonus = product.bonus(offer.count);
+        const bool isOnce = product.buy_activity_num - offer.count == 1;
+        row.name("offer_" + row.key());
+        row.picture("once").visible(isOnce);
+        row.label("title").setString(productName(row.key(), product)).visible(!isOnce);
+        row.label("amount").plain(std::to_string(product.diamond));
+        row.label("bonus").plain(std::to_string(bonus));
+        row.picture("gift").onClick([this, &row, &product](const Touch&) { showGift(row.picture("gift"), product); });
+        sell(row.button("buy"), product, product.diamond + bonus);
+    }
+
+    // What comes along. VIP time and points count at once, so the words tell them.
+    void showGift(Node& box, const Product& product)
+    {
+        std::vector<IconData> icons;
+        std::int64_t score = 0, seconds = 0;
+        for (const auto& [id, count] : product.item) {
+            icons.push_back({.id = id, .num = count});
+            score += kindOf(game.books, id).gives("vip_score") * count;
+            seconds += kindOf(game.books, id).gives("vip_time") * count;
+        }
+        const std::int64_t hours = seconds / 3600;
+        const std::string time = hours < 48 ? tr("charge_hours", hours) : tr("charge_days", hours / 24);
+        showTips(box, RewardTips{.items = icons, .text = tr("item_desc_VIPscoretime", score, time)});
+    }
+
+    void showSpecial(ListRow& row, const ChargeMgr::Offer& offer)
+    {
+        const Product& product = productOf(row);
+        const int total = product.diamond + product.bonus(offer.count);
+        row.name("special_" + row.key());
+        row.label("title").setString(productName(row.key(), product));
+        row.picture("tag").visible(product.cost_performance > 0);
+        row.label("worth").plain(fmt::format("{:.0f}%", product.cost_performance * 100));
+        row.part<Node>("time").visible(offer.ends.has_value());
+        if (offer.ends)
+            row.part<QECountdown>("left").until(game.serverTime, *offer.ends,
+                                                [this, id = std::stoi(row.key())] { end(id); });
+        row.label("total").plain(std::to_string(total));
+        row.list("goods").show(
+            std::vector<std::pair<std::string, std::int64_t>>(product.item.begin(), product.item.end()),
+            [](ListRow& line, const std::pair<std::string, std::int64_t>& thing) {
+                line.part<QEIcons>("icon").show({.id = thing.first});
+                line.label("name").setString("item_name_" + thing.first);
+                line.label("count").plain(fmt::format("×{}", thing.second));
+            });
+        sell(row.button("buy"), product, total);
+        if (offer.count > 0)
+            row.button("buy").setLabelString("charge_sold");
+        row.button("buy").setIsEnabled(offer.count == 0);
+    }
+
+    // Its successor may be there already. The list is in the middle of telling the time.
+    void end(int id)
+    {
+        performWithDelay(
+            [this, id] {
+                charge_.dropSpecial(id);
+                charge_.refreshView();
+            },
+            0);
+    }
+
+    // With one pack there is nothing to choose.
+    void showNumbers()
+    {
+        std::vector<int> pages(charge_.special.size());
+        std::iota(pages.begin(), pages.end(), 0);
+        list("numbers").visible(pages.size() > 1);
+        list("numbers").show(pages, [this](ListRow& row, const int& page) {
+            row.name(fmt::format("page_{}", page + 1));
+            row.label("number").plain(std::to_string(page + 1));
+            row.picture("chosen").visible(page == specials().getCurPage());
+            row.onClicked([this, page] { specials().setCurPage(page, true); });
+        });
+    }
+
+    ChargeMgr& charge_;
+};
+
+}
+
+void registerChargeMain(Features& features)
+{
+    features.view<ChargeMainView>(chargeMainView);
+}
+
+}

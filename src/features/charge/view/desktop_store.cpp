@@ -1,0 +1,39 @@
+#include "charge/model/charge_mgr.h"
+#include "charge/view/pages.h"
+#include "game/game_scene.h"
+#include "ui/windows/message_box.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// Money changes hands here, or would on a phone.
+void askBuyer(Game& game, DesktopPlatform& desktop, const DesktopPlatform::Sale& sale)
+{
+    const auto* sold = productOf(game.device.tables, sale.product);
+    createMsgBox(
+        game,
+        {.text = tr("charge_store_ask", sold ? productName(sold->id, sold->row) : sale.product, sale.price.text),
+         .btns = {{"word_buy", "green", true}, {"word_cancel", "red"}},
+         .titleName = "charge_store",
+         .viewId = "desktop_store"},
+        game, [&game, &desktop, answer = sale.answer](const MsgBoxAnswer& given) {
+            game.timers.performWithDelay(
+                game, [answer, buys = given.confirmed] { answer(buys); }, given.confirmed ? desktop.sellsAfter : 0);
+        });
+}
+
+}
+
+void openDesktopStore(GameScene& scene)
+{
+    if (auto* desktop = dynamic_cast<DesktopPlatform*>(scene.game.device.platform.get()))
+        desktop->counter = [desktop, game = Weak<Game>(scene.game)](const DesktopPlatform::Sale& sale) {
+            if (game)
+                askBuyer(*game, *desktop, sale);
+        };
+}
+
+}

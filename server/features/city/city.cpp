@@ -16,6 +16,7 @@ namespace
 // The city as it travels: each producer is told of its buff, also of one that has ended but made part of what waits.
 Value mainCity(Call& call)
 {
+    measurePool(call); // nobody else knows when VIP time ended
     const Town town = townOf(call);
     City sent = town.city;
     for (const auto& [item, gain] : town.buffs.gain_list)

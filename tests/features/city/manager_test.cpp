@@ -1,9 +1,12 @@
 #include "bag/model/item_mgr.h"
 #include "city/model/city_mgr.h"
 #include "city/rules/army.h"
+#include "city/rules/works.h"
 #include "game/plot_event.h"
+#include "server/engine/server.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
+#include "vip/rules/vip.h"
 
 #include <gtest/gtest.h>
 
@@ -265,6 +268,26 @@ TEST_F(CityManager, TheFallenAreWoundedAsFarAsThereAreBedsTheHigherGradesFirst)
     });
     city().refresh();
     visit->wait();
+}
+
+TEST_F(CityManager, ThePoolHoldsAsMuchAsTheServerSaysWhenVipTimeIsOver)
+{
+    comeAs("lord60");
+    visit->server().extend([](server::Actions& actions) {
+        actions.prepared("patron", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<ActorInfo>().user_info.vip_lv = getMaxVipLv(call.tables());
+            call.mine<Vip>().until = call.now() + 600;
+            measurePool(call, 0);
+        });
+    });
+    const auto told = [&] { return visit->ask("UserAction.getMainCity")["info"]["building_list"]; };
+    visit->enter("patron");
+    const int pool = town().slotOf(BuildId::expPool);
+    visit->pass(1200);
+    EXPECT_NEAR(double(town().expPool().produce), told()[std::to_string(pool)]["left"].get<double>(), 2);
+    visit->comeBack(600);
+    EXPECT_NEAR(double(town().expPool().produce), told()[std::to_string(pool)]["left"].get<double>(), 2);
 }
 
 TEST_F(CityManager, AnyAnswerMayNameABuildingAsItStandsNow)

@@ -108,8 +108,8 @@ struct Building {
         f("tech_id", &Building::tech_id);
         f("tech_lv", &Building::tech_lv);
         f("end_time", &Building::end_time);
-        f("s_t_p", &Building::s_t_p);
-        f("left", &Building::left);
+        f("s_t_p", &Building::s_t_p, apart);
+        f("left", &Building::left, apart);
         f("s_lvup", &Building::s_lvup);
     }
 };

@@ -116,6 +116,12 @@ void Call::push(const std::string& uid, SOCKET_STP type, Value info)
                        writeJson({{"stp", static_cast<int>(type)}, {"info", std::move(info)}, {"time", now_}})});
 }
 
+void Call::pushFields(const std::string& uid, SOCKET_STP type, Value fields)
+{
+    fields.update({{"stp", static_cast<int>(type)}, {"time", now_}});
+    pushes_.push_back({uid, SOCKET_STP::LOGIN, writeJson(fields)});
+}
+
 void Call::send(const std::string& uid, SOCKET_STP opening, std::string_view body)
 {
     pushes_.push_back({uid, opening, static_cast<char>(SocketBase::STREAM_TYPE_BIN) + std::string(body)});

@@ -95,6 +95,8 @@ public:
 
     // Sends a message over the broadcast socket, once the call has succeeded and if the player is there.
     void push(const std::string& uid, SOCKET_STP type, Value info);
+    // The same for a message whose fields stand beside its type.
+    void pushFields(const std::string& uid, SOCKET_STP type, Value fields);
     // The same for a binary message on the line that he has opened with a frame of this type; see Actions::channel.
     void send(const std::string& uid, SOCKET_STP opening, std::string_view body);
 

@@ -18,7 +18,7 @@ T readParams(const Value& params)
     auto field = [&](const char* name, auto member, auto... option) {
         using Member = std::remove_cvref_t<decltype(result.*member)>;
         constexpr bool isText = record::holdsText<Member> && !std::same_as<Member, Value>;
-        const record::Place place{nullptr, name};
+        const record::Place place{.name = name, .fromPlayer = true};
         auto found = params.find(name);
         if (found == params.end()) {
             if (record::Marks(option...).needed)

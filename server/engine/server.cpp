@@ -27,6 +27,7 @@ struct Fail {
 Server::Server(const Options& options) : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1)
 {
     require(packs_.open(options.content), "a server needs the game's tables");
+    packs_.openChannel(options.content, options.channel);
     std::filesystem::path file;
     if (!options.data.empty()) {
         std::filesystem::create_directories(options.data);

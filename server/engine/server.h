@@ -17,6 +17,7 @@ public:
     struct Options {
         std::filesystem::path data;    // folder for what is kept; empty: only in memory
         std::filesystem::path content; // pack with the game's tables
+        std::string channel;           // the store whose players come here: "Russia", "QQ", or any other
         int port = 0;                  // 0: any free one
         bool test = false;             // lets anybody prepare accounts, move the clock and cause trouble
         World::Time time = Clock::wallTime;

@@ -123,8 +123,8 @@ const GiftKind& kindOf(Call& call, const Box& box)
 void tellAbout(Call& call, int bid, const Box& box)
 {
     for (const auto& [uid, watches] : call.shared<Deal>().watchers)
-        call.push(uid, SOCKET_STP::KING_BOX_STATUS,
-                  writeRecord(BoxNews{bid, box.num, box.opened && !box.isHeldBy(uid)}));
+        call.pushFields(uid, SOCKET_STP::KING_BOX_STATUS,
+                        writeRecord(BoxNews{bid, box.num, box.opened && !box.isHeldBy(uid)}));
 }
 
 void viewBoxes(Call& call)

@@ -1,7 +1,9 @@
 #include "server/features/sign_in.h"
 
+#include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
 #include "server/features/features.h"
+#include "server/features/lord/lord.h"
 #include "session/rules/session.h"
 
 namespace vq::server
@@ -11,7 +13,6 @@ namespace
 {
 
 constexpr auto wrongAccount = "msg_code_5";
-constexpr std::size_t longestName = 64; // bytes
 constexpr std::size_t longestAccount = 256;
 constexpr char networkSign = '\n';
 
@@ -63,7 +64,6 @@ struct Enter {
 void signIn(Call& call)
 {
     auto who = call.read<SignIn>();
-    call.require(who.name.size() <= longestName);
     if (who.session != 0) {
         who.uid = vouchedAccount(call, who.need != 0, who.uid, who.pf_access_token);
         who.pw = who.pf_access_token;
@@ -124,9 +124,13 @@ void tellServers(Call& call)
     call.answer({{"server", {{"1", {here}}}}, {"user_server", {{"1", mine}}}, {"new_server", newest}});
 }
 
-// Many keep the name that they find in the field, and everybody else will read it.
-std::string freeName(Call& call)
+// Many keep the name that they find in the field, or that they have at a social network, and everybody else will read
+// it.
+std::string firstName(Call& call, const std::string& wanted)
 {
+    const std::string own = trimmedName(cutName(trimmedName(wanted)));
+    if (whyNoName(call, own).empty())
+        return own;
     constexpr std::array names{"Alder", "Ash",   "Aspen", "Briar", "Finch",  "Hazel",
                                "Merle", "Robin", "Rowan", "Sage",  "Sorrel", "Tansy"};
     std::set<std::string> taken;
@@ -162,7 +166,7 @@ void makePlayer(Call& call, std::string_view account, std::string_view secret, c
     call.become(call.accounts().create(account, secret));
     Lord& lord = call.mine<Lord>();
     lord.uid = call.uid();
-    lord.name = name.empty() ? freeName(call) : name;
+    lord.name = firstName(call, name);
     lord.lv = 0;
 }
 

@@ -113,6 +113,13 @@ bool Packs::open(const std::filesystem::path& place)
     return true;
 }
 
+void Packs::openChannel(const std::filesystem::path& place, std::string_view channel)
+{
+    const char* variant = channel == "Russia" ? "RU" : channel == "QQ" ? "QQ" : "FB";
+    if (const auto own = place / "channels" / variant; std::filesystem::is_directory(own))
+        open(own);
+}
+
 bool Packs::has(std::string_view name) const
 {
     const std::shared_lock lock(mutex_);

@@ -23,6 +23,10 @@ public:
     // since. Tells whether it could be opened; the log says why not.
     bool open(const std::filesystem::path& place);
 
+    // Some stores have a small pack of their own within a pack, with what differs there. Client and server open it on
+    // top of all others.
+    void openChannel(const std::filesystem::path& place, std::string_view channel);
+
     bool has(std::string_view name) const;
     // All names that begin like this, in order.
     std::vector<std::string> list(std::string_view prefix = {}) const;

@@ -36,14 +36,14 @@ double looseNumber(const Value& value, const record::Place& place)
     return *number;
 }
 
-std::int64_t looseWhole(const Value& value, std::int64_t least, std::int64_t most, const record::Place& place)
+std::int64_t looseWhole(const Value& value, Range limits, const record::Place& place)
 {
     const record::Place* member = &place;
     while (!member->range && member->outer)
         member = member->outer;
     const Range range = member->range ? *member->range : Range();
     const auto whole = static_cast<std::int64_t>(std::clamp(looseNumber(value, place), -exact, exact));
-    return std::clamp(std::clamp(whole, range.least, range.most), least, most);
+    return std::clamp(std::clamp(whole, range.least, range.most), limits.least, limits.most);
 }
 
 // A list with gaps travels as a map from the numbers of its places.
@@ -51,7 +51,7 @@ void eachNumbered(const Value& map, const record::Place& place, record::Step ste
 {
     std::map<std::int64_t, const Value*> items;
     for (const auto& [key, item] : map.get_ref<const Value::object_t&>())
-        items[record::readWholeKey(key, INT64_MIN, INT64_MAX, place)] = &item;
+        items[record::readWholeKey(key, within(INT64_MIN, INT64_MAX), place)] = &item;
     for (const auto& [number, item] : items)
         step(*item, record::Place{&place, std::to_string(number)});
 }
@@ -104,10 +104,10 @@ bool record::readBool(const Value& value, const Place& place)
     return value.is_boolean() ? value.get<bool>() : value == 1;
 }
 
-std::int64_t record::readWhole(const Value& value, std::int64_t least, std::int64_t most, const Place& place)
+std::int64_t record::readWhole(const Value& value, Range limits, const Place& place)
 {
     if (place.fromWire)
-        return looseWhole(value, least, most, place);
+        return looseWhole(value, limits, place);
     std::optional<std::int64_t> whole;
     if (value.is_number_float()) {
         if (const double number = value.get<double>(); number == std::floor(number) && std::abs(number) < exact)
@@ -115,14 +115,14 @@ std::int64_t record::readWhole(const Value& value, std::int64_t least, std::int6
     } else if (value.is_number_unsigned() ? value.get<std::uint64_t>() <= INT64_MAX : value.is_number_integer()) {
         whole = value.get<std::int64_t>();
     }
-    if (!whole || *whole < least || *whole > most)
+    if (!whole || *whole < limits.least || *whole > limits.most)
         wrong(place, "a whole number", value);
     return *whole;
 }
 
 std::uint64_t record::readUnsigned(const Value& value, const Place& place)
 {
-    return value.is_number_unsigned() ? value.get<std::uint64_t>() : readWhole(value, 0, INT64_MAX, place);
+    return value.is_number_unsigned() ? value.get<std::uint64_t>() : readWhole(value, within(0, INT64_MAX), place);
 }
 
 double record::readNumber(const Value& value, const Place& place)
@@ -145,11 +145,11 @@ std::string record::readText(const Value& value, const Place& place)
     return value.get_ref<const std::string&>();
 }
 
-std::int64_t record::readWholeKey(std::string_view text, std::int64_t least, std::int64_t most, const Place& place)
+std::int64_t record::readWholeKey(std::string_view text, Range limits, const Place& place)
 {
     std::int64_t key = 0;
     const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), key);
-    if (fault != std::errc() || end != text.data() + text.size() || key < least || key > most)
+    if (fault != std::errc() || end != text.data() + text.size() || key < limits.least || key > limits.most)
         wrong(place, "whole numbers as keys", Value(text));
     return key;
 }
@@ -217,6 +217,20 @@ void record::putField(Value& record, std::string_view name, Value item)
 {
     if (!item.is_null())
         put(record, name, std::move(item));
+}
+
+std::int64_t record::readNumbered(const Value& value, const std::int64_t* numbers, std::size_t count,
+                                  const Place& place)
+{
+    const std::int64_t number = readWhole(value, limitsOf<int>(place), place);
+    if (!place.fromWire && !place.fromPlayer)
+        return number;
+    const std::int64_t* const nearest =
+        std::ranges::min_element(numbers, numbers + count, {}, [&](std::int64_t it) { return std::abs(it - number); });
+    if (place.fromPlayer && *nearest != number)
+        throw DataError(
+            fmt::format("{}: one of {}, not {}", place.text(), fmt::join(numbers, numbers + count, ", "), number));
+    return *nearest;
 }
 
 std::size_t record::readWord(const Value& value, const char* const* words, std::size_t count, const Place& place)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/enum_values.h"
 #include "core/errors.h"
 #include "core/function_ref.h"
 #include "core/value.h"
@@ -49,7 +50,8 @@
 //
 // Our own files are read strictly. What a server sends is read by readWire and patchWire, which take it as it is meant:
 // a number may be a text and a text a number, "" is no value, a list may stand for a map by place and the other way
-// round, and a number out of range is the nearest one within.
+// round, and a number out of range, or one that an enum doesn't name, is the nearest one that will do. Our own tables
+// may hold numbers without a name; the server refuses them from a player.
 
 namespace vq
 {
@@ -68,7 +70,7 @@ inline constexpr Mark serverOnly = Mark::serverOnly; // the server stores it and
 
 // What a whole number from the wire is brought into, also each one of a list or a map.
 struct Range {
-    std::int64_t least = -(1LL << 53), most = 1LL << 53; // no sum of a few leaves the type
+    std::int64_t least = -(1LL << 53), most = 1LL << 53;
 };
 constexpr Range within(std::int64_t least, std::int64_t most)
 {
@@ -151,6 +153,7 @@ struct Place {
     std::string_view name;
     const Range* range = nullptr; // of a record's member
     bool fromWire = outer && outer->fromWire;
+    bool fromPlayer = outer && outer->fromPlayer; // what the server is asked for
 
     std::string text() const;
 };
@@ -186,12 +189,13 @@ void spread(const News& news);
 [[noreturn]] void wrong(const Place& place, std::string_view expected, const Value& found);
 [[noreturn]] void missing(const Place& place, std::string_view field);
 bool readBool(const Value& value, const Place& place);
-std::int64_t readWhole(const Value& value, std::int64_t least, std::int64_t most, const Place& place);
+std::int64_t readWhole(const Value& value, Range limits, const Place& place);
 std::uint64_t readUnsigned(const Value& value, const Place& place);
 double readNumber(const Value& value, const Place& place);
 std::string readText(const Value& value, const Place& place);
+std::int64_t readNumbered(const Value& value, const std::int64_t* numbers, std::size_t count, const Place& place);
 std::size_t readWord(const Value& value, const char* const* words, std::size_t count, const Place& place);
-std::int64_t readWholeKey(std::string_view text, std::int64_t least, std::int64_t most, const Place& place);
+std::int64_t readWholeKey(std::string_view text, Range limits, const Place& place);
 
 using Step = FunctionRef<void(const Value& item, const Place& place)>;
 // The place of an entry is named by its key.
@@ -207,14 +211,21 @@ void put(Value& map, std::string_view key, Value item);
 // Leaves a null out.
 void putField(Value& record, std::string_view name, Value item);
 
+// What a whole number may be. Whoever adds a few of those from the wire must not leave the type.
 template <std::integral T>
-constexpr std::int64_t mostOf = std::min<std::uint64_t>(std::numeric_limits<T>::max(), INT64_MAX);
+Range limitsOf(const Place& place)
+{
+    constexpr std::int64_t least = std::numeric_limits<T>::min();
+    constexpr std::int64_t most = std::min<std::uint64_t>(std::numeric_limits<T>::max(), INT64_MAX);
+    constexpr bool canOverflow = std::signed_integral<T> && sizeof(T) >= sizeof(int);
+    return canOverflow && place.fromWire ? within(least / 4, most / 4) : within(least, most);
+}
 
 template <class Key>
 Key readKey(std::string_view text, const Place& place)
 {
     if constexpr (std::integral<Key>)
-        return static_cast<Key>(readWholeKey(text, std::numeric_limits<Key>::min(), mostOf<Key>, place));
+        return static_cast<Key>(readWholeKey(text, limitsOf<Key>(place), place));
     else
         return Key(text);
 }
@@ -265,13 +276,12 @@ void read(T& target, const Value& value, const Place& place)
         constexpr auto words = wordsOf(T{});
         target = static_cast<T>(readWord(value, words.data(), words.size(), place));
     } else if constexpr (std::is_enum_v<T>) {
-        std::underlying_type_t<T> number{};
-        read(number, value, place);
-        target = static_cast<T>(number);
+        constexpr auto& numbers = numbersOf<T>;
+        target = static_cast<T>(readNumbered(value, numbers.data(), numbers.size(), place));
     } else if constexpr (std::same_as<T, std::uint64_t>) {
         target = readUnsigned(value, place);
     } else if constexpr (std::integral<T>) {
-        target = static_cast<T>(readWhole(value, std::numeric_limits<T>::min(), mostOf<T>, place));
+        target = static_cast<T>(readWhole(value, limitsOf<T>(place), place));
     } else if constexpr (std::floating_point<T>) {
         target = static_cast<T>(readNumber(value, place));
     } else if constexpr (std::same_as<T, std::string>) {

@@ -32,7 +32,8 @@ private:
 };
 
 // The rows of one data table, by id. The file is a JSON map from id to row; a wrong row refuses the whole table with
-// its name, the row's id and the field, so that a half-read table never reaches the game.
+// its name, the row's id and the field, so that a half-read table never reaches the game. What no field can say by
+// itself a row tells with `std::string_view fault() const`, which is empty for a good one.
 template <class Row>
 class Table
 {
@@ -51,6 +52,9 @@ public:
             Entry& entry = entries_.emplace_back();
             entry.id = id;
             record::read(entry.row, row, place);
+            if constexpr (requires { entry.row.fault(); })
+                if (const std::string_view fault = entry.row.fault(); !fault.empty())
+                    throw DataError(fmt::format("{}: {}", place.text(), fault));
         });
     }
 

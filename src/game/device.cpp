@@ -31,13 +31,10 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
     return packs;
 }
 
-// Some stores have a small pack of their own within each pack, with what differs there.
 const Packs& withChannel(Packs& packs, const std::vector<std::filesystem::path>& places, std::string_view channel)
 {
-    const char* variant = channel == "Russia" ? "RU" : channel == "QQ" ? "QQ" : "FB";
     for (const auto& place : places)
-        if (const auto own = place / "channels" / variant; std::filesystem::is_directory(own))
-            packs.open(own);
+        packs.openChannel(place, channel);
     return packs;
 }
 

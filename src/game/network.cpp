@@ -14,17 +14,28 @@ namespace
 constexpr double endOfTime = 1e11; // seconds; a clock that says more is broken
 constexpr const char* loginAction = "login";
 constexpr const char* reportAction = "ClientAction.setClientData";
+constexpr int mostRefusals = 5; // then what rides along may itself be the reason
+constexpr const char* versionField = "act_unique_version";
 
-// However a step of the way in ends, the sign-in hears of it and lets the player try again.
-bool isWayIn(const std::string& action)
-{
-    return action == loginAction || action == "IndexAction.run";
-}
+// A request on the device.
+struct KeptRequest {
+    static constexpr const char* place = "KEPT_REQUEST";
 
-// What belongs to the session: its answer tells of the player, and without one both sides may have parted.
-bool isOfSession(const std::string& action)
+    std::string player, action;
+    std::map<std::string, std::string> form;
+
+    static void fields(auto& f)
+    {
+        f("player", &KeptRequest::player);
+        f("action", &KeptRequest::action);
+        f("form", &KeptRequest::form);
+    }
+};
+
+// The session is over, and what was asked has changed nothing.
+bool endsSession(const std::string& msg)
 {
-    return !isWayIn(action) && action != reportAction;
+    return msg == "err_code_2" || msg == "err_code_3" || msg == "err_code_4";
 }
 
 std::string methodOf(const std::string& action)
@@ -115,6 +126,9 @@ struct GameNetworkEx::Request {
     int underWay = 0;       // transfers
     bool isDoubted = false; // its answer may be lost
     ServerReply reply;
+
+    // Its answer tells of the player, and without one both sides may have parted.
+    bool isOfSession() const { return !options.isWayIn && action != reportAction; }
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
@@ -166,7 +180,10 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     for (const auto& [name, value] : params.items())
         if (!value.is_null())
             form[name] = formText(value);
-    form["act_unique_version"] = std::to_string(uniqueVersion());
+    form.try_emplace(versionField, std::to_string(uniqueVersion()));
+    if (request->options.isKept)
+        game_.device.local.writeData(
+            KeptRequest::place, writeRecord(KeptRequest{game_.user.accountId(), action, {form.begin(), form.end()}}));
     if (game_.device.local.get(isQQSpace))
         form["qq_to_mb"] = game_.device.config.QQ_SPACE_HOST;
     request->http.url = url_ + (login ? "index.php?method=" : "proxy.php?method=") + methodOf(action);
@@ -181,10 +198,10 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     if (game_.device.config.DEBUG > 0)
         printInfo("Post To Server:{}", request->http.url);
     waiting_.insert(request);
-    if (isOfSession(action))
+    if (request->isOfSession())
         line_.push_back(request);
     if (game_.device.config.ENABLE_NET_LOG)
-        times_.sent(methodOf(action), game_.user.uid(), form["act_unique_version"], game_.device.clock.now());
+        times_.sent(methodOf(action), game_.user.uid(), form[versionField], game_.device.clock.now());
     attempt(request);
 }
 
@@ -216,6 +233,49 @@ void GameNetworkEx::attemptLater(const std::shared_ptr<Request>& request)
     game_.timers.performWithDelay(game_, again, patience);
 }
 
+// Meanwhile nothing waits for it.
+void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
+{
+    request->loading.release();
+    waiting_.erase(request);
+    std::erase(line_, request);
+    finishInOrder();
+    const auto again = [this, request] {
+        request->failures = 0;
+        if (request->options.loading)
+            request->loading = game_.loading.take();
+        waiting_.insert(request);
+        line_.push_back(request);
+        attempt(request);
+    };
+    game_.prompts->ask("request_kept", again, [this] { game_.restart(); });
+}
+
+void GameNetworkEx::deliverKept(std::function<void()> then)
+{
+    LocalData& local = game_.device.local;
+    KeptRequest kept;
+    guard("kept request", [&] { kept = readRecord<KeptRequest>(local.getData(KeptRequest::place)); });
+    if (kept.action.empty() || kept.player != game_.user.accountId())
+        return then();
+    // Without an answer it stays for the next time. It keeps nobody out.
+    const auto over = [this, &local, action = kept.action, then](const ServerReply& reply) {
+        if (reply.answered && !endsSession(reply.msg)) {
+            local.writeData(KeptRequest::place, Value::object());
+            belated_ = {action, reply};
+        }
+        then();
+    };
+    sendMsgToServer(game_, kept.action, Value(kept.form), over, {.isWayIn = true});
+}
+
+std::optional<ServerReply> GameNetworkEx::takeBelated(const std::string& action)
+{
+    if (!belated_ || belated_->first != action)
+        return {};
+    return std::exchange(belated_, std::nullopt)->second;
+}
+
 void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
 {
     const std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
@@ -229,14 +289,16 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
         const bool isCutOff = answer.end == HttpReply::End::failed && request->failures > 1;
         if (request->failures < tries)
             return isCutOff ? attemptLater(request) : attempt(request);
+        if (request->options.isKept && !told_)
+            return askWhetherToTry(request);
     }
     waiting_.erase(request);
     request->reply =
         reply.value_or(ServerReply{.msg = answer.status == 0 ? "err_code_12" : "err_code_2", .answered = false});
     if (reply && game_.device.config.ENABLE_NET_LOG)
-        times_.received(methodOf(request->action), game_.user.uid(), request->http.form["act_unique_version"],
+        times_.received(methodOf(request->action), game_.user.uid(), request->http.form[versionField],
                         game_.device.clock.now());
-    if (!isOfSession(request->action))
+    if (!request->isOfSession())
         return finish(*request);
     // Every action that was sent before this moment may be in it. Other records change nothing.
     if (request->options.isRecord) {
@@ -278,16 +340,20 @@ void GameNetworkEx::finish(Request& request)
     request.loading.release();
     if (!reply.answered)
         return fail(request);
+    if (request.options.isKept && !endsSession(reply.msg))
+        game_.device.local.writeData(KeptRequest::place, Value::object());
     if (reply.time > 0)
         game_.serverTime.reset(reply.time);
     const auto& apply = request.options.apply;
     if (reply.success() && apply && request.owner && !guard("success", [&] { apply(reply); }))
         return endSession("err_code_2");
     applyBlocks(reply);
-    for (const auto& [key, extend] : request.extend)
-        if (extend.done)
+    for (auto& [key, extend] : request.extend)
+        if (!reply.success() && ++extend.refusals < mostRefusals)
+            extend_.emplace(key, std::move(extend)); // the server keeps nothing of a request that it refuses
+        else if (extend.done)
             guard("extra data", [&] { extend.done(reply.success()); });
-    if (!isWayIn(request.action)) {
+    if (!request.options.isWayIn) {
         if (reply.msg == "err_code_2" || reply.msg == "err_code_4")
             return endSession(reply.msg);
         if (reply.msg == "err_code_3" && request.action != reportAction) {
@@ -307,10 +373,10 @@ void GameNetworkEx::fail(Request& request)
 {
     for (auto& [key, extend] : request.extend)
         extend_.emplace(key, std::move(extend)); // a newer value of the same key stays
-    if (request.options.hearFailure && request.owner)
+    if (request.options.isWayIn && request.owner)
         guard("failed request", [&] { request.handler(request.reply); });
     // Nobody knows whether the server has done what it was asked. Only a new sign-in brings both sides together again.
-    if (isOfSession(request.action))
+    if (request.isOfSession())
         endSession(request.reply.msg);
 }
 

@@ -30,10 +30,14 @@ struct ServerReply {
 };
 
 struct SendOptions {
-    bool loading = true;      // the player waits behind the loading mask
-    bool hearFailure = false; // the handler also wants a reply that never came
+    bool loading = true; // the player waits behind the loading mask
+    // A step of the sign-in. However it ends, its handler hears of it and lets the player go on or try again.
+    bool isWayIn = false;
     // The answer is a whole record. That may hold already what was under way together with it, so it counts last.
     bool isRecord = false;
+    // It must not get lost with the connection, as the record of a battle. It stays on the device until it is answered:
+    // the player is asked whether to try again, and after the next sign-in it goes out by itself.
+    bool isKept = false;
     // What a success changes. It sees the records as the server found them, before the parts that any reply may bring.
     // When it throws, both sides no longer agree and the session ends.
     std::function<void(const ServerReply&)> apply;
@@ -73,8 +77,14 @@ public:
     void applyBlocks(const ServerReply& reply);
 
     // A value that rides on the next request, whatever that is. `done` hears whether the server has it. It goes again
-    // with a later request when the first one fails.
+    // with a later request when the first one fails or is refused.
     void setExtendData(const std::string& key, Value value, std::function<void(bool saved)> done = {});
+
+    // Sends what an earlier session of this player has kept, before his data is loaded. `then` follows when that is
+    // answered, or at once when there is nothing.
+    void deliverKept(std::function<void()> then);
+    // What the server said to it, if it was this action. Whoever asks takes it away.
+    std::optional<ServerReply> takeBelated(const std::string& action);
 
     void setToken(std::string token) { token_ = std::move(token); }
     const std::string& token() const { return token_; }
@@ -96,10 +106,12 @@ private:
     struct Extend {
         Value value;
         std::function<void(bool)> done;
+        int refusals = 0;
     };
 
     void attempt(const std::shared_ptr<Request>& request);
     void attemptLater(const std::shared_ptr<Request>& request);
+    void askWhetherToTry(const std::shared_ptr<Request>& request);
     void receive(const std::shared_ptr<Request>& request, const HttpReply& answer);
     void finishInOrder();
     void finish(Request& request);
@@ -117,6 +129,7 @@ private:
     std::set<std::shared_ptr<Request>> waiting_;
     std::vector<std::shared_ptr<Request>> line_; // as they were sent, until their answers have counted
     NetLog times_;
+    std::optional<std::pair<std::string, ServerReply>> belated_;
     bool told_ = false; // the player knows that the session is over
 };
 

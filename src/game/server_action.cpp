@@ -55,6 +55,7 @@ void ActionCore::post(const std::shared_ptr<Request>& request) const
         manager_, name_, request->params, [this, request](const ServerReply& reply) { finish(request, reply); },
         {.loading = !manners_.silent,
          .isRecord = manners_.loads != nullptr,
+         .isKept = manners_.isKept,
          .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
 }
 
@@ -68,9 +69,9 @@ void ActionCore::apply(Request& request, const ServerReply& reply) const
         last_.reset();
     request.exchange->read(reply.info, name_);
     if (manners_.loads) {
-        const Value& told = reply.info;
-        books.load(manners_.loads, manners_.isField ? told.value(manners_.loads, Value::object()) : told,
-                   {name_, request.params});
+        Value told = manners_.isField ? reply.info.value(manners_.loads, Value::object()) : reply.info;
+        request.exchange->complete(told);
+        books.load(manners_.loads, told, {name_, request.params});
     }
     const auto money = reply.info.find("money");
     books.changeByReply([&](Ledger& me) { request.exchange->rule(me); }, money == reply.info.end() ? Value() : *money);

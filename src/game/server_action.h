@@ -25,6 +25,7 @@ protected:
     struct Exchange {
         virtual ~Exchange() = default;
         virtual Value params() const = 0;
+        virtual void complete(Value& told) const = 0;
         virtual void read(const Value& info, std::string_view action) = 0;
         virtual void rule(Ledger& me) const = 0;
         // Gives the answer.
@@ -36,7 +37,7 @@ protected:
         const char* loads;
         bool isField;
         const char* says;
-        bool silent;
+        bool silent, isKept;
     };
     using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
 
@@ -85,6 +86,8 @@ public:
         // The block of a kept record: the answer is all of it, and is taken over before the rule. If the record has
         // changed since it was asked for, it is asked for again.
         const char* loads = nullptr;
+        // Adds to the record what the server tells elsewhere.
+        std::function<void(Value& told)> completes;
         // The answer holds that record in a field of its name.
         bool isField = false;
         // What a success changes. The server has called the same rule.
@@ -97,10 +100,12 @@ public:
         std::function<void(const Asked&, const ServerReply&)> refused;
         // The player isn't kept waiting behind the mask, nor told of a refusal.
         bool silent = false;
+        // It must arrive, even after the next sign-in; see SendOptions.
+        bool isKept = false;
     };
 
     ServerAction(ModuleBase& manager, std::string name, How how = {})
-        : ActionCore(manager, std::move(name), {how.loads, how.isField, how.says, how.silent},
+        : ActionCore(manager, std::move(name), {how.loads, how.isField, how.says, how.silent, how.isKept},
                      [how](const void* asked) {
                          return std::unique_ptr<Exchange>(new Typed(how, *static_cast<const Asked*>(asked)));
                      })
@@ -131,6 +136,11 @@ private:
                 answer = readWire<Answer>(withoutCommonFields(info), action);
             else if constexpr (!std::same_as<Answer, NoAnswer>)
                 answer = readWire<Answer>(info, action);
+        }
+        void complete(Value& told) const override
+        {
+            if (how.completes)
+                how.completes(told);
         }
         void rule(Ledger& me) const override
         {

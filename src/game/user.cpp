@@ -120,7 +120,7 @@ void User::step(const std::string& action, Value params, std::function<void(cons
         game_.prompts->showMsg(reply.success() ? "err_code_2" : reply.msg);
         game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
     };
-    game_.network.sendMsgToServer(*this, action, std::move(params), std::move(handler), {.hearFailure = true});
+    game_.network.sendMsgToServer(*this, action, std::move(params), std::move(handler), {.isWayIn = true});
 }
 
 Value User::loginParams(const LoginData& data) const
@@ -184,7 +184,7 @@ void User::handleLogin(const ServerReply& reply)
     abTest_ = groupOf(login);
     login_ = login;
     if (login.have_lord != 0)
-        return initData();
+        return game_.network.deliverKept([this] { initData(); });
     hasSelectLord_ = false;
     game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] { leadNewPlayer(); });
 }

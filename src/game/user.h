@@ -78,6 +78,8 @@ public:
     // The reward for a new version of the program: 1 can be claimed, 2 was.
     int updRewardType = 0;
 
+    // Who has signed in, also before his data is there.
+    const std::string& accountId() const { return login_.uid_w; }
     // The player's id on the server; empty until he has come in.
     const std::string& uid() const { return uid_; }
 

@@ -8,6 +8,8 @@ namespace vq
 namespace
 {
 
+enum class Season { spring = 1, summer, winter = 4 };
+
 struct Loose {
     int head = 1001;
     int lv = 1;
@@ -16,6 +18,7 @@ struct Loose {
     double rate = 0;
     std::map<std::string, std::int64_t> counts;
     std::vector<int> list;
+    Season season = Season::summer;
     int secret = 0;
 
     static void fields(auto& f)
@@ -27,6 +30,7 @@ struct Loose {
         f("rate", &Loose::rate);
         f("counts", &Loose::counts, within(0, 50));
         f("list", &Loose::list);
+        f("season", &Loose::season);
         f("secret", &Loose::secret, serverOnly);
     }
 };
@@ -39,7 +43,8 @@ TEST(Wire, isReadAsItIsMeantWhereOurOwnFilesAreRefused)
         {"head", R"("7")", "7"},
         {"head", R"("")", "1001"},
         {"head", "2.9", "2"},
-        {"head", "1e300", "2147483647"},
+        {"head", "1e300", "536870911"}, // four of them can still be added
+        {"head", "-9e9", "-536870912"},
         {"lv", R"("2147483647")", "999"},
         {"lv", "false", "1"},
         {"uid", "7", R"("7")"},
@@ -60,6 +65,12 @@ TEST(Wire, isReadAsItIsMeantWhereOurOwnFilesAreRefused)
     }
     for (const char* nonsense : {R"({"head": "many"})", R"({"rate": "inf"})", R"({"head": [1]})", R"({"list": "x"})"})
         EXPECT_THROW(readWire<Loose>(Value::parse(nonsense)), DataError) << nonsense;
+}
+
+TEST(Wire, bringsNothingButTheNamedValuesOfAnEnum)
+{
+    for (const auto& [given, meant] : {std::pair(-2147483648LL, 1), {3, 2}, {7, 4}, {4, 4}})
+        EXPECT_EQ(writeRecord(readWire<Loose>(Value{{"season", given}}))["season"], meant) << given;
 }
 
 TEST(Wire, neverCarriesWhatOnlyTheServerKeeps)

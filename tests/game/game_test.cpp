@@ -243,7 +243,10 @@ TEST_F(NetworkTest, extraDataRidesAlongAndGoesAgainAfterAFailure)
         http->answer({.status = 500});
     took();
     ask(view);
-    EXPECT_EQ(http->asked().form.at("guide_id"), "7");
+    http->answer(R"({"msg": "msg_code_3"})");
+    took();
+    ask(view);
+    EXPECT_EQ(http->asked().form.at("guide_id"), "7") << "nothing of a refused request is kept";
     http->answer(success());
     EXPECT_EQ(took(), "mask; no mask; saved; got success; ");
     ask(view);
@@ -329,6 +332,50 @@ TEST_F(LoginTest, aNewPlayerComesInWithTheLordOfHisChoice)
     game->get<Slow>().kept.release();
     pass(0.2);
     EXPECT_EQ(took(), "no mask; enter TransitionScene; enter CityScene; ");
+}
+
+TEST_F(LoginTest, aBattlesRecordArrivesAlsoAfterTheNextSignIn)
+{
+    signIn(1);
+    http->answer(success({{"user_info", Value::object()}}));
+    game->get<Slow>().kept.release();
+    pass(0.2);
+    while (http->waiting() > 0) // reports of what is broken
+        http->answer(success());
+    took();
+    const auto loseAnswers = [this] {
+        for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+            http->answer({.status = 500});
+        return took();
+    };
+    game->network.sendMsgToServer(*game, "AttackAction.attack", {{"attack_json", "a record"}},
+                                  [](const ServerReply&) {}, {.isKept = true});
+    const std::string version = http->asked().form.at("act_unique_version");
+    EXPECT_EQ(loseAnswers(), "mask; no mask; ask request_kept; ");
+    press();
+    EXPECT_EQ(loseAnswers(), "mask; no mask; ask request_kept; ");
+    refuse();
+    EXPECT_TRUE(game->over());
+
+    game.reset();
+    game = std::make_unique<Game>(*device);
+    signIn(1);
+    EXPECT_TRUE(http->asked().url.ends_with("AttackAction.attack"));
+    loseAnswers();
+    EXPECT_TRUE(http->asked().url.ends_with("IndexAction.run")) << "it keeps nobody out";
+    http->answer(R"({"msg": "err_code_3"})");
+
+    signIn(1);
+    EXPECT_EQ(http->asked().form.at("attack_json"), "a record");
+    EXPECT_EQ(http->asked().form.at("act_unique_version"), version) << "it may have arrived the first time";
+    http->answer(success({{"win", 1}}));
+    EXPECT_TRUE(http->asked().url.ends_with("IndexAction.run"));
+    EXPECT_EQ(game->network.takeBelated("AttackAction.attack").value().info["win"], 1);
+    http->answer(success({{"user_info", Value::object()}}));
+    while (http->waiting() > 0)
+        http->answer(success());
+    signIn(1);
+    EXPECT_TRUE(http->asked().url.ends_with("IndexAction.run")) << "it is sent once";
 }
 
 TEST_F(LoginTest, nobodyKeepsThePlayerOutForEver)

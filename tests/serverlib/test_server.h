@@ -14,8 +14,8 @@ namespace vq
 class TestServer : public server::Server
 {
 public:
-    explicit TestServer(const std::filesystem::path& data = {})
-        : Server({.data = data, .content = inSource("content"), .test = true})
+    explicit TestServer(const std::filesystem::path& data = {}, const std::string& channel = {})
+        : Server({.data = data, .content = inSource("content"), .channel = channel, .test = true})
     {
     }
 };

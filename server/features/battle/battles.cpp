@@ -110,6 +110,8 @@ Value startData(Call& call, const BattleHost& host, BattleOrder& order)
                                                                                : SoldierRule::full;
     const BattleSide own =
         host.army ? host.army(call, order) : armyOf(call, kind.formation, order.form.value_or(1), soldiers);
+    if (!host.army)
+        requireRoom(call, own.teams.size());
     return startOf(order.battle_type, own, enemy, 1 + Call::roll(seeds));
 }
 

@@ -125,13 +125,19 @@ void addCitySupport(Call& call, Value& team, const Hero& hero, Stance stance)
 
 }
 
+void requireRoom(Call& call, std::size_t heroes)
+{
+    const int limit = heroLimit(call);
+    call.require(std::cmp_less_equal(heroes, limit), limitTip(call.tables(), limit));
+}
+
 void saveFormation(Call& call, const SetFormation& formation)
 {
     requireMode(call, formation.type);
     const int shown = std::clamp(formation.form, 1, presetFormations);
     call.require(formation.form == saveNumber(formation.type, shown));
     call.require(!formation.form_json.empty(), "formation_tips1");
-    call.require(std::ssize(formation.form_json) <= heroLimit(call), "msg_code_425");
+    requireRoom(call, formation.form_json.size());
     std::set<std::string> heroes;
     for (const auto& [slot, team] : formation.form_json) {
         call.require(slot >= 1 && slot <= formationSlots && team.hero_pos >= 0 && team.hero_pos < teamRows);

@@ -6,6 +6,8 @@
 namespace vq::server
 {
 
+// Refuses more heroes than the player may place. The limit falls again when VIP time is over.
+void requireRoom(Call& call, std::size_t heroes);
 // Checks slots, heroes, their number and their soldiers, and keeps it.
 void saveFormation(Call& call, const SetFormation& formation);
 

@@ -13,19 +13,22 @@ namespace vq::server
 namespace
 {
 
-// The city as it travels: each producer is told of its buff.
+// The city as it travels: each producer is told of its buff, also of one that has ended but made part of what waits.
 Value mainCity(Call& call)
 {
+    measurePool(call); // nobody else knows when VIP time ended
     const Town town = townOf(call);
     City sent = town.city;
     for (const auto& [item, gain] : town.buffs.gain_list)
         for (const auto& [slot, building] : town.city.building_list) {
             const auto made = town.productionAt(slot);
-            if (gain.end_time <= call.now() || !made || made->letter != town.tables.letterBuffedBy(item))
+            if (gain.end_time <= building.start_time || !made || made->letter != town.tables.letterBuffedBy(item))
                 continue;
             const double room = double(made->h_limit) - town.rowAt(slot)->effect.h_limit;
-            sent.building_list.find(slot)->effect = {
-                ProductionBuff{gain.start_time, gain.end_time - call.now(), made->buff_speed, room}};
+            const ProductionBuff buff{gain.start_time, gain.end_time - call.now(), made->buff_speed, room};
+            auto& told = sent.building_list.find(slot)->effect;
+            if (!told || told->buff->left_time < buff.left_time)
+                told = {buff};
         }
     return writeRecord(sent);
 }

@@ -326,7 +326,7 @@ void setGuard(Call& call)
     for (const auto& [slot, hero] : placed)
         call.require(slot >= 1 && slot <= formationSlots && std::ranges::count(known, hero) > 0 &&
                      heroes.insert(hero).second);
-    call.require(std::ssize(placed) <= heroLimit(call), "msg_code_425");
+    requireRoom(call, placed.size());
     keeper.guards = placed;
     call.answer(writeRecord(GuardSet{entryOf(placed).order}));
 }

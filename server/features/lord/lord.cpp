@@ -99,13 +99,10 @@ void tellChanges(Call& call)
 void changeName(Call& call)
 {
     const auto change = call.read<ChangeName>();
-    const std::string& name = change.name;
-    call.require(!name.empty() && name == trimmedName(name), "lord_name_empty");
-    call.require(name.size() <= NAME_MAX_LENGTH, "RoleName_tips1");
-    call.require(isPlain(name), "lord_name_odd");
+    if (const std::string_view fault = whyNoName(call, change.name); !fault.empty())
+        call.refuse(fault);
     // He may keep the name that he came with as his first one, but pays for no name that he has already.
-    for (const Lord& other : call.lords())
-        call.require(other.name.get() != name || (change.guide_id && other.uid == call.uid()), "lord_name_taken");
+    call.require(change.guide_id || call.mine<Lord>().name.get() != change.name, "lord_name_taken");
     call.require(!change.guide_id || !std::exchange(call.mine<Upkeep>().named, true));
     rename(call, change);
 }
@@ -150,6 +147,18 @@ bool isPlain(std::string_view name)
 {
     const auto isOdd = [](unsigned char sign) { return sign < ' ' || sign == 0x7f || sign == '<' || sign == '>'; };
     return std::ranges::none_of(name, isOdd);
+}
+
+std::string_view whyNoName(Call& call, std::string_view name)
+{
+    if (name.empty() || name != trimmedName(name))
+        return "lord_name_empty";
+    if (name.size() > NAME_MAX_LENGTH)
+        return "RoleName_tips1";
+    if (!isPlain(name))
+        return "lord_name_odd";
+    const auto isAnothers = [&](const Lord& lord) { return lord.name.get() == name && lord.uid != call.uid(); };
+    return std::ranges::any_of(call.lords(), isAnothers) ? "lord_name_taken" : "";
 }
 
 void setLordLevel(Call& call, int level)

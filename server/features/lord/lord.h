@@ -11,6 +11,9 @@ namespace vq::server
 // Works out his power anew and answers it as `sword`, for the replies that name it.
 void answerSword(Call& call);
 
+// The key of the text that says why no lord of his may be called so; empty if he may.
+std::string_view whyNoName(Call& call, std::string_view name);
+
 // The level of the world: the mean of its highest lords, worked out once an hour.
 int serverLevel(Call& call);
 

@@ -70,6 +70,16 @@ void errand(Visit& visit)
     visit.picture("portal");
 }
 
+// The story waits until the lord has grown.
+void waiting(Visit& visit)
+{
+    runAndTalkWithNPCByIdInOtherScene(visit.game(), 10004);
+    awaitNpcDialog(visit);
+    visit.picture("offer");
+    visit.tap("btn_task_1");
+    visit.picture("level");
+}
+
 void gifts(Visit& visit)
 {
     awaitGifts(visit, GiftState::Phase::coming);
@@ -134,9 +144,13 @@ void reduced(Visit& visit)
 }
 
 const Walk walks[] = {
-    {"hub-people", "lord60", people},    {"hub-gifts", "lord60", gifts},
-    {"hub-sword", "story_sword", sword}, {"hub-errand", "story_errand", errand},
-    {"hub-reduced", "lord60", reduced},  {"hub-sights", "lord60", sights, {1136, 640}},
+    {"hub-people", "lord60", people},
+    {"hub-gifts", "lord60", gifts},
+    {"hub-sword", "story_sword", sword},
+    {"hub-errand", "story_errand", errand},
+    {"hub-reduced", "lord60", reduced},
+    {"hub-waiting", "story_busy", waiting},
+    {"hub-sights", "lord60", sights, {1136, 640}},
 };
 
 }

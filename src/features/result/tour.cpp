@@ -1,6 +1,7 @@
 #include "hero/rules/growth.h"
 #include "tour/formation_steps.h"
 #include "tour/stand_in.h"
+#include "tour/unsteady_line.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -25,6 +26,25 @@ const Walk victory{"result-victory", "lord60", [](Visit& visit) {
                        visit.tap("leader");
                        visit.picture("one-team");
                    }};
+
+const Walk lineLost{"result-line-lost", "lord60", [](Visit& visit) {
+                        UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+                            UnsteadyLine::Mishap mishap;
+                            if (request.url.ends_with("AttackAction.attack"))
+                                mishap.retold = [](const std::string&) { return ""; };
+                            return mishap;
+                        };
+                        openSparring(visit, 2);
+                        visit.tap("duel");
+                        const auto isAsked = [&] { return visit.findText("request_kept") != nullptr; };
+                        visit.waitFor("the question", isAsked, 200);
+                        visit.wait();
+                        visit.picture("question");
+                        UnsteadyLine::of(visit.device()).mishap = {};
+                        visit.comeBack();
+                        visit.wait(2);
+                        visit.picture("news");
+                    }};
 
 const Walk wornOut{"result-worn-out", "worn_army", [](Visit& visit) {
                        openSparring(visit, 110);

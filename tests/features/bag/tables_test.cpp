@@ -12,6 +12,14 @@
 namespace vq
 {
 
+TEST(ItemTable, aBoxWithoutContentsIsFoundOutWhenTheTableIsLoaded)
+{
+    const auto load = [](const char* row) { Table<ItemKind>(Value{{"BOX9", Value::parse(row)}}, "item"); };
+    EXPECT_NO_THROW(load(R"({"type": 60, "quality": 1, "pack": 4, "effect": {"BS1": 2}})"));
+    EXPECT_THROW(load(R"({"type": 60, "quality": 1, "pack": 4})"), DataError);
+    EXPECT_THROW(load(R"({"type": 69, "quality": 1, "pack": 4, "effect": {"BS1": 2}})"), DataError);
+}
+
 // Every item that any table names, in whatever column, has a row, a picture and its texts.
 TEST(ItemTable, whatIsNamedAnywhereExists)
 {

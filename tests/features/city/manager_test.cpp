@@ -1,9 +1,12 @@
 #include "bag/model/item_mgr.h"
 #include "city/model/city_mgr.h"
 #include "city/rules/army.h"
+#include "city/rules/works.h"
 #include "game/plot_event.h"
+#include "server/engine/server.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
+#include "vip/rules/vip.h"
 
 #include <gtest/gtest.h>
 
@@ -63,6 +66,23 @@ TEST_F(CityManager, ALevelRisesOnceHoweverItsJobEnds)
     visit->wait();
     EXPECT_EQ(heard[CityEvent::BUILDING_LVUP], 4);
     EXPECT_EQ(heard[CityEvent::BUILDING_BUILD], 0);
+}
+
+TEST_F(CityManager, AJobThatHasEndedDoesNotRunAgainWhenAReplySetsTheClockBack)
+{
+    comeAs("lord60");
+    city().upgrade(2, false, *this);
+    visit->wait();
+    visit->pass(double(running(JobKind::build).left(town().now)));
+    visit->wait(0.2);
+    ASSERT_EQ(heard[CityEvent::BUILDING_LVUP], 1);
+    int begun = 0;
+    city().jobStarted.bind(*this, [&](const Job&) { ++begun; });
+    visit->game().serverTime.reset(double(town().now) - 2);
+    visit->game().books.change([](Ledger& me) { me.mine<CityBuffs>().guild.set(int(TechType::gold), 0.1); });
+    visit->wait(4);
+    EXPECT_EQ(begun, 0);
+    EXPECT_EQ(heard[CityEvent::BUILDING_LVUP], 1);
 }
 
 TEST_F(CityManager, EveryJobGoesOnWhileTheGameIsClosed)
@@ -248,6 +268,47 @@ TEST_F(CityManager, TheFallenAreWoundedAsFarAsThereAreBedsTheHigherGradesFirst)
     });
     city().refresh();
     visit->wait();
+}
+
+TEST_F(CityManager, ThePoolHoldsAsMuchAsTheServerSaysWhenVipTimeIsOver)
+{
+    comeAs("lord60");
+    visit->server().extend([](server::Actions& actions) {
+        actions.prepared("patron", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<ActorInfo>().user_info.vip_lv = getMaxVipLv(call.tables());
+            call.mine<Vip>().until = call.now() + 600;
+            measurePool(call, 0);
+        });
+    });
+    const auto told = [&] { return visit->ask("UserAction.getMainCity")["info"]["building_list"]; };
+    visit->enter("patron");
+    const int pool = town().slotOf(BuildId::expPool);
+    visit->pass(1200);
+    EXPECT_NEAR(double(town().expPool().produce), told()[std::to_string(pool)]["left"].get<double>(), 2);
+    visit->comeBack(600);
+    EXPECT_NEAR(double(town().expPool().produce), told()[std::to_string(pool)]["left"].get<double>(), 2);
+}
+
+TEST_F(CityManager, AnyAnswerMayNameABuildingAsItStandsNow)
+{
+    comeAs("lord60");
+    const int before = town().getBuildLvByIdu(3);
+    UnsteadyLine::of(visit->device()).mishap = [&](const HttpRequest&) {
+        return UnsteadyLine::Mishap{.retold = [&](const std::string& body) {
+            Value reply = Value::parse(body);
+            reply["info"]["building"] = {{"build_idu", "3"}, {"build_id", town().at(3)->build_id}, {"build_lv", "2"}};
+            return reply.dump();
+        }};
+    };
+    city().upgrade(2, false, *this);
+    visit->wait();
+    UnsteadyLine::of(visit->device()).mishap = {};
+    EXPECT_EQ(town().getBuildLvByIdu(3), 2);
+    EXPECT_NE(town().buildingAt(2), std::nullopt);
+    city().refresh();
+    visit->wait();
+    EXPECT_EQ(town().getBuildLvByIdu(3), before);
 }
 
 TEST_F(CityManager, WhatIsLackingIsBoughtAndUsedInOneStep)

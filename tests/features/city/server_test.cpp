@@ -76,6 +76,32 @@ TEST_F(CityServer, ABuildingIsFinishedForNothingOnlyNearItsEnd)
     EXPECT_EQ(act("buildingUpgrade", {{"build_idu", "3"}, {"queue", "1"}}), "success");
 }
 
+TEST_F(CityServer, AnOrderToFinishThatComesAMomentTooLateBuysNoNextLevel)
+{
+    comeAs("city_busy");
+    std::string slot;
+    const Value buildings = account()["maincity"]["building_list"];
+    for (const auto& [number, its] : buildings.items())
+        if (its["build_id"] == BuildId::institute)
+            slot = number;
+    const std::string study = buildings[slot]["tech_id"];
+    const auto level = [&] { return account()["techView"]["tech"][study].get<int>(); };
+    const TestPlayer::Params now{{"build_idu", slot}, {"tech_id", study}};
+    pass(buildings[slot]["end_time"].get<int>() - player->call("UserAction.getMainCity")["time"].get<int>());
+    const std::int64_t diamonds = held("D");
+    const int reached = level();
+    EXPECT_EQ(act("immediatelyStudyTech", now), "success");
+    EXPECT_EQ(level(), reached);
+    EXPECT_EQ(held("D"), diamonds);
+    pass(10);
+    EXPECT_EQ(act("immediatelyStudyTech", now), "success");
+    EXPECT_EQ(level(), reached + 1);
+    EXPECT_EQ(act("studyTech", now), "success");
+    EXPECT_EQ(act("immediatelyStudyTech", now), "success") << "finishes it";
+    EXPECT_EQ(act("immediatelyStudyTech", now), "success") << "and buys the next one, without a wait";
+    EXPECT_EQ(level(), reached + 3);
+}
+
 TEST_F(CityServer, AProducerFillsUpToItsLimitAndTwiceAsFastWithItsBuff)
 {
     comeAs("");

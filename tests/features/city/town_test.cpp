@@ -84,6 +84,19 @@ TEST_F(TownRules, WhatABuffHasMadeStaysWhenItEnds)
     EXPECT_EQ(town().productionAt(69, now - 1800)->amount, 450);
 }
 
+TEST_F(TownRules, WhatThePoolMadeFasterStaysWhenVipTimeEnds)
+{
+    city.building_list.set(40, {.build_id = BuildId::expPool, .build_lv = 1, .s_t_p = now, .left = 0});
+    const auto madeIn = [&](std::int64_t seconds) {
+        Town then = town();
+        then.vip = {.add_exp_speed = 1, .until = now + 600};
+        then.now += seconds;
+        return double(then.expPool().produce);
+    };
+    EXPECT_GT(madeIn(600), 0);
+    EXPECT_NEAR(madeIn(1200), 1.5 * madeIn(600), 1);
+}
+
 TEST_F(TownRules, TheTroopLimitHoldsForEachTypeWithItsWounded)
 {
     buffs.guild.set(int(TechType::troopLimit), 0.1);

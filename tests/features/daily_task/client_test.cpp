@@ -276,6 +276,19 @@ TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)
     EXPECT_EQ(visit.get<SevenDayTaskMgr>().course(2).day.get(), 10);
 }
 
+TEST(SevenDays, ShowALittleLaterWhenTheServerRefusesToTellOfThem)
+{
+    Visit visit("day3");
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.refused = request.url.ends_with("SevenTaskAction.sevenTaskView")};
+    };
+    visit.comeBack();
+    EXPECT_FALSE(visit.find("btn_seven_day_1"));
+    UnsteadyLine::of(visit.device()).mishap = {};
+    visit.pass(90);
+    EXPECT_TRUE(visit.find("btn_seven_day_1"));
+}
+
 TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
 {
     Visit visit("lord60");

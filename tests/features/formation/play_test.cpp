@@ -220,6 +220,32 @@ TEST_F(Formation, TheResultWaitsForATasksNewsAndAStoredBattleEndsInItsAnalysis)
     waitForScene(User::cityScene);
 }
 
+TEST_F(Formation, AWonBattleOutlivesTheLineToTheServer)
+{
+    const auto gold = [this] { return visit.game().user.getItem("G"); };
+    const auto winWithoutALine = [this] {
+        visit.get<BattleSetMgr>().autoFight = true;
+        visit.get<UserBattleMgr>().startBattleToServer({.order = {.battle_type = BattleType::eveDebug, .b_id = "2"}});
+        waitForScene(battleScene);
+        visit.ask("TestAction.fail", {{"how", "500"}, {"times", GameNetworkEx::tries}});
+        visit.waitFor(
+            "the question", [this] { return visit.findText("request_kept") != nullptr; }, 200);
+    };
+    const std::int64_t before = gold();
+    winWithoutALine();
+    visit.wait();
+    visit.tapText("word_ok");
+    seeResult();
+    EXPECT_EQ(gold(), before + 100);
+    visit.tap("confirm");
+    waitForScene(User::cityScene);
+
+    winWithoutALine();
+    visit.comeBack();
+    EXPECT_EQ(gold(), before + 200);
+    visit.waitFor("the news", [this] { return visit.findText("battle_late_win") != nullptr; });
+}
+
 TEST_F(Formation, AnUnseenBattleIsSettledWhereThePlayerStands)
 {
     standIn(visit, BattleType::pvpHelpRevenge);

@@ -54,6 +54,18 @@ TEST_F(BattleServer, RefusesFormationsThatNobodyCanHave)
             << json;
 }
 
+TEST_F(BattleServer, LetsNobodyFightWithMoreHeroesThanHeMayHaveByNow)
+{
+    server.extend([](server::Actions& actions) {
+        actions.prepared("fallen", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<Lord>().lv = 30;
+        });
+    });
+    TestPlayer fallen(server, "fallen");
+    EXPECT_EQ(fallen.call("AttackAction.attackPreInfo", {{"pk_type", "999"}, {"b_id", "2"}})["msg"], "wall_tips22");
+}
+
 TEST_F(BattleServer, PaysOnceAndOnlyForTheBattleAsItWent)
 {
     const std::string record = sim::verification(tables, begin());

@@ -51,6 +51,7 @@ TEST(GemServer, refusesWhatCannotBeAndKeepsEverything)
         {setting, intoSocket(keyInBag(lord, "EQ7_1"), "GEM2_4", 1), badRequest},
         {setting, intoSocket("nobody's", "GEM2_4", 1), badRequest},
         {setting, {{"type", "2"}, {"equip_idu", spare}, {"position", "2"}}, badRequest},
+        {setting, {{"type", "7"}, {"equip_idu", spare}, {"position", "1"}}, badRequest},
         {composing, {{"gemBef", "GEM2_4"}, {"gemBefNum", "7"}}, badRequest},
         {composing, {{"gemBef", "GEM2_4"}, {"gemBefNum", "-4"}}, badRequest},
         {composing, {{"gemBef", "GEM2_4"}, {"gemBefNum", "8"}}, std::string(shortageText("GEM2_4"))},

@@ -112,6 +112,10 @@ TEST(Hub, GiftsComeAndGoWithTheirPeriodAndOnlyAnUnopenedOneIsGivenUp)
 
     const int other = boxes.begin()->first;
     ASSERT_NE(visit.find(fmt::format("gift_{}", other)), nullptr);
+    const auto shared = std::ranges::find_if(boxes, [](const auto& it) { return it.second.type != opensAtOnce; });
+    ASSERT_NE(shared, boxes.end());
+    visit.ask("FeedAction.pickUp", {{"bid", shared->first}});
+    visit.waitFor("the news of a lord at it", [&] { return shared->second.num == 1; });
     awaitGifts(visit, GiftState::Phase::none);
     EXPECT_EQ(visit.find(fmt::format("gift_{}", other)), nullptr);
     awaitGifts(visit, GiftState::Phase::running);

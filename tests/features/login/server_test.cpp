@@ -106,6 +106,24 @@ TEST(SignIn, aPreparedLordHasComeFar)
     EXPECT_EQ(lord.call("TestAction.prepare", {{"name", "nobody"}})["msg"], "msg_code_1");
 }
 
+TEST(SignIn, aNameFromElsewhereIsBroughtUnderTheRules)
+{
+    TestServer server;
+    TestPlayer first(server);
+    const std::pair<std::string, std::string> names[] = {
+        {std::string(90, 'a'), std::string(20, 'a')}, {"  Kay ", "Kay"}, {"<b>", ""}, {"Kay", ""}};
+    for (int number = 0; const auto& [given, kept] : names) {
+        TestPlayer::Params account{{"uid", std::to_string(++number)}, {"pw", "secret"}, {"reg", "1"}, {"name", given}};
+        first.token = first.call("IndexAction.index", account)["info"].value("access_token", "");
+        const std::string name = first.call("IndexAction.run")["info"]["lord"]["name"];
+        EXPECT_FALSE(name.empty()) << given;
+        if (kept.empty())
+            EXPECT_NE(name, given);
+        else
+            EXPECT_EQ(name, kept);
+    }
+}
+
 TEST(Server, doesNotStartWithoutTheGamesTables)
 {
     EXPECT_THROW(server::Server({.content = "nowhere"}), Error);

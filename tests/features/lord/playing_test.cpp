@@ -7,6 +7,7 @@
 #include "lord/model/title_mgr.h"
 #include "lord/model/way_back.h"
 #include "lord/rules/power.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 #include "ui/widgets/text_input.h"
 
@@ -350,6 +351,26 @@ TEST_F(Lordship, aNameIsCutBeforeItIsSentAndCostsOneCard)
     EXPECT_EQ(count(renameCard), cards - 1);
     send(mgr().updateLordInfo, NoParams());
     EXPECT_EQ(lord().name.get(), "一二三四五六");
+}
+
+TEST_F(Lordship, aLookAtTheLordAloneKeepsWhatTheSignInToldBesideHim)
+{
+    enter("lord60");
+    const auto figures = [&] { return std::tuple(lord().power.get(), lord().day_power.get(), lord().sword.get()); };
+    const auto before = figures();
+    ASSERT_GT(lord().sword.get(), 0);
+    UnsteadyLine::of(visit().device()).mishap = [](const HttpRequest&) {
+        return UnsteadyLine::Mishap{.retold = [](const std::string& body) {
+            Value reply = Value::parse(body);
+            for (const char* field : {"power", "day_power", "use_power_potion", "sword"})
+                reply["info"].erase(field);
+            return reply.dump();
+        }};
+    };
+    mgr().updateLordInfo();
+    visit().wait();
+    EXPECT_EQ(figures(), before);
+    UnsteadyLine::of(visit().device()).mishap = {};
 }
 
 TEST_F(Lordship, whatOpensIsAnnouncedWithItsUse)

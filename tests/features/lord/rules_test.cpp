@@ -52,8 +52,9 @@ TEST_F(LordRules, experienceClimbsAndStopsAtTheTop)
 TEST_F(LordRules, eachPieceOfTheDayCostsItsTiersPrice)
 {
     const std::tuple<const char*, int, int, int> cases[] = {
-        {"PW2", 0, 1, 40}, {"PW2", 6, 1, 60}, {"PW2", 5, 2, 100}, {"PW2", 0, 7, 300},   {"PW2", 77, 1, 200},
-        {"SF", 0, 1, 1},   {"SF", 0, 5, 2},   {"SF", 999, 2, 1},  {"SF", 0, 1001, 400}, {"MT1", 0, 401, 802}};
+        {"PW2", 0, 1, 40},    {"PW2", 6, 1, 60},    {"PW2", 5, 2, 100},    {"PW2", 0, 7, 300},
+        {"PW2", 77, 1, 200},  {"SF", 0, 1, 1},      {"SF", 0, 5, 2},       {"SF", 999, 2, 1},
+        {"SF", 0, 1001, 400}, {"MT1", 0, 401, 802}, {"MT1", 2000, 45, 126}};
     for (const auto& [id, bought, more, price] : cases)
         EXPECT_EQ(getAllPrice(tables.get<DailyOffer>(), id, bought, more), price) << id << " " << bought << " " << more;
 }

@@ -55,6 +55,16 @@ TEST_F(MountRules, aStoreMayLackSomeMounts)
     EXPECT_EQ(tables.get<MountKind>().at("MT2_512").t_wisdom, 160) << "the rest of the row stays";
 }
 
+TEST(MountServer, sellsWhatItsStoresPlayersSee)
+{
+    const std::pair<const char*, const char*> stores[] = {{"", "msg_code_8"}, {"Russia", "msg_code_713"}};
+    for (const auto& [channel, refusal] : stores) {
+        TestServer server({}, channel);
+        TestPlayer rider(server, "rider");
+        EXPECT_EQ(rider.call("RideAction.exchange", {{"mount_id", "MT2_512"}})["msg"], refusal) << channel;
+    }
+}
+
 TEST(MountServer, refusesAndChangesNothing)
 {
     TestServer server;

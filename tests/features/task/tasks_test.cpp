@@ -210,6 +210,15 @@ TEST(Tasks, whoWaitsForAnothersErrandDoesNotRepeatHisWords)
     visit.get<TaskMgr>().record = real;
 }
 
+TEST(Tasks, aGiverSaysFromWhichLevelOnTheStoryGoesOn)
+{
+    Visit visit("story_busy");
+    const std::vector<NpcTask> listed = visit.get<HubMgr>().tasksOf(10004);
+    ASSERT_FALSE(listed.empty());
+    EXPECT_EQ(listed[0].id, "MQ_710");
+    EXPECT_EQ(listed[0].opensAt, 23);
+}
+
 TEST(Tasks, aRewardThatComesInABattleIsShownBeforeItsResult)
 {
     Visit visit("lord60");

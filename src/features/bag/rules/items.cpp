@@ -3,6 +3,18 @@
 namespace vq
 {
 
+std::string_view ItemKind::fault() const
+{
+    const auto isAmount = [](const auto& entry) { return entry.second.is_number(); };
+    const bool drawsOne = type == ItemType::MRRB || type == ItemType::GEM_BOX;
+    if (drawsOne && (effect.empty() || !std::ranges::all_of(effect, isAmount)))
+        return "a surprise box needs amounts as its effect";
+    if (const auto hero = effect.find("hero");
+        type == ItemType::BOX && (hero == effect.end() || !hero->second.is_string()))
+        return "a card needs its hero as its effect";
+    return {};
+}
+
 std::int64_t ItemKind::gives(std::string_view what) const
 {
     const auto found = effect.find(what);
@@ -48,11 +60,15 @@ std::int64_t mostToUse(std::int64_t held, std::int64_t each, std::int64_t room)
     return each <= 0 ? held : std::clamp<std::int64_t>(room / each, 0, held);
 }
 
-std::int64_t ItemPrice::diamonds(std::int64_t count) const
+std::int64_t wholeDiamonds(double exact)
 {
     constexpr double hair = 1e-6; // 100 times 0.29 is a little less than 29
-    const double exact = D_purchase * static_cast<double>(count);
     return exact > 0 ? std::max<std::int64_t>(1, static_cast<std::int64_t>(exact + hair)) : 0;
+}
+
+std::int64_t ItemPrice::diamonds(std::int64_t count) const
+{
+    return wholeDiamonds(D_purchase * static_cast<double>(count));
 }
 
 std::string_view shortageText(std::string_view id)

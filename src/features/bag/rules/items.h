@@ -28,6 +28,8 @@ struct ItemKind {
     int need_herolv = 0;
     int add_fairy_exp = 0;
 
+    // A box needs something to hold.
+    std::string_view fault() const;
     // How much of something it does, such as "P" for stamina; 0 when that isn't its business.
     std::int64_t gives(std::string_view what) const;
 
@@ -68,6 +70,9 @@ const ItemKind& useUp(Ledger& me, const std::string& id, std::int64_t count, std
 // How many of an item its owner can use, when each fills up something that has room for so much.
 std::int64_t mostToUse(std::int64_t held, std::int64_t each, std::int64_t room);
 
+// What a sum of prices with fractions costs. Less than one diamond still costs one.
+std::int64_t wholeDiamonds(double exact);
+
 // What an item costs and brings.
 struct ItemPrice {
     static constexpr auto table = "item_sell";
@@ -80,7 +85,7 @@ struct ItemPrice {
     Items item_sell;       // or what it brings instead
     Items item_purchase;
 
-    // Diamonds for so many. Less than one still costs one.
+    // Diamonds for so many.
     std::int64_t diamonds(std::int64_t count) const;
     // What selling one brings.
     Items sale() const { return item_sell.empty() ? Items{{"G", sell}} : item_sell; }

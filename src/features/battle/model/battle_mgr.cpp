@@ -1,5 +1,6 @@
 #include "battle/model/battle_mgr.h"
 
+#include "bag/model/gained.h"
 #include "formation/model/formation_mgr.h"
 #include "game/plot_event.h"
 
@@ -10,6 +11,7 @@ namespace
 {
 
 constexpr std::int64_t defaultSeed = 10;
+constexpr auto attackAction = "AttackAction.attack";
 constexpr auto opponentHasMoved = "msg_code_817"; // the arena renews its list when it hears of this
 
 // What a server leaves out has its default.
@@ -61,15 +63,7 @@ UserBattleMgr::UserBattleMgr(Game& its)
                      {.rule = [this](Ledger& me, auto& asked, auto&) { saveFormation(me, *asked.battle); },
                       .done = [this](auto& asked, auto& start) { begun(asked.battle, start); },
                       .refused = [this](auto& asked, auto& reply) { refused(*asked.battle, reply.msg); }}),
-      attack_(*this, "AttackAction.attack",
-              {.rule = [this](Ledger& me, auto& asked, auto& info) { settle(me, *asked.battle, info); },
-               .done = [this](auto& asked, auto& info) { settled(asked.battle, info); },
-               .refused =
-                   [this](auto& asked, auto& reply) {
-                       if (asked.battle == last_)
-                           quitBattleScene();
-                       refused(*asked.battle, reply.msg);
-                   }}),
+      attack_(*this, attackAction, reporting(true)), order_(*this, attackAction, reporting(false)),
       playBack_(*this, "AttackAction.playBack",
                 {.done =
                      [this](auto& asked, auto& info) {
@@ -79,6 +73,37 @@ UserBattleMgr::UserBattleMgr(Game& its)
       harmRank_(*this, "GroupAction.groupBossOutputRank",
                 {.done = [](auto& asked, auto& info) { asked.battle->harmRank = readHarmRank(info); }, .silent = true})
 {
+}
+
+ServerAction<UserBattleMgr::Asked, Value>::How UserBattleMgr::reporting(bool isKept)
+{
+    return {.rule = [this](Ledger& me, auto& asked, auto& info) { settle(me, *asked.battle, info); },
+            .done = [this](auto& asked, auto& info) { settled(asked.battle, info); },
+            .refused =
+                [this](auto& asked, auto& reply) {
+                    if (asked.battle == last_)
+                        quitBattleScene();
+                    refused(*asked.battle, reply.msg);
+                },
+            .isKept = isKept};
+}
+
+// A battle whose end the server has heard of only now is in the player's data already.
+void UserBattleMgr::onLogin(const LoginBlocks&, Hold)
+{
+    const auto reply = game.network.takeBelated(attackAction);
+    if (!reply)
+        return;
+    game.events.addTaskListener(*this, PlotEvent::EnterCity, [this, reply = *reply](const TaskEvent& entered) {
+        entered.removeMe();
+        if (!reply.success())
+            return showRefusal(game, reply.msg);
+        const BattleServerResult result = readResult(reply.info);
+        game.prompts->tell(result.won() ? "battle_late_win" : "battle_late_defeat", [this, drops = dropsOf(result)] {
+            if (!drops.empty())
+                showRewards(game, {drops});
+        });
+    });
 }
 
 UserBattleMgr::Asked::Asked(const Value& params, std::shared_ptr<LastBattle> its)
@@ -141,7 +166,7 @@ void UserBattleMgr::playBack(BattleReplay replay)
 void UserBattleMgr::saveFormation(Ledger& me, const LastBattle& battle) const
 {
     if (const auto saved = formationIn(kindOf(battle), battle.request.order))
-        assignTeams(me, *saved);
+        followTeams(me, *saved);
 }
 
 void UserBattleMgr::formationSaved(LastBattle& battle)
@@ -216,7 +241,7 @@ void UserBattleMgr::report(const std::shared_ptr<LastBattle>& battle, const std:
     Value params = endParams(kindOf(*battle), battle->request.order);
     if (record)
         params["attack_json"] = *record;
-    attack_({params, battle});
+    (kindOf(*battle).fought == BattleKind::Fought::onScreen ? attack_ : order_)({params, battle});
 }
 
 void UserBattleMgr::settle(Ledger& me, const LastBattle& battle, const Value& info) const

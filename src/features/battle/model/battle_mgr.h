@@ -71,6 +71,7 @@ public:
     static constexpr const char *resultView = "app.View.dungeon.BattleResultView",
                                 *analysisView = "app.View.dungeon.BattleDamageAnalysis";
     explicit UserBattleMgr(Game& its);
+    void onLogin(const LoginBlocks& blocks, Hold) override;
 
     // For every kind, also those that the server fights. A formation screen does it with the player's choice.
     void startBattleToServer(BattleRequest request);
@@ -119,7 +120,10 @@ private:
     void showBattleEndResult();
     void openResult();
 
-    const ServerAction<Asked, Value> attackPreInfo_, attack_, playBack_, harmRank_;
+    ServerAction<Asked, Value>::How reporting(bool isKept);
+
+    // The record of a battle that was fought here must arrive; what the server fights needs only a new order.
+    const ServerAction<Asked, Value> attackPreInfo_, attack_, order_, playBack_, harmRank_;
     std::shared_ptr<LastBattle> last_;
     Owner showing_; // of all that waits within one battle's scene
 };

@@ -10,11 +10,37 @@ namespace vq
 namespace
 {
 
+// Other servers may tell more of a building than its rule knows.
+void takeBuilding(Ledger& me, Value told)
+{
+    if (!told.is_object() || !told.contains("build_id") || !told.contains("build_idu"))
+        return;
+    if (told.contains("time"))
+        told.erase("start_time"); // these are the times of the builders
+    auto& buildings = me.mine<City>().building_list;
+    const int slot = readWire<BuildingSite>(told, "building").build_idu;
+    Building building = buildings.get(slot);
+    patchWire(building, told, "building");
+    buildings.set(slot, building);
+}
+
 // For an action whose answer adds nothing to what its rule says.
 template <class Asked>
-typename ServerAction<Asked>::How following(void (*rule)(Ledger&, const Asked&))
+typename ServerAction<Asked, CityAnswer<>>::How following(void (*rule)(Ledger&, const Asked&))
 {
-    return {.rule = [rule](Ledger& me, const Asked& asked, const NoAnswer&) { rule(me, asked); }};
+    return {.rule = [rule](Ledger& me, const Asked& asked, const CityAnswer<>& answer) {
+        rule(me, asked);
+        takeBuilding(me, answer.told);
+    }};
+}
+
+template <class Asked, class Answer>
+typename ServerAction<Asked, CityAnswer<Answer>>::How following(void (*rule)(Ledger&, const Asked&, const Answer&))
+{
+    return {.rule = [rule](Ledger& me, const Asked& asked, const CityAnswer<Answer>& answer) {
+        rule(me, asked, answer);
+        takeBuilding(me, answer.told);
+    }};
 }
 
 // The end that the server names holds over the one that we have worked out.
@@ -113,20 +139,20 @@ CityActions::CityActions(ModuleBase& manager)
                      {.loads = SoldierList::block, .isField = true, .silent = true}),
       getSoldierAddition(manager, "UserAction.getSoldierAddition", {.silent = true}),
       viewBuilding(manager, "BuildingAction.viewBuilding", {.rule = takeReport}),
-      add(manager, "BuildingAction.add", {.rule = afterAdd}),
-      buildingUpgrade(manager, "BuildingAction.buildingUpgrade", {.rule = afterUpgrade}),
+      add(manager, "BuildingAction.add", following(afterAdd)),
+      buildingUpgrade(manager, "BuildingAction.buildingUpgrade", following(afterUpgrade)),
       immediatelyBuildingUpgrade(manager, "BuildingAction.immediatelyBuildingUpgrade", following(upgradeNow)),
       freeBuild(manager, "BuildingAction.freeBuild", following(vq::freeBuild)),
       move(manager, "BuildingAction.move", following(moveBuilding)),
       agreeDelet(manager, "BuildingAction.agreeDelet", following(demolish)),
-      buySecondQueue(manager, "BuildingAction.buySecondQueue", {.rule = afterHiring}),
-      buildUseItem(manager, "BuildingAction.buildUseItem", {.rule = afterItem}),
+      buySecondQueue(manager, "BuildingAction.buySecondQueue", following(afterHiring)),
+      buildUseItem(manager, "BuildingAction.buildUseItem", following(afterItem)),
       trainSoldier(manager, "BuildingAction.trainSoldier", following(trainSoldiers)),
       finishTrain(manager, "BuildingAction.finishTrain", following(finishTraining)),
       finishCure(manager, "BuildingAction.finishCure", following(vq::finishCure)),
       cureSoldier(manager, "BuildingAction.cureSoldier", following(cureSoldiers)),
-      soldierLvUp(manager, "BuildingAction.soldierLvUp", {.rule = afterDrill}),
-      fireSoldier(manager, "BuildingAction.fireSoldier", {.rule = afterDismissal}),
+      soldierLvUp(manager, "BuildingAction.soldierLvUp", following(afterDrill)),
+      fireSoldier(manager, "BuildingAction.fireSoldier", following(afterDismissal)),
       studyTech(manager, "BuildingAction.studyTech", following(vq::studyTech)),
       immediatelyStudyTech(manager, "BuildingAction.immediatelyStudyTech", following(studyNow)),
       expPoolView(manager, "BuildingAction.expPoolView",

@@ -246,12 +246,13 @@ void CityMgr::cure(const Items& wounded, bool atOnce, Owner& owner, Then then)
 void CityMgr::upgradeSoldier(const std::string& soldier, bool atOnce, Owner& owner, Then then)
 {
     const int slot = town().slotOf(BuildId::trainingGround);
-    const Then bought = inside_->whole(atOnce, {JobKind::soldierUpgrade, slot, soldier, town().soldierLv(soldier) + 1});
+    const Job job{JobKind::soldierUpgrade, slot, soldier, town().soldierLv(soldier) + 1};
     inside_->ask(inside_->send.soldierLvUp, {slot, soldier, atOnce ? std::optional(forDiamonds) : std::nullopt}, owner,
-                 std::move(then), [this, bought, soldier] {
-                     game.prompts->showMsg(tr("barracks_tips3", tr("arms_name_" + soldier)));
-                     if (bought)
-                         bought();
+                 std::move(then), [this, job, atOnce] {
+                     if (!atOnce || inside_->watch.hasCome(job))
+                         game.prompts->showMsg(tr("barracks_tips3", tr("arms_name_" + job.subject)));
+                     if (atOnce)
+                         inside_->watch.doneAtOnce(job);
                  });
 }
 

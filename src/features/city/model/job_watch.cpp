@@ -62,6 +62,10 @@ std::vector<Job> JobWatch::runningNow() const
     for (const auto& [slot, building] : town.city.building_list)
         if (const auto work = city_.workAt(slot); work && work->end > town.now)
             jobs.push_back(*work);
+    std::erase_if(jobs, [this](const Job& job) {
+        const Job* before = among(over_, job);
+        return before && job.end <= before->end;
+    });
     return jobs;
 }
 
@@ -113,9 +117,19 @@ void JobWatch::review()
 void JobWatch::doneAtOnce(const Job& job)
 {
     review();
+    if (!hasCome(job))
+        return city_.game.prompts->showMsg("city_just_done");
     ended(job);
     if (rowOf(job.kind).collected)
         collected(job);
+}
+
+// An order that came just after the last level's end has been taken for that one.
+bool JobWatch::hasCome(const Job& job) const
+{
+    const Town town = city_.town();
+    return (job.kind != JobKind::soldierUpgrade || town.soldierLv(job.subject) >= job.amount) &&
+           (job.kind != JobKind::research || town.techLv(job.subject) >= job.amount);
 }
 
 void JobWatch::started(const Job& job)
@@ -129,6 +143,9 @@ void JobWatch::started(const Job& job)
 
 void JobWatch::ended(const Job& job)
 {
+    std::erase_if(over_, [&](const Job& before) { return before.is(job); });
+    over_.push_back(job);
+    over_.back().end = city_.town().now;
     city_.jobEnded.raise(job);
     const Value risen{{"id", job.subject}, {"lv", job.amount}};
     switch (job.kind) {

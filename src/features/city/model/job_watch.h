@@ -8,7 +8,7 @@ namespace vq
 class CityMgr;
 
 // Notices when the city's jobs begin and end, whether by the clock or by an answer of the server, and tells the
-// manager's listeners, the bus and the phone. Each job ends once.
+// manager's listeners, the bus and the phone. Each job ends once, also when a reply sets the clock back for a moment.
 class JobWatch : public Owner
 {
 public:
@@ -24,6 +24,8 @@ public:
 
     // The server tells only when a cure or a composition ends, so their length is the longest that was seen.
     Job withLength(Job job) const;
+    // Whether a soldiers' upgrade or a study has brought its level.
+    bool hasCome(const Job& job) const;
 
 private:
     std::vector<Job> runningNow() const;
@@ -36,6 +38,7 @@ private:
 
     CityMgr& city_;
     std::vector<Job> running_;
+    std::vector<Job> over_;             // the last of each, with the moment at which its end was noticed
     std::vector<std::string> unlocked_; // technologies
     Owner alarm_;
     bool begun_ = false;

@@ -66,7 +66,7 @@ struct SoldierUpgrade {
 // How the server tells a producer of the buff that it has.
 struct ProductionBuff {
     std::int64_t start_time = 0;
-    std::int64_t left_time = 0;
+    std::int64_t left_time = 0; // below 0 once it has ended
     double p_speed = 0;
     double h_limit = 0;
 
@@ -108,8 +108,8 @@ struct Building {
         f("tech_id", &Building::tech_id);
         f("tech_lv", &Building::tech_lv);
         f("end_time", &Building::end_time);
-        f("s_t_p", &Building::s_t_p);
-        f("left", &Building::left);
+        f("s_t_p", &Building::s_t_p, apart);
+        f("left", &Building::left, apart);
         f("s_lvup", &Building::s_lvup);
     }
 };

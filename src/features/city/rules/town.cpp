@@ -103,7 +103,8 @@ Town townOf(Ledger& me)
             me.mine<CityBuffs>(),
             me.mine<ActorInfo>().user_info.score,
             me.mine<Lord>().lv,
-            {vip.free_time, vip.add_exp_speed},
+            {vip.free_time, getStaticEffects(me).add_exp_speed, vipLevel(me.tables(), 0).effect.add_exp_speed,
+             me.mine<Vip>().until},
             me.now()};
 }
 
@@ -198,12 +199,35 @@ ExpPool Town::expPool() const
     const Building* building = at(slotOf(BuildId::expPool));
     if (!building)
         return {};
-    const BuildingEffect& effect = effectOf(BuildId::expPool);
-    ExpPool pool{0, down(effect.exp_limit), effect.add_exp_speed, vip.add_exp_speed + rate(TechType::expPool)};
-    const double seconds = double(std::max<std::int64_t>(now - building->s_t_p.value_or(now), 0));
-    pool.produce =
-        down(std::min(building->left.value_or(0) + seconds * pool.speed * (1 + pool.bonus), effect.exp_limit));
+    // Each stretch of the time counts at the speed that the pool had then.
+    std::int64_t since = std::min(building->s_t_p.value_or(now), now);
+    double holds = building->left.value_or(0);
+    std::vector<std::int64_t> changes{now, vip.until};
+    for (const auto& [number, crew] : city.queue)
+        changes.push_back(crew.time);
+    for (const auto& [slot, other] : city.building_list)
+        if (other.tech_id)
+            changes.push_back(other.end_time.value_or(now));
+    std::ranges::sort(changes);
+    for (const std::int64_t change : changes) {
+        if (change <= since || change > now)
+            continue;
+        Town then = *this;
+        then.now = since;
+        const ExpPool pool = then.emptyPool();
+        holds = std::min(holds + double(change - since) * pool.speed * (1 + pool.bonus), double(pool.exp_limit));
+        since = change;
+    }
+    ExpPool pool = emptyPool();
+    pool.produce = down(std::min(holds, double(pool.exp_limit)));
     return pool;
+}
+
+ExpPool Town::emptyPool() const
+{
+    const BuildingEffect& effect = effectOf(BuildId::expPool);
+    return {0, down(effect.exp_limit), effect.add_exp_speed,
+            (now < vip.until ? vip.add_exp_speed : vip.plainExpSpeed) + rate(TechType::expPool)};
 }
 
 std::optional<Job> Town::buildingAt(int slot) const

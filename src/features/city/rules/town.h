@@ -10,7 +10,9 @@ namespace vq
 // What the lord's VIP level does for his city.
 struct CityPrivileges {
     std::int64_t free_time = 300; // a building is finished for nothing within so many seconds of its end
-    double add_exp_speed = 0;
+    double add_exp_speed = 0;     // of the experience pool, while his VIP time runs
+    double plainExpSpeed = 0;     // and without any
+    std::int64_t until = 0;       // the end of that time
 };
 
 // What a producer has ready and how it fills. Speeds are amounts a second.
@@ -77,6 +79,8 @@ struct Town {
     std::int64_t getStoreLimit(std::string_view letter) const;
     std::optional<Production> productionAt(int slot, std::int64_t harvestedAt = 0) const;
     ExpPool expPool() const;
+    // Its speed and its limit.
+    ExpPool emptyPool() const;
 
     // Jobs: the builders' while they work there, and the building's own until it is over and collected.
     std::optional<Job> buildingAt(int slot) const;

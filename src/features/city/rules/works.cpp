@@ -18,6 +18,11 @@ constexpr auto busy = "city_busy";
 constexpr auto nothingToDo = "city_job_over";
 constexpr auto topLevel = "msg_code_418";
 
+// Whoever finishes a job for diamonds may come a moment too late, and the same request buys the next level whole. So
+// for some seconds after its end it still means the job. One that was finished so is forgotten: what comes then means
+// the next level.
+constexpr std::int64_t grace = 5;
+
 Building& buildingAt(Ledger& me, int slot)
 {
     return me.need(me.mine<City>().building_list.find(slot));
@@ -64,6 +69,11 @@ void hurry(Ledger& me, JobKind kind, int slot)
     setEnd(me, kind, slot, me.now());
 }
 
+bool hasJustEnded(Ledger& me, std::int64_t end)
+{
+    return end <= me.now() && me.now() - end < grace;
+}
+
 void employ(Ledger& me, int number, int slot, std::int64_t end)
 {
     const Town town = townOf(me);
@@ -104,7 +114,7 @@ void raiseBuilding(Ledger& me, int slot, std::optional<int> queue)
     me.require(!town.buildingAt(slot) && (!work || work->left(me.now()) == 0), busy);
     reap(me, slot);
     if (building.build_id == BuildId::expPool)
-        measurePool(me, double(town.expPool().produce));
+        measurePool(me);
     const auto plan = town.planUpgrade(slot);
     const std::int64_t end = begin(me, plan, !queue);
     if (queue) {
@@ -351,8 +361,12 @@ void upgradeSoldier(Ledger& me, const UpgradeSoldier& order)
     Building& ground = workplace(me, order.build_idu, BuildId::trainingGround);
     const bool atOnce = order.type == forDiamonds;
     const auto running = town.job(JobKind::soldierUpgrade, order.build_idu);
-    if (atOnce && running && running->subject == order.soldier_id)
-        return hurry(me, JobKind::soldierUpgrade, order.build_idu);
+    if (atOnce && running && running->subject == order.soldier_id) {
+        hurry(me, JobKind::soldierUpgrade, order.build_idu);
+        return ground.s_lvup.reset();
+    }
+    if (atOnce && ground.s_lvup && ground.s_lvup->id == order.soldier_id && hasJustEnded(me, ground.s_lvup->end_time))
+        return;
     me.require(!running, "barracks_tips7");
     const std::int64_t end = begin(me, town.planSoldierUpgrade(order.soldier_id), atOnce);
     ++soldiersOf(me, order.soldier_id).lv;
@@ -373,6 +387,7 @@ void fireSoldiers(Ledger& me, const FireSoldier& order)
 void studyTech(Ledger& me, const StudyTech& order)
 {
     Building& institute = workplace(me, order.build_idu, BuildId::institute);
+    measurePool(me);
     institute.end_time = begin(me, townOf(me).planResearch(order.tech_id), false);
     raiseTech(me, order.tech_id);
     institute.tech_id = order.tech_id;
@@ -381,10 +396,16 @@ void studyTech(Ledger& me, const StudyTech& order)
 
 void studyNow(Ledger& me, const StudyTech& order)
 {
-    workplace(me, order.build_idu, BuildId::institute);
+    Building& institute = workplace(me, order.build_idu, BuildId::institute);
     const Town town = townOf(me);
-    if (const auto running = town.job(JobKind::research, order.build_idu); running && running->subject == order.tech_id)
-        return hurry(me, JobKind::research, order.build_idu);
+    measurePool(me);
+    if (const auto running = town.job(JobKind::research, order.build_idu);
+        running && running->subject == order.tech_id) {
+        hurry(me, JobKind::research, order.build_idu);
+        return institute.tech_id.reset();
+    }
+    if (institute.tech_id == order.tech_id && hasJustEnded(me, institute.end_time.value_or(0)))
+        return;
     begin(me, town.planResearch(order.tech_id), true);
     raiseTech(me, order.tech_id);
 }
@@ -413,6 +434,11 @@ void measurePool(Ledger& me, double holds)
         return;
     Building& pool = buildingAt(me, town.slotOf(BuildId::expPool));
     pool.s_t_p = me.now(), pool.left = holds;
+}
+
+void measurePool(Ledger& me)
+{
+    measurePool(me, double(townOf(me).expPool().produce));
 }
 
 std::int64_t pourAmount(const Table<HeroLevel>& levels, int lv, std::int64_t exp, std::int64_t pool)

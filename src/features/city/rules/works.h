@@ -36,6 +36,8 @@ std::int64_t useOnCity(Ledger& me, const UseOnCity& order);
 
 // The experience pool holds so much as of now.
 void measurePool(Ledger& me, double holds);
+// Whatever isn't a job of the city's own and changes how fast it fills does this first: what was made stays.
+void measurePool(Ledger& me);
 // What one tap pours into a hero who has so much at this level: up to his next level, and above level 30
 // to its middle first.
 std::int64_t pourAmount(const Table<HeroLevel>& levels, int lv, std::int64_t exp, std::int64_t pool);

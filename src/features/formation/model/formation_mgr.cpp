@@ -16,7 +16,7 @@ constexpr auto taskThatPlacesAHero = "MQ_20"; // a server may do it when the tas
 
 FormationMgr::FormationMgr(Game& its)
     : ModuleBase(its), setFormation(*this, "AttackAction.setFormation",
-                                    {.rule = [](Ledger& me, auto& asked, auto&) { assignTeams(me, asked); },
+                                    {.rule = [](Ledger& me, auto& asked, auto&) { followTeams(me, asked); },
                                      .done = [this](auto& asked, auto& saved) { confirm(asked, saved); }}),
       setLordSkill(*this, "LordAction.setLordSkill",
                    {.done =

@@ -3,6 +3,7 @@
 #include "city/rules/city.h"
 #include "formation/rules/formation_use.h"
 #include "hero/rules/team.h"
+#include "lord/rules/power.h"
 #include "lord/rules/skills.h"
 #include "vip/rules/vip.h"
 
@@ -167,6 +168,15 @@ void assignTeams(Ledger& me, const SetFormation& saved)
     }
     if (saved.type == FormationProxyType::PRESET && saved.form == 1)
         takeTheField(me, placementOf(saved.form_json));
+}
+
+void followTeams(Ledger& me, const SetFormation& saved)
+{
+    // Some of what makes him strong the client may not have asked for yet. That part is in both sums.
+    const std::int64_t before = swordOf(me);
+    assignTeams(me, saved);
+    Lord& lord = me.mine<Lord>();
+    lord.sword = lord.sword + swordOf(me) - before;
 }
 
 SkillSlots fillSkillSlots(Ledger& me, SkillSlots used)

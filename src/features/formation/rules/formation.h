@@ -164,6 +164,9 @@ const std::string& limitTip(Tables& tables, int limit);
 // the field.
 void assignTeams(Ledger& me, const SetFormation& saved);
 
+// The same on the client, where no answer tells the power that the first preset brings.
+void followTeams(Ledger& me, const SetFormation& saved);
+
 // Forgotten skills leave their slots, and a new one takes the first that is open and empty.
 SkillSlots fillSkillSlots(Ledger& me, SkillSlots used);
 

@@ -29,7 +29,7 @@ void registerFormation(Features& features)
 {
     using namespace FormationPath;
     features.manager<FormationMgr>();
-    features.manager<UserBattleMgr>();
+    features.manager<UserBattleMgr>(true);
     registerWidget<FormationAreaPanel>(features, "formation_area");
     for (const char* path :
          {eFormationNor, eFormationPreWar, eFormationDefence, eDungeonPre, eArena, eArenaPreWar, eCrossArenaPreWar,

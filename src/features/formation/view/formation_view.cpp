@@ -74,6 +74,7 @@ private:
     void save(Then then = {});
     void afterSavePrompt(Then then);
 
+    bool canStand();
     void challenge();
     void checkSoldiers();
     void offerSoldiers();
@@ -323,6 +324,19 @@ void FormationView::adjust(const std::string& hero)
     game.scenes.getScene()->views.open(heroInBattleView, HeroInBattleArgs{lineup_, hero});
 }
 
+// There may be one hero too many since VIP time is over. The player chooses who stays at home.
+bool FormationView::canStand()
+{
+    const int limit = lineup_->limit();
+    if (lineup_->placed().empty())
+        game.prompts->showMsg("formation_tips1");
+    else if (std::ssize(lineup_->placed()) > limit)
+        game.prompts->showMsg(tr("formation_too_many", limit));
+    else
+        return true;
+    return false;
+}
+
 SetFormation FormationView::request() const
 {
     return {use_->mode, saveNumber(use_->mode, number_), lineup_->arrangement(), use_->s_hp};
@@ -337,8 +351,8 @@ void FormationView::save(Then then)
         args_.guard->save(asked.form_json, [lineup = lineup_, asked] { lineup->markSaved(asked.form_json); });
         return then ? then() : void();
     }
-    if (asked.form_json.empty())
-        return game.prompts->showMsg("formation_tips1");
+    if (!canStand())
+        return;
     formations().setFormation(asked, *this, [this, then](const FormationSaved&) {
         if (use_->saved_tip)
             game.prompts->showMsg("word_saveComplete");
@@ -382,8 +396,8 @@ void FormationView::onExit()
 
 void FormationView::challenge()
 {
-    if (lineup_->placed().empty())
-        return game.prompts->showMsg("formation_tips1");
+    if (!canStand())
+        return;
     if (use_->soldiers == SoldierRule::pool)
         return lineup_->missingSoldiers() > 0 ? offerSoldiers() : goToBattle();
     if (!lineup_->lacksHeroes())

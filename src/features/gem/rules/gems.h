@@ -45,7 +45,7 @@ bool checkCanInsertGem(Ledger& me, const LordEquip& piece);
 bool checkHaveEquipCanInsertGem(Ledger& me);
 
 struct SetGem {
-    enum Type { set = 1, unset, removeAll };
+    enum Type : int { set = 1, unset, removeAll };
 
     Type type = set;
     std::string equip_idu;
@@ -100,7 +100,7 @@ bool canForgeSockets(Ledger& me, const LordEquip& piece);
 bool checkCanForge(Ledger& me);
 
 struct ForgeGem {
-    enum Type { once = 1, upTo };
+    enum Type : int { once = 1, upTo };
 
     Type type = once;
     std::string idu;

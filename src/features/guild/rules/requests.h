@@ -202,13 +202,13 @@ struct GuildAdvert {
 // ---- Its log
 
 struct GuildEvent {
-    enum class Type { other = 0, joined = 1, left, newPresident };
+    enum Type { joined = 1, left, newPresident };
     struct Who {
         std::string name;
         static void fields(auto& f) { f("name", &Who::name); }
     };
 
-    Type type = Type::other;
+    int type = 0; // a Type, or something else that other servers tell
     std::int64_t time = 0;
     Who info;
 

@@ -1,6 +1,7 @@
 #include "guild/rules/technology.h"
 
 #include "city/rules/town.h"
+#include "city/rules/works.h"
 
 #include <cmath>
 
@@ -112,6 +113,7 @@ void setGuildRates(Ledger& me, const TechProgresses& all)
         if (const auto type = inCity(effect))
             rates[int(*type)] += number;
     });
+    measurePool(me);
     me.mine<CityBuffs>().guild.updateTo(std::move(rates));
 }
 

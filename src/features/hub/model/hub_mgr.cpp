@@ -75,6 +75,8 @@ void HubMgr::talk(int npc, std::function<void(const NpcTask&)> onTask)
                                     .content = greet(npc),
                                     .tasks = tasksOf(npc),
                                     .chosen = [this, npc, onTask](const NpcTask& task) {
+                                        if (task.opensAt > 0)
+                                            return game.prompts->showMsg(tr("word_unlockL", task.opensAt));
                                         const bool handsIn = task.state == NpcTask::State::complete;
                                         showPage(npc, task, handsIn ? firstLineHandingIn : firstLine, onTask);
                                     }});

@@ -16,6 +16,7 @@ struct NpcTask {
     State state = State::offered;
     std::string title; // a finished text
     Items reward;      // with experience as "EXPL"
+    int opensAt = 0;   // the lord's level, while he is below it
     // Where the lord is taken after the talk: to a stage of the campaign, to the arena, or nowhere.
     std::string stage;
     bool arena = false;
@@ -33,8 +34,8 @@ public:
     static constexpr const char* key = "hubMgr";
     explicit HubMgr(Game& its);
 
-    // The tasks write this, by the id of the one who offers a task or takes it in: main tasks first, and none that the
-    // lord is too low for. Marks and dialogs follow.
+    // The tasks write this, by the id of the one who offers a task or takes it in: main tasks first, and no others that
+    // the lord is too low for. Marks and dialogs follow.
     Observable<std::map<int, std::vector<NpcTask>>> tasks;
     // The player has answered a talk's last page; the tasks ask the server.
     Signal<const std::string&> taskAccepted, taskHandedIn;

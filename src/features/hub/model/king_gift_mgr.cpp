@@ -47,7 +47,7 @@ KingGiftMgr::KingGiftMgr(Game& its)
       abandonGift(*this, "FeedAction.abandBox"), sendMsg(*this, "ChatAction.sendContent", {.says = "word_SendComplete"})
 {
     game.broadcast.onData(*this, int(SOCKET_STP::KING_BOX_STATUS),
-                          [this](const Value& message) { hear(readWire<BoxNews>(message.value("info", message))); });
+                          [this](const Value& message) { hear(readWire<BoxNews>(message)); });
     // The server tells the periods of one day only; those of the next are at the same hours.
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
         game.books.change([](Ledger& me) { me.mine<ActorInfo>().king_box_get = 0; });

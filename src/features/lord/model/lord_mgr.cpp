@@ -24,7 +24,7 @@ const Value& inside(const Value& whole, std::initializer_list<const char*> way)
 // clang-format off
 UserLordMgr::UserLordMgr(Game& its)
     : MgrBase(its, "app.lord.UserLordMgr"),
-      updateLordInfo(*this, "LordAction.lordView", {.loads = Lord::block}),
+      updateLordInfo(*this, "LordAction.lordView", {.loads = Lord::block, .completes = [this](Value& told) { keepFigures(told); }}),
       getLordInfoMsg(*this, "LordAction.LordInfo", {.done = [this](auto&, auto& figures) { openView("view.LordDetailView", figures); }}),
       getProfile(*this, "UserAction.view"),
       changeName(*this, "LordAction.changeName",
@@ -64,6 +64,18 @@ void UserLordMgr::takeStaminaFrom(const Value& basicInfo)
     take(lord.use_power_potion, "use_power_potion", {"user_info", "p_i_num"});
     if (const Value& sword = inside(basicInfo, {"lord_sword"}); !sword.is_null())
         lord.sword = readWire<std::int64_t>(sword);
+}
+
+// So an answer with the lord alone may lack them, and they stay.
+void UserLordMgr::keepFigures(Value& told) const
+{
+    const Value known{{"power", lord.power.get()},
+                      {"day_power", lord.day_power.get()},
+                      {"use_power_potion", lord.use_power_potion.get()},
+                      {"sword", lord.sword.get()}};
+    for (const auto& [name, figure] : known.items())
+        if (told.is_object() && !told.contains(name))
+            told[name] = figure;
 }
 
 // Whoever changes the lord, by whichever rule, these follow.

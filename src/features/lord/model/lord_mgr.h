@@ -59,6 +59,7 @@ public:
 
 private:
     void takeStaminaFrom(const Value& basicInfo);
+    void keepFigures(Value& told) const;
     void follow();
     void levelWritten(int level);
 

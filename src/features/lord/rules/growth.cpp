@@ -58,7 +58,7 @@ std::int64_t getAllPrice(const Table<DailyOffer>& offers, std::string_view id, s
         more -= here;
     }
     total += lastPrice * static_cast<double>(more);
-    return total > 0 ? std::max<std::int64_t>(1, static_cast<std::int64_t>(total)) : 0;
+    return wholeDiamonds(total);
 }
 
 namespace
@@ -70,7 +70,7 @@ const ItemKind& buyPotions(Ledger& me, const GainStamina& order)
     me.require(order.item_id == staminaPotion && order.item_num > 0 && order.item_num <= mostAtOnce);
     me.require(lord.use_power_potion + order.item_num <= vipEffects(me).power_time, "lord_potions_spent");
     me.require(order.item_num <= mostToBuy(me, order.item_id), "lord_potions_spent"); // the shop sells them too
-    me.pay({{"D", getAllPrice(me.table<DailyOffer>(), order.item_id, lord.use_power_potion, order.item_num)}});
+    me.pay({{"D", diamondsFor(me, order.item_id, order.item_num)}});
     const int bought = static_cast<int>(order.item_num);
     lord.use_power_potion = lord.use_power_potion + bought;
     auto& today = me.mine<ActorInfo>().special;

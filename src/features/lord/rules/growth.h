@@ -114,7 +114,7 @@ struct DailyOffer {
 
 // How many of an item a player buys in a day at most; nothing for an item without a limit.
 std::optional<std::int64_t> dailyLimit(const Table<DailyOffer>& offers, std::string_view id, int vipLevel);
-// Diamonds for so many more when some were bought today already. Less than one still costs one.
+// Diamonds for so many more when some were bought today already.
 std::int64_t getAllPrice(const Table<DailyOffer>& offers, std::string_view id, std::int64_t bought, std::int64_t more);
 
 // Pays for food from the bag, or for potions bought on the spot, and counts them for the day. Gives the stamina that

@@ -21,7 +21,7 @@ PeerageMgr::PeerageMgr(Game& its)
 {
     game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::COM_REFRESH_INF), [this](const Value& message) {
         const Value info = message.is_object() ? message.value("info", Value::object()) : Value::object();
-        if (readWire<CommonRefresh>(info).type == COM_REFRESH_TYPE::PEERAGE_ADD)
+        if (readWire<CommonRefresh>(info).type == static_cast<int>(COM_REFRESH_TYPE::PEERAGE_ADD))
             gained(readWire<PrestigeGained>(info));
     });
 }

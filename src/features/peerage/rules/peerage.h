@@ -38,7 +38,7 @@ struct ShowNobility {
 // What a message COM_REFRESH_INF is about.
 enum class COM_REFRESH_TYPE { PEERAGE_ADD = 6 };
 struct CommonRefresh {
-    COM_REFRESH_TYPE type{};
+    int type = 0; // a COM_REFRESH_TYPE, or a message for somebody else
     static void fields(auto& f) { f("type", &CommonRefresh::type); }
 };
 

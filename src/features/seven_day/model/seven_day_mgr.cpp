@@ -15,6 +15,7 @@ namespace
 {
 
 constexpr auto viewAction = "SevenTaskAction.sevenTaskView";
+constexpr double untilAskedAgain = 60;
 constexpr auto day = static_cast<double>(secondsADay);
 
 }
@@ -74,10 +75,21 @@ void SevenDayTaskMgr::onLogin(const LoginBlocks& login, Hold hold)
 
 void SevenDayTaskMgr::ask(int flag, Hold waiting)
 {
-    (flag == 1 ? viewFirst_ : viewSecond_)({flag}, *this, [this, flag, waiting](const NoAnswer&) {
+    const auto told = [this, flag, waiting](const NoAnswer&) {
         setTimes(flag, event(flag), static_cast<double>(game.books.now()));
         followTime();
-    });
+    };
+    // Until it has been told of, the event doesn't show.
+    const auto refused = [this, flag] {
+        game.timers.performWithDelay(
+            *this,
+            [this, flag] {
+                if (exists(flag) && course(flag).day == 0)
+                    ask(flag);
+            },
+            untilAskedAgain);
+    };
+    (flag == 1 ? viewFirst_ : viewSecond_)({flag}, *this, told, refused);
 }
 
 void SevenDayTaskMgr::askForThoseThatExist()

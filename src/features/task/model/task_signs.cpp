@@ -45,7 +45,9 @@ std::string getTitle(const Task& task)
     const bool main = task.kind() == TaskKind::main;
     return fmt::format("[{}]  {}  ({}/{})  ({})", tr(main ? "word_mainLine" : "word_branch"), titleOf(task),
                        main ? int(task.state >= TaskStep::complete) : task.done, main ? 1 : task.needed,
-                       tr(fmt::format("task_fn_{}", static_cast<int>(task.state))));
+                       task.state == TaskStep::offered && task.opensAt > 0
+                           ? tr("word_unlockL", task.opensAt)
+                           : tr(fmt::format("task_fn_{}", static_cast<int>(task.state))));
 }
 
 // Who takes in what somebody else has asked for says that he waits for it, rather than repeat the other's words.
@@ -65,6 +67,7 @@ NpcTask npcTaskOf(const Task& task, const StoryRow& row)
                                                         : State::offered,
             .title = getTitle(task),
             .reward = row.rewards(),
+            .opensAt = task.state == TaskStep::offered ? task.opensAt : 0,
             .stage = row.asks() == StoryType::stage ? row.goal().key : "",
             .arena = row.asks() == StoryType::arena,
             .lines = linesOf(task, row)};
@@ -121,7 +124,8 @@ void TaskSigns::showPeople()
     for (const std::string& id : tasks_.record.storyIds()) {
         const Task* task = tasks_.find(id);
         const StoryRow* row = storyRow(game.device.tables, id);
-        if (task && row && task->state != TaskStep::rewarded && (task->state != TaskStep::offered || !task->opensAt))
+        if (task && row && task->state != TaskStep::rewarded &&
+            (task->kind() == TaskKind::main || task->state != TaskStep::offered || !task->opensAt))
             people[npcOf(game, *task)].push_back(npcTaskOf(*task, *row));
     }
     game.get<HubMgr>().tasks = std::move(people);

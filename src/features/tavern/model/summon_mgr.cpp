@@ -63,9 +63,8 @@ const char* SummonMgr::obstacleTo(SummonType type) const
     const SummonPrice& price = priceOf(game.device.tables, type);
     if (!game.user.checkItem(price.cost_type, price.cost_num))
         return "msg_code_3";
-    if (getCurSummonNum() < drawsOf(type))
-        return type == SummonType::TEN ? "pub_tips7" : "msg_code_233";
-    return nullptr;
+    // A single one is the server's to refuse.
+    return type == SummonType::TEN && getCurSummonNum() < drawsOf(type) ? "pub_tips7" : nullptr;
 }
 
 void SummonMgr::take(const SummonInfo& info)

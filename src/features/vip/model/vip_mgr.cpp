@@ -2,6 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "charge/model/charge_mgr.h"
+#include "city/rules/works.h"
 
 namespace vq
 {
@@ -27,6 +28,7 @@ ServerAction<UseVipItem, VipStanding>::How taking(Game& game, ItemType type, con
 
 void takeTime(Ledger& me, const VipTime& left)
 {
+    measurePool(me);
     me.mine<Vip>().until = me.now() + left.vip_time;
 }
 
@@ -80,9 +82,14 @@ void VipMgr::followTime(std::int64_t until)
 {
     untilEnd_.endTies();
     const double left = static_cast<double>(until) - game.serverTime.now();
+    const auto end = [this] {
+        game.books.change([](Ledger& me) {
+            measurePool(me);
+            me.mine<Vip>().until = 0;
+        });
+    };
     if (left > 0)
-        game.timers.performWithDelay(
-            untilEnd_, [this] { game.books.change([](Ledger& me) { me.mine<Vip>().until = 0; }); }, left);
+        game.timers.performWithDelay(untilEnd_, end, left);
 }
 
 std::vector<std::string> VipMgr::itemsOf(ItemType type) const

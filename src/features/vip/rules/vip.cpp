@@ -1,5 +1,6 @@
 #include "vip/rules/vip.h"
 
+#include "city/rules/works.h"
 #include "session/rules/session.h"
 
 namespace vq
@@ -121,6 +122,7 @@ VipStanding vipStanding(Ledger& me)
 
 void takeOverStanding(Ledger& me, const VipStanding& told)
 {
+    measurePool(me);
     UserInfo& user = me.mine<ActorInfo>().user_info;
     for (int level = user.vip_lv + 1; level <= std::min(told.vip_lv, getMaxVipLv(me.tables())); ++level)
         openGift(me, level);
@@ -131,12 +133,14 @@ void takeOverStanding(Ledger& me, const VipStanding& told)
 
 void addVipTime(Ledger& me, std::int64_t seconds)
 {
+    measurePool(me);
     Vip& vip = me.mine<Vip>();
     vip.until = std::max(vip.until.get(), me.now()) + seconds;
 }
 
 void addVipScore(Ledger& me, int points)
 {
+    measurePool(me);
     UserInfo& user = me.mine<ActorInfo>().user_info;
     user.vip_score = user.vip_score + points;
     while (user.vip_lv < getMaxVipLv(me.tables())) {

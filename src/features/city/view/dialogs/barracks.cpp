@@ -113,8 +113,9 @@ private:
         part<Node>("batch").visible(batch.has_value());
         followJob(part<QEProgressBar>("progress"), game, batch);
         if (batch) {
-            const char* state = batch->left(city.town().now) > 0 ? "castle_production" : "city_recruits_ready";
-            label("recruits").tr(state, soldierName(batch->subject), batch->amount);
+            const bool runs = batch->left(city.town().now) > 0;
+            const std::string who = fmt::format("{} ({})", soldierName(batch->subject), batch->amount);
+            label("recruits").plain(named(runs ? "castle_production" : "city_recruits_ready", who));
             return part<JobButtons>("buttons").follow(game, *batch, closing());
         }
         const Plan wanted = plan();

@@ -73,8 +73,7 @@ private:
     std::int64_t priceOf(const std::string& id, std::int64_t count) const
     {
         if (args_.mode == Mode::energy)
-            return id == staminaPotion ? getAllPrice(game.books.table<DailyOffer>(), id, lord().use_power_potion, count)
-                                       : 0;
+            return id == staminaPotion ? diamondsFor(game.books, id, count) : 0;
         return items_.priceOf(id).D_purchase > 0 ? items_.priceOf(id).diamonds(count) : 0;
     }
 

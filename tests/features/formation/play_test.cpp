@@ -7,6 +7,7 @@
 #include "test_battle/model/debug_mgr.h"
 #include "tour/formation_steps.h"
 #include "tour/stand_in.h"
+#include "tour/unsteady_line.h"
 #include "ui/widgets/tab_bar.h"
 
 #include <gtest/gtest.h>
@@ -223,20 +224,26 @@ TEST_F(Formation, TheResultWaitsForATasksNewsAndAStoredBattleEndsInItsAnalysis)
 TEST_F(Formation, AWonBattleOutlivesTheLineToTheServer)
 {
     const auto gold = [this] { return visit.game().user.getItem("G"); };
+    // The server hears of the end, but its answers get lost.
     const auto winWithoutALine = [this] {
+        UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+            UnsteadyLine::Mishap mishap;
+            if (request.url.ends_with("AttackAction.attack"))
+                mishap.retold = [](const std::string&) { return ""; };
+            return mishap;
+        };
         visit.get<BattleSetMgr>().autoFight = true;
         visit.get<UserBattleMgr>().startBattleToServer({.order = {.battle_type = BattleType::eveDebug, .b_id = "2"}});
-        waitForScene(battleScene);
-        visit.ask("TestAction.fail", {{"how", "500"}, {"times", GameNetworkEx::tries}});
         visit.waitFor(
             "the question", [this] { return visit.findText("request_kept") != nullptr; }, 200);
+        visit.wait();
+        UnsteadyLine::of(visit.device()).mishap = {};
     };
     const std::int64_t before = gold();
     winWithoutALine();
-    visit.wait();
-    visit.tapText("word_ok");
+    visit.tap("btn_msgbox_confirm");
     seeResult();
-    EXPECT_EQ(gold(), before + 100);
+    EXPECT_EQ(gold(), before + 100) << "it is paid once";
     visit.tap("confirm");
     waitForScene(User::cityScene);
 

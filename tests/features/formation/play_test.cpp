@@ -248,6 +248,7 @@ TEST_F(Formation, AWonBattleOutlivesTheLineToTheServer)
     waitForScene(User::cityScene);
 
     winWithoutALine();
+    visit.tapText("word_cancel");
     visit.comeBack();
     EXPECT_EQ(gold(), before + 200);
     visit.waitFor("the news", [this] { return visit.findText("battle_late_win") != nullptr; });

@@ -12,6 +12,8 @@
 #include "daily_task/view/daily_task.h"
 #include "developer/view/developer.h"
 #include "fairy/view/fairy.h"
+#include "escort/view/escort.h"
+#include "expedition/view/expedition.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
@@ -92,6 +94,8 @@ Features allFeatures()
     registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
+    registerExpeditions(features);
+    registerEscort(features);
     registerShops(features);
     registerTestBattle(features);
     registerSetting(features);

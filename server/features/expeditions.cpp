@@ -264,7 +264,8 @@ void scout(Call& call, Trail trail)
 void settle(Call& call, Trail trail, const Fight& fight)
 {
     sufferToll(call, modeOf(trail), fight);
-    call.note("expedition", fight.won() ? "win" : "lose");
+    if (trail == Trail::expedition)
+        call.note("expedition", fight.won() ? "win" : "lose");
     Journeys::Journey& journey = journeysOn(call, trail).along(trail);
     if (!fight.won() || journey.progress().chestWaits() || journey.pass >= stagesOfATrail)
         return;

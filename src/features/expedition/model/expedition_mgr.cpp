@@ -22,9 +22,11 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
     : MgrBase(its, "app.View.Expedition.ExpeditionMgr"),
       reset(*this, "AttackExpeditionAction.reset",
             {.rule = [this](Ledger& me, auto&, auto&) { me.pay(resetPrice(me.tables(), info->num)); },
-             .done = [this](auto&, auto&) { view_(); }}),
+             .done = [this](auto&, auto&) { renew_(); }}),
       shop(*this, expeditionShop, SHOP),
       view_(*this, "AttackExpeditionAction.view", {.done = [this](auto&, auto& told) { info = told; }}),
+      renew_(*this, "AttackExpeditionAction.view",
+             {.done = [this](auto&, auto& told) { info = told; }, .silent = true}),
       themeView_(*this, "AttackExpeditionAction.themeView",
                  {.done =
                       [this](auto&, auto& told) {
@@ -52,8 +54,13 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
                              ancient = std::move(now);
                          }})
 {
+    newResets = game.user.actorInfo.isFirstLogin != 0;
     // Resets begin anew with the day, also before the eyes of a player who stays.
-    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { view_(); });
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
+        newResets = true;
+        if (!info->npc_list.empty())
+            renew_();
+    });
 }
 
 TrailProgress ExpeditionMgr::progress(Trail trail) const
@@ -64,7 +71,10 @@ TrailProgress ExpeditionMgr::progress(Trail trail) const
 void ExpeditionMgr::openMap(Trail trail)
 {
     if (trail == Trail::expedition)
-        view_({}, *this, [this](auto&) { openView(MAP); });
+        view_({}, *this, [this](auto&) {
+            newResets = false;
+            openView(MAP);
+        });
     else
         themeView_({}, *this, [this](auto&) { openView(ANCIENT_MAP); });
 }

@@ -24,8 +24,8 @@ public:
     TrailProgress progress(Trail trail) const;
 
     void openMap(Trail trail);
-    // Without a map: for the red dot.
-    void ask(Trail trail) { trail == Trail::expedition ? view_() : themeView_(); }
+    // When the ruins have sunk.
+    void renewRuins() { themeView_(); }
     // The formation screen for the stage that comes next.
     void prepareBattle(Trail trail);
 
@@ -35,6 +35,8 @@ public:
     void openChest(Trail trail, Owner& owner, std::function<void()> opened);
 
     int resetsLeft() const;
+    // Whether a day has brought resets since he last looked at the expedition.
+    Observable<bool> newResets;
     const ServerAction<NoParams> reset;
 
     ExchangeShop shop;
@@ -42,7 +44,7 @@ public:
 private:
     void won(Trail trail);
 
-    const ServerAction<NoParams, ExpeditionInfo> view_;
+    const ServerAction<NoParams, ExpeditionInfo> view_, renew_;
     const ServerAction<NoParams, AncientInfo> themeView_;
     const ServerAction<ExpeditionChest, Claimed> openBox_;
     const ServerAction<NoParams, Claimed> themeOpenBox_;

@@ -3,6 +3,7 @@
 #include "campaign/view/campaign.h"
 #include "campaign/view/scenery.h"
 #include "expedition/model/expedition_mgr.h"
+#include "lord/model/lord_mgr.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
 #include "seven_day/model/seven_day_mgr.h"
@@ -122,7 +123,7 @@ void TrailView::refresh()
     showButtons();
     if (isAncient()) {
         part<QECountdown>("left").format(getAtvTimerStr).until(game.serverTime, expeditions_.ancientEnd(), [this] {
-            expeditions_.ask(Trail::ancient);
+            expeditions_.renewRuins();
         });
         std::vector<std::string> news;
         for (const auto& [place, who] : expeditions_.ancient->pass_info)
@@ -287,14 +288,20 @@ void registerExpeditions(Features& features)
         game.get<ExpeditionMgr>().openMap(Trail::ancient);
     };
     features.targets["view_expeditionShop"] = [](Game& game, const Value&) { game.get<ExpeditionMgr>().shop.open(); };
-    // Who has come to the end can set out anew.
-    features.redDots.push_back({RedDot::EXPEDITION_DOT, "",
-                                [](Game& game) {
-                                    const auto& expeditions = game.get<ExpeditionMgr>();
-                                    const bool isDone = expeditions.info->pass >= stagesOfATrail;
-                                    return Value{{resetDot, isDone && expeditions.resetsLeft() > 0}};
-                                },
-                                [](Game& game, RedDotWatch& watch) { watch.on(game.get<ExpeditionMgr>().info); }});
+    // A new day brings resets, and who has come to the end has a use for them.
+    features.redDots.push_back(
+        {RedDot::EXPEDITION_DOT, "",
+         [](Game& game) {
+             const auto& expeditions = game.get<ExpeditionMgr>();
+             const bool isDone = expeditions.info->pass >= stagesOfATrail;
+             return Value{{resetDot, game.unlocks.whyLocked("EXPEDITION").empty() &&
+                                         (expeditions.newResets.get() || (isDone && expeditions.resetsLeft() > 0))}};
+         },
+         [](Game& game, RedDotWatch& watch) {
+             const auto& expeditions = game.get<ExpeditionMgr>();
+             watch.on(expeditions.info).on(expeditions.newResets);
+             watch.on(game.get<UserLordMgr>().lord.lv);
+         }});
 }
 
 }

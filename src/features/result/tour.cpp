@@ -41,6 +41,7 @@ const Walk lineLost{"result-line-lost", "lord60", [](Visit& visit) {
                         visit.wait();
                         visit.picture("question");
                         UnsteadyLine::of(visit.device()).mishap = {};
+                        visit.tapText("word_cancel");
                         visit.comeBack();
                         visit.wait(2);
                         visit.picture("news");

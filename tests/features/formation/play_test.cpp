@@ -7,6 +7,7 @@
 #include "test_battle/model/debug_mgr.h"
 #include "tour/formation_steps.h"
 #include "tour/stand_in.h"
+#include "tour/unsteady_line.h"
 #include "ui/widgets/tab_bar.h"
 
 #include <gtest/gtest.h>
@@ -223,24 +224,31 @@ TEST_F(Formation, TheResultWaitsForATasksNewsAndAStoredBattleEndsInItsAnalysis)
 TEST_F(Formation, AWonBattleOutlivesTheLineToTheServer)
 {
     const auto gold = [this] { return visit.game().user.getItem("G"); };
+    // The server hears of the end, but its answers get lost.
     const auto winWithoutALine = [this] {
+        UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+            UnsteadyLine::Mishap mishap;
+            if (request.url.ends_with("AttackAction.attack"))
+                mishap.retold = [](const std::string&) { return ""; };
+            return mishap;
+        };
         visit.get<BattleSetMgr>().autoFight = true;
         visit.get<UserBattleMgr>().startBattleToServer({.order = {.battle_type = BattleType::eveDebug, .b_id = "2"}});
-        waitForScene(battleScene);
-        visit.ask("TestAction.fail", {{"how", "500"}, {"times", GameNetworkEx::tries}});
         visit.waitFor(
             "the question", [this] { return visit.findText("request_kept") != nullptr; }, 200);
+        visit.wait();
+        UnsteadyLine::of(visit.device()).mishap = {};
     };
     const std::int64_t before = gold();
     winWithoutALine();
-    visit.wait();
-    visit.tapText("word_ok");
+    visit.tap("btn_msgbox_confirm");
     seeResult();
-    EXPECT_EQ(gold(), before + 100);
+    EXPECT_EQ(gold(), before + 100) << "it is paid once";
     visit.tap("confirm");
     waitForScene(User::cityScene);
 
     winWithoutALine();
+    visit.tapText("word_cancel");
     visit.comeBack();
     EXPECT_EQ(gold(), before + 200);
     visit.waitFor("the news", [this] { return visit.findText("battle_late_win") != nullptr; });
@@ -290,14 +298,13 @@ TEST_F(Formation, HiredSoldiersJoinTheTeamsAndARefusalLeavesTheOffer)
     });
     BaseView* screen = visit.get<FormationMgr>().toOpenView(FormationPath::eFormationExpeditionPre);
     visit.wait();
-    dragTeam(visit, "heroes/H5", "slot2");
-    visit.tap("duel");
+    visit.tap("duel"); // with the six of his first formation
     EXPECT_FALSE(visit.get<FormationMgr>().shortOfSoldiers.get().empty());
-    visit.tapText("12");
+    visit.tapText("72");
     EXPECT_NE(visit.views().top(), screen);
-    visit.tapText("12");
+    visit.tapText("72");
     EXPECT_EQ(visit.views().top(), screen);
-    EXPECT_EQ(visit.get<FormationMgr>().record(FormationProxyType::EXPEDITION)->soldier_num, 12);
+    EXPECT_EQ(visit.get<FormationMgr>().record(FormationProxyType::EXPEDITION)->soldier_num, 72);
     EXPECT_TRUE(visit.get<FormationMgr>().shortOfSoldiers.get().empty());
 }
 

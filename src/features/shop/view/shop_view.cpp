@@ -89,7 +89,9 @@ void ShopView::showOffer(ListRow& card, const ShopOffer& offer)
               .limit = offer.limit,
               .lacking = lacking,
               .buy = [this, offer] { buy(offer); }});
-    card.label("times").visible(offer.limit > 1);
+    card.label("times").visible(offer.limit > 1 || !offer.gives.empty());
+    if (!offer.gives.empty())
+        card.label("times").plain(offer.gives);
     card.label("lacking").plain(lacking).visible(!lacking.empty());
     card.button("buy").visible(lacking.empty() && offer.left() > 0);
 }
@@ -121,7 +123,7 @@ void ShopView::showRefresh(const std::optional<ShopRefresh>& refresh)
         .setLabelString(refresh->left > 0 ? fmt::format("{} ({})", tr("word_refresh"), refresh->left) : "word_refresh")
         .setIsEnabled(refresh->left > 0);
     button("refresh").onClicked([this, refresh = *refresh] { askForRefresh(refresh); });
-    part<QERichText>("refresh_price").setString(priceText(refresh->price));
+    part<QERichText>("refresh_price").setString(priceText(game, refresh->price, "lightred"));
 }
 
 void ShopView::askForRefresh(const ShopRefresh& refresh)

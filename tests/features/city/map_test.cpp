@@ -67,7 +67,7 @@ TEST(CityMap, aRingOffersWhatTheBuildingCanDoNow)
         {"B17", "buildingInfo speedUp_item speedUp_imme"},
         {"B18", "buildingInfo upgrade help"},
         {"B19", "buildingInfo study speedUp_item speedUp_imme"},
-        {"B21", "buildingInfo"},
+        {"B21", "buildingInfo fairies"},
         {"B22", "buildingInfo strengthen advance"},
     };
     for (const auto& [kind, ring] : rings)

@@ -39,7 +39,6 @@ const Walk lineLost{"result-line-lost", "lord60", [](Visit& visit) {
                         const auto isAsked = [&] { return visit.findText("request_kept") != nullptr; };
                         visit.waitFor("the question", isAsked, 200);
                         visit.wait();
-                        visit.picture("question");
                         UnsteadyLine::of(visit.device()).mishap = {};
                         visit.tapText("word_cancel");
                         visit.comeBack();

@@ -8,6 +8,7 @@
 #include "seven_day/model/seven_day_mgr.h"
 #include "task/model/task_mgr.h"
 #include "tavern/model/summon_mgr.h"
+#include "vip/model/vip_mgr.h"
 
 namespace vq
 {
@@ -70,6 +71,20 @@ void emptyLetters(Traveller& lord)
             lord.act("empty a letter", mail.getMailReward, {{key, MSG_TYPE::SYSTEM}});
 }
 
+// Who comes every day rises in VIP without paying.
+void takeVipGifts(Traveller& lord)
+{
+    if (!lord.has("VIPGIFT"))
+        return;
+    VipMgr& vips = lord.get<VipMgr>();
+    const std::map<int, VipGift> gifts(vips.vip.gifts.begin(), vips.vip.gifts.end());
+    for (const auto& [level, gift] : gifts)
+        if (checkVipEnabled(lord.me()) && isWaiting(gift, lord.me().now()))
+            lord.act("unwrap a gift", vips.getVipGift, {level});
+    while (vips.vip.lotteryNum > 0)
+        lord.act("draw a card", vips.getVipLotteryItem, {});
+}
+
 void seeToAffairs(Traveller& lord)
 {
     if (!lord.has("IATASK"))
@@ -94,6 +109,7 @@ void claimRewards(Traveller& lord)
     claimDaily(lord);
     claimSevenDays(lord);
     emptyLetters(lord);
+    takeVipGifts(lord);
     seeToAffairs(lord);
 }
 

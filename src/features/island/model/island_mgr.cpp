@@ -1,5 +1,7 @@
 #include "island/model/island_mgr.h"
 
+#include "bag/model/gained.h"
+#include "city/model/city_mgr.h"
 #include "city/rules/attack_log.h"
 #include "core/chance.h"
 #include "game/plot_event.h"
@@ -11,6 +13,8 @@ namespace vq
 
 namespace
 {
+
+constexpr auto islandWatch = "ISD1";
 
 // Somebody of the guild has avenged an attack on one of them.
 struct RevengeTaken {
@@ -76,6 +80,9 @@ ResIslandMgr::ResIslandMgr(Game& its)
                 {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.reward); },
                  .done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
       viewDay(*this, "ResourceIslandAction.dailyTaskView", {.loads = IslandDay::block, .silent = true}),
+      takeChest(*this, "ResourceIslandAction.getDailyTaskReward",
+                {.rule = [](Ledger& me, auto& chest, auto& got) { takeVictoryChest(me, chest.index, got.reward_list); },
+                 .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
       change_(*this, "ResourceIslandAction.IslandChange",
               {.rule = [](Ledger& me, auto&, auto& told) { takeNews(me, readWire<IslandNews>(told, "new rival")); }}),
       spy_(*this, "ResourceIslandAction.IslandSpy", {.done = [this](auto& asked, const SpyReport& told) {
@@ -110,6 +117,12 @@ void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
         for (const IslandAttack& attack : readWire<std::vector<IslandAttack>>(data.value("info", Value::array())))
             game.books.change([&](Ledger& me) { sufferLosses(me, attack.res); });
         view();
+    });
+    // An item that keeps others away is used in the bag.
+    game.get<CityMgr>().changed.bind(*this, [this] {
+        const std::int64_t end = game.get<CityMgr>().town().buffs.gain_list.get(islandWatch).end_time;
+        if (std::exchange(watchedUntil_, end) < end)
+            view();
     });
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { viewDay({1}); });
 }

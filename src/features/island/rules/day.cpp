@@ -1,5 +1,8 @@
 #include "island/rules/day.h"
 
+#include "island/rules/island.h"
+#include "session/rules/session.h"
+
 namespace vq
 {
 
@@ -10,8 +13,26 @@ const MedalBand& bandOf(Tables& tables, std::int64_t medals)
     return band == bands.end() ? std::prev(bands.end())->row : band->row;
 }
 
+Items takeVictoryChest(Ledger& me, int victories, const std::optional<Items>& told)
+{
+    IslandDay& day = me.mine<IslandDay>();
+    std::map<int, int> chests = day.task_state;
+    const auto& rewards = bandOf(me.tables(), me.mine<IslandView>().medal).challenge_reward;
+    const auto reward = rewards.find(victories);
+    me.require(reward != rewards.end());
+    me.require(chests[victories] != IslandDay::taken, "claim_taken");
+    me.require(chests[victories] == IslandDay::reached, "claim_locked");
+    const Items got = told ? *told : reward->second;
+    me.grant(got);
+    chests[victories] = IslandDay::taken;
+    day.task_state = std::move(chests);
+    return got;
+}
+
 void countVictory(Ledger& me, bool overLord)
 {
+    auto& ever = me.mine<ActorInfo>().island_win;
+    ever = ever + 1;
     IslandDay& day = me.mine<IslandDay>();
     day.win_times = day.win_times + 1;
     std::map<int, int> boxes = day.task_state;

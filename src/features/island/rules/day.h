@@ -86,6 +86,19 @@ struct MedalReward {
     }
 };
 
+// The chest that waits at so many victories. The client hands in what the server says it held.
+struct TakeDaily {
+    int type = 1; // as in DailyOf
+    int index = 0;
+
+    static void fields(auto& f)
+    {
+        f("type", &TakeDaily::type, needed);
+        f("index", &TakeDaily::index, needed);
+    }
+};
+Items takeVictoryChest(Ledger& me, int victories, const std::optional<Items>& told = {});
+
 // 1 the day's victories, 2 the reward for the medals.
 struct DailyOf {
     int type = 1;

@@ -44,6 +44,7 @@ public:
     {
         const bool leads = game.routes.leadsAnywhere(tasks);
         button("tasks").onClicked([this] { game.routes.goTo(tasks); }).visible(leads);
+        game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
         button("help").onClicked([this] { showTips(button("help"), std::string_view("world_task_tips5")); });
         const auto follow = [this](const auto& fact) { fact.bindWrites(*this, [this](const auto&) { refresh(); }); };
         follow(islands_.day.win_times), follow(islands_.day.task_state), follow(islands_.island.medal);
@@ -54,16 +55,18 @@ private:
     void refresh()
     {
         const IslandDay& day = islands_.day;
-        ScoreBar::Score score{
-            .score = day.win_times, .how = "battlefield_tips19", .open = [this](int) { game.routes.goTo(tasks); }};
+        std::vector<int> goals;
+        ScoreBar::Score score{.score = day.win_times, .how = "battlefield_tips19"};
         for (const auto& [victories, reward] : bandOf(game.device.tables, islands_.island.medal).challenge_reward) {
             const auto state = day.task_state->find(victories);
             score.most = victories;
+            goals.push_back(victories);
             score.boxes.push_back({.reward = reward,
                                    .progress = day.win_times,
                                    .goal = victories,
                                    .taken = state != day.task_state->end() && state->second == IslandDay::taken});
         }
+        score.open = [this, goals](int chest) { islands_.takeChest({.index = goals[std::size_t(chest - 1)]}); };
         part<ScoreBar>("bar").show(std::move(score));
     }
 

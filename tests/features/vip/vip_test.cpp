@@ -1,4 +1,5 @@
 #include "bag/model/item_mgr.h"
+#include "lord/model/lord_mgr.h"
 #include "tour/visit.h"
 #include "vip/model/vip_mgr.h"
 
@@ -115,6 +116,7 @@ TEST_F(VipVisit, bothSidesAgreeOnGiftsAndDraws)
     vips().addVipPoint({"VIPC4", 1});
     visit.wait();
     EXPECT_EQ(visit.game().user.actorInfo.user_info.vip_lv, 3);
+    EXPECT_EQ(visit.game().user.actorInfo.user_info.vip_next_score, loginPoints(visit.device().tables, 3, 2));
     vips().requestVipGiftData();
     visit.wait();
     vips().getVipGift({3});
@@ -124,6 +126,15 @@ TEST_F(VipVisit, bothSidesAgreeOnGiftsAndDraws)
     EXPECT_EQ(vips().vip.lotteryNum.get(), 0);
     EXPECT_EQ(differs(), "");
     visit.checkBooks();
+}
+
+// Only the server knows what a new level of the lord has opened.
+TEST_F(VipVisit, theGiftsAreAskedForAnewWhenTheLordRises)
+{
+    vips().vip.gifts.updateTo({});
+    visit.game().events.dispatchEvent({UserLordMgr::LORD_LVUP});
+    visit.wait();
+    EXPECT_TRUE(bolCanGetVipGiftReward(vips().vip, books().now()));
 }
 
 // Without VIP time there are no draws.

@@ -3,6 +3,7 @@
 #include "charge/view/pages.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/page_view.h"
+#include "ui/look.h"
 #include "ui/tips/tips_items.h"
 #include "ui/widgets/countdown.h"
 
@@ -124,8 +125,9 @@ private:
         list("numbers").visible(pages.size() > 1);
         list("numbers").show(pages, [this](ListRow& row, const int& page) {
             row.name(fmt::format("page_{}", page + 1));
-            row.label("number").plain(std::to_string(page + 1));
-            row.picture("chosen").visible(page == specials().getCurPage());
+            const bool isChosen = page == specials().getCurPage();
+            row.label("number").plain(std::to_string(page + 1)).color(colorOf(isChosen ? "brown" : "goldwhite"));
+            row.picture("chosen").visible(isChosen);
             row.onClicked([this, page] { specials().setCurPage(page, true); });
         });
     }

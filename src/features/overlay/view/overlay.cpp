@@ -152,7 +152,7 @@ private:
         game.get<VipMgr>().vip.until.bind(*this,
                                           [this, &sign](std::int64_t) { sign.setGray(!checkVipEnabled(game.books)); });
         sign.touchMargin(10).onClick([this](const Touch&) { game.routes.goTo("vip_entry"); });
-        bindRedDot(sign, {{{RedDot::REWARD_COM, "reward_com_svip"}}, {-4, -4}});
+        bindRedDot(sign, {{{RedDot::REWARD_COM, "reward_com_svip"}}, {14, -15}}); // beside the level
         game.controls.registerControlID("btn_head_vip", {.ctrl = &sign});
         lead("topUp", "payDiamond");
     }

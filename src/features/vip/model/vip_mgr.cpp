@@ -3,6 +3,7 @@
 #include "bag/model/gained.h"
 #include "charge/model/charge_mgr.h"
 #include "city/rules/works.h"
+#include "lord/model/lord_mgr.h"
 
 namespace vq
 {
@@ -68,6 +69,14 @@ VipMgr::VipMgr(Game& its)
     game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT", [this](const TaskEvent&) {
         if (!game.user.uid().empty())
             initVip();
+    });
+    // The gifts may have opened with his level.
+    game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent& rise) {
+        if (!game.unlocks.whyLocked("VIPGIFT").empty())
+            return;
+        rise.removeMe();
+        if (!bolCanGetVipGiftReward(vip, game.books.now()))
+            requestVipGiftData();
     });
 }
 

@@ -9,9 +9,11 @@ namespace vq
 namespace
 {
 
-// Of a level that he has just reached.
-void openGift(Ledger& me, int level)
+// Its gift waits from now on, and the next day's first visit brings more.
+void reachLevel(Ledger& me, int level)
 {
+    UserInfo& user = me.mine<ActorInfo>().user_info;
+    user.vip_next_score = loginPoints(me.tables(), level, user.vip_login + 1);
     auto& gifts = me.mine<Vip>().gifts;
     const VipGift* known = gifts.find(level);
     const std::int64_t lasts = vipLevel(me.tables(), level).gift_duration_time;
@@ -125,7 +127,7 @@ void takeOverStanding(Ledger& me, const VipStanding& told)
     measurePool(me);
     UserInfo& user = me.mine<ActorInfo>().user_info;
     for (int level = user.vip_lv + 1; level <= std::min(told.vip_lv, getMaxVipLv(me.tables())); ++level)
-        openGift(me, level);
+        reachLevel(me, level);
     user.vip_lv = told.vip_lv;
     user.vip_score = told.vip_score;
     me.mine<Vip>().until = me.now() + told.vip_time;
@@ -148,7 +150,7 @@ void addVipScore(Ledger& me, int points)
         if (user.vip_score < next.need_score)
             break;
         user.vip_lv = user.vip_lv + 1;
-        openGift(me, user.vip_lv);
+        reachLevel(me, user.vip_lv);
         addVipTime(me, next.giving_time);
     }
 }
@@ -156,6 +158,11 @@ void addVipScore(Ledger& me, int points)
 bool isWaiting(const VipGift& gift, std::int64_t now)
 {
     return gift.state() == VipGiftState::NOR && (!gift.until || *gift.until > now);
+}
+
+bool bolCanGetVipGiftReward(const Vip& vip, std::int64_t now)
+{
+    return std::ranges::any_of(vip.gifts, [&](const auto& gift) { return isWaiting(gift.second, now); });
 }
 
 void takeVipGift(Ledger& me, int level, const Items& content)

@@ -240,6 +240,7 @@ struct SvipReward {
 
 // Whether the gift can be claimed, as far as VIP time doesn't matter.
 bool isWaiting(const VipGift& gift, std::int64_t now);
+bool bolCanGetVipGiftReward(const Vip& vip, std::int64_t now);
 void takeVipGift(Ledger& me, int level, const Items& content);
 
 // One that nothing is known of can be received, too.

@@ -26,13 +26,16 @@ public:
     void build() override
     {
         vips_.initVip();
-        button("about").onClicked([this] { vips_.openView("view.VipEntryView"); });
+        button("about").onClicked([this] {
+            if (game.routes.goTo("big_package"))
+                game.routes.goTo("vip_entry");
+        });
         button("draw").onClicked([this] {
             VipMgr& vips = vips_;
             closeView();
             vips.openView(lotteryView, LotteryKind{});
         });
-        bindRedDot(button("draw"), {{{RedDot::REWARD_COM, lotteryDot}}, {-10, -10}});
+        bindRedDot(button("draw"), {{{RedDot::REWARD_COM, lotteryDot}}, {-4, -4}});
         vips_.vip.lotteryNum.bind(*this, [this](int draws) {
             button("draw").setIsEnabled(draws > 0);
             label("draws").tr("vip_draws", draws);
@@ -253,10 +256,9 @@ void registerVipGifts(Features& features)
     addDot(features, svipDot, [](Game& game) { return bolCanGetSvipReward(game.get<VipMgr>().vip); });
     addDot(features, lotteryDot, [](Game& game) { return isOpen(game) && game.get<VipMgr>().vip.lotteryNum > 0; });
     addDot(features, giftDot, [](Game& game) {
-        const auto& gifts = game.get<VipMgr>().vip.gifts;
         // Without VIP time nothing can be claimed, and a dot that he can't put out would call in vain.
         return isOpen(game) && checkVipEnabled(game.books) &&
-               std::ranges::any_of(gifts, [&](const auto& gift) { return isWaiting(gift.second, game.books.now()); });
+               bolCanGetVipGiftReward(game.get<VipMgr>().vip, game.books.now());
     });
 }
 

@@ -86,7 +86,7 @@ public:
     void build() override
     {
         setTitleName("word_VIP");
-        setTabs({{.text = "vip_activation", .page = timePage}, {.text = "vip_more_points", .page = pointsPage}});
+        setTabs({{.text = "vip_activation", .page = timePage}, {.text = "word_point", .page = pointsPage}});
     }
 };
 

@@ -54,7 +54,7 @@ private:
         const int level = user().vip_lv, days = user().vip_login;
         part<QEProgressBar>("progress")
             .updateScale(static_cast<float>(vipProgress(game.device.tables, level, user().vip_score)));
-        label("points").tr("vip_points", user().vip_score.get());
+        label("points").tr("word_currentIntegration", user().vip_score.get());
         label("days").tr("word_continuousLogging", days);
         label("today").tr("SIPV_tips5", loginPoints(game.device.tables, level, days));
         label("next").tr("word_nextLogon", user().vip_next_score.get());
@@ -66,6 +66,7 @@ private:
         Node& marks = part<Node>("marks");
         const int highest = getMaxVipLv(game.device.tables);
         for (int level = 0; level <= highest; ++level) {
+            const int need = vipLevel(game.device.tables, level).need_score;
             const float x = marks.size().width * static_cast<float>(level) / static_cast<float>(highest);
             marks.add<Sprite>("plain").color(colorOf("brown")).size(2, 26).pos(x, 0);
             marks.add<Sprite>("badge_purple").size(26, 26).pos(x, 26);
@@ -73,7 +74,7 @@ private:
                 .plain(std::to_string(level))
                 .pos(x, 27);
             marks.add<QELabel>(TextOptions{.size = "qe_16", .color = "brown"})
-                .plain(convertNumber(vipLevel(game.device.tables, level).need_score))
+                .plain(need % 1000 == 0 ? convertNumberWithOutPoint(need) : convertNumber(need))
                 .pos(x, -24);
         }
     }

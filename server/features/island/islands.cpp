@@ -220,6 +220,8 @@ IslandDay& today(Call& call)
             boxes[victories] = IslandDay::ahead;
         day.day = now, day.win_times = 0, day.task_state = std::move(boxes);
         day.task_info = day.task_get_info = std::map<std::string, int>();
+        call.mine<IslandView>().safe_time_buy_num = 0;
+        settleMedals(call);
     }
     return day;
 }
@@ -265,25 +267,11 @@ void changeRival(Call& call)
     call.answer(writeRecord(IslandNews{.builds = {{id, now}}}));
 }
 
-// Heroes as a spy tells of them.
-Value orderOf(const BattleSide& side)
-{
-    Value order = Value::object();
-    for (const Value& team : side.teams) {
-        Value hero{{"id", team["heroid"]}, {"hero_pos", team["hero_pos"]}, {"lv", team["property"]["lv"]}};
-        if (team.contains("soldier")) {
-            const std::string soldiers = team["soldier"]["id"];
-            hero["soldier_id"] = soldierKindOf(soldiers);
-            hero["soldier_num"] = team["soldier"]["num"];
-        }
-        order[team["heroid"].get<std::string>()] = {{"team_pos", team["team_pos"]}, {"hero", hero}};
-    }
-    return {{"order", order}};
-}
-
 void spy(Call& call)
 {
     const auto asked = call.read<SpyOn>();
+    if (asked.type == SpyOn::revenge)
+        return spyOnRaider(call, asked.fid_w.value_or(""));
     const std::string id = call.need(asked.b_id ? &*asked.b_id : nullptr);
     const IslandPoint& point = call.need(islandsOf(call).builds.find(id));
     PointKeeper& keeper = keeperOf(call, id);
@@ -319,21 +307,11 @@ void setGuard(Call& call)
 
 void getReward(Call& call)
 {
-    islandsOf(call);
-    gatherAll(call);
-    IslandYield yield;
-    for (auto& [letter, amount] : call.mine<IslandKeep>().waiting)
-        if (const auto whole = std::int64_t(amount); whole > 0)
-            yield.reward[letter] = whole, amount -= double(whole);
-    call.grant(yield.reward);
-    call.answer({{"reward", yield.reward}});
-}
-
-void viewDay(Call& call)
-{
-    islandsOf(call);
-    call.require(call.read<DailyOf>().type == 1);
-    call.answer(writeRecord(today(call)));
+    const Items reward = yieldOf(call);
+    for (const auto& [letter, amount] : reward)
+        call.mine<IslandKeep>().waiting[letter] -= double(amount);
+    call.grant(reward);
+    call.answer({{"reward", reward}});
 }
 
 }
@@ -356,6 +334,32 @@ IslandView& islandsOf(Call& call)
             point->occupy = holderOf(call, keeper.uid);
     }
     return view;
+}
+
+Value orderOf(const BattleSide& side)
+{
+    Value order = Value::object();
+    for (const Value& team : side.teams) {
+        Value hero{{"id", team["heroid"]}, {"hero_pos", team["hero_pos"]}, {"lv", team["property"]["lv"]}};
+        if (team.contains("soldier")) {
+            const std::string soldiers = team["soldier"]["id"];
+            hero["soldier_id"] = soldierKindOf(soldiers);
+            hero["soldier_num"] = team["soldier"]["num"];
+        }
+        order[team["heroid"].get<std::string>()] = {{"team_pos", team["team_pos"]}, {"hero", hero}};
+    }
+    return {{"order", order}};
+}
+
+Items yieldOf(Call& call)
+{
+    islandsOf(call);
+    gatherAll(call);
+    Items whole;
+    for (const auto& [letter, amount] : call.mine<IslandKeep>().waiting)
+        if (amount >= 1)
+            whole[letter] = std::int64_t(amount);
+    return whole;
 }
 
 void findRival(Call& call, const std::string& id)
@@ -402,9 +406,10 @@ void addIslands(Actions& actions)
     actions.on("ResourceIslandAction.IslandSpy", spy);
     actions.on("ResourceIslandAction.IslandsetFormation", setGuard);
     actions.on("ResourceIslandAction.IslandgetReward", getReward);
-    actions.on("ResourceIslandAction.dailyTaskView", viewDay);
     addIslandBattles(actions);
     addIslandRaids(actions);
+    addIslandPrizes(actions);
+    addIslandRevenge(actions);
 
     // Sees a good part of his land and holds some of it.
     actions.prepared("islander", [](Call& call) {

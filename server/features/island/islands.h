@@ -73,6 +73,9 @@ std::int64_t powerAt(Call& call, const std::string& id);
 inline constexpr std::int64_t medalsOverGuards = 1, medalsOverLord = 3;
 inline constexpr double mostOfAStore = 0.025;
 
+// Heroes as a spy tells of them.
+Value orderOf(const BattleSide& side);
+
 // ---- Others on his islands (raids.cpp)
 
 // How the journal calls the player's castle: it goes as a gold point.
@@ -85,7 +88,20 @@ void sufferAttack(Call& call, const std::string& attacker, const std::string& mi
                   const std::optional<Items>& loot = {});
 void lookAtIslands(Call& call);
 
+// ---- What the islands pay (prizes.cpp)
+
+// What the player's points have yielded, and he hasn't fetched yet.
+Items yieldOf(Call& call);
+// A new day has begun: his medals bring a reward.
+void settleMedals(Call& call);
+
+// ---- The journal, and revenge for what it tells of (revenge.cpp)
+
+void spyOnRaider(Call& call, const std::string& raider);
+
 void addIslandBattles(Actions& actions);
 void addIslandRaids(Actions& actions);
+void addIslandPrizes(Actions& actions);
+void addIslandRevenge(Actions& actions);
 
 }

@@ -54,6 +54,9 @@ inline const ChallengeRules& challengeRules(Tables& tables)
     return tables.get<ChallengeRules>().at("1");
 }
 
+// Nobody may attack the player for some hours more.
+void buySafeTime(Ledger& me);
+
 // The medals of a section's challengers, and the merit that a victory over one brings.
 struct ChallengeSection {
     static constexpr auto table = "isres_challenge_section";

@@ -13,6 +13,8 @@ void registerIslands(Features& features)
     features.scene<ResIslandScene>(ResIslandScene::id, {"island*", "city_signs*"}, {"hero_windows*", "formation*"});
     registerIslandWindows(features);
     registerIslandOverlay(features);
+    registerIslandPrizes(features);
+    registerIslandJournal(features);
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include "city/model/city_mgr.h"
 #include "island/model/island_mgr.h"
+#include "island/model/journal_mgr.h"
 #include "island/view/map/island_map.h"
 #include "overlay/model/ui_mgr.h"
 #include "overlay/view/overlay.h"
@@ -28,6 +29,8 @@ void ResIslandScene::onEnter()
     game.get<CityMgr>().refresh();
     if (!shown_.empty())
         selectBuildByBuildId(shown_);
+    if (IslandJournalMgr& journal = game.get<IslandJournalMgr>(); journal.isOpen)
+        journal.openView(IslandJournalMgr::journalView);
 }
 
 void ResIslandScene::selectBuildByBuildId(const std::string& point)

@@ -43,5 +43,7 @@ struct ThankArgs {
 
 void registerIslandWindows(Features& features);
 void registerIslandOverlay(Features& features);
+void registerIslandPrizes(Features& features);
+void registerIslandJournal(Features& features);
 
 }

@@ -48,4 +48,25 @@ inline std::string pointOf(Visit& visit, OCCUPIED_BY holder, bool gold)
     throw DataError("nobody like that holds a point");
 }
 
+// Fights for the point by taps, against one rival after the other, until it is the player's.
+inline void takePoint(Visit& visit, const std::string& id)
+{
+    const ResIslandMgr& islands = visit.get<ResIslandMgr>();
+    for (int tries = 0; tries < 8 && !islands.pointAt(id)->isMine(); ++tries) {
+        if (tries > 0) {
+            visit.pass(301);
+            tapPoint(visit, id);
+            visit.tap("island_seek");
+            visit.tap("btn_msgbox_confirm", 2);
+        }
+        tapPoint(visit, id);
+        visit.tap("island_attack", 1.5);
+        visit.tap("duel", 6);
+        visit.waitFor(
+            "the result", [&] { return visit.views().get(UserBattleMgr::resultView) != nullptr; }, 200);
+        visit.wait(6);
+        visit.tap("close", 3);
+    }
+}
+
 }

@@ -72,6 +72,8 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
                            .win = fight.statistics.winner,
                            .offensive = sideOf(call, call.uid()),
                            .defensive = sideOf(call, foe)};
+    for (const std::string& hero : fight.heroes())
+        result.hero_list[hero] = heroResult(call, hero);
     std::int64_t medals = 0;
     if (fight.won()) {
         result.item_list = lootOf(call, id);
@@ -86,6 +88,8 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
         });
     if (!foe.empty())
         call.mine<IslandKeep>().feuds = true;
+    if (fight.won())
+        letGrumble(call, foe);
     call.note("isres_atk", fight.won() ? "win" : "lose");
     const std::int64_t now = call.mine<IslandView>().medal + medals;
     settleIslandBattle(call, id, result, now);
@@ -109,7 +113,7 @@ BattleSide defenceOf(Call& call, const std::string& id)
                           {"lv", lord.lv.get()},
                           {"img", lord.img},
                           {"head", lord.head.get()},
-                          {"medal", call.of<IslandView>(uid).medal.get()}});
+                          {"medal", medalsOf(call, uid)}});
     }
     side.lord["is_npc"] = uid.empty();
     side.lord["sword"] = powerAt(call, id);

@@ -194,6 +194,20 @@ void gatherAll(Call& call)
 
 // ---- Time
 
+// An item of the bag keeps everybody away for as long as it lasts, on top of what protects him already.
+void takeWatches(Call& call)
+{
+    const Town town = townOf(call);
+    for (const auto& [item, gain] : town.buffs.gain_list)
+        if (const ItemBuff* buff = town.tables.buffOf(item); buff && buff->type == "ISD") {
+            auto& watched = call.mine<IslandKeep>().watched;
+            if (gain.end_time <= std::exchange(watched, std::max(watched, gain.end_time)))
+                continue;
+            auto& until = call.mine<IslandView>().end_safe_time;
+            until = std::max<std::int64_t>(until, call.now()) + gain.end_time - std::max(gain.start_time, call.now());
+        }
+}
+
 // All gold points get new holders, the player's own too. One at which he has just looked is left for later.
 void turnRound(Call& call)
 {
@@ -285,7 +299,7 @@ void spy(Call& call)
     else
         report.reward = lootOf(call, id);
     if (!keeper.uid.empty())
-        report.medal = call.of<IslandView>(keeper.uid).medal;
+        report.medal = medalsOf(call, keeper.uid);
     call.answer(writeRecord(report));
 }
 
@@ -325,6 +339,7 @@ IslandView& islandsOf(Call& call)
                 findRival(call, id);
     }
     turnRound(call);
+    takeWatches(call);
     today(call);
     view.coffer_refresh_time = untilNextRound(call);
     for (const auto& [id, keeper] : call.mine<IslandKeep>().keepers) {
@@ -360,6 +375,26 @@ Items yieldOf(Call& call)
         if (amount >= 1)
             whole[letter] = std::int64_t(amount);
     return whole;
+}
+
+std::int64_t medalsOf(Call& call, const std::string& uid)
+{
+    if (!isInvented(uid))
+        return call.of<IslandView>(uid).medal;
+    const double level = call.of<Lord>(uid).lv;
+    return std::llround(level * level / 8 * (0.5 + diceOf(uid, "medals").share()));
+}
+
+std::map<std::string, Figures, std::less<>> islandFigures(Call& call)
+{
+    std::map<std::string, Figures, std::less<>> figures;
+    for (const auto& [id, point] : islandsOf(call).builds)
+        if (point.isMine()) {
+            Figures& it = figures[std::string(letterOf(rowOf(call, id).is_type))];
+            ++it["num"];
+            it["produce"] += std::round(3600 * yieldRate(call, rowOf(call, id)));
+        }
+    return figures;
 }
 
 void findRival(Call& call, const std::string& id)

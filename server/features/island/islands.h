@@ -2,6 +2,7 @@
 
 #include "island/rules/island.h"
 #include "island/rules/journal.h"
+#include "lord/rules/profile.h"
 #include "server/features/battle/battles.h"
 
 // Each lord has a map of his own. What he sees of it is his IslandView; this is what he doesn't see.
@@ -40,6 +41,7 @@ struct IslandKeep {
     std::vector<std::int64_t> raids;            // when others have come, the latest few
     bool awaited = false;                       // the next is on his way
     std::int64_t looked = 0;                    // when he has last looked at his islands
+    std::int64_t watched = 0;                   // when he has last used an item that keeps others away
     int mines_lost = 0;                         // since then
 
     static void fields(auto& f)
@@ -50,6 +52,7 @@ struct IslandKeep {
         f("raids", &IslandKeep::raids);
         f("awaited", &IslandKeep::awaited);
         f("looked", &IslandKeep::looked);
+        f("watched", &IslandKeep::watched);
         f("mines_lost", &IslandKeep::mines_lost);
     }
 };
@@ -76,6 +79,12 @@ inline constexpr double mostOfAStore = 0.025;
 // Heroes as a spy tells of them.
 Value orderOf(const BattleSide& side);
 
+// How many medals a lord has; those of an invented one follow from how far he has come.
+std::int64_t medalsOf(Call& call, const std::string& uid);
+
+// What he holds, by letter: how many points, and what they yield in an hour.
+std::map<std::string, Figures, std::less<>> islandFigures(Call& call);
+
 // ---- Others on his islands (raids.cpp)
 
 // How the journal calls the player's castle: it goes as a gold point.
@@ -87,6 +96,8 @@ Items openStores(Call& call);
 void sufferAttack(Call& call, const std::string& attacker, const std::string& mine, const Fight& fight,
                   const std::optional<Items>& loot = {});
 void lookAtIslands(Call& call);
+// A lord whom the player has beaten may have something to say.
+void letGrumble(Call& call, const std::string& beaten);
 
 // ---- What the islands pay (prizes.cpp)
 

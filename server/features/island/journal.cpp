@@ -57,7 +57,7 @@ IslandLogSide sideOf(Call& call, const std::string& uid)
     if (uid.empty())
         return {.uid = IslandLogSide::npc, .name = IslandLogSide::npc};
     const Lord& lord = call.of<Lord>(uid);
-    return {{.img = lord.img, .head = lord.head}, uid, lord.name, "", lord.lv, call.of<IslandView>(uid).medal};
+    return {{.img = lord.img, .head = lord.head}, uid, lord.name, "", lord.lv, medalsOf(call, uid)};
 }
 
 void enterJournals(Call& call, IslandLogRecord record, const Fight& fight, const ByCampAndSlot<TeamLosses>& losses)

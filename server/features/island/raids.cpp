@@ -4,6 +4,7 @@
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
+#include "server/features/mail.h"
 #include "server/features/world/lords.h"
 
 // How others attack a lord's islands. Nobody comes to who has attacked none; who is away is left alone after a few.
@@ -14,7 +15,7 @@ namespace vq::server
 namespace
 {
 
-constexpr auto raidJob = "island.raid";
+constexpr auto raidJob = "island.raid", grumbleJob = "island.grumble";
 constexpr std::int64_t soonest = 5400, latest = 12600, longNight = 72000; // seconds between two raids
 constexpr std::size_t mostRaids = 4;
 
@@ -116,6 +117,8 @@ void sufferAttack(Call& call, const std::string& attacker, const std::string& mi
     call.note("isres_def", fight.won() ? "lose" : "win");
     if (isInvented(attacker))
         enterJournals(call, record, fight);
+    if (!fight.won())
+        letGrumble(call, attacker);
 
     const Lord& lord = call.of<Lord>(attacker);
     IslandAttack news{.offensive = Attacker{{.img = lord.img, .head = lord.head}, lord.name, lord.lv, "", lord.sword}};
@@ -136,8 +139,19 @@ void lookAtIslands(Call& call)
         awaitNext(call);
 }
 
+void letGrumble(Call& call, const std::string& beaten)
+{
+    if (isInvented(beaten) && Call::roll(4) == 0)
+        answerSoon(call, beaten, grumbleJob, {{"player", call.uid()}});
+}
+
 void addIslandRaids(Actions& actions)
 {
+    actions.job(grumbleJob, [](Call& call) {
+        constexpr std::size_t grumbles = 8;
+        sendMessage(call, call.uid(), call.params().at("player"),
+                    fmt::format("island_grumble_{}", 1 + Call::roll(grumbles)));
+    });
     actions.job(raidJob, [fightOut = autoFightOf(actions)](Call& call) { raid(call, fightOut); });
 }
 

@@ -5,6 +5,7 @@
 #include "lord/rules/profile.h"
 #include "lord/rules/titles.h"
 #include "mount/rules/mounts.h"
+#include "server/features/island/islands.h"
 #include "server/features/lord/lord.h"
 #include "server/features/world/lords.h"
 
@@ -26,6 +27,7 @@ void tellStatistics(Call& call)
     for (const auto& [slot, building] : town.city.building_list)
         if (const auto yield = town.productionAt(slot))
             told.city_res[yield->letter]["p_speed"] += std::round(hour * (yield->base_speed + yield->extra_speed()));
+    told.island = islandFigures(call);
     call.answer(writeRecord(told));
 }
 

@@ -48,6 +48,12 @@ bool firstTitle(const Asked& it)
            (card.empty() || card == "FM_NEW_TITLE");
 }
 
+template <int times>
+bool hasWonOnIslands(const Asked& it)
+{
+    return it.unlockedAtLevel("ISRES") && it.game.user.actorInfo.island_win == times;
+}
+
 // With his window open, it has to be the hero who is shown there.
 template <HeroChore chore>
 bool someHeroCan(const Asked& it)
@@ -110,6 +116,9 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkUpRider", [](const Asked& it) { return soldiersLag(it, "GD_641", "S3"); }},
     {"checkAutoBatSwitch", fightsByHand},
     {"checkMainTaskAvailable", no},
+    {"checkFstUnlockResIsland", hasWonOnIslands<0>},
+    {"checkFstOccupyResPoint", hasWonOnIslands<1>},
+    {"checkFstBatIslandEnd", hasWonOnIslands<1>},
 
     // The game has none of these features yet.
     {"checkFstUnlockArena", no},
@@ -119,9 +128,6 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkFstPkArenaWin", no},
     {"checkFstPkArenaLose", no},
     {"checkArenaForStandby", no},
-    {"checkFstUnlockResIsland", no},
-    {"checkFstOccupyResPoint", no},
-    {"checkFstBatIslandEnd", no},
     {"checkActivitiesForStandby", no},
     {"checkLoginReward", no},
     {"checkFstExpeditionEnter", no},

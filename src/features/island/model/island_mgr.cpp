@@ -1,5 +1,6 @@
 #include "island/model/island_mgr.h"
 
+#include "city/model/city_mgr.h"
 #include "city/rules/attack_log.h"
 #include "core/chance.h"
 #include "game/plot_event.h"
@@ -11,6 +12,8 @@ namespace vq
 
 namespace
 {
+
+constexpr auto islandWatch = "ISD1";
 
 // Somebody of the guild has avenged an attack on one of them.
 struct RevengeTaken {
@@ -110,6 +113,12 @@ void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
         for (const IslandAttack& attack : readWire<std::vector<IslandAttack>>(data.value("info", Value::array())))
             game.books.change([&](Ledger& me) { sufferLosses(me, attack.res); });
         view();
+    });
+    // An item that keeps others away is used in the bag.
+    game.get<CityMgr>().changed.bind(*this, [this] {
+        const std::int64_t end = game.get<CityMgr>().town().buffs.gain_list.get(islandWatch).end_time;
+        if (std::exchange(watchedUntil_, end) < end)
+            view();
     });
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { viewDay({1}); });
 }

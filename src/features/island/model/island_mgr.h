@@ -66,6 +66,7 @@ private:
     const ServerAction<SpyOn, SpyReport> spy_;
     std::int64_t toldAt_ = 0;                 // when the server last told of all points
     std::map<std::string, IslandPoint> seen_; // as the spies found them
+    std::int64_t watchedUntil_ = 0;
     std::string won_;
     Owner untilRefresh_;
 };

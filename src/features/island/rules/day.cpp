@@ -1,6 +1,7 @@
 #include "island/rules/day.h"
 
 #include "island/rules/island.h"
+#include "session/rules/session.h"
 
 #include <charconv>
 
@@ -16,6 +17,8 @@ const MedalBand& bandOf(Tables& tables, std::int64_t medals)
 
 void countVictory(Ledger& me, bool overLord)
 {
+    auto& ever = me.mine<ActorInfo>().island_win;
+    ever = ever + 1;
     IslandDay& day = me.mine<IslandDay>();
     day.win_times = day.win_times + 1;
     std::map<int, int> boxes = day.task_state;

@@ -21,6 +21,7 @@ void registerIslandWindows(Features& features)
 {
     features.views[IslandPath::scanInfo] = makeScanInfo;
     features.views[IslandPath::scanGuard] = makeScanGuard;
+    features.views[IslandPath::thankRevenge] = makeThankRevenge;
 }
 
 }

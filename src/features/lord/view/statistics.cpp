@@ -101,7 +101,7 @@ void addTerritory(Sheet& sheet, const LordStatistics& told)
     sheet.push_back({"word_territory"});
     for (const std::string letter : {"R", "W", "S", "I"})
         sheet.push_back({tr("LI_tips22", tr("island_IS_" + letter)), plain(figure(told.island, letter, "num"))});
-    for (const std::string letter : {"G", "W", "S", "I"})
+    for (const std::string letter : {"R", "W", "S", "I"})
         sheet.push_back(
             {"castle_production_" + letter, plain(figure(told.island, letter, "produce")), "", letter + "_28_28"});
 }

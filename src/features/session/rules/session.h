@@ -85,6 +85,7 @@ struct ActorInfo {
     int svip_lv = 0;                               // at the sign-in
     Observable<std::optional<int>> first_pay_gift; // none before the first top-up; 0 while its gift waits, then 1
     Observable<std::int64_t> his_Sword{0};         // the highest combat power so far
+    Observable<int> island_win{0};                 // battles that he has won on the islands
 
     static void fields(auto& f)
     {
@@ -105,6 +106,7 @@ struct ActorInfo {
         f("svip_lv", &ActorInfo::svip_lv, apart);
         f("first_pay_gift", &ActorInfo::first_pay_gift);
         f("his_Sword", &ActorInfo::his_Sword, apart);
+        f("island_win", &ActorInfo::island_win, within(0, 1'000'000));
     }
 };
 

@@ -1,0 +1,56 @@
+#include "formation/model/formation_mgr.h"
+#include "serverlib/test_server.h"
+#include "tour/formation_steps.h"
+#include "tour/island_steps.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+TEST(IslandPlay, APlayerLiftsFogTakesAPointAndEmptiesIt)
+{
+    Visit visit("lord60");
+    ResIslandMgr& islands = visit.get<ResIslandMgr>();
+    sailToIslands(visit);
+    tapPoint(visit, "F_84");
+    visit.tap("btn_msgbox_confirm", 2);
+    EXPECT_EQ(islands.island.builds.size(), 3U);
+    tapPoint(visit, "F_82");
+    EXPECT_NE(visit.findText(tr("island_tips1", 30)), nullptr);
+
+    takePoint(visit, "IS_W01");
+    ASSERT_TRUE(islands.pointAt("IS_W01")->isMine());
+    EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), "ResIslandScene");
+    EXPECT_EQ(islands.day.win_times, 1);
+    EXPECT_GE(islands.island.medal, 1);
+
+    visit.pass(7200);
+    const std::int64_t before = visit.game().user.getItem("W");
+    lookAtPoint(visit, "IS_W01");
+    visit.tapAt(islandMap(visit).worldOf(getMapPosByTile({11, 44}) + Vec2{0, 36}));
+    EXPECT_GE(visit.game().user.getItem("W") - before, 7200 * 0.55);
+}
+
+// Another player comes while this one looks on. What he loses is booked at once, and the visit's end compares all
+// books.
+TEST(IslandPlay, WhoIsRaidedHearsOfItAndKnowsWhatHeHasLost)
+{
+    Visit visit("islander");
+    ResIslandMgr& islands = visit.get<ResIslandMgr>();
+    const std::int64_t medals = islands.island.medal;
+    int heard = 0;
+    visit.game().broadcast.onData(visit.game(), int(SOCKET_STP::ISL_ATTCKED), [&](const Value&) { ++heard; });
+    for (int hours = 0; hours < 40 && heard == 0; ++hours)
+        visit.pass(3600);
+    EXPECT_GT(heard, 0);
+    visit.wait(2);
+    EXPECT_LE(islands.island.medal, medals);
+}
+
+}
+
+}

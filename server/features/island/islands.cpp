@@ -235,6 +235,7 @@ IslandDay& today(Call& call)
         day.day = now, day.win_times = 0, day.task_state = std::move(boxes);
         day.task_info = day.task_get_info = std::map<std::string, int>();
         call.mine<IslandView>().safe_time_buy_num = 0;
+        call.mine<ActorInfo>().island_group_help = call.mine<ActorInfo>().island_group_revenge = 0;
         settleMedals(call);
     }
     return day;
@@ -445,6 +446,9 @@ void addIslands(Actions& actions)
     addIslandRaids(actions);
     addIslandPrizes(actions);
     addIslandRevenge(actions);
+    addIslandContest(actions);
+    addIslandRush(actions);
+    addGuildRevenge(actions);
 
     // Sees a good part of his land and holds some of it.
     actions.prepared("islander", [](Call& call) {

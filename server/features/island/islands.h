@@ -114,5 +114,8 @@ void addIslandBattles(Actions& actions);
 void addIslandRaids(Actions& actions);
 void addIslandPrizes(Actions& actions);
 void addIslandRevenge(Actions& actions);
+void addIslandContest(Actions& actions);
+void addIslandRush(Actions& actions);
+void addGuildRevenge(Actions& actions);
 
 }

@@ -85,12 +85,8 @@ void tellRanking(Call& call)
     told.myRank = own == placed.end() ? 0 : int(own - placed.begin()) + 1;
     for (int rank = (told.page - 1) * aPage + 1; rank <= std::min(listed, told.page * aPage); ++rank) {
         const auto& [lord, medals] = placed[std::size_t(rank - 1)];
-        told.rank[rank] = {.uid_w = lord.uid,
-                           .name = lord.name,
-                           .rank = rank,
-                           .lv = lord.lv,
-                           .sword = lord.sword,
-                           .num = medals};
+        told.rank[rank] = {
+            .uid_w = lord.uid, .name = lord.name, .rank = rank, .lv = lord.lv, .sword = lord.sword, .num = medals};
     }
     call.answer(writeRecord(told));
 }
@@ -105,11 +101,9 @@ void settleMedals(Call& call)
     reward = {.medal = medals, .end_time = nextDayStart(double(call.now()))};
     if (medals == 0)
         return;
-    const Items& worth = bandOf(call.tables(), medals).medal_reward;
-    std::vector<Items::value_type> choice(worth.begin(), worth.end());
-    for (Dice dice = diceOf(call.uid(), "medals", dayOf(double(call.now()))); choice.size() > 3;)
-        choice.erase(choice.begin() + std::ptrdiff_t(dice.roll(choice.size())));
-    reward.reward = Items(choice.begin(), choice.end());
+    reward.reward = bandOf(call.tables(), medals).medal_reward;
+    for (Dice dice = diceOf(call.uid(), "medals", dayOf(double(call.now()))); reward.reward.size() > 3;)
+        reward.reward.erase(std::next(reward.reward.begin(), std::ptrdiff_t(dice.roll(reward.reward.size()))));
     reward.task_state = MedalReward::waits;
 }
 

@@ -1,4 +1,6 @@
+#include "city/rules/attack_log.h"
 #include "core/days.h"
+#include "island/rules/day.h"
 #include "lord/rules/lord.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
@@ -44,6 +46,8 @@ int revengesLeft(Call& call)
 void tellJournal(Call& call)
 {
     const auto asked = call.read<AskIslandLog>();
+    if (asked.type == IslandLog::help)
+        return tellCalls(call, asked);
     const IslandJournal& journal = call.mine<IslandJournal>();
     call.require(asked.type == IslandLog::attack || asked.type == IslandLog::defence);
     const auto& records = (asked.type == IslandLog::attack ? journal.attacks : journal.defences).records;
@@ -58,32 +62,6 @@ void tellJournal(Call& call)
     if (asked.type == IslandLog::defence)
         page.can_revenge_num = revengesLeft(call);
     call.answer(writeRecord(page));
-}
-
-// The latest of his raids that can still be avenged.
-IslandLogRecord& raidOf(Call& call, const std::string& raider, const std::string& pk_key = {})
-{
-    auto& records = call.mine<IslandJournal>().defences.records;
-    for (auto it = records.rbegin(); it != records.rend(); ++it)
-        if (it->second.offensive.uid == raider && revengeEnds(it->second) > call.now() &&
-            (pk_key.empty() || it->second.pk_key == pk_key))
-            return it->second;
-    call.refuse("battlefield_tips13");
-}
-
-// He is met at home, where he defends himself as against anybody.
-BattleSide atHome(Call& call, const std::string& raider)
-{
-    BattleSide side = call.as(
-        raider, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE, 1, SoldierRule::full); });
-    const Lord& lord = call.of<Lord>(raider);
-    side.name = lord.name;
-    side.lord.update({{"name", lord.name},
-                      {"lv", lord.lv.get()},
-                      {"img", lord.img},
-                      {"head", lord.head.get()},
-                      {"sword", heroesOf(call, raider)}});
-    return side;
 }
 
 // One who plays can't lose more than he has.
@@ -102,12 +80,12 @@ Items lootOfRevenge(Call& call, const IslandLogRecord& raid)
 
 BattleSide meetRaider(Call& call, const BattleOrder& order)
 {
-    raidOf(call, order.fid_w, order.pk_key);
+    call.require(raidOf(call, order.fid_w, order.pk_key).ask_help == 0, "msg_code_326");
     call.require(revengesLeft(call) > 0, "allianceBattle_tips42");
     return atHome(call, order.fid_w);
 }
 
-void settle(Call& call, const Fight& fight, BattleServerResult& result)
+void settleVengeance(Call& call, const Fight& fight, BattleServerResult& result)
 {
     const std::string& raider = fight.order.fid_w;
     ++revengesToday(call);
@@ -127,14 +105,37 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
     }
     enterJournals(call, record, fight, result.soldier_dead_array);
     if (!isInvented(raider))
-        call.as(raider, [&, avenger = call.uid()](Call& his) {
-            sufferAttack(his, avenger, "", fight, result.item_list);
-        });
+        call.as(raider,
+                [&, avenger = call.uid()](Call& his) { sufferAttack(his, avenger, "", fight, result.item_list); });
     const std::int64_t now = call.mine<IslandView>().medal + medals;
     settleRevenge(call, result, now);
     call.answer({{"medal", now}});
 }
 
+}
+
+IslandLogRecord& raidOf(Call& call, const std::string& raider, const std::string& pk_key)
+{
+    auto& records = call.mine<IslandJournal>().defences.records;
+    for (auto it = records.rbegin(); it != records.rend(); ++it)
+        if ((raider.empty() || it->second.offensive.uid == raider) && revengeEnds(it->second) > call.now() &&
+            (pk_key.empty() || it->second.pk_key == pk_key))
+            return it->second;
+    call.refuse("battlefield_tips13");
+}
+
+BattleSide atHome(Call& call, const std::string& raider)
+{
+    BattleSide side =
+        call.as(raider, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE, 1, SoldierRule::full); });
+    const Lord& lord = call.of<Lord>(raider);
+    side.name = lord.name;
+    side.lord.update({{"name", lord.name},
+                      {"lv", lord.lv.get()},
+                      {"img", lord.img},
+                      {"head", lord.head.get()},
+                      {"sword", heroesOf(call, raider)}});
+    return side;
 }
 
 void spyOnRaider(Call& call, const std::string& raider)
@@ -155,7 +156,36 @@ void addIslandRevenge(Actions& actions)
 {
     actions.keep<Revenges>();
     actions.on("ResourceIslandAction.IslandLog", tellJournal);
-    addBattleKind(actions, BattleType::pvpIsland, {.opponent = meetRaider, .settle = settle});
+    addBattleKind(actions, BattleType::pvpIsland, {.opponent = meetRaider, .settle = settleVengeance});
+
+    // Has had a busy day on the islands, and others have called on him since.
+    actions.prepared("islandVeteran", [fightOut = autoFightOf(actions)](Call& call) {
+        call.begin("islander");
+        call.grant({{"ISC", 2500}});
+        islandsOf(call);
+        for (int victories = 0; victories < 12; ++victories)
+            countVictory(call, victories % 4 == 0);
+        settleMedals(call);
+        const BattleSide own = armyOf(call, FormationProxyType::PRESET, 1, SoldierRule::full);
+        for (const Match& match : lordsAbout(call, heroesOf(call, call.uid()), 5)) {
+            const BattleSide other = call.as(
+                match.uid, [](Call& his) { return armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full); });
+            sufferAttack(call, match.uid, "", fightOut(call, startOf(BattleType::pveRes, other, own, 1)));
+        }
+        call.mine<AttackLog>().updateTo({}); // he has been told
+        for (const auto& [id, keeper] : std::map(call.mine<IslandKeep>().keepers))
+            if (!call.mine<IslandView>().builds.find(id)->isMine() && call.mine<IslandJournal>().attacks.last < 4) {
+                const Fight fight = fightOut(call, startOf(BattleType::pveRes, own, defenceOf(call, id), 1));
+                enterJournals(call,
+                              {.time = call.now(),
+                               .build_id = id,
+                               .win = fight.statistics.winner,
+                               .res = lootOf(call, id),
+                               .offensive = sideOf(call, call.uid()),
+                               .defensive = sideOf(call, keeper.uid)},
+                              fight);
+            }
+    });
 }
 
 }

@@ -28,6 +28,15 @@ public:
     const ServerAction<SpyOn, SpyReport> spyOnLord;
     // The battle for it, with all that follows.
     BattleRequest revengeFor(const IslandLogRecord& raid);
+
+    // ---- Revenge within the guild
+
+    const ServerAction<AskIslandLog, IslandLogPage<RevengeCall>> readCalls;
+    const ServerAction<OfBattle> askGuild;
+    int helpsLeft() const; // today
+    // Avenges somebody of the guild; nobody watches. Everybody hears the end of it by `helped`.
+    void helpRevenge(const RevengeCall& call);
+    static constexpr const char* helped = "island_help_revenge"; // isHelpRevenge: whether it has taken place
 };
 
 }

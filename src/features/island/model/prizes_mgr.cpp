@@ -69,7 +69,8 @@ void IslandPrizesMgr::showCoach()
 void IslandPrizesMgr::lookForYield()
 {
     viewYield();
-    game.timers.performWithDelay(*this, [this] { lookForYield(); }, lookAgain);
+    game.timers.performWithDelay(
+        *this, [this] { lookForYield(); }, lookAgain);
 }
 
 }

@@ -9,8 +9,8 @@
 namespace vq
 {
 
-// What the islands pay beside the loot: the day's chests and tasks, the reward for medals, the shop for their coins, the
-// ranking. And the protection that diamonds buy.
+// What the islands pay beside the loot: the day's chests and tasks, the reward for medals, the shop for their coins,
+// the ranking. And the protection that diamonds buy.
 class IslandPrizesMgr final : public MgrBase
 {
 public:

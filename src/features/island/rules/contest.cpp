@@ -5,6 +5,15 @@
 namespace vq
 {
 
+int meritRank(Tables& tables, std::int64_t merit)
+{
+    int reached = 0;
+    for (const auto& [rank, row] : tables.get<MeritRank>())
+        if (merit >= row.num_min)
+            reached = std::max(reached, std::stoi(rank));
+    return reached;
+}
+
 void buySafeTime(Ledger& me)
 {
     const ChallengeRules& rules = challengeRules(me.tables());

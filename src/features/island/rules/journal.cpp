@@ -1,6 +1,7 @@
 #include "island/rules/journal.h"
 
 #include "island/rules/island.h"
+#include "session/rules/session.h"
 
 namespace vq
 {
@@ -16,6 +17,13 @@ void settleRevenge(Ledger& me, const BattleServerResult& result, std::int64_t me
 {
     me.grant(result.item_list);
     me.mine<IslandView>().medal = medals;
+}
+
+void settleHelp(Ledger& me, const BattleServerResult& result)
+{
+    me.grant(result.item_list);
+    auto& times = me.mine<ActorInfo>().island_group_revenge;
+    times = times + 1;
 }
 
 }

@@ -131,11 +131,18 @@ struct IslandLogPage {
     }
 };
 
+struct OfBattle {
+    std::string pk_key;
+    static void fields(auto& f) { f("pk_key", &OfBattle::pk_key, needed); }
+};
+
 // ---- Revenge
 
 // Until when the player may avenge a raid; 0 for one that he can't.
 std::int64_t revengeEnds(const IslandLogRecord& raid);
 // What a revenge changes on his side; he has so many medals now.
 void settleRevenge(Ledger& me, const BattleServerResult& result, std::int64_t medals);
+// The same for one that he has taken for somebody of his guild.
+void settleHelp(Ledger& me, const BattleServerResult& result);
 
 }

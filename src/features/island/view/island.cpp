@@ -15,6 +15,8 @@ void registerIslands(Features& features)
     registerIslandOverlay(features);
     registerIslandPrizes(features);
     registerIslandJournal(features);
+    registerWorldChallenge(features);
+    registerAutoRaids(features);
 }
 
 }

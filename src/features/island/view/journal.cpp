@@ -1,9 +1,12 @@
 #include "core/time_text.h"
+#include "guild/model/guild_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/model/journal_mgr.h"
+#include "island/rules/contest.h"
 #include "island/view/map/island_map.h"
 #include "island/view/pages.h"
 #include "island/view/windows.h"
+#include "lord/model/lord_mgr.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/list.h"
@@ -38,6 +41,14 @@ std::string agoText(std::int64_t seconds)
 std::string nameOf(const IslandLogSide& side)
 {
     return side.uid == IslandLogSide::npc ? tr("island_fI") : tr("city_at_level", side.name, side.lv);
+}
+
+// What stands there, in a square of this length. What is about no point is about the castle.
+void showPlace(Game& game, Sprite& picture, const std::string& id, float room)
+{
+    const bool isPoint = game.device.tables.get<IslandProduce>().find(id) != nullptr;
+    picture.picture(isPoint ? pictureOfPoint(game, id, {}) : "IS_C_0");
+    picture.setScale(room / std::max(picture.size().width, picture.size().height));
 }
 
 int sumOf(const IslandLogSide& side, int SoldiersLost::*what)
@@ -78,8 +89,14 @@ public:
                 ask(page_ + 1);
         });
         auto& tabs = part<QETabBar>("tabs");
-        tabs.setTabs({"word_defense", "word_attack2"});
-        tabs.onTabClicked(*this, [this](int tab) { choose(tab == 0 ? IslandLog::defence : IslandLog::attack); });
+        tabs.setTabs({"word_defense", "territory_assist", "word_attack2"});
+        tabs.onTabClicked(*this, [this](int tab) {
+            choose(std::array{IslandLog::defence, IslandLog::help, IslandLog::attack}.at(std::size_t(tab)));
+        });
+        game.events.addTaskListener(*this, IslandJournalMgr::helped, [this](const TaskEvent&) {
+            if (log_ == IslandLog::help)
+                askCalls();
+        });
         tabs.setSelectIndex(0);
     }
 
@@ -106,8 +123,58 @@ private:
         battles_.updateTo({});
         closeDetail();
         part<Node>("news").visible(log == IslandLog::defence);
+        const bool isHelp = log == IslandLog::help;
+        list("log").visible(!isHelp);
+        list("calls").visible(isHelp);
+        label("empty").visible(false);
+        if (isHelp)
+            return askCalls();
         showLog();
         ask(1);
+    }
+
+    // Only a guild avenges its members.
+    void askCalls()
+    {
+        if (!game.get<GuildMgr>().isMember())
+            return label("empty").setString("allianceBattle_tips61").visible(true), void();
+        asking_.end();
+        journal_.readCalls({.type = IslandLog::help}, asking_, [this](const IslandLogPage<RevengeCall>& told) {
+            now_ = told.nowtime;
+            std::vector<RevengeCall> calls;
+            for (const auto& [number, call] : told.island_log)
+                calls.push_back(call);
+            std::ranges::stable_sort(calls, std::greater(), &RevengeCall::time);
+            label("empty").setString("island_no_calls").visible(calls.empty());
+            list("calls").show(calls, [this](ListRow& row, const RevengeCall& call) { fillCall(row, call); });
+        });
+    }
+
+    void fillCall(ListRow& row, const RevengeCall& call)
+    {
+        row.part<QEPlayerHead>("head").show(game, call);
+        row.part<QERichText>("text").tr("revenge_tips15", call.name, call.fname);
+        row.label("power").plain(std::to_string(call.fsword));
+        row.label("time").plain(agoText(now_ - call.time));
+        const bool over = now_ - call.time > RevengeCall::lasts, own = call.uid_w == game.get<UserLordMgr>().lord.uid;
+        row.label("state").setString(over ? "word_Expired" : "island_avenged").visible(over || call.win == 1);
+        row.button("help").setIsEnabled(!own).onClicked([this, call] { help(call); });
+        row.button("help").visible(!over && call.win != 1);
+    }
+
+    void help(const RevengeCall& call)
+    {
+        if (journal_.helpsLeft() == 0)
+            return game.prompts->showMsg("revenge_tips3");
+        if (call.fsword > game.get<UserLordMgr>().lord.sword)
+            return game.prompts->showMsg("revenge_tips4");
+        createMsgBox(game,
+                     {.text = tr("allianceBattle_tips53", call.name, journal_.helpsLeft()),
+                      .btns = {{"word_ok", "green", true}}},
+                     *this, [this, call](const MsgBoxAnswer& answer) {
+                         if (answer.confirmed)
+                             journal_.helpRevenge(call);
+                     });
     }
 
     void ask(int page)
@@ -118,7 +185,7 @@ private:
             revengesLeft_ = told.can_revenge_num.value_or(0);
             for (const auto& [number, battle] : told.island_log)
                 battles_.set(number, battle);
-            label("empty").visible(battles_.empty());
+            label("empty").setString("island_journal_empty").visible(battles_.empty());
         });
     }
 
@@ -135,18 +202,17 @@ private:
     void fill(ListRow& row, const IslandLogRecord& battle)
     {
         row.picture("back").picture(row.key() == chosen_ ? "row_selected" : "row");
-        const bool known = game.device.tables.get<IslandProduce>().find(battle.build_id) != nullptr;
-        Sprite& place = row.picture("place");
-        place.picture(known ? pictureOfPoint(game, battle.build_id, {}) : "IS_C_0");
-        place.setScale(62 / std::max(place.size().width, place.size().height));
-        row.part<QERichText>("text").tr(textFor(battle), nameOf(log_ == IslandLog::attack ? battle.defensive
-                                                                                          : battle.offensive));
+        showPlace(game, row.picture("place"), battle.build_id, 62);
+        row.part<QERichText>("text").tr(
+            textFor(battle), nameOf(log_ == IslandLog::attack ? battle.defensive : battle.offensive), battle.name);
         row.label("time").plain(agoText(now_ - battle.time));
         row.onClicked([this, number = std::stoi(row.key())] { select(number); });
     }
 
     const char* textFor(const IslandLogRecord& battle) const
     {
+        if (battle.group_revenge == 1)
+            return log_ == IslandLog::attack ? "revenge_tips8" : "revenge_tips7";
         const bool won = battle.win == ownCamp; // the attacker
         if (log_ == IslandLog::attack)
             return won ? "battlefield_tips8" : "island_attack_lost";
@@ -161,8 +227,7 @@ private:
         if (ResIslandMap* map = ResIslandMap::current(game))
             map->lookAtByResId(battle.build_id, {.finger = false, .selected = true});
         if (log_ == IslandLog::attack || battle.refresh == 0)
-            game.scenes.getScene()->views.open(IslandJournalMgr::detailView,
-                                               JournalEntry{log_, battle, revengesLeft_});
+            game.scenes.getScene()->views.open(IslandJournalMgr::detailView, JournalEntry{log_, battle, revengesLeft_});
         else
             closeDetail();
     }
@@ -194,7 +259,7 @@ public:
         button("watch").onClicked([this] { journal_.watch(entry_.battle.pk_key); });
         button("avenge").onClicked([this] { avenge(); });
         button("more").onClicked([this] { offerVip(); });
-        button("ask_help").visible(false);
+        button("ask_help").onClicked([this] { askForHelp(); });
     }
 
     void show(const ViewArgs& args) override
@@ -240,11 +305,12 @@ private:
         for (const auto& [key, lost] : own.d_soldier)
             if (lost.dead > 0)
                 dead[lost.soldier_id] += lost.dead;
-        list("soldiers").show(std::vector<std::pair<std::string, int>>(dead.begin(), dead.end()),
-                              [](ListRow& cell, const std::pair<std::string, int>& it) {
-                                  cell.picture("soldier").picture("avatar_" + it.first);
-                                  cell.label("dead").plain(fmt::format("-{}", it.second));
-                              });
+        list("soldiers")
+            .show(std::vector<std::pair<std::string, int>>(dead.begin(), dead.end()),
+                  [](ListRow& cell, const std::pair<std::string, int>& it) {
+                      cell.picture("soldier").picture("avatar_" + it.first);
+                      cell.label("dead").plain(fmt::format("-{}", it.second));
+                  });
     }
 
     void showRevenge()
@@ -254,26 +320,47 @@ private:
         label("tries").plain(fmt::format("{}: {}", tr("battlefield_tips14"), entry_.revengesLeft));
         label("tries").color(colorOf(entry_.revengesLeft > 0 ? "brown" : "red"));
         button("avenge").setIsEnabled(runs);
+        button("ask_help").visible(runs);
         part<QECountdown>("left").visible(runs);
-        label("over").visible(!runs).setString(entry_.battle.have_revenge == 1 ? "battlefield_tips25"
-                                               : ends > 0                      ? "battlefield_tips13"
-                                                                               : "island_nothing_to_avenge");
+        label("over").visible(!runs);
+        label("over").setString(entry_.battle.have_revenge == 1 ? "battlefield_tips25"
+                                : ends > 0                      ? "battlefield_tips13"
+                                                                : "island_nothing_to_avenge");
         if (runs)
             part<QECountdown>("left").until(game.serverTime, double(ends), [this] { showRevenge(); });
+    }
+
+    // Who has no guild is led to those that would take him.
+    void askForHelp()
+    {
+        if (!game.get<GuildMgr>().isMember())
+            return void(game.scenes.getScene()->views.open(GuildMgr::LIST));
+        const int left = helpRules(game.device.tables).request_revenge_num - game.user.actorInfo.island_group_help;
+        if (left <= 0)
+            return game.prompts->showMsg("msg_code_313");
+        createMsgBox(game, {.text = tr("revenge_tips1", left), .btns = {{"word_ok", "green", true}}}, *this,
+                     [this](const MsgBoxAnswer& answer) {
+                         if (answer.confirmed)
+                             journal_.askGuild({entry_.battle.pk_key}, *this, [this](auto&) {
+                                 entry_.battle.ask_help = 1;
+                                 game.prompts->showMsg("island_help_asked");
+                             });
+                     });
     }
 
     void avenge()
     {
         const IslandLogRecord& raid = entry_.battle;
+        if (raid.ask_help == 1)
+            return game.prompts->showMsg("msg_code_326");
         journal_.spyOnLord({.fid_w = raid.offensive.uid, .type = SpyOn::revenge}, *this, [this](const SpyReport& told) {
             SpyReport report = told;
             understand(game.device.tables, report, 1, game.books.now());
             game.scenes.getScene()->views.open(
-                IslandPath::scanGuard,
-                ScanGuardArgs{.revenge = Revenge{.guardData = std::move(report),
-                                                 .battle = journal_.revengeFor(entry_.battle),
-                                                 .until = revengeEnds(entry_.battle),
-                                                 .canRevengeNum = entry_.revengesLeft}});
+                IslandPath::scanGuard, ScanGuardArgs{.revenge = Revenge{.guardData = std::move(report),
+                                                                        .battle = journal_.revengeFor(entry_.battle),
+                                                                        .until = revengeEnds(entry_.battle),
+                                                                        .canRevengeNum = entry_.revengesLeft}});
         });
     }
 
@@ -289,6 +376,35 @@ private:
 
     IslandJournalMgr& journal_;
     JournalEntry entry_;
+};
+
+// A place of the player's was attacked, and the way there.
+class IslandAttackedView final : public View
+{
+public:
+    explicit IslandAttackedView(Game& its) : View(its, "island_notice") {}
+
+    void show(const ViewArgs& args) override
+    {
+        const auto news = args.as<IslandAttackNews>();
+        const IslandProduce* row = game.device.tables.get<IslandProduce>().find(news.build_id);
+        showPlace(game, picture("place"), news.build_id, 130);
+        part<QERichText>("text").tr(news.refresh == 1 ? "island_place_changed" : "battlefield_tips15",
+                                    row ? tr(fmt::format("island_IS_{}", letterOf(row->is_type))) : tr("word_myCastle"),
+                                    news.offensive.name);
+        label("time").plain(agoText(news.intervalTime));
+        button("go").onClicked([this, id = news.build_id] { goTo(id); });
+    }
+
+private:
+    void goTo(const std::string& id)
+    {
+        if (ResIslandMap* map = ResIslandMap::current(game))
+            map->lookAtByResId(id, {.finger = false, .selected = true});
+        else
+            game.routes.goTo("island_entry", {{"selected_build_id", id}});
+        closeView();
+    }
 };
 
 // Both sides of a battle: who fought, who fell.
@@ -334,6 +450,7 @@ void registerIslandJournal(Features& features)
     features.view<IslandJournalView>(IslandJournalMgr::journalView);
     features.view<IslandJournalDetailView>(IslandJournalMgr::detailView);
     features.view<IslandJournalReportView>(IslandJournalMgr::reportView);
+    features.view<IslandAttackedView>(IslandPath::attacked);
     features.targets["view_isl_journal"] = [](Game& game, const Value&) {
         game.get<IslandJournalMgr>().openView(IslandJournalMgr::journalView);
     };

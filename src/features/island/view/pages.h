@@ -2,6 +2,7 @@
 
 #include "battle/model/battle_mgr.h"
 #include "island/rules/island.h"
+#include "island/rules/journal.h"
 
 // The windows about points, and what they are opened with.
 
@@ -13,6 +14,7 @@ namespace IslandPath
 inline constexpr const char* scanInfo = "app.View.resIsland.ScanInfoBaseView";        // with the point's id
 inline constexpr const char* scanGuard = "app.View.resIsland.ScanGuardFormationView"; // with ScanGuardArgs
 inline constexpr const char* thankRevenge = "app.View.resIsland.ResThankRevengeView";
+inline constexpr const char* attacked = "app.View.resIsland.IslandAttackedView"; // with IslandAttackNews
 }
 
 // A lord on whom the player may take revenge, as his spies have found him.
@@ -27,6 +29,14 @@ struct Revenge {
 struct ScanGuardArgs {
     std::string b_id;
     std::optional<Revenge> revenge;
+};
+
+// A point of the player's that somebody has attacked, or taken without a fight.
+struct IslandAttackNews {
+    std::string build_id;
+    IslandLogSide offensive;
+    int refresh = 0;
+    std::int64_t intervalTime = 0; // seconds since then
 };
 
 // Who has taken revenge for the player, and in which battle.
@@ -45,5 +55,7 @@ void registerIslandWindows(Features& features);
 void registerIslandOverlay(Features& features);
 void registerIslandPrizes(Features& features);
 void registerIslandJournal(Features& features);
+void registerWorldChallenge(Features& features);
+void registerAutoRaids(Features& features);
 
 }

@@ -45,7 +45,8 @@ public:
         std::vector<std::string> ids;
         for (const auto& [id, task] : tasks)
             ids.push_back(id);
-        std::ranges::sort(ids, {}, [&](const std::string& id) { return std::pair(tasks.at(id).type, tasks.at(id).num); });
+        std::ranges::sort(ids, {},
+                          [&](const std::string& id) { return std::pair(tasks.at(id).type, tasks.at(id).num); });
         list("tasks").show(ids, [this](ListRow& row, const std::string& id) { showClaimable(game, row, rowOf(id)); });
         showDay();
         if (day.task_state->empty())
@@ -92,8 +93,8 @@ private:
     // The map leads him to somebody of the kind whom the task wants beaten.
     void leadToFoe(int type)
     {
-        const std::string id = islands_.getRandomIdByOcpyType(type == IslandTask::againstLords ? OCCUPIED_BY::eOther
-                                                                                               : OCCUPIED_BY::eNpc);
+        const std::string id =
+            islands_.getRandomIdByOcpyType(type == IslandTask::againstLords ? OCCUPIED_BY::eOther : OCCUPIED_BY::eNpc);
         if (id.empty())
             return game.prompts->showMsg("island_no_such_foe");
         closeView();
@@ -181,7 +182,9 @@ private:
         card.button("take")
             .setLabelString(taken ? "word_aReceive" : "word_receive")
             .setIsEnabled(!taken)
-            .onClicked([this, id = it.first] { prizes_.takeDaily({TakeDaily::forMedals, id}); })
+            .onClicked([this, id = it.first] {
+                prizes_.takeDaily({TakeDaily::forMedals, id});
+            })
             .visible(!taken || reward.getID == it.first);
     }
 
@@ -211,14 +214,17 @@ private:
             cell.picture("icon").picture(it.first + "_28_28");
             cell.label("amount").plain(convertNumber(double(it.second)));
         });
-        button("take").visible(true).setLabelString(yield.empty() ? "word_ok" : "word_receive");
-        button("take").onClicked([this, isEmpty = yield.empty()] { isEmpty ? closeView() : fetch(); });
+        button("take").visible(true);
+        button("take")
+            .setLabelString(yield.empty() ? "word_ok" : "word_receive")
+            .onClicked([this, isEmpty = yield.empty()] { isEmpty ? closeView() : fetch(); });
     }
 
     // All of it flies to its place among the player's goods.
     void fetch()
     {
-        button("take").rest();
+        if (game.get<ResIslandMgr>().getReward.waiting())
+            return;
         game.get<ResIslandMgr>().getReward({}, *this, [this](const IslandYield& got) {
             showRewards(game, {got.reward});
             closeView();
@@ -235,9 +241,8 @@ public:
     void build() override
     {
         part<RankedList>("ranks").show(game, [this](int page, Owner& asking) {
-            game.get<IslandPrizesMgr>().ranking({page}, asking, [this](const IslandRanking& told) {
-                part<RankedList>("ranks").addPage(pageOf(told));
-            });
+            game.get<IslandPrizesMgr>().ranking(
+                {page}, asking, [this](const IslandRanking& told) { part<RankedList>("ranks").addPage(pageOf(told)); });
         });
     }
 
@@ -296,11 +301,9 @@ void registerIslandPrizes(Features& features)
     for (const auto& [target, view] :
          {std::pair{"view_isl_reward", IslandPrizesMgr::yieldView}, {"view_isl_trophy", IslandPrizesMgr::rankingView}})
         features.targets[target] = [view](Game& game, const Value&) { game.get<IslandPrizesMgr>().openView(view); };
-    features.redDots.push_back({RedDot::REWARD_RES, "",
-                                [](Game& game) { return Value(game.get<IslandPrizesMgr>().yieldWaits.get()); },
-                                [](Game& game, RedDotWatch& watch) {
-                                    watch.on(game.get<IslandPrizesMgr>().yieldWaits);
-                                }});
+    features.redDots.push_back(
+        {RedDot::REWARD_RES, "", [](Game& game) { return Value(game.get<IslandPrizesMgr>().yieldWaits.get()); },
+         [](Game& game, RedDotWatch& watch) { watch.on(game.get<IslandPrizesMgr>().yieldWaits); }});
 }
 
 }

@@ -167,10 +167,16 @@ void addIslandRevenge(Actions& actions)
             countVictory(call, victories % 4 == 0);
         settleMedals(call);
         const BattleSide own = armyOf(call, FormationProxyType::PRESET, 1, SoldierRule::full);
+        BattleSide few = own;
+        while (few.teams.size() > 2)
+            few.teams.erase(few.teams.size() - 1);
+        bool surprised = false; // every other time
         for (const Match& match : lordsAbout(call, heroesOf(call, call.uid()), 5)) {
             const BattleSide other = call.as(
                 match.uid, [](Call& his) { return armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full); });
-            sufferAttack(call, match.uid, "", fightOut(call, startOf(BattleType::pveRes, other, own, 1)));
+            surprised = !surprised;
+            sufferAttack(call, match.uid, "",
+                         fightOut(call, startOf(BattleType::pveRes, other, surprised ? few : own, 1)));
         }
         call.mine<AttackLog>().updateTo({}); // he has been told
         for (const auto& [id, keeper] : std::map(call.mine<IslandKeep>().keepers))

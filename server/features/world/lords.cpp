@@ -205,6 +205,7 @@ void ageWorld(Call& call, int days)
 {
     std::int64_t& opening = call.shared<WorldAge>().opening;
     opening = std::min(opening, call.now() - days * secondsADay);
+    rise(call);
 }
 
 void addPlayers(Actions& actions)

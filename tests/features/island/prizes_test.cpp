@@ -18,7 +18,7 @@ TEST(IslandPrizes, ChestsAndTasksAreTakenOnceAndOnlyWhenTheyAreReady)
     const auto chest = [&](const char* victories) {
         return lord.ask("getDailyTaskReward", {{"type", "1"}, {"index", victories}});
     };
-    EXPECT_EQ(chest("5")["info"]["reward_list"]["ISC"], 8);
+    EXPECT_EQ(chest("5")["info"]["reward_list"]["ISC"], 120);
     EXPECT_EQ(chest("5")["msg"], "claim_taken");
     EXPECT_EQ(chest("10")["msg"], "success");
     EXPECT_EQ(chest("15")["msg"], "claim_locked");

@@ -34,7 +34,7 @@ public:
         const Items& reward = game.device.tables.get<MeritRank>().at(rank).reward;
         part<QERichText>("about").tr("territory_tips5", tr("TC_Section_" + rank));
         list("rewards").show(std::vector(reward.begin(), reward.end()), [](ListRow& cell, const Items::value_type& it) {
-            cell.widget<QEIcons>(QEIcons::Options{.tips = true}).show({.id = it.first, .num = it.second}).size(90, 90);
+            cell.widget<QEIcons>(QEIcons::Options{.tips = true}).show({.id = it.first, .num = it.second}).size(78, 78);
         });
     }
 };
@@ -104,7 +104,7 @@ private:
 
         const std::int64_t price = rules().refresh_price;
         button("refresh")
-            .setLabelString(fmt::format("{} {}", price, tr("island_other_foes")))
+            .setLabelString(tr("island_other_foes", price))
             .setIsEnabled(season.refresh_num < rules().refresh_num_limit);
         part<QECountdown>("renewal").until(game.serverTime, double(season.next_refresh_time), [this] {
             if (!std::exchange(renewed_, true))

@@ -43,14 +43,6 @@ std::string nameOf(const IslandLogSide& side)
     return side.uid == IslandLogSide::npc ? tr("island_fI") : tr("city_at_level", side.name, side.lv);
 }
 
-// What stands there, in a square of this length. What is about no point is about the castle.
-void showPlace(Game& game, Sprite& picture, const std::string& id, float room)
-{
-    const bool isPoint = game.device.tables.get<IslandProduce>().find(id) != nullptr;
-    picture.picture(isPoint ? pictureOfPoint(game, id, {}) : "IS_C_0");
-    picture.setScale(room / std::max(picture.size().width, picture.size().height));
-}
-
 int sumOf(const IslandLogSide& side, int SoldiersLost::*what)
 {
     int sum = 0;
@@ -202,7 +194,8 @@ private:
     void fill(ListRow& row, const IslandLogRecord& battle)
     {
         row.picture("back").picture(row.key() == chosen_ ? "row_selected" : "row");
-        showPlace(game, row.picture("place"), battle.build_id, 62);
+        showPlace(game, row.picture("place"), battle.build_id, 62,
+                  log_ == IslandLog::attack && battle.defensive.uid != IslandLogSide::npc);
         row.part<QERichText>("text").tr(
             textFor(battle), nameOf(log_ == IslandLog::attack ? battle.defensive : battle.offensive), battle.name);
         row.label("time").plain(agoText(now_ - battle.time));

@@ -78,7 +78,7 @@ private:
         const IslandTask& task = game.device.tables.get<IslandTask>().at(id);
         const Claimable state = islandTask(game.books, id);
         ClaimableRow row{.title = tr("world_task_" + id, task.num),
-                         .picture = task.type == IslandTask::againstLords ? "go_arena" : "go_report",
+                         .picture = task.type == IslandTask::againstLords ? "go_arena" : "go_protection",
                          .progress = {{state.progress, state.goal}},
                          .rewards = task.reward};
         if (state.taken)
@@ -169,6 +169,7 @@ private:
         part<QERichText>("medals").tr("reward_day_tips3", reward.medal);
         part<QECountdown>("left").until(game.serverTime, double(reward.end_time));
         label("empty").visible(reward.reward.empty());
+        part<QERichText>("medals").visible(!reward.reward.empty());
         list("rewards").show(std::vector(reward.reward.begin(), reward.reward.end()),
                              [this](ListRow& card, const Items::value_type& it) { showCard(card, it); });
     }

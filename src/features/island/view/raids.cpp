@@ -3,6 +3,7 @@
 #include "island/model/raids_mgr.h"
 #include "island/view/map/island_map.h"
 #include "island/view/pages.h"
+#include "island/view/windows.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/list.h"
 #include "ui/tips/tips.h"
@@ -65,8 +66,11 @@ private:
                     raids_.chosen.erase(point);
                 showCount();
             });
-        row.part<QEPlayerHead>("head").show(game, target);
-        row.label("name").plain(target.name == RaidTarget::guards ? tr("island_fI") : target.name);
+        const bool isLord = target.name != RaidTarget::guards;
+        row.picture("place").visible(!isLord);
+        showPlace(game, row.picture("place"), point, 76);
+        row.part<QEPlayerHead>("head").show(game, target).visible(isLord);
+        row.label("name").plain(isLord ? target.name : tr("island_fI"));
         row.label("power").plain(std::to_string(target.sword));
         row.list("loot").show(std::vector(target.reward.begin(), target.reward.end()),
                               [](ListRow& cell, const Amount& loot) {
@@ -221,7 +225,9 @@ private:
     void showVerdict(bool won)
     {
         Node& verdict = add<Node>().pos(size().width / 2, size().height * 0.62f);
-        verdict.add<Sprite>(won ? "battle_result_flag_win" : "battle_result_flag_lose");
+        verdict.add<Sprite>(won ? "battle_result_flag_win" : "battle_result_flag_lose").setScale(0.8f);
+        verdict.add<QELabel>(TextOptions{.text = won ? "island_won" : "island_lost", .size = "qe_30", .face = "title"})
+            .pos(0, 8);
         for (int star = 0; won && star < 3; ++star) {
             Node& it = verdict.add<Sprite>("dungeon_win_star").pos(float(star - 1) * 62, star == 1 ? 96.0f : 78.0f);
             it.setScale(0).run(sequence(wait(0.2 * star), scaleTo(0.25, star == 1 ? 0.8f : 0.6f)));

@@ -17,6 +17,14 @@ std::string pictureOfPoint(Game& game, const std::string& id, const IslandPoint&
     return fmt::format("IS_{}_{}", letterOf(row.is_type), int(ground));
 }
 
+void showPlace(Game& game, Sprite& picture, const std::string& id, float room, bool ofLord)
+{
+    const bool isPoint = game.device.tables.get<IslandProduce>().find(id) != nullptr;
+    const IslandPoint point{.occupied_by = ofLord ? OCCUPIED_BY::eOther : OCCUPIED_BY::eNpc};
+    picture.picture(isPoint ? pictureOfPoint(game, id, point) : "IS_C_0");
+    picture.setScale(room / std::max(picture.size().width, picture.size().height));
+}
+
 void registerIslandWindows(Features& features)
 {
     features.views[IslandPath::scanInfo] = makeScanInfo;

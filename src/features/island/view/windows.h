@@ -14,5 +14,7 @@ std::unique_ptr<BaseView> makeThankRevenge(Game& game);
 
 // What stands on a point, as its holder has it.
 std::string pictureOfPoint(Game& game, const std::string& id, const IslandPoint& point);
+// The same in a square of this length, for a list. What is about no point is about a castle.
+void showPlace(Game& game, Sprite& picture, const std::string& id, float room, bool ofLord = false);
 
 }

@@ -241,7 +241,7 @@ void addGuildRevenge(Actions& actions)
         call.begin("islandVeteran");
         Guild& guild = foundGuild(call, call.uid(), "Gulls of the Bay");
         Dice dice(7);
-        for (const Match& match : lordsAbout(call, heroesOf(call, call.uid()) / 2, 6)) {
+        for (const Match& match : lordsAbout(call, heroesStrength(call) / 2, 6)) {
             if (guildOf(call, match.uid))
                 continue;
             enlist(call, guild, match.uid);

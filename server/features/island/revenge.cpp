@@ -1,5 +1,6 @@
 #include "city/rules/attack_log.h"
 #include "core/days.h"
+#include "hero/rules/growth.h"
 #include "island/rules/day.h"
 #include "lord/rules/lord.h"
 #include "server/features/battle/formations.h"
@@ -171,7 +172,7 @@ void addIslandRevenge(Actions& actions)
         while (few.teams.size() > 2)
             few.teams.erase(few.teams.size() - 1);
         bool surprised = false; // every other time
-        for (const Match& match : lordsAbout(call, heroesOf(call, call.uid()), 5)) {
+        for (const Match& match : lordsAbout(call, heroesStrength(call), 5)) {
             const BattleSide other = call.as(
                 match.uid, [](Call& his) { return armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full); });
             surprised = !surprised;

@@ -94,6 +94,17 @@ const Walk journal{"island-journal", "islandVeteran", [](Visit& visit) {
                        visit.picture("notice");
                    }};
 
+const Walk guildHelp{"island-journal-guild", "islandAlly", [](Visit& visit) {
+                         sailToIslands(visit);
+                         go(visit, "res_island_journal", "");
+                         visit.tap("log/5");
+                         visit.picture("raid");
+                         visit.tap("ask_help");
+                         visit.tap("btn_msgbox_confirm");
+                         visit.tapTab("territory_assist");
+                         visit.picture("calls");
+                     }};
+
 const Walk challenge{"island-challenge", "islandVeteran", [](Visit& visit) {
                          sailToIslands(visit);
                          go(visit, "island_challenge", "");

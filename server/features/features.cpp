@@ -27,6 +27,8 @@ Actions allFeatures()
     addTasks(actions);
     addCampaign(actions);
     addTowers(actions);
+    addExpeditions(actions);
+    addEscort(actions);
     addMail(actions);
     addRankings(actions);
     addVip(actions);

@@ -28,6 +28,8 @@ void addPrologue(Actions& actions);
 void addTasks(Actions& actions);
 void addCampaign(Actions& actions);
 void addTowers(Actions& actions);
+void addExpeditions(Actions& actions);
+void addEscort(Actions& actions);
 void addMail(Actions& actions);
 void addRankings(Actions& actions);
 void addVip(Actions& actions);

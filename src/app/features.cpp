@@ -11,6 +11,8 @@
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
 #include "developer/view/developer.h"
+#include "escort/view/escort.h"
+#include "expedition/view/expedition.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
@@ -90,6 +92,8 @@ Features allFeatures()
     registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
+    registerExpeditions(features);
+    registerEscort(features);
     registerShops(features);
     registerTestBattle(features);
     registerSetting(features);

@@ -289,6 +289,20 @@ Value startOf(BattleType type, const BattleSide& own, const BattleSide& enemy, s
             {"pk_type", type}};
 }
 
+Value scoutReport(const BattleSide& side, std::int64_t power)
+{
+    Value order = Value::object();
+    for (const Value& team : side.teams) {
+        Value hero{{"id", team["heroid"]}, {"hero_pos", team["hero_pos"]}, {"lv", team["property"]["lv"]}};
+        if (team.contains("soldier")) {
+            hero["soldier_id"] = soldierKindOf(team["soldier"]["id"]);
+            hero["soldier_num"] = team["soldier"]["num"];
+        }
+        order[std::to_string(team["team_pos"].get<int>())] = {{"team_pos", team["team_pos"]}, {"hero", hero}};
+    }
+    return {{"hformation", {{"order", order}}}, {"hsword", std::to_string(power)}};
+}
+
 HeroResult heroResult(Call& call, const std::string& id)
 {
     const Hero& hero = call.need(call.mine<Heroes>().had.find(id));

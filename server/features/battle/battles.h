@@ -51,6 +51,9 @@ struct BattleHost {
 };
 void addBattleKind(Actions& actions, BattleType type, BattleHost host);
 
+// A camp as a scout tells of it: the reply of "AttackAction.enemyFormation".
+Value scoutReport(const BattleSide& side, std::int64_t power);
+
 // A hero as he is now, for hero_list.
 HeroResult heroResult(Call& call, const std::string& id);
 

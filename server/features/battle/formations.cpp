@@ -6,6 +6,7 @@
 #include "hero/rules/growth.h"
 #include "lord/rules/power.h"
 #include "lord/rules/skills.h"
+#include "server/features/battle/toll.h"
 #include "server/features/features.h"
 #include "server/features/world/lords.h"
 
@@ -35,13 +36,38 @@ void requireMode(Call& call, FormationProxyType mode)
     call.require(mode >= FormationProxyType::PRESET && mode <= FormationProxyType::ANCIENT_EP);
 }
 
+const SlotArrangement& arrangementOf(Call& call, FormationProxyType mode, int form)
+{
+    Formations& formations = call.mine<Formations>();
+    for (const auto& [kind, number] : {std::pair(mode, form), {FormationProxyType::PRESET, 1}})
+        if (const auto& saved = formations.of(kind); saved.contains(saveNumber(kind, number)))
+            return saved.at(saveNumber(kind, number));
+    call.refuse("formation_tips1");
+}
+
+// The expeditions' formations are saved under other numbers than they are told. Who has fallen stands there no more.
+void tellExpedition(Call& call, FormationProxyType mode, FormationRecord& record)
+{
+    const bool isAncient = mode == FormationProxyType::ANCIENT_EP;
+    const Toll& toll = tollOf(call, mode);
+    Placement placed = placementOf(arrangementOf(call, mode, 1));
+    std::erase_if(placed, [&](const auto& team) { return toll.hasFallen(team.second); });
+    record.formation = {{isAncient ? 14 : 8, entryOf(placed)}};
+    record.soldier_num = toll.soldiers;
+    (isAncient ? record.theme_expedition_herolist : record.expedition_herolist) = writeRecord(toll.heroes);
+    lookAtPool(call, mode);
+}
+
 void viewFormation(Call& call)
 {
     const FormationProxyType mode = call.read<OfMode>().type;
     requireMode(call, mode);
     FormationRecord record;
-    for (const auto& [number, teams] : call.mine<Formations>().of(mode))
-        record.formation[number] = entryOf(placementOf(teams));
+    if (mode >= FormationProxyType::EXPEDITION)
+        tellExpedition(call, mode, record);
+    else
+        for (const auto& [number, teams] : call.mine<Formations>().of(mode))
+            record.formation[number] = entryOf(placementOf(teams));
     for (const auto& [skill, level] : call.mine<Lord>().have_skill)
         record.lord_skill.had[skill] = level;
     record.lord_skill.used = fillSkillSlots(call, call.mine<Formations>().skills);
@@ -83,15 +109,6 @@ void add(Value& figures, const Properties& more)
     for (const auto& [name, amount] : more)
         if (amount != 0)
             figures[name] = figures.value(name, 0.0) + amount;
-}
-
-const SlotArrangement& arrangementOf(Call& call, FormationProxyType mode, int form)
-{
-    Formations& formations = call.mine<Formations>();
-    for (const auto& [kind, number] : {std::pair(mode, form), {FormationProxyType::PRESET, 1}})
-        if (const auto& saved = formations.of(kind); saved.contains(saveNumber(kind, number)))
-            return saved.at(saveNumber(kind, number));
-    call.refuse("formation_tips1");
 }
 
 // What research, the war chariot or the wall, and running buffs add.
@@ -137,18 +154,28 @@ void prepareFormation(Call& call, const Placement& placed)
     saveFormation(call, formation);
 }
 
-BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers, int pool)
+BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers)
 {
     makeWhole(call);
     const SlotArrangement& formation = arrangementOf(call, mode, form);
-    const Placement placed = placementOf(formation);
+    Placement placed = placementOf(formation);
 
-    const Roster roster(call.mine<Heroes>());
+    Roster roster(call.mine<Heroes>());
+    int pool = 0;
+    if (soldiers == SoldierRule::pool) {
+        const Toll& toll = tollOf(call, mode);
+        std::erase_if(placed, [&](const auto& team) { return toll.hasFallen(team.second); });
+        call.require(!placed.empty(), "formation_tips1");
+        roster.takeExpedition(heroModeOf(mode), writeRecord(toll.heroes), {});
+        pool = toll.soldiers;
+    }
     HeroesById heroes;
     for (const auto& [slot, choice] : formation) {
         const auto inMode = roster.find(heroModeOf(mode), choice.heroidu);
         heroes[choice.heroidu] =
-            inMode ? *inMode : withState(call.mine<Heroes>().had.get(choice.heroidu), writeRecord(choice));
+            inMode && soldiers != SoldierRule::pool
+                ? *inMode
+                : withState(inMode.value_or(call.mine<Heroes>().had.get(choice.heroidu)), writeRecord(choice));
     }
     assignSoldiers(call.tables(), heroes, placed, soldiers, stocksOf(call), pool);
 
@@ -167,6 +194,7 @@ BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule sol
 
 void addFormations(Actions& actions)
 {
+    addTolls(actions);
     actions.on("AttackAction.viewFormation", viewFormation);
     actions.on("AttackAction.setFormation", setFormation);
     actions.on("LordAction.setLordSkill", setLordSkill);

@@ -13,7 +13,7 @@ void saveFormation(Call& call, const SetFormation& formation);
 void prepareFormation(Call& call, const Placement& placed);
 
 // The player's camp as one of his formations has it; while he has saved none for this mode, as his first preset has it.
-// Refuses when nobody stands there either.
-BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers, int pool = 0);
+// Refuses when nobody stands there either. Those of a pool bring what their battles have left of them (toll.h).
+BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers);
 
 }

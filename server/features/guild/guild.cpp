@@ -3,6 +3,7 @@
 #include "core/days.h"
 #include "lord/rules/growth.h"
 #include "server/features/features.h"
+#include "server/features/guild/together.h"
 #include "server/features/mail.h"
 #include "server/features/world/lords.h"
 
@@ -273,6 +274,7 @@ void release(Call& call, Guild& guild, const std::string& uid)
 {
     call.of<Membership>(uid).gid = 0;
     guild.members.erase(uid);
+    endMembership(call, guild, uid);
     guild.weighed = 0;
     writeIntoLog(call, guild, GuildEvent::Type::left, uid);
     tellOfEnd(call, uid);
@@ -282,6 +284,7 @@ void dissolve(Call& call, Guild& guild)
 {
     for (const auto& [uid, post] : guild.members) {
         call.of<Membership>(uid).gid = 0;
+        endMembership(call, guild, uid);
         tellOfEnd(call, uid);
     }
     bookOfGuilds(call).names.erase(guild.gid);
@@ -293,6 +296,7 @@ void addGuild(Actions& actions)
     addGuildEntry(actions);
     addGuildOffice(actions);
     addGuildLife(actions);
+    addGuildTogether(actions);
 }
 
 }

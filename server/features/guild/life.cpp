@@ -1,6 +1,8 @@
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 
+#include <ranges>
+
 // What the lords whom nobody plays do about guilds: they look for one, knock at the players' doors, let others in where
 // they lead, and move on.
 
@@ -51,16 +53,28 @@ void look(Call& call, Dice& dice)
         knock(call, guild);
 }
 
+// Where one of them leads, a free seat among the officers goes to whoever asks first.
+void rise(Call& call, Guild& guild)
+{
+    const auto officers = std::ranges::count(guild.members | std::views::values, Post::manager);
+    if (isInvented(presidentOf(guild)) && officers < seatsOf(call.tables(), Post::manager))
+        guild.members.at(call.uid()) = Post::manager;
+}
+
 void takeTurn(Call& call, Dice& dice)
 {
-    constexpr double wanderlust = 0.01;
+    constexpr double ambition = 0.05, wanderlust = 0.01;
     Guild* own = guildOf(call, call.uid());
     if (!own)
         return look(call, dice);
     const Post post = own->members.at(call.uid());
     if (hasRight(post, GuildRight::admit))
         admitApplicants(call, *own);
-    if (post == Post::member && dice.happens(wanderlust))
+    if (post != Post::member)
+        return;
+    if (dice.happens(ambition))
+        rise(call, *own);
+    else if (dice.happens(wanderlust))
         release(call, *own, call.uid());
 }
 

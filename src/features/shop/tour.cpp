@@ -38,6 +38,7 @@ const Walk poor{"shops-poor", "lord19", [](Visit& visit) {
                     visit.tidy();
                     visit.game().routes.goTo("exchange_store");
                     visit.wait();
+                    visit.tap("EXPEDITIONSTORE");
                     visit.picture("locked");
                 }};
 

@@ -42,7 +42,7 @@ TEST(GuildPlaying, theLeaderLetsAnotherPlayerInCarriesHimToAPostAndRemovesHim)
 {
     Visit visit("guildLeader");
     auto& guild = visit.get<GuildMgr>();
-    TestPlayer other(visit.server(), "lord60");
+    TestPlayer other(visit.server(), "guildFounder"); // older ones would age the world
     visit.tap("union");
     guild.setWait({1});
     visit.wait();
@@ -59,7 +59,7 @@ TEST(GuildPlaying, theLeaderLetsAnotherPlayerInCarriesHimToAPostAndRemovesHim)
 
     visit.tap(*visit.findText("word_members", "services"));
     visit.tap("members/3000");
-    const auto row = [&] { return visit.findText("lord60", "members")->worldBounds().centre(); };
+    const auto row = [&] { return visit.findText("guildFounder", "members")->worldBounds().centre(); };
     carry(visit, row(), "posts/3"); // where he is already
     EXPECT_EQ(home()["status"], 1);
     carry(visit, row(), "posts/0");

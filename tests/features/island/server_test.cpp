@@ -71,6 +71,7 @@ TEST(Islands, AVictoryOverGuardsBringsThePointItsYieldAndAMedal)
     EXPECT_EQ(day["win_times"], 1);
     EXPECT_EQ(day["task_info"]["IT_5"], 1);
     EXPECT_FALSE(day["task_info"].contains("IT_15"));
+    EXPECT_EQ(lord.ask("getDailyTaskReward", {{"type", "1"}, {"index", "5"}})["msg"], "claim_locked");
 
     EXPECT_EQ(lord.ask("IslandgetReward")["info"]["reward"].size(), 0U);
     lord.pass(7200);

@@ -60,6 +60,32 @@ TEST_F(TowersShop, BringsOtherGoodsTenTimesADayForMoreAndMoreCoins)
     EXPECT_EQ(held("DSC"), coins);
 }
 
+TEST(ShopRules, OneSideReadsWhatTheOtherTellsInEveryFormThatShopsHave)
+{
+    Visit visit;
+    Books& books = visit.game().books;
+    const ShopDealings told{
+        .stands = {"1", "5", "7"}, .bought = {{"5", 1}}, .renewal = books.now() + 600, .refreshes = 4};
+    for (const ShopWire& wire : {ShopWire{.shop = "DUNGEONSTORE"},
+                                 {.shop = "DUNGEONSTORE", .byItem = true},
+                                 {.shop = "DUNGEONSTORE", .byItem = true, .page = 2}}) {
+        SCOPED_TRACE(fmt::format("{} {}", wire.byItem, wire.page));
+        ShopDealings heard{.bought = {{"7", 1}}};
+        readDealings(books, wire, writeDealings(books, wire, told), heard);
+        EXPECT_NEAR(double(heard.renewal), double(told.renewal), 2);
+        const Shelf shelf = shelfOf(books, wire, heard);
+        EXPECT_EQ(shelf.refresh->price, (Items{{"DSC", 100}}));
+        std::string sold;
+        for (const ShopOffer& offer : shelf.offers)
+            if (offer.left() == 0)
+                sold += offer.id + " ";
+        // Whoever goes by the item means all that are sold of it.
+        EXPECT_EQ(sold.substr(0, 2), "5 ");
+        EXPECT_EQ(shelf.offers.size(), wire.byItem ? 89u : 3u);
+        EXPECT_FALSE(sold.starts_with("1 ") || sold.find("7 ") == 2);
+    }
+}
+
 TEST(ShopTables, NoGoodBringsBackWhatItCosts)
 {
     Visit visit;

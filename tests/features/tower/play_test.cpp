@@ -69,6 +69,8 @@ TEST(TowerPlay, RetriesAndResetsRunOutAndComeBackWithTheDayBeforeHisEyes)
                              "btn_msgbox_confirm", "DG7/reset"})
         visit.tap(part, 1.5);
     visit.tap("btn_msgbox_confirm"); // to the VIP levels
+    EXPECT_FALSE(visit.views().get(ChallengeDungeonMgr::ENTRY));
+    openTowers(visit);
     EXPECT_TRUE(visit.findText("Resets left: 0/1"));
 
     visit.pass(untilTomorrow() + 10);

@@ -57,6 +57,23 @@ Value enemyTeam(Tables& tables, Hero usual, int slot, const EnemyTeam& team, con
 
 }
 
+// They have the level at which players' armies have that power. Heroes grow by leaps, and a host has six teams where a
+// young lord has four, so its might makes up the difference.
+EnemyHost hostOfPower(Tables& tables, std::map<int, std::string> formation, std::int64_t power, double might)
+{
+    constexpr int topLevel = 100, teams = 6;
+    const auto teamPower = [&](int level) { return double(grownHero(tables, yardstickHero, level).sword); };
+    const auto isWithin = [&](int level) {
+        return teamPower(level) * getCurFmtCount(tables, level, 0) <= double(power);
+    };
+    int level = 1;
+    for (int leap = 64; leap > 0; leap /= 2)
+        if (level + leap <= topLevel && isWithin(level + leap))
+            level += leap;
+    return {
+        .formation = std::move(formation), .lv = level, .might = might * double(power) / (teams * teamPower(level))};
+}
+
 EnemyFormation enemyFormationOf(Tables& tables, const EnemyHost& host, std::int64_t power)
 {
     EnemyFormation enemy{.sword = power};

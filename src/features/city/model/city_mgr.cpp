@@ -319,21 +319,28 @@ void CityMgr::speedUp(const Job& job, const std::string& item, int count, Owner&
 bool CityMgr::canGetHelp(const Job& job) const
 {
     return rowOf(job.kind).help != 0 && game.routes.leadsAnywhere("askHelp") &&
+           game.unlocks.whyLocked("UNION").empty() &&
            std::ranges::none_of(inside_->helped, [&](const Job& one) { return one.is(job); });
 }
 
 void CityMgr::askForHelp(const Job& job)
 {
+    game.routes.goTo("askHelp", {{"build_idu", job.slot}, {"type", rowOf(job.kind).help}});
+}
+
+void CityMgr::hasAskedForHelp(const Job& job)
+{
+    if (!canGetHelp(job))
+        return;
     inside_->helped.push_back(job);
     changed.raise();
-    game.routes.goTo("askHelp", {{"build_idu", job.slot}, {"type", rowOf(job.kind).help}});
 }
 
 void CityMgr::decreaseColdTime(const Job& job, std::int64_t seconds)
 {
     game.books.change([&](Ledger& me) {
         if (const auto running = townOf(me).job(job.kind, job.slot))
-            setEnd(me, job.kind, job.slot, std::max(running->end - seconds, me.now()));
+            setEnd(me, job.kind, job.slot, running->end - seconds);
     });
     inside_->renewNotices(job.kind);
 }

@@ -84,9 +84,11 @@ public:
     void finishNow(const Job& job, Owner& owner, Then then = {});
     void speedUp(const Job& job, const std::string& item, int count, Owner& owner, Then then = {});
     void collect(const Job& job);
-    // Once for each job. The guild fills the route "askHelp" (build_idu, type), and calls decreaseColdTime.
+    // Once for each job. The guild answers the route "askHelp" (build_idu, type), says when the others have been asked,
+    // and then how many seconds each help has saved.
     bool canGetHelp(const Job& job) const;
     void askForHelp(const Job& job);
+    void hasAskedForHelp(const Job& job);
     void decreaseColdTime(const Job& job, std::int64_t seconds);
 
     // Shows in the purse at once; taps within a second go out together. Ask first when it would overflow the store.

@@ -102,6 +102,7 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkFstUpgradeHeroTeamSkl", someHeroCan<HeroChore::lv_up_team_skl>},
     {"checkFstUnlockDnf", [](const Asked& it) { return it.unlockedAtLevel("DUNGEON"); }},
     {"checkFstDungeonEnter", [](const Asked& it) { return it.unlockedAtLevel("DUNGEON"); }},
+    {"checkFstExpeditionEnter", [](const Asked& it) { return it.unlockedAtLevel("EXPEDITION"); }},
     {"checkFstRideLordMount",
      [](const Asked& it) { return it.unlockedAtLevel("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRide(); }},
     {"checkFstRideLordMountEnd",
@@ -130,7 +131,6 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkArenaForStandby", no},
     {"checkActivitiesForStandby", no},
     {"checkLoginReward", no},
-    {"checkFstExpeditionEnter", no},
 };
 
 }

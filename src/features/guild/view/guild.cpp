@@ -16,6 +16,8 @@ void registerGuild(Features& features)
     registerGuildInvitations(features);
     registerGuildApplications(features);
     registerGuildMembers(features);
+    registerGuildHelp(features);
+    registerGuildTechnology(features);
     features.redDots.push_back({RedDot::GUILD_TIP, "guild_join_tip",
                                 [](Game& game) { return !game.get<GuildMgr>().isMember(); },
                                 [](Game& game, RedDotWatch& watch) { watch.on(game.get<GuildMgr>().info.isMember); }});

@@ -35,5 +35,7 @@ void registerGuildFounding(Features& features);
 void registerGuildInvitations(Features& features);
 void registerGuildApplications(Features& features);
 void registerGuildMembers(Features& features);
+void registerGuildHelp(Features& features);
+void registerGuildTechnology(Features& features);
 
 }

@@ -29,6 +29,22 @@ bool isOldEnoughToRise(Tables& tables, const Hero& hero)
     return hero.military_lv < highestRank(tables);
 }
 
+// Not yet weighed.
+Hero beginner(Tables& tables, const std::string& id)
+{
+    const HeroKind& kind = tables.get<HeroKind>().at(id);
+    Hero hero{.id = id,
+              .star = kind.star,
+              .quality = kind.quality,
+              .job = kind.job,
+              .type = kind.type,
+              .name = kind.name,
+              .military = emptySlots()};
+    if (!kind.sk3.empty())
+        hero.skills[kind.sk3] = 1;
+    return hero;
+}
+
 // As high as his own level, or as high as the skill can be raised.
 int usualSkillLevel(Tables& tables, const std::string& skill, int heroLevel)
 {
@@ -104,16 +120,7 @@ void addTeamSkills(Value& team, Tables& tables, const Hero& hero)
 
 Hero newHero(Tables& tables, const std::string& id)
 {
-    const HeroKind& kind = tables.get<HeroKind>().at(id);
-    Hero hero{.id = id,
-              .star = kind.star,
-              .quality = kind.quality,
-              .job = kind.job,
-              .type = kind.type,
-              .name = kind.name,
-              .military = emptySlots()};
-    if (!kind.sk3.empty())
-        hero.skills[kind.sk3] = 1;
+    Hero hero = beginner(tables, id);
     hero.sword = heroPower(tables, hero);
     return hero;
 }
@@ -121,7 +128,7 @@ Hero newHero(Tables& tables, const std::string& id)
 Hero grownHero(Tables& tables, const std::string& id, int level)
 {
     const HeroKind& kind = tables.get<HeroKind>().at(id);
-    Hero hero = newHero(tables, id);
+    Hero hero = beginner(tables, id);
     hero.lv = level;
     hero.exp = expAt(tables.get<HeroLevel>(), level);
     for (const Usual& step : usual)

@@ -1,11 +1,11 @@
 #include "formation/model/formation_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/view/pages.h"
+#include "island/view/windows.h"
 #include "ui/tips/tips.h"
 #include "ui/view.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/countdown.h"
-#include "ui/widgets/score_bar.h"
 
 // What the overlay shows on the islands only.
 
@@ -44,6 +44,7 @@ public:
     {
         const bool leads = game.routes.leadsAnywhere(tasks);
         button("tasks").onClicked([this] { game.routes.goTo(tasks); }).visible(leads);
+        game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
         button("help").onClicked([this] { showTips(button("help"), std::string_view("world_task_tips5")); });
         const auto follow = [this](const auto& fact) { fact.bindWrites(*this, [this](const auto&) { refresh(); }); };
         follow(islands_.day.win_times), follow(islands_.day.task_state), follow(islands_.island.medal);
@@ -51,21 +52,7 @@ public:
     }
 
 private:
-    void refresh()
-    {
-        const IslandDay& day = islands_.day;
-        ScoreBar::Score score{
-            .score = day.win_times, .how = "battlefield_tips19", .open = [this](int) { game.routes.goTo(tasks); }};
-        for (const auto& [victories, reward] : bandOf(game.device.tables, islands_.island.medal).challenge_reward) {
-            const auto state = day.task_state->find(victories);
-            score.most = victories;
-            score.boxes.push_back({.reward = reward,
-                                   .progress = day.win_times,
-                                   .goal = victories,
-                                   .taken = state != day.task_state->end() && state->second == IslandDay::taken});
-        }
-        part<ScoreBar>("bar").show(std::move(score));
-    }
+    void refresh() { part<ScoreBar>("bar").show(dailyVictories(game)); }
 
     ResIslandMgr& islands_;
 };

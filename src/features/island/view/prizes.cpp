@@ -4,6 +4,7 @@
 #include "island/model/prizes_mgr.h"
 #include "island/rules/contest.h"
 #include "island/view/pages.h"
+#include "island/view/windows.h"
 #include "shop/view/shop.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/claimable_row.h"
@@ -11,7 +12,6 @@
 #include "ui/tips/tips.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/rich_text.h"
-#include "ui/widgets/score_bar.h"
 #include "ui/windows/spend_diamonds.h"
 
 #include <numeric>
@@ -59,17 +59,7 @@ private:
         const IslandDay& day = islands_.day;
         label("victories").setNum(day.win_times);
         part<QECountdown>("left").until(game.serverTime, double(nextDayStart(game.serverTime.now())));
-        std::vector<int> chests;
-        ScoreBar::Score score{.score = day.win_times, .how = "battlefield_tips19"};
-        for (const auto& [victories, reward] : bandOf(game.device.tables, islands_.island.medal).challenge_reward) {
-            score.most = victories;
-            score.boxes.push_back(victoryChest(game.books, victories));
-            chests.push_back(victories);
-        }
-        score.open = [this, chests](int place) {
-            prizes_.takeDaily({TakeDaily::chest, std::to_string(chests.at(std::size_t(place - 1)))});
-        };
-        part<ScoreBar>("bar").show(std::move(score));
+        part<ScoreBar>("bar").show(dailyVictories(game));
         list("tasks").refresh();
     }
 

@@ -253,6 +253,8 @@ private:
 
     void slideBack()
     {
+        if (!sheet_)
+            return; // the second half of a double tap
         Node& frame = *content().parent();
         frame.run(moveTo(slide, {size().width / 2, frame.pos().y}), slideTag);
         mail_.shown = MailRef();

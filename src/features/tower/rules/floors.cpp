@@ -64,32 +64,20 @@ std::optional<TowerFloor> getLvInfo(Tables& tables, std::string_view tower, int 
                                  {"G", inStepsOf(50, richer * onFloor(row.gold, floor, floors))}}};
 }
 
-// They have the level at which players' armies have the floor's power. Heroes grow by leaps, and a host has six teams
-// where a young lord has four, so its might makes up the difference.
 EnemyHost hostOf(Tables& tables, const TowerFloor& floor)
 {
-    constexpr int topLevel = 100, teams = 6;
-    const auto teamPower = [&](int level) { return double(grownHero(tables, yardstickHero, level).sword); };
-    const auto isWithin = [&](int level) {
-        return teamPower(level) * getCurFmtCount(tables, level, 0) <= double(floor.power);
-    };
-    int level = 1;
-    for (int leap = 64; leap > 0; leap /= 2)
-        if (level + leap <= topLevel && isWithin(level + leap))
-            level += leap;
-
     const TowerRow& tower = *floor.tower;
     const auto close = [&](int turn) {
         return fmt::format("{}_{}", tower.kin, std::array{1, 5, 3}[std::size_t(floor.lv + turn) % 3]);
     };
-    return {.formation = {{1, close(0)},
-                          {2, close(1)},
-                          {3, close(2)},
-                          {4, tower.kin + (floor.lv % 2 ? "_2" : "_4")},
-                          {5, leaderOf(tower, floor.lv)},
-                          {6, tower.kin + (floor.lv % 2 ? "_4" : "_2")}},
-            .lv = level,
-            .might = tower.mights[std::size_t(floor.lv - 1)] * double(floor.power) / (teams * teamPower(level))};
+    return hostOfPower(tables,
+                       {{1, close(0)},
+                        {2, close(1)},
+                        {3, close(2)},
+                        {4, tower.kin + (floor.lv % 2 ? "_2" : "_4")},
+                        {5, leaderOf(tower, floor.lv)},
+                        {6, tower.kin + (floor.lv % 2 ? "_4" : "_2")}},
+                       floor.power, tower.mights[std::size_t(floor.lv - 1)]);
 }
 
 std::string recommendedHero(Tables& tables, const TowerFloor& floor)

@@ -264,7 +264,11 @@ void ResIslandMap::showHarvest(const Items& reward)
             point->emptied();
     }
     if (reward.empty())
-        game.prompts->showMsg("island_noHarvest");
+        return game.prompts->showMsg("island_noHarvest");
+    std::string told = tr("word_harvest") + ":";
+    for (const auto& [id, amount] : reward)
+        told += fmt::format(" {} x{}", tr("item_name_" + id), amount);
+    game.prompts->showMsg(told);
 }
 
 void ResIslandMap::lookAtByResId(const std::string& id, Pointing pointing, std::function<void()> then)

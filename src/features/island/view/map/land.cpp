@@ -1,7 +1,5 @@
 #include "island/view/map/land.h"
 
-#include "scene/particles.h"
-
 #include <random>
 
 namespace vq

@@ -4,7 +4,6 @@
 #include "island/view/windows.h"
 #include "lord/model/lord_mgr.h"
 #include "scene/animation.h"
-#include "scene/particles.h"
 #include "ui/icons/player_head.h"
 #include "ui/widgets/countdown.h"
 

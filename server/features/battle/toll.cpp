@@ -1,0 +1,70 @@
+#include "server/features/battle/toll.h"
+
+#include "expedition/rules/expedition.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+struct Tolls {
+    static constexpr auto block = "tolls";
+
+    std::map<int, Toll> byMode;
+    FormationProxyType viewed = FormationProxyType::EXPEDITION; // whose formation he has looked at last
+    static void fields(auto& f)
+    {
+        f("byMode", &Tolls::byMode);
+        f("viewed", &Tolls::viewed);
+    }
+};
+
+void buySoldiers(Call& call)
+{
+    constexpr int most = formationSlots * SOLDIER_MAX_NUM;
+    const int num = call.read<BuySoldiers>().num;
+    call.require(num > 0 && num <= most);
+    call.pay({{"D", expeditionRules(call.tables()).soldier_unit_price}}, num);
+    tollOf(call, call.mine<Tolls>().viewed).soldiers += num;
+    call.answer(writeRecord(SoldiersBought{num}));
+}
+
+}
+
+bool Toll::hasFallen(const std::string& hero) const
+{
+    const auto state = heroes.find(hero);
+    return state != heroes.end() && state->second.value("rate_hp", 1.0) <= 0;
+}
+
+Toll& tollOf(Call& call, FormationProxyType mode)
+{
+    return call.mine<Tolls>().byMode[int(mode)];
+}
+
+void lookAtPool(Call& call, FormationProxyType mode)
+{
+    call.mine<Tolls>().viewed = mode;
+}
+
+void sufferToll(Call& call, FormationProxyType mode, const Fight& fight)
+{
+    Toll& toll = tollOf(call, mode);
+    for (const Value& team : fight.start["campList"]["1"]) {
+        const auto& became = fight.statistics.camps[0].at(team["team_pos"].get<std::size_t>());
+        toll.soldiers = std::max(0, toll.soldiers - became.soldierDead.value_or(0));
+        const Value& figures = team["property"];
+        const double hp = figures["hp"].get<double>() * (1 + team.value("buff", Value::object()).value("hp", 0.0));
+        const double left = became.heroDead ? 0 : std::clamp(became.residualHp.value_or(hp) / hp, 0.0, 1.0);
+        toll.heroes[team["heroid"]] = {{"rate_hp", left * figures.value("hp_rate", 1.0)},
+                                       {"anger", std::floor(became.residualAnger.value_or(0))}};
+    }
+}
+
+void addTolls(Actions& actions)
+{
+    actions.on("AttackExpeditionAction.buySoldier", buySoldiers);
+}
+
+}

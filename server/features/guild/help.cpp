@@ -1,0 +1,343 @@
+#include "guild/rules/help.h"
+
+#include "city/rules/town.h"
+#include "city/rules/works.h"
+#include "server/features/guild/together.h"
+#include "server/features/world/lords.h"
+#include "session/rules/session.h"
+#include "vip/rules/vip.h"
+
+// Each job can be helped as often as its owner's embassy allows, and once by each member. Lords whom nobody plays ask
+// for help themselves, and come to help within minutes.
+
+namespace vq::server
+{
+
+namespace
+{
+
+struct OpenRequest : HelpRequest {
+    std::vector<std::string> helpers;
+
+    static void fields(auto& f)
+    {
+        HelpRequest::fields(f);
+        f("helpers", &OpenRequest::helpers, serverOnly);
+    }
+};
+
+// Of a guild.
+struct Aid {
+    static constexpr auto block = "guild_aid";
+
+    std::map<std::string, std::vector<OpenRequest>> requests; // by uid
+    int goddess = 1, exp = 0;
+    std::int64_t restsUntil = 0;
+
+    static void fields(auto& f)
+    {
+        f("requests", &Aid::requests);
+        f("goddess", &Aid::goddess);
+        f("exp", &Aid::exp);
+        f("restsUntil", &Aid::restsUntil);
+    }
+};
+
+// Of a member.
+struct Helped {
+    static constexpr auto block = "guild_helped";
+
+    std::vector<HelpLog::Entry> log; // the newest first
+    int goddess = 1;                 // as he was told last: his client reckons with that
+
+    static void fields(auto& f)
+    {
+        f("log", &Helped::log);
+        f("goddess", &Helped::goddess);
+    }
+};
+
+// ---- The jobs themselves
+
+// Nothing once it is over. Cities of lords whom nobody plays aren't built stone by stone, so their word counts.
+std::optional<Job> runningJob(Call& call, const std::string& uid, const HelpRequest& it)
+{
+    const auto kind = kindOfHelp(it.type);
+    if (!kind || it.end_time <= call.now())
+        return {};
+    if (isInvented(uid))
+        return Job{*kind, it.idu, it.subject(), it.level(), it.end_time};
+    return call.as(uid, [&](Call& his) {
+        const auto job = townOf(his).job(*kind, it.idu);
+        const bool runs = job && job->left(his.now()) > 0 && job->subject == it.subject() && job->amount == it.level();
+        return runs ? job : std::nullopt;
+    });
+}
+
+// Gives the seconds that it saves.
+std::int64_t shorten(Call& call, const std::string& uid, HelpRequest& it, std::int64_t seconds)
+{
+    const auto job = runningJob(call, uid, it);
+    if (!job)
+        return 0;
+    const std::int64_t saved = std::min(seconds, job->left(call.now()));
+    it.end_time = job->end - saved;
+    if (!isInvented(uid))
+        call.as(uid, [&](Call& his) { setEnd(his, job->kind, job->slot, it.end_time); });
+    return saved;
+}
+
+void sign(Call& call, HelpedJob& it)
+{
+    const Lord& lord = call.mine<Lord>();
+    it.name = lord.name, it.img = lord.img, it.head = lord.head;
+}
+
+// ---- Asking and helping
+
+void askNowAndThen(Call& call, Dice& dice);
+const Pastime askingForHelp{.name = "guild help", .timesADay = 5, .turn = askNowAndThen};
+
+Aid& aidOf(Call& call, const Guild& guild)
+{
+    catchUp(call, askingForHelp);
+    Aid& aid = call.of<Aid>(ownerOf(guild.gid));
+    for (auto& [uid, requests] : aid.requests)
+        std::erase_if(requests, [&](OpenRequest& it) {
+            const auto job = runningJob(call, uid, it);
+            it.end_time = job ? job->end : 0;
+            return !job;
+        });
+    std::erase_if(aid.requests, [](const auto& entry) { return entry.second.empty(); });
+    return aid;
+}
+
+HelpedJob inventedJob(Call& call, Dice& dice)
+{
+    constexpr const char *buildings[] = {"B1", "B3", "B7", "B11", "B17", "B19", "B20"},
+                         *technologies[] = {"TC1", "TC2", "TC4"}, *soldiers[] = {"S1", "S2", "S3", "S4"};
+    const int castle = castleOf(call, call.mine<Lord>().lv);
+    const auto any = [&](const auto& all) { return std::string(all[dice.roll(std::size(all))]); };
+    const int slot = int(dice.roll(30));
+    switch (dice.roll(4)) {
+    case 0:
+        return helpedJob({JobKind::research, slot, any(technologies), 1 + castle / 3}, BuildId::institute);
+    case 1:
+        return helpedJob({JobKind::soldierUpgrade, slot, any(soldiers), 1 + castle / 4}, BuildId::trainingGround);
+    default:
+        const std::string building = any(buildings);
+        return helpedJob({JobKind::build, slot, building, castle + 1}, building);
+    }
+}
+
+void askNowAndThen(Call& call, Dice& dice)
+{
+    constexpr std::int64_t hour = 3600;
+    const Guild* guild = guildOf(call, call.uid());
+    if (!guild || !isPlayed(*guild))
+        return;
+    auto& own = call.of<Aid>(ownerOf(guild->gid)).requests[call.uid()];
+    std::erase_if(own, [&](const OpenRequest& it) { return it.end_time <= call.now(); });
+    if (!own.empty())
+        return;
+    OpenRequest request;
+    static_cast<HelpedJob&>(request) = inventedJob(call, dice);
+    sign(call, request);
+    request.max = 5 + int(dice.roll(10));
+    request.current = int(dice.roll(std::size_t(request.max) / 2));
+    request.start_time = call.now();
+    request.end_time = call.now() + hour * std::int64_t(2 + dice.roll(5));
+    own.push_back(request);
+}
+
+OpenRequest* findRequest(Aid& aid, const std::string& uid, const AskHelp& which)
+{
+    const auto requests = aid.requests.find(uid);
+    if (requests == aid.requests.end())
+        return nullptr;
+    const auto it = std::ranges::find_if(
+        requests->second, [&](const OpenRequest& one) { return one.type == which.type && one.idu == which.build_idu; });
+    return it == requests->second.end() ? nullptr : &*it;
+}
+
+bool canHelp(const Call& call, const std::string& uid, const OpenRequest& it)
+{
+    return uid != call.uid() && it.current < it.max && std::ranges::count(it.helpers, call.uid()) == 0;
+}
+
+void help(Call& call, const Guild& guild, const std::string& uid, OpenRequest& it)
+{
+    constexpr std::size_t longestLog = 50;
+    ++it.current;
+    it.helpers.push_back(call.uid());
+    HelpNews news{.fid = uid, .name = call.mine<Lord>().name, .idu = it.idu, .type = it.type};
+    news.b_id = it.build_id, news.b_lv = it.lv, news.t_id = it.tech_id, news.t_lv = it.tech_lv;
+    news.soldier_id = it.soldier_id, news.soldier_lv = it.soldier_lv;
+    if (!isInvented(uid)) {
+        const int each = call.as(uid, [](Call& his) { return townOf(his).effectOf(BuildId::embassy).help_time; });
+        news.save_time = shorten(call, uid, it, each);
+        HelpLog::Entry entry;
+        static_cast<HelpedJob&>(entry) = it;
+        sign(call, entry);
+        entry.time = call.now();
+        auto& log = call.of<Helped>(uid).log;
+        log.insert(log.begin(), entry);
+        log.resize(std::min(log.size(), longestLog));
+    }
+    pushToGuild(call, guild, SOCKET_STP::GUILD_ASSIST, writeRecord(news));
+}
+
+// What a job needs to find a request again.
+struct ThatRequest : HelpOne {
+    std::int64_t gid = 0, since = 0;
+
+    static void fields(auto& f)
+    {
+        HelpOne::fields(f);
+        f("gid", &ThatRequest::gid);
+        f("since", &ThatRequest::since);
+    }
+};
+
+void ask(Call& call)
+{
+    constexpr std::size_t mostHelpers = 6;
+    const auto order = call.read<AskHelp>();
+    const Guild& guild = ownGuild(call);
+    Aid& aid = aidOf(call, guild);
+    const auto kind = kindOfHelp(order.type);
+    call.require(kind.has_value());
+    const Town town = townOf(call);
+    const auto job = town.job(*kind, order.build_idu);
+    call.require(job && job->left(call.now()) > 0, "guild_help_over");
+    call.require(!findRequest(aid, call.uid(), order), "guild_help_asked");
+
+    OpenRequest request;
+    static_cast<HelpedJob&>(request) = helpedJob(*job, town.at(job->slot)->build_id);
+    sign(call, request);
+    request.max = town.effectOf(BuildId::embassy).can_help_num;
+    request.start_time = call.now(), request.end_time = job->end;
+    call.require(request.max > 0, "guild_help_embassy");
+    aid.requests[call.uid()].push_back(request);
+    pushToGuild(call, guild, SOCKET_STP::GUILD_ASK_ASSIST, {{"uid", call.uid()}});
+
+    ThatRequest that;
+    that.type = order.type, that.build_idu = order.build_idu;
+    that.fid = call.uid(), that.gid = guild.gid, that.since = call.now();
+    const Value params = writeRecord(that);
+    call.later(*nextGoddessHelp(goddessLevel(call.tables(), 1), 0), "guild.goddess", params);
+    std::vector<std::string> helpers = inventedMembers(guild);
+    helpers.resize(std::min(helpers.size(), mostHelpers));
+    for (const std::string& helper : helpers)
+        answerSoon(call, helper, "guild.help", params);
+}
+
+// The same request, if it is still there.
+OpenRequest* stillOpen(Call& call, const Guild* guild, const ThatRequest& that)
+{
+    OpenRequest* it = guild && guild->gid == that.gid ? findRequest(aidOf(call, *guild), that.fid, that) : nullptr;
+    return it && it->start_time == that.since ? it : nullptr;
+}
+
+// She helps at the same moments as the client thinks, and goes on looking for as long as she could rise meanwhile.
+void goddessComes(Call& call)
+{
+    const auto that = call.read<ThatRequest>();
+    OpenRequest* it = stillOpen(call, guildOf(call, call.uid()), that);
+    if (!it)
+        return;
+    const GoddessLevel& level = goddessLevel(call.tables(), call.mine<Helped>().goddess);
+    const std::int64_t age = call.now() - that.since;
+    if (goddessHelps(level, age) > goddessHelps(level, age - 1))
+        shorten(call, call.uid(), *it, level.time_reduce);
+    if (const auto next = nextGoddessHelp(goddessLevel(call.tables(), highestGoddess(call.tables())), age))
+        call.later(*next - age, "guild.goddess", writeRecord(that));
+}
+
+void comeToHelp(Call& call)
+{
+    const auto that = call.read<ThatRequest>();
+    const Guild* guild = guildOf(call, call.uid());
+    OpenRequest* it = stillOpen(call, guild, that);
+    if (it && canHelp(call, that.fid, *it))
+        help(call, *guild, that.fid, *it);
+}
+
+void helpOne(Call& call)
+{
+    const auto order = call.read<HelpOne>();
+    const Guild& guild = ownGuild(call);
+    OpenRequest& it = call.need(findRequest(aidOf(call, guild), order.fid, order), "guild_help_over");
+    call.require(canHelp(call, order.fid, it), "guild_help_over");
+    help(call, guild, order.fid, it);
+    call.note("union_member", "");
+}
+
+void helpAll(Call& call)
+{
+    const Guild& guild = ownGuild(call);
+    int count = 0;
+    for (auto& [uid, requests] : aidOf(call, guild).requests)
+        for (OpenRequest& it : requests)
+            if (canHelp(call, uid, it))
+                help(call, guild, uid, it), ++count;
+    call.require(count > 0, "guild_help_tips1");
+    call.note("union_member", "", count);
+}
+
+void showHelp(Call& call)
+{
+    const Aid& aid = aidOf(call, ownGuild(call));
+    call.mine<Helped>().goddess = aid.goddess;
+    GuildHelp told{.god_lv = aid.goddess,
+                   .god_exp = aid.exp,
+                   .cd_time = int(std::max<std::int64_t>(0, aid.restsUntil - call.now()))};
+    for (const auto& [uid, requests] : aid.requests)
+        for (const OpenRequest& it : requests)
+            if (uid == call.uid() || canHelp(call, uid, it))
+                told.help_list[uid].push_back(it);
+    call.answer(writeRecord(told));
+}
+
+// ---- The goddess
+
+void raiseGoddess(Call& call)
+{
+    constexpr std::int64_t rest = 600;
+    Aid& aid = aidOf(call, ownGuild(call, GuildRight::raiseGoddess));
+    call.require(validVipLevel(call) >= raisesGoddess, "goddess_needs_vip");
+    call.require(aid.restsUntil <= call.now(), "goddess_rests");
+    const int top = highestGoddess(call.tables());
+    call.require(aid.goddess < top, "goddess_highest");
+    const GoddessLevel& level = goddessLevel(call.tables(), aid.goddess);
+    call.pay({{"D", level.need_diamond}});
+    aid.exp += level.exp_add;
+    while (aid.goddess < top && aid.exp >= goddessLevel(call.tables(), aid.goddess + 1).exp_need)
+        aid.exp -= goddessLevel(call.tables(), ++aid.goddess).exp_need;
+    aid.exp = aid.goddess < top ? aid.exp : 0;
+    aid.restsUntil = call.now() + rest;
+    call.mine<Helped>().goddess = aid.goddess;
+    call.answer(writeRecord(GoddessRaised{call.count("D"), aid.goddess, aid.exp, int(rest)}));
+}
+
+}
+
+void endRequests(Call& call, const Guild& guild, const std::string& uid)
+{
+    call.of<Aid>(ownerOf(guild.gid)).requests.erase(uid);
+}
+
+void addGuildHelp(Actions& actions)
+{
+    actions.on("GroupAction.checkGroupHelp", showHelp);
+    actions.on("GroupAction.askGroupHelp", ask);
+    actions.on("GroupAction.helpOne", helpOne);
+    actions.on("GroupAction.helpAll", helpAll);
+    actions.on("GroupAction.checkHelpLog",
+               [](Call& call) { call.answer(writeRecord(HelpLog{call.mine<Helped>().log})); });
+    actions.on("GroupAction.lvUpGodness", raiseGoddess);
+    actions.job("guild.goddess", goddessComes);
+    actions.job("guild.help", comeToHelp);
+}
+
+}

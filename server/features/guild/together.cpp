@@ -1,0 +1,45 @@
+#include "server/features/guild/together.h"
+
+#include "core/days.h"
+#include "server/features/guild/studies.h"
+#include "server/features/world/lords.h"
+#include "session/rules/session.h"
+#include "vip/rules/vip.h"
+
+namespace vq::server
+{
+
+bool isPlayed(const Guild& guild)
+{
+    return !std::ranges::all_of(guild.members, [](const auto& member) { return isInvented(member.first); });
+}
+
+std::vector<std::string> inventedMembers(const Guild& guild)
+{
+    std::vector<std::string> all;
+    for (const auto& [uid, post] : guild.members)
+        if (isInvented(uid))
+            all.insert(all.begin() + std::ptrdiff_t(Call::roll(all.size() + 1)), uid);
+    return all;
+}
+
+void endMembership(Call& call, Guild& guild, const std::string& uid)
+{
+    endRequests(call, guild, uid);
+    forgetStudies(call, guild, uid);
+}
+
+void addGuildTogether(Actions& actions)
+{
+    addGuildHelp(actions);
+    addGuildTechnology(actions);
+    // Leads a guild, and has a city where every kind of work is under way.
+    actions.prepared("guildLife", [](Call& call) {
+        call.begin("guildLeader");
+        call.begin("city_busy");
+        call.mine<ActorInfo>().user_info.vip_lv = 6;
+        call.mine<Vip>().until = call.now() + 30 * secondsADay;
+    });
+}
+
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "server/features/guild/guild.h"
+
+// What a guild does together. Each part keeps its own records, under ownerOf(gid) what all share, with each member what
+// is his.
+
+namespace vq::server
+{
+
+// Whether anybody plays one of its members. Lords whom nobody plays live their guild's life only before his eyes.
+bool isPlayed(const Guild& guild);
+// Those of a guild whom nobody plays, in a chance order.
+std::vector<std::string> inventedMembers(const Guild& guild);
+
+// A lord belongs to a guild no longer: what he has asked of it, and what it has taught his city, ends.
+void endMembership(Call& call, Guild& guild, const std::string& uid);
+void endRequests(Call& call, const Guild& guild, const std::string& uid);
+
+// ---- The parts of addGuildTogether
+void addGuildTogether(Actions& actions);
+void addGuildHelp(Actions& actions);
+void addGuildTechnology(Actions& actions);
+
+}

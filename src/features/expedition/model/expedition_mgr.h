@@ -1,0 +1,54 @@
+#pragma once
+
+#include "battle/model/battle_mgr.h"
+#include "expedition/rules/expedition.h"
+#include "shop/model/shop.h"
+
+namespace vq
+{
+
+// The two expeditions: how far the player has come on each, his battles and chests there, and the coins' shop. Nothing
+// of it comes at login: each opening asks the server.
+class ExpeditionMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "ExpeditionMgr";
+    static constexpr const char *MAP = "app.View.Expedition.ExpeditioinMainView", // so they are spelt
+        *ANCIENT_MAP = "app.View.Expedition.ancientEp.AncientEpMap", *SHOP = "app.View.Expedition.ExpeditionShop";
+    explicit ExpeditionMgr(Game& its);
+
+    Observable<ExpeditionInfo> info;
+    Observable<AncientInfo> ancient;
+    // The moment at which the ruins sink, and others rise.
+    double ancientEnd() const { return ancientEnd_; }
+    TrailProgress progress(Trail trail) const;
+
+    void openMap(Trail trail);
+    // When the ruins have sunk.
+    void renewRuins() { themeView_(); }
+    // The formation screen for the stage that comes next.
+    void prepareBattle(Trail trail);
+
+    // What lies in a stage's chest, beside the surprises of the expedition's.
+    Items chestOf(Trail trail, int stage) const;
+    // The chest of the last stage that was won.
+    void openChest(Trail trail, Owner& owner, std::function<void()> opened);
+
+    int resetsLeft() const;
+    // Whether a day has brought resets since he last looked at the expedition.
+    Observable<bool> newResets;
+    const ServerAction<NoParams> reset;
+
+    ExchangeShop shop;
+
+private:
+    void won(Trail trail);
+
+    const ServerAction<NoParams, ExpeditionInfo> view_, renew_;
+    const ServerAction<NoParams, AncientInfo> themeView_;
+    const ServerAction<ExpeditionChest, Claimed> openBox_;
+    const ServerAction<NoParams, Claimed> themeOpenBox_;
+    double ancientEnd_ = 0;
+};
+
+}

@@ -1,0 +1,218 @@
+#include "guild/model/help_mgr.h"
+
+#include "city/model/city_mgr.h"
+#include "city/model/city_signs.h"
+#include "guild/model/guild_mgr.h"
+#include "session/rules/session.h"
+#include "session/rules/socket_stp.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// For the daily tasks and the main screen.
+constexpr const char *helpAlly = "HELP_ALLY", *askedForHelp = "GuildAskHelp", *nobodyWaits = "haveHelpAll";
+
+// The texts by the type of a job: its kind, and what somebody is told whom a member has helped with it.
+struct HelpWords {
+    const char *name, *helped;
+};
+const HelpWords& wordsFor(int type)
+{
+    static constexpr HelpWords words[] = {{"build_name_", "goddess_helpYouBuild2"},
+                                          {"Research_name_", "goddess_helpYouStudy"},
+                                          {"arms_name_", "goddess_helpYouUpgrade"}};
+    return words[std::clamp(type, 1, 3) - 1];
+}
+
+std::optional<Job> runningJob(Game& game, const HelpedJob& it)
+{
+    const auto kind = kindOfHelp(it.type);
+    return kind ? game.get<CityMgr>().town().job(*kind, it.idu) : std::nullopt;
+}
+
+}
+
+std::string nameOf(const HelpedJob& job)
+{
+    return fmt::format("{} Lv.{}", tr(wordsFor(job.type).name + job.subject()), job.level());
+}
+
+// clang-format off
+GuildHelpMgr::GuildHelpMgr(Game& its)
+    : MgrBase(its, "app.Mgr.GuildHelpMgr"),
+      helpOne(*this, "GroupAction.helpOne", {.done = [this](const HelpOne& it, auto&) {
+          change([&](GuildHelp& now) {
+              std::erase_if(now.help_list[it.fid], [&](auto& one) { return one.type == it.type && one.idu == it.build_idu; });
+          });
+          news.raise("word_helpSucceed");
+          game.events.dispatchEvent({helpAlly, {{"num", 1}}});
+      }}),
+      helpAll(*this, "GroupAction.helpAll", {.done = [this](auto&, auto&) {
+          const int count = othersWaiting();
+          change([&](GuildHelp& now) {
+              std::erase_if(now.help_list, [&](auto& entry) { return entry.first != game.user.uid(); });
+          });
+          news.raise("goddess_helpAllmembers");
+          game.events.dispatchEvent({helpAlly, {{"num", count}}});
+      }}),
+      checkHelpLog(*this, "GroupAction.checkHelpLog"),
+      lvUpGodness(*this, "GroupAction.lvUpGodness",
+                  {.rule = [](Ledger& me, auto&, const GoddessRaised& it) {
+                       if (it.D)
+                           me.mine<ActorInfo>().user_info.score.set("D", *it.D);
+                   },
+                   .done = [this](auto&, const GoddessRaised& it) {
+                       change([&](GuildHelp& now) { now.god_lv = it.god_lv, now.god_exp = it.god_exp; });
+                       goddessRests = game.serverTime.now() + it.cd_time;
+                   }}),
+      refresh_(*this, "GroupAction.checkGroupHelp", {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      look_(*this, "GroupAction.checkGroupHelp", {.done = [this](auto&, auto& told) { take(told); }}),
+      ask_(*this, "GroupAction.askGroupHelp", {.done = [this](auto&, auto&) {
+          news.raise("goddess_allMembersIsRe");
+          refresh_();
+      }})
+// clang-format on
+{
+    followPushes();
+    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
+        if (isMember)
+            refresh_();
+        else
+            take({});
+    });
+}
+
+void GuildHelpMgr::onLogin(const LoginBlocks& blocks, Hold ready)
+{
+    seen_ = std::int64_t(blocks.time);
+    if (readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).gid == 0)
+        return;
+    login_ = std::move(ready);
+    refresh_(
+        {}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
+}
+
+const std::vector<HelpRequest>& GuildHelpMgr::own() const
+{
+    static const std::vector<HelpRequest> none;
+    const auto found = help->help_list.find(game.user.uid());
+    return found == help->help_list.end() ? none : found->second;
+}
+
+int GuildHelpMgr::othersWaiting() const
+{
+    int count = 0;
+    for (const auto& [uid, requests] : help->help_list)
+        if (uid != game.user.uid())
+            count += int(requests.size());
+    return count;
+}
+
+void GuildHelpMgr::openHelp()
+{
+    look_({}, *this, [this](auto&) { openView(HELP); });
+}
+
+void GuildHelpMgr::askFor(const AskHelp& job)
+{
+    if (game.get<GuildMgr>().isMember())
+        ask_(job);
+    else
+        game.routes.goTo("guild");
+}
+
+void GuildHelpMgr::take(GuildHelp told)
+{
+    goddessRests = told.cd_time > 0 ? game.serverTime.now() + told.cd_time : 0;
+    change([&](GuildHelp& now) { now = std::move(told); });
+    for (const HelpRequest& it : own())
+        if (const auto job = runningJob(game, it))
+            game.get<CityMgr>().hasAskedForHelp(*job);
+}
+
+void GuildHelpMgr::change(FunctionRef<void(GuildHelp&)> step)
+{
+    const int before = othersWaiting();
+    GuildHelp changed = help.get();
+    step(changed);
+    help = std::move(changed);
+    game.get<CitySigns>().helpWanted = othersWaiting() > 0;
+    if (before > 0 && othersWaiting() == 0)
+        game.events.dispatchEvent({nobodyWaits});
+    awaitGoddess();
+}
+
+void GuildHelpMgr::followPushes()
+{
+    const auto onPush = [this](SOCKET_STP type, std::function<void(const Value& info)> step) {
+        game.broadcast.onData(*this, int(type), [step = std::move(step)](const Value& message) {
+            step(message.is_object() ? message.value("info", Value::object()) : Value::object());
+        });
+    };
+    onPush(SOCKET_STP::GUILD_ASSIST, [this](const Value& info) { helped(readWire<HelpNews>(info)); });
+    onPush(SOCKET_STP::GUILD_ASK_ASSIST, [this](const Value& info) {
+        refresh_({}, *this, [this, info](auto&) { game.events.dispatchEvent({askedForHelp, {{"info", info}}}); });
+    });
+}
+
+void GuildHelpMgr::helped(const HelpNews& it)
+{
+    change([&](GuildHelp& now) {
+        const auto list = now.help_list.find(it.fid);
+        if (list == now.help_list.end())
+            return;
+        for (HelpRequest& one : list->second)
+            if (one.type == it.type && one.idu == it.idu)
+                ++one.current;
+        if (it.fid != game.user.uid())
+            std::erase_if(list->second, [](const HelpRequest& one) { return one.current >= one.max; });
+    });
+    if (it.fid != game.user.uid())
+        return;
+    HelpedJob job;
+    job.type = it.type, job.idu = it.idu;
+    job.build_id = it.b_id, job.lv = it.b_lv;
+    job.tech_id = it.t_id, job.tech_lv = it.t_lv;
+    job.soldier_id = it.soldier_id, job.soldier_lv = it.soldier_lv;
+    if (const auto running = runningJob(game, job)) {
+        game.get<CityMgr>().decreaseColdTime(*running, it.save_time);
+        news.raise(tr(wordsFor(job.type).helped, it.name, nameOf(job)));
+    }
+}
+
+// ---- The goddess. She comes to each request by its age, also while nobody looks.
+
+void GuildHelpMgr::awaitGoddess()
+{
+    alarm_.end();
+    const GoddessLevel& goddess = goddessLevel(game.device.tables, help->god_lv);
+    std::optional<std::int64_t> soonest;
+    for (const HelpRequest& it : own())
+        if (const auto age = nextGoddessHelp(goddess, seen_ - it.start_time))
+            soonest = std::min(soonest.value_or(it.start_time + *age), it.start_time + *age);
+    if (soonest)
+        game.timers.performWithDelay(
+            alarm_, [this, moment = *soonest] { goddessComes(moment); },
+            std::max(0.0, double(*soonest) - game.serverTime.now()));
+}
+
+void GuildHelpMgr::goddessComes(std::int64_t moment)
+{
+    seen_ = std::max(seen_, moment);
+    const GoddessLevel& goddess = goddessLevel(game.device.tables, help->god_lv);
+    for (const HelpRequest& it : std::vector(own())) {
+        const std::int64_t age = moment - it.start_time;
+        const auto job = runningJob(game, it);
+        if (!job || goddessHelps(goddess, age) == goddessHelps(goddess, age - 1))
+            continue;
+        game.get<CityMgr>().decreaseColdTime(*job, std::min<std::int64_t>(goddess.time_reduce, job->left(moment)));
+        news.raise(tr("goddess_tips7", nameOf(it)));
+    }
+    help = GuildHelp(help.get()); // the windows count her helps too
+    awaitGoddess();
+}
+
+}

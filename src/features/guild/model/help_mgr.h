@@ -1,0 +1,57 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "guild/rules/help.h"
+
+namespace vq
+{
+
+// What members do for each other's cities, and what the goddess of the guild does for the player's. It is known from
+// the sign-in on, so that the embassy can call him.
+class GuildHelpMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "guildHelpMgr";
+    explicit GuildHelpMgr(Game& its);
+
+    static constexpr const char *HELP = "app.View.Guild.GuildAssistView", *LOG = "app.View.Guild.GuildAssistLogView";
+
+    Observable<GuildHelp> help;
+    // Until when the goddess can't be raised again, on the server's clock.
+    Observable<double> goddessRests{0};
+    // What the guild has done just now, in words.
+    Signal<const std::string&> news;
+
+    int othersWaiting() const;
+
+    // Opens the window with fresh lists.
+    void openHelp();
+    // For one of the player's own jobs. Without a guild he is shown where to find one.
+    void askFor(const AskHelp& job);
+
+    const ServerAction<HelpOne> helpOne;
+    const ServerAction<NoParams> helpAll;
+    const ServerAction<NoParams, HelpLog> checkHelpLog;
+    const ServerAction<NoParams, GoddessRaised> lvUpGodness;
+
+private:
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+    void take(GuildHelp told);
+    void change(FunctionRef<void(GuildHelp&)> step);
+    void followPushes();
+    void helped(const HelpNews& it);
+    void awaitGoddess();
+    void goddessComes(std::int64_t moment);
+    const std::vector<HelpRequest>& own() const;
+
+    const ServerAction<NoParams, GuildHelp> refresh_, look_;
+    const ServerAction<AskHelp> ask_;
+    Hold login_;
+    Owner alarm_;
+    std::int64_t seen_ = 0; // up to here the city has all that the goddess has done
+};
+
+// "Sawmill Lv.5"
+std::string nameOf(const HelpedJob& job);
+
+}

@@ -1,0 +1,119 @@
+#include "guild/model/tech_mgr.h"
+
+#include "guild/model/guild_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto donated = "GUILD_TECHOLOGY"; // for the daily tasks
+
+}
+
+// clang-format off
+GuildTechMgr::GuildTechMgr(Game& its)
+    : MgrBase(its, "app.Mgr.GuildTechMgr"),
+      getTechView(*this, "GroupAction.techView", {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
+                                                  .done = [this](auto&, auto& told) { take(told); }}),
+      donate(*this, "GroupAction.doDonate",
+             {.rule = [this](Ledger& me, const Donate& it, const Donated& got) {
+                  const auto prices = studies->need_item.find(it.tech_id);
+                  const GuildTechnology* technology = me.table<GuildTechnology>().find(it.tech_id);
+                  if (got.need_item && technology && prices != studies->need_item.end())
+                      if (const auto price = prices->second.find(int(it.type)); price != prices->second.end())
+                          payDonation(me, price->second, technology->type, it.type);
+              },
+              .done = [this](const Donate& it, const Donated& got) {
+                  if (!got.need_item)
+                      return change([](GuildStudies& now) { now.cool_cd = 1; });
+                  restEnds = game.serverTime.now() + double(got.cool_time);
+                  change([&](GuildStudies& now) {
+                      now.need_item[it.tech_id] = *got.need_item;
+                      now.tech_list[it.tech_id].exp = got.tech_exp;
+                      now.score = got.score, now.group_score = got.group_score;
+                      now.cool_cd = got.cool_time >= donationRules(game.device.tables).time_limit;
+                  });
+                  game.events.dispatchEvent({donated});
+              }}),
+      cancelDonateTime(*this, "GroupAction.cancelDonateTime",
+                       {.rule = [this](Ledger& me, auto&, auto&) {
+                            me.pay({{"D", restPrice(me, std::int64_t(restEnds.get()) - me.now())}});
+                        },
+                        .done = [this](auto&, auto&) {
+                            restEnds = 0;
+                            change([](GuildStudies& now) { now.cool_cd = 0; });
+                        }}),
+      techUpgrade(*this, "GroupAction.techUpgrade", {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
+                                                     .done = [this](const OfTech& it, const StudyBegun& begun) {
+          change([&](GuildStudies& now) {
+              now.up_tech_id = begun.up_tech_id.empty() ? it.tech_id : begun.up_tech_id;
+              if (!begun.need_item.empty())
+                  now.need_item[now.up_tech_id] = begun.need_item;
+          });
+          studyUntil(told_ + begun.up_cool_time);
+      }}),
+      getDonateRank(*this, "GroupAction.donateRank"),
+      shop(*this, guildShop, STORE),
+      refresh_(*this, "GroupAction.techView", {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
+                                               .done = [this](auto&, auto& told) { take(told); },
+                                               .silent = true})
+// clang-format on
+{
+    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
+        if (isMember)
+            refresh_();
+        else
+            take({});
+    });
+}
+
+void GuildTechMgr::onLogin(const LoginBlocks& blocks, Hold ready)
+{
+    if (readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).gid == 0)
+        return;
+    login_ = std::move(ready);
+    refresh_(
+        {}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
+}
+
+bool GuildTechMgr::mustRest() const
+{
+    return studies->cool_cd == 1 && restEnds > game.serverTime.now();
+}
+
+void GuildTechMgr::take(GuildStudies told)
+{
+    restEnds = told.cool_time > 0 ? double(told_ + told.cool_time) : 0;
+    const std::int64_t end = told.up_tech_id.empty() ? 0 : told_ + told.up_cool_time;
+    game.books.change([&](Ledger& me) { setGuildRates(me, told.tech_list); });
+    change([&](GuildStudies& now) { now = std::move(told); });
+    studyUntil(end);
+}
+
+void GuildTechMgr::change(FunctionRef<void(GuildStudies&)> step)
+{
+    GuildStudies changed = studies.get();
+    step(changed);
+    studies = std::move(changed);
+}
+
+void GuildTechMgr::studyUntil(std::int64_t end)
+{
+    alarm_.end();
+    studyEnds = double(end);
+    if (end > 0)
+        game.timers.performWithDelay(
+            alarm_, [this] { finish(); }, std::max(0.0, double(end) - game.serverTime.now()));
+}
+
+// Nobody says so, but the server reckons with the same second.
+void GuildTechMgr::finish()
+{
+    studyEnds = 0;
+    change([](GuildStudies& now) { finishStudy(now.tech_list, std::exchange(now.up_tech_id, {})); });
+    game.books.change([&](Ledger& me) { setGuildRates(me, studies->tech_list); });
+}
+
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "guild/rules/technology.h"
+#include "shop/model/shop.h"
+
+namespace vq
+{
+
+// What the guild knows, and what the player gives for it. It is known from the sign-in on, because it makes his city
+// better.
+class GuildTechMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "guildTechMgr";
+    explicit GuildTechMgr(Game& its);
+
+    static constexpr const char *TECHNOLOGY = "app.View.Guild.GuildDonateView",
+                                *DONORS = "app.View.Guild.GuildDonateListView",
+                                *STORE = "app.View.Guild.GuildShopNewView";
+
+    Observable<GuildStudies> studies;
+    // On the server's clock; 0 without any.
+    Observable<double> studyEnds{0}, restEnds{0};
+
+    // Whether he has given so much that he has to rest first.
+    bool mustRest() const;
+
+    const ServerAction<NoParams, GuildStudies> getTechView;
+    const ServerAction<Donate, Donated> donate;
+    const ServerAction<NoParams> cancelDonateTime;
+    const ServerAction<OfTech, StudyBegun> techUpgrade;
+    const ServerAction<OfDonorRanking, DonorRanking> getDonateRank;
+
+    ExchangeShop shop;
+
+private:
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+    void take(GuildStudies told);
+    void change(FunctionRef<void(GuildStudies&)> step);
+    void studyUntil(std::int64_t end);
+    void finish();
+
+    const ServerAction<NoParams, GuildStudies> refresh_;
+    std::int64_t told_ = 0; // the moment of the last answer
+    Hold login_;
+    Owner alarm_;
+};
+
+}

@@ -5,13 +5,13 @@ namespace vq
 
 WorldChallengeMgr::WorldChallengeMgr(Game& its)
     : MgrBase(its, "app.Mgr.WorldChallengeMgr"),
-      view(*this, "ResourceIslandAction.worldChallengeView",
-           {.rule =
-                [this](Ledger& me, auto& asked, auto&) {
-                    if (asked.type == ViewChallenge::renew && season.get())
-                        me.pay({{"D", season->value().refreshPrice(challengeRules(me.tables()), me.now())}});
-                },
-            .done = [this](auto&, auto& told) { season = told; }}),
+      renew(*this, "ResourceIslandAction.worldChallengeView",
+            {.rule =
+                 [this](Ledger& me, auto&, auto&) {
+                     if (season.get())
+                         me.pay({{"D", season->value().refreshPrice(challengeRules(me.tables()), me.now())}});
+                 },
+             .done = [this](auto&, auto& told) { season = told; }}),
       buyTry(*this, "ResourceIslandAction.worldChallengeBuyTimes",
              {.rule =
                   [this](Ledger& me, auto&, auto&) {
@@ -24,8 +24,15 @@ WorldChallengeMgr::WorldChallengeMgr(Game& its)
                       now.can_buy_num = bought.can_buy_num, now.can_challenge_num = bought.can_challenge_num;
                       ++now.challenge_buy_num;
                       season = std::move(now);
-                  }})
+                  }}),
+      look_(*this, "ResourceIslandAction.worldChallengeView",
+            {.done = [this](auto&, auto& told) { season = told; }, .silent = true})
 {
+}
+
+void WorldChallengeMgr::look(Owner& owner, std::function<void()> then)
+{
+    look_({ViewChallenge::look}, owner, [then = std::move(then)](auto&) { then(); });
 }
 
 // The window stands there again when the player is back.

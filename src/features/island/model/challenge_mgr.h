@@ -20,9 +20,15 @@ public:
     // The merit that the player had before his last battle, until the window has shown what that has brought.
     std::optional<std::int64_t> meritBefore;
 
-    const ServerAction<ViewChallenge, WorldChallenge> view;
+    void look() { look_({ViewChallenge::look}); }
+    void look(Owner& owner, std::function<void()> then);
+    // Sends for other challengers.
+    const ServerAction<ViewChallenge, WorldChallenge> renew;
     const ServerAction<NoParams, TryBought> buyTry;
     void challenge(int section, int index);
+
+private:
+    const ServerAction<ViewChallenge, WorldChallenge> look_;
 };
 
 }

@@ -59,7 +59,7 @@ public:
             if (season)
                 showSeason(*season);
         });
-        challenge_.view({ViewChallenge::look}, *this, [this](auto&) {
+        challenge_.look(*this, [this] {
             isFresh_ = true;
             if (hasArrived_)
                 showObtainMerit();
@@ -198,7 +198,7 @@ private:
     void renew()
     {
         turns_ = true;
-        challenge_.view({ViewChallenge::renew}, *this, {}, [this] { turns_ = false; });
+        challenge_.renew({ViewChallenge::renew}, *this, {}, [this] { turns_ = false; });
     }
 
     // What the last victory has brought flies to the rest.

@@ -1,6 +1,7 @@
 #include "island/view/island_scene.h"
 
 #include "city/model/city_mgr.h"
+#include "island/model/challenge_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/model/journal_mgr.h"
 #include "island/view/map/island_map.h"
@@ -26,6 +27,7 @@ void ResIslandScene::onEnter()
     ResIslandMgr& islands = game.get<ResIslandMgr>();
     islands.view();
     islands.viewDay({1});
+    game.get<WorldChallengeMgr>().look();
     game.get<CityMgr>().refresh();
     if (!shown_.empty())
         selectBuildByBuildId(shown_);

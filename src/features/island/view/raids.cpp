@@ -26,9 +26,7 @@ public:
     void build() override
     {
         button("help").onClicked([this] { showTips(button("help"), std::string_view("AUTO_CHALLENGE_tips4")); });
-        button("formation").onClicked([this] {
-            game.get<FormationMgr>().toOpenView(FormationPath::eFormationDefence);
-        });
+        button("formation").onClicked([this] { game.get<FormationMgr>().toOpenView(FormationPath::eFormationNor); });
         button("go").setIsEnabled(false).onClicked([this] { sweep(); });
         raids_.rush({}, *this, [this](auto&) { showTargets(); });
     }

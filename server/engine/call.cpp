@@ -65,6 +65,10 @@ void Call::begin(const std::string& prepared)
 
 void Call::enter()
 {
+    // Whatever follows from his records comes first: a letter for what he has reached while he was away would miss the
+    // mailbox that he is told of, and nobody listens yet to hear of it.
+    for (const auto& handler : world_.actions_.afterwards_)
+        handler(*this);
     info_ = Value::object(); // what a new account has just been given is no news beside it
     for (const auto& step : world_.actions_.entering_)
         step(*this);

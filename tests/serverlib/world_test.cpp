@@ -29,6 +29,12 @@ struct Tally {
     std::vector<std::string> lines;
     static void fields(auto& f) { f("lines", &Tally::lines); }
 };
+// What follows from the tally whenever the player has done something.
+struct Thanks {
+    static constexpr auto block = "thanks";
+    std::size_t lines = 0;
+    static void fields(auto& f) { f("lines", &Thanks::lines); }
+};
 
 // A world with one player and a few actions of its own, asked without a network.
 class WorldTest : public testing::Test
@@ -74,6 +80,9 @@ protected:
             for (const char* id : {"G", "BS1", "FS2"})
                 call.answer({{id, call.count(id)}});
         });
+        actions.afterEach([](Call& call) { call.mine<Thanks>().lines = call.mine<Tally>().lines.size(); });
+        actions.block<Thanks>();
+        actions.on("enter", [](Call& call) { call.enter(); });
         actions.on("wait", [](Call& call) { call.pass(call.read<Work>().count); });
         world.emplace(folder / "world.db", tables, std::move(actions));
         world->onPush(
@@ -158,6 +167,13 @@ TEST_F(WorldTest, jobsFallDueAtTheirOwnMomentsAndSurviveARestart)
     EXPECT_EQ(look()["tally"], Value::parse(R"(["B1 at 60", "B2 at 120"])"));
     open();
     EXPECT_GE(act("look")["time"], start + 3600) << "the clock never goes back";
+}
+
+TEST_F(WorldTest, whoEntersIsToldWhatFollowsFromTheJobsSinceHeLeft)
+{
+    act("build");
+    act("wait", {{"id", ""}, {"count", "3600"}});
+    EXPECT_EQ(act("enter")["info"]["thanks"]["lines"], 2);
 }
 
 TEST_F(WorldTest, whatWasAnsweredSurvivesAKill)

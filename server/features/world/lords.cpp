@@ -14,9 +14,12 @@ namespace vq::server
 namespace
 {
 
-constexpr std::array givenNames{"Aldric", "Brenna", "Cedran",  "Dorothea", "Edwin",  "Fiora",   "Gawen",  "Hilda",
-                                "Isolde", "Jorund", "Kestrel", "Leofric",  "Maelis", "Norbert", "Oriana", "Percival",
-                                "Quenby", "Rowena", "Sigmar",  "Tamsin",   "Ulric",  "Vesna",   "Wilmot", "Ysolda"};
+// Men and women take turns.
+constexpr std::array givenNames{"Aldric",   "Brenna", "Cedran",  "Dorothea", "Edwin",   "Fiora",  "Gawen",   "Hilda",
+                                "Jorund",   "Isolde", "Kestrel", "Maelis",   "Leofric", "Oriana", "Norbert", "Quenby",
+                                "Percival", "Rowena", "Sigmar",  "Tamsin",   "Ulric",   "Vesna",  "Wilmot",  "Ysolda"};
+constexpr std::array mensLooks{1001, 3001};
+constexpr int womensLook = 2001;
 // The first ten live here, and three in each of the neighbouring worlds.
 constexpr std::array houses{"Ashford",  "Briar",    "Crane",     "Dunmoor",     "Elmstead", "Falconer", "Greyhill",
                             "Hawthorn", "Ironwood", "Larkspur",  "Mossgrove",   "Netherby", "Oakshott", "Pennywell",
@@ -102,7 +105,7 @@ void invent(Call& call)
             lord.uid = uid;
             lord.name =
                 fmt::format("{} {}", givenNames[name], houses[firstHouse + (turn + 3 * name) % housesIn(world)]);
-            lord.head = lord.fashion = 1001 + 1000 * int(diceOf(uid, "looks").roll(3));
+            lord.head = lord.fashion = name % 2 == 1 ? womensLook : mensLooks[diceOf(uid, "looks").roll(2)];
             ++number;
         }
     }

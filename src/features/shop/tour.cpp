@@ -30,17 +30,19 @@ const Walk shops{"shops", "coinCollector", [](Visit& visit) {
                      visit.picture("no-more");
                  }};
 
-// Before he has earned a coin, and before any shop is open to him.
+// Before he has earned a coin.
 const Walk poor{"shops-poor", "lord19", [](Visit& visit) {
                     visit.game().routes.goTo("dungeon_shop");
                     visit.wait(2);
                     visit.picture("no-coins");
-                    visit.tidy();
-                    visit.game().routes.goTo("exchange_store");
-                    visit.wait();
-                    visit.tap("EXPEDITIONSTORE");
-                    visit.picture("locked");
                 }};
+
+// And before any shop is open to him.
+const Walk young{"shops-locked", "recruit", [](Visit& visit) {
+                     visit.game().routes.goTo("exchange_store");
+                     visit.wait();
+                     visit.picture("locked");
+                 }};
 
 }
 

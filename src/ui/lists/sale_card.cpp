@@ -11,7 +11,7 @@ namespace vq
 namespace
 {
 
-void showPrices(Parts& card, const Sale& sale)
+void showPrices(Game& game, Parts& card, const Sale& sale)
 {
     const std::int64_t price = sale.price.empty() ? 0 : sale.price.begin()->second;
     const bool cheaper = sale.usualPrice > price;
@@ -22,7 +22,8 @@ void showPrices(Parts& card, const Sale& sale)
         const float width = card.label("usual_price").plain(std::to_string(sale.usualPrice)).textSize().width;
         card.picture("strike").size(width + 6, 2);
     }
-    card.part<QERichText>("price").setString(priceText(sale.price));
+    card.part<QERichText>("price").setString(
+        priceText(game, sale.price, sale.bought < sale.limit ? "red" : "darkgreen"));
 }
 
 bool lacksDiamonds(Game& game, const Sale& sale)
@@ -47,11 +48,14 @@ void offer(Game& game, Node& asker, const Sale& sale)
 
 }
 
-std::string priceText(const Items& price)
+std::string priceText(Game& game, const Items& price, std::string_view lacking)
 {
     std::string text;
-    for (const auto& [coin, num] : price)
-        text += fmt::format("{}<a img={}_28_28></a>\u00a0{}", text.empty() ? "" : " ", coin, num);
+    for (const auto& [coin, num] : price) {
+        text += fmt::format("{}<a img={}_28_28></a>\u00a0", text.empty() ? "" : " ", coin);
+        text += game.books.count(coin) < num ? fmt::format("<font color=QEColor.{}>{}</font>", lacking, num)
+                                             : std::to_string(num);
+    }
     return text;
 }
 
@@ -61,7 +65,7 @@ void showSale(Game& game, Parts& card, const Sale& sale)
     goods.size(showRewardIcons(goods, sale.goods), goods.size().height);
     card.label("name").setString(sale.goods.size() == 1 ? "item_name_" + sale.goods.begin()->first : "sale_bundle");
     card.label("times").tr("word_purchaseTimes", std::min(sale.bought, sale.limit), sale.limit);
-    showPrices(card, sale);
+    showPrices(game, card, sale);
 
     const bool soldOut = sale.bought >= sale.limit;
     card.part<Node>("sold_out").visible(soldOut);

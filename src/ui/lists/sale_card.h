@@ -23,7 +23,7 @@ struct Sale {
 // stand side by side; any other card is a layout with the same parts.
 void showSale(Game& game, Parts& card, const Sale& sale);
 
-// A price as markup: a picture and a number for each coin.
-std::string priceText(const Items& price);
+// A price as markup: a picture and a number for each coin, in another colour where the player has too few.
+std::string priceText(Game& game, const Items& price, std::string_view lacking = "red");
 
 }

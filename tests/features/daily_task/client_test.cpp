@@ -264,6 +264,7 @@ TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)
 
     EXPECT_TRUE(seven.course(1).tasksOver);
     comeBackBeforeMidnight(visit, 1);
+    visit.back(); // from the day's greeting
     const auto& offers = visit.get<CommunicateUIMgr>().offers;
     visit.tap("btn_seven_day_1");
     EXPECT_TRUE(visit.find("days"));

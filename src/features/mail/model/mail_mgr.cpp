@@ -78,6 +78,11 @@ MailMgr::MailMgr(Game& its)
         hear(readWire<MailNews>(message.value("info", Value::object()), "a letter"),
              message.value("time", std::int64_t(game.serverTime.now())));
     });
+    // What was written while the line was broken hasn't been heard.
+    game.broadcast.onConnected(*this, [this, isBack = false]() mutable {
+        if (std::exchange(isBack, true))
+            getAllMail();
+    });
 }
 
 void MailMgr::onLogin(const LoginBlocks& blocks, Hold)

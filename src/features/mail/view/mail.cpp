@@ -31,7 +31,6 @@ const std::array<Shelf, 6> shelves{{
 constexpr auto heading = "official", nothing = "nothing";
 constexpr float shelfHeight = 55, headingHeight = 26, letterHeight = 84;
 constexpr std::size_t nearlyFull = 190;
-constexpr double aMinute = 60;
 
 // The player's letters and talks on their shelves, of which one is open. Whatever he opens stands on a sheet that
 // slides out beside the window.

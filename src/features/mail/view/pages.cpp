@@ -42,7 +42,8 @@ private:
         part<QEPlayerHead>("head").show(game, pictureOn(it));
         label("from").plain(nameOn(letter_.mail, it, {}));
         label("date").plain(getTimeString(double(it.date), TimeForm::dateClock));
-        part<QERichText>("subject").tr(it.preview);
+        part<QERichText>("subject").setString(
+            LangManager::current().tryGet(it.preview, TextArgs(it.arr_pre.begin(), it.arr_pre.end())));
         button("take").setIsEnabled(it.holdsThings()).visible(it.reward_fn != 0);
         button("take").setLabelString(it.holdsThings() ? "word_obtain" : "word_aReceive");
         part<Node>("things").opacity(it.holdsThings() ? 255 : 120);
@@ -85,6 +86,7 @@ public:
             list("said").show(said, [this](ListRow& row, const MailMessage& message) { fill(row, message); });
             list("said").toBottom();
         });
+        schedule([this] { list("said").refresh(); }, aMinute); // for the ages
         if (mail_.box.of(talk_.type).contains(talk_.mail))
             mail_.readMail(talk_);
     }

@@ -121,7 +121,7 @@ void ShopView::showRefresh(const std::optional<ShopRefresh>& refresh)
         .setLabelString(refresh->left > 0 ? fmt::format("{} ({})", tr("word_refresh"), refresh->left) : "word_refresh")
         .setIsEnabled(refresh->left > 0);
     button("refresh").onClicked([this, refresh = *refresh] { askForRefresh(refresh); });
-    part<QERichText>("refresh_price").setString(priceText(refresh->price));
+    part<QERichText>("refresh_price").setString(priceText(game, refresh->price, "lightred"));
 }
 
 void ShopView::askForRefresh(const ShopRefresh& refresh)

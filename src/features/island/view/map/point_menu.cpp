@@ -20,7 +20,7 @@ ResBuildMenu::ResBuildMenu(Game& game, std::string point, float mapScale)
     const float resting = seenScale / mapScale;
     name("point_menu").setScale(resting / 2).opacity(0);
     run(sequence(together(scaleTo(0.2, resting * 1.05f), fadeIn(0.15)), scaleTo(0.1, resting)));
-    addButton(Choice::refresh, "island_seek", "word_refresh", {0, 128});
+    addButton(Choice::refresh, "island_seek", "island_new_rival", {0, 128});
     addButton(Choice::scan, "island_spy", "word_investigation", {-104, 34});
     addButton(Choice::crusade, "island_attack", "word_crusade", {104, 34});
 

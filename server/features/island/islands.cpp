@@ -243,16 +243,15 @@ IslandDay& today(Call& call)
 
 // ---- Requests
 
+// All points of the kind: whatever he has asked for since the last time may have changed some already.
 void refreshIsland(Call& call)
 {
-    const int type = call.read<RefreshIsland>().type;
-    const std::map<std::string, IslandPoint> before(call.mine<IslandView>().builds.begin(),
-                                                    call.mine<IslandView>().builds.end());
+    const bool gold = call.read<RefreshIsland>().type == RefreshIsland::gold;
     IslandNews news;
     for (const auto& [id, point] : islandsOf(call).builds)
-        if (const auto old = before.find(id); old == before.end() || !old->second.sameHolder(point))
+        if ((rowOf(call, id).is_type == IslandType::eGold) == gold)
             news.builds[id] = point;
-    if (type == RefreshIsland::gold)
+    if (gold)
         news.retain_time = untilNextRound(call);
     call.answer(writeRecord(news));
 }

@@ -5,6 +5,7 @@
 #include "game/plot_event.h"
 #include "island/model/island_mgr.h"
 #include "island/rules/contest.h"
+#include "session/rules/session.h"
 
 namespace vq
 {
@@ -51,7 +52,13 @@ void IslandPrizesMgr::onLogin(const LoginBlocks&, Hold)
 {
     const auto settled = [this] { viewForMedals({TakeDaily::forMedals}); };
     settled();
-    game.events.addTaskListener(*this, PlotEvent::NewDay, [settled](const TaskEvent&) { settled(); });
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this, settled](const TaskEvent&) {
+        game.books.change([](Ledger& me) {
+            me.mine<IslandView>().safe_time_buy_num = 0;
+            me.mine<ActorInfo>().island_group_help = me.mine<ActorInfo>().island_group_revenge = 0;
+        });
+        settled();
+    });
     forMedals.task_state.bind(*this, [this](int) { showCoach(); });
     game.get<ResIslandMgr>().harvested.bind(*this, [this](const Items&) { yieldWaits = false; });
     lookForYield();

@@ -264,7 +264,8 @@ TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)
 
     EXPECT_TRUE(seven.course(1).tasksOver);
     comeBackBeforeMidnight(visit, 1);
-    visit.back(); // from the day's greeting
+    visit.waitFor("the day's greeting", [&] { return visit.find("glass") != nullptr; });
+    visit.tap("glass", 1);
     const auto& offers = visit.get<CommunicateUIMgr>().offers;
     visit.tap("btn_seven_day_1");
     EXPECT_TRUE(visit.find("days"));

@@ -264,14 +264,13 @@ TEST_F(Formation, HiredSoldiersJoinTheTeamsAndARefusalLeavesTheOffer)
     });
     BaseView* screen = visit.get<FormationMgr>().toOpenView(FormationPath::eFormationExpeditionPre);
     visit.wait();
-    dragTeam(visit, "heroes/H5", "slot2");
-    visit.tap("duel");
+    visit.tap("duel"); // with the six of his first formation
     EXPECT_FALSE(visit.get<FormationMgr>().shortOfSoldiers.get().empty());
-    visit.tapText("12");
+    visit.tapText("72");
     EXPECT_NE(visit.views().top(), screen);
-    visit.tapText("12");
+    visit.tapText("72");
     EXPECT_EQ(visit.views().top(), screen);
-    EXPECT_EQ(visit.get<FormationMgr>().record(FormationProxyType::EXPEDITION)->soldier_num, 12);
+    EXPECT_EQ(visit.get<FormationMgr>().record(FormationProxyType::EXPEDITION)->soldier_num, 72);
     EXPECT_TRUE(visit.get<FormationMgr>().shortOfSoldiers.get().empty());
 }
 

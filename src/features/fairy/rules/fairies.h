@@ -166,7 +166,7 @@ struct FairyOffer {
 // ---- What is asked and answered
 
 struct CallFairy {
-    enum Type { automatic = 1, one, king };
+    enum Type : int { automatic = 1, one, king };
 
     Type type = one;
     std::optional<int> summon_index; // the caller
@@ -189,7 +189,7 @@ struct OpenCells {
 };
 
 struct CombineFairies {
-    enum Type { pair = 1, all };
+    enum Type : int { pair = 1, all };
 
     Type type = all;
     std::optional<std::string> eat, food; // who learns, and from whom

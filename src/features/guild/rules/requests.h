@@ -202,7 +202,7 @@ struct GuildAdvert {
 // ---- Its log
 
 struct GuildEvent {
-    enum Type { joined = 1, left, newPresident };
+    enum Type : int { joined = 1, left, newPresident };
     struct Who {
         std::string name;
         static void fields(auto& f) { f("name", &Who::name); }

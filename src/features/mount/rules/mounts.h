@@ -138,7 +138,7 @@ bool canBreach(Ledger& me, const std::string& id);
 // ---- What he does. A mount that he has just gained or bettered he rides.
 
 struct TrainMount {
-    enum Type { once, rapidly };
+    enum Type : int { once, rapidly };
     int type = once;
     static void fields(auto& f) { f("type", &TrainMount::type, needed); }
 };
@@ -202,7 +202,7 @@ void raiseMount(Ledger& me, const RaiseMount& order, const MountRaised& after);
 
 // A normal mount goes by its grade, a special one by its id.
 struct RideMount {
-    enum Type { normal = 1, special, dismount };
+    enum Type : int { normal = 1, special, dismount };
     int type = dismount;
     std::optional<int> grade;
     std::optional<std::string> mount_id;

@@ -12,4 +12,19 @@ inline bool happens(double chance)
     return static_cast<double>(Call::roll(sides)) < chance * sides;
 }
 
+// Draws an entry by its odds. The roll is as wide as these are together, so each one hits.
+template <class Entry>
+const Entry& drawByOdds(const std::vector<Entry>& pool)
+{
+    const auto width = [](const Entry& entry) { return static_cast<std::size_t>(entry.odds); };
+    std::size_t sides = 0;
+    for (const Entry& entry : pool)
+        sides += width(entry);
+    require(sides > 0, "a pool to draw from is empty");
+    auto entry = pool.begin();
+    for (std::size_t roll = Call::roll(sides); roll >= width(*entry); ++entry)
+        roll -= width(*entry);
+    return *entry;
+}
+
 }

@@ -14,6 +14,7 @@ Actions allFeatures()
     addMounts(actions);
     addWardrobe(actions);
     addGems(actions);
+    addFairies(actions);
     addPeerage(actions);
     addCity(actions);
     addHeroes(actions);

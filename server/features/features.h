@@ -14,6 +14,7 @@ void addLord(Actions& actions);
 void addMounts(Actions& actions);
 void addWardrobe(Actions& actions);
 void addGems(Actions& actions);
+void addFairies(Actions& actions);
 void addPeerage(Actions& actions);
 void addCity(Actions& actions);
 void addHeroes(Actions& actions);

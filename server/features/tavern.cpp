@@ -1,5 +1,6 @@
 #include "core/days.h"
 #include "hero/rules/attributes.h"
+#include "server/engine/chance.h"
 #include "server/features/features.h"
 #include "server/features/tasks/tasks.h"
 #include "tavern/rules/summon.h"
@@ -62,20 +63,6 @@ void payFor(Call& call, SummonType type)
     call.pay({{price.cost_type, price.cost_num}});
 }
 
-// The roll is as wide as the odds are together, so each one hits.
-const PoolEntry& drawFrom(const std::vector<PoolEntry>& pool)
-{
-    const auto width = [](const PoolEntry& entry) { return static_cast<std::size_t>(entry.odds); };
-    std::size_t sides = 0;
-    for (const PoolEntry& entry : pool)
-        sides += width(entry);
-    require(sides > 0, "a pool of the tavern is empty");
-    auto entry = pool.begin();
-    for (std::size_t roll = Call::roll(sides); roll >= width(*entry); ++entry)
-        roll -= width(*entry);
-    return *entry;
-}
-
 Prize win(Call& call, const PoolEntry& entry)
 {
     const auto& [id, num] = *entry.item.begin();
@@ -101,7 +88,7 @@ void lottery(Call& call)
         // Whom the story sends for comes first.
         const std::string awaited = heroAwaited(call);
         drawn.reward[std::to_string(place + 1)] = win(
-            call, awaited.empty() ? drawFrom(place == lucky ? promised : usual) : PoolEntry{.item = {{awaited, 1}}});
+            call, awaited.empty() ? drawByOdds(place == lucky ? promised : usual) : PoolEntry{.item = {{awaited, 1}}});
     }
     if (draws == 1) {
         const FreeSummons left = freeSummons(call, type);

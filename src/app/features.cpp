@@ -11,6 +11,7 @@
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
 #include "developer/view/developer.h"
+#include "fairy/view/fairy.h"
 #include "escort/view/escort.h"
 #include "expedition/view/expedition.h"
 #include "formation/view/formation.h"
@@ -65,6 +66,7 @@ Features allFeatures()
     registerMounts(features);
     registerWardrobe(features);
     registerGems(features);
+    registerFairies(features);
     registerPeerage(features);
     registerGuild(features);
     registerCityMap(features);

@@ -62,7 +62,7 @@ public:
                         {{.id = "SK502", .grey = true}, 80, skill},
                         {{.id = "SK3"}, 60, skill},
                         {{}, 80, skill},
-                        {{.id = "FAIRY10_3", .num = 4}, 80, fairy},
+                        {{.id = "FAIRY3_4", .num = 4}, 80, fairy},
                         {{.id = "2001", .star = 3}, 80, {.style = IconType::FASHION}}});
         const std::vector<PlayerPicture> players{{.head = 3001}, {.head = 2001}};
         list("players").show(players, [this](ListRow& row, const PlayerPicture& player) {
@@ -187,7 +187,7 @@ void iconRooms(Visit& visit)
                          .attributes = {{"attack", 80}, {"wisdom", 80}, {"def", 60}, {"hp", 900}},
                          .missing = "Train your mounts to grade 3."};
     });
-    tip("fairy", [](Game&) { return FairyTips{"FAIRY10", 3, 100, 480, {{"atk_p", "120"}, {"def_p", "80"}}}; });
+    tip("fairy", [](Game&) { return FairyTips{"FAIRY1_3", 3, 100, 480, {{"atk_p", "120"}, {"def_p", "80"}}}; });
     tip("summon", [](Game&) {
         return SummonTips{"Call a fairy of the meadow", "FA", 30, "She stays until you let her go."};
     });

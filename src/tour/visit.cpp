@@ -12,6 +12,7 @@
 #include "ui/widgets/rich_text.h"
 
 #include <ctime>
+#include <fstream>
 
 namespace vq
 {
@@ -146,7 +147,9 @@ Visit::~Visit()
 
 void Visit::configure(const Value& settings)
 {
-    Value all{{"SKIP_GUIDE", !options_.firstHour}, {"MICRO_GUIDE", options_.firstHour}};
+    std::ifstream shipped(shippedPack() / "config.json");
+    Value all = Value::parse(shipped);
+    all.update({{"SKIP_GUIDE", !options_.firstHour}, {"MICRO_GUIDE", options_.firstHour}});
     all.update(settings);
     folder_.write(fmt::format("{}/config.json", buildPack), all.dump());
     if (!player_)

@@ -8,6 +8,7 @@
 #include "ui/lists/list.h"
 #include "ui/lists/page_view.h"
 #include "ui/lists/piece_list.h"
+#include "ui/lists/prize_wheel.h"
 #include "ui/lists/ranked_list.h"
 #include "ui/lists/result_roll.h"
 #include "ui/widgets/atlas_num.h"
@@ -98,6 +99,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
         {"picture", picture()},
         {"power", widgetKind<QEPower>()},
         {"progress", widgetKind<QEProgressBar>()},
+        {"prize_wheel", widgetKind<PrizeWheel>()},
         {"ranking", widgetKind<RankedList>()},
         {"red_dot", widgetKind<QERedDot>()},
         {"result_roll", widgetKind<ResultRoll>()},

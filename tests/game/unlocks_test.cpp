@@ -44,7 +44,7 @@ TEST_F(UnlocksTest, thePlayerHearsWhatIsMissingFirst)
 
     // Announced is not open yet, whatever the level.
     level = 100;
-    EXPECT_EQ(unlocks().whyLocked("ELF"), tr("word_funnOpen"));
+    EXPECT_EQ(unlocks().whyLocked("BOX_WAR"), tr("word_funnOpen"));
     EXPECT_EQ(unlocks().whyLocked("no such feature"), tr("word_funnOpen"));
 
     level = 1;
@@ -87,10 +87,11 @@ TEST_F(UnlocksTest, aRiseOfTheLevelAnnouncesWhatItOpens)
     EXPECT_EQ(several.front(), "CHAT");
     EXPECT_TRUE(std::ranges::find(several, "STRENGTHEN") != several.end());
     EXPECT_TRUE(std::ranges::find(several, "RANDOM_CHEST") == several.end()) << "it isn't worth a word";
-    EXPECT_EQ(unlocks().getUnlockItem(15, 14), std::vector<std::string>({"ISRES"}))
-        << "what is only announced doesn't open";
-    for (const std::string& feature : unlocks().getUnlockItem(200, 0))
+    EXPECT_EQ(unlocks().getUnlockItem(15, 14), std::vector<std::string>({"ELF", "ISRES"}));
+    for (const std::string& feature : unlocks().getUnlockItem(200, 0)) {
         EXPECT_TRUE(device->tables.get<Route>().find(feature)) << feature << " can't be announced without its way";
+        EXPECT_NE(feature, "BOX_WAR") << "what is only announced doesn't open";
+    }
     EXPECT_NE(unlocks().getUnlockItemByTaskId("MQ_180"), "");
     EXPECT_EQ(unlocks().getUnlockItemByTaskId(""), "");
 }

@@ -1,5 +1,6 @@
 #include "core/days.h"
 #include "lord/rules/growth.h"
+#include "server/features/guild/gifts.h"
 #include "server/features/guild/guild.h"
 #include "server/features/lord/lord.h"
 #include "server/features/world/lords.h"
@@ -186,8 +187,9 @@ void addGuildEntry(Actions& actions)
 {
     actions.onEnter([](Call& call) {
         if (const Guild* guild = guildOf(call, call.uid()))
-            call.answer({{GuildAtLogin::block,
-                          writeRecord(GuildAtLogin{guild->gid, guild->name, guild->members.at(call.uid())})}});
+            call.answer(
+                {{GuildAtLogin::block, writeRecord(GuildAtLogin{guild->gid, guild->name, guild->members.at(call.uid()),
+                                                                giftsWaiting(call)})}});
     });
     actions.onEnter(recommend);
     actions.prepared("guildFounder", beFounder);

@@ -1,6 +1,7 @@
 #include "server/features/guild/together.h"
 
 #include "core/days.h"
+#include "server/features/guild/gifts.h"
 #include "server/features/guild/studies.h"
 #include "server/features/world/lords.h"
 #include "session/rules/session.h"
@@ -33,12 +34,22 @@ void addGuildTogether(Actions& actions)
 {
     addGuildHelp(actions);
     addGuildTechnology(actions);
+    addGuildGifts(actions);
+    addGuildBoss(actions);
+    addGuildTreasure(actions);
     // Leads a guild, and has a city where every kind of work is under way.
     actions.prepared("guildLife", [](Call& call) {
         call.begin("guildLeader");
         call.begin("city_busy");
         call.mine<ActorInfo>().user_info.vip_lv = 6;
         call.mine<Vip>().until = call.now() + 30 * secondsADay;
+    });
+    // The same with two chests, and honour for the wheel.
+    actions.prepared("guildGifts", [](Call& call) {
+        call.begin("guildLife");
+        call.grant({{"UPHN", 100}});
+        for (const std::int64_t diamonds : {10, 20})
+            giveToGuild(call, ownGuild(call), "UBB", {{"D", diamonds}, {"SPD1", 2}});
     });
 }
 

@@ -21,5 +21,8 @@ void endRequests(Call& call, const Guild& guild, const std::string& uid);
 void addGuildTogether(Actions& actions);
 void addGuildHelp(Actions& actions);
 void addGuildTechnology(Actions& actions);
+void addGuildGifts(Actions& actions);
+void addGuildBoss(Actions& actions);
+void addGuildTreasure(Actions& actions);
 
 }

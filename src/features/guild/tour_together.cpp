@@ -1,7 +1,7 @@
 #include "city/model/city_mgr.h"
 #include "guild/model/help_mgr.h"
 #include "guild/model/tech_mgr.h"
-#include "tour/city_visit.h"
+#include "tour/formation_steps.h"
 #include "tour/walk.h"
 #include "ui/lists/list.h"
 
@@ -79,6 +79,57 @@ const Walk learning{"guild-technology", "guildLife", [](Visit& visit) {
                         visit.tap(*visit.findText("word_Shop", "services"));
                         visit.picture("store");
                     }};
+
+// A boss is summoned and fought; the others finish it, and everybody gets a chest.
+const Walk bossFight{"guild-boss", "guildLife", [](Visit& visit) {
+                         visit.tap("union");
+                         visit.tapText("word_guildBoss");
+                         visit.picture("nobody");
+                         visit.tap("overview");
+                         visit.picture("levels");
+                         visit.back();
+                         visit.tap("rank_4");
+                         visit.picture("place");
+                         visit.tap("back");
+                         visit.tap("summon");
+                         visit.picture("question");
+                         visit.tapText("word_ok");
+                         visit.picture("summoned");
+                         visit.tap("inspire");
+                         visit.tap("btn_msgbox_confirm");
+                         visit.picture("inspired");
+                         visit.pass(1200);
+                         visit.tap("harm");
+                         visit.picture("harm");
+                         visit.tap("frame_close");
+                         visit.tap("fight");
+                         visit.picture("formation");
+                         visit.tap("duel");
+                         watchUntil(visit, UserBattleMgr::resultView);
+                         visit.wait(5);
+                         visit.picture("result");
+                         visit.get<UserBattleMgr>().quitBattleScene();
+                         visit.wait(6);
+                         visit.picture("back");
+                     }};
+
+const Walk gifts{"guild-gifts", "guildGifts", [](Visit& visit) {
+                     visit.tap("union");
+                     visit.picture("home");
+                     visit.tap(*visit.findText("union_gift", "activities"));
+                     visit.picture("waiting");
+                     visit.tap(fmt::format("gifts/{}/claim", visit.part<QEScrollList>("gifts").getFirstKey()), 4);
+                     visit.picture("opened");
+                     visit.tap("clear");
+                     visit.picture("cleared");
+                     visit.tap("frame_close");
+                     visit.tap(*visit.findText("word_dailyActivity", "activities"));
+                     visit.picture("wheel");
+                     visit.tap("begin", 3);
+                     visit.picture("turning");
+                     visit.wait(8);
+                     visit.picture("treasure");
+                 }};
 
 }
 

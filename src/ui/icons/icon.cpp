@@ -41,8 +41,8 @@ std::string pictureOf(IconType style, const std::string& id)
         return "avatar_" + id;
     if (style == IconType::FASHION) // all lords wear the same wings
         return "lord_fashion_icon_" + (id.size() > 1 && id[1] == '2' ? "x" + id.substr(1) : id);
-    if (style == IconType::SPRITE || style == IconType::SKILL)
-        return id.substr(0, id.find('_')) + "_80_80"; // behind it stand the fairy's quality and the skill's hero
+    if (style == IconType::SKILL)
+        return id.substr(0, id.find('_')) + "_80_80"; // behind it stands the skill's hero
     const ItemKind* kind = kindOf(id);
     return (kind && !kind->iconName.empty() ? kind->iconName : id) + "_80_80";
 }

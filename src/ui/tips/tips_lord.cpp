@@ -19,6 +19,14 @@ void addAttributes(QEIconTips& tips, const std::vector<LordAttribute>& attribute
         tips.value("boss_" + each.key, std::to_string(each.value), plus(each.added), color);
 }
 
+std::string levelOf(const FairyTips& fairy)
+{
+    if (fairy.lv <= 0)
+        return {};
+    return fairy.need > 0 ? fmt::format("Lv.{} ({}/{})", fairy.lv, fairy.exp, fairy.need)
+                          : fmt::format("Lv.{}", fairy.lv);
+}
+
 void addMissing(QEIconTips& tips, const std::string& missing)
 {
     if (missing.empty())
@@ -91,7 +99,7 @@ void explain(QEIconTips& tips, const FairyTips& fairy)
                .style = IconType::SPRITE,
                .title = "item_name_" + fairy.id,
                .color = colorOfItem(fairy.id),
-               .under = fairy.lv > 0 ? fmt::format("Lv.{} ({}/{})", fairy.lv, fairy.exp, fairy.need) : ""});
+               .under = levelOf(fairy)});
     if (!fairy.attributes.empty())
         tips.line();
     for (const auto& [name, value] : fairy.attributes)

@@ -56,7 +56,7 @@ struct FairyTips {
     std::string id;
     int lv = 0;
     std::int64_t exp = 0;  // since she reached this level
-    std::int64_t need = 0; // for the next one
+    std::int64_t need = 0; // for the next one; 0 when that isn't known, or there is none
     std::vector<std::pair<std::string, std::string>> attributes;
 };
 void explain(QEIconTips& tips, const FairyTips& fairy);

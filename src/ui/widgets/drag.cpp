@@ -254,12 +254,18 @@ bool QEDragForFormation::touchBegan(Touch& touch)
     return true;
 }
 
+// It lies below all else.
+bool QEDragForFormation::leavesList(Vec2 way) const
+{
+    return way.y > 0 && std::abs(way.x) <= way.y * upwards;
+}
+
 void QEDragForFormation::touchMoved(Touch& touch)
 {
     if (waiting_) {
         const Vec2 way = touch.at() - touch.finger.start;
         const float far = way.length();
-        if (far > CHECK_DIS_4_FMT_MIN && way.y > 0 && std::abs(way.x) <= way.y * upwards) {
+        if (far > CHECK_DIS_4_FMT_MIN && leavesList(way)) {
             stop(pickUpTag);
             lift(*std::exchange(waiting_, {}), touch.at());
         } else if (far > CHECK_DIS_4_FMT_MAX) {

@@ -111,7 +111,7 @@ private:
 };
 
 // The sheet of the formation screens. Heroes that aren't placed yet stand in a list which the same finger scrolls, so
-// one of them is lifted only when the finger leaves the list upwards, or rests.
+// one of them is lifted only when the finger leaves the list, or rests.
 class QEDragForFormation : public QEDrag
 {
 public:
@@ -123,6 +123,8 @@ protected:
     bool touchBegan(Touch& touch) override;
     void touchMoved(Touch& touch) override;
     void touchEnded(const Touch& touch) override;
+    // Whether a finger that has gone this way wants to take something out of the list, and not to scroll it.
+    virtual bool leavesList(Vec2 way) const;
 
 private:
     Weak<QEDragItem> waiting_; // the hero of the list under a finger that hasn't made up its mind

@@ -65,9 +65,9 @@ TEST(CityMap, aRingOffersWhatTheBuildingCanDoNow)
         {"B9", "buildingInfo upgrade train"},
         {"B12", "buildingInfo"}, // its window isn't built, nor is the embassy's
         {"B17", "buildingInfo speedUp_item speedUp_imme"},
-        {"B18", "buildingInfo upgrade"},
+        {"B18", "buildingInfo upgrade help"},
         {"B19", "buildingInfo study speedUp_item speedUp_imme"},
-        {"B21", "buildingInfo"},
+        {"B21", "buildingInfo fairies"},
         {"B22", "buildingInfo strengthen advance"},
     };
     for (const auto& [kind, ring] : rings)

@@ -1,6 +1,7 @@
 #include "guild/rules/help.h"
 #include "guild/rules/technology.h"
 #include "serverlib/test_server.h"
+#include "ui/lists/prize_wheel.h"
 
 #include <gtest/gtest.h>
 
@@ -75,29 +76,28 @@ TEST_F(GuildLife, eachMemberShortensAJobOnceAndTheGoddessComesByHerself)
 
 TEST_F(GuildLife, donationsFillATechnologyWhoseStudyMakesTheCityBetter)
 {
-    const auto give = [&](TestPlayer& lord) {
-        return lord.call("GroupAction.doDonate", {{"tech_id", "UT8"}, {"type", "1"}});
+    EXPECT_EQ(other.call("GroupAction.techUpgrade", {{"tech_id", "UT1"}})["msg"], "guild_jurisdiction");
+    TestPlayer founder(server, "guildFounder"); // nobody else gives anything there
+    founder.call("GroupAction.create", {{"name", "Alone"}, {"msg", ""}});
+    founder.call("TestAction.grant", {{"items", R"({"G": 50000, "W": 50000, "S": 50000, "R": 50000, "I": 50000})"}});
+    const auto give = [&](const char* technology) {
+        return founder.call("GroupAction.doDonate", {{"tech_id", technology}, {"type", "1"}});
     };
-    const Value before = leader.call("GroupAction.techView")["info"];
-    EXPECT_EQ(other.call("GroupAction.doDonate", {{"tech_id", "UT10"}, {"type", "1"}})["msg"], "guild_tech_closed");
-    EXPECT_EQ(other.call("GroupAction.techUpgrade", {{"tech_id", "UT8"}})["msg"], "guild_jurisdiction");
-    EXPECT_EQ(leader.call("GroupAction.techUpgrade", {{"tech_id", "UT8"}})["msg"], "guild_tech_not_full");
-
-    const Value first = give(other)["info"];
-    EXPECT_EQ(first["honor"], 10);
-    EXPECT_EQ(first["cool_time"], 600);
-    EXPECT_TRUE(first["need_item"].contains("1"));
-    std::string answer;
-    for (int i = 0; i < 6 && answer != "guild_tech_full"; ++i)
-        answer = give(leader)["msg"];
-    EXPECT_EQ(answer, "guild_tech_full");
-    const Value begun = leader.call("GroupAction.techUpgrade", {{"tech_id", "UT8"}});
-    ASSERT_EQ(begun["msg"], done);
-    EXPECT_EQ(begun["info"]["up_cool_time"], 60);
+    const Value study{{"tech_id", "UT1"}};
+    EXPECT_EQ(give("UT10")["msg"], "guild_tech_closed");
+    EXPECT_EQ(founder.call("GroupAction.techUpgrade", study)["msg"], "guild_tech_not_full");
+    for (int i = 1; i <= 6; ++i) {
+        const Value given = give("UT1")["info"];
+        EXPECT_EQ(given["honor"], 10 * i);
+        EXPECT_EQ(given["tech_exp"], 10 * i);
+        EXPECT_TRUE(given["need_item"].contains("1"));
+    }
+    EXPECT_EQ(give("UT1")["msg"], "guild_tech_full");
+    EXPECT_EQ(founder.call("GroupAction.techUpgrade", study)["info"]["up_cool_time"], 60);
     pass(60);
-    const Value after = leader.call("GroupAction.techView")["info"];
-    EXPECT_EQ(after["tech_list"]["UT8"]["lv"], 1);
-    EXPECT_EQ(after["tech_list"]["UT8"]["exp"], 0);
+    const Value after = founder.call("GroupAction.techView")["info"]["tech_list"]["UT1"];
+    EXPECT_EQ(after["lv"], 1);
+    EXPECT_EQ(after["exp"], 0);
 }
 
 TEST_F(GuildLife, whoHasGivenTooMuchRestsOrPays)
@@ -144,6 +144,60 @@ TEST_F(GuildLife, honourBuysFromTheStoreWithinItsLimits)
     EXPECT_EQ(buy(2)["msg"], "shop_sold_out");
     EXPECT_EQ(buy(1)["msg"], done);
     EXPECT_EQ(leader.call("GroupAction.groupStore")["info"]["item_list"]["MT2"]["buy_num"], 10);
+}
+
+TEST_F(GuildLife, theBossKeepsItsWoundsAndItsFallPaysEverybody)
+{
+    const auto boss = [&](TestPlayer& lord) { return lord.call("GroupAction.groupBossView")["info"]["group_boss"]; };
+    const Value first{{"level", "1"}};
+    EXPECT_EQ(other.call("GroupAction.summonGroupBoss", first)["msg"], "union_boss_tips6");
+    EXPECT_EQ(other.call("AttackAction.attack", {{"pk_type", "6"}, {"form", "1"}})["msg"], "msg_code_237");
+    ASSERT_EQ(leader.call("GroupAction.summonGroupBoss", first)["msg"], done);
+    EXPECT_EQ(leader.call("GroupAction.summonGroupBoss", first)["msg"], "guild_boss_there");
+    const std::int64_t whole = boss(other)["boss_hp_max"];
+    const Value fought = other.call("AttackAction.attack", {{"pk_type", "6"}, {"form", "1"}});
+    ASSERT_EQ(fought["msg"], done);
+    const std::int64_t left = boss(leader)["boss_hp"];
+    RecordProperty("left", std::to_string(100 * left / whole));
+    EXPECT_LT(left, whole);
+    EXPECT_EQ(other.call("AttackAction.attack", {{"pk_type", "6"}, {"form", "1"}})["msg"], "guild_boss_revive");
+    for (int fight = 0; fight < 11 && boss(other)["boss_hp"] > 0; ++fight) {
+        pass(600);
+        other.call("AttackAction.attack", {{"pk_type", "6"}, {"form", "1"}});
+    }
+    EXPECT_EQ(boss(other)["boss_hp"], 0);
+    EXPECT_EQ(boss(other)["max_level"], 2);
+    const Value gifts = leader.call("GroupAction.giftView")["info"]["data"];
+    ASSERT_EQ(gifts.size(), 1);
+    const Value which{{"type", "0"}, {"index", "1"}};
+    EXPECT_FALSE(leader.call("GroupAction.getGiftOne", which)["info"]["reward_list"].empty());
+    EXPECT_EQ(leader.call("GroupAction.getGiftOne", which)["msg"], "guild_gift_gone");
+}
+
+TEST_F(GuildLife, theWheelTurnsForHonourAFewTimesADay)
+{
+    const auto turn = [&] { return leader.call("GroupAction.lottery"); };
+    EXPECT_NE(turn()["msg"], done) << "without honour";
+    leader.call("TestAction.grant", {{"items", R"({"UPHN": 100})"}});
+    for (int i = 1; i <= 5; ++i) {
+        const Value won = turn()["info"];
+        EXPECT_EQ(won["today_num"], i);
+        EXPECT_EQ(won["honor"], 100 - 10 * i);
+        EXPECT_EQ(won["item_list"].size(), 1);
+    }
+    EXPECT_EQ(turn()["msg"], "guild_no_tries");
+    pass(86400);
+    EXPECT_EQ(turn()["msg"], done);
+}
+
+TEST(PrizeWheel, goesRoundSevenTimesAndSlowsDownAtTheEnd)
+{
+    const std::vector<double> pace = wheelPace(8, 3);
+    ASSERT_EQ(pace.size(), 59u);
+    EXPECT_NEAR(pace[0], 0.667, 0.001);
+    EXPECT_EQ(pace[20], 0.05);
+    EXPECT_NEAR(pace[51], 0.075, 0.001);
+    EXPECT_EQ(pace.back(), 1);
 }
 
 }

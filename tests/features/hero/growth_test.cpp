@@ -166,7 +166,7 @@ TEST(HeroGrowth, anUpdateCanCloseAHeroAndBringFairies)
 {
     TempFolder update;
     update.write("tables/hero_unlock.json", R"({"H3": {"unlock": 0}})");
-    update.write("tables/fairy_attribute.json", R"({"F1_2": {"atk_p": 70}})");
+    update.write("tables/fairy_attribute.json", R"({"FAIRY1_2": [{"attribute": {"atk_p": 50}}, {"attribute": {"atk_p": 70}}]})");
     Visit visit(Visit::Options{});
     visit.device().packs.open(update.path());
     visit.enter("collector");
@@ -175,7 +175,7 @@ TEST(HeroGrowth, anUpdateCanCloseAHeroAndBringFairies)
     EXPECT_FALSE(visit.find("heroes/H3/gathering"));
 
     Hero hero = visit.get<HeroMgr>().heroes.had.get("H1");
-    hero.fairy_["1"] = {.id = "F1", .lv = 2};
+    hero.fairy_["1"] = {.id = "FAIRY1_2", .lv = 2};
     EXPECT_EQ(wornAttributes(visit.device().tables, hero).atk_p, 70);
 }
 

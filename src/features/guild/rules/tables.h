@@ -107,7 +107,7 @@ struct DonationRow {
     static void fields(auto& f)
     {
         f("need_star", &DonationRow::need_star);
-        f("reward", &DonationRow::reward, needed);
+        f("earns", &DonationRow::reward, needed);
     }
 };
 struct DonationRules {

@@ -18,6 +18,9 @@ void registerGuild(Features& features)
     registerGuildMembers(features);
     registerGuildHelp(features);
     registerGuildTechnology(features);
+    registerGuildGifts(features);
+    registerGuildBoss(features);
+    registerGuildTreasure(features);
     features.redDots.push_back({RedDot::GUILD_TIP, "guild_join_tip",
                                 [](Game& game) { return !game.get<GuildMgr>().isMember(); },
                                 [](Game& game, RedDotWatch& watch) { watch.on(game.get<GuildMgr>().info.isMember); }});

@@ -37,5 +37,8 @@ void registerGuildApplications(Features& features);
 void registerGuildMembers(Features& features);
 void registerGuildHelp(Features& features);
 void registerGuildTechnology(Features& features);
+void registerGuildGifts(Features& features);
+void registerGuildBoss(Features& features);
+void registerGuildTreasure(Features& features);
 
 }

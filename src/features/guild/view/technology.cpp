@@ -306,7 +306,6 @@ private:
 void registerGuildTechnology(Features& features)
 {
     features.manager<GuildTechMgr>(true);
-    registerWidget<CostRow>(features, "cost_row");
     features.view<GuildDonateView>(GuildTechMgr::TECHNOLOGY);
     features.view<GuildDonateListView>(GuildTechMgr::DONORS);
     registerShopWindow(features, GuildTechMgr::STORE);

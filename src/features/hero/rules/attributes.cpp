@@ -1,6 +1,5 @@
 #include "hero/rules/attributes.h"
 
-#include "core/levels.h"
 #include "core/tables.h"
 #include "hero/rules/ranks.h"
 
@@ -20,6 +19,11 @@ struct PointWorth {
         f("attribute_hero", &PointWorth::attribute_hero);
         f("attribute_soldier", &PointWorth::attribute_soldier);
     }
+};
+
+struct FairyLevel {
+    Attributes attribute;
+    static void fields(auto& f) { f("attribute", &FairyLevel::attribute); }
 };
 
 Attributes worthOfPoints(Tables& tables, const Hero& hero, Attributes PointWorth::*whom)
@@ -79,6 +83,13 @@ Attributes itemAttributes(Tables& tables, const std::string& item)
     return effect;
 }
 
+Attributes fairyAttributes(Tables& tables, const std::string& id, int level)
+{
+    const auto* levels = tables.get<std::vector<FairyLevel>>("fairy_attribute").find(id);
+    return levels && level >= 1 && level <= std::ssize(*levels) ? (*levels)[std::size_t(level) - 1].attribute
+                                                                : Attributes();
+}
+
 Attributes wornAttributes(Tables& tables, const Hero& hero)
 {
     Attributes sum;
@@ -87,7 +98,7 @@ Attributes wornAttributes(Tables& tables, const Hero& hero)
         if (hero.wears(position))
             sum.add(itemAttributes(tables, rank.item(position)));
     for (const auto& [slot, fairy] : hero.fairy_)
-        sum.add(findRow(tables.get<Attributes>("fairy_attribute"), fairy.id, fairy.lv).value_or(Attributes()));
+        sum.add(fairyAttributes(tables, fairy.id, fairy.lv));
     return sum;
 }
 

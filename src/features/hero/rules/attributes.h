@@ -107,6 +107,8 @@ Attributes wornAttributes(Tables& tables, const Hero& hero);
 Attributes lentAttributes(Tables& tables, const Hero& hero);
 // What an item adds to the hero who wears it.
 Attributes itemAttributes(Tables& tables, const std::string& item);
+// What a fairy of a level does.
+Attributes fairyAttributes(Tables& tables, const std::string& id, int level);
 
 // His combat power: all that is his own, without what the lord gives him.
 std::int64_t heroPower(Tables& tables, const Hero& hero);

@@ -26,12 +26,14 @@ struct HeroFairy {
     std::string id;
     int lv = 1;
     std::string idu;
+    std::int64_t exp = 0; // that she brought, and takes with her when she leaves
 
     static void fields(auto& f)
     {
         f("id", &HeroFairy::id, needed);
         f("lv", &HeroFairy::lv);
         f("idu", &HeroFairy::idu);
+        f("exp", &HeroFairy::exp, serverOnly);
     }
 };
 

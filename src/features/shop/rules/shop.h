@@ -110,6 +110,7 @@ struct ShopOffer {
     std::int64_t usualPrice = 0; // struck through where it is higher
     int bought = 0, limit = 1;
     std::optional<ShopNeed> need; // that isn't met
+    std::string gives;            // what it does, where that isn't well known
 
     int left() const { return std::max(0, limit - bought); }
 };

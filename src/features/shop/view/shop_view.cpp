@@ -89,7 +89,9 @@ void ShopView::showOffer(ListRow& card, const ShopOffer& offer)
               .limit = offer.limit,
               .lacking = lacking,
               .buy = [this, offer] { buy(offer); }});
-    card.label("times").visible(offer.limit > 1);
+    card.label("times").visible(offer.limit > 1 || !offer.gives.empty());
+    if (!offer.gives.empty())
+        card.label("times").plain(offer.gives);
     card.label("lacking").plain(lacking).visible(!lacking.empty());
     card.button("buy").visible(lacking.empty() && offer.left() > 0);
 }

@@ -50,6 +50,11 @@ int goldSummonsADay(Ledger& me)
     return 0;
 }
 
+std::vector<PoolEntry> prizePool(Tables& tables, int number)
+{
+    return tables.get<Pool>().at(std::to_string(number)).entries;
+}
+
 std::vector<PoolEntry> poolOf(Tables& tables, SummonType type)
 {
     std::vector<PoolEntry> entries = tables.get<Pool>().at(rowOf(type)).entries;

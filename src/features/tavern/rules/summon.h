@@ -65,6 +65,8 @@ struct PoolEntry {
 };
 // That of a single summon serves every draw in its coin but one among ten, which comes from the pool of the ten.
 std::vector<PoolEntry> poolOf(Tables& tables, SummonType type);
+// Other games of chance have pools of their own beside those, by number.
+std::vector<PoolEntry> prizePool(Tables& tables, int number);
 // All that gold, or diamonds, can bring: each id once, in the order of the pools.
 std::vector<std::string> possiblePrizes(Tables& tables, bool top);
 bool isHero(Tables& tables, const std::string& id);

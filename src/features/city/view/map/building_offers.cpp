@@ -183,9 +183,10 @@ std::optional<Offer> offerOf(Game& game, int slot)
     const Town town = city.town();
     if (lockOf(game, slot))
         return std::nullopt;
-    // What is ready to be fetched can be had while builders are at the house, too.
-    const auto building = town.buildingAt(slot);
-    for (const auto& job : {building, city.workAt(slot)})
+    // What is ready to be fetched can be had while builders are at the house, too, and comes before asking for help.
+    const auto building = town.buildingAt(slot), work = city.workAt(slot);
+    const bool isReady = work && work->left(town.now) == 0;
+    for (const auto& job : isReady ? std::array{work, building} : std::array{building, work})
         if (auto offer = job ? offerOfJob(game, town, *job) : std::nullopt)
             return offer;
     if (building)

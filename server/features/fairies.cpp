@@ -1,0 +1,304 @@
+#include "fairy/rules/fairies.h"
+
+#include "bag/rules/trades.h"
+#include "hero/rules/hero.h"
+#include "server/engine/chance.h"
+#include "server/features/features.h"
+#include "task/rules/measures.h"
+#include "vip/rules/vip.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+// In a new house only the first caller is awake.
+Fairies& fairiesOf(Call& call)
+{
+    requireOpen(call, "ELF");
+    Fairies& fairies = call.mine<Fairies>();
+    if (fairies.FairyStoreMax == 0) {
+        fairies.FairyStoreMax = firstFairyCells(call.tables());
+        std::map<std::string, int> awake;
+        for (int caller = 1; caller <= fairyCallers; ++caller)
+            awake[std::to_string(caller)] = caller == 1;
+        fairies.FairySummon = awake;
+    }
+    return fairies;
+}
+
+// Tells these parts of what there is now.
+void tell(Call& call, std::initializer_list<const char*> parts)
+{
+    const Fairies& fairies = call.mine<Fairies>();
+    const Value all = writeRecord(FairyNews{.FairyView = {{fairies.FairyView.begin(), fairies.FairyView.end()}},
+                                            .FairyStore = {{fairies.FairyStore.begin(), fairies.FairyStore.end()}},
+                                            .FairySummon = fairies.FairySummon.get(),
+                                            .FairyStoreMax = fairies.FairyStoreMax.get(),
+                                            .FairyKing = fairies.FairyKing.get(),
+                                            .FairyPiece = call.count(fairyDust),
+                                            .FAnum = call.count(lotusBlossom)});
+    for (const char* part : parts)
+        call.answer({{part, all.at(part)}});
+}
+
+// The keys keep their order, and so does the list of those who wait.
+void arrive(Fairies& fairies, BindableArray<Fairy>& place, const std::string& id, int level = 1)
+{
+    const std::string idu = fmt::format("f{:07}", ++fairies.born);
+    place.set(idu, {.id = id, .idu = idu, .lv = std::max(1, level)});
+}
+
+// ---- Calling
+
+// The next caller may wake. Whoever has called goes to sleep, but for the first.
+void passOn(Fairies& fairies, int caller, double chance)
+{
+    auto awake = fairies.FairySummon.get();
+    if (caller > 1)
+        awake[std::to_string(caller)] = 0;
+    if (caller < fairyCallers && happens(chance))
+        awake[std::to_string(caller + 1)] = 1;
+    fairies.FairySummon = awake;
+}
+
+void takeKingsGifts(Call& call, Fairies& fairies)
+{
+    fairies.FairyKing = 0;
+    for (const auto& [id, num] : kingsCall(call.tables()).king_summon_reward) {
+        if (id == fairyLetter)
+            arrive(fairies, fairies.hasRoom() ? fairies.FairyStore : fairies.FairyView, id);
+        else
+            call.grant({{id, num}});
+    }
+}
+
+// The id of her who came.
+std::string callOnce(Call& call, Fairies& fairies, int caller)
+{
+    call.require(fairies.isAwake(caller), "fairy_caller_sleeps");
+    call.require(fairies.mayWait(), "Spirit_tips9");
+    const Items& price = priceOfCall(call.tables(), caller);
+    call.require(canPay(call, price), "Spirit_tips_23");
+    call.pay(price);
+    const bool king = caller == kingsCaller && fairies.FairyKing == 1;
+    const FairyDraws pool = king ? kingsDraws(call.tables()) : callerDraws(call.tables(), caller);
+    const FairyDraw& draw = drawByOdds(pool);
+    const std::string id = draw.item.begin()->first;
+    arrive(fairies, fairies.FairyView, id, draw.fairy_lv);
+    if (king)
+        takeKingsGifts(call, fairies);
+    passOn(fairies, caller, draw.next_odds);
+    return id;
+}
+
+int bestCaller(Call& call, const Fairies& fairies)
+{
+    int caller = fairyCallers;
+    while (caller > 1 && !(fairies.isAwake(caller) && canPay(call, priceOfCall(call.tables(), caller))))
+        --caller;
+    return caller;
+}
+
+// The best callers go on until the list is full or the blossoms are used up. Sleepy ones leave at once.
+void callMany(Call& call, Fairies& fairies)
+{
+    call.require(vipEffects(call).fairy_open > 0);
+    int sleepy = 0;
+    do {
+        if (callOnce(call, fairies, bestCaller(call, fairies)) == sleepyFairy) {
+            const auto last = std::ranges::find_if(fairies.FairyView,
+                                                   [&](const auto& entry) { return entry.second.id == sleepyFairy; });
+            const Fairy gone = last->second;
+            fairies.FairyView.remove(gone.idu);
+            sayFarewell(call, {gone});
+            ++sleepy;
+        }
+    } while (fairies.mayWait() && canPay(call, priceOfCall(call.tables(), 1)));
+    if (sleepy > 0)
+        call.answer(
+            {{"demon", sleepy}, {"sold_gold", sleepy * farewellOf(call.tables(), sleepyFairy).at(lotusBlossom)}});
+}
+
+void answerCall(Call& call)
+{
+    const auto order = call.read<CallFairy>();
+    Fairies& fairies = fairiesOf(call);
+    if (order.type == CallFairy::automatic) {
+        callMany(call, fairies);
+    } else {
+        const int caller = order.summon_index.value_or(0);
+        call.require(caller >= 1 && caller <= fairyCallers);
+        call.require(order.type != CallFairy::king || (caller == kingsCaller && fairies.FairyKing == 1));
+        callOnce(call, fairies, caller);
+    }
+    tell(call, {"FairyView", "FairyStore", "FairySummon", "FairyKing", "FairyPiece", "FAnum"});
+}
+
+void inviteKing(Call& call)
+{
+    Fairies& fairies = fairiesOf(call);
+    call.require(fairies.FairyKing == 0, "fairy_king_is_here");
+    call.pay({{"D", kingsCall(call.tables()).king_summon_diamond}});
+    fairies.FairyKing = 1;
+    auto awake = fairies.FairySummon.get();
+    awake[std::to_string(kingsCaller)] = 1;
+    fairies.FairySummon = awake;
+    tell(call, {"FairySummon", "FairyKing"});
+}
+
+// ---- Collecting
+
+void collect(Call& call, const std::vector<Fairy>& wanted)
+{
+    Fairies& fairies = fairiesOf(call);
+    std::vector<Fairy> gone;
+    for (const Fairy& fairy : wanted) {
+        if (fairy.id != sleepyFairy && !fairies.hasRoom())
+            continue;
+        fairies.FairyView.remove(fairy.idu);
+        if (fairy.id != sleepyFairy)
+            fairies.FairyStore.set(fairy.idu, fairy);
+        gone.push_back(fairy);
+    }
+    call.require(!gone.empty(), wanted.empty() ? "Spirit_tips12" : "Spirit_tips10");
+    sayFarewell(call, gone);
+    tell(call, {"FairyView", "FairyStore", "FairyPiece"});
+}
+
+void collectOne(Call& call)
+{
+    collect(call, {call.need(fairiesOf(call).FairyView.find(call.read<OfFairy>().idu))});
+}
+
+void collectAll(Call& call)
+{
+    std::vector<Fairy> all;
+    for (const auto& [idu, fairy] : fairiesOf(call).FairyView)
+        all.push_back(fairy);
+    collect(call, all);
+}
+
+// ---- The warehouse
+
+void combine(Call& call)
+{
+    const auto order = call.read<CombineFairies>();
+    auto& store = fairiesOf(call).FairyStore;
+    std::optional<FairyLesson> lesson;
+    if (order.type == CombineFairies::pair)
+        lesson = {call.need(store.find(order.eat.value_or(""))), {call.need(store.find(order.food.value_or("")))}};
+    else
+        lesson = lessonForAll(call.tables(), store);
+    call.require(lesson && canLearn(call.tables(), lesson->pupil), "Spirit_tips14");
+    call.require(!lesson->teachers.empty(), "fairy_nothing_to_merge");
+    for (const Fairy& teacher : lesson->teachers) {
+        call.require(!teacher.locked && teacher.idu != lesson->pupil.idu);
+        store.remove(teacher.idu);
+    }
+    store.set(lesson->pupil.idu, taught(call.tables(), lesson->pupil, lesson->teachers));
+    tell(call, {"FairyStore"});
+}
+
+void exchange(Call& call)
+{
+    const auto order = call.read<ExchangeFairy>();
+    const FairyOffer& offer = call.need(call.table<FairyOffer>().find(order.fairy_id));
+    Fairies& fairies = fairiesOf(call);
+    call.require(order.num > 0 && order.num <= fairyCells);
+    call.pay({{offer.consume_type, offer.consume_num}}, order.num);
+    for (int i = 0; i < order.num * offer.num; ++i) {
+        call.require(fairies.hasRoom(), "Spirit_tips10");
+        arrive(fairies, fairies.FairyStore, order.fairy_id, offer.fairy_lv);
+    }
+    tell(call, {"FairyPiece", "FairyStore"});
+}
+
+// ---- Heroes
+
+void tellHero(Call& call, const std::string& hero)
+{
+    tell(call, {"FairyStore"});
+    call.answer({{"sword", call.mine<Heroes>().had.get(hero).sword}});
+}
+
+void setOnHero(Call& call)
+{
+    const auto order = call.read<FairyOfHero>();
+    auto& store = fairiesOf(call).FairyStore;
+    const Fairy fairy = call.need(store.find(order.fairy_idu));
+    call.require(!fairy.locked);
+    store.remove(fairy.idu);
+    if (const auto before = wearFairy(call, order, fairy))
+        store.set(before->idu, *before);
+    tellHero(call, order.hero_idu);
+}
+
+void unsetFromHero(Call& call)
+{
+    const auto order = call.read<FairyOfHero>();
+    Fairies& fairies = fairiesOf(call);
+    call.require(fairies.hasRoom(), "Spirit_tips10");
+    if (const auto fairy = takeOffFairy(call, order))
+        fairies.FairyStore.set(fairy->idu, *fairy);
+    tellHero(call, order.hero_idu);
+}
+
+// ---- Prepared
+
+void prepareFairyFriend(Call& call)
+{
+    call.begin("vipPatron");
+    addVipTime(call, 30 * 86400);
+    Fairies& fairies = fairiesOf(call);
+    for (const char* id : {"FAIRY1_5", "FAIRY2_4", "FAIRY1_2", fairyLetter})
+        arrive(fairies, fairies.FairyStore, id);
+    for (const char* id : {"FAIRY3_2", "FAIRY8_3", sleepyFairy, "FAIRY9_4", "FAIRY4_5"})
+        arrive(fairies, fairies.FairyView, id);
+    call.grant({{lotusBlossom, 400'000}, {fairyDust, 75}, {"D", 5000}});
+}
+
+// A warehouse without a free cell, and more who wait.
+void prepareFairyHouse(Call& call)
+{
+    call.begin("fairyFriend");
+    Fairies& fairies = fairiesOf(call);
+    fairies.FairyStoreMax = fairyCells;
+    for (int i = 0; fairies.hasRoom(); ++i)
+        arrive(fairies, fairies.FairyStore, fmt::format("FAIRY{}_{}", i % 9 + 1, 2 + i / 9 % 4));
+    while (fairies.mayWait())
+        arrive(fairies, fairies.FairyView, "FAIRY2_3");
+}
+
+}
+
+void addFairies(Actions& actions)
+{
+    actions.keep<Fairies>();
+    actions.on("FairyAction.fairyView", [](Call& call) {
+        fairiesOf(call);
+        tell(call, {"FairyView", "FairyStore", "FairySummon", "FairyPiece", "FairyStoreMax", "FairyKing"});
+    });
+    actions.on("FairyAction.fairyCall", answerCall);
+    actions.on("FairyAction.buyKingCall", inviteKing);
+    actions.on("FairyAction.collectFairyOne", collectOne);
+    actions.on("FairyAction.collectFairy", collectAll);
+    actions.on("FairyAction.lockFairy", [](Call& call) { lockFairy(call, call.read<OfFairy>(), true); });
+    actions.on("FairyAction.unlockFairy", [](Call& call) { lockFairy(call, call.read<OfFairy>(), false); });
+    actions.on("FairyAction.unlockStoreSpace", [](Call& call) {
+        fairiesOf(call);
+        openFairyCells(call, call.read<OpenCells>());
+        tell(call, {"FairyStoreMax"});
+    });
+    actions.on("FairyAction.Combine", combine);
+    actions.on("FairyAction.exchangeFairy", exchange);
+    actions.on("FairyAction.setHeroFairy", setOnHero);
+    actions.on("FairyAction.unsetHeroFairy", unsetFromHero);
+    actions.on("FairyAction.changeFairyPostion", [](Call& call) { moveFairy(call, call.read<MoveFairy>()); });
+
+    actions.prepared("fairyFriend", prepareFairyFriend);
+    actions.prepared("fairyHouse", prepareFairyHouse);
+}
+
+}

@@ -1,0 +1,346 @@
+#include "guild/rules/boss.h"
+
+#include "campaign/rules/enemies.h"
+#include "core/days.h"
+#include "server/features/battle/battles.h"
+#include "server/features/battle/formations.h"
+#include "server/features/guild/gifts.h"
+#include "server/features/guild/studies.h"
+#include "server/features/guild/together.h"
+#include "server/features/mail.h"
+#include "server/features/world/lords.h"
+
+// The boss keeps its wounds from fight to fight. When it falls or goes, those who hurt it most are paid by letter.
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr int bossPlace = 5; // in the middle of its camp
+
+struct Boss {
+    static constexpr auto block = "guild_boss";
+
+    std::string id;
+    std::int64_t hp = 0, hpMax = 0;
+    int level = 1, top = 1;
+    std::int64_t since = 0, until = 0;
+    std::map<std::string, std::int64_t> harm; // by uid
+    std::int64_t day = 0;
+    GuildBoss::Summons summons; // on that day
+
+    bool isUp(std::int64_t now) const { return hp > 0 && until > now; }
+
+    static void fields(auto& f)
+    {
+        f("id", &Boss::id);
+        f("hp", &Boss::hp);
+        f("hpMax", &Boss::hpMax);
+        f("level", &Boss::level);
+        f("top", &Boss::top);
+        f("since", &Boss::since);
+        f("until", &Boss::until);
+        f("harm", &Boss::harm);
+        f("day", &Boss::day);
+        f("summons", &Boss::summons);
+    }
+};
+
+// A member.
+struct Fighter {
+    static constexpr auto block = "guild_fighter";
+
+    std::int64_t revivesAt = 0;
+    std::int64_t foe = 0; // the boss that he is inspired against, by when it came
+    int inspired = 0;
+
+    static void fields(auto& f)
+    {
+        f("revivesAt", &Fighter::revivesAt);
+        f("foe", &Fighter::foe);
+        f("inspired", &Fighter::inspired);
+    }
+};
+
+struct ThatBoss {
+    std::int64_t gid = 0, since = 0;
+
+    static void fields(auto& f)
+    {
+        f("gid", &ThatBoss::gid, needed);
+        f("since", &ThatBoss::since, needed);
+    }
+};
+
+void summonNowAndThen(Call& call, Dice&);
+const Pastime summoning{.name = "guild boss", .timesADay = 2, .turn = summonNowAndThen};
+
+Boss& bossOf(Call& call, const Guild& guild)
+{
+    catchUp(call, summoning);
+    Boss& boss = call.of<Boss>(ownerOf(guild.gid));
+    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(boss.day, today) != today)
+        boss.summons = {};
+    return boss;
+}
+
+Fighter& fighterAgainst(Call& call, const Boss& boss)
+{
+    Fighter& fighter = call.mine<Fighter>();
+    if (std::exchange(fighter.foe, boss.since) != boss.since)
+        fighter.inspired = 0, fighter.revivesAt = 0;
+    return fighter;
+}
+
+// One creature after the other, and each time round it is a harder one.
+Value bossTeams(Call& call, int level)
+{
+    constexpr int creatures = 13, highest = 110;
+    return enemyTeams(call.tables(), {.formation = {{bossPlace, fmt::format("GB{}", (level - 1) % creatures + 1)}},
+                                      .lv = std::min(highest, 16 + 4 * level),
+                                      .s_num = 12,
+                                      .might = 1 + 0.05 * level});
+}
+
+void pushBoss(Call& call, const Guild& guild, const Boss& boss)
+{
+    pushToGuild(call, guild, SOCKET_STP::GUILD_BOSS,
+                {{"boss_id", boss.id},
+                 {"boss_hp", boss.hp},
+                 {"boss_hp_max", boss.hpMax},
+                 {"now_level", boss.level},
+                 {"max_level", boss.top},
+                 {"boss_time", boss.isUp(call.now()) ? boss.until - call.now() : 0}});
+}
+
+GuildBoss toldOf(Call& call, const Boss& boss)
+{
+    const Fighter& fighter = fighterAgainst(call, boss);
+    return {.boss_id = boss.id,
+            .boss_hp = boss.hp,
+            .boss_hp_max = boss.hpMax,
+            .now_level = boss.level,
+            .max_level = boss.top,
+            .boss_time = boss.isUp(call.now()) ? boss.until - call.now() : 0,
+            .revive_time = std::max<std::int64_t>(0, fighter.revivesAt - call.now()),
+            .inspire_num = fighter.inspired,
+            .summon_time = boss.summons};
+}
+
+// ---- Coming
+
+void summon(Call& call, Guild& guild, Boss& boss, int level)
+{
+    const GuildBossRules& rules = bossRules(call.tables());
+    Studies& studies = studiesOf(call, guild);
+    call.require(!boss.isUp(call.now()), "guild_boss_there");
+    call.require(level >= 1 && level <= boss.top);
+    call.require(boss.summons.summon < rules.free_time + boss.summons.purchase, "msg_code_236");
+    call.require(studies.points >= rules.need_score, "msg_code_235");
+    studies.points -= rules.need_score;
+    ++boss.summons.summon;
+
+    const Value teams = bossTeams(call, level);
+    boss.id = teams[0]["heroid"], boss.level = level;
+    boss.hp = boss.hpMax = std::int64_t(teams[0]["property"]["hp"].get<double>());
+    boss.since = call.now(), boss.until = call.now() + rules.activity_time;
+    boss.harm.clear();
+    const Value that = writeRecord(ThatBoss{guild.gid, boss.since});
+    call.later(rules.activity_time, "guild.boss.leaves", that);
+    for (const std::string& uid : inventedMembers(guild))
+        answerSoon(call, uid, "guild.boss.strike", that);
+    pushBoss(call, guild, boss);
+}
+
+// Where nobody plays the president, the lords in a post see to it.
+void summonNowAndThen(Call& call, Dice&)
+{
+    Guild* guild = guildOf(call, call.uid());
+    if (guild && isPlayed(*guild) && isInvented(presidentOf(*guild)) &&
+        hasRight(guild->members.at(call.uid()), GuildRight::summonBoss)) {
+        Boss& boss = bossOf(call, *guild);
+        summon(call, *guild, boss, boss.top);
+    }
+}
+
+// ---- Falling, or going
+
+void payPlaces(Call& call, const Boss& boss)
+{
+    std::vector<std::pair<std::int64_t, std::string>> order;
+    for (const auto& [uid, harm] : boss.harm)
+        order.emplace_back(-harm, uid);
+    std::ranges::sort(order);
+    for (std::size_t place = 1; place <= std::min<std::size_t>(order.size(), lastRewardedPlace); ++place)
+        sendLetter(call, order[place - 1].second,
+                   {.type = MSG_TYPE::GROUP,
+                    .subject = "guild_boss_places",
+                    .content = "guild_boss_place",
+                    .words = {std::to_string(place), "creeps_name_" + boss.id},
+                    .things = rankReward(bossReward(call.tables(), boss.level),
+                                         int(std::min<std::size_t>(place, rankBrackets)))});
+}
+
+void hurt(Call& call, const Guild& guild, Boss& boss, std::int64_t harm)
+{
+    harm = std::clamp<std::int64_t>(harm, 0, boss.hp);
+    boss.harm[call.uid()] += harm;
+    boss.hp -= harm;
+    if (boss.hp == 0) {
+        const GuildBossReward& reward = bossReward(call.tables(), boss.level);
+        boss.until = call.now();
+        boss.top = std::min(std::max(boss.top, boss.level + 1), highestBoss(call.tables()));
+        payPlaces(call, boss);
+        sendLetter(call, call.uid(),
+                   {.type = MSG_TYPE::GROUP,
+                    .subject = "guild_boss_last_blow",
+                    .content = "guild_boss_last_blow_text",
+                    .words = {"creeps_name_" + boss.id},
+                    .things = reward.final_kill_reward});
+        giveToGuild(call, guild, "UBB", reward.reward);
+    }
+    pushBoss(call, guild, boss);
+}
+
+Boss* stillUp(Call& call, const Guild* guild, const ThatBoss& that)
+{
+    Boss* boss = guild && guild->gid == that.gid ? &bossOf(call, *guild) : nullptr;
+    return boss && boss->since == that.since && boss->hp > 0 ? boss : nullptr;
+}
+
+// Lords whom nobody plays do some of the work, and leave most of it to the players.
+void strikeFromAfar(Call& call)
+{
+    const auto that = call.read<ThatBoss>();
+    const Guild* guild = guildOf(call, call.uid());
+    Boss* boss = stillUp(call, guild, that);
+    if (!boss || !boss->isUp(call.now()))
+        return;
+    constexpr std::size_t least = 10, spread = 20; // thousandths of its health
+    constexpr std::size_t again = 6;               // of ten come back
+    hurt(call, *guild, *boss, boss->hpMax * std::int64_t(least + Call::roll(spread)) / 1000);
+    if (boss->hp > 0 && Call::roll(10) < again)
+        answerSoon(call, call.uid(), "guild.boss.strike", call.params());
+}
+
+// ---- Fighting it
+
+BattleSide bossCamp(Call& call, const BattleOrder&)
+{
+    const Boss& boss = bossOf(call, ownGuild(call));
+    call.require(boss.isUp(call.now()), "msg_code_237");
+    call.require(fighterAgainst(call, boss).revivesAt <= call.now(), "guild_boss_revive");
+    BattleSide side{.teams = bossTeams(call, boss.level)};
+    Value& property = side.teams[0]["property"];
+    property["hp"] = boss.hp, property["hp_max"] = boss.hpMax;
+    return side;
+}
+
+BattleSide inspiredArmy(Call& call, const BattleOrder& order)
+{
+    BattleSide side = armyOf(call, FormationProxyType::PRESET, order.form.value_or(1), SoldierRule::full);
+    const Fighter& fighter = fighterAgainst(call, bossOf(call, ownGuild(call)));
+    const double more = fighter.inspired * bossRules(call.tables()).inspire_rate;
+    for (Value& team : side.teams)
+        for (const char* group : {"buff", "soldier_buff"})
+            for (const char* attack : {"atk_p", "atk_m"})
+                if (more > 0)
+                    team[group][attack] = team[group].value(attack, 0.0) + more;
+    return side;
+}
+
+void payFight(Call& call, const Fight& fight, BattleServerResult& result)
+{
+    constexpr std::int64_t rest = 600;
+    const Guild& guild = ownGuild(call);
+    Boss& boss = bossOf(call, guild);
+    const auto& team = fight.statistics.camps[1][bossPlace];
+    const double left = team.heroDead ? 0 : team.residualHp.value_or(double(boss.hp));
+    const std::int64_t harm = std::clamp<std::int64_t>(boss.hp - std::int64_t(std::ceil(left)), 0, boss.hp);
+    result.item_list = damageReward(call.tables(), double(harm) / double(boss.hpMax));
+    call.grant(result.item_list);
+    for (const std::string& id : fight.heroes())
+        result.hero_list[id] = heroResult(call, id);
+    call.note("union_boss", fight.won() ? "win" : "lose");
+    fighterAgainst(call, boss).revivesAt = call.now() + rest;
+    hurt(call, guild, boss, harm);
+}
+
+// ---- What is asked of it
+
+void showBoss(Call& call)
+{
+    Guild& guild = ownGuild(call);
+    call.answer(writeRecord(GuildBossView{studiesOf(call, guild).points, toldOf(call, bossOf(call, guild))}));
+}
+
+void showHarm(Call& call)
+{
+    std::vector<std::pair<std::int64_t, std::string>> order;
+    for (const auto& [uid, harm] : bossOf(call, ownGuild(call)).harm)
+        order.emplace_back(-harm, uid);
+    std::ranges::sort(order);
+    for (std::size_t place = 0; place < order.size(); ++place) {
+        const auto& [harm, uid] = order[place];
+        call.answer({{std::to_string(place), {{"name", call.of<Lord>(uid).name}, {"output_num", -harm}}}});
+        if (uid == call.uid())
+            call.answer({{"my_rank", place + 1}});
+    }
+}
+
+void inspire(Call& call)
+{
+    const Boss& boss = bossOf(call, ownGuild(call));
+    call.require(boss.isUp(call.now()), "msg_code_237");
+    Fighter& fighter = fighterAgainst(call, boss);
+    call.require(fighter.inspired < mostInspirations, "msg_code_255");
+    call.pay({{"D", bossRules(call.tables()).inspire_price}});
+    call.answer(writeRecord(Inspired{++fighter.inspired}));
+}
+
+void revive(Call& call)
+{
+    Fighter& fighter = fighterAgainst(call, bossOf(call, ownGuild(call)));
+    const std::int64_t wait = fighter.revivesAt - call.now();
+    call.require(wait > 0);
+    call.pay({{"D", bossRules(call.tables()).priceFor(int(wait))}});
+    fighter.revivesAt = 0;
+}
+
+void buySummons(Call& call)
+{
+    Boss& boss = bossOf(call, ownGuild(call, GuildRight::summonBoss));
+    const GuildBossRules& rules = bossRules(call.tables());
+    call.require(boss.summons.purchase < rules.purchase_num, "msg_code_236");
+    call.pay({{"D", rules.price}});
+    ++boss.summons.purchase;
+    call.answer(writeRecord(SummonsBought{boss.summons}));
+}
+
+}
+
+void addGuildBoss(Actions& actions)
+{
+    addBattleKind(actions, BattleType::pveBoss, {.opponent = bossCamp, .settle = payFight, .army = inspiredArmy});
+    actions.on("GroupAction.groupBossView", showBoss);
+    actions.on("GroupAction.groupBossOutputRank", showHarm);
+    actions.on("GroupAction.groupBossInspire", inspire);
+    actions.on("GroupAction.clearUpReviveTime", revive);
+    actions.on("GroupAction.addSummonBoss", buySummons);
+    actions.on("GroupAction.summonGroupBoss", [](Call& call) {
+        Guild& guild = ownGuild(call, GuildRight::summonBoss);
+        Boss& boss = bossOf(call, guild);
+        summon(call, guild, boss, call.read<SummonBoss>().level);
+        call.answer(writeRecord(toldOf(call, boss)));
+    });
+    actions.job("guild.boss.strike", strikeFromAfar);
+    actions.job("guild.boss.leaves", [](Call& call) {
+        const auto that = call.read<ThatBoss>();
+        if (const Boss* boss = stillUp(call, findGuild(call, that.gid), that))
+            payPlaces(call, *boss);
+    });
+}
+
+}

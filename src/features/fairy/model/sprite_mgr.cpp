@@ -1,0 +1,149 @@
+#include "fairy/model/sprite_mgr.h"
+
+#include "bag/model/gained.h"
+#include "hero/rules/attributes.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// The server may tell the hero's power.
+void weigh(Ledger& me, const std::string& hero, const FairyNews& news)
+{
+    if (news.sword)
+        me.need(me.mine<Heroes>().had.find(hero)).sword = *news.sword;
+}
+
+void wear(Ledger& me, const FairyOfHero& order, const FairyNews& news)
+{
+    wearFairy(me, order, me.need(me.mine<Fairies>().FairyStore.find(order.fairy_idu)));
+    weigh(me, order.hero_idu, news);
+    hearOfFairies(me, news);
+}
+
+void takeOff(Ledger& me, const FairyOfHero& order, const FairyNews& news)
+{
+    takeOffFairy(me, order);
+    weigh(me, order.hero_idu, news);
+    hearOfFairies(me, news);
+}
+
+std::string giftOf(Tables& tables, const std::string& id, int level)
+{
+    const Attributes gift = fairyAttributes(tables, id, level);
+    std::string text;
+    for (const Attribute& attribute : attributeList)
+        if (gift.*attribute.of > 0)
+            text += fmt::format("{}{} +{}", text.empty() ? "" : ", ", tr(std::string("word_") + attribute.id),
+                                gift.*attribute.of);
+    return text;
+}
+
+}
+
+void FairyExchange::load()
+{
+    Tables& tables = fairies_.game.device.tables;
+    Shelf goods;
+    for (const auto& [id, offer] : tables.get<FairyOffer>())
+        goods.offers.push_back({.id = id,
+                                .goods = {{id, offer.num}},
+                                .price = {{offer.consume_type, offer.consume_num}},
+                                .gives = giftOf(tables, id, offer.fairy_lv)});
+    shelf = std::move(goods);
+}
+
+void FairyExchange::buy(const ShopOffer& offer, int count)
+{
+    if (!fairies_.fairies.hasRoom())
+        return fairies_.game.prompts->showMsg("Spirit_tips10");
+    fairies_.exchangeFairy({offer.id, count}, fairies_, [this, goods = offer.goods](auto&) {
+        showRewards(fairies_.game, {.items = goods, .title = ""});
+    });
+}
+
+// clang-format off
+SpriteMgr::SpriteMgr(Game& its)
+    : MgrBase(its, "app.Mgr.SpriteMgr"),
+      fairyCall(*this, "FairyAction.fairyCall",
+                {.rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, news); },
+                 .done = [this](auto&, const FairyNews& news) {
+                     if (news.demon.value_or(0) > 0)
+                         game.prompts->showMsg(tr("Spirit_tips18", *news.demon, news.sold_gold.value_or(0)));
+                 }}),
+      buyKingCall(*this, "FairyAction.buyKingCall",
+                  {.rule = [](Ledger& me, auto&, auto& news) {
+                       me.pay({{"D", kingsCall(me.tables()).king_summon_diamond}});
+                       hearOfFairies(me, news);
+                   }}),
+      collectFairyOne(*this, "FairyAction.collectFairyOne",
+                      {.rule = [this](Ledger& me, auto&, auto& news) { collect(me, news); },
+                       .done = [this](auto&, auto&) { collected.raise(gone_); }}),
+      collectFairy(*this, "FairyAction.collectFairy",
+                   {.rule = [this](Ledger& me, auto&, auto& news) { collect(me, news); },
+                    .done = [this](auto&, auto&) { collected.raise(gone_); }}),
+      lockFairy(*this, "FairyAction.lockFairy",
+                {.rule = [](Ledger& me, auto& order, auto&) { vq::lockFairy(me, order, true); }}),
+      unlockFairy(*this, "FairyAction.unlockFairy",
+                  {.rule = [](Ledger& me, auto& order, auto&) { vq::lockFairy(me, order, false); }}),
+      unlockStoreSpace(*this, "FairyAction.unlockStoreSpace",
+                       {.rule = [](Ledger& me, auto& order, auto& news) {
+                            openFairyCells(me, order);
+                            hearOfFairies(me, news);
+                        }}),
+      spriteCombine(*this, "FairyAction.Combine",
+                    {.rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, news); },
+                     .done = [this](auto&, auto&) { game.device.music.playEffect("hero_compose"); }}),
+      setHeroFairy(*this, "FairyAction.setHeroFairy",
+                   {.rule = wear, .done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
+      unSetHeroFairy(*this, "FairyAction.unsetHeroFairy", {.rule = takeOff}),
+      changeFairyPostion(*this, "FairyAction.changeFairyPostion",
+                         {.rule = [](Ledger& me, auto& order, auto&) { moveFairy(me, order); }}),
+      exchangeFairy(*this, "FairyAction.exchangeFairy",
+                    {.rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, news); }}),
+      openFairyView_(*this, "FairyAction.fairyView",
+                     {.loads = Fairies::block,
+                      .rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, {.FairyPiece = news.FairyPiece}); },
+                      .done = [this](auto&, auto&) { known_ = true; }})
+// clang-format on
+{
+    keepLater(fairies);
+}
+
+// No answer says what the sleepy ones have paid.
+void SpriteMgr::collect(Ledger& me, const FairyNews& news)
+{
+    gone_.clear();
+    for (const auto& [idu, fairy] : me.mine<Fairies>().FairyView)
+        if (news.FairyView && !news.FairyView->contains(idu))
+            gone_.push_back(fairy);
+    hearOfFairies(me, news);
+    sayFarewell(me, gone_);
+}
+
+void SpriteMgr::whenKnown(std::function<void()> step)
+{
+    if (known_)
+        return step();
+    openFairyView_({}, *this, [step = std::move(step)](auto&) { step(); });
+}
+
+void SpriteMgr::openSummonSpriteView()
+{
+    whenKnown([this] { openView(summonView); });
+}
+
+void SpriteMgr::openExchangeSpriteView()
+{
+    exchange_.load();
+    openView(exchangeView, ShopArgs{&exchange_});
+}
+
+void SpriteMgr::openWarehouseSpriteView(const std::string& hero)
+{
+    whenKnown([this, hero] { openView(warehouseView, hero); });
+}
+
+}

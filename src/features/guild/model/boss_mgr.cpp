@@ -1,0 +1,107 @@
+#include "guild/model/boss_mgr.h"
+
+#include "formation/model/formation_mgr.h"
+#include "guild/model/guild_mgr.h"
+#include "guild/model/help_mgr.h"
+#include "session/rules/socket_stp.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto summoned = "EVENT_SUMMON_GROUP_BOSS";
+
+}
+
+// clang-format off
+GuildBossMgr::GuildBossMgr(Game& its)
+    : MgrBase(its, "app.Mgr.GuildBossMgr"),
+      getGroupActivityView(*this, "GroupAction.groupBossView", {.done = [this](auto&, const GuildBossView& told) {
+          points = told.group_score;
+          take(told.group_boss);
+      }}),
+      summonGroupBoss(*this, "GroupAction.summonGroupBoss", {.done = [this](auto&, const Value& told) {
+          points = std::max<std::int64_t>(0, points - bossRules(game.device.tables).need_score);
+          merge(told);
+          game.events.dispatchEvent({summoned, {{"data", told}}});
+      }}),
+      addSummonBoss(*this, "GroupAction.addSummonBoss",
+                    {.rule = [](Ledger& me, auto&, auto&) { me.pay({{"D", bossRules(me.tables()).price}}); },
+                     .done = [this](auto&, const SummonsBought& it) { merge({{"summon_time", writeRecord(it.summon_time)}}); }}),
+      GroupBossInspire(*this, "GroupAction.groupBossInspire",
+                       {.rule = [](Ledger& me, auto&, auto&) { me.pay({{"D", bossRules(me.tables()).inspire_price}}); },
+                        .done = [this](auto&, const Inspired& it) { merge({{"inspire_num", it.inspire_num}}); }}),
+      clearReviveTime(*this, "GroupAction.clearUpReviveTime",
+                      {.rule = [this](Ledger& me, auto&, auto&) {
+                           const auto wait = int(revives - double(me.now()));
+                           me.pay({{"D", bossRules(me.tables()).priceFor(wait)}});
+                       },
+                       .done = [this](auto&, auto&) { revives = 0; }}),
+      checkBossHarmRank(*this, "GroupAction.groupBossOutputRank"),
+      refresh_(*this, "GroupAction.groupBossView", {.done = [this](auto&, const GuildBossView& told) {
+          points = told.group_score;
+          take(told.group_boss);
+      }, .silent = true})
+// clang-format on
+{
+    game.broadcast.onData(*this, int(SOCKET_STP::GUILD_BOSS), [this](const Value& message) {
+        if (message.is_object() && message.contains("info"))
+            merge(message["info"]);
+    });
+    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
+        if (!isMember)
+            take({});
+    });
+}
+
+bool GuildBossMgr::isUp() const
+{
+    return boss->boss_hp > 0 && game.get<GuildMgr>().bossEnds > game.serverTime.now();
+}
+
+void GuildBossMgr::take(GuildBoss told)
+{
+    const double now = game.serverTime.now();
+    game.get<GuildMgr>().bossEnds = told.boss_time > 0 ? now + double(told.boss_time) : 0;
+    revives = told.revive_time > 0 ? now + double(told.revive_time) : 0;
+    boss = std::move(told);
+    awaitEnd();
+}
+
+void GuildBossMgr::merge(const Value& told)
+{
+    const double now = game.serverTime.now();
+    GuildBoss changed = boss.get();
+    changed.boss_time = std::int64_t(std::max(0.0, game.get<GuildMgr>().bossEnds - now));
+    changed.revive_time = std::int64_t(std::max(0.0, revives - now));
+    patchWire(changed, told);
+    take(std::move(changed));
+}
+
+// One that still stands when its time is over has escaped.
+void GuildBossMgr::awaitEnd()
+{
+    alarm_.end();
+    if (isUp())
+        game.timers.performWithDelay(
+            alarm_,
+            [this] {
+                game.get<GuildHelpMgr>().news.raise(tr("union_boss_escaped", tr("creeps_name_" + boss->boss_id)));
+                boss = GuildBoss(boss.get());
+            },
+            game.get<GuildMgr>().bossEnds - game.serverTime.now());
+}
+
+void GuildBossMgr::chanllengeGuildBoss()
+{
+    if (!isUp())
+        return game.prompts->showMsg("msg_code_237");
+    game.get<FormationMgr>().toOpenView(FormationPath::eFormationPreWar,
+                                        {.battle = {.order = {.battle_type = BattleType::pveBoss},
+                                                    .done = [this](auto&, auto&) { refresh_(); },
+                                                    .back = [this] { openView(BOSS); }}});
+}
+
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "guild/rules/boss.h"
+
+namespace vq
+{
+
+// The boss of the player's guild. How long it stays is GuildMgr::bossEnds.
+class GuildBossMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "guildBossMgr";
+    explicit GuildBossMgr(Game& its);
+
+    static constexpr const char *BOSS = "app.View.Guild.GuildBossActivityView",
+                                *OVERVIEW = "app.View.Guild.GuildBossOverView",
+                                *RANK_REWARD = "app.View.Guild.GuildBossRankRewardView",
+                                *HARM = "app.View.Guild.GuildBossHarmView";
+
+    Observable<GuildBoss> boss;
+    Observable<std::int64_t> points{0}; // of the guild
+    Observable<double> revives{0};      // when the player can fight again, on the server's clock
+
+    bool isUp() const;
+    // Leads to the formation and into the battle.
+    void chanllengeGuildBoss();
+
+    const ServerAction<NoParams, GuildBossView> getGroupActivityView;
+    const ServerAction<SummonBoss, Value> summonGroupBoss;
+    const ServerAction<NoParams, SummonsBought> addSummonBoss;
+    const ServerAction<NoParams, Inspired> GroupBossInspire;
+    const ServerAction<NoParams> clearReviveTime;
+    const ServerAction<NoParams, Value> checkBossHarmRank;
+
+private:
+    void take(GuildBoss told);
+    // Takes over what an answer or a push tells of it.
+    void merge(const Value& told);
+    void awaitEnd();
+
+    const ServerAction<NoParams, GuildBossView> refresh_;
+    Owner alarm_;
+};
+
+}

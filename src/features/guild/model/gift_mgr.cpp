@@ -1,0 +1,73 @@
+#include "guild/model/gift_mgr.h"
+
+#include "bag/model/gained.h"
+#include "guild/model/guild_mgr.h"
+#include "session/rules/socket_stp.h"
+
+namespace vq
+{
+
+// clang-format off
+GuildGiftMgr::GuildGiftMgr(Game& its)
+    : MgrBase(its, "app.Mgr.GuildGiftMgr"),
+      getGiftView(*this, "GroupAction.giftView", {.done = [this](auto&, auto& told) { take(told); }}),
+      getOneGift(*this, "GroupAction.getGiftOne",
+                 {.rule = [](Ledger& me, auto&, const GiftOpened& it) { me.grant(it.reward_list); },
+                  .done = [this](const OfGift& gift, const GiftOpened& it) {
+                      GuildGift opened = gifts.get(gift.index);
+                      opened.reward = it.reward_list;
+                      gifts.set(gift.index, std::move(opened));
+                      count();
+                      showRewards(game, {it.reward_list});
+                  }}),
+      clearGift(*this, "GroupAction.delGiftOne", {.done = [this](const OfGift& gift, auto&) { gifts.remove(gift.index); }}),
+      cleanAllGift(*this, "GroupAction.delGiftAll", {.done = [this](auto&, auto&) {
+          std::map<int, GuildGift> left;
+          for (const auto& [index, gift] : gifts)
+              if (gift.waits(game.serverTime.now()))
+                  left[index] = gift;
+          gifts.updateTo(std::move(left));
+      }}),
+      refresh_(*this, "GroupAction.giftView", {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
+// clang-format on
+{
+    game.broadcast.onData(*this, int(SOCKET_STP::GUILD_REV_GIFT), [this](const Value&) { refresh_(); });
+    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
+        if (!isMember)
+            take({});
+    });
+}
+
+void GuildGiftMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    waiting = readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).group_gifts_num;
+}
+
+void GuildGiftMgr::take(const GuildGifts& told)
+{
+    std::map<int, GuildGift> fresh = told.data;
+    for (auto& [index, gift] : fresh)
+        gift.index = index;
+    gifts.updateTo(std::move(fresh));
+    count();
+}
+
+// Counts anew when the next one runs out.
+void GuildGiftMgr::count()
+{
+    const double now = game.serverTime.now();
+    int sum = 0;
+    double next = 0;
+    for (const auto& [index, gift] : gifts)
+        if (gift.waits(now)) {
+            ++sum;
+            next = next == 0 ? double(gift.time) : std::min(next, double(gift.time));
+        }
+    waiting = sum;
+    alarm_.end();
+    if (next > 0)
+        game.timers.performWithDelay(
+            alarm_, [this] { count(); }, next - now);
+}
+
+}

@@ -1,0 +1,40 @@
+#include "guild/rules/boss.h"
+
+#include <cmath>
+
+namespace vq
+{
+
+const GuildBossRules& bossRules(Tables& tables)
+{
+    return tables.get<GuildBossRules>().at("all");
+}
+
+int highestBoss(Tables& tables)
+{
+    return int(tables.get<GuildBossReward>().size());
+}
+
+const GuildBossReward& bossReward(Tables& tables, int level)
+{
+    return tables.get<GuildBossReward>().at(fmt::format("UBR{}", std::clamp(level, 1, highestBoss(tables))));
+}
+
+Items rankReward(const GuildBossReward& reward, int bracket)
+{
+    Items all;
+    for (const GuildBossReward::Ranked& it : reward.dmg_rank_reward)
+        if (const int num = std::array{it.num1, it.num2, it.num3, it.num4}.at(std::size_t(bracket - 1)); num > 0)
+            all[it.item] += num;
+    return all;
+}
+
+Items damageReward(Tables& tables, double share)
+{
+    Items all;
+    for (const auto& [id, it] : tables.get<BossDamageReward>())
+        all[it.item] = std::max<std::int64_t>(1, std::llround(it.num * share * 10));
+    return all;
+}
+
+}

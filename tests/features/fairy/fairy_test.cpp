@@ -1,0 +1,193 @@
+#include "fairy/model/sprite_mgr.h"
+#include "hero/model/hero_mgr.h"
+#include "hero/rules/attributes.h"
+#include "places.h"
+#include "serverlib/test_server.h"
+#include "tour/visit.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+class FairyRules : public ::testing::Test
+{
+protected:
+    FairyRules() { packs.open(inSource("content")); }
+
+    Packs packs;
+    Tables tables{packs};
+};
+
+std::string keyOf(const Value& fairies, const std::string& id)
+{
+    for (const auto& [idu, fairy] : fairies.items())
+        if (fairy["id"] == id)
+            return idu;
+    return {};
+}
+
+Value houseOf(TestPlayer& lord)
+{
+    return lord.call("FairyAction.fairyView")["info"];
+}
+
+}
+
+TEST_F(FairyRules, experienceMakesLevelsAndWhatIsTooMuchIsLost)
+{
+    const auto learn = [&](Fairy pupil, std::int64_t exp) {
+        const Fairy after = taught(tables, std::move(pupil), {{.id = "nobody", .exp = exp}});
+        return std::pair(after.lv, after.exp);
+    };
+    EXPECT_EQ(learn({.id = "FAIRY1_2"}, 59), std::pair(1, std::int64_t(59)));
+    EXPECT_EQ(learn({.id = "FAIRY1_2"}, 250), std::pair(3, std::int64_t(250)));
+    EXPECT_EQ(learn({.id = "FAIRY1_2", .lv = 9, .exp = 20'000}, 1'000'000), std::pair(10, std::int64_t(30'720)));
+    EXPECT_EQ(taught(tables, {.id = "FAIRY1_5"}, {{.id = fairyLetter}}).exp, 100);
+    EXPECT_FALSE(canLearn(tables, {.id = fairyLetter}));
+    EXPECT_FALSE(canLearn(tables, {.id = "FAIRY1_2", .lv = 10}));
+}
+
+TEST_F(FairyRules, cellsCostMoreAndMore)
+{
+    EXPECT_EQ(priceOfCells(tables, 8, 9), 4);
+    EXPECT_EQ(priceOfCells(tables, 8, 12), 28);
+}
+
+TEST_F(FairyRules, theWeakestTeachFirstAndOnlyWhileThereIsSomethingToLearn)
+{
+    const BindableArray<Fairy> store({{"a", {.id = "FAIRY1_5", .idu = "a", .lv = 10, .exp = 245'760}},
+                                      {"b", {.id = "FAIRY2_4", .idu = "b", .lv = 9, .exp = 122'700}},
+                                      {"c", {.id = "FAIRY3_4", .idu = "c"}},
+                                      {"d", {.id = "FAIRY3_2", .idu = "d", .locked = true}},
+                                      {"e", {.id = "FAIRY4_2", .idu = "e"}},
+                                      {"f", {.id = fairyLetter, .idu = "f"}},
+                                      {"g", {.id = fairyLetter, .idu = "g"}}});
+    const auto lesson = lessonForAll(tables, store);
+    ASSERT_TRUE(lesson);
+    EXPECT_EQ(lesson->pupil.idu, "b") << "the best who can still learn";
+    ASSERT_EQ(lesson->teachers.size(), 2u);
+    EXPECT_EQ(lesson->teachers.back().id, fairyLetter);
+    EXPECT_FALSE(lessonForAll(tables, BindableArray<Fairy>({{"f", {.id = fairyLetter, .idu = "f"}}})));
+}
+
+TEST_F(FairyRules, everyFairyHasAllThatTheTablesAskOfHer)
+{
+    for (int kind = 1; kind <= 9; ++kind)
+        for (int quality = 2; quality <= 5; ++quality) {
+            const std::string id = fmt::format("FAIRY{}_{}", kind, quality);
+            EXPECT_EQ(topFairyLevel(tables, quality), 10);
+            EXPECT_GT(heroPower(tables, {.id = "H1", .fairy_ = {{"1", {id, 10}}}}),
+                      heroPower(tables, {.id = "H1", .fairy_ = {{"1", {id, 1}}}}))
+                << id;
+        }
+    const auto covers = [](const FairyDraws& draws) {
+        int sum = 0;
+        for (const FairyDraw& draw : draws)
+            sum += draw.odds;
+        return sum == 1'000'000;
+    };
+    for (int caller = 1; caller <= fairyCallers; ++caller)
+        EXPECT_TRUE(covers(callerDraws(tables, caller))) << caller;
+    EXPECT_TRUE(covers(kingsDraws(tables)));
+}
+
+TEST(FairyServer, refusesWhatCannotBeAndKeepsEverything)
+{
+    TestServer server;
+    TestPlayer lord(server, "fairyFriend");
+    const Value before = houseOf(lord);
+    const auto stored = [&](const char* id) { return keyOf(before["FairyStore"], id); };
+    const std::string thorn = stored("FAIRY1_5"), little = stored("FAIRY1_2"), letter = stored(fairyLetter);
+    const std::tuple<const char*, TestPlayer::Params, std::string> cases[] = {
+        {"FairyAction.fairyCall", {{"type", "2"}, {"summon_index", "2"}}, "fairy_caller_sleeps"},
+        {"FairyAction.fairyCall", {{"type", "2"}, {"summon_index", "6"}}, badRequest},
+        {"FairyAction.fairyCall", {{"type", "3"}, {"summon_index", "4"}}, badRequest},
+        {"FairyAction.collectFairyOne", {{"idu", thorn}}, badRequest},
+        {"FairyAction.unlockStoreSpace", {{"num", "41"}}, badRequest},
+        {"FairyAction.unlockStoreSpace", {{"num", "8"}}, badRequest},
+        {"FairyAction.Combine", {{"type", "1"}, {"eat", thorn}, {"food", thorn}}, badRequest},
+        {"FairyAction.Combine", {{"type", "1"}, {"eat", letter}, {"food", thorn}}, "Spirit_tips14"},
+        {"FairyAction.exchangeFairy", {{"fairy_id", "FAIRY1_5"}, {"num", "2"}}, std::string(shortageText(fairyDust))},
+        {"FairyAction.exchangeFairy", {{"fairy_id", "FAIRY1_5"}, {"num", "-1"}}, badRequest},
+        {"FairyAction.setHeroFairy", {{"hero_idu", "H2"}, {"pos", "1"}, {"fairy_idu", letter}}, "elf_tips_2"},
+        {"FairyAction.setHeroFairy", {{"hero_idu", "H2"}, {"pos", "5"}, {"fairy_idu", thorn}}, badRequest},
+        {"FairyAction.unsetHeroFairy", {{"hero_idu", "H2"}, {"pos", "1"}, {"fairy_idu", thorn}}, badRequest}};
+    for (const auto& [action, params, msg] : cases)
+        EXPECT_EQ(lord.call(action, params)["msg"], msg) << action << Value(params);
+    EXPECT_EQ(houseOf(lord), before);
+
+    ASSERT_EQ(lord.call("FairyAction.setHeroFairy", {{"hero_idu", "H2"}, {"pos", "1"}, {"fairy_idu", thorn}})["msg"],
+              "success");
+    EXPECT_EQ(lord.call("FairyAction.setHeroFairy", {{"hero_idu", "H2"}, {"pos", "1"}, {"fairy_idu", little}})["msg"],
+              "elf_tips_1");
+}
+
+TEST(FairyServer, aWornFairyKeepsWhatSheHasLearned)
+{
+    TestServer server;
+    TestPlayer lord(server, "fairyFriend");
+    const Value store = houseOf(lord)["FairyStore"];
+    const std::string pupil = keyOf(store, "FAIRY2_4"), letter = keyOf(store, fairyLetter);
+    ASSERT_EQ(lord.call("FairyAction.Combine", {{"type", "1"}, {"eat", pupil}, {"food", letter}})["msg"], "success");
+    const TestPlayer::Params place{{"hero_idu", "H2"}, {"pos", "2"}, {"fairy_idu", pupil}};
+    ASSERT_EQ(lord.call("FairyAction.setHeroFairy", place)["msg"], "success");
+    const Value back = lord.call("FairyAction.unsetHeroFairy", place)["info"]["FairyStore"];
+    EXPECT_EQ(back[pupil]["exp"], 100);
+}
+
+TEST(FairyServer, collectedFairiesMoveInAndSleepyOnesPay)
+{
+    TestServer server;
+    TestPlayer lord(server, "fairyFriend");
+    lord.call("FairyAction.exchangeFairy", {{"fairy_id", fairyLetter}, {"num", "1"}});
+    const std::string first = keyOf(houseOf(lord)["FairyView"], "FAIRY3_2");
+    EXPECT_EQ(lord.call("FairyAction.collectFairyOne", {{"idu", first}})["msg"], "success");
+    const auto blossoms = [&] { return lord.call("IndexAction.run")["info"]["bagView"]["item_list"]["FA"].get<int>(); };
+    const int before = blossoms();
+    const Value news = lord.call("FairyAction.collectFairy")["info"];
+    EXPECT_EQ(news["FairyView"].size(), 1u);
+    EXPECT_EQ(news["FairyStore"].size(), 8u);
+    EXPECT_EQ(blossoms(), before + 5000);
+    EXPECT_EQ(lord.call("FairyAction.collectFairy")["msg"], "Spirit_tips10");
+}
+
+TEST(FairyServer, automaticCallsFillTheListAndSendTheSleepyOnesHome)
+{
+    TestServer server;
+    TestPlayer lord(server, "fairyFriend");
+    lord.call("TestAction.grant", {{"items", R"({"FA": 5000000})"}});
+    const Value news = lord.call("FairyAction.fairyCall", {{"type", "1"}})["info"];
+    EXPECT_EQ(news["FairyView"].size(), std::size_t(mostWaitingFairies));
+    EXPECT_EQ(news["sold_gold"], news["demon"].get<int>() * 5000);
+    EXPECT_EQ(lord.call("FairyAction.fairyCall", {{"type", "2"}, {"summon_index", "1"}})["msg"], "Spirit_tips9");
+}
+
+TEST(FairyWindows, aFairyMakesAHeroStrongerAndLocksHold)
+{
+    Visit visit("fairyFriend");
+    visit.game().routes.goTo("fairy_warehouse", {{"hero_id", "H2"}});
+    visit.wait(1.5);
+    auto& heroes = visit.get<HeroMgr>().heroes.had;
+    const auto power = heroes.get("H2").sword;
+    const auto drag = [&](std::string_view from, std::string_view to) {
+        visit.drag(visit.part(from).worldPos(), visit.part(to).worldPos());
+        visit.wait(1);
+    };
+    drag("cells/1/seat", "seat_1");
+    EXPECT_GT(heroes.get("H2").sword, power);
+    drag("seat_1", "seat_2");
+    EXPECT_TRUE(heroes.get("H2").fairy_.contains("2"));
+    drag("seat_2", "cells/7/seat");
+    EXPECT_EQ(heroes.get("H2").sword, power);
+
+    visit.tap("lock");
+    visit.tap("cells/1/seat");
+    drag("cells/1/seat", "seat_1");
+    EXPECT_TRUE(heroes.get("H2").fairy_.empty()) << "a locked one stays";
+}
+
+}

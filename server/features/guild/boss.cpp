@@ -321,6 +321,12 @@ void buySummons(Call& call)
 
 }
 
+std::int64_t bossStays(Call& call, const Guild& guild)
+{
+    const Boss& boss = bossOf(call, guild);
+    return boss.isUp(call.now()) ? boss.until - call.now() : 0;
+}
+
 void addGuildBoss(Actions& actions)
 {
     addBattleKind(actions, BattleType::pveBoss, {.opponent = bossCamp, .settle = payFight, .army = inspiredArmy});

@@ -244,6 +244,7 @@ Value toldOfGuild(Call& call)
         told.group.maxmember = memberLimit(call, *guild);
         told.group.wait = guild->wait;
         told.group.recruit_num = advertsLeft(call, *guild);
+        told.group.boss_time = int(bossStays(call, *guild));
     }
     return writeRecord(told);
 }

@@ -17,6 +17,9 @@ std::vector<std::string> inventedMembers(const Guild& guild);
 void endMembership(Call& call, Guild& guild, const std::string& uid);
 void endRequests(Call& call, const Guild& guild, const std::string& uid);
 
+// Seconds for which the guild's boss stays; 0 without one.
+std::int64_t bossStays(Call& call, const Guild& guild);
+
 // ---- The parts of addGuildTogether
 void addGuildTogether(Actions& actions);
 void addGuildHelp(Actions& actions);

@@ -234,22 +234,24 @@ IslandDay& today(Call& call)
             boxes[victories] = IslandDay::ahead;
         day.day = now, day.win_times = 0, day.task_state = std::move(boxes);
         day.task_info = day.task_get_info = std::map<std::string, int>();
+        call.mine<IslandView>().safe_time_buy_num = 0;
+        call.mine<ActorInfo>().island_group_help = call.mine<ActorInfo>().island_group_revenge = 0;
+        settleMedals(call);
     }
     return day;
 }
 
 // ---- Requests
 
+// All points of the kind: whatever he has asked for since the last time may have changed some already.
 void refreshIsland(Call& call)
 {
-    const int type = call.read<RefreshIsland>().type;
-    const std::map<std::string, IslandPoint> before(call.mine<IslandView>().builds.begin(),
-                                                    call.mine<IslandView>().builds.end());
+    const bool gold = call.read<RefreshIsland>().type == RefreshIsland::gold;
     IslandNews news;
     for (const auto& [id, point] : islandsOf(call).builds)
-        if (const auto old = before.find(id); old == before.end() || !old->second.sameHolder(point))
+        if ((rowOf(call, id).is_type == IslandType::eGold) == gold)
             news.builds[id] = point;
-    if (type == RefreshIsland::gold)
+    if (gold)
         news.retain_time = untilNextRound(call);
     call.answer(writeRecord(news));
 }
@@ -279,25 +281,11 @@ void changeRival(Call& call)
     call.answer(writeRecord(IslandNews{.builds = {{id, now}}}));
 }
 
-// Heroes as a spy tells of them.
-Value orderOf(const BattleSide& side)
-{
-    Value order = Value::object();
-    for (const Value& team : side.teams) {
-        Value hero{{"id", team["heroid"]}, {"hero_pos", team["hero_pos"]}, {"lv", team["property"]["lv"]}};
-        if (team.contains("soldier")) {
-            const std::string soldiers = team["soldier"]["id"];
-            hero["soldier_id"] = soldierKindOf(soldiers);
-            hero["soldier_num"] = team["soldier"]["num"];
-        }
-        order[team["heroid"].get<std::string>()] = {{"team_pos", team["team_pos"]}, {"hero", hero}};
-    }
-    return {{"order", order}};
-}
-
 void spy(Call& call)
 {
     const auto asked = call.read<SpyOn>();
+    if (asked.type == SpyOn::revenge)
+        return spyOnRaider(call, asked.fid_w.value_or(""));
     const std::string id = call.need(asked.b_id ? &*asked.b_id : nullptr);
     const IslandPoint& point = call.need(islandsOf(call).builds.find(id));
     PointKeeper& keeper = keeperOf(call, id);
@@ -333,29 +321,11 @@ void setGuard(Call& call)
 
 void getReward(Call& call)
 {
-    islandsOf(call);
-    gatherAll(call);
-    IslandYield yield;
-    for (auto& [letter, amount] : call.mine<IslandKeep>().waiting)
-        if (const auto whole = std::int64_t(amount); whole > 0)
-            yield.reward[letter] = whole, amount -= double(whole);
-    call.grant(yield.reward);
-    call.answer({{"reward", yield.reward}});
-}
-
-void viewDay(Call& call)
-{
-    islandsOf(call);
-    call.require(call.read<DailyOf>().type == 1);
-    call.answer(writeRecord(today(call)));
-}
-
-void takeChest(Call& call)
-{
-    const auto asked = call.read<TakeDaily>();
-    islandsOf(call);
-    call.require(asked.type == 1);
-    call.answer(writeRecord(Claimed{takeVictoryChest(call, asked.index)}));
+    const Items reward = yieldOf(call);
+    for (const auto& [letter, amount] : reward)
+        call.mine<IslandKeep>().waiting[letter] -= double(amount);
+    call.grant(reward);
+    call.answer({{"reward", reward}});
 }
 
 }
@@ -379,6 +349,32 @@ IslandView& islandsOf(Call& call)
             point->occupy = holderOf(call, keeper.uid);
     }
     return view;
+}
+
+Value orderOf(const BattleSide& side)
+{
+    Value order = Value::object();
+    for (const Value& team : side.teams) {
+        Value hero{{"id", team["heroid"]}, {"hero_pos", team["hero_pos"]}, {"lv", team["property"]["lv"]}};
+        if (team.contains("soldier")) {
+            const std::string soldiers = team["soldier"]["id"];
+            hero["soldier_id"] = soldierKindOf(soldiers);
+            hero["soldier_num"] = team["soldier"]["num"];
+        }
+        order[team["heroid"].get<std::string>()] = {{"team_pos", team["team_pos"]}, {"hero", hero}};
+    }
+    return {{"order", order}};
+}
+
+Items yieldOf(Call& call)
+{
+    islandsOf(call);
+    gatherAll(call);
+    Items whole;
+    for (const auto& [letter, amount] : call.mine<IslandKeep>().waiting)
+        if (amount >= 1)
+            whole[letter] = std::int64_t(amount);
+    return whole;
 }
 
 std::int64_t medalsOf(Call& call, const std::string& uid)
@@ -445,10 +441,13 @@ void addIslands(Actions& actions)
     actions.on("ResourceIslandAction.IslandSpy", spy);
     actions.on("ResourceIslandAction.IslandsetFormation", setGuard);
     actions.on("ResourceIslandAction.IslandgetReward", getReward);
-    actions.on("ResourceIslandAction.dailyTaskView", viewDay);
-    actions.on("ResourceIslandAction.getDailyTaskReward", takeChest);
     addIslandBattles(actions);
     addIslandRaids(actions);
+    addIslandPrizes(actions);
+    addIslandRevenge(actions);
+    addIslandContest(actions);
+    addIslandRush(actions);
+    addGuildRevenge(actions);
 
     // Sees a good part of his land and holds some of it.
     actions.prepared("islander", [](Call& call) {

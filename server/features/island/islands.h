@@ -76,6 +76,9 @@ std::int64_t powerAt(Call& call, const std::string& id);
 inline constexpr std::int64_t medalsOverGuards = 1, medalsOverLord = 3;
 inline constexpr double mostOfAStore = 0.025;
 
+// Heroes as a spy tells of them.
+Value orderOf(const BattleSide& side);
+
 // How many medals a lord has; those of an invented one follow from how far he has come.
 std::int64_t medalsOf(Call& call, const std::string& uid);
 
@@ -96,7 +99,23 @@ void lookAtIslands(Call& call);
 // A lord whom the player has beaten may have something to say.
 void letGrumble(Call& call, const std::string& beaten);
 
+// ---- What the islands pay (prizes.cpp)
+
+// What the player's points have yielded, and he hasn't fetched yet.
+Items yieldOf(Call& call);
+// A new day has begun: his medals bring a reward.
+void settleMedals(Call& call);
+
+// ---- The journal, and revenge for what it tells of (revenge.cpp)
+
+void spyOnRaider(Call& call, const std::string& raider);
+
 void addIslandBattles(Actions& actions);
 void addIslandRaids(Actions& actions);
+void addIslandPrizes(Actions& actions);
+void addIslandRevenge(Actions& actions);
+void addIslandContest(Actions& actions);
+void addIslandRush(Actions& actions);
+void addGuildRevenge(Actions& actions);
 
 }

@@ -60,7 +60,8 @@ IslandLogSide sideOf(Call& call, const std::string& uid)
     return {{.img = lord.img, .head = lord.head}, uid, lord.name, "", lord.lv, medalsOf(call, uid)};
 }
 
-void enterJournals(Call& call, IslandLogRecord record, const Fight& fight, const ByCampAndSlot<TeamLosses>& losses)
+std::string enterJournals(Call& call, IslandLogRecord record, const Fight& fight,
+                          const ByCampAndSlot<TeamLosses>& losses)
 {
     addLosses(record.offensive, fight, ownCamp, losses);
     addLosses(record.defensive, fight, enemyCamp, losses);
@@ -72,6 +73,7 @@ void enterJournals(Call& call, IslandLogRecord record, const Fight& fight, const
         enter(call.of<IslandJournal>(attacker).attacks, record);
     if (plays(defender))
         enter(call.of<IslandJournal>(defender).defences, record);
+    return record.pk_key;
 }
 
 void enterRefresh(Call& call, const std::string& point)

@@ -35,11 +35,20 @@ struct IslandJournal {
 // A lord as others see him; without a uid, guards whom nobody leads.
 IslandLogSide sideOf(Call& call, const std::string& uid);
 
-// Enters a battle into the attacker's journal and the defender's; both can watch it under one key. The sides need no
-// more than sideOf tells, their losses are added here. Invented lords keep no journal.
-void enterJournals(Call& call, IslandLogRecord record, const Fight& fight,
-                   const ByCampAndSlot<TeamLosses>& losses = {});
+// Enters a battle into the attacker's journal and the defender's; both can watch it under the key that it gives. The
+// sides need no more than sideOf tells, their losses are added here. Invented lords keep no journal.
+std::string enterJournals(Call& call, IslandLogRecord record, const Fight& fight,
+                          const ByCampAndSlot<TeamLosses>& losses = {});
 // A point of the player's that has just got a new holder, without a battle.
 void enterRefresh(Call& call, const std::string& point);
+
+// The latest raid on the caller by this lord that can still be avenged, or the one of this key. Refuses without one.
+IslandLogRecord& raidOf(Call& call, const std::string& raider, const std::string& pk_key = {});
+// A lord at home, where he defends himself as against anybody.
+BattleSide atHome(Call& call, const std::string& lord);
+
+// ---- The calls for revenge in a guild (guild_help.cpp)
+
+void tellCalls(Call& call, const AskIslandLog& asked);
 
 }

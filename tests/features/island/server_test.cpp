@@ -1,7 +1,4 @@
-#include "core/table_files.h"
-#include "island/rules/island.h"
-#include "serverlib/test_server.h"
-#include "sim/battle.h"
+#include "islander.h"
 
 #include <gtest/gtest.h>
 
@@ -17,42 +14,6 @@ Tables& shipped()
     static Tables tables((packs.open(inSource("content")), packs));
     return tables;
 }
-
-sim::BattleStatistics playOut(const Value& start)
-{
-    static const sim::BattleTables tables(tablesIn(inSource("content") / "tables"));
-    sim::Battle battle(tables, sim::readStartData(start));
-    for (; !battle.state().over; battle.mainLoop())
-        battle.autoBattle();
-    return battle.state().statistics;
-}
-
-struct Islander : TestPlayer {
-    using TestPlayer::TestPlayer;
-
-    Value ask(const std::string& action, Params params = {})
-    {
-        return call("ResourceIslandAction." + action, std::move(params));
-    }
-    Value view() { return ask("IslandView")["info"]; }
-    Value point(const std::string& id) { return view()["builds"].value(id, Value()); }
-    Value spy(const std::string& id) { return ask("IslandSpy", {{"b_id", id}, {"type", "2"}})["info"]; }
-    // As he came in.
-    std::int64_t purse(const char* letter) const { return info["user_info"]["score"][letter]; }
-    void pass(std::int64_t seconds) { call("TestAction.pass", {{"seconds", std::to_string(seconds)}}); }
-
-    // The whole answer: the refusal, or the result.
-    Value fight(const std::string& id)
-    {
-        const Value start = call("AttackAction.attackPreInfo", {{"pk_type", "1"}, {"b_id", id}});
-        if (start["msg"] != "success")
-            return start;
-        return call("AttackAction.attack",
-                    {{"pk_type", "1"},
-                     {"b_id", id},
-                     {"attack_json", sim::writeExact(sim::writeStatistics(playOut(start["info"])))}});
-    }
-};
 
 TEST(IslandTables, EveryPointStandsOnAPlotOfItsOwnUnderFogOfItsOwn)
 {

@@ -1,5 +1,6 @@
 #include "battle/model/battle_mgr.h"
 
+#include "battle/model/battle_set_mgr.h"
 #include "formation/model/formation_mgr.h"
 #include "game/plot_event.h"
 
@@ -49,6 +50,7 @@ HarmRank readHarmRank(const Value& info)
 //
 //   fought here        startBattleToServer, begun, show, battleEnd, report, settled, showBattleEndResult
 //   fought unseen      startBattleToServer, begun, report, settled, which leaves the rest to whoever asked
+//   unwatched          the same, but a worker fights it before the report
 //   by the server      startBattleToServer, report, settled, watch, show, battleEnd, showBattleEndResult
 //   some other time    pkPlayBack or playBack, watch, show, battleEnd, showDamageAnalysis
 //
@@ -160,8 +162,27 @@ void UserBattleMgr::begun(const std::shared_ptr<LastBattle>& battle, const Value
         battle->request.order.battle_type = readWire<BattleType>(type, "pk_type");
     if (kindOf(*battle).fought == BattleKind::Fought::unseen)
         report(battle, "null");
+    else if (battle->request.unwatched)
+        fightUnwatched(battle);
     else
         show(battle, false);
+}
+
+void UserBattleMgr::fightUnwatched(const std::shared_ptr<LastBattle>& battle)
+{
+    game.device.workers.run(
+        *this,
+        [tables = game.get<BattleSetMgr>().tables(), start = battle->start] {
+            sim::Battle fight(*tables, sim::readStartData(start));
+            for (; !fight.state().over; fight.mainLoop())
+                fight.autoBattle();
+            Value record = sim::writeStatistics(fight.state().statistics);
+            record["replay"]["is_mb"] = 1;
+            return sim::writeExact(record);
+        },
+        [this, battle](const std::optional<std::string>& record) {
+            record ? report(battle, *record) : refused(*battle, badRequest);
+        });
 }
 
 void UserBattleMgr::watch(const std::shared_ptr<LastBattle>& battle, const Value& start)

@@ -24,6 +24,9 @@ struct BattleRequest {
     // When he is back in the scene that he came from: opens the windows that he left.
     std::function<void()> back;
 
+    // Nobody watches: a worker fights it, heroes use their skills as soon as they can, and the player stays where he
+    // is.
+    bool unwatched = false;
     std::int64_t hero_exp = 0; // what the result shows for each hero where the server doesn't say
     std::string scene_id;      // where to come back to; the scene that he is in unless told
 };
@@ -107,6 +110,7 @@ private:
     std::shared_ptr<LastBattle> plan(const BattleReplay& replay) const;
     const BattleKind& kindOf(const LastBattle& battle) const;
     void begun(const std::shared_ptr<LastBattle>& battle, const Value& start);
+    void fightUnwatched(const std::shared_ptr<LastBattle>& battle);
     void watch(const std::shared_ptr<LastBattle>& battle, const Value& start);
     void show(std::shared_ptr<LastBattle> battle, bool isReplay);
     void battleEnd(const BattleOutcome& outcome, bool isReplay);

@@ -1,6 +1,5 @@
 #include "island/model/island_mgr.h"
 
-#include "bag/model/gained.h"
 #include "city/model/city_mgr.h"
 #include "city/rules/attack_log.h"
 #include "core/chance.h"
@@ -80,9 +79,6 @@ ResIslandMgr::ResIslandMgr(Game& its)
                 {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.reward); },
                  .done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
       viewDay(*this, "ResourceIslandAction.dailyTaskView", {.loads = IslandDay::block, .silent = true}),
-      takeChest(*this, "ResourceIslandAction.getDailyTaskReward",
-                {.rule = [](Ledger& me, auto& chest, auto& got) { takeVictoryChest(me, chest.index, got.reward_list); },
-                 .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
       change_(*this, "ResourceIslandAction.IslandChange",
               {.rule = [](Ledger& me, auto&, auto& told) { takeNews(me, readWire<IslandNews>(told, "new rival")); }}),
       spy_(*this, "ResourceIslandAction.IslandSpy", {.done = [this](auto& asked, const SpyReport& told) {

@@ -57,7 +57,6 @@ public:
     const ServerAction<SetGuard, GuardSet> setGuard;
     const ServerAction<NoParams, IslandYield> getReward;
     const ServerAction<DailyOf> viewDay;
-    const ServerAction<TakeDaily, Claimed> takeChest;
 
 private:
     void awaitRefresh();

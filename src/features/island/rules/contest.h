@@ -1,9 +1,12 @@
 #pragma once
 
+#include "lord/rules/player_picture.h"
 #include "session/rules/ledger.h"
 
-// What the tables say of revenge for guild mates, of the world challenge, and of the protection that a lord can buy.
-// Each of the first two has one row, "1".
+#include <optional>
+
+// The world challenge: a season in which every victory over a lord of another section brings merit, and merit a rank
+// with its reward. And what the tables say of revenge for guild mates and of protection.
 
 namespace vq
 {
@@ -13,13 +16,21 @@ struct HelpRevenge {
 
     int request_revenge_num = 1; // times a day that he may ask his guild
     int help_revenge_num = 2;    // times that he may take revenge for others
+    // Of what was robbed: what the helper gets for it, and what comes back to who was robbed.
+    double help_reward_rate = 0, request_reward_rate = 0;
 
     static void fields(auto& f)
     {
         f("request_revenge_num", &HelpRevenge::request_revenge_num, needed);
         f("help_revenge_num", &HelpRevenge::help_revenge_num, needed);
+        f("help_reward_rate", &HelpRevenge::help_reward_rate);
+        f("request_reward_rate", &HelpRevenge::request_reward_rate);
     }
 };
+inline const HelpRevenge& helpRules(Tables& tables)
+{
+    return tables.get<HelpRevenge>().at("1");
+}
 
 struct ChallengeRules {
     static constexpr auto table = "isres_challenge_general";
@@ -54,6 +65,9 @@ inline const ChallengeRules& challengeRules(Tables& tables)
     return tables.get<ChallengeRules>().at("1");
 }
 
+// Nobody may attack the player for some hours more.
+void buySafeTime(Ledger& me);
+
 // The medals of a section's challengers, and the merit that a victory over one brings.
 struct ChallengeSection {
     static constexpr auto table = "isres_challenge_section";
@@ -81,6 +95,67 @@ struct MeritRank {
         f("num_min", &MeritRank::num_min, needed);
         f("num_max", &MeritRank::num_max, needed);
         f("reward", &MeritRank::reward, needed);
+    }
+};
+// By the number of its rank; 0 for one that he has still to earn.
+int meritRank(Tables& tables, std::int64_t merit);
+
+// Somebody whom the player can challenge.
+struct Challenger : PlayerPicture {
+    std::string uid_w, name;
+    std::int64_t sword = 0, medal = 0;
+    int win = 0; // 1: he has been beaten
+
+    static void fields(auto& f)
+    {
+        PlayerPicture::fields(f);
+        f("uid_w", &Challenger::uid_w), f("name", &Challenger::name), f("sword", &Challenger::sword);
+        f("medal", &Challenger::medal), f("win", &Challenger::win);
+    }
+};
+
+struct WorldChallenge {
+    int can_challenge_num = 0;                  // tries left today
+    int can_buy_num = 0, challenge_buy_num = 0; // tries that he can still buy, and those that he has bought
+    std::int64_t merit = 0, medal = 0;
+    int section_now = 0;                                   // his rank
+    std::map<int, std::vector<Challenger>> challenge_list; // by section
+    std::int64_t next_refresh_time = 0, end_time = 0;      // of the challengers, and of the season
+    int refresh_num = 0;                                   // times that he has paid for others today
+
+    // The price of other challengers now. They change by themselves when their time is up; whoever asks a moment
+    // early, because his clock is ahead, isn't charged.
+    std::int64_t refreshPrice(const ChallengeRules& rules, std::int64_t now) const
+    {
+        constexpr std::int64_t aMoment = 10;
+        return now + aMoment >= next_refresh_time ? 0 : rules.refresh_price;
+    }
+
+    static void fields(auto& f)
+    {
+        using W = WorldChallenge;
+        f("can_challenge_num", &W::can_challenge_num), f("can_buy_num", &W::can_buy_num);
+        f("challenge_buy_num", &W::challenge_buy_num), f("merit", &W::merit), f("medal", &W::medal);
+        f("section_now", &W::section_now), f("challenge_list", &W::challenge_list);
+        f("next_refresh_time", &W::next_refresh_time), f("end_time", &W::end_time);
+        f("refresh_num", &W::refresh_num);
+    }
+};
+
+// Type 2 asks for other challengers.
+struct ViewChallenge {
+    static constexpr int look = 1, renew = 2;
+
+    int type = look;
+    static void fields(auto& f) { f("type", &ViewChallenge::type, needed); }
+};
+struct TryBought {
+    int can_buy_num = 0, can_challenge_num = 0;
+
+    static void fields(auto& f)
+    {
+        f("can_buy_num", &TryBought::can_buy_num);
+        f("can_challenge_num", &TryBought::can_challenge_num);
     }
 };
 

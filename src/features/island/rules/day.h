@@ -3,6 +3,8 @@
 #include "core/observable.h"
 #include "session/rules/claimable.h"
 
+#include <optional>
+
 // What there is to win on the islands each day, and what its tables say of rankings, revenge and the world challenge.
 
 namespace vq
@@ -68,13 +70,21 @@ struct IslandDay {
 // What a won battle counts for.
 void countVictory(Ledger& me, bool overLord);
 
+// The chest that so many victories of the day open, and a task of the day.
+Claimable victoryChest(Ledger& me, int victories);
+Claimable islandTask(Ledger& me, const std::string& id);
+void markTaskTaken(Ledger& me, const std::string& id);
+
 // The reward for the medals that he holds at the day's settlement: one of three things.
 struct MedalReward {
+    static constexpr auto block = "islandMedalReward";
+    static constexpr int none = 0, waits = 1, taken = 2;
+
     std::int64_t medal = 0;
     std::int64_t end_time = 0; // the next settlement
     Items reward;
-    std::string getID;  // what he has taken
-    int task_state = 0; // 1 while one can be taken, 2 after that
+    std::optional<std::string> getID; // what he has taken
+    Observable<int> task_state{none};
 
     static void fields(auto& f)
     {
@@ -86,10 +96,18 @@ struct MedalReward {
     }
 };
 
-// The chest that waits at so many victories. The client hands in what the server says it held.
+// 1 the day's victories, 2 the reward for the medals.
+struct DailyOf {
+    int type = 1;
+    static void fields(auto& f) { f("type", &DailyOf::type, needed); }
+};
+
+// Takes a chest by the victories that it needs, or one of the things for his medals by its id.
 struct TakeDaily {
-    int type = 1; // as in DailyOf
-    int index = 0;
+    static constexpr int chest = 1, forMedals = 2;
+
+    int type = chest;
+    std::string index;
 
     static void fields(auto& f)
     {
@@ -97,12 +115,12 @@ struct TakeDaily {
         f("index", &TakeDaily::index, needed);
     }
 };
-Items takeVictoryChest(Ledger& me, int victories, const std::optional<Items>& told = {});
+Claimable dailyReward(Ledger& me, const TakeDaily& asked);
+void markTaken(Ledger& me, const TakeDaily& asked);
 
-// 1 the day's victories, 2 the reward for the medals.
-struct DailyOf {
-    int type = 1;
-    static void fields(auto& f) { f("type", &DailyOf::type, needed); }
+struct OfIslandTask {
+    std::string id;
+    static void fields(auto& f) { f("id", &OfIslandTask::id, needed); }
 };
 
 }

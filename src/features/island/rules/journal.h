@@ -1,5 +1,6 @@
 #pragma once
 
+#include "battle/rules/battle_order.h"
 #include "lord/rules/player_picture.h"
 #include "session/rules/ledger.h"
 
@@ -79,5 +80,69 @@ struct IslandLogRecord {
         f("offensive", &R::offensive), f("defensive", &R::defensive);
     }
 };
+
+// A member of the guild has been robbed and asks the others to avenge him.
+struct RevengeCall : PlayerPicture {
+    static constexpr std::int64_t lasts = 172800;
+
+    std::int64_t time = 0;
+    std::string pk_key, name, uid_w, fname; // f: of the enemy
+    std::int64_t fsword = 0;
+    int win = 0; // 1: somebody has done it
+
+    static void fields(auto& f)
+    {
+        using R = RevengeCall;
+        PlayerPicture::fields(f);
+        f("time", &R::time), f("pk_key", &R::pk_key), f("name", &R::name), f("uid_w", &R::uid_w);
+        f("fname", &R::fname), f("fsword", &R::fsword), f("win", &R::win);
+    }
+};
+
+// ---- Requests
+
+struct AskIslandLog {
+    int pageIndex = 7, page = 1;
+    IslandLog type = IslandLog::defence;
+
+    static void fields(auto& f)
+    {
+        f("pageIndex", &AskIslandLog::pageIndex);
+        f("page", &AskIslandLog::page);
+        f("type", &AskIslandLog::type);
+    }
+};
+
+// The newest stand on the first page.
+template <class Entry>
+struct IslandLogPage {
+    std::int64_t nowtime = 0;
+    int page = 1, total_page = 1;
+    std::map<int, Entry> island_log;
+    std::optional<int> can_revenge_num; // today; only the defences tell it
+
+    static void fields(auto& f)
+    {
+        f("nowtime", &IslandLogPage::nowtime);
+        f("page", &IslandLogPage::page);
+        f("total_page", &IslandLogPage::total_page);
+        f("island_log", &IslandLogPage::island_log);
+        f("can_revenge_num", &IslandLogPage::can_revenge_num);
+    }
+};
+
+struct OfBattle {
+    std::string pk_key;
+    static void fields(auto& f) { f("pk_key", &OfBattle::pk_key, needed); }
+};
+
+// ---- Revenge
+
+// Until when the player may avenge a raid; 0 for one that he can't.
+std::int64_t revengeEnds(const IslandLogRecord& raid);
+// What a revenge changes on his side; he has so many medals now.
+void settleRevenge(Ledger& me, const BattleServerResult& result, std::int64_t medals);
+// The same for one that he has taken for somebody of his guild.
+void settleHelp(Ledger& me, const BattleServerResult& result);
 
 }

@@ -13,6 +13,10 @@ void registerIslands(Features& features)
     features.scene<ResIslandScene>(ResIslandScene::id, {"island*", "city_signs*"}, {"hero_windows*", "formation*"});
     registerIslandWindows(features);
     registerIslandOverlay(features);
+    registerIslandPrizes(features);
+    registerIslandJournal(features);
+    registerWorldChallenge(features);
+    registerAutoRaids(features);
 }
 
 }

@@ -1,7 +1,9 @@
 #include "island/view/island_scene.h"
 
 #include "city/model/city_mgr.h"
+#include "island/model/challenge_mgr.h"
 #include "island/model/island_mgr.h"
+#include "island/model/journal_mgr.h"
 #include "island/view/map/island_map.h"
 #include "overlay/model/ui_mgr.h"
 #include "overlay/view/overlay.h"
@@ -25,9 +27,12 @@ void ResIslandScene::onEnter()
     ResIslandMgr& islands = game.get<ResIslandMgr>();
     islands.view();
     islands.viewDay({1});
+    game.get<WorldChallengeMgr>().look();
     game.get<CityMgr>().refresh();
     if (!shown_.empty())
         selectBuildByBuildId(shown_);
+    if (IslandJournalMgr& journal = game.get<IslandJournalMgr>(); journal.isOpen)
+        journal.openView(IslandJournalMgr::journalView);
 }
 
 void ResIslandScene::selectBuildByBuildId(const std::string& point)

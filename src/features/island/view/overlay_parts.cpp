@@ -1,11 +1,11 @@
 #include "formation/model/formation_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/view/pages.h"
+#include "island/view/windows.h"
 #include "ui/tips/tips.h"
 #include "ui/view.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/countdown.h"
-#include "ui/widgets/score_bar.h"
 
 // What the overlay shows on the islands only.
 
@@ -52,23 +52,7 @@ public:
     }
 
 private:
-    void refresh()
-    {
-        const IslandDay& day = islands_.day;
-        std::vector<int> goals;
-        ScoreBar::Score score{.score = day.win_times, .how = "battlefield_tips19"};
-        for (const auto& [victories, reward] : bandOf(game.device.tables, islands_.island.medal).challenge_reward) {
-            const auto state = day.task_state->find(victories);
-            score.most = victories;
-            goals.push_back(victories);
-            score.boxes.push_back({.reward = reward,
-                                   .progress = day.win_times,
-                                   .goal = victories,
-                                   .taken = state != day.task_state->end() && state->second == IslandDay::taken});
-        }
-        score.open = [this, goals](int chest) { islands_.takeChest({.index = goals[std::size_t(chest - 1)]}); };
-        part<ScoreBar>("bar").show(std::move(score));
-    }
+    void refresh() { part<ScoreBar>("bar").show(dailyVictories(game)); }
 
     ResIslandMgr& islands_;
 };

@@ -2,6 +2,7 @@
 
 #include "island/rules/island.h"
 #include "ui/view.h"
+#include "ui/widgets/score_bar.h"
 
 // What the windows of the islands share.
 
@@ -12,7 +13,12 @@ std::unique_ptr<BaseView> makeScanInfo(Game& game);
 std::unique_ptr<BaseView> makeScanGuard(Game& game);
 std::unique_ptr<BaseView> makeThankRevenge(Game& game);
 
+// The day's victories with their chests, which open by a tap.
+ScoreBar::Score dailyVictories(Game& game);
+
 // What stands on a point, as its holder has it.
 std::string pictureOfPoint(Game& game, const std::string& id, const IslandPoint& point);
+// The same in a square of this length, for a list. What is about no point is about a castle.
+void showPlace(Game& game, Sprite& picture, const std::string& id, float room, bool ofLord = false);
 
 }

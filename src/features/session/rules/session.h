@@ -86,6 +86,8 @@ struct ActorInfo {
     Observable<std::optional<int>> first_pay_gift; // none before the first top-up; 0 while its gift waits, then 1
     Observable<std::int64_t> his_Sword{0};         // the highest combat power so far
     Observable<int> island_win{0};                 // battles that he has won on the islands
+    Observable<int> island_group_help{0};          // times that he has asked his guild for revenge today
+    Observable<int> island_group_revenge{0};       // times that he has taken revenge for others of it today
 
     static void fields(auto& f)
     {
@@ -107,6 +109,8 @@ struct ActorInfo {
         f("first_pay_gift", &ActorInfo::first_pay_gift);
         f("his_Sword", &ActorInfo::his_Sword, apart);
         f("island_win", &ActorInfo::island_win, within(0, 1'000'000));
+        f("island_group_help", &ActorInfo::island_group_help, within(0, 1'000'000));
+        f("island_group_revenge", &ActorInfo::island_group_revenge, within(0, 1'000'000));
     }
 };
 

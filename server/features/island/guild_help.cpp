@@ -1,0 +1,253 @@
+#include "hero/rules/growth.h"
+#include "island/rules/contest.h"
+#include "server/features/battle/formations.h"
+#include "server/features/guild/guild.h"
+#include "server/features/island/islands.h"
+#include "server/features/island/journal.h"
+#include "server/features/mail.h"
+#include "server/features/world/lords.h"
+#include "session/rules/session.h"
+
+// Whoever was robbed can ask his guild to avenge him. Some of its members whom nobody plays do so, and ask, too.
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr auto helpJob = "island.help";
+constexpr std::size_t mostCalls = 30;
+
+struct GuildCall : RevengeCall {
+    std::string enemy;
+    Items lost;
+
+    static void fields(auto& f)
+    {
+        RevengeCall::fields(f);
+        f("enemy", &GuildCall::enemy);
+        f("lost", &GuildCall::lost);
+    }
+
+    bool isOpen(std::int64_t now) const { return win == 0 && time + lasts > now; }
+};
+
+struct GuildCalls {
+    static constexpr auto block = "guildRevenge";
+
+    std::map<int, GuildCall> calls;
+    int last = 0;
+
+    static void fields(auto& f)
+    {
+        f("calls", &GuildCalls::calls);
+        f("last", &GuildCalls::last);
+    }
+};
+
+GuildCalls& callsOf(Call& call, const Guild& guild)
+{
+    return call.of<GuildCalls>(ownerOf(guild.gid));
+}
+
+void enterCall(Call& call, const Guild& guild, const std::string& pk_key, const std::string& enemy, const Items& lost)
+{
+    GuildCalls& all = callsOf(call, guild);
+    const Lord& own = call.mine<Lord>();
+    GuildCall entry{{{.img = own.img, .head = own.head},
+                     call.now(),
+                     pk_key,
+                     own.name,
+                     call.uid(),
+                     call.of<Lord>(enemy).name,
+                     heroesOf(call, enemy)},
+                    enemy,
+                    lost};
+    entry.lost.erase(IslandLogRecord::medals);
+    all.calls[++all.last] = std::move(entry);
+    if (all.calls.size() > mostCalls)
+        all.calls.erase(all.calls.begin());
+}
+
+GuildCall* findCall(Call& call, const Guild& guild, const std::string& caller, const std::string& pk_key)
+{
+    for (auto& [number, entry] : callsOf(call, guild).calls)
+        if (entry.uid_w == caller && entry.pk_key == pk_key && entry.isOpen(call.now()))
+            return &entry;
+    return nullptr;
+}
+
+Items shareOf(const Items& lost, double rate)
+{
+    Items share;
+    for (const auto& [id, amount] : lost)
+        if (const auto part = std::int64_t(double(amount) * rate); part > 0)
+            share[id] = part;
+    return share;
+}
+
+// The caller has won for somebody of his guild, who gets most of what he had lost.
+void avenge(Call& call, GuildCall& entry, const std::string& replay)
+{
+    entry.win = 1;
+    if (isInvented(entry.uid_w))
+        return;
+    call.as(entry.uid_w, [&](Call& his) {
+        for (auto& [number, raid] : his.mine<IslandJournal>().defences.records)
+            if (raid.pk_key == entry.pk_key)
+                raid.have_revenge = 1;
+    });
+    const std::string& helper = call.mine<Lord>().name;
+    sendLetter(call, entry.uid_w,
+               {.subject = "island_avenged_subject",
+                .content = "island_avenged_content",
+                .words = {helper, entry.fname},
+                .things = shareOf(entry.lost, helpRules(call.tables()).request_reward_rate)});
+    call.push(
+        entry.uid_w, SOCKET_STP::ISL_HELP_REVENGE,
+        {{"uid", entry.uid_w}, {"name", entry.name}, {"h_uid", call.uid()}, {"h_name", helper}, {"pk_key", replay}});
+}
+
+std::string storeRevenge(Call& call, const GuildCall& entry, const Fight& fight)
+{
+    IslandLogRecord record{.time = call.now(),
+                           .build_id = castleInJournal,
+                           .win = fight.statistics.winner,
+                           .group_revenge = 1,
+                           .name = entry.name,
+                           .offensive = sideOf(call, call.uid()),
+                           .defensive = sideOf(call, entry.enemy)};
+    return enterJournals(call, record, fight);
+}
+
+// ---- Those whom nobody plays
+
+// One of them has been robbed, too, by somebody of about his own strength.
+void complain(Call& call, Dice& dice)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    if (!guild || isInvented(presidentOf(*guild)))
+        return;
+    const std::vector<Match> lords = lordsAbout(call, heroesOf(call, call.uid()), 6);
+    if (lords.empty())
+        return;
+    const std::int64_t level = call.mine<Lord>().lv;
+    enterCall(call, *guild, fmt::format("{} {}", call.uid(), call.now()), lords[dice.roll(lords.size())].uid,
+              {{"R", level * 400}, {"W", level * 400}});
+}
+
+const Pastime complaints{.name = "islandRevenge", .timesADay = 0.2, .turn = complain};
+
+struct HelpFor {
+    std::string caller, pk_key;
+
+    static void fields(auto& f)
+    {
+        f("caller", &HelpFor::caller, needed);
+        f("pk_key", &HelpFor::pk_key, needed);
+    }
+};
+
+void helpOut(Call& call, const AutoFight& fightOut)
+{
+    const auto whom = call.read<HelpFor>();
+    const Guild* guild = guildOf(call, call.uid());
+    GuildCall* entry = guild ? findCall(call, *guild, whom.caller, whom.pk_key) : nullptr;
+    if (!entry)
+        return;
+    const BattleSide own = armyOf(call, FormationProxyType::PRESET, 1, SoldierRule::full);
+    const Fight fight =
+        fightOut(call, startOf(BattleType::pveRes, own, atHome(call, entry->enemy), 1 + Call::roll(1'000'000)));
+    if (fight.won())
+        avenge(call, *entry, storeBattle(call, fight));
+}
+
+// The strongest of them sets out.
+void rouse(Call& call, const Guild& guild, const std::string& pk_key)
+{
+    std::string strongest;
+    for (const auto& [uid, post] : guild.members)
+        if (isInvented(uid) && (strongest.empty() || heroesOf(call, uid) > heroesOf(call, strongest)))
+            strongest = uid;
+    if (!strongest.empty())
+        answerSoon(call, strongest, helpJob, {{"caller", call.uid()}, {"pk_key", pk_key}});
+}
+
+// ---- Requests
+
+void askGuild(Call& call)
+{
+    const std::string key = call.read<OfBattle>().pk_key;
+    Guild& guild = ownGuild(call);
+    islandsOf(call);
+    auto& asked = call.mine<ActorInfo>().island_group_help;
+    call.require(asked < helpRules(call.tables()).request_revenge_num, "msg_code_313");
+    IslandLogRecord& raid = raidOf(call, {}, key);
+    call.require(raid.ask_help == 0, "msg_code_326");
+    raid.ask_help = 1;
+    asked = asked + 1;
+    enterCall(call, guild, key, raid.offensive.uid, raid.res);
+    rouse(call, guild, key);
+}
+
+BattleSide meetEnemy(Call& call, const BattleOrder& order)
+{
+    islandsOf(call);
+    const GuildCall* entry = findCall(call, ownGuild(call), order.fid_w, order.pk_key);
+    call.require(entry && order.fid_w != call.uid(), "island_call_over");
+    call.require(call.mine<ActorInfo>().island_group_revenge < helpRules(call.tables()).help_revenge_num,
+                 "revenge_tips3");
+    return atHome(call, entry->enemy);
+}
+
+void settleForMate(Call& call, const Fight& fight, BattleServerResult& result)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    GuildCall* entry = guild ? findCall(call, *guild, fight.order.fid_w, fight.order.pk_key) : nullptr;
+    if (entry && fight.won())
+        result.item_list = shareOf(entry->lost, helpRules(call.tables()).help_reward_rate);
+    settleHelp(call, result);
+    if (!entry)
+        return;
+    const std::string replay = storeRevenge(call, *entry, fight);
+    if (fight.won()) {
+        call.note("help_revenge", "win");
+        avenge(call, *entry, replay);
+    }
+}
+
+}
+
+void tellCalls(Call& call, const AskIslandLog& asked)
+{
+    catchUp(call, complaints);
+    const auto& calls = callsOf(call, ownGuild(call)).calls;
+    call.require(asked.page == 1);
+    IslandLogPage<RevengeCall> page{.nowtime = call.now()};
+    for (const auto& [number, entry] : calls)
+        page.island_log[number] = entry;
+    call.answer(writeRecord(page));
+}
+
+void addGuildRevenge(Actions& actions)
+{
+    actions.on("ResourceIslandAction.sendGroupHelp", askGuild);
+    actions.job(helpJob, [fightOut = autoFightOf(actions)](Call& call) { helpOut(call, fightOut); });
+    addBattleKind(actions, BattleType::pvpHelpRevenge, {.opponent = meetEnemy, .settle = settleForMate});
+
+    // Leads a guild whose members ask for revenge, and has been raided himself.
+    actions.prepared("islandAlly", [](Call& call) {
+        call.begin("islandVeteran");
+        Guild& guild = foundGuild(call, call.uid(), "Gulls of the Bay");
+        Dice dice(7);
+        for (const Match& match : lordsAbout(call, heroesStrength(call) / 2, 6)) {
+            if (guildOf(call, match.uid))
+                continue;
+            enlist(call, guild, match.uid);
+            call.as(match.uid, [&dice](Call& his) { complain(his, dice); });
+        }
+    });
+}
+
+}

@@ -1,0 +1,125 @@
+#include "core/days.h"
+#include "island/rules/contest.h"
+#include "island/rules/day.h"
+#include "island/rules/ranking.h"
+#include "server/features/island/islands.h"
+#include "server/features/shops.h"
+#include "server/features/world/lords.h"
+#include "server/features/world/nature.h"
+
+// What the islands pay beside the loot, and the protection that diamonds buy.
+
+namespace vq::server
+{
+
+namespace
+{
+
+void viewDaily(Call& call)
+{
+    const int type = call.read<DailyOf>().type;
+    islandsOf(call);
+    call.answer(type == TakeDaily::forMedals ? writeRecord(call.mine<MedalReward>())
+                                             : writeRecord(call.mine<IslandDay>()));
+}
+
+void takeDaily(Call& call)
+{
+    const auto asked = call.read<TakeDaily>();
+    islandsOf(call);
+    const Claimable reward = dailyReward(call, asked);
+    claim(call, reward);
+    markTaken(call, asked);
+    call.answer(writeRecord(Claimed{reward.reward}));
+}
+
+void takeTask(Call& call)
+{
+    const std::string id = call.read<OfIslandTask>().id;
+    islandsOf(call);
+    const Claimable task = islandTask(call, id);
+    claim(call, task);
+    markTaskTaken(call, id);
+    call.answer(writeRecord(Claimed{task.reward}));
+}
+
+void tellYield(Call& call)
+{
+    const Items reward = yieldOf(call);
+    call.answer({{"reward", reward}, {"can_get_reward", !reward.empty()}});
+}
+
+// ---- The ranking
+
+struct Placed {
+    Lord lord;
+    std::int64_t medals = 0;
+};
+
+// Of two with as many medals, the stronger one goes before. Who has none isn't ranked.
+std::vector<Placed> rankedLords(Call& call)
+{
+    std::vector<Lord> lords = call.lords();
+    for (int world = homeWorld + 1; world < homeWorld + worlds; ++world)
+        for (const std::string& uid : inventedLords(world))
+            lords.push_back(call.of<Lord>(uid));
+    std::vector<Placed> placed;
+    for (Lord& lord : lords)
+        if (const std::int64_t medals = medalsOf(call, lord.uid); medals > 0)
+            placed.push_back({std::move(lord), medals});
+    std::ranges::stable_sort(placed, std::greater(),
+                             [](const Placed& it) { return std::pair(it.medals, it.lord.sword.get()); });
+    return placed;
+}
+
+void tellRanking(Call& call)
+{
+    constexpr int aPage = 20, mostListed = 100;
+    const auto asked = call.read<IslandRankPage>();
+    const std::vector<Placed> placed = rankedLords(call);
+    const int listed = std::min(mostListed, int(placed.size()));
+    IslandRanking told{
+        .page = asked.page, .total_page = std::max(1, (listed + aPage - 1) / aPage), .nowtime = call.now()};
+    call.require(told.page >= 1 && told.page <= told.total_page);
+    const auto own = std::ranges::find(placed, call.uid(), [](const Placed& it) { return it.lord.uid; });
+    told.myRank = own == placed.end() ? 0 : int(own - placed.begin()) + 1;
+    for (int rank = (told.page - 1) * aPage + 1; rank <= std::min(listed, told.page * aPage); ++rank) {
+        const auto& [lord, medals] = placed[std::size_t(rank - 1)];
+        told.rank[rank] = {
+            .uid_w = lord.uid, .name = lord.name, .rank = rank, .lv = lord.lv, .sword = lord.sword, .num = medals};
+    }
+    call.answer(writeRecord(told));
+}
+
+}
+
+// Three things of what his medals are worth, other ones each day.
+void settleMedals(Call& call)
+{
+    MedalReward& reward = call.mine<MedalReward>();
+    const std::int64_t medals = call.mine<IslandView>().medal;
+    reward = {.medal = medals, .end_time = nextDayStart(double(call.now()))};
+    if (medals == 0)
+        return;
+    reward.reward = bandOf(call.tables(), medals).medal_reward;
+    for (Dice dice = diceOf(call.uid(), "medals", dayOf(double(call.now()))); reward.reward.size() > 3;)
+        reward.reward.erase(std::next(reward.reward.begin(), std::ptrdiff_t(dice.roll(reward.reward.size()))));
+    reward.task_state = MedalReward::waits;
+}
+
+void addIslandPrizes(Actions& actions)
+{
+    actions.keep<MedalReward>();
+    actions.on("ResourceIslandAction.dailyTaskView", viewDaily);
+    actions.on("ResourceIslandAction.getDailyTaskReward", takeDaily);
+    actions.on("ResourceIslandAction.getIslandTaskReward", takeTask);
+    actions.on("ResourceIslandAction.IslandRewardView", tellYield);
+    actions.on("ResourceIslandAction.IslandRank", tellRanking);
+    actions.on("ResourceIslandAction.buySafeTime", [](Call& call) {
+        islandsOf(call);
+        buySafeTime(call);
+    });
+    addShop(actions, {worldShop});
+}
+
+}

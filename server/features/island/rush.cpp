@@ -1,0 +1,49 @@
+#include "city/rules/town.h"
+#include "hero/rules/growth.h"
+#include "island/rules/auto_raids.h"
+#include "server/features/island/islands.h"
+
+// Whom a lord could raid without looking on.
+
+namespace vq::server
+{
+
+namespace
+{
+
+// He stays there for as long as the raids may take.
+RaidTarget targetAt(Call& call, const std::string& id, const IslandPoint& point)
+{
+    constexpr std::int64_t raidsLast = 1800;
+    PointKeeper& keeper = call.mine<IslandKeep>().keepers.at(id);
+    keeper.stays = std::max(keeper.stays, call.now() + raidsLast);
+    RaidTarget target{
+        .name = RaidTarget::guards, .sword = powerAt(call, id), .lv = point.lv, .reward = lootOf(call, id)};
+    if (point.occupy) {
+        static_cast<PlayerPicture&>(target) = *point.occupy;
+        target.name = point.occupy->name, target.lv = point.occupy->lv;
+        target.uid_w = keeper.uid;
+    }
+    return target;
+}
+
+void tellTargets(Call& call)
+{
+    RaidList told{.my_sword = heroesStrength(call)};
+    for (const auto& [id, point] : islandsOf(call).builds)
+        if (!point.isMine() && (!point.occupy || point.occupy->end_safe_time <= call.now()))
+            told.list[id] = targetAt(call, id, point);
+    for (const auto& [kind, soldiers] : call.mine<SoldierList>())
+        if (soldiers.curnum > 0)
+            told.soldier[kind.substr(1)] = soldiers.curnum;
+    call.answer(writeRecord(told));
+}
+
+}
+
+void addIslandRush(Actions& actions)
+{
+    actions.on("ResourceIslandAction.rushResource", tellTargets);
+}
+
+}

@@ -1,0 +1,47 @@
+#include "island/model/challenge_mgr.h"
+
+namespace vq
+{
+
+WorldChallengeMgr::WorldChallengeMgr(Game& its)
+    : MgrBase(its, "app.Mgr.WorldChallengeMgr"),
+      renew(*this, "ResourceIslandAction.worldChallengeView",
+            {.rule =
+                 [this](Ledger& me, auto&, auto&) {
+                     if (season.get())
+                         me.pay({{"D", season->value().refreshPrice(challengeRules(me.tables()), me.now())}});
+                 },
+             .done = [this](auto&, auto& told) { season = told; }}),
+      buyTry(*this, "ResourceIslandAction.worldChallengeBuyTimes",
+             {.rule =
+                  [this](Ledger& me, auto&, auto&) {
+                      if (season.get())
+                          me.pay({{"D", challengeRules(me.tables()).tryPrice(season->value().challenge_buy_num)}});
+                  },
+              .done =
+                  [this](auto&, auto& bought) {
+                      WorldChallenge now = season.get().value_or(WorldChallenge());
+                      now.can_buy_num = bought.can_buy_num, now.can_challenge_num = bought.can_challenge_num;
+                      ++now.challenge_buy_num;
+                      season = std::move(now);
+                  }}),
+      look_(*this, "ResourceIslandAction.worldChallengeView",
+            {.done = [this](auto&, auto& told) { season = told; }, .silent = true})
+{
+}
+
+void WorldChallengeMgr::look(Owner& owner, std::function<void()> then)
+{
+    look_({ViewChallenge::look}, owner, [then = std::move(then)](auto&) { then(); });
+}
+
+// The window stands there again when the player is back.
+void WorldChallengeMgr::challenge(int section, int index)
+{
+    game.get<UserBattleMgr>().startBattleToServer(
+        {.order = {.battle_type = BattleType::pvpWorldChallenge, .section = section, .index = index},
+         .done = [this, before = season->value().merit](auto&, auto&) { meritBefore = before; },
+         .back = [this] { openView(mainView); }});
+}
+
+}

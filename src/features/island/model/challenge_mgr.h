@@ -1,0 +1,34 @@
+#pragma once
+
+#include "battle/model/battle_mgr.h"
+#include "island/rules/contest.h"
+
+namespace vq
+{
+
+// The player's season in the world challenge.
+class WorldChallengeMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "worldChallenge";
+    static constexpr const char *mainView = "app.View.resIsland.IslandWorldChallengeView",
+                                *rewardView = "app.View.resIsland.IslandWcgRewardView";
+    explicit WorldChallengeMgr(Game& its);
+
+    // As the server has last told it; nothing before that.
+    Observable<std::optional<WorldChallenge>> season;
+    // The merit that the player had before his last battle, until the window has shown what that has brought.
+    std::optional<std::int64_t> meritBefore;
+
+    void look() { look_({ViewChallenge::look}); }
+    void look(Owner& owner, std::function<void()> then);
+    // Sends for other challengers.
+    const ServerAction<ViewChallenge, WorldChallenge> renew;
+    const ServerAction<NoParams, TryBought> buyTry;
+    void challenge(int section, int index);
+
+private:
+    const ServerAction<ViewChallenge, WorldChallenge> look_;
+};
+
+}

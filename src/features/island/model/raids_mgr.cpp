@@ -1,0 +1,40 @@
+#include "island/model/raids_mgr.h"
+
+#include "island/model/island_mgr.h"
+
+namespace vq
+{
+
+IslandRaidsMgr::IslandRaidsMgr(Game& its)
+    : MgrBase(its, "app.Mgr.IslandRaidsMgr"),
+      rush(*this, "ResourceIslandAction.rushResource", {.done = [this](auto&, const RaidList& told) {
+          RaidList safe = told;
+          std::erase_if(safe.list, [&](const auto& it) { return !isRaidSafe(told.my_sword, it.second.sword); });
+          chosen.clear();
+          for (const auto& [point, target] : safe.list)
+              chosen.insert(point);
+          targets = std::move(safe);
+      }})
+{
+}
+
+void IslandRaidsMgr::raid(const std::string& point, Owner& owner, std::function<void(std::optional<bool>)> over)
+{
+    auto tell = [listener = Weak<Owner>(&owner), over = std::move(over)](std::optional<bool> won) {
+        if (listener)
+            over(won);
+    };
+    BattleRequest request = game.get<ResIslandMgr>().battleFor(point);
+    request.unwatched = true;
+    request.done = [this, tell](auto&, const BattleServerResult& result) {
+        game.get<ResIslandMgr>().view();
+        tell(result.won());
+    };
+    request.refused = [this, tell] {
+        game.get<ResIslandMgr>().view();
+        tell({});
+    };
+    game.get<UserBattleMgr>().startBattleToServer(std::move(request));
+}
+
+}

@@ -1,0 +1,452 @@
+#include "core/time_text.h"
+#include "guild/model/guild_mgr.h"
+#include "island/model/island_mgr.h"
+#include "island/model/journal_mgr.h"
+#include "island/rules/contest.h"
+#include "island/view/map/island_map.h"
+#include "island/view/pages.h"
+#include "island/view/windows.h"
+#include "lord/model/lord_mgr.h"
+#include "ui/icons/icon.h"
+#include "ui/icons/player_head.h"
+#include "ui/lists/list.h"
+#include "ui/look.h"
+#include "ui/widgets/check_box.h"
+#include "ui/widgets/countdown.h"
+#include "ui/widgets/rich_text.h"
+#include "ui/widgets/tab_bar.h"
+#include "ui/windows/message_box.h"
+#include "ui/windows/rules_view.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// What the detail is opened with.
+struct JournalEntry {
+    IslandLog log = IslandLog::defence;
+    IslandLogRecord battle;
+    int revengesLeft = 0;
+};
+
+std::string agoText(std::int64_t seconds)
+{
+    return changeTimeFormat(double(std::max<std::int64_t>(0, seconds)),
+                            [](const char* key, int a, int b) { return tr(key, a, b); });
+}
+
+// A lord with his level, or the guards whom nobody leads.
+std::string nameOf(const IslandLogSide& side)
+{
+    return side.uid == IslandLogSide::npc ? tr("island_fI") : tr("city_at_level", side.name, side.lv);
+}
+
+int sumOf(const IslandLogSide& side, int SoldiersLost::*what)
+{
+    int sum = 0;
+    for (const auto& [key, lost] : side.d_soldier)
+        sum += std::max(0, lost.*what);
+    return sum;
+}
+
+// The journal at the left edge of the map: how others have attacked the player, and he them. A tap on a battle leads
+// the map to its place, and tells more of it.
+class IslandJournalView final : public View
+{
+public:
+    explicit IslandJournalView(Game& its) : View(its, "island_journal"), journal_(its.get<IslandJournalMgr>()) {}
+
+    void build() override
+    {
+        Node& panel = part<Node>("panel");
+        panel.onTouch([](Touch&) { return true; });
+        const Vec2 home = panel.pos();
+        panel.pos(home.x - panel.size().width, home.y).run(moveTo(slide, home));
+        journal_.isOpen = true;
+        button("back").onClicked([this] { slideOut(); });
+        button("help").onClicked([this] {
+            game.scenes.getScene()->views.open(
+                RulesView::path, RulesArgs{{"world_RefreshRule_tips", "world_TrophyRule_tips", "world_protect_tips"}});
+        });
+        part<QECheckBoxGroup>("news")
+            .setCheckedAt(0, journal_.withoutNews)
+            .onSelectChanged(*this, [this](int, bool selected) {
+                journal_.withoutNews = selected;
+                showLog();
+            });
+        list("log").onPage(*this, [this](QEScrollList::Page end) {
+            if (end == QEScrollList::Page::PAGE_BOTTOM && page_ < pages_)
+                ask(page_ + 1);
+        });
+        auto& tabs = part<QETabBar>("tabs");
+        tabs.setTabs({"word_defense", "territory_assist", "word_attack2"});
+        tabs.onTabClicked(*this, [this](int tab) {
+            choose(std::array{IslandLog::defence, IslandLog::help, IslandLog::attack}.at(std::size_t(tab)));
+        });
+        game.events.addTaskListener(*this, IslandJournalMgr::helped, [this](const TaskEvent&) {
+            if (log_ == IslandLog::help)
+                askCalls();
+        });
+        tabs.setSelectIndex(0);
+    }
+
+private:
+    static constexpr double slide = 0.3;
+
+    void slideOut()
+    {
+        journal_.isOpen = false;
+        closeDetail();
+        if (ResIslandMap* map = ResIslandMap::current(game))
+            map->removeSelected();
+        Node& panel = part<Node>("panel");
+        panel.run(sequence(moveTo(slide, {panel.pos().x - panel.size().width, panel.pos().y}),
+                           call([this] { closeView(); })));
+    }
+
+    void closeDetail() { game.scenes.getScene()->views.close(IslandJournalMgr::detailView); }
+
+    void choose(IslandLog log)
+    {
+        log_ = log;
+        chosen_.clear();
+        battles_.updateTo({});
+        closeDetail();
+        part<Node>("news").visible(log == IslandLog::defence);
+        const bool isHelp = log == IslandLog::help;
+        list("log").visible(!isHelp);
+        list("calls").visible(isHelp);
+        label("empty").visible(false);
+        if (isHelp)
+            return askCalls();
+        showLog();
+        ask(1);
+    }
+
+    // Only a guild avenges its members.
+    void askCalls()
+    {
+        if (!game.get<GuildMgr>().isMember())
+            return label("empty").setString("allianceBattle_tips61").visible(true), void();
+        asking_.end();
+        journal_.readCalls({.type = IslandLog::help}, asking_, [this](const IslandLogPage<RevengeCall>& told) {
+            now_ = told.nowtime;
+            std::vector<RevengeCall> calls;
+            for (const auto& [number, call] : told.island_log)
+                calls.push_back(call);
+            std::ranges::stable_sort(calls, std::greater(), &RevengeCall::time);
+            label("empty").setString("island_no_calls").visible(calls.empty());
+            list("calls").show(calls, [this](ListRow& row, const RevengeCall& call) { fillCall(row, call); });
+        });
+    }
+
+    void fillCall(ListRow& row, const RevengeCall& call)
+    {
+        row.part<QEPlayerHead>("head").show(game, call);
+        row.part<QERichText>("text").tr("revenge_tips15", call.name, call.fname);
+        row.label("power").plain(std::to_string(call.fsword));
+        row.label("time").plain(agoText(now_ - call.time));
+        const bool over = now_ - call.time > RevengeCall::lasts, own = call.uid_w == game.get<UserLordMgr>().lord.uid;
+        row.label("state").setString(over ? "word_Expired" : "island_avenged").visible(over || call.win == 1);
+        row.button("help").setIsEnabled(!own).onClicked([this, call] { help(call); });
+        row.button("help").visible(!over && call.win != 1);
+    }
+
+    void help(const RevengeCall& call)
+    {
+        if (journal_.helpsLeft() == 0)
+            return game.prompts->showMsg("revenge_tips3");
+        if (call.fsword > game.get<UserLordMgr>().lord.sword)
+            return game.prompts->showMsg("revenge_tips4");
+        createMsgBox(game,
+                     {.text = tr("allianceBattle_tips53", call.name, journal_.helpsLeft()),
+                      .btns = {{"word_ok", "green", true}}},
+                     *this, [this, call](const MsgBoxAnswer& answer) {
+                         if (answer.confirmed)
+                             journal_.helpRevenge(call);
+                     });
+    }
+
+    void ask(int page)
+    {
+        asking_.end();
+        journal_.read({.page = page, .type = log_}, asking_, [this](const IslandLogPage<IslandLogRecord>& told) {
+            page_ = told.page, pages_ = told.total_page, now_ = told.nowtime;
+            revengesLeft_ = told.can_revenge_num.value_or(0);
+            for (const auto& [number, battle] : told.island_log)
+                battles_.set(number, battle);
+            label("empty").setString("island_journal_empty").visible(battles_.empty());
+        });
+    }
+
+    void showLog()
+    {
+        list("log").show(
+            battles_, [this](ListRow& row, const IslandLogRecord& battle) { fill(row, battle); },
+            [](const IslandLogRecord& a, const IslandLogRecord& b) { return a.time > b.time; },
+            [this](const IslandLogRecord& battle) {
+                return log_ != IslandLog::defence || !journal_.withoutNews || battle.refresh == 0;
+            });
+    }
+
+    void fill(ListRow& row, const IslandLogRecord& battle)
+    {
+        row.picture("back").picture(row.key() == chosen_ ? "row_selected" : "row");
+        showPlace(game, row.picture("place"), battle.build_id, 62,
+                  log_ == IslandLog::attack && battle.defensive.uid != IslandLogSide::npc);
+        row.part<QERichText>("text").tr(
+            textFor(battle), nameOf(log_ == IslandLog::attack ? battle.defensive : battle.offensive), battle.name);
+        row.label("time").plain(agoText(now_ - battle.time));
+        row.onClicked([this, number = std::stoi(row.key())] { select(number); });
+    }
+
+    const char* textFor(const IslandLogRecord& battle) const
+    {
+        if (battle.group_revenge == 1)
+            return log_ == IslandLog::attack ? "revenge_tips8" : "revenge_tips7";
+        const bool won = battle.win == ownCamp; // the attacker
+        if (log_ == IslandLog::attack)
+            return won ? "battlefield_tips8" : "island_attack_lost";
+        return battle.refresh == 1 ? "battlefield_tips3" : won ? "battlefield_tips18" : "battlefield_tips2";
+    }
+
+    void select(int number)
+    {
+        const IslandLogRecord battle = battles_.get(number);
+        chosen_ = std::to_string(number);
+        list("log").refresh();
+        if (ResIslandMap* map = ResIslandMap::current(game))
+            map->lookAtByResId(battle.build_id, {.finger = false, .selected = true});
+        if (log_ == IslandLog::attack || battle.refresh == 0)
+            game.scenes.getScene()->views.open(IslandJournalMgr::detailView, JournalEntry{log_, battle, revengesLeft_});
+        else
+            closeDetail();
+    }
+
+    IslandJournalMgr& journal_;
+    IslandLog log_ = IslandLog::defence;
+    BindableArray<IslandLogRecord, int> battles_;
+    Owner asking_;
+    int page_ = 1, pages_ = 1, revengesLeft_ = 0;
+    std::int64_t now_ = 0;
+    std::string chosen_;
+};
+
+// One battle: whom it was against, what it has brought or cost, and the ways to its report, its replay and to revenge.
+class IslandJournalDetailView final : public View
+{
+public:
+    explicit IslandJournalDetailView(Game& its)
+        : View(its, "island_journal_detail"), journal_(its.get<IslandJournalMgr>())
+    {
+    }
+
+    void build() override
+    {
+        part<Node>("panel").onTouch([](Touch&) { return true; });
+        button("back").onClicked([this] { closeView(); });
+        button("report").onClicked(
+            [this] { game.scenes.getScene()->views.open(IslandJournalMgr::reportView, entry_.battle); });
+        button("watch").onClicked([this] { journal_.watch(entry_.battle.pk_key); });
+        button("avenge").onClicked([this] { avenge(); });
+        button("more").onClicked([this] { offerVip(); });
+        button("ask_help").onClicked([this] { askForHelp(); });
+    }
+
+    void show(const ViewArgs& args) override
+    {
+        entry_ = args.as<JournalEntry>();
+        const IslandLogRecord& battle = entry_.battle;
+        const bool attacked = entry_.log == IslandLog::attack, won = (battle.win == ownCamp) == attacked;
+        const IslandLogSide& other = attacked ? battle.defensive : battle.offensive;
+        part<QEPlayerHead>("head").show(game, other);
+        label("name").plain(nameOf(other));
+        label("medals").plain(std::to_string(other.medal));
+        label("result").setString(won ? "island_won" : "island_lost").color(colorOf(won ? "darkgreen" : "red"));
+        showGoods(attacked);
+        part<Node>("army").visible(attacked);
+        part<Node>("revenge").visible(!attacked);
+        if (attacked)
+            showLosses(battle.offensive);
+        else
+            showRevenge();
+    }
+
+private:
+    void showGoods(bool won)
+    {
+        const Items& goods = entry_.battle.res;
+        label("goods_title").setString(won ? "word_OR" : "battlefield_tips4");
+        label("no_goods").setString(!goods.empty() ? "" : won ? "battlefield_tips9" : "battlefield_tips5");
+        list("goods").show(std::vector(goods.begin(), goods.end()), [won](ListRow& cell, const Items::value_type& it) {
+            cell.picture("icon")
+                .picture(it.first == IslandLogRecord::medals ? "medal_logo" : it.first + "_28_28")
+                .size(28, 28);
+            cell.label("amount")
+                .plain((won ? "+" : "-") + convertNumber(double(it.second)))
+                .color(colorOf(won ? "darkgreen" : "red"));
+        });
+    }
+
+    void showLosses(const IslandLogSide& own)
+    {
+        label("losses").plain(fmt::format("{}: {}   {}: {}", tr("word_defensiveSide"), sumOf(own, &SoldiersLost::dead),
+                                          tr("word_wSoldier"), sumOf(own, &SoldiersLost::hurt)));
+        std::map<std::string, int> dead;
+        for (const auto& [key, lost] : own.d_soldier)
+            if (lost.dead > 0)
+                dead[lost.soldier_id] += lost.dead;
+        list("soldiers")
+            .show(std::vector<std::pair<std::string, int>>(dead.begin(), dead.end()),
+                  [](ListRow& cell, const std::pair<std::string, int>& it) {
+                      cell.picture("soldier").picture("avatar_" + it.first);
+                      cell.label("dead").plain(fmt::format("-{}", it.second));
+                  });
+    }
+
+    void showRevenge()
+    {
+        const std::int64_t ends = revengeEnds(entry_.battle);
+        const bool runs = ends > game.books.now();
+        label("tries").plain(fmt::format("{}: {}", tr("battlefield_tips14"), entry_.revengesLeft));
+        label("tries").color(colorOf(entry_.revengesLeft > 0 ? "brown" : "red"));
+        button("avenge").setIsEnabled(runs);
+        button("ask_help").visible(runs);
+        part<QECountdown>("left").visible(runs);
+        label("over").visible(!runs);
+        label("over").setString(entry_.battle.have_revenge == 1 ? "battlefield_tips25"
+                                : ends > 0                      ? "battlefield_tips13"
+                                                                : "island_nothing_to_avenge");
+        if (runs)
+            part<QECountdown>("left").until(game.serverTime, double(ends), [this] { showRevenge(); });
+    }
+
+    // Who has no guild is led to those that would take him.
+    void askForHelp()
+    {
+        if (!game.get<GuildMgr>().isMember())
+            return void(game.scenes.getScene()->views.open(GuildMgr::LIST));
+        const int left = helpRules(game.device.tables).request_revenge_num - game.user.actorInfo.island_group_help;
+        if (left <= 0)
+            return game.prompts->showMsg("msg_code_313");
+        createMsgBox(game, {.text = tr("revenge_tips1", left), .btns = {{"word_ok", "green", true}}}, *this,
+                     [this](const MsgBoxAnswer& answer) {
+                         if (answer.confirmed)
+                             journal_.askGuild({entry_.battle.pk_key}, *this, [this](auto&) {
+                                 entry_.battle.ask_help = 1;
+                                 game.prompts->showMsg("island_help_asked");
+                             });
+                     });
+    }
+
+    void avenge()
+    {
+        const IslandLogRecord& raid = entry_.battle;
+        if (raid.ask_help == 1)
+            return game.prompts->showMsg("msg_code_326");
+        journal_.spyOnLord({.fid_w = raid.offensive.uid, .type = SpyOn::revenge}, *this, [this](const SpyReport& told) {
+            SpyReport report = told;
+            understand(game.device.tables, report, 1, game.books.now());
+            game.scenes.getScene()->views.open(
+                IslandPath::scanGuard, ScanGuardArgs{.revenge = Revenge{.guardData = std::move(report),
+                                                                        .battle = journal_.revengeFor(entry_.battle),
+                                                                        .until = revengeEnds(entry_.battle),
+                                                                        .canRevengeNum = entry_.revengesLeft}});
+        });
+    }
+
+    // A higher VIP level allows more revenge a day.
+    void offerVip()
+    {
+        createMsgBox(game, {.text = "island_revenge_vip", .btns = {{"word_ok", "green", true}}}, *this,
+                     [this](const MsgBoxAnswer& answer) {
+                         if (answer.confirmed)
+                             game.routes.goTo("vip_entry");
+                     });
+    }
+
+    IslandJournalMgr& journal_;
+    JournalEntry entry_;
+};
+
+// A place of the player's was attacked, and the way there.
+class IslandAttackedView final : public View
+{
+public:
+    explicit IslandAttackedView(Game& its) : View(its, "island_notice") {}
+
+    void show(const ViewArgs& args) override
+    {
+        const auto news = args.as<IslandAttackNews>();
+        const IslandProduce* row = game.device.tables.get<IslandProduce>().find(news.build_id);
+        showPlace(game, picture("place"), news.build_id, 130);
+        part<QERichText>("text").tr(news.refresh == 1 ? "island_place_changed" : "battlefield_tips15",
+                                    row ? tr(fmt::format("island_IS_{}", letterOf(row->is_type))) : tr("word_myCastle"),
+                                    news.offensive.name);
+        label("time").plain(agoText(news.intervalTime));
+        button("go").onClicked([this, id = news.build_id] { goTo(id); });
+    }
+
+private:
+    void goTo(const std::string& id)
+    {
+        if (ResIslandMap* map = ResIslandMap::current(game))
+            map->lookAtByResId(id, {.finger = false, .selected = true});
+        else
+            game.routes.goTo("island_entry", {{"selected_build_id", id}});
+        closeView();
+    }
+};
+
+// Both sides of a battle: who fought, who fell.
+class IslandJournalReportView final : public View
+{
+public:
+    explicit IslandJournalReportView(Game& its) : View(its, "island_report") {}
+
+    void show(const ViewArgs& args) override
+    {
+        const auto battle = args.as<IslandLogRecord>();
+        list("sides").show(std::vector{battle.offensive, battle.defensive},
+                           [this](ListRow& half, const IslandLogSide& side) { fill(half, side); });
+    }
+
+private:
+    void fill(ListRow& half, const IslandLogSide& side)
+    {
+        const bool attacks = half.key() == "0";
+        half.part<QEPlayerHead>("head").show(game, side);
+        half.label("side")
+            .setString(attacks ? "word_oSide" : "word_dSide")
+            .color(colorOf(attacks ? "darkgreen" : "red"));
+        half.label("name").plain(nameOf(side));
+        half.label("dead").plain(fmt::format("{}: {}", tr("word_defensiveSide"), sumOf(side, &SoldiersLost::dead)));
+        half.label("hurt").plain(fmt::format("{}: {}", tr("word_wSoldier"), sumOf(side, &SoldiersLost::hurt)));
+        std::vector<HeroFared> heroes;
+        for (const auto& [key, hero] : side.d_hero)
+            heroes.push_back(hero);
+        half.list("heroes").show(heroes, [](ListRow& cell, const HeroFared& hero) {
+            cell.widget<QEIcons>(QEIcons::Options{.style = IconType::HERO})
+                .show({.id = hero.heroid, .grey = hero.alive == 0})
+                .size(80, 80);
+        });
+    }
+};
+
+}
+
+void registerIslandJournal(Features& features)
+{
+    features.manager<IslandJournalMgr>();
+    features.view<IslandJournalView>(IslandJournalMgr::journalView);
+    features.view<IslandJournalDetailView>(IslandJournalMgr::detailView);
+    features.view<IslandJournalReportView>(IslandJournalMgr::reportView);
+    features.view<IslandAttackedView>(IslandPath::attacked);
+    features.targets["view_isl_journal"] = [](Game& game, const Value&) {
+        game.get<IslandJournalMgr>().openView(IslandJournalMgr::journalView);
+    };
+}
+
+}

@@ -1,0 +1,197 @@
+#include "island/rules/auto_raids.h"
+#include "islander.h"
+
+#include <gtest/gtest.h>
+
+// What follows from the islands: prizes, revenge, raids without a spectator, the world challenge.
+
+namespace vq
+{
+
+namespace
+{
+
+TEST(IslandPrizes, ChestsAndTasksAreTakenOnceAndOnlyWhenTheyAreReady)
+{
+    const TestServer server;
+    Islander lord(server, "islandVeteran"); // 12 victories today, 9 of them over guards
+    const auto chest = [&](const char* victories) {
+        return lord.ask("getDailyTaskReward", {{"type", "1"}, {"index", victories}});
+    };
+    EXPECT_EQ(chest("5")["info"]["reward_list"]["ISC"], 120);
+    EXPECT_EQ(chest("5")["msg"], "claim_taken");
+    EXPECT_EQ(chest("10")["msg"], "success");
+    EXPECT_EQ(chest("15")["msg"], "claim_locked");
+    for (const char* nonsense : {"7", "", "-1", "x"})
+        EXPECT_NE(chest(nonsense)["msg"], "success") << nonsense;
+    EXPECT_EQ(lord.ask("getIslandTaskReward", {{"id", "IT_5"}})["msg"], "claim_locked");
+    lord.pass(86400);
+    const Value day = lord.ask("dailyTaskView", {{"type", "1"}})["info"];
+    EXPECT_EQ(day["win_times"], 0);
+    EXPECT_EQ(day["task_state"]["5"], 0);
+}
+
+TEST(IslandPrizes, MedalsBringOneOfThreeThingsADay)
+{
+    const TestServer server;
+    Islander lord(server, "islandVeteran"), beginner(server, "lord60");
+    const auto view = [](Islander& who) { return who.ask("dailyTaskView", {{"type", "2"}})["info"]; };
+    const auto take = [&](const std::string& id) {
+        return lord.ask("getDailyTaskReward", {{"type", "2"}, {"index", id}})["msg"];
+    };
+    EXPECT_EQ(view(beginner)["task_state"], 0);
+    const Value offered = view(lord);
+    ASSERT_EQ(offered["reward"].size(), 3U);
+    EXPECT_EQ(offered["task_state"], 1);
+    EXPECT_FALSE(offered.contains("getID"));
+    const std::string first = offered["reward"].begin().key();
+    EXPECT_NE(take("H1S"), "success");
+    EXPECT_EQ(take(first), "success");
+    EXPECT_EQ(take(std::next(offered["reward"].begin()).key()), "claim_taken");
+    EXPECT_EQ(view(lord)["getID"], first);
+    lord.pass(86400);
+    EXPECT_EQ(view(lord)["task_state"], 1);
+}
+
+TEST(IslandPrizes, ProtectionCostsMoreEachTimeAndAddsUp)
+{
+    const TestServer server;
+    Islander lord(server, "islander");
+    std::int64_t before = lord.purse("D");
+    for (const int price : {100, 120, 140}) {
+        const std::int64_t now = lord.ask("buySafeTime")["info"]["money"]["D"];
+        EXPECT_EQ(before - now, price);
+        before = now;
+    }
+    const Value view = lord.ask("IslandView");
+    EXPECT_EQ(view["info"]["safe_time_buy_num"], 3);
+    EXPECT_NEAR(view["info"]["end_safe_time"].get<double>() - view["time"].get<double>(), 3 * 14400, 60);
+}
+
+TEST(IslandPrizes, TheRankingGoesByMedals)
+{
+    const TestServer server;
+    Islander lord(server, "islander");
+    const Value told = lord.ask("IslandRank", {{"page", "1"}, {"type", "2"}})["info"];
+    ASSERT_EQ(told["rank"].size(), 20U);
+    for (int place = 2; place <= 20; ++place)
+        EXPECT_GE(told["rank"][std::to_string(place - 1)]["num"], told["rank"][std::to_string(place)]["num"]);
+    EXPECT_GT(told["myRank"], 0);
+    EXPECT_NE(lord.ask("IslandRank", {{"page", "99"}, {"type", "2"}})["msg"], "success");
+}
+
+TEST(IslandRevenge, WhoIsRaidedTakesBackWhatHeLostOnce)
+{
+    const TestServer server;
+    Islander lord(server, "islandVeteran");
+    const auto journal = [&] {
+        return lord.ask("IslandLog", {{"pageIndex", "7"}, {"page", "1"}, {"type", "3"}})["info"];
+    };
+    const Value before = journal();
+    const auto raid = std::ranges::find_if(before["island_log"], [](const Value& it) { return it["win"] == 1; });
+    ASSERT_NE(raid, before["island_log"].end()) << "one of five raiders has won";
+    const std::string raider = (*raid)["offensive"]["uid"], key = (*raid)["pk_key"];
+    EXPECT_EQ(lord.ask("IslandSpy", {{"type", "3"}, {"fid_w", raider}})["info"]["lord"]["uid"], raider);
+    EXPECT_NE(lord.ask("IslandSpy", {{"type", "3"}, {"fid_w", "17_1x"}})["msg"], "success");
+
+    const TestPlayer::Params order{{"pk_type", "8"}, {"fid_w", raider}, {"pk_key", key}};
+    const Value fought = lord.battle(order);
+    ASSERT_EQ(fought["msg"], "success");
+    EXPECT_EQ(journal()["can_revenge_num"], before["can_revenge_num"].get<int>() - 1);
+    if (fought["info"]["win"] == 1) {
+        Value lost = (*raid)["res"];
+        lost.erase("medal_change");
+        EXPECT_EQ(fought["info"]["item_list"], lost);
+        EXPECT_EQ(lord.battle(order)["msg"], "battlefield_tips13");
+    }
+    lord.pass(2 * 86400 + 1);
+    EXPECT_EQ(lord.battle(order)["msg"], "battlefield_tips13");
+}
+
+TEST(IslandRevenge, AGuildAvengesItsMembers)
+{
+    const TestServer server;
+    Islander lord(server, "islandAlly");
+    const auto log = [&](const char* type) {
+        return lord.ask("IslandLog", {{"pageIndex", "7"}, {"page", "1"}, {"type", type}})["info"]["island_log"];
+    };
+    const Value raids = log("3"), calls = log("4");
+    const auto raid = std::ranges::find_if(raids, [](const Value& it) { return it["win"] == 1; });
+    ASSERT_NE(raid, raids.end());
+    const std::string key = (*raid)["pk_key"];
+    EXPECT_EQ(lord.ask("sendGroupHelp", {{"pk_key", key}})["msg"], "success");
+    EXPECT_EQ(lord.ask("sendGroupHelp", {{"pk_key", key}})["msg"], "msg_code_313");
+    EXPECT_EQ(log("4").size(), calls.size() + 1);
+
+    ASSERT_FALSE(calls.empty());
+    const Value& mate = *calls.begin();
+    const auto help = [&](const std::string& whom) {
+        const TestPlayer::Params order{{"pk_type", "10"}, {"fid_w", whom}, {"pk_key", mate["pk_key"]}, {"form", "1"}};
+        if (const Value start = lord.call("AttackAction.attackPreInfo", order); start["msg"] != "success")
+            return start;
+        TestPlayer::Params end = order;
+        end["attack_json"] = "null";
+        return lord.call("AttackAction.attack", end);
+    };
+    EXPECT_NE(help(lord.account["uid"])["msg"], "success");
+    EXPECT_EQ(help(mate["uid_w"])["msg"], "success");
+}
+
+// Seven tenths of his power is what a lord is offered, and there he wins.
+TEST(IslandRaids, AreOfferedOnlyWhereTheyAreWon)
+{
+    EXPECT_TRUE(isRaidSafe(1000, 700));
+    EXPECT_FALSE(isRaidSafe(1000, 701));
+
+    int fought = 0, won = 0;
+    for (int round = 0; round < 4; ++round) {
+        const TestServer server;
+        Islander lord(server, "islander");
+        const Value told = lord.ask("rushResource")["info"];
+        for (const auto& [point, target] : told["list"].items())
+            if (isRaidSafe(told["my_sword"], target["sword"])) {
+                const Value result = lord.fight(point);
+                ASSERT_EQ(result["msg"], "success") << point;
+                ++fought, won += result["info"]["win"] == 1;
+            }
+    }
+    EXPECT_GE(fought, 20);
+    EXPECT_GE(won, fought * 95 / 100) << fought;
+}
+
+TEST(WorldChallenge, AVictoryBringsMeritAndTheSeasonsEndALetter)
+{
+    const TestServer server;
+    Islander lord(server, "islander");
+    const auto view = [&](const char* type = "1") { return lord.ask("worldChallengeView", {{"type", type}})["info"]; };
+    Value told = view();
+    EXPECT_EQ(told["can_challenge_num"], 5);
+    std::int64_t merit = 0;
+    int tries = 0;
+    for (const auto& [section, foes] : told["challenge_list"].items())
+        for (std::size_t i = 0; i < foes.size() && tries < 5; ++i, ++tries) {
+            const Value fought = lord.battle({{"pk_type", "12"}, {"section", section}, {"index", std::to_string(i)}});
+            ASSERT_EQ(fought["msg"], "success") << section;
+            if (fought["info"]["win"] == 1)
+                merit += 2 * std::stoi(section);
+        }
+    ASSERT_EQ(tries, 5);
+    told = view();
+    EXPECT_EQ(told["merit"], merit);
+    EXPECT_GT(merit, 0);
+    EXPECT_EQ(told["can_challenge_num"], 0);
+    const std::string first = told["challenge_list"].begin().key();
+    EXPECT_NE(lord.battle({{"pk_type", "12"}, {"section", first}, {"index", "0"}})["msg"], "success");
+    EXPECT_EQ(lord.ask("worldChallengeBuyTimes")["info"]["can_challenge_num"], 1);
+
+    const std::int64_t diamonds = view("2")["money"]["D"];
+    EXPECT_EQ(view("2")["money"]["D"], diamonds - 20);
+    lord.pass(43200);
+    EXPECT_FALSE(view("2").contains("money")) << "their time was up";
+    lord.pass(31 * 86400);
+    EXPECT_EQ(view()["merit"], 0);
+}
+
+}
+
+}

@@ -10,6 +10,7 @@
 #include "server/features/island/journal.h"
 #include "server/features/world/lords.h"
 #include "server/features/world/nature.h"
+#include "session/rules/session.h"
 
 namespace vq::server
 {

@@ -1,5 +1,6 @@
 #include "core/days.h"
 #include "daily_task/rules/daily.h"
+#include "expedition/rules/expedition.h"
 #include "server/features/features.h"
 #include "seven_day/rules/seven_day.h"
 #include "task/rules/measures.h"
@@ -77,6 +78,12 @@ std::int64_t stateOf(Call& call, const SevenDayTask& task, const FirstDays& days
         return task.day == days.dayAt(call.now());
     if (task.task_ck_type == CheckType::towerFloor)
         return doneSince(call, task.task_ck_type, 0, task.conditionText()) > 0;
+    if (task.task_ck_type == CheckType::expeditionStage) {
+        int farthest = stagesOfATrail;
+        while (farthest > 0 && doneSince(call, task.task_ck_type, 0, std::to_string(farthest)) == 0)
+            --farthest;
+        return farthest;
+    }
     const auto since = [&](int day) {
         return doneSince(call, task.task_ck_type, days.startOf(day), task.pre_condition);
     };

@@ -161,8 +161,8 @@ std::map<int, std::string> pioneers(Call& call)
     std::map<int, std::string> news;
     for (int place = 1; place <= told; ++place) {
         const std::string& uid = lords[std::size_t(ruins * 31 + place * 17) % lords.size()];
-        news[place] =
-            fmt::format("{} ({})", call.of<Lord>(uid).name.get(), std::clamp(4 + days - place, 1, stagesOfATrail));
+        news[place] = fmt::format("{} ({}/{})", call.of<Lord>(uid).name.get(),
+                                  std::clamp(4 + days - place, 1, stagesOfATrail), stagesOfATrail);
     }
     return news;
 }
@@ -271,6 +271,8 @@ void settle(Call& call, Trail trail, const Fight& fight)
         return;
     ++journey.pass;
     journey.opened = false;
+    if (trail == Trail::expedition)
+        call.note("expedition_stage", std::to_string(journey.pass));
 }
 
 // On both trails, with all chests open.

@@ -10,6 +10,7 @@
 #include "server/features/island/journal.h"
 #include "server/features/world/lords.h"
 #include "server/features/world/nature.h"
+#include "session/rules/session.h"
 
 namespace vq::server
 {
@@ -290,9 +291,9 @@ void spy(Call& call)
     const IslandPoint& point = call.need(islandsOf(call).builds.find(id));
     PointKeeper& keeper = keeperOf(call, id);
     keeper.stays = std::max(keeper.stays, call.now() + reportLasts);
-    const BattleSide side = defenceOf(call, id);
-    SpyReport report{.sword = powerAt(call, id),
-                     .hformation = orderOf(side),
+    const std::int64_t power = powerAt(call, id);
+    SpyReport report{.sword = power,
+                     .hformation = scoutReport(defenceOf(call, id), power)["hformation"],
                      .change_time = std::max<std::int64_t>(0, keeper.next_rival - call.now())};
     if (point.isMine())
         report.hero_list = guardKinds(call, id, guardCount(call, keeper.level));
@@ -349,21 +350,6 @@ IslandView& islandsOf(Call& call)
             point->occupy = holderOf(call, keeper.uid);
     }
     return view;
-}
-
-Value orderOf(const BattleSide& side)
-{
-    Value order = Value::object();
-    for (const Value& team : side.teams) {
-        Value hero{{"id", team["heroid"]}, {"hero_pos", team["hero_pos"]}, {"lv", team["property"]["lv"]}};
-        if (team.contains("soldier")) {
-            const std::string soldiers = team["soldier"]["id"];
-            hero["soldier_id"] = soldierKindOf(soldiers);
-            hero["soldier_num"] = team["soldier"]["num"];
-        }
-        order[team["heroid"].get<std::string>()] = {{"team_pos", team["team_pos"]}, {"hero", hero}};
-    }
-    return {{"order", order}};
 }
 
 Items yieldOf(Call& call)

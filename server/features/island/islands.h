@@ -76,9 +76,6 @@ std::int64_t powerAt(Call& call, const std::string& id);
 inline constexpr std::int64_t medalsOverGuards = 1, medalsOverLord = 3;
 inline constexpr double mostOfAStore = 0.025;
 
-// Heroes as a spy tells of them.
-Value orderOf(const BattleSide& side);
-
 // How many medals a lord has; those of an invented one follow from how far he has come.
 std::int64_t medalsOf(Call& call, const std::string& uid);
 

@@ -143,8 +143,9 @@ void spyOnRaider(Call& call, const std::string& raider)
 {
     const IslandLogRecord& raid = raidOf(call, raider);
     const Lord& lord = call.of<Lord>(raider);
-    SpyReport report{.sword = heroesOf(call, raider),
-                     .hformation = orderOf(atHome(call, raider)),
+    const std::int64_t power = heroesOf(call, raider);
+    SpyReport report{.sword = power,
+                     .hformation = scoutReport(atHome(call, raider), power)["hformation"],
                      .reward = lootOfRevenge(call, raid),
                      .medal = medalsOf(call, raider),
                      .lord = SpiedLord{{.img = lord.img, .head = lord.head}, lord.name, lord.uid, lord.lv}};

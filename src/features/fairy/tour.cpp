@@ -88,6 +88,8 @@ const Walk fairyWalks[] = {{"fairies", "fairyFriend",
                                 visit.game().routes.goTo("city_fairies");
                                 visit.wait(1.5);
                                 visit.picture("pond");
+                                visit.tap("bed_2");
+                                visit.picture("asleep");
                                 visit.tap("warehouse");
                                 visit.picture("warehouse");
                             }},

@@ -3,6 +3,7 @@
 #include "bag/rules/items.h"
 #include "game/device.h"
 #include "hero/rules/hero.h"
+#include "scene/animation.h"
 #include "scene/gpu/filters.h"
 #include "scene/progress.h"
 #include "ui/tips/tips_items.h"
@@ -16,7 +17,7 @@ namespace
 constexpr float side = 80;
 constexpr Vec2 middle{side / 2, side / 2};
 constexpr float numberSize = 18, leastNumberSize = 16; // on the screen, however small the icon is
-constexpr int stampTag = 7101, pressTag = 7102;
+constexpr int stampTag = 7101, pressTag = 7102, lightTag = 7103;
 constexpr float starStep = 13;
 constexpr std::array qualityNames{"white", "green", "blue", "violet", "orange", "red"};
 constexpr std::array rankBadges{"white", "green", "blue", "purple", "orange"};
@@ -110,6 +111,10 @@ void QEIcons::drawPicture()
     icon_.visible(!name.empty()).filter(data_.grey ? greyFilter() : Filter());
     if (!name.empty())
         icon_.picture(name);
+    // The better a fairy is, the more it glitters around her. A sleepy one, from whom nobody can learn, has no light.
+    const ItemKind* fairy = options_.style == IconType::SPRITE ? kindOf(data_.id) : nullptr;
+    if (Sprite* light = part<Sprite>("light", fairy && fairy->add_fairy_exp > 0))
+        light->pos(middle).z(1).run(forever(getAnimation(fmt::format("fairy_eff_{}", fairy->quality - 1))), lightTag);
 }
 
 void QEIcons::drawSlot()

@@ -1,4 +1,5 @@
 #include "fairy/model/sprite_mgr.h"
+#include "game/game_fixture.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/attributes.h"
 #include "places.h"
@@ -164,6 +165,28 @@ TEST(FairyServer, automaticCallsFillTheListAndSendTheSleepyOnesHome)
     EXPECT_EQ(news["FairyView"].size(), std::size_t(mostWaitingFairies));
     EXPECT_EQ(news["sold_gold"], news["demon"].get<int>() * 5000);
     EXPECT_EQ(lord.call("FairyAction.fairyCall", {{"type", "2"}, {"summon_index", "1"}})["msg"], "Spirit_tips9");
+}
+
+class LooseFairyServer : public GameTest
+{
+protected:
+    LooseFairyServer()
+    {
+        features.manager<SpriteMgr>();
+        options.packs = {inSource("content")};
+        start();
+        game->network.setToken("token");
+    }
+};
+
+TEST_F(LooseFairyServer, aListThatIsLeftOutOfAnAnswerIsEmpty)
+{
+    SpriteMgr& house = game->get<SpriteMgr>();
+    house.fairies.FairyView.updateTo({{"a", {.id = "FAIRY1_2", .idu = "a"}}});
+    house.collectFairy();
+    http->answer(R"({"msg": "success", "info": {"FairyStore": {"a": {"id": "FAIRY1_2", "idu": "a", "lv": "1"}}}})");
+    EXPECT_TRUE(house.fairies.FairyView.empty());
+    EXPECT_EQ(house.fairies.FairyStore.size(), 1u);
 }
 
 TEST(FairyWindows, aFairyMakesAHeroStrongerAndLocksHold)

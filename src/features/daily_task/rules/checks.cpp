@@ -139,11 +139,11 @@ const std::vector<TaskType>& taskTypes()
 
         // What a feature will show once it is there.
         {.type = towerFloor,      .with = towerBattle,  .deed = {"tower_floor"}, .counts = never}, // see SevenDayTaskMgr
+        {.type = expeditionStage, .with = expedition,   .deed = {"expedition_stage"}, .counts = never}, // there too
         {.type = arenaRank,       .with = arenaBattle,  .counts = never},
         {.type = medals,          .with = islandBattle, .counts = never}, // the battle's event names them
         {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .counts = never},
         {.type = guildResearch,   .with = donation,     .counts = never},
-        {.type = expeditionStage, .with = expedition,   .counts = never},
     };
     // clang-format on
     return all;

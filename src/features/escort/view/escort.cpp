@@ -37,7 +37,7 @@ public:
             addPerson(id, place);
         addCart();
         addPanel();
-        map_.lookAt(cartPlace);
+        map_.lookAt({cartPlace.x, roadSize.height / 2}); // the panel would hide who stands at the road's beginning
     }
 
 private:

@@ -24,6 +24,8 @@ public:
     TrailProgress progress(Trail trail) const;
 
     void openMap(Trail trail);
+    // Who has come to a trail's end is told so once a session: true the first time.
+    bool hearsOfEnd(Trail trail) { return toldEnd_.insert(trail).second; }
     // When the ruins have sunk.
     void renewRuins() { themeView_(); }
     // The formation screen for the stage that comes next.
@@ -49,6 +51,7 @@ private:
     const ServerAction<ExpeditionChest, Claimed> openBox_;
     const ServerAction<NoParams, Claimed> themeOpenBox_;
     double ancientEnd_ = 0;
+    std::set<Trail> toldEnd_;
 };
 
 }

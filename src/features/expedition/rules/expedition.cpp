@@ -43,4 +43,9 @@ Items resetPrice(Tables& tables, int used)
     return used < rules.expedition_time ? Items() : Items{{"D", rules.vip_refrsh_price}};
 }
 
+std::optional<int> levelWithMoreResets(Tables& tables, int used)
+{
+    return getNextExpeditionTimeLv(tables, used + 1 - expeditionRules(tables).expedition_time);
+}
+
 }

@@ -191,5 +191,7 @@ inline constexpr ShopWire expeditionShop{.shop = "EXPEDITIONSTORE",
 int resetsADay(Ledger& me);
 // What one costs that follows so many.
 Items resetPrice(Tables& tables, int used);
+// The VIP level from which one more would follow them, if any.
+std::optional<int> levelWithMoreResets(Tables& tables, int used);
 
 }

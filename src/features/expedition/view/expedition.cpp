@@ -20,7 +20,6 @@
 #include "ui/windows/claim_view.h"
 #include "ui/windows/rules_view.h"
 #include "ui/windows/spend_diamonds.h"
-#include "vip/rules/vip.h"
 
 namespace vq
 {
@@ -29,6 +28,7 @@ namespace
 {
 
 constexpr Size spotSpace{1120, 685}; // on which the tables place stages and chests
+constexpr float arrowRoom = 136;     // from what the arrow points at up to its top
 constexpr auto resetDot = "daily_reset";
 
 // A trail on its three maps: who waits at each stage as far as the player has come, the chests, and an arrow to what
@@ -104,7 +104,7 @@ void TrailView::show(const ViewArgs&)
     refresh();
     maps().setCurPage(progress().page() - 1);
     showButtons();
-    if (progress().pass >= stagesOfATrail && !progress().chestWaits())
+    if (progress().pass >= stagesOfATrail && expeditions_.hearsOfEnd(trail_))
         game.prompts->showMsg("Expedition_tips3");
 }
 
@@ -135,7 +135,7 @@ void TrailView::refresh()
     }
     const int left = expeditions_.resetsLeft();
     label("resets").plain(fmt::format("{}: {}", tr("word_ResidualFrequency"), left));
-    button("reset").setIsEnabled(left > 0 || getNextExpeditionTimeLv(game.device.tables, expeditions_.info->num));
+    button("reset").setIsEnabled(left > 0 || levelWithMoreResets(game.device.tables, expeditions_.info->num));
 }
 
 void TrailView::showButtons()
@@ -170,10 +170,12 @@ void TrailView::showMap(ListRow& map, int page)
     arrow.z(3).name("arrow");
     for (std::size_t place = 0; place < stages.size(); ++place) {
         const int stage = STAGE_NUM_PER_PAGE * (page - 1) + int(place) + 1;
+        map.add<Sprite>("campaign_pad").pos(placeOf(stages[place]) - Vec2{0, 6});
         addStage(map, stage, placeOf(stages[place]));
         addChest(map, stage, placeOf(chests[place]));
         if (stage == progress().next()) {
-            arrow.pos(placeOf(progress().chestWaits() ? chests[place] : stages[place]));
+            const Vec2 next = placeOf(progress().chestWaits() ? chests[place] : stages[place]);
+            arrow.pos(next.x, std::min(next.y, map.size().height - arrowRoom));
             arrow.setShow(true);
         }
     }
@@ -233,8 +235,13 @@ void TrailView::tapStage(int stage)
 // Among the ruins a chest shows first what it holds.
 void TrailView::tapChest(RewardBox& chest, int stage)
 {
-    if (chest.state() == ClaimState::ready && !isAncient())
-        return expeditions_.openChest(trail_, *this, [] {});
+    if (chest.state() == ClaimState::ready && !isAncient()) {
+        game.device.music.playEffect("campaign_box");
+        chest.stopAll();
+        chest.run(sequence(scaleTo(0.12, 1.2f, 0.75f), scaleTo(0.1, 0.9f, 1.25f), scaleTo(0.1, 1),
+                           call([this] { expeditions_.openChest(trail_, *this, [] {}); })));
+        return;
+    }
     const int surprises =
         isAncient() ? 0 : expeditionStage(game.device.tables, expeditions_.info->section_id, stage).draw_num;
     game.scenes.getScene()->views.open(
@@ -253,7 +260,7 @@ void TrailView::askForReset()
     const int used = expeditions_.info->num;
     const Items price = resetPrice(game.device.tables, used);
     if (expeditions_.resetsLeft() == 0) {
-        const auto level = getNextExpeditionTimeLv(game.device.tables, used);
+        const auto level = levelWithMoreResets(game.device.tables, used);
         createMsgBox(game, {.text = tr("Expedition_tips6", level.value_or(0))}, *this,
                      [this](const MsgBoxAnswer& answer) {
                          if (answer.confirmed && game.routes.goTo("big_package") && game.routes.goTo("vip_entry"))

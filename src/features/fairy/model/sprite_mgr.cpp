@@ -16,18 +16,33 @@ void weigh(Ledger& me, const std::string& hero, const FairyNews& news)
         me.need(me.mine<Heroes>().had.find(hero)).sword = *news.sword;
 }
 
+// An answer that tells of the warehouse may leave it out when it is empty, and so with those who wait.
+void hearOfHouse(Ledger& me, FairyNews news)
+{
+    if (!news.FairyStore)
+        news.FairyStore.emplace();
+    hearOfFairies(me, news);
+}
+
+void hearOfAll(Ledger& me, FairyNews news)
+{
+    if (!news.FairyView)
+        news.FairyView.emplace();
+    hearOfHouse(me, std::move(news));
+}
+
 void wear(Ledger& me, const FairyOfHero& order, const FairyNews& news)
 {
     wearFairy(me, order, me.need(me.mine<Fairies>().FairyStore.find(order.fairy_idu)));
     weigh(me, order.hero_idu, news);
-    hearOfFairies(me, news);
+    hearOfHouse(me, news);
 }
 
 void takeOff(Ledger& me, const FairyOfHero& order, const FairyNews& news)
 {
     takeOffFairy(me, order);
     weigh(me, order.hero_idu, news);
-    hearOfFairies(me, news);
+    hearOfHouse(me, news);
 }
 
 std::string giftOf(Tables& tables, const std::string& id, int level)
@@ -68,7 +83,7 @@ void FairyExchange::buy(const ShopOffer& offer, int count)
 SpriteMgr::SpriteMgr(Game& its)
     : MgrBase(its, "app.Mgr.SpriteMgr"),
       fairyCall(*this, "FairyAction.fairyCall",
-                {.rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, news); },
+                {.rule = [](Ledger& me, auto&, auto& news) { hearOfAll(me, news); },
                  .done = [this](auto&, const FairyNews& news) {
                      if (news.demon.value_or(0) > 0)
                          game.prompts->showMsg(tr("Spirit_tips18", *news.demon, news.sold_gold.value_or(0)));
@@ -94,7 +109,7 @@ SpriteMgr::SpriteMgr(Game& its)
                             hearOfFairies(me, news);
                         }}),
       spriteCombine(*this, "FairyAction.Combine",
-                    {.rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, news); },
+                    {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); },
                      .done = [this](auto&, auto&) { game.device.music.playEffect("hero_compose"); }}),
       setHeroFairy(*this, "FairyAction.setHeroFairy",
                    {.rule = wear, .done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
@@ -102,7 +117,7 @@ SpriteMgr::SpriteMgr(Game& its)
       changeFairyPostion(*this, "FairyAction.changeFairyPostion",
                          {.rule = [](Ledger& me, auto& order, auto&) { moveFairy(me, order); }}),
       exchangeFairy(*this, "FairyAction.exchangeFairy",
-                    {.rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, news); }}),
+                    {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); }}),
       openFairyView_(*this, "FairyAction.fairyView",
                      {.loads = Fairies::block,
                       .rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, {.FairyPiece = news.FairyPiece}); },
@@ -117,9 +132,9 @@ void SpriteMgr::collect(Ledger& me, const FairyNews& news)
 {
     gone_.clear();
     for (const auto& [idu, fairy] : me.mine<Fairies>().FairyView)
-        if (news.FairyView && !news.FairyView->contains(idu))
+        if (!news.FairyView || !news.FairyView->contains(idu))
             gone_.push_back(fairy);
-    hearOfFairies(me, news);
+    hearOfAll(me, news);
     sayFarewell(me, gone_);
 }
 

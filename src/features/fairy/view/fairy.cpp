@@ -77,6 +77,10 @@ private:
             face.onClicked([this, caller] { call(caller); });
             face.onLongPressedShowTips(SummonTips{fmt::format("Spirit_call_{}", caller), lotusBlossom,
                                                   price.at(lotusBlossom), caller > 1 ? tr("fairy_caller_sleeps") : ""});
+            // A sleeping one lets the touch through.
+            part<Node>(fmt::format("bed_{}", caller)).onClick([this](const Touch&) {
+                game.prompts->showMsg("fairy_caller_sleeps");
+            });
             label(fmt::format("price_{}", caller)).plain(convertNumber(double(price.at(lotusBlossom))));
         }
         fairies_.fairies.FairySummon.bind(*this, [this](auto&) {

@@ -123,8 +123,13 @@ private:
         for (int slot = 1; slot <= fairySlots; ++slot) {
             const auto fairy = worn(slot);
             iconOn(seatOf(slot)).show({.id = fairy ? fairy->id : ""});
-            showLevel(label(fmt::format("level_{}", slot)), fairy ? &*fairy : nullptr);
+            QELabel& level = label(fmt::format("level_{}", slot));
+            showLevel(level, fairy ? &*fairy : nullptr);
             picture(fmt::format("lock_{}", slot)).visible(!isOpen(slot));
+            if (!isOpen(slot)) // the hero's level that opens it
+                level.plain(fmt::format("Lv.{}", fairySlotOpensAt(tables(), slot)))
+                    .color(colorOf("ricewhite"))
+                    .visible(true);
         }
     }
 

@@ -3,6 +3,7 @@
 #include "bag/model/gained.h"
 #include "core/time_text.h"
 #include "daily_task/model/task_checks.h"
+#include "expedition/model/expedition_mgr.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 #include "overlay/model/ui_mgr.h"
@@ -176,10 +177,14 @@ void SevenDayTaskMgr::doCheckTaskMatch(const TaskCheckRecord& happened)
         if (!state || its.tast_get_info.of(task) == 1 || canClaim(task) ||
             (task.onItsDayOnly() && task.day != course(task.flag()).day))
             continue;
-        // Only their manager knows of the towers' floors.
-        const bool floorIsWon = task.task_ck_type == CheckType::towerFloor &&
-                                game.get<ChallengeDungeonMgr>().bolDnfLvMatch(task.conditionText()) == true;
-        if (const std::int64_t now = floorIsWon ? 1 : stateAfter(game.books, task, *state, happened); now != *state)
+        std::int64_t now = stateAfter(game.books, task, *state, happened);
+        // Only their managers know of the towers' floors and of the way on the expedition.
+        if (task.task_ck_type == CheckType::towerFloor &&
+            game.get<ChallengeDungeonMgr>().bolDnfLvMatch(task.conditionText()) == true)
+            now = 1;
+        if (task.task_ck_type == CheckType::expeditionStage && happened.type == CheckType::expedition)
+            now = std::max<std::int64_t>(now, game.get<ExpeditionMgr>().info->pass);
+        if (now != *state)
             moved.emplace_back(&task, now);
     }
     if (!moved.empty())

@@ -40,9 +40,10 @@ public:
 private:
     void choose(int count)
     {
-        if (options_.coin == "D" && !game.user.checkItem("D", options_.price(count)))
+        const bool forDiamonds = options_.coin == "D";
+        if (forDiamonds && !game.user.checkItem("D", options_.price(count)))
             return offerTopUp(game, this);
-        if (isPaid() && !checkPrice(*this, game, {{options_.coin, options_.price(count)}}))
+        if (isPaid() && !forDiamonds && !checkPrice(*this, game, {{options_.coin, options_.price(count)}}))
             return;
         closeView();
         chosen.raise(count);

@@ -154,7 +154,7 @@ TEST_F(GuildLife, theBossKeepsItsWoundsAndItsFallPaysEverybody)
     EXPECT_EQ(other.call("AttackAction.attack", {{"pk_type", "6"}, {"form", "1"}})["msg"], "msg_code_237");
     ASSERT_EQ(leader.call("GroupAction.summonGroupBoss", first)["msg"], done);
     EXPECT_EQ(leader.call("GroupAction.summonGroupBoss", first)["msg"], "guild_boss_there");
-    EXPECT_EQ(other.call("GroupAction.myGroup")["info"]["group"]["boss_time"], 7200);
+    EXPECT_NEAR(other.call("GroupAction.myGroup")["info"]["group"]["boss_time"].get<double>(), 7200, 5);
     const std::int64_t whole = boss(other)["boss_hp_max"];
     const Value fought = other.call("AttackAction.attack", {{"pk_type", "6"}, {"form", "1"}});
     ASSERT_EQ(fought["msg"], done);

@@ -128,7 +128,8 @@ TEST(Islands, WhoHasAttackedNobodyIsLeftAloneAndAMonthAwayCostsLittle)
         Islander raider(server, "islander");
         const auto mines = [&] {
             int held = 0;
-            for (const auto& [id, point] : raider.view()["builds"].items())
+            const Value land = raider.view();
+            for (const auto& [id, point] : land["builds"].items())
                 held += id[3] != 'G' && point["occupied_by"] == 2;
             return held;
         };

@@ -38,9 +38,10 @@ struct IslandPoint {
 
     static void fields(auto& f)
     {
-        f("occupied_by", &IslandPoint::occupied_by);
-        f("occupy", &IslandPoint::occupy);
-        f("lv", &IslandPoint::lv);
+        // Others come, go and rise without a word.
+        f("occupied_by", &IslandPoint::occupied_by, apart);
+        f("occupy", &IslandPoint::occupy, apart);
+        f("lv", &IslandPoint::lv, apart);
         f("change_time", &IslandPoint::change_time, apart);
     }
 };

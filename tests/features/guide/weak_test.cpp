@@ -127,6 +127,18 @@ protected:
         EXPECT_TRUE(isThere() && (visit.find("guide_hint") || visit.find("guide_dialog"))) << id;
     }
 
+    // Others may come first, and any touch ends one.
+    void awaitHint(const std::string& id)
+    {
+        visit.waitFor(id, [&] {
+            const std::string& current = visit.get<MicroGuideMgr>().current();
+            if (!current.empty() && current != id)
+                touchBeside({840, 70});
+            return current == id;
+        });
+        expectHint(id);
+    }
+
     void touchBeside(Vec2 at = {480, 300}) { visit.drag(at, at + Vec2{20, 0}); }
 
 private:
@@ -165,7 +177,7 @@ TEST_F(GrownLord, IsShownTheSoldiersWhomHisTaskIsAbout)
 
 TEST_F(GrownLord, IsLedFromTheNewsToWhatHeCanWear)
 {
-    enter("recruit", 26);
+    enter("recruit", 24); // too young to be shown his VIP window
     touchBeside();
     visit.device().config.SKIP_GUIDE = false; // his first piece leads to its window
     visit.game().books.change([](Ledger& me) { me.mine<Lord>().equip_bag.set("found", {"EQ1_1"}); });
@@ -181,7 +193,7 @@ TEST_F(GrownLord, IsLedFromTheNewsToWhatHeCanWear)
     visit.ask("TestAction.honour");
     expectHint("MG20");
 
-    enter("recruit", 26); // which has earned him his first
+    enter("recruit", 24); // which has earned him his first
     UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
         return UnsteadyLine::Mishap{.late = request.url.ends_with("LordAction.lordTitleView") ? 1.5 : 0};
     };
@@ -202,16 +214,6 @@ TEST_F(GrownLord, IsToldWhatHisFirstSkillsAreGoodFor)
     visit.tap("guide_dialog");
     visit.tap("frame_close");
 
-    // Other hints of the same page come first, and any touch ends one.
-    const auto awaitHint = [&](const std::string& id) {
-        visit.waitFor(id, [&] {
-            const std::string& current = visit.get<MicroGuideMgr>().current();
-            if (!current.empty() && current != id)
-                touchBeside({840, 70});
-            return current == id;
-        });
-        expectHint(id);
-    };
     visit.game().routes.goTo("hero");
     visit.wait(2);
     visit.tap("btn_hero_list_head", 2);

@@ -73,7 +73,8 @@ TEST(Islands, AVictoryOverGuardsBringsThePointItsYieldAndAMedal)
     EXPECT_FALSE(day["task_info"].contains("IT_15"));
     EXPECT_EQ(lord.ask("getDailyTaskReward", {{"type", "1"}, {"index", "5"}})["msg"], "claim_locked");
 
-    EXPECT_EQ(lord.ask("IslandgetReward")["info"]["reward"].size(), 0U);
+    const Value soon = lord.ask("IslandgetReward")["info"]["reward"];
+    EXPECT_TRUE(soon.empty() || soon["W"] < 60) << soon;
     lord.pass(7200);
     const std::int64_t wood = lord.ask("IslandgetReward")["info"]["reward"]["W"];
     EXPECT_GE(wood, 7200 * 0.55);

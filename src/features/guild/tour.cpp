@@ -12,6 +12,8 @@ namespace
 // A lord without a guild is shown what one is good for, applies, thinks better of it, and founds his own.
 const Walk founding{"guild-founding", "guildFounder", [](Visit& visit) {
                         visit.comeBack(86400);
+                        visit.wait(1.5);
+                        visit.tap("glass", 1); // the day's greeting
                         visit.picture("recommended");
                         visit.tap("union");
                         visit.picture("goods");

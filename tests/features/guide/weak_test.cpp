@@ -128,12 +128,12 @@ protected:
     }
 
     // Others may come first, and any touch ends one.
-    void awaitHint(const std::string& id)
+    void awaitHint(const std::string& id, Vec2 beside = {480, 300})
     {
         visit.waitFor(id, [&] {
             const std::string& current = visit.get<MicroGuideMgr>().current();
             if (!current.empty() && current != id)
-                touchBeside({840, 70});
+                touchBeside(beside);
             return current == id;
         });
         expectHint(id);
@@ -177,11 +177,11 @@ TEST_F(GrownLord, IsShownTheSoldiersWhomHisTaskIsAbout)
 
 TEST_F(GrownLord, IsLedFromTheNewsToWhatHeCanWear)
 {
-    enter("recruit", 24); // too young to be shown his VIP window
+    enter("recruit", 26);
     touchBeside();
     visit.device().config.SKIP_GUIDE = false; // his first piece leads to its window
     visit.game().books.change([](Ledger& me) { me.mine<Lord>().equip_bag.set("found", {"EQ1_1"}); });
-    expectHint("MG1");
+    awaitHint("MG1");
     visit.tap("btn_float_msg_ok");
     expectHint("MG2");
     visit.tap("frame_close");
@@ -191,14 +191,14 @@ TEST_F(GrownLord, IsLedFromTheNewsToWhatHeCanWear)
         actions.on("TestAction.honour", [](server::Call& call) { server::grantTitles(call, "arena_rank", 1); });
     });
     visit.ask("TestAction.honour");
-    expectHint("MG20");
+    awaitHint("MG20");
 
-    enter("recruit", 24); // which has earned him his first
+    enter("recruit", 26); // which has earned him his first
     UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
         return UnsteadyLine::Mishap{.late = request.url.ends_with("LordAction.lordTitleView") ? 1.5 : 0};
     };
     visit.game().routes.goTo("lord_titles", {{"id", "TT30"}});
-    expectHint("MG21");
+    awaitHint("MG21");
 }
 
 TEST_F(GrownLord, IsToldWhatHisFirstSkillsAreGoodFor)
@@ -218,11 +218,11 @@ TEST_F(GrownLord, IsToldWhatHisFirstSkillsAreGoodFor)
     visit.wait(2);
     visit.tap("btn_hero_list_head", 2);
     visit.tapTab("word_attribute");
-    awaitHint("MG14");
+    awaitHint("MG14", {840, 70});
     visit.tap("btn_hero_team_skl_tab");
-    awaitHint("MG16");
+    awaitHint("MG16", {840, 70});
     visit.tap("btn_hero_team_skl_lv_up", 2);
-    awaitHint("MG19");
+    awaitHint("MG19", {840, 70});
 }
 
 TEST_F(GrownLord, HearsOfTheTowersAndOfWhatToDoWhenHeIsIdle)

@@ -166,7 +166,8 @@ TEST(HeroGrowth, anUpdateCanCloseAHeroAndBringFairies)
 {
     TempFolder update;
     update.write("tables/hero_unlock.json", R"({"H3": {"unlock": 0}})");
-    update.write("tables/fairy_attribute.json", R"({"FAIRY1_2": [{"attribute": {"atk_p": 50}}, {"attribute": {"atk_p": 70}}]})");
+    update.write("tables/fairy_attribute.json",
+                 R"({"FAIRY1_2": [{"attribute": {"atk_p": 50}}, {"attribute": {"atk_p": 70}}]})");
     Visit visit(Visit::Options{});
     visit.device().packs.open(update.path());
     visit.enter("collector");

@@ -18,7 +18,7 @@ namespace
 {
 
 constexpr Vec2 dungeonPortal{568, 2333}, cityPortal{4376, 3867}, SWORD_STONE_POS{1317, 1770};
-constexpr int withinCall = 40; // squared cells
+constexpr int withinCall = 40;              // squared cells
 constexpr const char* swordTask = "MQ_161"; // on the way to it the lord draws the Lost Sword
 
 MapPolicy hubPolicy()

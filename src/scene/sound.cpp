@@ -222,6 +222,13 @@ MusicManager::MusicManager(const Packs& packs, Workers& workers, const BuildConf
 
 MusicManager::~MusicManager() = default;
 
+void MusicManager::reload()
+{
+    allMusic_ = readAllMusic(packs_);
+    chunks_.clear();
+    missing_.clear();
+}
+
 void MusicManager::playMusic(const std::string& name)
 {
     const std::string bare = bareName(name);

@@ -24,7 +24,9 @@ struct Fail {
 }
 
 // A server with a port of its own pushes from the next one, so that clients find both again when it comes back.
-Server::Server(const Options& options) : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1)
+Server::Server(const Options& options)
+    : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1),
+      logs_(loop_, options.port == 0 ? 0 : options.port + 2, options.data)
 {
     require(packs_.open(options.content), "a server needs the game's tables");
     packs_.openChannel(options.content, options.channel);
@@ -36,9 +38,10 @@ Server::Server(const Options& options) : broadcast_(loop_, options.port == 0 ? 0
     }
     world_ = std::make_unique<World>(file, tables_, actions(options), options.time);
     broadcast_.serve(*world_);
-    door_ = std::make_unique<HttpDoor>(loop_, options.port, [this](const std::string& action, Value params) {
-        return world_->act(action, std::move(params));
-    });
+    door_ = std::make_unique<HttpDoor>(
+        loop_, options.port, options.updates,
+        [this](const std::string& action, Value params) { return world_->act(action, std::move(params)); },
+        [this](const std::string& log) { logs_.take(log); });
     tick();
     thread_ = std::thread([this] { loop_.run(); });
 }
@@ -54,10 +57,13 @@ Server::~Server()
 Actions Server::actions(const Options& options)
 {
     Actions all = allFeatures();
-    all.onEnter([port = broadcast_.port()](Call& call) {
+    all.onEnter([this, port = broadcast_.port()](Call& call) {
         ActorInfo& info = call.mine<ActorInfo>();
         info.broadcast_url = "127.0.0.1";
         info.broadcast_port = port;
+        info.client_log_server_udp_url = info.client_log_server_url = info.client_log_server2_url = "127.0.0.1";
+        info.client_log_server_udp_port = info.client_log_server_port = logs_.port();
+        info.client_log_server2_port = door_->port();
         call.answer({{"multiplayer_url", info.broadcast_url}, {"multiplayer_port", port}});
     });
     if (!options.test)

@@ -35,6 +35,7 @@ Actions allFeatures()
     addVip(actions);
     addCharge(actions);
     addActivities(actions);
+    addWelfare(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);

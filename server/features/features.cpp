@@ -40,6 +40,7 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addChat(actions);
     addCheats(actions);
     return actions;
 }

@@ -39,6 +39,7 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addGuildWar(actions);
     addCheats(actions);
     return actions;
 }

@@ -40,6 +40,7 @@ void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
+void addGuildWar(Actions& actions);
 
 Actions allFeatures();
 

@@ -43,6 +43,7 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addGuildWar(actions);
     addChat(actions);
     addCheats(actions);
     return actions;

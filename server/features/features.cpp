@@ -35,11 +35,17 @@ Actions allFeatures()
     addVip(actions);
     addCharge(actions);
     addActivities(actions);
+    addWelfare(actions);
+    addFeast(actions);
+    addTopUps(actions);
+    addChallenges(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
     addUpdates(actions);
+    addGuildWar(actions);
+    addChat(actions);
     addCheats(actions);
     return actions;
 }

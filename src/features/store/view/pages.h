@@ -1,0 +1,11 @@
+#pragma once
+
+namespace vq
+{
+
+struct Features;
+
+inline constexpr auto soulStonePage = "app.View.store.SoulStoneStoreView";
+void registerSoulStonePage(Features& features);
+
+}

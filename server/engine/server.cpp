@@ -1,5 +1,6 @@
 #include "server/engine/server.h"
 
+#include "server/engine/texts.h"
 #include "server/features/features.h"
 
 #include "session/rules/session.h"
@@ -59,7 +60,9 @@ Actions Server::actions(const Options& options)
         info.broadcast_url = "127.0.0.1";
         info.broadcast_port = port;
         call.answer({{"multiplayer_url", info.broadcast_url}, {"multiplayer_port", port}});
+        call.answer({{"chat_url", info.broadcast_url}, {"chat_port", port}});
     });
+    all.common<Texts>()->open(packs_);
     if (!options.test)
         return all;
 

@@ -35,11 +35,13 @@ Actions allFeatures()
     addVip(actions);
     addCharge(actions);
     addActivities(actions);
+    addWelfare(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
     addStore(actions);
+    addChat(actions);
     addCheats(actions);
     return actions;
 }

@@ -69,8 +69,7 @@ struct MysterySection {
 struct MysteryItem : MysteryGoods::Good {
     static constexpr auto table = "f_store_item";
 
-    std::string section;
-    int group = 1;
+    int section = 1, group = 1;
 
     static void fields(auto& f)
     {
@@ -123,9 +122,9 @@ DailyDeals& lookAt(Call& call, DailyDeals& deals, bool other = false)
 
 HeroGoods& lookAt(Call& call, HeroGoods& goods, bool other = false)
 {
-    // Five soul stones for coins, and below them as many other things: two of rarer heroes, and what makes heroes
+    // Four soul stones for coins, and below them as many other things: one of a rarer hero, and what makes heroes
     // stronger.
-    constexpr std::pair<int, int> groups[]{{HeroGood::soulStones, 5}, {HeroGood::rareStones, 2}, {HeroGood::others, 3}};
+    constexpr std::pair<int, int> groups[]{{HeroGood::soulStones, 4}, {HeroGood::rareStones, 1}, {HeroGood::others, 3}};
     if (isNewDay(call, goods.day))
         goods.store_refresh_first_num = goods.store_refresh_second_num = 0;
     if (!other && goods.next_ref_time > call.now())
@@ -147,23 +146,31 @@ HeroGoods& lookAt(Call& call, HeroGoods& goods, bool other = false)
     return goods;
 }
 
+// The rarer the hero, the dearer his stones.
+std::size_t rarityOf(Call& call, const SoulStoneOffer& offer)
+{
+    const std::string hero = offer.item.substr(0, offer.item.size() - 1);
+    return std::size_t(std::clamp(call.table<HeroKind>().at(hero).quality, 1, 3)) - 1;
+}
+
 SoulStoneSlots& lookAt(Call& call, SoulStoneSlots& stones, bool = false)
 {
     if (stones.next_ref_time > call.now())
         return stones;
     const auto& purchases = call.table<SoulStonePurchase>();
     stones = {.next_ref_time = nextDayStart(double(call.now()))};
-    for (const int quality : {1, 2, 3}) {
+    for (const std::size_t rarity : {0, 1, 2}) {
         std::vector<int> fitting;
         for (const auto& [id, offer] : call.table<SoulStoneOffer>())
-            if (offer.quality == quality && isOpenHero(call.tables(), offer.item.substr(0, offer.item.size() - 1)))
+            if (rarityOf(call, offer) == rarity &&
+                isOpenHero(call.tables(), offer.item.substr(0, offer.item.size() - 1)))
                 fitting.push_back(std::stoi(id));
         leaveByLot(fitting, 1);
         for (const int row : fitting) {
             const std::string slot = std::to_string(stones.list.size() + 1);
             stones.list[slot] = row;
             stones.can_buy_arr[slot] = int(purchases.size());
-            stones.price_arr[slot] = purchases.at("1").price[std::size_t(quality) - 1];
+            stones.price_arr[slot] = purchases.at("1").price[rarity];
         }
     }
     return stones;
@@ -186,7 +193,7 @@ MysteryGoods& lookAt(Call& call, MysteryGoods& goods, bool other = false)
         for (const auto& [group, places] : row.groups) {
             std::vector<MysteryGoods::Good> fitting;
             for (const auto& [id, item] : call.table<MysteryItem>())
-                if (item.section == section && item.group == group)
+                if (std::to_string(item.section) == section && item.group == group)
                     fitting.push_back(item);
             leaveByLot(fitting, places);
             goods.list.insert(goods.list.end(), fitting.begin(), fitting.end());
@@ -210,11 +217,10 @@ StoreBought afterPurchase(Call&, const HeroGoods&, const ShopOffer& offer)
 
 StoreBought afterPurchase(Call& call, const SoulStoneSlots& stones, const ShopOffer& offer)
 {
-    const int quality = call.table<SoulStoneOffer>().at(std::to_string(stones.list.at(offer.id))).quality;
+    const std::size_t rarity =
+        rarityOf(call, call.table<SoulStoneOffer>().at(std::to_string(stones.list.at(offer.id))));
     const SoulStonePurchase* next = call.table<SoulStonePurchase>().find(std::to_string(offer.bought + 2));
-    return {.item_list = offer.goods,
-            .can_buy_num = offer.left() - 1,
-            .next_diamond = next ? next->price[std::size_t(quality) - 1] : 0};
+    return {.item_list = offer.goods, .can_buy_num = offer.left() - 1, .next_diamond = next ? next->price[rarity] : 0};
 }
 
 StoreBought afterPurchase(Call& call, const MysteryGoods&, const ShopOffer&)
@@ -286,6 +292,7 @@ void addStore(Actions& actions)
     // Has something of all that the store takes.
     actions.prepared("shopper", [](Call& call) {
         call.begin("lord60");
+        call.pay({{"FCARD", call.count("FCARD")}});
         call.grant({{"D", 20000}, {"SF", 6000}, {"FCARD", 3}, {"FS3", 60}});
     });
 }

@@ -105,8 +105,9 @@ TEST_F(StoreTest, theMerchantSellsWhatThePlayerSeesAlsoAfterHisHour)
     std::string heard;
     visit.game().events.addTaskListener(visit.game(), StoreMgr::BUY_MYS_ITEM,
                                         [&](const TaskEvent&) { heard += "bought "; });
-    // Another device has been away for a day: the goods that it shows still stand here.
-    visit.ask("TestAction.pass", {{"seconds", 86400}});
+    visit.tap("frame_close");
+    visit.pass(9 * 3600);
+    EXPECT_LT(store.mystery.shelf->renewal, visit.game().serverTime.now());
     const std::int64_t before = held(last.goods.begin()->first);
     store.mystery.buy(last, 1);
     visit.wait(5);

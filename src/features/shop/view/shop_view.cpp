@@ -46,6 +46,7 @@ public:
 private:
     const ShopRow& row() const { return game.device.tables.get<ShopRow>().at(shop_->key()); }
 
+    void standBeside(const std::string& path);
     void showPurse(ListRow& purse, const std::string& coin);
     void showShelf(const Shelf& shelf);
     void showOffer(ListRow& card, const ShopOffer& offer);
@@ -74,11 +75,29 @@ void ShopView::show(const ViewArgs& args)
         offers_, [this](ListRow& card, const Standing& standing) { showOffer(card, standing.offer); },
         [](const Standing& a, const Standing& b) { return a.place < b.place; });
     setTitleName(row().title);
+    if (!given.aside.empty())
+        standBeside(given.aside);
     list("purses").show(row().purses(), [this](ListRow& purse, const std::string& coin) { showPurse(purse, coin); });
     shop_->shelf.bind(shown_, [this](const Shelf& shelf) { showShelf(shelf); });
     if (given.load) {
         label("empty").visible(false); // until it is known
         shop_->load();
+    }
+}
+
+void ShopView::standBeside(const std::string& path)
+{
+    constexpr float gap = 4;
+    Node &room = part<Node>("aside"), &offers = list("offers");
+    if (room.children().empty()) {
+        std::unique_ptr<BaseView> made = game.device.features.views.at(path)(game);
+        auto& view = dynamic_cast<View&>(*made);
+        view.asPage(*this, room.size());
+        view.prepare();
+        room.addChild(std::move(made)).pos(room.size().vec() * 0.5f);
+        view.show({});
+        const float taken = room.size().width + gap;
+        offers.size(offers.size().width - taken, offers.size().height).pos(offers.pos() + Vec2{taken / 2, 0});
     }
 }
 

@@ -235,20 +235,15 @@ struct SoulStoneOffer {
     static constexpr auto table = "f_stonestore_item";
 
     std::string item;
-    int quality = 1; // by which it is named, coloured and priced
 
-    static void fields(auto& f)
-    {
-        f("item", &SoulStoneOffer::item, needed);
-        f("quality", &SoulStoneOffer::quality, needed);
-    }
+    static void fields(auto& f) { f("item", &SoulStoneOffer::item, needed); }
 };
 
 // A slot's first purchase of the day, its second, ...
 struct SoulStonePurchase {
     static constexpr auto table = "f_stonestore_general";
 
-    std::array<int, 3> price{}; // in diamonds, by quality
+    std::array<int, 3> price{}; // in diamonds, by the quality of the hero
     int item_num = 0;
 
     static void fields(auto& f)

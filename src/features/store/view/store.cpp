@@ -28,19 +28,19 @@ public:
     void build() override
     {
         auto& store = game.get<StoreMgr>();
-        setTabs({tab(store.deals, goodsPage), tab(store.heroes, goodsPage), tab(store.soulStones, soulStonePage),
-                 tab(store.mystery, goodsPage)});
+        setTabs({tab(store.deals, goodsPage), tab(store.heroes, goodsPage, cardPanel),
+                 tab(store.soulStones, soulStonePage), tab(store.mystery, goodsPage)});
     }
 
     void show(const ViewArgs& args) override { TabbedWindow::show(AtTab{args.as<AtShop>().tab_index - 1}); }
 
 private:
-    WindowTab tab(Shop& shop, const char* page)
+    WindowTab tab(Shop& shop, const char* page, const char* aside = "")
     {
         return {.text = "word_" + shop.key(),
                 .title = "word_Shop",
                 .page = page,
-                .args = ShopArgs{&shop, true},
+                .args = ShopArgs{&shop, true, aside},
                 .shown = [this, key = shop.key()] { return game.unlocks.whyLocked(key).empty(); }};
     }
 };
@@ -53,6 +53,7 @@ void registerStore(Features& features)
     features.view<StoreView>(storeView);
     registerShopWindow(features, goodsPage);
     registerSoulStonePage(features);
+    registerCardPanel(features);
 }
 
 }

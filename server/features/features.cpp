@@ -41,6 +41,7 @@ Actions allFeatures()
     addIslands(actions);
     addGuild(actions);
     addStore(actions);
+    addGuildWar(actions);
     addChat(actions);
     addCheats(actions);
     return actions;

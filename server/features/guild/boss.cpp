@@ -339,7 +339,9 @@ void addGuildBoss(Actions& actions)
     actions.on("GroupAction.summonGroupBoss", [](Call& call) {
         Guild& guild = ownGuild(call, GuildRight::summonBoss);
         Boss& boss = bossOf(call, guild);
-        summon(call, guild, boss, call.read<SummonBoss>().level);
+        const int level = call.read<SummonBoss>().level;
+        summon(call, guild, boss, level);
+        call.note("union_boss_level", std::to_string(level));
         call.answer(writeRecord(toldOf(call, boss)));
     });
     actions.job("guild.boss.strike", strikeFromAfar);

@@ -61,6 +61,11 @@ bool GuildBossMgr::isUp() const
     return boss->boss_hp > 0 && game.get<GuildMgr>().bossEnds > game.serverTime.now();
 }
 
+int GuildBossMgr::getGBossLv() const
+{
+    return boss->boss_id.empty() ? 1 : boss->now_level + 1;
+}
+
 void GuildBossMgr::take(GuildBoss told)
 {
     const double now = game.serverTime.now();

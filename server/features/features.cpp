@@ -34,7 +34,7 @@ Actions allFeatures()
     addRankings(actions);
     addVip(actions);
     addCharge(actions);
-    addActivities(actions);
+    addLaunch(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);

@@ -35,7 +35,7 @@ void addMail(Actions& actions);
 void addRankings(Actions& actions);
 void addVip(Actions& actions);
 void addCharge(Actions& actions);
-void addActivities(Actions& actions);
+void addLaunch(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);

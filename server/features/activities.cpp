@@ -14,6 +14,14 @@ struct ActivityCourses {
 
 }
 
+std::int64_t ActivityCourse::lastTaken() const
+{
+    std::int64_t last = 0;
+    for (const auto& [index, moment] : taken)
+        last = std::max(last, moment);
+    return last;
+}
+
 ActivityCourse& courseOf(Call& call, const std::string& activity)
 {
     return call.mine<ActivityCourses>().courses[activity];

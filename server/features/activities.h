@@ -25,6 +25,8 @@ struct ActivityCourse {
     std::int64_t measure = 0;          // what the activity counts by itself
     std::map<int, std::int64_t> taken; // the steps that he has claimed, and when
 
+    std::int64_t lastTaken() const; // when he claimed the last of them; 0 before any
+
     static void fields(auto& f)
     {
         f("began", &ActivityCourse::began);

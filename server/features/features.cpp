@@ -35,6 +35,8 @@ Actions allFeatures()
     addVip(actions);
     addCharge(actions);
     addLaunch(actions);
+    addActivities(actions);
+    addWelfare(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);

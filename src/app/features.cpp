@@ -47,6 +47,7 @@
 #include "vip/view/vip.h"
 #include "walking/view/walking.h"
 #include "wardrobe/view/wardrobe.h"
+#include "welfare/view/welfare.h"
 
 namespace vq
 {
@@ -86,6 +87,7 @@ Features allFeatures()
     registerResult(features);
     registerCampaign(features);
     registerActivities(features);
+    registerWelfare(features);
     registerCharge(features);
     registerVip(features);
     registerDailyTasks(features);

@@ -35,7 +35,6 @@ Actions allFeatures()
     addVip(actions);
     addCharge(actions);
     addLaunch(actions);
-    addActivities(actions);
     addWelfare(actions);
     addDailyTasks(actions);
     addInterior(actions);

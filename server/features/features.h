@@ -36,7 +36,6 @@ void addRankings(Actions& actions);
 void addVip(Actions& actions);
 void addCharge(Actions& actions);
 void addLaunch(Actions& actions);
-void addActivities(Actions& actions);
 void addWelfare(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);

@@ -9,6 +9,7 @@
 #include "server/features/island/islands.h"
 #include "server/features/launch/launch.h"
 #include "server/features/lord/lord.h"
+#include "server/features/mail.h"
 #include "server/features/towers/rivals.h"
 #include "server/features/vip.h"
 #include "server/features/world/lords.h"
@@ -86,7 +87,7 @@ std::string stockKey(const std::string& race, int tier)
 // How far those invented lords are who care for such a race: few enough to leave something for players.
 std::vector<std::int64_t> rivalsIn(Call& call, const LaunchGroup& race)
 {
-    constexpr double eager = 0.33;
+    constexpr double eager = 0.15;
     std::map<std::string, int> climbed;
     if (race.picture == "dungeon_challenge")
         climbed = towersClimbed(call);
@@ -221,6 +222,21 @@ void claimLaunch(Call& call)
     call.answer(writeRecord(LaunchWon{won}));
 }
 
+// Who has won a prize in the towers may be away, and it doesn't wait for long.
+void tellPlace(Call& call)
+{
+    for (const auto& [key, group] : call.table<LaunchGroup>())
+        if (group.isRanking() && std::ranges::any_of(launchSteps(call, key, group), &ActivityStep::waits)) {
+            const std::int64_t place = worstPlace - courseOf(call, "launch " + key).measure;
+            sendLetter(call, call.uid(),
+                       {.type = MSG_TYPE::ACTIVITY,
+                        .subject = "launch_rank_subject",
+                        .content = "launch_rank_content",
+                        .words = {std::to_string(place)}});
+            return;
+        }
+}
+
 // ---- The opening days
 
 // Each reward waits for one day.
@@ -280,6 +296,7 @@ void addLaunchActivities(Actions& actions)
     actions.job(launchOver, [](Call& call) {
         for (const auto& [key, group] : call.table<LaunchGroup>())
             courseOf(call, "launch " + key).measure = measureOf(call, group.picture);
+        tellPlace(call);
     });
 }
 
@@ -293,7 +310,7 @@ void addLaunch(Actions& actions)
         call.begin("outmatched");
         setLordLevel(call, 46);
         raiseCity(call, {.castle = 12, .producers = 2});
-        enterStanding(call, call.table<TowerRow>().at("DG2"), 5);
+        enterStanding(call, call.table<TowerRow>().at("DG6"), 10);
         countTopUp(call, "2", 325);
     });
 }

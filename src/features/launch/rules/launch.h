@@ -103,4 +103,18 @@ struct LaunchEntry {
 };
 using LaunchEntries = std::map<std::string, LaunchEntry>;
 
+// ---- What a player sees of one
+
+struct Launch {
+    int place = 0; // among the tabs
+    std::vector<ActivityStep> steps;
+    std::map<int, std::string> conditions; // of the steps, as they are written
+    std::string now, chapter;              // how far he has come; empty when he hasn't begun
+    bool isHongKongTime = false;           // of its dates
+    std::optional<double> counts, ends;    // on the server's clock: what he does after the first doesn't count, and
+                                           // after the second nothing can be claimed
+};
+// `at` is the moment of the answer.
+Launch readLaunch(Tables& tables, const std::string& key, const LaunchEntry& told, double at);
+
 }

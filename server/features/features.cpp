@@ -40,6 +40,8 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addGuildWar(actions);
+    addChat(actions);
     addCheats(actions);
     return actions;
 }

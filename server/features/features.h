@@ -41,6 +41,8 @@ void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
+void addGuildWar(Actions& actions);
+void addChat(Actions& actions);
 
 Actions allFeatures();
 

@@ -19,6 +19,7 @@
 #include "gem/view/gem.h"
 #include "guide/view/guide.h"
 #include "guild/view/guild.h"
+#include "guild_war/view/guild_war.h"
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
@@ -71,6 +72,7 @@ Features allFeatures()
     registerFairies(features);
     registerPeerage(features);
     registerGuild(features);
+    registerGuildWar(features);
     registerCityMap(features);
     registerChangeServer(features);
     registerSelectServer(features);

@@ -2,6 +2,7 @@
 #include "launch/model/invitation_mgr.h"
 #include "launch/model/launch_mgr.h"
 #include "overlay/model/ui_mgr.h"
+#include "places.h"
 #include "tour/visit.h"
 #include "welfare/model/activity_mgr.h"
 
@@ -15,7 +16,9 @@ namespace
 
 TEST(LaunchRules, ARaceEndsBeforeItIsSoldOutAndThatCountsBeforeTheClaim)
 {
-    Tables tables{Packs({inSource("content")})};
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
     const auto state = [&](const char* race, LaunchEntry told) {
         return readLaunch(tables, race, told, 1000).steps.front().state;
     };
@@ -33,7 +36,9 @@ TEST(LaunchRules, ARaceEndsBeforeItIsSoldOutAndThatCountsBeforeTheClaim)
 
 TEST(LaunchRules, ThePlayerSeesTheFirstRewardOfHisFriendsThatHeHasntTaken)
 {
-    Tables tables{Packs({inSource("content")})};
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
     const auto first = [&](std::map<int, int> states) {
         return firstOpenTier(inviteSteps(tables, InviteReward::level, {.friend_lv_state = std::move(states)}));
     };
@@ -45,21 +50,21 @@ TEST(LaunchRules, ThePlayerSeesTheFirstRewardOfHisFriendsThatHeHasntTaken)
 TEST(LaunchPlay, TabsAndIconsStandWhileThereIsSomethingBehindThem)
 {
     Visit visit("pioneer");
-    const auto& offers = visit.get<CommunicateUIMgr>().offers;
-    const auto stands = [&](std::vector<const char*> icons) {
-        visit.wait(2);
-        return std::ranges::count_if(icons, [&](const char* icon) { return offers.contains(icon); });
+    const auto standing = [&](int daysLater) {
+        if (daysLater > 0)
+            visit.comeBack(daysLater * secondsADay);
+        visit.wait(1.5);
+        std::string icons;
+        for (const char* icon : {"SERVER", "NEW_SERVER", "FOURTEEN_PAYMENT", "SERVER_START"})
+            icons += visit.get<CommunicateUIMgr>().offers.contains(icon) ? '+' : '-';
+        return icons;
     };
-    EXPECT_EQ(stands({"SERVER", "NEW_SERVER", "FOURTEEN_PAYMENT", "SERVER_START"}), 4);
-    visit.pass(14 * secondsADay);
-    EXPECT_EQ(stands({"SERVER", "NEW_SERVER", "FOURTEEN_PAYMENT"}), 3) << "what was earned can be collected";
-    visit.pass(2 * secondsADay);
-    EXPECT_EQ(stands({"SERVER", "NEW_SERVER", "FOURTEEN_PAYMENT"}), 0);
-    visit.pass(13 * secondsADay);
+    EXPECT_EQ(standing(0), "++++");
+    EXPECT_EQ(standing(14), "++++") << "what was earned can be collected";
+    EXPECT_EQ(standing(2), "---+");
+    EXPECT_EQ(standing(13), "---+");
     EXPECT_EQ(visit.get<ServerStartMgr>().today(), 30);
-    EXPECT_EQ(stands({"SERVER_START"}), 1);
-    visit.pass(secondsADay);
-    EXPECT_EQ(stands({"SERVER_START"}), 0);
+    EXPECT_EQ(standing(1), "----");
 }
 
 TEST(LaunchPlay, AMonthCardIsDrawnOnceADay)

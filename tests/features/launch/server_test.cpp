@@ -135,7 +135,7 @@ TEST_F(Launch, AFriendComesOnceWithACodeAndBringsARebate)
     EXPECT_EQ(enter(friendly, " " + code), "success");
     EXPECT_EQ(enter(friendly, ask(other, "FriendAction.dimondView")["invite_code"]), "code_error") << "once only";
     const Value letters = ask(friendly, "MailAction.getAllMail");
-    EXPECT_NE(letters.dump().find("invited_content"), std::string::npos);
+    EXPECT_NE(letters.dump().find("invited_subject"), std::string::npos);
 
     EXPECT_EQ(view()["invite_num"], 1);
     EXPECT_EQ(reward("1", "1"), "success");

@@ -1,5 +1,7 @@
 #include "server/features/activities.h"
 
+#include "core/days.h"
+
 namespace vq::server
 {
 
@@ -25,6 +27,12 @@ std::int64_t ActivityCourse::lastTaken() const
 ActivityCourse& courseOf(Call& call, const std::string& activity)
 {
     return call.mine<ActivityCourses>().courses[activity];
+}
+
+bool isDoubled(Call& call)
+{
+    constexpr int saturday = 6;
+    return weekdayOf(static_cast<double>(call.now())) >= saturday;
 }
 
 ActivityStep stepOf(const ActivityCourse& course, ActivityStep step)

@@ -111,7 +111,7 @@ std::string chapterText(Game& game, const Launch& launch)
     const StageRow* stage = findStage(game.device.tables, launch.now);
     return stage
                ? tr("launch_chapter", stage->chapter_index, tr(fmt::format("chapter_name_CP{}", stage->chapter_index)))
-               : std::string("0");
+               : std::string();
 }
 
 std::string periodOf(Game& game, const Launch& launch)
@@ -123,14 +123,20 @@ std::string periodOf(Game& game, const Launch& launch)
                        launch.isHongKongTime ? " (HK Time)" : "");
 }
 
+// "Your level: 46"
+std::string standingText(const char* caption, const std::string& now)
+{
+    return fmt::format("{}: {}", tr(caption), now.empty() ? "0" : now);
+}
+
 std::string standingIn(Game& game, const Goal& goal)
 {
     const Launch launch = launchOf(game, goal.key);
-    std::string text = launch.now.empty() && goal.key == std::string("dungeon_rank")
+    const bool isPlace = goal.key == std::string("dungeon_rank"),
+               isStage = goal.key == std::string("barrier_challenge");
+    std::string text = isPlace && launch.now.empty()
                            ? tr("word_nRanking")
-                           : tr(goal.standing, goal.key == std::string("barrier_challenge") ? chapterText(game, launch)
-                                               : launch.now.empty()                         ? std::string("0")
-                                                                                            : launch.now);
+                           : standingText(goal.standing, isStage ? chapterText(game, launch) : launch.now);
     if (*goal.route)
         text += fmt::format("  <a color=darkgreen link={}>[{}]</a>", goal.route, tr(goal.way));
     return text + periodOf(game, launch);
@@ -226,7 +232,7 @@ void registerGoals(Features& features)
     topUps.dot = {RedDot::REWARD_COM, "reward_com_fourteen_payment"};
     topUps.standing = [key](Game& game) {
         const Launch launch = launchOf(game, key);
-        return tr("activity_cumulativeValue", launch.now.empty() ? "0" : launch.now) + periodOf(game, launch);
+        return standingText("activity_cumulativeValue", launch.now) + periodOf(game, launch);
     };
     topUps.rules = {"D_payment_tips1", "D_payment_tips2", "D_payment_tips3"};
     topUps.go = "payDiamond";

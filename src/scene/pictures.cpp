@@ -268,6 +268,8 @@ std::shared_ptr<const Puppet> Pictures::puppet(std::string_view name)
                          .value_or(nullptr);
         if (puppet)
             return puppet;
+    } else if (found != puppets_.end() && !hasPuppet(name)) {
+        return nullptr; // its pack is still to come
     }
     if (missing_.emplace(name).second)
         printError("there is no figure {}", name);

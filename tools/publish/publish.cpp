@@ -13,10 +13,12 @@ namespace
 {
 
 constexpr const char* usage =
-    "publish --key FILE --out DIR [--pack DIR] [--label TEXT] [--config JSON]\n"
+    "publish --key FILE --out DIR [--pack DIR] [--label TEXT] [--config JSON] [--offer JSON]\n"
     "  DIR/server is for the resource server, DIR/small is the package for the stores.\n"
     "  The key signs all that players download; a new one is made when the file isn't there.\n"
-    "  JSON is what differs in the package's config.json: '{\"PKG_VERSION\": 1.09}'\n";
+    "  --config is what differs in the package's config.json: '{\"PKG_VERSION\": 1.09}'\n"
+    "  --offer is what players are told of the release: '{\"noWifiMaxSize\": 500, \"normalTips\": \"Snow has "
+    "fallen!\"}'\n";
 
 std::string keyFrom(const std::filesystem::path& file)
 {
@@ -44,6 +46,8 @@ int main(int count, char** words)
                 release.pack = value;
             else if (name == "--label")
                 release.label = value;
+            else if (name == "--offer")
+                release.offer = Value::parse(value);
             else if (name == "--config")
                 release.config = Value::parse(value);
         }
@@ -53,7 +57,7 @@ int main(int count, char** words)
         }
         release.server = out / "server";
         release.small = out / "small";
-        release.parts = Value::parse(readFile(inSource("tools/publish/large_pack.json")));
+        release.parts = Value::parse(readFile(inSource("tools/publish/large_pack.json")), nullptr, true, true);
         publish(release);
     } catch (const std::exception& error) {
         fmt::print(stderr, "publish: {}\n", error.what());

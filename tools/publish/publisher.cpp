@@ -22,7 +22,7 @@ namespace
 
 constexpr const char *catalogue = "pictures.json", *configuration = "config.json";
 
-// A part of the large pack, and which files it takes.
+// A part of the large pack, and which files it takes. What comes first counts; "" keeps them in the small package.
 struct PartRule {
     std::string name;
     bool needWifi = false;
@@ -77,10 +77,13 @@ public:
         if (!release_.small.empty())
             write(release_.small / configuration, config().dump(2));
 
-        VersionFile version{.engineVersion = build().PKG_VERSION, .resVersion = release_.label};
+        VersionFile version;
+        patchRecord(version, release_.offer);
+        version.engineVersion = build().PKG_VERSION;
+        version.resVersion = release_.label;
         version.hashString = writeList(lists.at(""));
         for (const PartRule& rule : rules_)
-            if (rule.name != mainPart)
+            if (rule.name != mainPart && !rule.name.empty())
                 version.preDownload.push_back(
                     {rule.name, writeList(lists.at(rule.name)), sizeOf(lists.at(rule.name)), rule.needWifi});
         version.BigPackHash = writeList(lists.at(mainPart));
@@ -123,7 +126,7 @@ private:
     {
         for (const PartRule& rule : rules_)
             for (const std::string& pattern : rule.files)
-                if (fnmatch(pattern.c_str(), name.c_str(), 0) == 0)
+                if (fnmatch(pattern.c_str(), name.c_str(), FNM_EXTMATCH) == 0)
                     return rule.name;
         return "";
     }

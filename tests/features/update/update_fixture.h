@@ -61,7 +61,7 @@ protected:
     void edit(const std::string& name, std::string_view text) { work.write("pack/" + name, text); }
 
     // What players who come now get, and what the others are told.
-    void release(const std::string& label, const Value& config = Value::object())
+    void release(const std::string& label, const Value& config = Value::object(), const Value& offer = Value::object())
     {
         publish({.pack = work / "pack",
                  .server = work / "out",
@@ -71,7 +71,8 @@ protected:
                  .parts = {{{"name", "camelot"}, {"files", {"atlas/hub*"}}},
                            {{"name", "predownload_2"}, {"files", {"atlas/battle*"}}, {"needWifi", true}},
                            {{"name", "big"}, {"files", {"atlas/rest*"}}}},
-                 .config = config});
+                 .config = config,
+                 .offer = offer});
     }
 
     std::unique_ptr<Device> start(std::unique_ptr<Http> http = nullptr)
@@ -108,7 +109,9 @@ protected:
         updater.ready.bind(watching, [&] { end = "ready"; });
         updater.laid.bind(watching, [&] { end = "laid"; });
         updater.failed.bind(watching, [&](UpdateFault fault) { end = fmt::format("fault {}", int(fault)); });
-        updater.newProgram.bind(watching, [&](double version) { end = fmt::format("program {}", version); });
+        updater.newProgram.bind(
+            watching, [&](const VersionFile& version) { end = fmt::format("program {}", version.engineVersion); });
+        updater.costly.bind(watching, [&](std::uint64_t bytes) { end = fmt::format("costly {}", bytes); });
         updater.check();
         EXPECT_TRUE(waitFor([&] { return !end.empty(); }));
         return end;

@@ -111,6 +111,19 @@ TEST_F(UpdateTest, programsAreComparedAsNumbers)
     EXPECT_EQ(seen(), allNew);
 }
 
+TEST_F(UpdateTest, muchOverAMobileNetworkWaitsForAnAnswer)
+{
+    edit("layouts/0.json", std::string(5000, 'b'));
+    release("two", Value::object(), {{"noWifiMaxSize", 4}});
+    static_cast<DesktopPlatform&>(*device->platform).network = "3g";
+    EXPECT_EQ(check(), "costly 5000");
+    Owner watching;
+    bool laid = false;
+    game->get<Updater>().laid.bind(watching, [&] { laid = true; });
+    game->get<Updater>().fetchAnyway();
+    EXPECT_TRUE(waitFor([&] { return laid; }));
+}
+
 // ---- A server that means no good
 
 class HostileServerTest : public UpdateTest
@@ -209,6 +222,15 @@ TEST(ReleaseTest, theFormIsReadAsOthersWriteIt)
     EXPECT_EQ(version.resVersion, "7");
     ASSERT_EQ(version.preDownload.size(), 1u);
     EXPECT_TRUE(version.preDownload[0].needWifi);
+    const std::string list =
+        fmt::format("local md5 = {{\n\t[1] = {{\n\t\t[\"file\"] = \"a.png\",\n\t\t[\"splitPath\"] = "
+                    "\"camelot/a.png\",\n\t\t[\"size\"] = 3,\n\t\t[\"md5\"] = \"{}\",\n\t}},\n}}\n\nreturn md5",
+                    std::string(32, 'a'));
+    const FileList files = readFileList(
+        fmt::format("{}\n-- signed {}\n", list, signatureOf("md5\n" + list, keys.secret)), "md5", keys.open);
+    ASSERT_EQ(files.size(), 1u);
+    EXPECT_EQ(files[0].nameIn("camelot"), "a.png");
+
     std::string changed = sealed;
     changed[changed.find("1.10")] = '2';
     EXPECT_THROW(readVersionFile(changed, keys.open), DataError);

@@ -43,7 +43,7 @@ void Updater::check()
             return fail(fault);
         version_ = version;
         if (version.engineVersion > game.device.config.PKG_VERSION)
-            return newProgram.raise(version.engineVersion);
+            return newProgram.raise(*version_);
         compare();
     });
 }
@@ -113,29 +113,42 @@ void Updater::lay(const Lists& lists)
         return lacking;
     };
     game.device.workers.run(run_, compareAll, [this](const std::optional<Lacking>& lacking) {
-        lacking ? fetch(*lacking) : fail(UpdateFault::unwritten);
+        if (!lacking)
+            return fail(UpdateFault::unwritten);
+        const bool isMobile = game.device.platform->getCurNetConnectStatus() != "wifi";
+        asked_ = *lacking;
+        if (isMobile && version_->noWifiMaxSize && double(lacking->needed) > *version_->noWifiMaxSize * 1024)
+            return costly.raise(lacking->needed);
+        fetchAnyway();
     });
+}
+
+void Updater::fetchAnyway()
+{
+    fetch(std::exchange(asked_, {}));
 }
 
 void Updater::fetch(const Lacking& lacking)
 {
     if (lacking.files.empty())
-        return finish(lacking);
+        return finish(lacking.laid > 0);
     stage = Stage::files;
-    const auto left = std::make_shared<std::size_t>(lacking.files.size());
-    const auto arrived = std::make_shared<std::uint64_t>(0);
+    struct Progress {
+        std::size_t files;
+        std::uint64_t bytes;
+        double here = 0;
+    };
+    const auto left = std::make_shared<Progress>(lacking.files.size(), std::max<std::uint64_t>(lacking.needed, 1));
     for (const Missing& missing : lacking.files)
         server_.fetch(
             missing.file, missing.place,
-            [this, lacking, left, arrived, size = missing.file.size](UpdateFault fault) {
+            [this, left, size = missing.file.size](UpdateFault fault) {
                 if (fault != UpdateFault::none)
                     return fail(fault);
-                *arrived += size;
-                whole = std::lerp(
-                    listsShare, 1.0f,
-                    static_cast<float>(double(*arrived) / double(std::max<std::uint64_t>(lacking.needed, 1))));
-                if (--*left == 0)
-                    finish(lacking);
+                left->here += double(size);
+                whole = std::lerp(listsShare, 1.0f, static_cast<float>(left->here / double(left->bytes)));
+                if (--left->files == 0)
+                    finish(true);
             },
             [this, name = missing.file.origin](std::uint64_t part, std::uint64_t all) {
                 file = name;
@@ -144,10 +157,10 @@ void Updater::fetch(const Lacking& lacking)
 }
 
 // What only confirms the packs that are here changes nothing for the player.
-void Updater::finish(const Lacking& lacking)
+void Updater::finish(bool hasFiles)
 {
     Installed& installed = game.device.installed;
-    const bool changes = lacking.laid > 0 || !lacking.files.empty() || !installed.update().pack.empty();
+    const bool changes = hasFiles || !installed.update().pack.empty();
     const auto folder = installed.updated(next_.pack, "").parent_path();
     game.device.workers.run(
         run_, [folder] { return settle(folder), true; },

@@ -28,7 +28,10 @@ public:
     // couldn't be had, or there is a newer program.
     Signal<> ready, laid;
     Signal<UpdateFault> failed;
-    Signal<double> newProgram;
+    Signal<const VersionFile&> newProgram;
+    // So many bytes are to come over a mobile network. It waits for an answer.
+    Signal<std::uint64_t> costly;
+    void fetchAnyway();
 
     void check();
     // The player goes on with what he has.
@@ -44,13 +47,14 @@ private:
     void askLists();
     void lay(const Lists& lists);
     void fetch(const Lacking& lacking);
-    void finish(const Lacking& lacking);
+    void finish(bool hasFiles);
     void fail(UpdateFault fault);
 
     ResServer server_;
     std::optional<VersionFile> version_;
     LaidUpdate next_;
-    Owner run_; // of the update that is under way
+    Lacking asked_; // what `costly` was about
+    Owner run_;     // of the update that is under way
 };
 
 }

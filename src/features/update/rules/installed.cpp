@@ -57,10 +57,20 @@ void Installed::started()
     if (std::exchange(kept_.starts, 0) == 0)
         return;
     keep();
+    const auto isOld = [this](const fs::path& place) {
+        const std::string name = place.stem();
+        if (fs::is_directory(place))
+            return name != kept_.update.pack;
+        return place.extension() == markerEnding && name != "version" &&
+               std::ranges::none_of(kept_.update.lists, [&](const auto& list) { return list.second == name; });
+    };
     std::error_code none;
+    std::vector<fs::path> old;
     for (const auto& entry : fs::directory_iterator(updates_, none))
-        if (entry.is_directory(none) && entry.path().filename() != kept_.update.pack)
-            fs::remove_all(entry.path(), none);
+        if (isOld(entry.path()))
+            old.push_back(entry.path());
+    for (const fs::path& place : old)
+        fs::remove_all(place, none);
 }
 
 void Installed::lay(const LaidUpdate& update)

@@ -130,7 +130,10 @@ FileList readFileList(std::string_view text, const std::string& name, std::strin
     std::set<std::string_view> origins;
     std::uint64_t size = 0;
     list.reserve(entries.size());
-    for (const Value& entry : entries) {
+    for (Value entry : entries) {
+        // Some lists speak only of the large pack, and from its folder on.
+        if (const auto within = entry.find("splitPath"); entry.is_object() && within != entry.end())
+            entry["origin"] = largeRoot + within->get<std::string>();
         const ListedFile& file = list.emplace_back(readWire<ListedFile>(entry, name));
         size += std::min<std::uint64_t>(file.size, mostBytes);
         must(isPlainPath(file.origin) && isDigest(file.md5) && file.size <= largestFile && size <= mostBytes &&

@@ -38,6 +38,14 @@ struct VersionFile {
     std::string BigPackHash; // the large pack's own files
     std::uint64_t BigPackSize = 0;
 
+    // What a server may say besides.
+    std::optional<double> noWifiMaxSize; // kilobytes that come over a mobile network without a question
+    bool mustUpdate() const { return forceUpdateType == 1; }
+    int forceUpdateType = 0;                           // 1: a newer program leaves no other choice but to play on
+    std::map<std::string, std::int64_t> bigVerRewards; // what waits for who takes it
+    std::string normalTips;                            // a word on this release, once it is in force
+    bool showTipsForever = false;                      // at every start
+
     static void fields(auto& f)
     {
         f("engineVersion", &VersionFile::engineVersion, needed);
@@ -46,6 +54,11 @@ struct VersionFile {
         f("preDownload", &VersionFile::preDownload, needed);
         f("BigPackHash", &VersionFile::BigPackHash, needed);
         f("BigPackSize", &VersionFile::BigPackSize, needed);
+        f("noWifiMaxSize", &VersionFile::noWifiMaxSize);
+        f("forceUpdateType", &VersionFile::forceUpdateType);
+        f("bigVerRewards", &VersionFile::bigVerRewards);
+        f("normalTips", &VersionFile::normalTips);
+        f("showTipsForever", &VersionFile::showTipsForever);
     }
 
     // All parts of the large pack in the order in which they come, its own files last.

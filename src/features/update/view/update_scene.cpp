@@ -61,7 +61,8 @@ public:
         updater_.ready.bind(*this, [this] { play(); });
         updater_.laid.bind(*this, [this] { game.restart(); });
         updater_.failed.bind(*this, [this](UpdateFault fault) { tellFault(fault); });
-        updater_.newProgram.bind(*this, [this](double version) { offerProgram(version); });
+        updater_.newProgram.bind(*this, [this](const VersionFile& version) { offerProgram(version); });
+        updater_.costly.bind(*this, [this](std::uint64_t bytes) { askForMobile(bytes); });
     }
 
     void show(const ViewArgs&) override { updater_.check(); }
@@ -87,8 +88,11 @@ private:
     void play()
     {
         Game& its = game;
-        its.get<LargePack>().begin(updater_.version());
+        const auto version = updater_.version();
+        its.get<LargePack>().begin(version);
         its.signIn(); // takes this view away
+        if (version && !version->normalTips.empty() && (version->showTipsForever || its.device.installed.isFresh()))
+            its.prompts->showMsg(version->normalTips);
     }
 
     void tellFault(UpdateFault fault)
@@ -102,18 +106,34 @@ private:
     }
 
     // The question stays while he is in the store.
-    void offerProgram(double version)
+    void offerProgram(const VersionFile& version)
     {
+        std::vector<MsgBoxButton> buttons{{.text = "update_play", .style = "blue"},
+                                          {.text = "word_toUpdate", .confirms = true}};
+        if (version.mustUpdate())
+            buttons.erase(buttons.begin());
         createMsgBox(game,
-                     {.text = fmt::format("V{:.2f}<br/>{}", version, tr("toUpdate_tips2")),
-                      .btns = {{.text = "update_play", .style = "blue"}, {.text = "word_toUpdate", .confirms = true}},
-                      .titleName = "word_toUpdate"},
+                     {.text = fmt::format("V{:.2f}<br/>{}", version.engineVersion, tr("toUpdate_tips2")),
+                      .btns = buttons,
+                      .titleName = "word_toUpdate",
+                      .reward_list = version.bigVerRewards},
                      *this, [this, version](const MsgBoxAnswer& answer) {
                          if (!answer.confirmed)
                              return updater_.goOn();
                          openStorePage(game.device);
                          offerProgram(version);
                      });
+    }
+
+    void askForMobile(std::uint64_t bytes)
+    {
+        const std::string size = fmt::format("{:.2f}M", static_cast<double>(bytes) / (1 << 20));
+        createMsgBox(
+            game,
+            {.text = tr("toUpdate_tips3", size),
+             .btns = {{.text = "update_play", .style = "blue"}, {.text = "word_toUpdate", .confirms = true}},
+             .titleName = "word_toUpdate"},
+            *this, [this](const MsgBoxAnswer& answer) { answer.confirmed ? updater_.fetchAnyway() : updater_.goOn(); });
     }
 
     Updater& updater_;

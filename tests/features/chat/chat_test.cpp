@@ -87,8 +87,8 @@ TEST(Chat, twoLordsTalkAndFollowALink)
     other.game.network.sendMsgToServer(other.game, "GroupAction.groupReAdv", {{"content", "Soup for all!"}},
                                        [](const ServerReply& reply) { EXPECT_TRUE(reply.success()); });
     visit.waitFor("the advertisement", heard(visit.game(), "Soup for all!"));
-    visit.get<ChatMgr>().onLinkClicked(visit.get<ChatMgr>().at(CHAT_CHANNEL_TYPE::WORLD).messages->back());
     visit.wait();
+    visit.tapText("word_join");
     EXPECT_TRUE(visit.findText("guild_tips19")) << "he has applied there";
 }
 

@@ -115,6 +115,17 @@ TEST(Chat, goesOnWithoutItsLine)
     EXPECT_EQ(visit.views().top(), nullptr) << "a question that gets lost is asked again, without a word";
 }
 
+TEST(Chat, remembersWhetherToTranslate)
+{
+    Visit visit("lord60");
+    visit.tap("chat");
+    visit.tap("translate");
+    EXPECT_TRUE(visit.get<ChatMgr>().translates);
+    visit.comeBack();
+    visit.wait(1);
+    EXPECT_TRUE(visit.get<ChatMgr>().translates);
+}
+
 TEST(Chat, aBusyHourCostsNoMemory)
 {
     Visit visit("lord60");

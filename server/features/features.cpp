@@ -36,10 +36,14 @@ Actions allFeatures()
     addCharge(actions);
     addActivities(actions);
     addWelfare(actions);
+    addFeast(actions);
+    addTopUps(actions);
+    addChallenges(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addStore(actions);
     addGuildWar(actions);
     addChat(actions);
     addCheats(actions);

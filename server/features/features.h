@@ -37,10 +37,14 @@ void addVip(Actions& actions);
 void addCharge(Actions& actions);
 void addActivities(Actions& actions);
 void addWelfare(Actions& actions);
+void addFeast(Actions& actions);
+void addTopUps(Actions& actions);
+void addChallenges(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
+void addStore(Actions& actions);
 void addGuildWar(Actions& actions);
 void addChat(Actions& actions);
 

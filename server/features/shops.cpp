@@ -25,15 +25,6 @@ struct Visits {
     static void fields(auto& f) { f("shops", &Visits::shops); }
 };
 
-std::int64_t nextRenewal(const ShopRow& shop, std::int64_t now)
-{
-    constexpr std::int64_t hour = 3600;
-    for (const int at : shop.renews)
-        if (const std::int64_t moment = dayStart(double(now)) + at * hour; moment > now)
-            return moment;
-    return shop.renews.empty() ? 0 : nextDayStart(double(now)) + shop.renews.front() * hour;
-}
-
 // So many of each group, by lot among those for lords of his level. They stand in the order of the table.
 std::vector<std::string> drawGoods(Call& call, const ShopRow& shop)
 {
@@ -44,8 +35,7 @@ std::vector<std::string> drawGoods(Call& call, const ShopRow& shop)
         for (const auto& [id, good] : goods)
             if (good.type == type && good.lvs[0] <= call.mine<Lord>().lv && call.mine<Lord>().lv <= good.lvs[1])
                 fitting.push_back(id);
-        while (std::ssize(fitting) > places)
-            fitting.erase(fitting.begin() + std::ptrdiff_t(Call::roll(fitting.size())));
+        leaveByLot(fitting, places);
         drawn.insert(drawn.end(), fitting.begin(), fitting.end());
     }
     return drawn;
@@ -63,7 +53,7 @@ Visit& enter(Call& call, const ShopWire& wire)
     if (isFirst || (visit.renewal > 0 && visit.renewal <= call.now())) {
         visit.bought.clear();
         visit.stands = drawGoods(call, shop);
-        visit.renewal = nextRenewal(shop, call.now());
+        visit.renewal = nextRenewal(shop.renews, call.now());
     }
     return visit;
 }
@@ -104,9 +94,25 @@ void buy(Call& call, const std::vector<ShopWire>& pages)
 
 }
 
-void addShop(Actions& actions, std::vector<ShopWire> pages)
+std::int64_t nextRenewal(const std::vector<int>& hours, std::int64_t now)
+{
+    constexpr std::int64_t hour = 3600;
+    for (const int at : hours)
+        if (const std::int64_t moment = dayStart(double(now)) + at * hour; moment > now)
+            return moment;
+    return hours.empty() ? 0 : nextDayStart(double(now)) + hours.front() * hour;
+}
+
+void addShop(Actions& actions, std::vector<ShopWire> pages, Actions::Handler door)
 {
     actions.keep<Visits>();
+    const auto on = [&actions, &door](const char* action, Actions::Handler step) {
+        actions.on(action, [door, step = std::move(step)](Call& call) {
+            if (door)
+                door(call);
+            step(call);
+        });
+    };
     const auto view = [pages](Call& call) {
         Value answer = Value::object();
         for (const ShopWire& wire : pages)
@@ -114,11 +120,11 @@ void addShop(Actions& actions, std::vector<ShopWire> pages)
         call.answer(answer);
     };
     const ShopWire& first = pages.front();
-    actions.on(first.view, view);
+    on(first.view, view);
     if (first.renewal)
-        actions.on(first.renewal, view);
+        on(first.renewal, view);
     if (first.refresh)
-        actions.on(first.refresh, [wire = first](Call& call) {
+        on(first.refresh, [wire = first](Call& call) {
             Visit& visit = enter(call, wire);
             payRefresh(call, shelfOf(call, wire, visit));
             ++visit.refreshes;
@@ -126,7 +132,7 @@ void addShop(Actions& actions, std::vector<ShopWire> pages)
             visit.stands = drawGoods(call, call.table<ShopRow>().at(wire.shop));
             call.answer(writeDealings(call, wire, visit));
         });
-    actions.on(first.buy, [pages](Call& call) { buy(call, pages); });
+    on(first.buy, [pages](Call& call) { buy(call, pages); });
 }
 
 }

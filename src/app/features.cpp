@@ -7,6 +7,7 @@
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
 #include "charge/view/charge.h"
+#include "chat/view/chat.h"
 #include "city/view/dialogs/dialogs.h"
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
@@ -39,6 +40,7 @@
 #include "setting/view/setting.h"
 #include "seven_day/view/seven_day.h"
 #include "shop/view/shop.h"
+#include "store/view/store.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -65,6 +67,7 @@ Features allFeatures()
     registerPrologue(features);
     registerLord(features);
     registerMail(features);
+    registerChat(features);
     registerMounts(features);
     registerWardrobe(features);
     registerGems(features);
@@ -101,6 +104,7 @@ Features allFeatures()
     registerExpeditions(features);
     registerEscort(features);
     registerShops(features);
+    registerStore(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

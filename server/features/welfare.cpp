@@ -3,6 +3,7 @@
 #include "charge/rules/products.h"
 #include "core/days.h"
 #include "server/features/activities.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
 #include "server/features/world/lords.h"
@@ -267,6 +268,7 @@ void renewMonthCard(Call& call, const std::string& product, std::int64_t seconds
 {
     std::int64_t& ends = call.mine<MonthCards>().terms[product].ends;
     ends = std::max(ends, call.now()) + seconds;
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_MONTH_CARD});
 }
 
 void addWelfare(Actions& actions)

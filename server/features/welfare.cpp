@@ -162,8 +162,8 @@ MonthCard cardOf(Call& call, const std::string& product)
                             .item = sold.item,
                             .D_daily = sold.item.contains("D") ? sold.item.at("D") : 0}};
     if (term.ends > call.now())
-        card.end_time = term.ends;
-    if (card.end_time && isToday(call, term.taken)) {
+        card.end_time = std::optional(term.ends);
+    if (card.end_time.get() && isToday(call, term.taken)) {
         card.is_get = 1;
         card.next_time = untilTomorrow(call);
     }
@@ -173,7 +173,7 @@ MonthCard cardOf(Call& call, const std::string& product)
 Items takeShare(Call& call, const std::string& product)
 {
     const MonthCard card = cardOf(call, product);
-    call.require(card.end_time.has_value(), "word_NotPurchase");
+    call.require(card.end_time->has_value(), "word_NotPurchase");
     call.require(card.waits(call.now()), "claim_taken");
     call.mine<MonthCards>().terms[product].taken = call.now();
     call.grant(card.list.item);

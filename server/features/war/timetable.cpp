@@ -63,8 +63,17 @@ std::int64_t& placeInWar(Call& call, std::int64_t gid)
 
 // ---- Between whom
 
-// Guilds that somebody plays stay together. The others change from war to war: those come whose power is nearest to
-// that of the first.
+// How little two guilds are a match: in what all their lords can do together, and in what one of them can.
+double mismatch(Call& call, Guild& one, Guild& other)
+{
+    const auto ratio = [](double a, double b) { return std::abs(std::log(std::max(1.0, a) / std::max(1.0, b))); };
+    const auto all = [&](Guild& guild) { return double(powerOf(call, guild)); };
+    return 2 * ratio(all(one), all(other)) +
+           ratio(all(one) / double(one.members.size()), all(other) / double(other.members.size()));
+}
+
+// Guilds that somebody plays stay together. The others change from war to war: those come who are the best match for
+// the first.
 void gather(Call& call, War& war, Guild& first)
 {
     std::vector<Guild*> sides{&first};
@@ -79,9 +88,10 @@ void gather(Call& call, War& war, Guild& first)
     for (Guild* guild : allGuilds(call))
         if (placeInWar(call, guild->gid) == 0 && guild != &first)
             free.push_back(guild);
-    const std::int64_t power = powerOf(call, first);
-    std::ranges::stable_sort(
-        free, {}, [&](Guild* guild) { return std::pair(!isPlayed(*guild), std::abs(powerOf(call, *guild) - power)); });
+    std::map<Guild*, std::pair<bool, double>> order;
+    for (Guild* guild : free)
+        order[guild] = {!isPlayed(*guild), mismatch(call, first, *guild)};
+    std::ranges::stable_sort(free, {}, [&](Guild* guild) { return order.at(guild); });
     for (Guild* guild : free)
         if (std::ssize(sides) < warGroups)
             sides.push_back(guild);

@@ -39,6 +39,7 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addWorldBoss(actions);
     addCheats(actions);
     return actions;
 }

@@ -40,6 +40,7 @@ void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
+void addWorldBoss(Actions& actions);
 
 Actions allFeatures();
 

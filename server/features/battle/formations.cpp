@@ -33,7 +33,7 @@ struct Formations {
 
 void requireMode(Call& call, FormationProxyType mode)
 {
-    call.require(mode >= FormationProxyType::PRESET && mode <= FormationProxyType::ANCIENT_EP);
+    call.require(mode >= FormationProxyType::PRESET && mode <= FormationProxyType::WORLDBOSS);
 }
 
 const SlotArrangement& arrangementOf(Call& call, FormationProxyType mode, int form)
@@ -58,16 +58,31 @@ void tellExpedition(Call& call, FormationProxyType mode, FormationRecord& record
     lookAtPool(call, mode);
 }
 
+// Whom the heroes lead there, since that may differ from whom they lead at home.
+Value statesIn(const std::map<int, SlotArrangement>& formations)
+{
+    Value states = Value::array();
+    for (const auto& [number, teams] : formations)
+        for (const auto& [slot, choice] : teams) {
+            Value& state = states.emplace_back(Value{{"hero_id", choice.heroidu}, {"hero_pos", choice.hero_pos}});
+            if (choice.soldier_id)
+                state["soldier_id"] = *choice.soldier_id;
+        }
+    return states;
+}
+
 void viewFormation(Call& call)
 {
     const FormationProxyType mode = call.read<OfMode>().type;
     requireMode(call, mode);
     FormationRecord record;
-    if (mode >= FormationProxyType::EXPEDITION)
+    if (mode == FormationProxyType::EXPEDITION || mode == FormationProxyType::ANCIENT_EP)
         tellExpedition(call, mode, record);
     else
         for (const auto& [number, teams] : call.mine<Formations>().of(mode))
             record.formation[number] = entryOf(placementOf(teams));
+    if (mode == FormationProxyType::WORLDBOSS)
+        record.war_formation_data = statesIn(call.mine<Formations>().of(mode));
     for (const auto& [skill, level] : call.mine<Lord>().have_skill)
         record.lord_skill.had[skill] = level;
     record.lord_skill.used = fillSkillSlots(call, call.mine<Formations>().skills);
@@ -196,6 +211,15 @@ BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule sol
                        mode == FormationProxyType::DEFENCE ? Stance::defending : Stance::attacking);
     }
     return side;
+}
+
+void strengthen(BattleSide& side, double more)
+{
+    for (Value& team : side.teams)
+        for (const char* group : {"buff", "soldier_buff"})
+            for (const char* attack : {"atk_p", "atk_m"})
+                if (more > 0)
+                    team[group][attack] = team[group].value(attack, 0.0) + more;
 }
 
 void addFormations(Actions& actions)

@@ -83,6 +83,7 @@ inline constexpr const char* eCrossArenaPreWar = "app.CrossArena.view.FormationC
 inline constexpr const char* eFormationGuildWar = "app.View.GuildBattle.GuildWarFormationView";
 inline constexpr const char* eFormationExpeditionPre = "app.View.Expedition.ExpeditionFormationPreView";
 inline constexpr const char* eFormationAncientEpPre = "app.View.Expedition.ancientEp.AncientEpFmtPreView";
+inline constexpr const char* eFormationWorldBoss = "app.WorldBoss.view.WorldBossFormationPreView";
 inline constexpr const char* eResPoint = "app.View.resIsland.ResPointFormationView";
 }
 

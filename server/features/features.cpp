@@ -35,11 +35,14 @@ Actions allFeatures()
     addVip(actions);
     addCharge(actions);
     addActivities(actions);
+    addWelfare(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
     addWorldBoss(actions);
+    addGuildWar(actions);
+    addChat(actions);
     addCheats(actions);
     return actions;
 }

@@ -39,6 +39,7 @@
 #include "setting/view/setting.h"
 #include "seven_day/view/seven_day.h"
 #include "shop/view/shop.h"
+#include "store/view/store.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -101,6 +102,7 @@ Features allFeatures()
     registerExpeditions(features);
     registerEscort(features);
     registerShops(features);
+    registerStore(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

@@ -46,7 +46,7 @@ enum class BattleCamp { WE = 1, ENEMY };
 enum class BattleReplayType { INSTANT = 1, HISTORY };
 
 // Whose formation the formation screen edits.
-enum class FormationProxyType { PRESET, ARENA, DEFENCE, GUILD_WAR, EXPEDITION, ANCIENT_EP, WORLDBOSS };
+enum class FormationProxyType { PRESET, ARENA, DEFENCE, GUILD_WAR, EXPEDITION, ANCIENT_EP };
 
 // Notices that the phone shows by itself when something in the game is ready.
 enum class PnId {

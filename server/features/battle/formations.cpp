@@ -36,7 +36,7 @@ struct Formations {
 
 void requireMode(Call& call, FormationProxyType mode)
 {
-    call.require(mode >= FormationProxyType::PRESET && mode <= FormationProxyType::WORLDBOSS);
+    call.require(mode >= FormationProxyType::PRESET && mode <= FormationProxyType::ANCIENT_EP);
 }
 
 const SlotArrangement& arrangementOf(Call& call, FormationProxyType mode, int form)
@@ -61,19 +61,6 @@ void tellExpedition(Call& call, FormationProxyType mode, FormationRecord& record
     lookAtPool(call, mode);
 }
 
-// Whom the heroes lead there, since that may differ from whom they lead at home.
-Value statesIn(const std::map<int, SlotArrangement>& formations)
-{
-    Value states = Value::array();
-    for (const auto& [number, teams] : formations)
-        for (const auto& [slot, choice] : teams) {
-            Value& state = states.emplace_back(Value{{"hero_id", choice.heroidu}, {"hero_pos", choice.hero_pos}});
-            if (choice.soldier_id)
-                state["soldier_id"] = *choice.soldier_id;
-        }
-    return states;
-}
-
 // In the guild war all heroes are as worn as the army.
 void tellWounds(Call& call, FormationRecord& record)
 {
@@ -90,13 +77,11 @@ void viewFormation(Call& call)
     FormationRecord record;
     if (mode == FormationProxyType::GUILD_WAR)
         tellWounds(call, record);
-    if (mode == FormationProxyType::EXPEDITION || mode == FormationProxyType::ANCIENT_EP)
+    if (mode >= FormationProxyType::EXPEDITION)
         tellExpedition(call, mode, record);
     else
         for (const auto& [number, teams] : call.mine<Formations>().of(mode))
             record.formation[number] = entryOf(placementOf(teams));
-    if (mode == FormationProxyType::WORLDBOSS)
-        record.war_formation_data = statesIn(call.mine<Formations>().of(mode));
     for (const auto& [skill, level] : call.mine<Lord>().have_skill)
         record.lord_skill.had[skill] = level;
     record.lord_skill.used = fillSkillSlots(call, call.mine<Formations>().skills);
@@ -164,7 +149,8 @@ void saveFormation(Call& call, const SetFormation& formation)
 {
     requireMode(call, formation.type);
     const int shown = std::clamp(formation.form, 1, presetFormations);
-    call.require(formation.form == saveNumber(formation.type, shown));
+    const bool isForGiants = formation.type == FormationProxyType::PRESET && formation.form == giantsFormation;
+    call.require(isForGiants || formation.form == saveNumber(formation.type, shown));
     call.require(!formation.form_json.empty(), "formation_tips1");
     requireRoom(call, formation.form_json.size());
     std::set<std::string> heroes;

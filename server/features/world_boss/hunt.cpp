@@ -2,6 +2,7 @@
 
 #include "campaign/rules/enemies.h"
 #include "core/days.h"
+#include "formation/rules/formation_use.h"
 #include "server/features/battle/formations.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
@@ -213,7 +214,7 @@ std::int64_t HuntingGround::usualBlow(Call& call, const Hunt& hunt, const std::s
     trial.giant().hp = std::numeric_limits<std::int64_t>::max();
     const BattleSide enemy = campOf(call, trial, giantPlace);
     return call.as(lord, [&](Call& his) {
-        const BattleSide own = armyOf(his, FormationProxyType::WORLDBOSS, 1, SoldierRule::full);
+        const BattleSide own = armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full);
         return std::max<std::int64_t>(1, harmIn(fight_(his, startOf(BattleType::pvpWorldBoss, own, enemy, 1))));
     });
 }
@@ -363,7 +364,7 @@ void HuntingGround::strike(Call& call)
 
     BattleSide own;
     try {
-        own = armyOf(call, FormationProxyType::WORLDBOSS, 1, SoldierRule::full);
+        own = armyOf(call, FormationProxyType::PRESET, giantsFormation, SoldierRule::full);
     } catch (const Refusal&) {
         return answer({.langid = BossWord::noFormation});
     }

@@ -166,8 +166,10 @@ void showRecord(Call& call, HuntingGround& ground)
         add(int(at) + 1, lords[at].first);
     if (!hunt.lastBlow.empty())
         add(lastBlowRow, hunt.lastBlow);
-    for (std::size_t at = 0; at < std::min<std::size_t>(guilds.size(), 3); ++at)
-        if (const Guild* guild = findGuild(call, guilds[at].first))
+    // The player's own guild has its row wherever it came out: its chests are there.
+    const Guild* ownGuild = guildOf(call, call.uid());
+    for (std::size_t at = 0; at < guilds.size(); ++at)
+        if (const Guild* guild = findGuild(call, guilds[at].first); guild && (at < 3 || guild == ownGuild))
             told.group_rank.push_back({.rank = int(at) + 1,
                                        .g_name = guild->name,
                                        .cu_name = call.of<Lord>(presidentOf(*guild)).name,

@@ -65,8 +65,8 @@ const FormationRecord* FormationMgr::record(FormationProxyType mode) const
 void FormationMgr::take(FormationProxyType mode, FormationRecord told)
 {
     Roster& roster = game.get<HeroMgr>().roster;
-    if (mode == FormationProxyType::GUILD_WAR || mode == FormationProxyType::WORLDBOSS)
-        roster.takeList(heroModeOf(mode), told.war_formation_data);
+    if (mode == FormationProxyType::GUILD_WAR)
+        roster.takeList(HeroMode::guildWar, told.war_formation_data);
     else if (mode == FormationProxyType::EXPEDITION)
         roster.takeExpedition(HeroMode::expedition, told.expedition_herolist, writeRecord(told.formation));
     else if (mode == FormationProxyType::ANCIENT_EP)

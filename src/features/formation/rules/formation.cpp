@@ -141,8 +141,8 @@ int saveNumber(FormationProxyType mode, int shown)
 
 HeroMode heroModeOf(FormationProxyType mode)
 {
-    constexpr std::array modes{HeroMode::normal,     HeroMode::arena,     HeroMode::defence,  HeroMode::guildWar,
-                               HeroMode::expedition, HeroMode::ancientEp, HeroMode::worldBoss};
+    constexpr std::array modes{HeroMode::normal,   HeroMode::arena,      HeroMode::defence,
+                               HeroMode::guildWar, HeroMode::expedition, HeroMode::ancientEp};
     return modes.at(static_cast<std::size_t>(mode));
 }
 

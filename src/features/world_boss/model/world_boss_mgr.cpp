@@ -29,9 +29,11 @@ WorldBossMgr::WorldBossMgr(Game& its)
       view(*this, "WorldBossAction.view",
            {.done = [this](auto&, auto& told) { take(told); }, .refused = tellsWhy<NoParams>(its)}),
       ranking(*this, "WorldBossAction.ranking", {.refused = tellsWhy<OfWorldBoss>(its)}),
-      rewardView(*this, "WorldBossAction.rewardView", {.refused = tellsWhy<OfWorldBoss>(its)}),
       rewardLog(*this, "WorldBossAction.rewardLog", {.refused = tellsWhy<NoParams>(its)}),
-      rewardAllot(*this, "WorldBossAction.rewardAllot", {.says = "WB_tips37", .refused = tellsWhy<AllotChest>(its)}),
+      rewardAllot(*this, "WorldBossAction.rewardAllot",
+                  {.done = [this](auto& asked, auto&) { countDown(asked.box_id); },
+                   .says = "WB_tips37",
+                   .refused = tellsWhy<AllotChest>(its)}),
       inspire(*this, "WorldBossAction.inspire",
               {.rule = [this](Ledger& me, auto&, auto&) { payInspiration(me, inspired); },
                .done = [this](auto&, auto&) { inspired = inspired + 1; },
@@ -42,6 +44,14 @@ WorldBossMgr::WorldBossMgr(Game& its)
               .done = [this](auto&, auto&) { revives = 0; },
               .says = "WB_tips26",
               .refused = tellsWhy<NoParams>(its)}),
+      rewardView_(*this, "WorldBossAction.rewardView",
+                  {.done =
+                       [this](auto& asked, auto& spoils) {
+                           spoilsOf = asked.game_num;
+                           chests.updateTo(spoils.reward);
+                           openView(SPOILS, spoils);
+                       },
+                   .refused = tellsWhy<OfWorldBoss>(its)}),
       session_(its, "the giants' map")
 {
 }
@@ -62,6 +72,15 @@ const WorldBoss* WorldBossMgr::present() const
         if (boss.on == 1 && boss.ends > game.serverTime.now())
             return &boss;
     return nullptr;
+}
+
+void WorldBossMgr::countDown(const std::string& chest)
+{
+    for (auto [key, held] : std::map(chests.begin(), chests.end()))
+        if (held.box_id == chest && held.box_num > 0) {
+            --held.box_num;
+            chests.set(key, held);
+        }
 }
 
 // ---- The records

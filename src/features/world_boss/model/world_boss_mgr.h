@@ -39,7 +39,10 @@ public:
 
     // ---- The guild's chests
 
-    const ServerAction<OfWorldBoss, BossSpoils> rewardView;
+    // Asks what a visit has brought the guild, and shows it.
+    void openSpoils(int number) { rewardView_({number}); }
+    BindableArray<BossChests> chests; // that are left of it
+    int spoilsOf = 0;                 // whose visit that was
     const ServerAction<NoParams, ChestsAllotted> rewardLog;
     const ServerAction<AllotChest> rewardAllot;
 
@@ -67,16 +70,21 @@ public:
     void onMessage(Owner& owner, SOCKET_STP type, std::function<void(const Message&)> handler)
     {
         session_.on<Message>(owner, type, [this, handler = std::move(handler)](const Message& message) {
+            std::uint16_t word = BossWord::none;
             if constexpr (requires { message.langid; })
-                if (message.langid != BossWord::none)
-                    return game.prompts->showMsg(std::to_string(message.langid));
-            handler(message);
+                word = message.langid;
+            if (word == BossWord::none)
+                handler(message);
+            else
+                game.prompts->showMsg(std::to_string(word));
         });
     }
 
 private:
     void take(const WorldBosses& told);
+    void countDown(const std::string& chest);
 
+    const ServerAction<OfWorldBoss, BossSpoils> rewardView_;
     MapSession session_;
     std::string host_;
     int port_ = 0;

@@ -44,6 +44,7 @@ Actions allFeatures()
     addIslands(actions);
     addGuild(actions);
     addUpdates(actions);
+    addWorldBoss(actions);
     addStore(actions);
     addGuildWar(actions);
     addChat(actions);

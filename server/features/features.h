@@ -45,6 +45,7 @@ void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
 void addUpdates(Actions& actions);
+void addWorldBoss(Actions& actions);
 void addStore(Actions& actions);
 void addGuildWar(Actions& actions);
 void addChat(Actions& actions);

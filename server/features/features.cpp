@@ -28,6 +28,7 @@ Actions allFeatures()
     addTasks(actions);
     addCampaign(actions);
     addTowers(actions);
+    addArenas(actions);
     addExpeditions(actions);
     addEscort(actions);
     addMail(actions);

@@ -29,6 +29,7 @@ void addPrologue(Actions& actions);
 void addTasks(Actions& actions);
 void addCampaign(Actions& actions);
 void addTowers(Actions& actions);
+void addArenas(Actions& actions);
 void addExpeditions(Actions& actions);
 void addEscort(Actions& actions);
 void addMail(Actions& actions);

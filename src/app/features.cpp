@@ -3,6 +3,7 @@
 #include "achievement/view/achievement.h"
 #include "activity/view/activity.h"
 #include "analytics/model/account_tracker.h"
+#include "arena/view/arena.h"
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
@@ -94,6 +95,7 @@ Features allFeatures()
     registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
+    registerArenas(features);
     registerExpeditions(features);
     registerEscort(features);
     registerShops(features);

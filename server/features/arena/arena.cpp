@@ -532,13 +532,21 @@ void addArenas(Actions& actions)
     addShop(actions, {heroArenaShop, hallowArenaShop});
     addShop(actions, {itemCrossArenaShop});
 
-    // Has come far in both, and has coins for their shops.
+    // Stands where he belongs, and has coins for the shops.
     actions.prepared("gladiator", [](Call& call) {
         call.begin("lord60");
-        ageWorld(call, 20);
-        takePlace(call, homeArena, call.uid(), 16);
-        takePlace(call, crossArena, call.uid(), 40);
-        call.grant({{"ASC", 3000}, {"ASH", 5000}, {"KASC", 600}, {"D", 500}});
+        for (const ArenaKind& arena : {homeArena, crossArena}) {
+            int place = 1;
+            while (double(powerAt(call, arena, place)) > 0.85 * double(arenaPower(call, call.uid())))
+                ++place;
+            takePlace(call, arena, call.uid(), place);
+        }
+        call.grant({{"ASC", 3000}, {"ASH", 9000}, {"KASC", 600}, {"D", 500}});
+    });
+    // Stands higher than he can hold.
+    actions.prepared("champion", [](Call& call) {
+        call.begin("gladiator");
+        takePlace(call, homeArena, call.uid(), 2);
     });
 }
 

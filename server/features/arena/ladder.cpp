@@ -141,7 +141,7 @@ BattleSide defenceAt(Call& call, const ArenaKind& arena, int place, const std::s
     BattleSide side{.lord = {{"npc_id", std::to_string(place)},
                              {"rank", place},
                              {"lv", level},
-                             {"fashion", npcLook(call, place).c},
+                             {"fashion", npcLook(call, place).c / 1000 * 1000 + 1},
                              {"sword", npcPower(call, place, level)}}};
     for (const Companion& hero : npcHeroes(call, place, level))
         side.teams.push_back(heroTeam(call.tables(), grownHero(call.tables(), hero.id, hero.lv), hero.slot));

@@ -113,7 +113,7 @@ void ArenaHall::showNews()
     for (std::size_t i = 0; i < news_.size(); ++i) {
         const ArenaBattle& battle = news_[i];
         Node& line = window.add<Node>().anchor(0, 0).size(room.size());
-        line.pos(0, i == 0 ? 0 : -room.size().height).name(std::to_string(i));
+        line.pos(0, i == 0 ? 0 : -room.size().height).name(fmt::format("news{}", i));
         const float middle = room.size().height / 2;
         auto& age = line.add<QELabel>(TextOptions{.size = "qe_16", .color = "grassgreen", .align = "left"});
         age.plain(ageOf(arena_, battle)).anchor(0, 0.5f).pos(0, middle);
@@ -134,10 +134,10 @@ void ArenaHall::turnNews()
         return;
     Node& window = *part<Node>("news").child("window");
     const float height = window.size().height;
-    Node& old = *window.child(std::to_string(newest_));
+    Node& old = *window.child(fmt::format("news{}", newest_));
     newest_ = (newest_ + 1) % news_.size();
     old.run(moveTo(newsRoll, {0, height}));
-    window.child(std::to_string(newest_))->pos(0, -height).run(moveTo(newsRoll, {0, 0}));
+    window.child(fmt::format("news{}", newest_))->pos(0, -height).run(moveTo(newsRoll, {0, 0}));
 }
 
 }

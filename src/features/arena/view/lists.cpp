@@ -151,8 +151,14 @@ public:
     explicit ArenaShopView(Game& its) : TabbedWindow(its)
     {
         auto& arena = its.get<ArenaMgr>();
-        setTabs({{.text = "word_hero", .page = ArenaMgr::heroPage, .args = ShopArgs{&arena.heroShop, true}},
-                 {.text = "arena_tips37", .page = ArenaMgr::hallowPage, .args = ShopArgs{&arena.hallowShop, true}}});
+        setTabs({{.text = "word_hero",
+                  .title = "arena_shop",
+                  .page = ArenaMgr::heroPage,
+                  .args = ShopArgs{&arena.heroShop, true}},
+                 {.text = "arena_tips37",
+                  .title = "arena_shop",
+                  .page = ArenaMgr::hallowPage,
+                  .args = ShopArgs{&arena.hallowShop, true}}});
     }
 };
 

@@ -86,7 +86,7 @@ private:
     ArenaActor& stand(const std::string& place, const ArenaFighter& fighter, Direction faces)
     {
         ArenaActor& actor = part<Node>(place).add<ArenaActor>(arena_, fighter, faces);
-        actor.name(std::to_string(fighter.rank));
+        actor.name(fmt::format("place{}", fighter.rank));
         actor.touchArea().onClick([this, fighter, his = Weak<ArenaActor>(actor)](const Touch&) {
             arena_.challenge(fighter, [his](std::int64_t now) {
                 if (his)

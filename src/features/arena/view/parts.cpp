@@ -13,6 +13,7 @@ struct Sentence {
     int win, rank_change;
     const char* key;
 };
+constexpr float mostName = 130;
 constexpr Sentence sentences[] = {{ownCamp, ArenaBattle::placesStay, "arena_tips26"},
                                   {ownCamp, ArenaBattle::placesChange, "arena_tips27"},
                                   {enemyCamp, ArenaBattle::placesStay, "arena_tips28"},
@@ -54,17 +55,21 @@ ArenaActor::ArenaActor(Arena& arena, const ArenaFighter& fighter, Direction dire
       marker_(add<Sprite>("arena_attack"))
 {
     setDirection(direction);
-    // His place stands on his name, which rises with his mount and his hat.
     QELabel& name = nameLabel();
-    const Vec2 above{name.size().width / 2, name.size().height + 10};
-    if (const std::string medal = medalOf(fighter.rank); !medal.empty())
-        name.add<Sprite>(medal).setScale(0.75f).pos(above + Vec2{0, 14});
-    else if (fighter.rank > 0)
-        name.add<QELabel>(TextOptions{.size = "qe_18", .color = "artgold", .face = "bold", .outline = "darkbrown"})
+    name.shrink(mostName);
+    float below = -12;
+    if (const std::string medal = medalOf(fighter.rank); !medal.empty()) {
+        // It rises with his mount and his hat, as his name does.
+        name.add<Sprite>(medal).setScale(0.75f).pos(name.size().width / 2, name.size().height + 24);
+    } else if (fighter.rank > 0) {
+        add<QELabel>(TextOptions{.size = "qe_18", .color = "artgold", .face = "bold", .outline = "darkbrown"})
             .tr("arena_place", fighter.rank)
-            .pos(above);
-    add<Sprite>("icon_power").setScale(0.6f).pos(-34, -14).z(101).name("power_icon");
-    power_.pos(8, -14).z(101).name("power");
+            .pos(0, below)
+            .z(101);
+        below -= 21;
+    }
+    add<Sprite>("icon_power").setScale(0.6f).pos(0, below).z(101).name("power_icon");
+    power_.pos(8, below).z(101).name("power");
     marker_.pos(0, 20).z(102).name("marker").run(
         forever(sequence(ease(Ease::sineInOut, scaleTo(0.6, 1.1f)), ease(Ease::sineInOut, scaleTo(0.6, 0.95f)))));
     setStrength(fighter.sword);

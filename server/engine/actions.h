@@ -8,6 +8,12 @@
 namespace vq::server
 {
 
+// What the server tells features of the place where it runs: Actions::common<Premises>().
+struct Premises {
+    const Packs* packs = nullptr;
+    int warPort = 0; // of the guild war's own door
+};
+
 // Everything the server can do, put together by the features.
 class Actions
 {

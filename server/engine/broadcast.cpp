@@ -29,18 +29,25 @@ struct Login {
 }
 
 struct Broadcast::Visitor {
-    explicit Visitor(asio::ip::tcp::socket taken) : socket(std::move(taken)) {}
+    Visitor(asio::ip::tcp::socket taken, std::optional<SOCKET_STP> door) : socket(std::move(taken)), channel(door) {}
 
     asio::ip::tcp::socket socket;
+    std::optional<SOCKET_STP> channel; // that his door leads to
     std::array<char, 4096> chunk;
     FrameReader frames;
     std::string sending, unsent;
     std::optional<std::pair<std::string, SOCKET_STP>> line; // who he is and what he has opened, once that is known
 };
 
-Broadcast::Broadcast(asio::io_context& loop, int port)
-    : acceptor_(loop, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)})
+Broadcast::Broadcast(asio::io_context& loop, int port) : loop_(loop)
 {
+    doors_.push_back({{loop, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)}}, {}});
+}
+
+int Broadcast::openDoor(int port, SOCKET_STP channel)
+{
+    doors_.push_back({{loop_, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)}}, channel});
+    return doors_.back().port();
 }
 
 Broadcast::~Broadcast() = default;
@@ -53,19 +60,20 @@ void Broadcast::serve(World& world)
             if (const auto visitor = found->second.lock())
                 write(visitor, makeFrame(message));
     });
-    accept();
+    for (Door& door : doors_)
+        accept(door);
 }
 
-void Broadcast::accept()
+void Broadcast::accept(Door& door)
 {
-    acceptor_.async_accept([this](asio::error_code failed, asio::ip::tcp::socket socket) {
+    door.acceptor.async_accept([this, &door](asio::error_code failed, asio::ip::tcp::socket socket) {
         if (failed == asio::error::operation_aborted)
             return;
         if (!failed) {
             socket.set_option(asio::ip::tcp::no_delay(true), failed);
-            read(std::make_shared<Visitor>(std::move(socket)));
+            read(std::make_shared<Visitor>(std::move(socket), door.channel));
         }
-        accept();
+        accept(door);
     });
 }
 
@@ -101,7 +109,7 @@ bool Broadcast::hear(const std::shared_ptr<Visitor>& visitor, const std::string&
     const auto uid = world_->accounts().playerOf(login.access_token);
     if (!uid || !std::in_range<std::uint8_t>(login.stp))
         return false;
-    const auto opening = static_cast<SOCKET_STP>(login.stp);
+    const auto opening = visitor->channel.value_or(static_cast<SOCKET_STP>(login.stp));
     if (const auto before = visitors_[{*uid, opening}].lock())
         hangUp(*before);
     visitor->line = {*uid, opening};

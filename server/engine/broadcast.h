@@ -4,8 +4,10 @@
 
 #include <asio/ip/tcp.hpp>
 
+#include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 namespace vq::server
@@ -23,7 +25,10 @@ public:
     Broadcast(asio::io_context& loop, int port);
     ~Broadcast();
 
-    int port() const { return acceptor_.local_endpoint().port(); }
+    int port() const { return doors_.front().port(); }
+    // One more door, for a feature whose frames have types of their own: every line through it opens this channel.
+    // Gives its port. Call it before `serve`.
+    int openDoor(int port, SOCKET_STP channel);
     // Lets clients in. The world has to live as long as the loop runs.
     void serve(World& world);
     // Sends bytes that are no message to everybody, for tests.
@@ -31,15 +36,21 @@ public:
 
 private:
     struct Visitor;
+    struct Door {
+        asio::ip::tcp::acceptor acceptor;
+        std::optional<SOCKET_STP> channel; // none: the first frame says it
+        int port() const { return acceptor.local_endpoint().port(); }
+    };
 
-    void accept();
+    void accept(Door& door);
     void read(const std::shared_ptr<Visitor>& visitor);
     bool hear(const std::shared_ptr<Visitor>& visitor, const std::string& message);
     void hangUp(Visitor& visitor);
     void write(const std::shared_ptr<Visitor>& visitor, std::string bytes);
 
     World* world_ = nullptr;
-    asio::ip::tcp::acceptor acceptor_;
+    asio::io_context& loop_;
+    std::deque<Door> doors_;
     std::map<std::pair<std::string, SOCKET_STP>, std::weak_ptr<Visitor>> visitors_; // by uid and first frame
 };
 

@@ -131,6 +131,12 @@ void Call::send(const std::string& uid, SOCKET_STP opening, std::string_view bod
     pushes_.push_back({uid, opening, static_cast<char>(SocketBase::STREAM_TYPE_BIN) + std::string(body)});
 }
 
+void Call::sendFields(const std::string& uid, SOCKET_STP opening, SOCKET_STP type, Value fields)
+{
+    fields["stp"] = static_cast<int>(type);
+    pushes_.push_back({uid, opening, writeJson(fields)});
+}
+
 void Call::later(std::int64_t seconds, std::string_view job, const Value& params)
 {
     world_.database_.run("INSERT INTO job (due, uid, name, params) VALUES (?, ?, ?, ?)",

@@ -99,6 +99,8 @@ public:
     void pushFields(const std::string& uid, SOCKET_STP type, Value fields);
     // The same for a binary message on the line that he has opened with a frame of this type; see Actions::channel.
     void send(const std::string& uid, SOCKET_STP opening, std::string_view body);
+    // And for a message of JSON on such a line, whose fields stand beside its type.
+    void sendFields(const std::string& uid, SOCKET_STP opening, SOCKET_STP type, Value fields);
 
     // Runs a job for this player after some seconds, even if the server restarts in between. A job can't be taken back:
     // it looks for itself whether there is still something to do.

@@ -1,5 +1,6 @@
 #include "server/engine/server.h"
 
+#include "server/engine/texts.h"
 #include "server/features/features.h"
 
 #include "session/rules/session.h"
@@ -23,7 +24,7 @@ struct Fail {
 };
 }
 
-// A server with a port of its own pushes from the next one, so that clients find both again when it comes back.
+// A server with a port of its own pushes from the next ones, so that clients find all again when it comes back.
 Server::Server(const Options& options) : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1)
 {
     require(packs_.open(options.content), "a server needs the game's tables");
@@ -54,12 +55,17 @@ Server::~Server()
 Actions Server::actions(const Options& options)
 {
     Actions all = allFeatures();
+    *all.common<Premises>() = {
+        .packs = &packs_,
+        .warPort = broadcast_.openDoor(options.port == 0 ? 0 : options.port + 2, SOCKET_STP::GUILD_WAR)};
     all.onEnter([port = broadcast_.port()](Call& call) {
         ActorInfo& info = call.mine<ActorInfo>();
         info.broadcast_url = "127.0.0.1";
         info.broadcast_port = port;
         call.answer({{"multiplayer_url", info.broadcast_url}, {"multiplayer_port", port}});
+        call.answer({{"chat_url", info.broadcast_url}, {"chat_port", port}});
     });
+    all.common<Texts>()->open(packs_);
     if (!options.test)
         return all;
 

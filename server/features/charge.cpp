@@ -2,6 +2,7 @@
 #include "core/days.h"
 #include "server/features/features.h"
 #include "server/features/vip.h"
+#include "server/features/welfare.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
 
@@ -49,9 +50,11 @@ void showOffers(Call& call)
 // What was paid is delivered, also when the offer has ended meanwhile.
 Items deliver(Call& call, const std::string& id, const Product& product)
 {
-    Items goods = product.item;
+    Items goods = product.duration_time > 0 ? Items() : product.item;
     goods["D"] += product.diamond + product.bonus(timesBought(call, id, product));
     call.grant(goods);
+    if (product.duration_time > 0)
+        renewMonthCard(call, id, product.duration_time);
     call.note(purchase, id);
     countTopUp(call, id, product.diamond);
     auto& gift = call.mine<ActorInfo>().first_pay_gift;

@@ -220,11 +220,10 @@ std::int64_t powerOfNext(Call& call, Trail trail)
 {
     Journeys& journeys = call.mine<Journeys>();
     const Journeys::Journey& journey = journeys.along(trail);
-    const double share = trail == Trail::ancient
-                             ? stageOfRuins(call, journey.pass + 1).might
-                             : expeditionStage(call.tables(), journeys.section, journey.pass + 1).capability_ratio *
-                                   expeditionRules(call.tables()).might;
-    return std::int64_t(double(journey.power) * share);
+    if (trail == Trail::ancient)
+        return std::int64_t(double(journey.power) * stageOfRuins(call, journey.pass + 1).might);
+    const ExpeditionStage& stage = expeditionStage(call.tables(), journeys.section, journey.pass + 1);
+    return std::int64_t(double(journey.power) * stage.capability_ratio * stage.might);
 }
 
 // A young world has no weak lords and no strong one yet, so each comes with as much of his strength as is asked.

@@ -36,10 +36,13 @@ Actions allFeatures()
     addVip(actions);
     addCharge(actions);
     addActivities(actions);
+    addWelfare(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addGuildWar(actions);
+    addChat(actions);
     addCheats(actions);
     return actions;
 }

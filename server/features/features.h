@@ -37,10 +37,13 @@ void addRankings(Actions& actions);
 void addVip(Actions& actions);
 void addCharge(Actions& actions);
 void addActivities(Actions& actions);
+void addWelfare(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
+void addGuildWar(Actions& actions);
+void addChat(Actions& actions);
 
 Actions allFeatures();
 

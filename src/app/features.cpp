@@ -20,6 +20,7 @@
 #include "gem/view/gem.h"
 #include "guide/view/guide.h"
 #include "guild/view/guild.h"
+#include "guild_war/view/guild_war.h"
 #include "hero/view/hero.h"
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
@@ -48,6 +49,7 @@
 #include "vip/view/vip.h"
 #include "walking/view/walking.h"
 #include "wardrobe/view/wardrobe.h"
+#include "welfare/view/welfare.h"
 
 namespace vq
 {
@@ -70,6 +72,7 @@ Features allFeatures()
     registerFairies(features);
     registerPeerage(features);
     registerGuild(features);
+    registerGuildWar(features);
     registerCityMap(features);
     registerChangeServer(features);
     registerSelectServer(features);
@@ -87,6 +90,7 @@ Features allFeatures()
     registerResult(features);
     registerCampaign(features);
     registerActivities(features);
+    registerWelfare(features);
     registerCharge(features);
     registerVip(features);
     registerDailyTasks(features);

@@ -8,6 +8,7 @@
 #include "lord/rules/skills.h"
 #include "server/features/battle/toll.h"
 #include "server/features/features.h"
+#include "server/features/war/war.h"
 #include "server/features/world/lords.h"
 
 namespace vq::server
@@ -20,6 +21,7 @@ struct Formations {
     static constexpr auto block = "formations";
 
     std::map<int, std::map<int, SlotArrangement>> saved; // by mode and number
+    std::map<int, int> used;                             // the number that was saved last, by mode
     SkillSlots skills;
 
     std::map<int, SlotArrangement>& of(FormationProxyType mode) { return saved[static_cast<int>(mode)]; }
@@ -27,6 +29,7 @@ struct Formations {
     static void fields(auto& f)
     {
         f("saved", &Formations::saved);
+        f("used", &Formations::used);
         f("skills", &Formations::skills);
     }
 };
@@ -58,11 +61,22 @@ void tellExpedition(Call& call, FormationProxyType mode, FormationRecord& record
     lookAtPool(call, mode);
 }
 
+// In the guild war all heroes are as worn as the army.
+void tellWounds(Call& call, FormationRecord& record)
+{
+    record.war_formation_data = Value::array();
+    if (const double left = armyLeftInWar(call); left < 1)
+        for (const auto& [id, hero] : call.mine<Heroes>().had)
+            record.war_formation_data.push_back({{"hero_id", id}, {"rate_hp", left}});
+}
+
 void viewFormation(Call& call)
 {
     const FormationProxyType mode = call.read<OfMode>().type;
     requireMode(call, mode);
     FormationRecord record;
+    if (mode == FormationProxyType::GUILD_WAR)
+        tellWounds(call, record);
     if (mode >= FormationProxyType::EXPEDITION)
         tellExpedition(call, mode, record);
     else
@@ -149,6 +163,7 @@ void saveFormation(Call& call, const SetFormation& formation)
                      "formation_no_such_soldiers");
     }
     call.mine<Formations>().of(formation.type)[formation.form] = formation.form_json;
+    call.mine<Formations>().used[int(formation.type)] = formation.form;
     assignTeams(call, formation);
 }
 
@@ -161,6 +176,13 @@ void prepareFormation(Call& call, const Placement& placed)
                                      call.table<HeroKind>().at(id).heroPos()};
     }
     saveFormation(call, formation);
+}
+
+int formInUse(Call& call, FormationProxyType mode)
+{
+    const auto& used = call.mine<Formations>().used;
+    const auto it = used.find(int(mode));
+    return it == used.end() ? 1 : it->second;
 }
 
 BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers)

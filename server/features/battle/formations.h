@@ -14,6 +14,9 @@ void saveFormation(Call& call, const SetFormation& formation);
 // Puts heroes on the slots of the first preset, each in his usual row and with the soldiers that suit him.
 void prepareFormation(Call& call, const Placement& placed);
 
+// The number of the one that he has saved last for a mode.
+int formInUse(Call& call, FormationProxyType mode);
+
 // The player's camp as one of his formations has it; while he has saved none for this mode, as his first preset has it.
 // Refuses when nobody stands there either. Those of a pool bring what their battles have left of them (toll.h).
 BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule soldiers);

@@ -136,17 +136,21 @@ int stagesWon(Traveller& lord, bool ancient)
     return stagesOfATrail;
 }
 
-TEST(Expedition, TakesLordsOfEveryLevelNearlyToItsEnd)
+TEST(Expedition, CanBeWonAtEveryLevel)
 {
-    TestServer server;
     for (const char* who : {"traveller25", "traveller50", "traveller90"})
         for (const bool ancient : {false, true}) {
             SCOPED_TRACE(fmt::format("{} {}", who, ancient ? "among ruins" : "on the expedition"));
-            Traveller lord(server, who);
-            lord.call(ancient ? "AttackExpeditionAction.themeView" : "AttackExpeditionAction.view");
-            const int won = stagesWon(lord, ancient);
-            EXPECT_GE(won, 10) << "whoever only lets his heroes fight still comes far";
-            RecordProperty(fmt::format("{}_{}", who, ancient), won);
+            int farthest = 0;
+            for (int run = 0; run < 5 && farthest < stagesOfATrail; ++run) {
+                TestServer server;
+                Traveller lord(server, who);
+                lord.call(ancient ? "AttackExpeditionAction.themeView" : "AttackExpeditionAction.view");
+                const int won = stagesWon(lord, ancient);
+                EXPECT_GE(won, 10) << "whoever only lets his heroes fight still comes far";
+                farthest = std::max(farthest, won);
+            }
+            EXPECT_EQ(farthest, stagesOfATrail);
         }
 }
 

@@ -2,6 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "game/plot_event.h"
+#include "welfare/model/activity_mgr.h"
 
 namespace vq
 {
@@ -52,6 +53,9 @@ void ChargeMgr::openStore()
 
 void ChargeMgr::buyItem(const std::string& storeId, std::int64_t diamonds)
 {
+    const ActivityMgr& cards = game.get<ActivityMgr>();
+    if (const auto card = cards.cardKindOf(storeId); card && !cards.canBuyMonthCard(*card))
+        return game.prompts->showMsg("msg_code_324");
     game.timers.ignoreForeground(); // the store's own screen may send the game to the background for long
     game.device.platform->pay(storeId, std::to_string(diamonds), *this, [this](const auto& receipt) {
         if (receipt)

@@ -13,7 +13,7 @@ struct Product {
     static constexpr auto table = "payment_mb";
 
     std::string Android_id; // by which stores name it; without one it isn't sold
-    std::string type;       // "payment" a top-up, "daily" a pack that can be bought once a day
+    std::string type;       // "payment" a top-up, "daily" a pack that can be bought once a day, "month" a month card
     double price = 0;       // in dollars, where the store names no other
     double original_price = 0;
     std::string currency_type = "dollar";
@@ -22,7 +22,8 @@ struct Product {
     int usual_giving_diamond = 0;    // free ones on top
     int activity_giving_diamond = 0; // or, for the first purchases, so many
     int buy_activity_num = 0;        // how many those are
-    Items item;                      // and what comes along
+    Items item;                      // and what comes along; with a month card, on each day
+    std::int64_t duration_time = 0;  // seconds for which a month card runs
     double cost_performance = 0;     // times its price, which its badge shows
 
     // The free diamonds for somebody who has bought it so often.
@@ -44,6 +45,7 @@ struct Product {
         f("activity_giving_diamond", &Product::activity_giving_diamond);
         f("buy_activity_num", &Product::buy_activity_num);
         f("item", &Product::item);
+        f("duration_time", &Product::duration_time);
         f("cost_performance", &Product::cost_performance);
     }
 };

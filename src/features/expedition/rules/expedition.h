@@ -58,6 +58,7 @@ struct ExpeditionStage {
     static constexpr auto table = "expedition_barrier";
 
     double capability_ratio = 1; // of the enemy's power to the player's
+    double might = 1;            // and with so much of that he fights, since the player's army has to last
     int draw_num = 0;            // surprises in its chest
     std::string scene;           // where it is fought
     Items must_reward;           // and what lies there for certain
@@ -65,6 +66,7 @@ struct ExpeditionStage {
     static void fields(auto& f)
     {
         f("capability_ratio", &ExpeditionStage::capability_ratio, needed);
+        f("might", &ExpeditionStage::might, needed);
         f("draw_num", &ExpeditionStage::draw_num, needed);
         f("scene", &ExpeditionStage::scene, needed);
         f("must_reward", &ExpeditionStage::must_reward, needed);
@@ -98,7 +100,6 @@ struct ExpeditionRules {
     int expedition_time = 1; // free resets a day
     int soldier_num = 0;     // with which he sets out
     int soldier_unit_price = 1;
-    double might = 1;                   // of the lords on the expedition: so much of what the stages' ratios say
     int vip_refrsh_price = 100;         // diamonds for a reset that VIP gives
     std::vector<Items> surprises;       // some of them lie in each chest of the expedition
     std::vector<std::int64_t> sections; // the powers from which chests hold more
@@ -108,7 +109,6 @@ struct ExpeditionRules {
         f("expedition_time", &ExpeditionRules::expedition_time, needed);
         f("soldier_num", &ExpeditionRules::soldier_num, needed);
         f("soldier_unit_price", &ExpeditionRules::soldier_unit_price, needed);
-        f("might", &ExpeditionRules::might, needed);
         f("vip_refrsh_price", &ExpeditionRules::vip_refrsh_price, needed);
         f("surprises", &ExpeditionRules::surprises, needed);
         f("sections", &ExpeditionRules::sections, needed);

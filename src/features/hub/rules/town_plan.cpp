@@ -243,6 +243,8 @@ private:
     {
         WalkGrid reached(grid_.info(), GridState::NO_WALKING);
         std::vector<Cell> open{grid_.netPixel2Gird({plan_.heart[0], plan_.heart[1]})};
+        for (const Place& heart : plan_.hearts)
+            open.push_back(grid_.netPixel2Gird({heart[0], heart[1]}));
         while (!open.empty()) {
             const Cell cell = open.back();
             open.pop_back();

@@ -108,7 +108,8 @@ struct TownPlan {
     int id = 0;
     std::array<int, 2> size{};
     int cell = 0;
-    Place heart{}; // what can't be reached from here is blocked
+    Place heart{};             // what can't be reached from here is blocked,
+    std::vector<Place> hearts; // nor from these, where lords come by other ways than on foot
     std::vector<Soil> soils;
     std::map<std::string, PropKind, std::less<>> kinds;
     std::vector<PropRow> props;
@@ -120,6 +121,7 @@ struct TownPlan {
     {
         f("id", &TownPlan::id, needed), f("size", &TownPlan::size, needed), f("cell", &TownPlan::cell, needed);
         f("heart", &TownPlan::heart, needed), f("soils", &TownPlan::soils, needed);
+        f("hearts", &TownPlan::hearts);
         f("kinds", &TownPlan::kinds), f("props", &TownPlan::props);
     }
 };

@@ -87,20 +87,21 @@ void CamelotNPC::addSigns(int npc, const NpcRow& person)
     });
 }
 
+void addPortalLight(Node& body, std::string_view ring, Color light)
+{
+    body.add<Node>().setScale(1, 0.5f).add<Sprite>(ring).run(forever(rotateBy(9, 360)));
+    Node& beam = body.add<Sprite>("hub_beam").glowing(true).anchor(0.5f, 0).pos(0, -50).size(200, 230);
+    beam.color(light).run(pulse(130, 255, 1.1));
+    body.add<Particles>("portal_motes").size(150, 60);
+}
+
 CamelotPortal::CamelotPortal(Game& its, const std::string& key)
     : MapObject(its, {.tapArea = {-110, -60, 220, 220}, .event = EVENT_ON_CLICK, .field = "portal", .stop = {0, 4}},
                 key)
 {
     const bool home = key == CITY;
     name("portal_" + key);
-    body()
-        .add<Node>()
-        .setScale(1, 0.5f)
-        .add<Sprite>(home ? "chuansongzhen_2" : "chuansongzhen_1")
-        .run(forever(rotateBy(9, 360)));
-    Node& beam = body().add<Sprite>("hub_beam").glowing(true).anchor(0.5f, 0).pos(0, -50).size(200, 230);
-    beam.color(rgb(home ? 0x4090e0 : 0x9048e0)).run(pulse(130, 255, 1.1));
-    body().add<Particles>("portal_motes").size(150, 60);
+    addPortalLight(body(), home ? "chuansongzhen_2" : "chuansongzhen_1", rgb(home ? 0x4090e0 : 0x9048e0));
     addName(*this, 170, tr("hub_portal_" + key), "gold");
 }
 

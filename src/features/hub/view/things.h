@@ -23,6 +23,9 @@ private:
     void autoAction();
 };
 
+// What every portal is made of: a ring that turns on the ground, and light above it.
+void addPortalLight(Node& body, std::string_view ring, Color light);
+
 // A ring of light that leads out of the hub.
 class CamelotPortal final : public MapObject
 {

@@ -2,6 +2,7 @@
 
 #include "hub/rules/town_plan.h"
 #include "scene/animation.h"
+#include "scene/gpu/capture.h"
 #include "scene/particles.h"
 #include "walking/view/walking_map.h"
 
@@ -33,7 +34,8 @@ Facet cut(const Facet& facet, FunctionRef<float(const FacetCorner&)> beyond)
 class Ground final : public Node
 {
 public:
-    Ground(const TownPlan& plan, const PanMap& camera)
+    // Without a camera all of it is drawn.
+    Ground(const TownPlan& plan, const PanMap* camera)
         : camera_(camera), height_(float(plan.size[1])), columns_(plan.size[0] / int(side) + 1),
           rows_(plan.size[1] / int(side) + 1), squares_(static_cast<std::size_t>(columns_ * rows_))
     {
@@ -55,7 +57,7 @@ public:
 protected:
     void draw(Canvas& canvas, const Matrix& at, Color) override
     {
-        const Rect seen = camera_.inSight().grownBy(16);
+        const Rect seen = camera_ ? camera_->inSight().grownBy(16) : Rect{0, 0, float(columns_) * side, height_};
         eachSquare({seen.x, height_ - seen.top(), seen.width, seen.height}, [&](Square& square, Vec2 corner) {
             for (const auto& [layer, facet] : std::exchange(square.uncut, {}))
                 paint(square, corner, *layer, *facet);
@@ -121,7 +123,7 @@ private:
                 within(area.top, area.bottom, point.y - corner.y), (layer.colour * shade).premultiplied()};
     }
 
-    const PanMap& camera_;
+    const PanMap* camera_;
     float height_;
     int columns_, rows_;
     std::deque<Layer> layers_;
@@ -238,17 +240,32 @@ private:
     Rect near_;
 };
 
-}
-
-void addTownscape(WalkingMap& map)
+TownPlan planOf(const WalkingMap& map)
 {
     const std::string file = fmt::format("towns/{}.json", map.grid.info().mapId);
     std::optional<TownPlan> plan = map.game.device.packs.load(file, TownPlan::read);
     require(plan.has_value(), fmt::format("{} can't be read", file));
+    return *std::move(plan);
+}
+
+}
+
+void addTownscape(WalkingMap& map)
+{
+    TownPlan plan = planOf(map);
     PanMap& layer = map.getMapLayer();
-    layer.add<Ground>(*plan, layer).z(-1);
-    Props& props = layer.add<Props>(std::move(*plan), map);
+    layer.add<Ground>(plan, &layer).z(-1);
+    Props& props = layer.add<Props>(std::move(plan), map);
     props.followCamera();
+}
+
+Picture sketchTown(WalkingMap& map, float pixels)
+{
+    const Size whole = map.getMapLayer().size();
+    const TownPlan plan = planOf(map);
+    Ground ground(plan, nullptr);
+    ground.size(whole);
+    return snapshot(ground, pixels / whole.width);
 }
 
 }

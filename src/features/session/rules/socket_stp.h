@@ -48,6 +48,8 @@ enum class SOCKET_STP : std::uint8_t {
     WBOSS_UPD_RANK,
     WBOSS_GAME_OVER,
     WBOSS_BIGBOSS_REVIVE,
+
+    GUILD_WAR = 120, // never sent: the war has a port and a list of its own, guild_war/rules/messages.h
 };
 
 }

@@ -12,8 +12,14 @@ MapSession::MapSession(Game& game, std::string name) : game_(game), socket_(game
         frame["access_token"] = game_.network.token();
         socket_.sendMsg(frame);
     });
-    socket_.onConnectFailure(*this, [name] { printInfo("the socket of {} can't connect", name); });
-    socket_.onClose(*this, [name] { printInfo("the socket of {} is closed", name); });
+    socket_.onConnectFailure(*this, [this, name] {
+        printInfo("the socket of {} can't connect", name);
+        failed.raise();
+    });
+    socket_.onClose(*this, [this, name] {
+        printInfo("the socket of {} is closed", name);
+        lost.raise();
+    });
 }
 
 MapSession::~MapSession()

@@ -25,15 +25,24 @@ public:
     void close();
     bool connected() const { return socket_.getState() == SocketBase::State::alreadyConnected; }
 
+    // It can't get through, or has lost the line. Unless it is closed it tries again by itself.
+    Signal<> failed, lost;
+
     // Without a connection the frame is dropped: the next entry tells how things stand.
     void send(const Value& frame);
 
     // Listeners outlast connections. A message that is cut short is reported, and reaches nobody.
-    template <class Message>
-    void on(Owner& owner, SOCKET_STP type, std::function<void(const Message&)> handler)
+    template <class Message, class Type>
+    void on(Owner& owner, Type type, std::function<void(const Message&)> handler)
     {
-        socket_.onBody(owner, static_cast<int>(type),
-                       [handler = std::move(handler)](std::string_view body) { handler(readBytes<Message>(body)); });
+        onBytes(owner, type,
+                [handler = std::move(handler)](std::string_view body) { handler(readBytes<Message>(body)); });
+    }
+    // For a message that not everybody gets in the same form.
+    template <class Type>
+    void onBytes(Owner& owner, Type type, std::function<void(std::string_view)> handler)
+    {
+        socket_.onBody(owner, static_cast<int>(type), std::move(handler));
     }
 
 private:

@@ -8,6 +8,8 @@
 namespace vq
 {
 
+inline constexpr float lordPace = 260; // pixels of a map that a lord runs in a second
+
 // The cells at which a walk turns, without its start and with its end. From one to the next the line is clear. Empty
 // when there is no way.
 using Path = std::vector<Cell>;

@@ -3,6 +3,7 @@
 #include "game/game.h"
 #include "lord/view/parts.h"
 #include "scene/animation.h"
+#include "scene/gpu/filters.h"
 #include "scene/particles.h"
 #include "ui/widgets/label.h"
 #include "walking/model/actor_animation.h"
@@ -43,7 +44,7 @@ CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
         title_.visible(!hidden);
         titleWords_.visible(!hidden);
     });
-    onFrame([this](float seconds) { advance(seconds * moveSpeed); });
+    onFrame([this](float seconds) { advance(seconds * moveSpeed * pace_); });
 }
 
 void CamelotActor::change(const AvatarLook& look)
@@ -165,6 +166,12 @@ void CamelotActor::checkHide(bool sameGuild, const Observable<bool>& needShow)
             needHide_ = !needShow || settings.camelotHidePlayer || (settings.camelotOnlyGuild && !sameGuild);
             setFiltered(filtered_);
         });
+}
+
+void CamelotActor::setDead(bool dead)
+{
+    if (std::exchange(dead_, dead) != dead)
+        figure_.filter(dead ? greyFilter() : Filter());
 }
 
 void CamelotActor::mapRunPath2(const Path& path, Run run)

@@ -26,7 +26,7 @@ struct ActorOptions {
 class CamelotActor : public MapThing
 {
 public:
-    static constexpr float moveSpeed = 260; // map pixels a second
+    static constexpr float moveSpeed = lordPace;
     enum State { STATE_STAND, STATE_RUN };
 
     CamelotActor(Game& game, const ActorOptions& options);
@@ -40,8 +40,8 @@ public:
     void change(const AvatarLook& look);
     const AvatarLook& look() const { return look_; }
     void setName(const std::string& name);
-    void setTitle(const std::string& id);
-    void setPeerage(const PeerageInfo& peerage);
+    virtual void setTitle(const std::string& id);
+    virtual void setPeerage(const PeerageInfo& peerage);
     // For filters, and for moves of a scene's own.
     Figure& figure() { return figure_; }
     QELabel& nameLabel() { return name_; }
@@ -61,7 +61,14 @@ public:
     bool getFiltered() const { return filtered_; }
     void checkHide(bool sameGuild, const Observable<bool>& needShow);
 
+    // Grey, and no tap sends him anywhere.
+    void setDead(bool dead);
+    bool isDead() const { return dead_; }
+
     // ---- Running. He doesn't look at the grid: the path has.
+
+    // Times moveSpeed.
+    void setPace(float pace) { pace_ = pace; }
 
     struct Run {
         bool lookAt = false;        // the camera follows him
@@ -86,10 +93,11 @@ protected:
     void setThronged(bool thronged) override { figure_.gearApart(thronged && !isPlayer); }
     void onEnter() override { updateRunSound(); }
     void onExit() override { steps_.stop(); }
+    // Whenever he has become higher or lower.
+    virtual void placeLabels();
 
 private:
     void dress();
-    void placeLabels();
     void advance(float way);
     void stopRun();
     void updateRunSound();
@@ -106,7 +114,8 @@ private:
     Owner dressing_;
     State state_ = STATE_STAND;
     Direction direction_ = DIR_SOUTH;
-    bool filtered_ = false, needHide_ = false;
+    bool filtered_ = false, needHide_ = false, dead_ = false;
+    float pace_ = 1;
 
     std::deque<Cell> path_; // what is left of it
     Run run_;

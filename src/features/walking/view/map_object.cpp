@@ -185,7 +185,7 @@ void ActorLayer::visit(Canvas& canvas, const Matrix& at, Color shade, Color belo
     for (MapThing* thing : seen_)
         thing->setThronged(seen_.size() >= throng);
 
-    for (const MapThing::Pass pass : {shadows, bodies, titles, names, signs}) {
+    for (const MapThing::Pass pass : {shadows, bodies, marks, titles, names, signs}) {
         for (MapThing* thing : seen_) {
             thing->pass_ = pass;
             if (pass != bodies && thing->groups_[static_cast<std::size_t>(pass)])

@@ -34,7 +34,7 @@ public:
 
     // A map draws all shadows first, then all bodies by their rows, then the rest: nobody's name is covered by who
     // stands before him, and each pass keeps to few atlases.
-    enum class Pass { shadows, bodies, titles, names, signs };
+    enum class Pass { shadows, bodies, marks, titles, names, signs }; // marks, such as health, always show
     // The parent for what belongs to a pass. The thing's own children are its body.
     Node& drawnWith(Pass pass);
 

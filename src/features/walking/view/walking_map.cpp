@@ -157,7 +157,7 @@ CamelotActor& WalkingMap::initPlayer(Cell cell)
 
 bool WalkingMap::playerRunTo(Cell target, std::function<void()> onArrive, bool showFindPath)
 {
-    if (!lord_)
+    if (!lord_ || lord_->isDead())
         return false;
     const Cell start = lord_->getGirdPos();
     const std::optional<Cell> end = findWalkablePath(grid, start, target);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/packs.h"
+
+#include <map>
+
+namespace vq::server
+{
+
+// What the server itself puts into words for players who read different languages: one file of the packs' texts.
+class Texts
+{
+public:
+    using Lines = std::map<std::string, std::string, std::less<>>;
+
+    // Until the packs are there, nobody has anything to say.
+    void open(const Packs& packs) { packs_ = &packs; }
+
+    const Lines& english() { return in("en"); }
+    // In English where his language lacks it; empty for a key that nobody knows.
+    std::string get(const std::string& language, std::string_view key);
+
+private:
+    const Lines& in(const std::string& language);
+
+    const Packs* packs_ = nullptr;
+    std::map<std::string, Lines> languages_;
+};
+
+}

@@ -1,0 +1,94 @@
+#include "server/features/chat/board.h"
+
+#include "server/features/guild/guild.h"
+#include "server/features/world/lords.h"
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr SOCKET_STP line = SOCKET_STP::CHAT_LOGIN;
+
+// What says nothing needn't travel.
+void dropEmpty(Value& record)
+{
+    for (auto field = record.begin(); field != record.end();)
+        field = *field == "" || *field == 0 || (field->is_object() && field->empty()) ? record.erase(field)
+                                                                                      : std::next(field);
+}
+
+void tell(Call& call, const std::string& uid, const std::string& language, const ChatLine& said, Texts* texts)
+{
+    Value record = toldIn(language, said, texts);
+    if (said.record.isNotice() && said.record.chat_type == CHAT_CHANNEL_TYPE::WORLD)
+        call.sendFields(uid, line, SOCKET_STP::CHAT_SYS_MSG, {{"contents", {{"system", Value::array({record})}}}});
+    else
+        call.sendFields(uid, line, SOCKET_STP::CHAT_MSG, std::move(record));
+}
+
+}
+
+ChatBoard& boardOf(Call& call, std::int64_t gid)
+{
+    return gid == 0 ? call.shared<ChatBoard>() : call.of<ChatBoard>(ownerOf(gid));
+}
+
+Value toldIn(const std::string& language, const ChatLine& said, Texts* texts)
+{
+    Value record = writeRecord(said.record);
+    dropEmpty(record);
+    record.update(said.matter);
+    if (texts && !said.key.empty()) {
+        std::string words = texts->get(language, said.key);
+        if (const std::size_t place = words.find("{1}"); place != std::string::npos)
+            words.replace(place, 3, said.about);
+        record["content"] = words;
+    }
+    return record;
+}
+
+const ChatLine& publish(Call& call, std::int64_t gid, ChatLine said, Texts* texts)
+{
+    ChatRecord& record = said.record;
+    ChatBoard& board = boardOf(call, gid);
+    board.last = record.mtime = std::max(board.last + 1, call.now() * 1000);
+    record.chat_type = gid == 0 ? CHAT_CHANNEL_TYPE::WORLD : CHAT_CHANNEL_TYPE::GUILD;
+    if (!call.uid().empty()) {
+        record.uid_w = call.uid();
+        record.name = call.mine<Lord>().name;
+    }
+    auto& lines = record.isNotice() && gid == 0 ? board.notices : board.words;
+    lines.push_back(std::move(said));
+    if (lines.size() > CHAT_MAX_STROE_MSG)
+        lines.erase(lines.begin());
+
+    const auto& readers = call.shared<ChatReaders>().languages;
+    const Guild* guild = gid == 0 ? nullptr : findGuild(call, gid);
+    for (const auto& [uid, language] : readers)
+        if (gid == 0 || (guild && guild->members.contains(uid)))
+            tell(call, uid, language, lines.back(), texts);
+    return lines.back();
+}
+
+void raiseNotice(Call& call, const Notice& notice)
+{
+    const NoticeKind& kind = call.need(findNotice(call.tables(), notice.type));
+    const auto& [id, row] = kind.row(notice.id);
+    publish(call, notice.gid,
+            {.record = {.tp = CHAT_MSG_TYPE::SYSTEM_MSG,
+                        .type = int(notice.type),
+                        .id = id,
+                        .priority = row.roll == 1 ? std::optional(row.priority) : std::nullopt},
+             .matter = notice.fields});
+    letComment(call, notice.type, notice.gid);
+}
+
+void raiseReached(Call& call, SYSTEM_MSG_TYPE type, std::int64_t before, std::int64_t now, Value fields)
+{
+    if (const auto* row = call.need(findNotice(call.tables(), type)).reached(before, now))
+        raiseNotice(call, {.type = type, .id = row->first, .fields = std::move(fields)});
+}
+
+}

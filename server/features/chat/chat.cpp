@@ -1,0 +1,138 @@
+#include "server/features/chat/board.h"
+#include "server/features/features.h"
+#include "server/features/guild/guild.h"
+#include "session/rules/session.h"
+#include "vip/rules/vip.h"
+
+// Talking, by the chat's own line or by asking now and then. Who speaks, and in which guild, follows from his token.
+
+namespace vq::server
+{
+
+namespace
+{
+
+// What this one did last in the chat.
+struct ChatManners {
+    static constexpr auto block = "chatManners";
+
+    std::int64_t spoke = 0;
+    std::string language = "en";
+
+    static void fields(auto& f) { f("spoke", &ChatManners::spoke), f("language", &ChatManners::language); }
+};
+
+struct CallKind {
+    int type = 0;
+    static void fields(auto& f) { f("type", &CallKind::type, needed); }
+};
+
+struct ChatLogin {
+    std::string l;
+    static void fields(auto& f) { f("l", &ChatLogin::l); }
+};
+
+std::int64_t guildFor(Call& call)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    return guild ? guild->gid : 0;
+}
+
+// What he finds there when he comes. An older notice is no news any more, so it only stands in the list.
+ChatContents contentsFor(Call& call, Texts& texts)
+{
+    constexpr std::int64_t news = 60'000; // milliseconds
+    letTalk(call, texts);
+    const std::string& language = call.mine<ChatManners>().language;
+    const auto told = [&](std::vector<ChatLine> lines) {
+        std::vector<Value> records;
+        for (ChatLine& line : lines) {
+            if (line.record.mtime < call.now() * 1000 - news)
+                line.record.priority.reset();
+            records.push_back(toldIn(language, line, &texts));
+        }
+        return records;
+    };
+    const ChatBoard& world = boardOf(call, 0);
+    const std::int64_t gid = guildFor(call);
+    return {told(world.words), gid == 0 ? std::vector<Value>() : told(boardOf(call, gid).words), told(world.notices)};
+}
+
+void comeIn(Call& call, Texts& texts)
+{
+    std::string& language = call.mine<ChatManners>().language;
+    language = call.read<ChatLogin>().l;
+    const Value contents = writeRecord(contentsFor(call, texts));
+    call.shared<ChatReaders>().languages[call.uid()] = language;
+    const Value& switches = call.mine<ClientData>().get("state");
+    constexpr int closed = 2;
+    const Value translate = switches.is_object() ? switches.value("1", Value(closed)) : Value(closed);
+    call.sendFields(call.uid(), SOCKET_STP::CHAT_LOGIN, SOCKET_STP::CHAT_LOGIN,
+                    {{"contents", contents}, {"translate", translate}});
+}
+
+// The client measures how long this takes.
+void answerBeat(Call& call)
+{
+    call.sendFields(call.uid(), SOCKET_STP::CHAT_LOGIN, SOCKET_STP::CHAT_HEART_BEAT,
+                    {{"t", call.params().value("t", Value(0))}});
+}
+
+// What the message calls to: whatever was asked, it is what is really there.
+Value calledTo(Call& call, const SendContent& order, const ChatCalls& calls)
+{
+    const auto found = calls.find(SYSTEM_MSG_TYPE(call.read<CallKind>(order.data).type));
+    call.require(found != calls.end());
+    Value data = found->second(call, order.data);
+    data["type"] = int(found->first);
+    return data;
+}
+
+void send(Call& call, const ChatCalls& calls)
+{
+    const auto order = call.read<SendContent>();
+    call.require(call.mine<Lord>().lv >= CAHT_SEND_LIMIT_LV, "chat_too_young");
+    const bool toGuild = order.type == CHAT_CHANNEL_TYPE::GUILD;
+    const Guild* guild = guildOf(call, call.uid());
+    call.require(guild || !toGuild, "chat_tips4");
+    std::int64_t& spoke = call.mine<ChatManners>().spoke;
+    call.require(call.now() - spoke >= CHAT_SEND_LIMIT_SECOND, "chat_too_fast");
+
+    ChatRecord record{.type = int(order.type), .vip = call.mine<ActorInfo>().user_info.vip_lv};
+    record.active = checkVipEnabled(call) ? 1 : 0;
+    if (guild)
+        record.gid = guild->gid, record.g_name = guild->name;
+    if (order.data.is_null()) {
+        call.require(!textFrom(call, order.content, CHAT_MAX_LENGTH).empty(), "chat_empty");
+        record.content = order.content;
+    } else {
+        record.data = calledTo(call, order, calls);
+    }
+    spoke = call.now();
+    const std::int64_t gid = toGuild ? guild->gid : 0;
+    call.answer(toldIn({}, publish(call, gid, {.record = std::move(record)}), nullptr));
+    letComment(call, SYSTEM_MSG_TYPE::WORDS, gid);
+}
+
+}
+
+void addChat(Actions& actions)
+{
+    const auto texts = actions.common<Texts>();
+    const auto calls = actions.common<ChatCalls>();
+    actions.channel(SOCKET_STP::CHAT_LOGIN,
+                    {.frames = {{SOCKET_STP::CHAT_LOGIN, [texts](Call& call) { comeIn(call, *texts); }},
+                                {SOCKET_STP::CHAT_HEART_BEAT,
+                                 [texts, talked = std::make_shared<std::int64_t>(0)](Call& call) {
+                                     constexpr std::int64_t pause = 30;
+                                     answerBeat(call);
+                                     if (call.now() - *talked >= pause)
+                                         *talked = call.now(), letTalk(call, *texts);
+                                 }}},
+                     .hangUp = [](Call& call) { call.shared<ChatReaders>().languages.erase(call.uid()); }});
+    actions.on("ChatAction.viewContent", [texts](Call& call) { call.answer(writeRecord(contentsFor(call, *texts))); });
+    actions.on("ChatAction.sendContent", [calls](Call& call) { send(call, *calls); });
+    addTalk(actions);
+}
+
+}

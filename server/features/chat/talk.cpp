@@ -1,0 +1,128 @@
+#include "hero/rules/attributes.h"
+#include "server/features/chat/board.h"
+#include "server/features/guild/guild.h"
+#include "server/features/guild/together.h"
+#include "server/features/world/lords.h"
+#include "server/features/world/nature.h"
+
+// What the lords whom nobody plays say: a few lines an hour, and a word to what happens. Their lines stand in the texts
+// lord_talk_OCCASION_NUMBER; an occasion is a kind of notice, "any", or "guild" for what is said among members.
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr auto commentJob = "chat.comment";
+
+std::vector<std::string> linesFor(Texts& texts, const std::string& occasion)
+{
+    const std::string begins = "lord_talk_" + occasion + "_";
+    std::vector<std::string> keys;
+    const Texts::Lines& all = texts.english();
+    for (auto line = all.lower_bound(begins); line != all.end() && line->first.starts_with(begins); ++line)
+        keys.push_back(line->first);
+    return keys;
+}
+
+// Nobody repeats what others still read.
+void speak(Call& call, Texts& texts, std::int64_t gid, const std::string& occasion, std::size_t choice,
+           const std::string& about = {})
+{
+    const std::vector<std::string> lines = linesFor(texts, occasion);
+    if (lines.empty())
+        return;
+    const std::string& key = lines[choice % lines.size()];
+    if (std::ranges::find(boardOf(call, gid).words, key, &ChatLine::key) != boardOf(call, gid).words.end())
+        return;
+    ChatRecord record{.type = int(gid == 0 ? SYSTEM_MSG_TYPE::WORDS : SYSTEM_MSG_TYPE::GUILD_WORDS)};
+    if (const Guild* guild = guildOf(call, call.uid()))
+        record.gid = guild->gid, record.g_name = guild->name;
+    publish(call, gid, {.record = std::move(record), .key = key, .about = about}, &texts);
+}
+
+// He has built so far that others hear of it, or somebody great has come to his castle.
+void makeNews(Call& call, Dice& dice)
+{
+    const int level = call.mine<Lord>().lv;
+    const NoticeKind& castles = call.need(findNotice(call.tables(), SYSTEM_MSG_TYPE::CITY_UP_LV));
+    if (castles.reached(castleOf(call, level - 1), castleOf(call, level)))
+        return raiseReached(call, SYSTEM_MSG_TYPE::CITY_UP_LV, castleOf(call, level - 1), castleOf(call, level));
+    std::vector<std::string> epic;
+    for (const Companion& hero : companionsOf(call.tables(), call.uid(), level))
+        if (call.table<HeroKind>().at(hero.id).quality == 3)
+            epic.push_back(hero.id);
+    if (!epic.empty())
+        raiseNotice(call,
+                    {.type = SYSTEM_MSG_TYPE::GAIN_EPIC_HERO, .fields = {{"hero", epic[dice.roll(epic.size())]}}});
+}
+
+void takeTurn(Call& call, Dice& dice, Texts& texts)
+{
+    constexpr double news = 0.12, amongMembers = 0.7;
+    if (dice.happens(news))
+        return makeNews(call, dice);
+    const Guild* guild = guildOf(call, call.uid());
+    const bool toGuild = guild && isPlayed(*guild) && dice.happens(amongMembers);
+    speak(call, texts, toGuild ? guild->gid : 0, toGuild ? "guild" : "any", dice.roll(1000));
+}
+
+struct CommentOn {
+    int about = 0;
+    std::int64_t gid = 0;
+    std::string name;
+
+    static void fields(auto& f)
+    {
+        f("about", &CommentOn::about, needed), f("gid", &CommentOn::gid), f("name", &CommentOn::name);
+    }
+};
+
+void comment(Call& call, Texts& texts)
+{
+    constexpr std::int64_t pause = 60'000; // milliseconds: not everybody speaks at once
+    const auto on = call.read<CommentOn>();
+    const Guild* guild = guildOf(call, call.uid());
+    if (on.gid != 0 && (!guild || guild->gid != on.gid))
+        return;
+    const auto& words = boardOf(call, on.gid).words;
+    if (words.empty() || words.back().key.empty() || words.back().record.mtime < call.now() * 1000 - pause)
+        speak(call, texts, on.gid, std::to_string(on.about), Call::roll(1000), on.name);
+}
+
+}
+
+void letTalk(Call& call, Texts& texts)
+{
+    const Pastime talking{
+        .name = "chat", .timesADay = 0.4, .turn = [&texts](Call& his, Dice& dice) { takeTurn(his, dice, texts); }};
+    catchUp(call, talking);
+}
+
+// What they tell of themselves passes without a word: their pastimes throw no dice but their own.
+void letComment(Call& call, SYSTEM_MSG_TYPE about, std::int64_t gid)
+{
+    constexpr std::size_t oneIn = 2, soonest = 15, latest = 120; // seconds
+    if (isInvented(call.uid()) || Call::roll(oneIn) != 0)
+        return;
+    std::vector<std::string> lords;
+    if (gid == 0)
+        lords = inventedLords();
+    else if (const Guild* guild = findGuild(call, gid))
+        lords = inventedMembers(*guild);
+    if (lords.empty())
+        return;
+    const std::string name = call.uid().empty() ? "" : call.mine<Lord>().name.get();
+    call.as(lords[Call::roll(lords.size())], [&](Call& his) {
+        his.later(std::int64_t(soonest + Call::roll(latest - soonest)), commentJob,
+                  {{"about", int(about)}, {"gid", gid}, {"name", name}});
+    });
+}
+
+void addTalk(Actions& actions)
+{
+    actions.job(commentJob, [texts = actions.common<Texts>()](Call& call) { comment(call, *texts); });
+}
+
+}

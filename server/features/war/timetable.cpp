@@ -1,0 +1,442 @@
+#include "core/days.h"
+#include "server/features/features.h"
+#include "server/features/guild/together.h"
+#include "server/features/lord/lord.h"
+#include "server/features/mail.h"
+#include "server/features/shops.h"
+#include "server/features/war/field.h"
+#include "server/features/world/lords.h"
+
+// When wars take place and between whom, who fights in them, and what they pay.
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr std::int64_t hour = 3600;
+constexpr std::int64_t untilFirst = 300; // seconds from the question for it to a guild's first war
+constexpr std::int64_t pause = 2 * hour, voting = 2 * hour, notice = 600;
+constexpr std::int64_t exile = 60; // of who has left a war, until he may come back
+constexpr int options = 3;
+
+// The war that a guild is in.
+struct GuildInWar {
+    static constexpr auto block = "guild_in_war";
+    std::int64_t war = 0;
+    static void fields(auto& f) { f("war", &GuildInWar::war); }
+};
+
+struct WarBook {
+    static constexpr auto block = "guild_wars";
+    std::int64_t last = 0;
+    static void fields(auto& f) { f("last", &WarBook::last); }
+};
+
+struct ThatWar {
+    std::int64_t war = 0;
+    static void fields(auto& f) { f("war", &ThatWar::war, needed); }
+};
+
+struct WarWon : WarOver {
+    std::int32_t gid = 0;
+
+    static void fields(auto& f)
+    {
+        WarOver::fields(f);
+        f("gid", &WarWon::gid);
+    }
+};
+
+War& warOf(Call& call, std::int64_t id)
+{
+    return call.of<War>(fmt::format("war {}", id));
+}
+
+std::int64_t& placeInWar(Call& call, std::int64_t gid)
+{
+    return call.of<GuildInWar>(ownerOf(gid)).war;
+}
+
+// ---- Between whom
+
+// Guilds that somebody plays stay together. The others change from war to war: those come whose power is nearest to
+// that of the first.
+void gather(Call& call, War& war, Guild& first)
+{
+    std::vector<Guild*> sides{&first};
+    for (const auto& [group, side] : war.sides) {
+        Guild* guild = findGuild(call, side.gid);
+        if (guild && guild != &first && isPlayed(*guild))
+            sides.push_back(guild);
+        else
+            placeInWar(call, side.gid) = 0;
+    }
+    std::vector<Guild*> free;
+    for (Guild* guild : allGuilds(call))
+        if (placeInWar(call, guild->gid) == 0 && guild != &first)
+            free.push_back(guild);
+    const std::int64_t power = powerOf(call, first);
+    std::ranges::stable_sort(
+        free, {}, [&](Guild* guild) { return std::pair(!isPlayed(*guild), std::abs(powerOf(call, *guild) - power)); });
+    for (Guild* guild : free)
+        if (std::ssize(sides) < warGroups)
+            sides.push_back(guild);
+
+    war.sides.clear();
+    for (int group = 1; !sides.empty(); ++group) {
+        const auto drawn = sides.begin() + std::ptrdiff_t(Call::roll(sides.size()));
+        war.sides[group] = {.gid = (*drawn)->gid, .name = (*drawn)->name, .flag = (*drawn)->flag};
+        placeInWar(call, (*drawn)->gid) = war.id;
+        sides.erase(drawn);
+    }
+}
+
+// A guild's first war begins as soon as its lords have had time to gather. It is that of another played guild if one is
+// about to begin, so friends can meet.
+War& arrange(Call& call, Guild& guild)
+{
+    std::int64_t& last = call.shared<WarBook>().last;
+    for (std::int64_t id = 1; id <= last; ++id) {
+        War& war = warOf(call, id);
+        const auto unplayed = std::ranges::find_if(war.sides, [&](const auto& side) {
+            const Guild* other = findGuild(call, side.second.gid);
+            return !other || !isPlayed(*other);
+        });
+        if (war.start > call.now() && war.start <= call.now() + untilFirst && unplayed != war.sides.end()) {
+            placeInWar(call, unplayed->second.gid) = 0;
+            unplayed->second = {.gid = guild.gid, .name = guild.name, .flag = guild.flag};
+            placeInWar(call, guild.gid) = id;
+            return war;
+        }
+    }
+    War& war = warOf(call, ++last);
+    war = {.id = last, .voteFrom = call.now(), .voteUntil = call.now(), .start = call.now() + untilFirst};
+    gather(call, war, guild);
+    return war;
+}
+
+// ---- When
+
+std::int64_t fullHourAfter(std::int64_t moment)
+{
+    const std::int64_t midnight = dayStart(double(moment));
+    return midnight + (moment - midnight + hour - 1) / hour * hour;
+}
+
+std::int64_t hourOf(const War& war, int option)
+{
+    return fullHourAfter(war.voteUntil + notice) + (option - 1) * hour;
+}
+
+// Each guild has a voice. Of two hours with the same the earlier counts, and the last one if nobody has voted.
+int chosenOption(const War& war)
+{
+    std::array<int, options + 1> voices{};
+    for (const auto& [group, side] : war.sides)
+        ++voices.at(std::size_t(side.vote));
+    const auto best = std::max_element(voices.begin() + 1, voices.end());
+    return *best == 0 ? options : int(best - voices.begin());
+}
+
+WarPhase phaseOf(const War& war, std::int64_t now)
+{
+    return war.isOn(now)         ? WarPhase::war
+           : now < war.voteFrom  ? WarPhase::beforeVote
+           : now < war.voteUntil ? WarPhase::vote
+                                 : WarPhase::beforeWar;
+}
+
+// ---- How it ends
+
+void pay(Call& call, const WarField& field)
+{
+    constexpr std::array prizes{80, 50, 30, 20};
+    constexpr int pointsForCoin = 4;
+    const WarRanking& told = field.war.last;
+    for (const RankedWarrior& lord : told.ranking) {
+        if (isInvented(lord.uid_w) || (lord.score == 0 && !field.war.warriors.at(lord.uid_w).isHere))
+            continue;
+        const auto guild = std::ranges::find(told.group_ranking, lord.g_name, &RankedGuild::g_name);
+        const std::int64_t coins = prizes.at(std::size_t(guild->rank - 1)) + lord.score / pointsForCoin;
+        sendLetter(call, lord.uid_w,
+                   {.type = MSG_TYPE::GROUP,
+                    .subject = "guild_war_letter",
+                    .content = "guild_war_letter_text",
+                    .words = {lord.g_name, std::to_string(guild->rank), std::to_string(lord.score)},
+                    .things = {{"UWC", coins}}});
+        if (guild->rank == 1)
+            call.as(lord.uid_w, [](Call& his) { grantTitles(his, "union_war", 1); });
+    }
+}
+
+void conclude(Call& call, War& war, WarField& field)
+{
+    war.last = field.standings();
+    field.tellAll(WarStp::PUSH_OVER, WarWon{.gid = std::int32_t(war.last.group_ranking.front().gid)});
+    pay(call, field);
+
+    // Of a long time in which nobody was there only the end takes place.
+    const std::int64_t from = std::max(war.end(), call.now() - pause - voting);
+    war.voteFrom = from + pause;
+    war.voteUntil = war.voteFrom + voting;
+    war.start = war.fought = war.ticks = 0;
+    war.warriors.clear();
+    war.removed.clear();
+    ++war.index;
+    for (const auto& [group, side] : war.sides)
+        if (Guild* guild = findGuild(call, side.gid); guild && isPlayed(*guild))
+            return gather(call, war, *guild);
+}
+
+// ---- What is asked
+
+void view(Call& call, WarHost& host)
+{
+    War& war = ownWar(call, host);
+    const std::int64_t now = call.now();
+    WarView told{.time_part = phaseOf(war, now), .index = war.index, .is_gp = 1, .host = "127.0.0.1"};
+    told.port = host.premises->warPort;
+    const std::array<std::int64_t, 6> ends{0, war.voteFrom, 0, war.voteUntil, war.start, war.end()};
+    told.timer = ends.at(std::size_t(told.time_part)) - now;
+    for (const auto& [group, side] : war.sides) {
+        Guild* guild = findGuild(call, side.gid);
+        told.group_list[group] = {side.gid, side.name, guild ? powerOf(call, *guild) : 0};
+    }
+    for (const RankedGuild& guild : war.last.group_ranking)
+        told.last_rank[guild.rank] = guild;
+    told.option = war.sides.at(war.groupOf(ownGuild(call).gid)).vote;
+    if (told.time_part == WarPhase::vote)
+        for (int option = 1; option <= options; ++option)
+            told.option_timer[option] = hourOf(war, option) - now;
+    if (told.time_part == WarPhase::war)
+        told.start_time = war.start;
+    call.answer(writeRecord(told));
+}
+
+// Presidents and their deputies speak for a guild.
+void requireLeader(Call& call, std::string_view otherwise)
+{
+    call.require(ownGuild(call).members.at(call.uid()) >= Post::vicePresident, otherwise);
+}
+
+void vote(Call& call, WarHost& host)
+{
+    const int option = call.read<WarVote>().option;
+    War& war = ownWar(call, host);
+    requireLeader(call, "allianceBattle_tips21");
+    int& own = war.sides.at(war.groupOf(ownGuild(call).gid)).vote;
+    call.require(phaseOf(war, call.now()) == WarPhase::vote && option >= 1 && option <= options);
+    call.require(own == 0, "word_alreadyVoted");
+    own = option;
+}
+
+void mayEnter(Call& call, WarHost& host)
+{
+    War& war = ownWar(call, host);
+    call.require(war.isOn(call.now()), "activity_alreadyEnd");
+    call.require(!war.isRemoved(call.uid()), "group_war_1002");
+    if (const auto own = war.warriors.find(call.uid()); own != war.warriors.end())
+        if (const std::int64_t wait = own->second.mayEnter - call.now(); wait > 0)
+            call.refuseWith("guild_war_exile", {{"last_time", wait}});
+}
+
+void showRoster(Call& call, WarHost& host)
+{
+    const War& war = ownWar(call, host);
+    const Guild& guild = ownGuild(call);
+    WarRoster told;
+    for (const auto& [uid, warrior] : war.warriors)
+        if (warrior.group == war.groupOf(guild.gid) && !war.isRemoved(uid))
+            told.warrios[uid] = warrior.place;
+    if (war.warriors.empty())
+        for (const std::string& uid : rosterOf(call, war, guild))
+            told.warrios.emplace(uid, int(told.warrios.size()) + 1);
+    for (const auto& [uid, post] : guild.members) {
+        const Lord& lord = call.of<Lord>(uid);
+        WarMember& member = told.member[uid];
+        member.name = lord.name, member.head = lord.head, member.img = lord.img;
+        member.online = call.now() - lastSeen(call, uid) < stillThere;
+    }
+    call.answer(writeRecord(told));
+}
+
+void chooseWarriors(Call& call, WarHost& host)
+{
+    const auto chosen = call.read<SetWarriors>().fid_w_json;
+    War& war = ownWar(call, host);
+    requireLeader(call, "guild_jurisdiction");
+    call.require(war.warriors.empty());
+    std::erase_if(war.removed, [&](const std::string& uid) { return ownGuild(call).members.contains(uid); });
+    for (const auto& [uid, post] : ownGuild(call).members)
+        if (!chosen.contains(uid))
+            war.removed.push_back(uid);
+}
+
+void remove(Call& call, WarHost& host)
+{
+    const std::string uid = call.read<KickWarrior>().uid_w.value_or(call.uid());
+    War& war = ownWar(call, host);
+    if (uid != call.uid()) {
+        requireLeader(call, "guild_jurisdiction");
+        call.require(ownGuild(call).members.contains(uid), "guild_not_member");
+        war.removed.push_back(uid);
+    }
+    const auto warrior = war.warriors.find(uid);
+    if (warrior == war.warriors.end() || !war.isOn(call.now()))
+        return;
+    WarField field(call, war, host);
+    if (uid != call.uid())
+        field.tell(uid, WarStp::PUSH_LEAVE, ActorLeave{.u = uid});
+    field.vanish(uid);
+    warrior->second.mayEnter = call.now() + exile;
+}
+
+void rank(Call& call, WarHost& host)
+{
+    War& war = ownWar(call, host);
+    call.answer(writeRecord(war.isOn(call.now()) ? WarField(call, war, host).standings() : war.last));
+}
+
+// ---- Prepared accounts
+
+Guild* playedGuild(Call& call)
+{
+    const std::vector<Guild*> all = allGuilds(call);
+    const auto played = std::ranges::find_if(all, [](const Guild* guild) { return isPlayed(*guild); });
+    return played == all.end() ? nullptr : *played;
+}
+
+// Two who fight beside and against the player who has led a guild into a war.
+void beAlly(Call& call)
+{
+    call.begin("lord60");
+    enlist(call, call.need(playedGuild(call)), call.uid());
+}
+
+void beEnemy(Call& call)
+{
+    call.begin("lord60");
+    const Guild& friends = call.need(playedGuild(call));
+    const War& war = warOf(call, placeInWar(call, friends.gid));
+    for (const auto& [group, side] : war.sides)
+        if (side.gid != friends.gid)
+            return enlist(call, call.need(findGuild(call, side.gid)), call.uid());
+}
+
+}
+
+int War::groupOf(std::int64_t gid) const
+{
+    const auto side = std::ranges::find(sides, gid, [](const auto& it) { return it.second.gid; });
+    return side == sides.end() ? 0 : side->first;
+}
+
+War& ownWar(Call& call, WarHost& host)
+{
+    Guild& guild = ownGuild(call);
+    const std::int64_t id = placeInWar(call, guild.gid);
+    War& war = id == 0 ? arrange(call, guild) : warOf(call, id);
+    follow(call, war, host);
+    return war;
+}
+
+void follow(Call& call, War& war, WarHost& host)
+{
+    while (true) {
+        if (war.start == 0 && call.now() >= war.voteUntil)
+            war.start = hourOf(war, chosenOption(war));
+        if (war.start == 0 || call.now() < war.start)
+            return;
+        if (war.fought == 0)
+            WarField(call, war, host).muster();
+        WarField field(call, war, host);
+        field.pass(std::min(call.now(), war.end()));
+        if (call.now() < war.end())
+            return;
+        conclude(call, war, field);
+    }
+}
+
+void keepGoing(Call& call, War& war)
+{
+    const std::int64_t now = call.now();
+    const bool isSeen = std::ranges::any_of(war.warriors, [](const auto& it) {
+        return it.second.isHere && it.second.goneSince == 0 && !isInvented(it.first);
+    });
+    const std::int64_t next = isSeen ? now + 1 : war.end();
+    if (!war.isOn(now) || (war.ticks > now && war.ticks <= next))
+        return;
+    war.ticks = next;
+    call.later(next - now, "war.goes on", writeRecord(ThatWar{war.id}));
+}
+
+std::vector<std::string> rosterOf(Call& call, const War& war, const Guild& guild)
+{
+    std::vector<std::string> all;
+    for (const auto& [uid, post] : guild.members)
+        if (!war.isRemoved(uid))
+            all.push_back(uid);
+    std::ranges::stable_sort(
+        all, {}, [&](const std::string& uid) { return std::pair(isInvented(uid), -call.of<Lord>(uid).sword.get()); });
+    all.resize(std::min<std::size_t>(all.size(), warriorPlaces));
+    return all;
+}
+
+bool joinRoster(Call& call, War& war, WarHost& host)
+{
+    const int group = war.groupOf(ownGuild(call).gid);
+    const auto known = war.warriors.find(call.uid());
+    if (war.isRemoved(call.uid()))
+        return false;
+    if (known != war.warriors.end() && known->second.group == group)
+        return known->second.mayEnter <= call.now();
+    WarField(call, war, host).enlist(call.uid(), group);
+    return true;
+}
+
+double armyLeftInWar(Call& call)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    const std::int64_t id = guild ? placeInWar(call, guild->gid) : 0;
+    if (id == 0)
+        return 1;
+    const War& war = warOf(call, id);
+    const auto own = war.warriors.find(call.uid());
+    return war.isOn(call.now()) && own != war.warriors.end() && !own->second.isDead() ? own->second.health : 1;
+}
+
+void addGuildWar(Actions& actions)
+{
+    const auto host = std::make_shared<WarHost>();
+    host->premises = actions.common<Premises>();
+    addWarLine(actions, host);
+    addShop(actions, {warShop});
+    using Handler = void (*)(Call&, WarHost&);
+    for (const auto& [name, handler] :
+         std::initializer_list<std::pair<const char*, Handler>>{{"GroupResAction.view", view},
+                                                                {"GroupResAction.chooseTime", vote},
+                                                                {"GroupResAction.checkLogin", mayEnter},
+                                                                {"GroupResAction.checkWarriors", showRoster},
+                                                                {"GroupResAction.setWarriors", chooseWarriors},
+                                                                {"GroupResAction.doKickeGame", remove},
+                                                                {"GroupResAction.ranking", rank}})
+        actions.on(name, [host, handler = handler](Call& call) { handler(call, *host); });
+    actions.job("war.goes on", [host](Call& call) {
+        War& war = warOf(call, call.read<ThatWar>().war);
+        follow(call, war, *host);
+        keepGoing(call, war);
+    });
+
+    // Leads a guild whose first war is about to begin.
+    actions.prepared("warLeader", [](Call& call) {
+        call.begin("guildLeader");
+        call.begin("lord60");
+        arrange(call, ownGuild(call));
+    });
+    actions.prepared("warAlly", beAlly);
+    actions.prepared("warEnemy", beEnemy);
+}
+
+}

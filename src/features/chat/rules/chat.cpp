@@ -1,0 +1,76 @@
+#include "chat/rules/chat.h"
+
+namespace vq
+{
+
+namespace
+{
+
+const Value* findField(const Value& record, std::string_view name)
+{
+    const auto found = record.is_object() ? record.find(name) : record.end();
+    return record.is_object() && found != record.end() && !found->is_null() ? &*found : nullptr;
+}
+
+}
+
+SYSTEM_MSG_TYPE ChatRecord::kind() const
+{
+    const Value* calls = findField(data, "type");
+    const auto called = calls ? readWire<std::optional<int>>(*calls, "type") : std::nullopt;
+    return SYSTEM_MSG_TYPE(called.value_or(keyTp == 1 ? feedType : type));
+}
+
+const Value& ChatRecord::field(std::string_view name) const
+{
+    static const Value none;
+    const Value* found = findField(data, name);
+    if (!found)
+        found = findField(told, name);
+    return found ? *found : none;
+}
+
+std::string ChatRecord::text(std::string_view name) const
+{
+    const Value& value = field(name);
+    return value.is_null() || value.is_structured() ? std::string() : readWire<std::string>(value, name);
+}
+
+std::int64_t ChatRecord::number(std::string_view name, std::int64_t otherwise) const
+{
+    try {
+        return readWire<std::optional<std::int64_t>>(field(name), name).value_or(otherwise);
+    } catch (const DataError&) {
+        return otherwise;
+    }
+}
+
+ChatRecord readChatRecord(const Value& told)
+{
+    auto record = readWire<ChatRecord>(told, "message");
+    record.told = told;
+    return record;
+}
+
+const std::pair<const int, NoticeRow>& NoticeKind::row(int id) const
+{
+    const auto found = rows.find(id);
+    return found == rows.end() ? *rows.begin() : *found;
+}
+
+const std::pair<const int, NoticeRow>* NoticeKind::reached(std::int64_t before, std::int64_t now) const
+{
+    const std::pair<const int, NoticeRow>* highest = nullptr;
+    for (const auto& each : rows)
+        if (each.second.condition > before && each.second.condition <= now &&
+            (!highest || each.second.condition > highest->second.condition))
+            highest = &each;
+    return highest;
+}
+
+const NoticeKind* findNotice(Tables& tables, SYSTEM_MSG_TYPE type)
+{
+    return tables.get<NoticeKind>().find(std::to_string(int(type)));
+}
+
+}

@@ -1,0 +1,417 @@
+#include "guild_war/model/war_mgr.h"
+
+#include "guild/model/guild_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "vip/model/vip_mgr.h"
+#include "walking/model/camelot_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr double patience = 20;      // seconds that the loading picture waits for the war's server
+constexpr int failuresInEarnest = 3; // in a row
+
+std::string refusalOf(int langid)
+{
+    return fmt::format("group_war_{}", langid);
+}
+
+std::set<std::string> idsOf(const std::vector<WarBuffStack>& stacks)
+{
+    std::set<std::string> ids;
+    for (const WarBuffStack& stack : stacks)
+        ids.insert(stack.buffId);
+    return ids;
+}
+
+}
+
+// clang-format off
+GuildWarMgr::GuildWarMgr(Game& its)
+    : MgrBase(its, "app.Mgr.GuildWarMgr"),
+      getMainViewInfo(*this, "GroupResAction.view"),
+      getCheckLogin(*this, "GroupResAction.checkLogin", {.refused = [this](auto&, const ServerReply& reply) {
+          const int wait = readWire<WarWait>(reply.info).last_time;
+          game.prompts->showMsg(wait > 0 ? tr(reply.msg, (wait + 59) / 60) : reply.msg);
+      }}),
+      setVoteToServer(*this, "GroupResAction.chooseTime"),
+      checkWarriors(*this, "GroupResAction.checkWarriors"),
+      setWarriors(*this, "GroupResAction.setWarriors"),
+      setKickeGame(*this, "GroupResAction.doKickeGame"),
+      shop(*this, warShop, SHOP),
+      ranking_(*this, "GroupResAction.ranking", {.done = [this](auto&, const WarRanking& told) {
+          openView(RANKING, Standings{told, std::exchange(isFinal_, false)});
+      }}),
+      session_(its, "the guild war")
+// clang-format on
+{
+    listen();
+}
+
+// ---- The way in and out
+
+void GuildWarMgr::enter()
+{
+    getMainViewInfo(
+        {}, *this,
+        [this](const WarView& told) {
+            if (!told.isOn())
+                return cameTooLate();
+            if (told.start_time != war_.start_time)
+                finalsShown_ = false;
+            war_ = told;
+            finish_ = until(int(told.timer));
+            game.scenes.enterNextScene(SCENE, {}, [this](Hold wait) {
+                entering_ = std::move(wait);
+                game.timers.performWithDelay(
+                    patience_, [this] { giveUp("group_war_unreachable"); }, patience);
+                login();
+            });
+        },
+        [this] { game.user.enterCityScene(); });
+}
+
+void GuildWarMgr::login()
+{
+    leave();
+    session_.open(war_.host, war_.port, [this] {
+        waiting_.clear();
+        failures_ = 0;
+        return Value{{"stp", int(WarStp::LOGIN)}, {"a", game.user.actorInfo.app_id}, {"u", game.user.uid()}};
+    });
+}
+
+void GuildWarMgr::leave()
+{
+    session_.close();
+    waiting_.clear();
+    failures_ = 0;
+    state_ = STATE_UNLOGIN;
+}
+
+// The loading picture gives way to the city, where he is told why.
+void GuildWarMgr::giveUp(const std::string& why)
+{
+    patience_.endTies();
+    leave();
+    game.scenes.openViewInNextScene(User::cityScene, [this, why] { game.prompts->tell(why, [] {}); });
+    game.user.enterCityScene();
+    entering_.release();
+}
+
+void GuildWarMgr::cameTooLate()
+{
+    const auto tell = [this] {
+        game.prompts->showMsg("activity_alreadyEnd");
+        finalsShown_ = false;
+        setRanking(true);
+    };
+    if (game.scenes.getScene()->getSceneId() == User::cityScene)
+        return tell();
+    game.scenes.openViewInNextScene(User::cityScene, tell);
+    game.user.enterCityScene();
+}
+
+void GuildWarMgr::setRanking(bool isOver)
+{
+    if (isOver && std::exchange(finalsShown_, true))
+        return;
+    isFinal_ = isFinal_ || isOver; // also when others were asked for just before
+    ranking_();
+}
+
+bool GuildWarMgr::isSeizing(const std::string& uid) const
+{
+    return std::ranges::any_of(field.towers, [&](const auto& tower) { return tower.second.seized.contains(uid); });
+}
+
+int GuildWarMgr::groupOf(std::int64_t gid) const
+{
+    for (const auto& [group, guild] : war_.group_list)
+        if (guild.gid == gid)
+            return group;
+    return 0;
+}
+
+double GuildWarMgr::until(int seconds) const
+{
+    return seconds > 0 ? game.serverTime.now() + seconds : 0;
+}
+
+// ---- What is asked on the map
+
+template <class Answer>
+void GuildWarMgr::ask(WarStp type, const Value& fields, std::function<void(const Answer&)> then)
+{
+    if (!session_.connected())
+        return;
+    waiting_[type].push_back([then = std::move(then)](const void* answer) {
+        if (then)
+            then(*static_cast<const Answer*>(answer));
+    });
+    Value frame{{"stp", int(type)}};
+    frame.update(fields);
+    session_.send(frame);
+}
+
+template <class Answer>
+void GuildWarMgr::hearAnswers(WarStp type)
+{
+    session_.on<Answer>(*this, type, [this, type](const Answer& answer) {
+        auto& queue = waiting_[type];
+        if (queue.empty())
+            return;
+        const auto then = std::move(queue.front());
+        queue.pop_front();
+        if (answer.langid != 0)
+            game.prompts->showMsg(refusalOf(answer.langid));
+        else
+            then(&answer);
+    });
+}
+
+void GuildWarMgr::actorMove(const std::vector<Pixel>& path)
+{
+    Value points = Value::array();
+    for (const Pixel cell : path)
+        points.push_back({int(cell.x), int(cell.y)});
+    ask(WarStp::MOVE, {{"pt", points}});
+}
+
+void GuildWarMgr::setBuff(int place)
+{
+    ask(WarStp::BUFF, {{"id", place}});
+}
+
+void GuildWarMgr::seizeTower(int tower)
+{
+    ask(WarStp::TOWER, {{"id", tower}});
+}
+
+void GuildWarMgr::actorJump(Cell to, std::function<void()> then)
+{
+    ask<WarAnswer>(WarStp::JUMP, {{"x", to.x}, {"y", to.y}}, [then](auto&) { then(); });
+}
+
+void GuildWarMgr::attack(const std::string& uid)
+{
+    ask<WarFight>(WarStp::ATK2, {{"fid_w", uid}}, [this, uid](const WarFight& fight) { fought.raise(fight, uid, 1); });
+}
+
+void GuildWarMgr::attackNPC(int guard)
+{
+    ask<WarFight>(WarStp::ATK_NPC, {{"npc_pos", guard}}, [this](const WarFight& fight) { fought.raise(fight, "", 1); });
+}
+
+void GuildWarMgr::buyBuff()
+{
+    ask<WarBuffBought>(WarStp::BUY_BUFF, {{"buff_id", boughtBlessing}}, [this](const WarBuffBought& bought) {
+        takeDiamonds(bought.diamond);
+        speedAgain = until(bought.buff_cd);
+        speedsBought = speedsBought + 1;
+    });
+}
+
+void GuildWarMgr::revivePlayer()
+{
+    ask<WarRevivalBought>(WarStp::REVIVE_PLAYER, {}, [this](const WarRevivalBought& bought) {
+        takeDiamonds(bought.diamond);
+        revives = 0;
+        revivalsBought = bought.buyReviveNum;
+    });
+}
+
+void GuildWarMgr::takeDiamonds(std::int64_t left)
+{
+    game.books.change([left](Ledger& me) { me.mine<ActorInfo>().user_info.score.set("D", left); });
+}
+
+// ---- What is told of the map
+
+void GuildWarMgr::listen()
+{
+    using enum WarStp;
+    session_.on<WarEntered>(*this, LOGIN, [this](auto& told) { entered(told); });
+    for (const WarStp type : {MOVE, BUFF, TOWER, JUMP})
+        hearAnswers<WarAnswer>(type);
+    for (const WarStp type : {ATK2, ATK_NPC})
+        hearAnswers<WarFight>(type);
+    hearAnswers<WarBuffBought>(BUY_BUFF);
+    hearAnswers<WarRevivalBought>(REVIVE_PLAYER);
+    session_.failed.bind(*this, [this] {
+        state_ = STATE_UNLOGIN;
+        if (++failures_ >= failuresInEarnest)
+            game.events.dispatchEvent({CONNECT_FAILED, {{"count", failures_}}});
+    });
+    session_.lost.bind(*this, [this] {
+        state_ = STATE_UNLOGIN;
+        failures_ = 0;
+    });
+
+    session_.on<WarActorEnter>(*this, PUSH_ENTER, [this](auto& push) {
+        if (!push.player.u.empty() && !field.lords.contains(push.player.u))
+            field.lords.set(push.player.u, lordOf(push.player));
+    });
+    session_.on<ActorMove>(*this, PUSH_MOVE, [this](const ActorMove& push) {
+        if (WarField::Lord* lord = field.lords.find(push.u); lord && !push.list.empty()) {
+            static_cast<MapPoint&>(*lord) = push.list.back();
+            field.moved.raise(push);
+        }
+    });
+    session_.on<WarJump>(*this, PUSH_JUMP, [this](const WarJump& push) {
+        if (WarField::Lord* lord = field.lords.find(push.uid)) {
+            static_cast<MapPoint&>(*lord) = push.pos;
+            field.jumped.raise(push.uid, push.pos);
+        }
+    });
+    session_.on<ActorLeave>(*this, PUSH_LEAVE, [this](const ActorLeave& push) {
+        if (push.u == game.user.uid())
+            return dismissed.raise();
+        for (const auto& [id, tower] : field.towers)
+            if (tower.seized.contains(push.u)) {
+                WarField::Tower now = tower;
+                now.seized.erase(push.u);
+                field.towers.set(id, now);
+            }
+        field.lords.remove(push.u);
+    });
+    session_.on<WarBuffTaken>(*this, PUSH_BUFF, [this](auto& push) { field.blessings.remove(push.id); });
+    session_.on<WarBuffsLie>(*this, PUSH_BUFF_UPDATE, [this](auto& push) {
+        for (const WarBuffPoint& point : push.list)
+            field.blessings.set(point.id, point.buffId);
+    });
+    session_.on<WarGuardsStand>(*this, PUSH_NPC, [this](auto& push) {
+        for (const WarGuardEntry& guard : push.list)
+            field.guards.set(guard.id, guard.npcId);
+    });
+    session_.on<WarGuardDead>(*this, PUSH_NPC_DEAD, [this](auto& push) { field.guards.remove(push.NPC_pos); });
+    session_.onBytes(*this, PUSH_TOWER, [this](std::string_view body) {
+        const auto push = readBytes<WarTowerPush>(body);
+        changeTower(push, push.uid == game.user.uid() ? readBytes<OwnWarTowerPush>(body).score : 0);
+    });
+    session_.on<WarScores>(*this, PUSH_SCORE, [this](auto& push) {
+        for (const WarGuildScore& guild : push.list)
+            field.scores.set(guild.gid, guild.score);
+    });
+    session_.on<WarRevived>(*this, PUSH_REVIVE, [this](auto& push) {
+        for (const WarId& uid : push.uidList)
+            change(uid.id, [](WarField::Lord& lord) { lord.hp = lord.isDead() ? 100 : lord.hp; });
+    });
+    session_.on<WarAttributes>(*this, PUSH_ATT, [this](auto& push) { changeLord(push); });
+    session_.on<WarAttacked>(*this, PUSH_ATK, [this](const WarAttacked& push) {
+        WarFight fight;
+        fight.win = push.win, fight.residualHP = push.residualHP, fight.score = push.score;
+        fight.battleData = push.battleData;
+        revives = until(push.revive_time);
+        fought.raise(fight, push.attackUid, 2);
+    });
+    session_.on<WarKill>(*this, PUSH_KILL_INFO, [this](const WarKill& push) {
+        if (push.uid == game.user.uid())
+            pendingKill = push; // he is about to watch his fight
+        else
+            killed.raise(push);
+    });
+    session_.on<WarOver>(*this, PUSH_OVER, [this](auto&) {
+        pendingMessage.clear();
+        pendingKill.reset();
+        over.raise();
+        setRanking(true);
+    });
+}
+
+void GuildWarMgr::entered(const WarEntered& told)
+{
+    state_ = STATE_LOGIN;
+    if (told.langid != 0)
+        return entering_ ? giveUp(refusalOf(told.langid)) : game.prompts->showMsg(refusalOf(told.langid));
+
+    speedsBought = told.buyBuffNum;
+    speedAgain = until(told.buffCd);
+    revivalsBought = told.buyReviveNum;
+    revives = until(told.reviveTime);
+
+    const std::string& me = game.user.uid();
+    std::map<std::string, WarField::Lord> lords;
+    for (const WarActor& actor : told.actorList)
+        if (actor.u != me)
+            lords.emplace(actor.u, lordOf(actor));
+    const GuildInfo& guild = game.get<GuildMgr>().info;
+    WarActor own;
+    static_cast<MapPoint&>(own) = told.pos;
+    own.u = me, own.n = game.get<UserLordMgr>().getLordName();
+    own.g = guild.group.g_name, own.gf = guild.group.g_img, own.gid = int(guild.group.gid);
+    own.hp = told.hp, own.asylumTime = told.asylumTime, own.buffList = told.myBuffList;
+    lords[me] = lordOf(own);
+    field.lords.updateTo(std::move(lords));
+
+    std::map<int, WarField::Tower> towers;
+    for (const WarTowerEntry& tower : told.towerList)
+        towers[tower.id].gid = tower.gid;
+    field.towers.updateTo(std::move(towers));
+    std::map<int, std::string> blessings, guards;
+    for (const WarBuffPoint& point : told.buffList)
+        blessings[point.id] = point.buffId;
+    for (const WarGuardEntry& guard : told.NPCList)
+        guards[guard.id] = guard.npcId;
+    field.blessings.updateTo(std::move(blessings));
+    field.guards.updateTo(std::move(guards));
+    for (const WarGuildScore& guildScore : told.gidScoreList)
+        field.scores.set(guildScore.gid, guildScore.score);
+    field.score = told.score;
+
+    patience_.endTies();
+    entering_.release();
+    reentered.raise();
+}
+
+WarField::Lord GuildWarMgr::lordOf(const WarActor& told) const
+{
+    return {told, told.gf, told.hp, until(told.asylumTime), idsOf(told.buffList)};
+}
+
+void GuildWarMgr::change(const std::string& uid, FunctionRef<void(WarField::Lord&)> step)
+{
+    if (const WarField::Lord* lord = field.lords.find(uid)) {
+        WarField::Lord now = *lord;
+        step(now);
+        field.lords.set(uid, std::move(now));
+    }
+}
+
+void GuildWarMgr::changeLord(const WarAttributes& push)
+{
+    change(push.uid, [&](WarField::Lord& lord) {
+        if (!push.residualHP.empty())
+            lord.hp = push.residualHP.front();
+        if (!push.asylumTime.empty())
+            lord.safeUntil = until(push.asylumTime.front());
+        for (const WarId& gone : push.delBuff)
+            lord.blessings.erase(gone.id);
+        for (const WarBuffStack& come : push.addBuff)
+            lord.blessings.insert(come.buffId);
+    });
+    if (push.uid == game.user.uid() && !push.residualHP.empty() && push.residualHP.front() > 0)
+        revives = 0;
+}
+
+void GuildWarMgr::changeTower(const WarTowerPush& push, int score)
+{
+    if (const WarField::Tower* known = field.towers.find(push.tid)) {
+        WarField::Tower now = *known;
+        now.seized.erase(push.uid);
+        if (push.type == WarTowerPush::begins)
+            now.seized[push.uid] = game.serverTime.now();
+        if (push.type == WarTowerPush::captured)
+            now = {.gid = push.gid};
+        field.towers.set(push.tid, now);
+        if (push.type == WarTowerPush::captured)
+            captured.raise(push.tid);
+    }
+    if (score != 0)
+        field.score = field.score + score;
+}
+
+}

@@ -1,0 +1,99 @@
+#include "welfare/model/activity_mgr.h"
+
+#include "bag/model/gained.h"
+#include "charge/model/charge_mgr.h"
+#include "game/plot_event.h"
+#include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr std::array homes{"CityScene", "CamelotScene", "ResIslandScene"};
+
+}
+
+ActivityMgr::ActivityMgr(Game& its)
+    : MgrBase(its, "app.Activity.ActivityMgr"), viewActivity(*this, "FeedAction.ViewAccumulateReward",
+                                                             {.loads = Welfare::block,
+                                                              .rule =
+                                                                  [](Ledger& me, auto&, auto&) {
+                                                                      Welfare& all = me.mine<Welfare>();
+                                                                      all.online_reward.follow(me.now());
+                                                                      all.seven_day.follow(me.now());
+                                                                  },
+                                                              .silent = true}),
+      getReward(*this, "FeedAction.getAccumulateReward", {.rule = takeWelfare, .done = [this](auto& order, auto& got) {
+                                                              if (order.type == WelfareKind::online)
+                                                                  game.events.dispatchEvent({"ONLINE_REWARD"});
+                                                              showRewards(game, {got.item_list});
+                                                          }})
+{
+    keepLater(welfare);
+    welfare.online_reward.opens.bindWrites(*this, [this](std::int64_t opens) {
+        follow(opens, untilOnline_, [](Ledger& me) { me.mine<Welfare>().online_reward.open(); });
+        auto& offers = game.get<CommunicateUIMgr>().offers;
+        if (opens > 0)
+            offers.set("ACTIVITY_GATHER", {.until = static_cast<double>(opens)});
+        else
+            offers.remove("ACTIVITY_GATHER");
+    });
+    welfare.seven_day.opens.bindWrites(*this, [this](std::int64_t opens) {
+        follow(opens, untilDay_, [](Ledger& me) { me.mine<Welfare>().seven_day.open(); });
+    });
+    game.events.addTaskListener(*this, PlotEvent::EnterScene, [this](const TaskEvent& entry) {
+        if (std::ranges::count(homes, entry.event.get<std::string>("scene")) > 0)
+            viewActivity();
+    });
+    game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent&) { openForLevel(); });
+    for (const char* event : {PlotEvent::NewDay, paymentSuccess, "APP_ENTER_FOREGROUND_EVENT"})
+        game.events.addTaskListener(*this, event, [this](const TaskEvent&) {
+            if (!game.user.uid().empty())
+                viewActivity();
+        });
+}
+
+void ActivityMgr::follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open)
+{
+    waiting.endTies();
+    if (opens > 0)
+        game.timers.performWithDelay(
+            waiting, [this, open = std::move(open)] { game.books.change(open); },
+            static_cast<double>(opens) - game.serverTime.now());
+}
+
+void ActivityMgr::openForLevel()
+{
+    const int level = game.get<UserLordMgr>().lord.lv;
+    int opened = 0;
+    for (const auto& [needed, reward] : welfare.lgu_award.list)
+        if (needed <= level && reward.get == WelfareCode::locked)
+            opened = needed;
+    if (opened == 0)
+        return;
+    game.books.change([&](Ledger& me) { openGrowth(me, level); });
+    grown.raise(opened);
+}
+
+void ActivityMgr::getMonthCardReward(CardKind kind) const
+{
+    getReward({kind == CardKind::normal ? WelfareKind::card : WelfareKind::vipCard});
+}
+
+std::optional<CardKind> ActivityMgr::cardKindOf(std::string_view storeId) const
+{
+    for (const CardKind kind : {CardKind::normal, CardKind::vip})
+        if (!storeId.empty() && welfare.card(kind).list.Android_id == storeId)
+            return kind;
+    return {};
+}
+
+bool ActivityMgr::isGotGroupReward(int level) const
+{
+    return welfare.lgu_award.list.get(level).get >= WelfareCode::next;
+}
+
+}

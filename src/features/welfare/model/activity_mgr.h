@@ -1,0 +1,40 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "welfare/rules/welfare.h"
+
+namespace vq
+{
+
+// The rewards for staying, for each day and for levels, and the month cards. Their times run by themselves, and the
+// server is asked anew with each scene, each day and each purchase.
+class ActivityMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "ActivityMgr";
+    explicit ActivityMgr(Game& its);
+
+    Welfare welfare;
+    const ServerAction<NoParams> viewActivity;
+
+    const ServerAction<WelfareOrder, WelfareTaken> getReward;
+    void getMonthCardReward(CardKind kind) const;
+
+    // Whether today's share of a card waits, and whether it is for sale now.
+    bool canGetMonthCardReward(CardKind kind) const { return welfare.card(kind).waits(game.books.now()); }
+    bool canBuyMonthCard(CardKind kind) const { return welfare.card(kind).can_buy == 1; }
+    // Of a product that is no month card: nothing.
+    std::optional<CardKind> cardKindOf(std::string_view storeId) const;
+    bool isGotGroupReward(int level) const;
+
+    // The lord has reached this level, and its reward waits.
+    Signal<int> grown;
+
+private:
+    void follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open);
+    void openForLevel();
+
+    Owner untilOnline_, untilDay_;
+};
+
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+namespace vq
+{
+
+struct Features;
+
+void registerWelfare(Features& features);
+
+}

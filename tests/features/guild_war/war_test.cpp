@@ -1,0 +1,144 @@
+#include "places.h"
+#include "server/features/guild/together.h"
+#include "server/features/war/field.h"
+#include "server/features/world/lords.h"
+#include "serverlib/test_server.h"
+
+#include <gmock/gmock.h>
+
+namespace vq::server
+{
+
+namespace
+{
+
+using testing::ElementsAre;
+
+// ---- What both sides say
+
+std::string bytesOf(std::string_view hex)
+{
+    std::string bytes;
+    for (std::size_t i = 0; i + 1 < hex.size(); i += 2)
+        bytes += char(std::stoi(std::string(hex.substr(i, 2)), nullptr, 16));
+    return bytes;
+}
+
+TEST(WarMessages, APurchaseTellsDiamondsBlessingAndWait)
+{
+    const auto bought = readBytes<WarBuffBought>(bytesOf("0D00000000006406") + "BF_252" + bytesOf("1E"));
+    EXPECT_EQ(bought.diamond, 100);
+    EXPECT_EQ(bought.buff_id, "BF_252");
+    EXPECT_EQ(bought.buff_cd, 30);
+    EXPECT_EQ(readBytes<WarBuffBought>(bytesOf("0D03F3")).langid, 1011) << "a refusal carries nothing else";
+    EXPECT_EQ(writeBytes(WarAnswer{.stp = 2, .langid = 1007}), bytesOf("0203EF"));
+}
+
+TEST(WarRules, TheGuildWithMostPointsStandsFirstAndOfTwoEqualOnesThatListedFirst)
+{
+    EXPECT_THAT(warOrder({{1, 30}, {2, 10}, {3, 10}}), ElementsAre(1, 2, 3));
+    EXPECT_THAT(warOrder({{1, 10}, {2, 10}, {3, 30}, {4, 20}}), ElementsAre(3, 4, 1, 2));
+}
+
+TEST(WarRules, LordsStopOnTheirOwnSideOfATower)
+{
+    WalkGrid grid({20001, 35, 35, 60, 60, 2100, 2100});
+    EXPECT_EQ(approachCell(grid, {5, 30}, {30, 30}), (Cell{26, 30}));
+    EXPECT_EQ(approachCell(grid, {30, 5}, {30, 30}), (Cell{30, 27}));
+    grid.set({26, 30}, GridState::NO_WALKING);
+    EXPECT_EQ(approachCell(grid, {5, 30}, {30, 30}), (Cell{25, 30}));
+    for (int column = 1; column <= 60; ++column)
+        grid.set({column, 30}, GridState::NO_WALKING);
+    EXPECT_EQ(approachCell(grid, {5, 30}, {30, 30}), (Cell{30, 30}));
+}
+
+// ---- The war itself, without a screen
+
+class Wars : public testing::Test
+{
+protected:
+    // Runs inside the server, as something that the player does.
+    void within(TestPlayer& player, std::function<void(Call&, War&)> step)
+    {
+        server.extend([&](Actions& actions) {
+            host->premises = actions.common<Premises>();
+            actions.on("Test.war", [this, step](Call& call) { step(call, ownWar(call, *host)); });
+        });
+        EXPECT_EQ(player.call("Test.war")["msg"], "success");
+    }
+    void pass(int seconds) { leader.call("TestAction.pass", {{"seconds", std::to_string(seconds)}}); }
+    Value view(TestPlayer& player) { return player.call("GroupResAction.view")["info"]; }
+
+    TestServer server;
+    std::shared_ptr<WarHost> host = std::make_shared<WarHost>();
+    TestPlayer leader{server, "warLeader"};
+};
+
+TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
+{
+    const Value before = view(leader);
+    EXPECT_EQ(before["time_part"], 4);
+    EXPECT_EQ(before["index"], 1);
+    EXPECT_EQ(before["group_list"].size(), 4u);
+    EXPECT_NEAR(before["timer"].get<int>(), 300, 2);
+    EXPECT_EQ(leader.call("GroupResAction.checkLogin")["msg"], "activity_alreadyEnd");
+
+    pass(301);
+    EXPECT_EQ(view(leader)["time_part"], 5);
+    EXPECT_EQ(leader.call("GroupResAction.checkLogin")["msg"], "success");
+    const auto began = std::chrono::steady_clock::now();
+    pass(900);
+    const Value standings = leader.call("GroupResAction.ranking")["info"];
+    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - began;
+    std::cout << "ten minutes unseen: " << took.count() << " s\n" << standings["group_ranking"].dump(1) << "\n";
+    EXPECT_LT(took.count(), 1);
+    int withPoints = 0;
+    for (const Value& guild : standings["group_ranking"])
+        withPoints += guild["g_score"].get<int>() > 0;
+    EXPECT_GE(withPoints, 3);
+    within(leader, [](Call&, War& war) {
+        EXPECT_GE(std::ranges::count_if(war.towers, [](const auto& tower) { return tower.second > 0; }), 6);
+        for (const auto& [uid, warrior] : war.warriors)
+            EXPECT_EQ(warrior.hp() == 0, warrior.isDead()) << uid;
+    });
+
+    pass(301);
+    const Value after = view(leader);
+    EXPECT_EQ(after["time_part"], 1);
+    EXPECT_EQ(after["index"], 2);
+    EXPECT_EQ(after["last_rank"].size(), 4u);
+}
+
+// One fights as others see it: with the armies that both have.
+TEST_F(Wars, LossesLastAndTheFallenRestInTheirCamp)
+{
+    pass(301 + warCampTime);
+    within(leader, [this](Call& call, War& war) {
+        WarField field(call, war, *host);
+        const std::string me = call.uid();
+        field.appear(me);
+        const auto found = std::ranges::find_if(
+            war.warriors, [&](const auto& it) { return it.second.group != field.of(me).group && !it.second.isDead(); });
+        const std::string foe = found->first;
+        Warrior &own = field.of(me), &other = field.of(foe);
+        other.safeUntil = other.watchesUntil = 0;
+        EXPECT_EQ(field.strike(me, foe), field.isNear(own, field.placeOf(other), 10) ? 0 : tooFar);
+        own.x = other.x, own.y = other.y, own.path.clear(), other.path.clear();
+        const auto began = std::chrono::steady_clock::now();
+        EXPECT_EQ(field.strike(me, foe), 0);
+        const std::chrono::duration<double> took = std::chrono::steady_clock::now() - began;
+        std::cout << "a fight: " << took.count() * 1000 << " ms, " << field.shown.battleData.size() << " bytes\n";
+        EXPECT_LT(field.shown.battleData.size(), 65536u);
+        const bool isWon = field.shown.win == ownCamp;
+        Warrior &winner = isWon ? own : other, &loser = isWon ? other : own;
+        EXPECT_EQ(loser.hp(), 0);
+        EXPECT_TRUE(field.isInCamp(loser));
+        EXPECT_GT(winner.hp(), 0);
+        EXPECT_LT(winner.health, 1);
+        EXPECT_EQ(field.strike(me, foe), isWon ? targetDead : hasFallen);
+    });
+}
+
+}
+
+}

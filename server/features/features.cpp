@@ -37,6 +37,9 @@ Actions allFeatures()
     addCharge(actions);
     addActivities(actions);
     addWelfare(actions);
+    addFeast(actions);
+    addTopUps(actions);
+    addChallenges(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);

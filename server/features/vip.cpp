@@ -4,6 +4,7 @@
 #include "core/days.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
+#include "server/features/top_ups.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
 
@@ -121,6 +122,7 @@ void draw(Call& call)
 void countTopUp(Call& call, std::string_view product, std::int64_t diamonds)
 {
     call.note(topUp, product, diamonds);
+    rankTopUp(call, diamonds);
     Vip& vip = call.mine<Vip>();
     vip.diamond_charge = call.deeds(topUp, "");
     for (const auto& [level, row] : call.table<SvipLevel>())

@@ -4,6 +4,7 @@
 #include "core/days.h"
 #include "server/features/battle/battles.h"
 #include "server/features/battle/formations.h"
+#include "server/features/challenges.h"
 #include "server/features/guild/gifts.h"
 #include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
@@ -342,6 +343,12 @@ void addGuildBoss(Actions& actions)
         call.answer(writeRecord(toldOf(call, boss)));
     });
     actions.job("guild.boss.strike", strikeFromAfar);
+    (*actions.common<ChallengeHours>())["UNIONBARRIER"] = [](Call& call, ActivityEntry& entry) {
+        if (const Guild* guild = guildOf(call, call.uid())) {
+            entry.last_time = bossStays(call, *guild);
+            entry.revive_time = std::max<std::int64_t>(0, call.mine<Fighter>().revivesAt - call.now());
+        }
+    };
     actions.job("guild.boss.leaves", [](Call& call) {
         const auto that = call.read<ThatBoss>();
         if (const Boss* boss = stillUp(call, findGuild(call, that.gid), that))

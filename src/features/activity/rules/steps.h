@@ -33,5 +33,7 @@ struct ActivityStep {
     }
     bool operator==(const ActivityStep&) const = default;
 };
+// For a list that shows them.
+std::map<int, ActivityStep> byIndex(std::vector<ActivityStep> steps);
 
 }

@@ -1,5 +1,6 @@
 #include "activity/view/activity.h"
 
+#include "activity/view/hubs.h"
 #include "interior/model/interior_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "overlay/model/ui_mgr.h"
@@ -152,6 +153,7 @@ private:
 void registerActivities(Features& features)
 {
     features.view<ActivitySetsView>("app.Activity.view.ActivitySetsView");
+    registerHubs(features);
 }
 
 }

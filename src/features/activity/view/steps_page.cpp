@@ -56,11 +56,8 @@ private:
     void showAll()
     {
         isStale_ = false;
-        std::map<int, ActivityStep> steps;
-        for (ActivityStep& step : activity_.steps(game))
-            steps.emplace(step.index, std::move(step));
-        label("empty").visible(steps.empty());
-        steps_.updateTo(std::move(steps));
+        steps_.updateTo(byIndex(activity_.steps(game)));
+        label("empty").visible(steps_.empty());
         part<QERichText>("standing").setString(activity_.standing ? activity_.standing(game) : "");
 
         const auto end = activity_.ends ? activity_.ends(game) : std::nullopt;

@@ -3,6 +3,7 @@
 #include "activity/view/steps_page.h"
 #include "lord/model/lord_mgr.h"
 #include "welfare/model/activity_mgr.h"
+#include "welfare/view/pages.h"
 
 namespace vq
 {
@@ -41,6 +42,9 @@ void registerWelfare(Features& features)
          .dot = {RedDot::REWARD_ACTIVITIES, "activities_rwd_lord_lv_rwd"},
          .unlock = "LEVEL_GIFT",
          .refresh = [](Game& game) { game.get<ActivityMgr>().viewActivity(); }});
+    registerRewardPages(features);
+    registerFeast(features);
+    registerTopUpRanking(features);
     addCardDot(features, "rwd_com_month_card_1", CardKind::normal);
     addCardDot(features, "rwd_com_month_card_2", CardKind::vip);
 }

@@ -1,0 +1,48 @@
+#include "welfare/model/feast_mgr.h"
+
+#include "core/days.h"
+#include "game/plot_event.h"
+#include "setting/model/push_notices.h"
+
+namespace vq
+{
+
+FeastMgr::FeastMgr(Game& its)
+    : ModuleBase(its),
+      getDailyStamina(*this, "FeedAction.getDailyStamina",
+                      {.rule = [](Ledger& me, auto&, auto& told) { eat(me, told); }, .says = "POWERGIVING_tips1"})
+{
+    keep(times);
+    keep(had);
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
+        game.books.change([](Ledger& me) { me.mine<FeastMeals>().updateTo({}); });
+    });
+    game.get<PushNoticeHelp>().follow(PnId::POWER_FEAST, [this] {
+        std::vector<Notice> notices;
+        if (times.known() && game.unlocks.whyLocked("POWERGIVING").empty())
+            for (const std::int64_t begins : {times.s1, times.s2}) {
+                const bool isPast = begins < game.books.now();
+                notices.push_back({.tag = static_cast<int>(notices.size()) + 1,
+                                   .time = static_cast<double>(begins + (isPast ? secondsADay : 0))});
+            }
+        return notices;
+    });
+}
+
+void FeastMgr::onLogin(const LoginBlocks&, Hold)
+{
+    followTime();
+    game.get<PushNoticeHelp>().push(PnId::POWER_FEAST);
+}
+
+void FeastMgr::followTime()
+{
+    untilNext_.endTies();
+    const FeastHour now = hour();
+    served = now.meal;
+    if (now.until > 0)
+        game.timers.performWithDelay(
+            untilNext_, [this] { followTime(); }, static_cast<double>(now.until) - game.serverTime.now());
+}
+
+}

@@ -1,0 +1,106 @@
+#include "core/days.h"
+
+#include "serverlib/test_server.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+namespace
+{
+
+class Lord : public TestPlayer
+{
+public:
+    explicit Lord(TestServer& server, const char* kind = "lord60") : TestPlayer(server, kind) {}
+
+    Value look() { return call("FeedAction.ViewAccumulateReward", {})["info"]; }
+    Value take(int type, int index = 0)
+    {
+        Params order{{"type", std::to_string(type)}};
+        if (index > 0)
+            order["index"] = std::to_string(index);
+        return call("FeedAction.getAccumulateReward", order);
+    }
+    void pass(std::int64_t seconds) { call("TestAction.pass", {{"seconds", std::to_string(seconds)}}); }
+    // States of a list, in its order: "3200000".
+    std::string states(const char* block)
+    {
+        std::string all;
+        for (std::size_t place = 1; place <= 7; ++place)
+            if (const Value entry = look()[block]["list"].value(std::to_string(place), Value()); !entry.is_null())
+                all += std::to_string(entry["get"].get<int>());
+        return all;
+    }
+};
+
+TEST(Welfare, eachDayOfAWeekBringsOneRewardAndThenTheyBeginAnew)
+{
+    TestServer server;
+    Lord lord(server);
+    EXPECT_EQ(lord.states("seven_day"), "1000000");
+    EXPECT_EQ(lord.take(2, 2)["msg"], "claim_locked");
+    for (int day = 1; day <= 7; ++day) {
+        const Value got = lord.take(2, day);
+        EXPECT_EQ(got["msg"], "success") << day;
+        EXPECT_EQ(got["info"]["id"], day);
+        EXPECT_FALSE(got["info"]["item_list"].empty());
+        EXPECT_NE(lord.take(2, day)["msg"], "success");
+        EXPECT_NE(lord.take(2, day + 1)["msg"], "success");
+        lord.pass(secondsADay);
+    }
+    EXPECT_EQ(lord.states("seven_day"), "1000000");
+}
+
+TEST(Welfare, timeOnlineOpensOneRewardAfterTheOther)
+{
+    TestServer server;
+    Lord lord(server);
+    const auto next = [&] { return lord.look()["online_reward"]["next_time"].get<int>(); };
+    EXPECT_EQ(lord.states("online_reward"), "20000");
+    EXPECT_EQ(lord.take(1, 1)["msg"], "claim_locked");
+    lord.pass(90);
+    EXPECT_EQ(lord.states("online_reward"), "10000");
+    EXPECT_EQ(lord.take(1, 1)["info"]["next_time"], 300);
+    EXPECT_EQ(lord.states("online_reward"), "32000");
+    lord.pass(100);
+    EXPECT_EQ(next(), 200);
+    // Away for an hour: that doesn't count, but for the minute to which his last visit is known.
+    lord.pass(3600);
+    lord.pass(secondsADay);
+    EXPECT_EQ(lord.states("online_reward"), "10000");
+}
+
+TEST(Welfare, aLevelIsRewardedOnce)
+{
+    TestServer server;
+    Lord lord(server, "lord19");
+    EXPECT_EQ(lord.take(3, 20)["msg"], "claim_locked");
+    EXPECT_EQ(lord.take(3, 10)["msg"], "success");
+    EXPECT_EQ(lord.take(3, 10)["msg"], "claim_taken");
+    EXPECT_EQ(lord.look()["lgu_award"]["list"]["10"]["get"], 2);
+    EXPECT_EQ(lord.take(3, 11)["msg"], "msg_code_1");
+}
+
+TEST(Welfare, theFeastIsServedOncePerMeal)
+{
+    TestServer server;
+    Lord lord(server);
+    const auto at = [&](std::int64_t hour) {
+        const std::int64_t now = secondsIntoDay(lord.call("FeedAction.ViewAccumulateReward", {})["time"].get<double>());
+        lord.pass((hour * 3600 - now + secondsADay) % secondsADay);
+    };
+    const auto eat = [&] { return lord.call("FeedAction.getDailyStamina", {})["msg"]; };
+    at(11);
+    EXPECT_EQ(eat(), "feast_closed");
+    at(13);
+    EXPECT_EQ(eat(), "success");
+    EXPECT_EQ(eat(), "feast_taken");
+    at(19);
+    EXPECT_EQ(eat(), "success");
+    at(13);
+    EXPECT_EQ(eat(), "success");
+}
+
+}
+}

@@ -25,15 +25,6 @@ struct Visits {
     static void fields(auto& f) { f("shops", &Visits::shops); }
 };
 
-std::int64_t nextRenewal(const ShopRow& shop, std::int64_t now)
-{
-    constexpr std::int64_t hour = 3600;
-    for (const int at : shop.renews)
-        if (const std::int64_t moment = dayStart(double(now)) + at * hour; moment > now)
-            return moment;
-    return shop.renews.empty() ? 0 : nextDayStart(double(now)) + shop.renews.front() * hour;
-}
-
 // So many of each group, by lot among those for lords of his level. They stand in the order of the table.
 std::vector<std::string> drawGoods(Call& call, const ShopRow& shop)
 {
@@ -44,8 +35,7 @@ std::vector<std::string> drawGoods(Call& call, const ShopRow& shop)
         for (const auto& [id, good] : goods)
             if (good.type == type && good.lvs[0] <= call.mine<Lord>().lv && call.mine<Lord>().lv <= good.lvs[1])
                 fitting.push_back(id);
-        while (std::ssize(fitting) > places)
-            fitting.erase(fitting.begin() + std::ptrdiff_t(Call::roll(fitting.size())));
+        leaveByLot(fitting, places);
         drawn.insert(drawn.end(), fitting.begin(), fitting.end());
     }
     return drawn;
@@ -63,7 +53,7 @@ Visit& enter(Call& call, const ShopWire& wire)
     if (isFirst || (visit.renewal > 0 && visit.renewal <= call.now())) {
         visit.bought.clear();
         visit.stands = drawGoods(call, shop);
-        visit.renewal = nextRenewal(shop, call.now());
+        visit.renewal = nextRenewal(shop.renews, call.now());
     }
     return visit;
 }
@@ -102,6 +92,15 @@ void buy(Call& call, const std::vector<ShopWire>& pages)
         call.answer({{wire->coins, call.count(offer->price.begin()->first)}});
 }
 
+}
+
+std::int64_t nextRenewal(const std::vector<int>& hours, std::int64_t now)
+{
+    constexpr std::int64_t hour = 3600;
+    for (const int at : hours)
+        if (const std::int64_t moment = dayStart(double(now)) + at * hour; moment > now)
+            return moment;
+    return hours.empty() ? 0 : nextDayStart(double(now)) + hours.front() * hour;
 }
 
 void addShop(Actions& actions, std::vector<ShopWire> pages)

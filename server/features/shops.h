@@ -10,4 +10,15 @@ namespace vq::server
 // share their actions are the pages of one.
 void addShop(Actions& actions, std::vector<ShopWire> pages);
 
+// The next of some hours of the day; 0 without any.
+std::int64_t nextRenewal(const std::vector<int>& hours, std::int64_t now);
+
+// Chance leaves so many of them, in their order.
+template <class T>
+void leaveByLot(std::vector<T>& all, int places)
+{
+    while (std::ssize(all) > places)
+        all.erase(all.begin() + std::ptrdiff_t(Call::roll(all.size())));
+}
+
 }

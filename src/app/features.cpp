@@ -40,6 +40,7 @@
 #include "setting/view/setting.h"
 #include "seven_day/view/seven_day.h"
 #include "shop/view/shop.h"
+#include "store/view/store.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -103,6 +104,7 @@ Features allFeatures()
     registerExpeditions(features);
     registerEscort(features);
     registerShops(features);
+    registerStore(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

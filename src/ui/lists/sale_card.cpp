@@ -43,7 +43,13 @@ void offer(Game& game, Node& asker, const Sale& sale)
     if (sale.promptKey.empty())
         return sale.buy();
     const auto& [coin, num] = *sale.price.begin();
-    spendDiamonds(game, {int(num), "sale_question", sale.promptKey, coin, sale.price.size() > 1}, asker, sale.buy);
+    spendDiamonds(game,
+                  {.num = int(num),
+                   .tips = tr(sale.question, num, sale.price.rbegin()->second),
+                   .promptKey = sale.promptKey,
+                   .coin = coin,
+                   .priceInTips = sale.price.size() > 1},
+                  asker, sale.buy);
 }
 
 }

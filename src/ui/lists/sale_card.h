@@ -15,8 +15,9 @@ struct Sale {
     int bought = 0, limit = 1;
     std::string lacking; // what the player needs before he can buy it
 
-    std::string promptKey;     // under which he may waive the question; without one he isn't asked
-    std::function<void()> buy; // follows when he has agreed and can pay
+    std::string promptKey;                  // under which he may waive the question; without one he isn't asked
+    std::string question = "sale_question"; // its text, with the amounts of the price
+    std::function<void()> buy;              // follows when he has agreed and can pay
 };
 
 // Fills a card and makes its button "buy" work. A list takes `"row": "sale_card"`, or "shop_card" for narrow ones that

@@ -33,6 +33,7 @@ private:
 struct ShopArgs {
     Shop* shop = nullptr;
     bool load = false;
+    std::string aside; // the path of a view that stands at the left of the goods
 };
 
 // One that sells a table of goods for earned coins.

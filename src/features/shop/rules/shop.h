@@ -30,6 +30,9 @@ struct ShopRow {
     std::map<int, int> drawn;       // how many goods of each type stand there at a time; without it all do
     std::vector<int> refresh_price; // in its coin, for the first new set of goods in a day, the second, ...
 
+    // What the player sees of his money there.
+    std::vector<std::string> purses() const { return coin.empty() ? coin_type : std::vector{coin}; }
+
     static void fields(auto& f)
     {
         f("entrance_id", &ShopRow::entrance_id);
@@ -111,6 +114,10 @@ struct ShopOffer {
     int bought = 0, limit = 1;
     std::optional<ShopNeed> need; // that isn't met
     std::string gives;            // what it does, where that isn't well known
+    bool isSingle = false;        // one at a time, for each purchase changes the price
+
+    std::string promptKey;                  // under which the player may waive the question; without one he isn't asked
+    std::string question = "sale_question"; // which may tell the price
 
     int left() const { return std::max(0, limit - bought); }
 };
@@ -118,7 +125,8 @@ struct ShopOffer {
 // New goods at once, for a price.
 struct ShopRefresh {
     int used = 0, left = 0;
-    Items price; // of the next one
+    Items price; // of the next one; none for a free one
+    std::string promptKey = "shop_refresh_prompt_key";
 };
 
 struct Shelf {

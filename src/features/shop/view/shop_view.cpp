@@ -1,8 +1,10 @@
 #include "bag/model/item_mgr.h"
+#include "hero/rules/growth.h"
 #include "shop/model/shop.h"
 #include "shop/view/shop.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/sale_card.h"
+#include "ui/tips/tips.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/rich_text.h"
@@ -14,6 +16,23 @@ namespace vq
 
 namespace
 {
+
+// The hero whose soul stone is sold, if he can be called or can rise: how many of them the player has, and how many he
+// still lacks.
+std::string wayToHero(Game& game, const Items& goods)
+{
+    const std::string& stone = goods.begin()->first;
+    if (kindOf(game.books, stone).type != ItemType::HS)
+        return {};
+    const std::string hero = stone.substr(0, stone.size() - 1);
+    const bool isHere = game.books.count(hero) > 0;
+    if (!isHere && !isOpenHero(game.device.tables, hero))
+        return {};
+    const SoulStones stones = soulStonesOf(game.books, hero);
+    return fmt::format("{}: {}<br/>{}: {}", tr("hero_shop_tips6"), stones.held,
+                       tr(isHere ? "hero_shop_tips8" : "hero_shop_tips7"),
+                       std::max<std::int64_t>(0, stones.needed - stones.held));
+}
 
 // A shop: a card for each offer, and below them the player's coins, the time until other goods come and the button that
 // brings them at once.
@@ -27,6 +46,8 @@ public:
 private:
     const ShopRow& row() const { return game.device.tables.get<ShopRow>().at(shop_->key()); }
 
+    void standBeside(const std::string& path);
+    void showPurse(ListRow& purse, const std::string& coin);
     void showShelf(const Shelf& shelf);
     void showOffer(ListRow& card, const ShopOffer& offer);
     void showRefresh(const std::optional<ShopRefresh>& refresh);
@@ -54,15 +75,43 @@ void ShopView::show(const ViewArgs& args)
         offers_, [this](ListRow& card, const Standing& standing) { showOffer(card, standing.offer); },
         [](const Standing& a, const Standing& b) { return a.place < b.place; });
     setTitleName(row().title);
-    label("coin").plain(_TC("item_name_" + row().coin));
-    part<QEIcons>("purse").show({.id = row().coin});
-    bindHeld(game, shown_, row().coin, [this](std::int64_t held) {
-        label("held").plain(std::to_string(held));
+    if (!given.aside.empty())
+        standBeside(given.aside);
+    list("purses").show(row().purses(), [this](ListRow& purse, const std::string& coin) { showPurse(purse, coin); });
+    shop_->shelf.bind(shown_, [this](const Shelf& shelf) { showShelf(shelf); });
+    if (given.load) {
+        label("empty").visible(false); // until it is known
+        shop_->load();
+    }
+}
+
+void ShopView::standBeside(const std::string& path)
+{
+    constexpr float gap = 4;
+    Node &room = part<Node>("aside"), &offers = list("offers");
+    if (room.children().empty()) {
+        std::unique_ptr<BaseView> made = game.device.features.views.at(path)(game);
+        auto& view = dynamic_cast<View&>(*made);
+        view.asPage(*this, room.size());
+        view.prepare();
+        room.addChild(std::move(made)).pos(room.size().vec() * 0.5f);
+        view.show({});
+        const float taken = room.size().width + gap;
+        offers.size(offers.size().width - taken, offers.size().height).pos(offers.pos() + Vec2{taken / 2, 0});
+    }
+}
+
+void ShopView::showPurse(ListRow& purse, const std::string& coin)
+{
+    purse.label("coin").setString("item_name_" + coin);
+    purse.part<QEIcons>("icon").show({.id = coin});
+    bindHeld(game, purse, coin, [this, &purse](std::int64_t held) {
+        purse.label("held").plain(convertNumber(double(held)));
         list("offers").refresh();
     });
-    shop_->shelf.bind(shown_, [this](const Shelf& shelf) { showShelf(shelf); });
-    if (given.load)
-        shop_->load();
+    purse.button("more").onClicked([this, coin] { showWayTo(game, coin, 0); });
+    const auto leads = [this](int way) { return game.routes.leadsAnywhere(std::to_string(way)); };
+    purse.button("more").visible(std::ranges::any_of(kindOf(game.books, coin).get_way, leads));
 }
 
 void ShopView::showShelf(const Shelf& shelf)
@@ -73,8 +122,8 @@ void ShopView::showShelf(const Shelf& shelf)
     offers_.updateTo(std::move(standing));
     label("empty").visible(shelf.offers.empty());
     part<Node>("renewal").visible(shelf.renewal > 0);
-    part<QECountdown>("left").until(game.serverTime, shelf.renewal,
-                                    shelf.renewal > 0 ? [this] { shop_->load(); } : std::function<void()>());
+    if (shelf.renewal > 0)
+        awaitNewGoods(part<QECountdown>("left"), game, *shop_);
     showRefresh(shelf.refresh);
 }
 
@@ -88,17 +137,21 @@ void ShopView::showOffer(ListRow& card, const ShopOffer& offer)
               .bought = offer.bought,
               .limit = offer.limit,
               .lacking = lacking,
+              .promptKey = offer.promptKey,
+              .question = offer.question,
               .buy = [this, offer] { buy(offer); }});
     card.label("times").visible(offer.limit > 1 || !offer.gives.empty());
     if (!offer.gives.empty())
         card.label("times").plain(offer.gives);
     card.label("lacking").plain(lacking).visible(!lacking.empty());
     card.button("buy").visible(lacking.empty() && offer.left() > 0);
+    const std::string way = wayToHero(game, offer.goods);
+    card.button("way").onClicked([&card, way] { showTips(card.button("way"), way); }).visible(!way.empty());
 }
 
 void ShopView::buy(const ShopOffer& offer)
 {
-    if (offer.left() == 1)
+    if (offer.left() == 1 || offer.isSingle)
         return shop_->buy(offer, 1);
     const auto& [coin, price] = *offer.price.begin();
     const std::int64_t held = game.get<UserItemMgr>().getItemById(coin);
@@ -128,6 +181,8 @@ void ShopView::showRefresh(const std::optional<ShopRefresh>& refresh)
 
 void ShopView::askForRefresh(const ShopRefresh& refresh)
 {
+    if (refresh.price.empty())
+        return shop_->refresh();
     if (!checkPrice(*this, game, refresh.price))
         return;
     const auto& [coin, num] = *refresh.price.begin();
@@ -135,13 +190,26 @@ void ShopView::askForRefresh(const ShopRefresh& refresh)
                  {.text = tr("shop_refresh_question", num, tr("item_name_" + coin)),
                   .moreText = tr("Expedition_tips8", refresh.used),
                   .type = MsgBoxType::eQuery,
-                  .promptKey = "shop_refresh_prompt_key"},
+                  .promptKey = refresh.promptKey},
                  *this, [this](const MsgBoxAnswer& answer) {
                      if (answer.confirmed)
                          shop_->refresh();
                  });
 }
 
+}
+
+void awaitNewGoods(QECountdown& left, Game& game, Shop& shop)
+{
+    constexpr double aWhile = 15; // for a time that is over already: the server has no better one yet
+    constexpr int tag = 2802;
+    const double renewal = shop.shelf->renewal;
+    const bool isOver = renewal <= game.serverTime.now();
+    left.stop(tag);
+    left.until(
+        game.serverTime, renewal, isOver ? std::function<void()>() : [&shop] { shop.load(); });
+    if (isOver)
+        left.performWithDelay([&shop] { shop.load(); }, aWhile, tag);
 }
 
 void registerShopWindow(Features& features, const std::string& path)

@@ -2,8 +2,10 @@
 
 #include "campaign/rules/campaign.h"
 #include "city/rules/town.h"
+#include "core/days.h"
 #include "hero/rules/skills.h"
 #include "lord/rules/equipment.h"
+#include "session/rules/session.h"
 #include "vip/rules/vip.h"
 
 namespace vq
@@ -19,12 +21,14 @@ struct OpensAt {
     int lord_lv = 0;
     int svip_level = 0; // opens it below lord_lv too
     std::string task_id;
+    int server_day = 0;
 
     static void fields(auto& f)
     {
         f("lord_lv", &OpensAt::lord_lv);
         f("svip_level", &OpensAt::svip_level);
         f("task_id", &OpensAt::task_id);
+        f("server_day", &OpensAt::server_day);
     }
 };
 
@@ -158,7 +162,8 @@ bool isFeatureOpen(Ledger& me, const char* feature)
     const OpensAt& row = me.table<OpensAt>().at(feature);
     const bool favoured = row.svip_level > 0 && me.mine<Vip>().svip_lv >= row.svip_level;
     return (favoured || me.mine<Lord>().lv >= row.lord_lv) &&
-           (row.task_id.empty() || me.mine<Tasks>().isBehind(row.task_id));
+           (row.task_id.empty() || me.mine<Tasks>().isBehind(row.task_id)) &&
+           (row.server_day == 0 || me.now() - me.mine<ActorInfo>().s_start_time >= row.server_day * secondsADay);
 }
 
 void requireOpen(Ledger& me, const char* feature)

@@ -49,11 +49,13 @@ Shopkeeper::Shopkeeper(Game& game) : game_(game)
 
 void Shopkeeper::openShop()
 {
-    constexpr std::int64_t opensAfter = 96 * 3600;
+    constexpr int opensOnDay = 4;
     const int level = std::max(game_.unlocks.getConfigById("MESTERYSTORE").lord_lv, 1);
     if (!game_.unlocks.reaches(Fact::lordLevel, level))
         game_.prompts->showMsg(tr("lord_lv_tips5", level));
-    else if (game_.books.now() > game_.user.actorInfo.s_start_time + opensAfter)
+    else if (!game_.unlocks.reaches(Fact::serverDay, opensOnDay))
+        game_.prompts->showMsg(tr("unlock_day", opensOnDay));
+    else
         game_.routes.goTo("Shop");
 }
 

@@ -1,0 +1,82 @@
+#include "store/model/store_mgr.h"
+
+#include "bag/model/gained.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// What the server says that it gave counts, where it says so.
+ShopOffer delivered(ShopOffer offer, const StoreBought& bought)
+{
+    if (!bought.item_list.empty())
+        offer.goods = bought.item_list;
+    return offer;
+}
+
+}
+
+template <class Goods>
+StoreShop<Goods>::StoreShop(MgrBase& manager, std::function<void(const StoreBought&)> sold)
+    : Shop(Goods::shop), manager_(manager), view_(manager, Goods::view,
+                                                  {.done =
+                                                       [this](auto&, auto& told) {
+                                                           goods_ = told;
+                                                           place();
+                                                       },
+                                                   .silent = true}),
+      refresh_(manager, Goods::refresh,
+               {.rule = [this](Ledger& me, auto&, auto&) { payRefresh(me, goods_.shelf(me)); },
+                .done =
+                    [this](auto&, auto& told) {
+                        patchWire(goods_, told); // one that says no new end keeps the old one
+                        place();
+                    }}),
+      buy_(manager, Goods::buy,
+           {.rule = [](Ledger& me, auto& order, auto& bought) { buyOffer(me, delivered(order.offer, bought), 1); },
+            .done =
+                [this, sold = std::move(sold)](auto& order, auto& bought) {
+                    goods_.take(order.offer.id, bought);
+                    place();
+                    showRewards(manager_.game, {delivered(order.offer, bought).goods});
+                    if (sold)
+                        sold(bought);
+                }})
+{
+}
+
+template <class Goods>
+void StoreShop<Goods>::load()
+{
+    view_();
+}
+
+template <class Goods>
+void StoreShop<Goods>::refresh()
+{
+    refresh_();
+}
+
+template <class Goods>
+void StoreShop<Goods>::buy(const ShopOffer& offer, int)
+{
+    buy_({Goods::orderOf(offer.id), offer});
+}
+
+template <class Goods>
+void StoreShop<Goods>::place()
+{
+    shelf = goods_.shelf(manager_.game.books);
+}
+
+StoreMgr::StoreMgr(Game& its)
+    : MgrBase(its, "app.Mgr.MisteryShopMgr"), deals(*this), heroes(*this), soulStones(*this),
+      mystery(*this, [this](const StoreBought& bought) {
+          game.events.dispatchEvent({BUY_MYS_ITEM, {{"data", writeRecord(bought)}}});
+      })
+{
+}
+
+}

@@ -1,0 +1,159 @@
+#include "bag/rules/items.h"
+#include "core/days.h"
+#include "seven_day/rules/seven_day.h"
+#include "store/model/store_mgr.h"
+#include "tour/tower_steps.h"
+
+#include "serverlib/test_server.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+struct StoreTest : testing::Test {
+    void openAt(int tab)
+    {
+        visit.game().routes.goTo("Shop", {{"tab_index", tab}});
+        awaitView(visit, storeView);
+    }
+    std::int64_t held(const std::string& id) { return visit.game().books.count(id); }
+    void confirm() { visit.tap("btn_msgbox_confirm", 5); }
+
+    Visit visit{"shopper"};
+    StoreMgr& store = visit.get<StoreMgr>();
+};
+
+TEST_F(StoreTest, aDealIsToBeHadOnceADayAtEachPrice)
+{
+    openAt(1);
+    ASSERT_EQ(store.deals.shelf->offers.size(), 10u);
+    const ShopOffer cheap = store.deals.shelf->offers.back();
+    const std::int64_t diamonds = held("D"), clovers = held("FS3");
+    visit.tap("offers/" + cheap.id + "/buy");
+    confirm();
+    EXPECT_EQ(held("D"), diamonds - cheap.price.at("D"));
+    EXPECT_EQ(held("FS3"), clovers - cheap.price.at("FS3"));
+    EXPECT_EQ(store.deals.shelf->offers.back().left(), 0);
+    EXPECT_EQ(store.deals.shelf->offers[4].left(), 1) << "for diamonds alone it still is";
+    const StoreOrder order = DailyDeals::orderOf(cheap.id);
+    const auto buyAgain = [&] {
+        return visit.ask("ShopAction.dailyDealBuy", {{"id", *order.id}, {"buy_type", *order.buy_type}})["msg"];
+    };
+    EXPECT_EQ(buyAgain(), "shop_sold_out");
+
+    for (int left = 6; left > 0; --left) {
+        ASSERT_EQ(store.deals.shelf->refresh->left, left);
+        visit.tap("refresh");
+    }
+    EXPECT_FALSE(visit.part<QEButton>("refresh").getIsEnabled());
+    EXPECT_EQ(visit.ask("ShopAction.dailyDealRefresh")["msg"], "word_RFI");
+
+    visit.pass(double(nextDayStart(visit.game().serverTime.now())) - visit.game().serverTime.now() + 5);
+    visit.wait(2);
+    EXPECT_EQ(store.deals.shelf->refresh->left, 6);
+    for (const ShopOffer& offer : store.deals.shelf->offers)
+        EXPECT_EQ(offer.left(), 1);
+}
+
+TEST_F(StoreTest, otherHeroGoodsCostCardsAndThenCoinsEachByItsOwnCount)
+{
+    openAt(2);
+    const auto refresh = [this] {
+        visit.tap("refresh");
+        visit.tap("btn_msgbox_confirm");
+    };
+    const std::int64_t coins = held("SF");
+    for (int card = 0; card < 3; ++card)
+        refresh();
+    EXPECT_EQ(held("FCARD"), 0);
+    EXPECT_EQ(held("SF"), coins);
+    refresh(), refresh();
+    EXPECT_EQ(held("SF"), coins - 100);
+    EXPECT_EQ(store.heroes.shelf->refresh->price, (Items{{"SF", 50}})) << "the third one for coins";
+    EXPECT_EQ(store.heroes.shelf->refresh->left, 25);
+    refresh();
+    EXPECT_EQ(held("SF"), coins - 150);
+}
+
+TEST_F(StoreTest, soulStonesGetDearerWithEachSecondPurchase)
+{
+    openAt(3);
+    ASSERT_EQ(store.soulStones.shelf->offers.size(), 3u);
+    const std::string stone = store.soulStones.shelf->offers.front().goods.begin()->first;
+    const std::int64_t before = held(stone), diamonds = held("D");
+    std::vector<std::int64_t> prices;
+    for (int times = 0; times < 3; ++times) {
+        prices.push_back(store.soulStones.shelf->offers.front().price.at("D"));
+        visit.tap("slot_1/buy");
+        confirm();
+    }
+    EXPECT_EQ(prices, (std::vector<std::int64_t>{150, 150, 180}));
+    EXPECT_EQ(held("D"), diamonds - 480);
+    EXPECT_EQ(held(stone), before + 15);
+    EXPECT_EQ(store.soulStones.shelf->offers.front().left(), 97);
+}
+
+TEST_F(StoreTest, theMerchantSellsWhatThePlayerSeesAlsoAfterHisHour)
+{
+    openAt(4);
+    ASSERT_EQ(store.mystery.shelf->offers.size(), 10u);
+    const ShopOffer last = store.mystery.shelf->offers.back();
+    std::string heard;
+    visit.game().events.addTaskListener(visit.game(), StoreMgr::BUY_MYS_ITEM,
+                                        [&](const TaskEvent&) { heard += "bought "; });
+    visit.tap("frame_close");
+    visit.pass(9 * 3600);
+    EXPECT_LT(store.mystery.shelf->renewal, visit.game().serverTime.now());
+    const std::int64_t before = held(last.goods.begin()->first);
+    store.mystery.buy(last, 1);
+    visit.wait(5);
+    EXPECT_EQ(held(last.goods.begin()->first), before + last.goods.begin()->second);
+    EXPECT_EQ(heard, "bought ");
+    EXPECT_EQ(visit.ask("FeedAction.buyMys", {{"index", 9}})["msg"], "shop_sold_out");
+}
+
+TEST(Store, opensShopByShop)
+{
+    TestServer server;
+    TestPlayer young(server, "day1"), lord(server, "lord60");
+    EXPECT_EQ(young.call("ShopAction.dailyDealView")["msg"], "success");
+    for (const char* closed : {"ShopAction.heroStoreView", "ShopAction.soulStoneView", "FeedAction.mysStore"}) {
+        EXPECT_EQ(young.call(closed)["msg"], "shop_locked") << closed;
+        EXPECT_EQ(lord.call(closed)["msg"], "success") << closed;
+    }
+}
+
+// What is told to be cheap costs less than the same things do anywhere.
+TEST(StoreTables, noSaleCostsMoreThanUsual)
+{
+    Visit visit;
+    Books& me = visit.game().books;
+    const auto check = [&](const std::string& where, const Items& goods, std::int64_t diamonds) {
+        std::int64_t usual = 0;
+        for (const auto& [id, num] : goods) {
+            const ItemPrice* price = me.table<ItemPrice>().find(id);
+            if (!price || price->D_purchase <= 0)
+                return;
+            usual += price->diamonds(num);
+        }
+        EXPECT_LE(diamonds, usual) << where;
+    };
+    for (const auto& [id, sale] : me.table<SevenDaySale>())
+        check("seven days " + id, sale.item, sale.cousume_diamond);
+    for (const auto& [id, deal] : me.table<DailyDeal>())
+        for (const Items& price : deal.type_price)
+            check("deal " + id, {{deal.item, deal.num}}, price.at("D"));
+    for (const auto& [id, good] : me.tables().get<MysteryGoods::Good>("f_store_item"))
+        if (good.discount == 1)
+            check("mystery " + id, {{good.item, good.num}}, good.price);
+    for (const char* deal : {"FS4", "MTIT2_501", "MTIT2_507"})
+        EXPECT_EQ(me.table<ItemPrice>().at(deal).D_num_limit, 0) << deal << " is sold by the daily deals only";
+}
+
+}
+
+}

@@ -1,6 +1,7 @@
 #include "server/features/activities.h"
 
 #include "activity/rules/fourteen_pay.h"
+#include "core/days.h"
 #include "server/features/features.h"
 #include "session/rules/session.h"
 
@@ -29,6 +30,12 @@ std::int64_t ActivityCourse::lastTaken() const
 ActivityCourse& courseOf(Call& call, const std::string& activity)
 {
     return call.mine<ActivityCourses>().courses[activity];
+}
+
+bool isDoubled(Call& call)
+{
+    constexpr int saturday = 6;
+    return weekdayOf(static_cast<double>(call.now())) >= saturday;
 }
 
 ActivityStep stepOf(const ActivityCourse& course, ActivityStep step)

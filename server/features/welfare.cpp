@@ -46,12 +46,6 @@ bool isToday(Call& call, std::int64_t moment)
 
 // ---- For staying
 
-bool isWeekend(Call& call)
-{
-    constexpr int saturday = 6;
-    return weekdayOf(static_cast<double>(call.now())) >= saturday;
-}
-
 // The course measures the seconds that he was there since he took the last one, up to `began`.
 ActivityCourse& onlineCourse(Call& call)
 {
@@ -87,7 +81,7 @@ std::vector<ActivityStep> onlineOf(Call& call)
         steps.push_back(stepOf(course, {.index = index,
                                         .target = row.time,
                                         .reached = isNext ? there : 0,
-                                        .rewards = {{row.item_id, row.item_num * (isWeekend(call) ? 2 : 1)}}}));
+                                        .rewards = {{row.item_id, row.item_num * (isDoubled(call) ? 2 : 1)}}}));
     }
     return steps;
 }
@@ -218,7 +212,7 @@ Welfare welfareOf(Call& call)
 {
     Welfare all;
     const auto stay = onlineOf(call);
-    all.online_reward.doubled = isWeekend(call);
+    all.online_reward.doubled = isDoubled(call);
     fill(all.online_reward, stay, untilOnline(stay), [&](const ActivityStep& step) {
         const OnlineRow& row = call.table<OnlineRow>().at(std::to_string(step.index));
         return OnlineReward{.item_id = row.item_id, .item_num = row.item_num, .time = row.time};

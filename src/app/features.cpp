@@ -8,6 +8,7 @@
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
 #include "charge/view/charge.h"
+#include "chat/view/chat.h"
 #include "city/view/dialogs/dialogs.h"
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
@@ -67,6 +68,7 @@ Features allFeatures()
     registerPrologue(features);
     registerLord(features);
     registerMail(features);
+    registerChat(features);
     registerMounts(features);
     registerWardrobe(features);
     registerGems(features);

@@ -22,8 +22,10 @@ void challenges(Visit& visit)
 {
     visit.tap("activity", 1.5);
     visit.picture("");
-    visit.tap("later");
-    visit.picture("more");
+    if (visit.find("later")) {
+        visit.tap("later");
+        visit.picture("more");
+    }
 }
 
 void beginner(Visit& visit)

@@ -148,8 +148,8 @@ const std::vector<TaskType>& taskTypes()
         {.type = towerFloor,      .with = towerBattle,  .deed = {"tower_floor"}, .counts = never}, // see SevenDayTaskMgr
         {.type = expeditionStage, .with = expedition,   .deed = {"expedition_stage"}, .counts = never}, // there too
         {.type = medals,          .with = islandBattle, .counts = never}, // the battle's event names them
-        {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .counts = never},
-        {.type = guildResearch,   .with = donation,     .counts = never},
+        {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .deed = {"union_boss_level"}, .counts = never}, // there too
+        {.type = guildResearch,   .with = donation,     .counts = never}, // there too
     };
     // clang-format on
     return all;

@@ -61,6 +61,11 @@ private:
             step.rewards.empty() ? std::pair<const std::string, std::int64_t>() : *step.rewards.begin();
         row.part<QEIcons>("reward").show({.id = id, .num = num});
         fitInto(row.label("name").setString("item_name_" + id), {126, 36});
+        Sprite& shine = row.picture("shine");
+        shine.stopAll();
+        shine.visible(step.waits());
+        if (step.waits())
+            shine.run(forever(rotateBy(12, 360)));
         showControl(row, step, WelfareKind::day);
     }
 

@@ -1,9 +1,6 @@
 #include "server/features/activities.h"
 
-#include "activity/rules/fourteen_pay.h"
 #include "core/days.h"
-#include "server/features/features.h"
-#include "session/rules/session.h"
 
 namespace vq::server
 {
@@ -57,13 +54,6 @@ Items claimStep(Call& call, ActivityCourse& course, const std::vector<ActivitySt
     course.taken[index] = call.now();
     call.grant(step->rewards);
     return step->rewards;
-}
-
-void addActivities(Actions& actions)
-{
-    actions.block<FourteenPay>();
-    // Clients know the server's start under two names.
-    actions.onEnter([](Call& call) { call.answer({{"serv_start_time", call.mine<ActorInfo>().s_start_time}}); });
 }
 
 }

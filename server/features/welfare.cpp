@@ -3,6 +3,7 @@
 #include "charge/rules/products.h"
 #include "core/days.h"
 #include "server/features/activities.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
 #include "server/features/world/lords.h"
@@ -161,8 +162,8 @@ MonthCard cardOf(Call& call, const std::string& product)
                             .item = sold.item,
                             .D_daily = sold.item.contains("D") ? sold.item.at("D") : 0}};
     if (term.ends > call.now())
-        card.end_time = term.ends;
-    if (card.end_time && isToday(call, term.taken)) {
+        card.end_time = std::optional(term.ends);
+    if (card.end_time.get() && isToday(call, term.taken)) {
         card.is_get = 1;
         card.next_time = untilTomorrow(call);
     }
@@ -172,7 +173,7 @@ MonthCard cardOf(Call& call, const std::string& product)
 Items takeShare(Call& call, const std::string& product)
 {
     const MonthCard card = cardOf(call, product);
-    call.require(card.end_time.has_value(), "word_NotPurchase");
+    call.require(card.end_time->has_value(), "word_NotPurchase");
     call.require(card.waits(call.now()), "claim_taken");
     call.mine<MonthCards>().terms[product].taken = call.now();
     call.grant(card.list.item);
@@ -267,6 +268,7 @@ void renewMonthCard(Call& call, const std::string& product, std::int64_t seconds
 {
     std::int64_t& ends = call.mine<MonthCards>().terms[product].ends;
     ends = std::max(ends, call.now()) + seconds;
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_MONTH_CARD});
 }
 
 void addWelfare(Actions& actions)

@@ -26,6 +26,7 @@
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
 #include "island/view/island.h"
+#include "launch/view/launch.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
@@ -94,6 +95,7 @@ Features allFeatures()
     registerCampaign(features);
     registerActivities(features);
     registerWelfare(features);
+    registerLaunch(features);
     registerCharge(features);
     registerVip(features);
     registerDailyTasks(features);

@@ -110,8 +110,7 @@ void ranking(Call& call)
         told.rank_list[rank] = {climberOf(call, it.uid),       it.uid,  lord.lv, lord.sword,
                                 fmt::format("DG{}", it.tower), it.floor};
     }
-    if (const auto own = std::ranges::find(standings, call.uid(), &Standing::uid); own != standings.end())
-        told.my_rank = int(own - standings.begin()) + 1;
+    told.my_rank = towerRankOf(call, call.uid());
     call.answer(writeRecord(told));
 }
 
@@ -276,6 +275,21 @@ FloorRecord rivalsOn(Call& call, const TowerRow& tower, int floor)
         if (it.height() == std::pair(tower.name, floor) && it.uid != call.uid() && record.group.size() < mostShown)
             record.group.push_back(climberOf(call, it.uid));
     return record;
+}
+
+int towerRankOf(Call& call, const std::string& uid)
+{
+    const auto& standings = ladderOf(call).standings;
+    const auto own = std::ranges::find(standings, uid, &Standing::uid);
+    return own == standings.end() ? 0 : int(own - standings.begin()) + 1;
+}
+
+std::map<std::string, int> towersClimbed(Call& call)
+{
+    std::map<std::string, int> climbed;
+    for (const Standing& it : ladderOf(call).standings)
+        climbed[it.uid] = it.tower - (it.floor < getMaxLvByType(call.tables(), fmt::format("DG{}", it.tower)));
+    return climbed;
 }
 
 std::function<std::string(Call&)> addTowerRivals(Actions& actions)

@@ -1,4 +1,5 @@
 #include "core/days.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/guild/together.h"
 #include "server/features/lord/lord.h"
@@ -148,6 +149,15 @@ WarPhase phaseOf(const War& war, std::int64_t now)
                                  : WarPhase::beforeWar;
 }
 
+// What took place while nobody looked is no news.
+void tellWorld(Call& call, std::int64_t moment, int id, Value fields = Value::object())
+{
+    constexpr std::int64_t news = 600;
+    if (call.now() - moment < news)
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GUILD_WAR_ATV, .id = id, .fields = std::move(fields)});
+}
+constexpr int begins = 40, isOver = 41; // the notices' rows
+
 // ---- How it ends
 
 void pay(Call& call, const WarField& field)
@@ -176,6 +186,7 @@ void conclude(Call& call, War& war, WarField& field)
     war.last = field.standings();
     field.tellAll(WarStp::PUSH_OVER, WarWon{.gid = std::int32_t(war.last.group_ranking.front().gid)});
     pay(call, field);
+    tellWorld(call, war.end(), isOver, {{"g_name", war.last.group_ranking.front().g_name}});
 
     // Of a long time in which nobody was there only the end takes place.
     const std::int64_t from = std::max(war.end(), call.now() - pause - voting);
@@ -349,8 +360,10 @@ void follow(Call& call, War& war, WarHost& host)
             war.start = hourOf(war, chosenOption(war));
         if (war.start == 0 || call.now() < war.start)
             return;
-        if (war.fought == 0)
+        if (war.fought == 0) {
             WarField(call, war, host).muster();
+            tellWorld(call, war.start, begins);
+        }
         WarField field(call, war, host);
         field.pass(std::min(call.now(), war.end()));
         if (call.now() < war.end())

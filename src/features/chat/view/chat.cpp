@@ -33,7 +33,13 @@ public:
 
     void build() override
     {
-        chat_.at(channel_).messages.bind(*this, [this](const std::vector<ChatRecord>& all) { showAll(all); });
+        showAll(chat_.at(channel_).messages);
+        // However much comes at once, it is laid out once.
+        chat_.at(channel_).messages.bindWrites(*this, [this](auto&) { hasNews_ = true; });
+        onFrame([this](float) {
+            if (std::exchange(hasNews_, false))
+                showAll(chat_.at(channel_).messages);
+        });
     }
 
     void show(const ViewArgs&) override
@@ -104,6 +110,7 @@ private:
 
     ChatMgr& chat_;
     CHAT_CHANNEL_TYPE channel_;
+    bool hasNews_ = false;
 };
 
 class ChatTabWorldView final : public ChatTabView

@@ -25,22 +25,27 @@ public:
     {
         part<UIScrollView>("room").setScrollEnabled(false);
         part<Node>("back").onClick([this](const Touch&) { game.routes.goTo("chat"); });
-        game.get<CommunicateUIMgr>().moreOpen.bind(*this, [this](bool isOpen) {
-            makesRoom_ = isOpen;
-            visible(hasWords_ && !makesRoom_);
-        });
+        // Where the second row of icons comes up, there is no room for it.
+        game.get<CommunicateUIMgr>().moreOpen.bind(*this, [this](bool) { isStale_ = true; });
         chat_.channel.bind(*this, [this](CHAT_CHANNEL_TYPE channel) {
             following_.endTies();
-            chat_.at(channel).messages.bind(following_, [this](const std::vector<ChatRecord>& all) {
-                hasWords_ = !all.empty();
-                visible(hasWords_ && !makesRoom_);
-                if (hasWords_)
-                    showLine(all.back());
-            });
+            chat_.at(channel).messages.bind(following_, [this](auto&) { isStale_ = true; });
         });
+        onFrame([this](float) {
+            if (std::exchange(isStale_, false))
+                refresh();
+        });
+        refresh();
     }
 
 private:
+    void refresh()
+    {
+        const std::vector<ChatRecord>& all = chat_.at(chat_.channel).messages;
+        if (visible(!all.empty() && !game.get<CommunicateUIMgr>().moreOpen).visible())
+            showLine(all.back());
+    }
+
     void showLine(const ChatRecord& record)
     {
         const FormattedNotice words = getData(game, record);
@@ -62,7 +67,7 @@ private:
 
     ChatMgr& chat_;
     Owner following_;
-    bool hasWords_ = false, makesRoom_ = false; // for the second row of icons
+    bool isStale_ = false;
 };
 
 // News that runs from right to left at the upper edge, as often as it asks to. It is no window and takes no touches.

@@ -1,6 +1,7 @@
 #include "guild_war/view/war_scene.h"
 
 #include "battle/model/battle_mgr.h"
+#include "chat/model/chat_mgr.h"
 #include "core/outside.h"
 #include "hub/view/townscape.h"
 #include "ui/icons/player_head.h"
@@ -47,6 +48,7 @@ GuildWarScene::GuildWarScene(Game& its, const ViewArgs&)
     followSpots();
     addTownscape(map_);
     addWarDisplay(*this);
+    addNetStateIcon(game.get<ChatMgr>().ping());
     takeTaps();
     followFights();
     map_.actorMove.bind(*this, [this](const std::vector<Pixel>& path) { war_.actorMove(path); });

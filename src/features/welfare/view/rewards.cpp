@@ -106,7 +106,7 @@ private:
         auto& left = part<QECountdown>("card_left");
         if (card.runs(now)) {
             left.format([](double seconds) { return tr("card_left", getAtvTimerStr(seconds)); });
-            left.until(game.serverTime, static_cast<double>(*card.end_time), [this] { changed(); });
+            left.until(game.serverTime, static_cast<double>(card.end_time->value_or(0)), [this] { changed(); });
             button("card_button").setIsEnabled(card.waits(now)).onClicked([this] {
                 mgr_.getMonthCardReward(CardKind::normal);
             });

@@ -44,12 +44,15 @@ private:
 
 void addCardDot(Features& features, const char* name, CardKind kind)
 {
-    features.redDots.push_back(
-        {RedDot::REWARD_ACTIVITIES, name,
-         [kind](Game& game) -> Value {
-             return game.unlocks.whyLocked("MONTH_CARD").empty() && game.get<ActivityMgr>().canGetMonthCardReward(kind);
-         },
-         [kind](Game& game, RedDotWatch& watch) { watch.on(game.get<ActivityMgr>().welfare.card(kind).is_get); }});
+    features.redDots.push_back({RedDot::REWARD_ACTIVITIES, name,
+                                [kind](Game& game) -> Value {
+                                    return game.unlocks.whyLocked("MONTH_CARD").empty() &&
+                                           game.get<ActivityMgr>().canGetMonthCardReward(kind);
+                                },
+                                [kind](Game& game, RedDotWatch& watch) {
+                                    const MonthCard& card = game.get<ActivityMgr>().welfare.card(kind);
+                                    watch.on(card.is_get).on(card.end_time);
+                                }});
 }
 
 }

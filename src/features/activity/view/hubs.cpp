@@ -80,6 +80,13 @@ protected:
         const HubCard& card = *cardOf(key);
         const bool isOpen = look.shut.empty();
         row.name(key);
+        if (chosen_.empty())
+            chosen_ = key;
+        row.picture("chosen").visible(key == chosen_);
+        row.onClicked([this, key, isOpen] {
+            if (isOpen && std::exchange(chosen_, key) != key)
+                list("cards").refresh();
+        });
         row.picture("back").picture(isOpen ? "panel_light" : "panel_parchment");
         row.picture("poster").picture("poster_" + key).color(look.dim || !isOpen ? rgb(0x8a8a8a) : Color());
         row.picture("poster").onClick([this, key](const Touch&) { go(key); });
@@ -156,6 +163,7 @@ private:
     }
 
     const char* title_;
+    std::string chosen_; // the card with the frame around it
 };
 
 // All that makes the lord stronger.

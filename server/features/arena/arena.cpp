@@ -1,6 +1,7 @@
 #include "core/days.h"
 #include "server/features/arena/ladder.h"
 #include "server/features/battle/formations.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "server/features/mail.h"
@@ -31,6 +32,7 @@ struct Fortune {
     std::string rival;
     ArenaBouts log;
 
+    int streak = 0;      // victories in a row
     int beaten = 0;      // by others since he last looked
     bool awaits = false; // his reward at the next settlement
 
@@ -46,6 +48,7 @@ struct Fortune {
         f("fighting", &Fortune::fighting);
         f("rival", &Fortune::rival);
         f("log", &Fortune::log);
+        f("streak", &Fortune::streak);
         f("beaten", &Fortune::beaten);
         f("awaits", &Fortune::awaits);
     }
@@ -60,6 +63,12 @@ struct Fortunes {
 std::string settlement(const ArenaKind& arena)
 {
     return fmt::format("{} settles", arena.feature);
+}
+
+std::int64_t nextSettlement(Call& call, const ArenaKind& arena)
+{
+    const std::int64_t today = dayStart(double(call.now())) + arenaRules(call.tables(), arena).settles * 3600;
+    return call.now() < today ? today : today + secondsADay;
 }
 
 // So many places, evenly spread over a stretch of the ladder.
@@ -112,7 +121,6 @@ private:
     {
         return std::max(0, rules(call).free_time + his.bought - his.used);
     }
-    std::int64_t nextSettlement(Call& call) const;
     void awaitSettlement(Call& call, Fortune& his);
 
     void offer(Call& call, Fortune& his);
@@ -122,7 +130,11 @@ private:
 
     void climb(Call& call, Dice& dice);
     void attackPlayer(Call& call, Dice& dice, int place);
-    void enter(Call& call, Fortune& his, const ArenaBout& bout);
+    void spreadNews(Call& call, Fortune& his, const ArenaBout& bout);
+    std::string freeKey(Call& call, const Fortune& his);
+    static void enter(Fortune& his, const ArenaBout& bout);
+
+    static constexpr std::size_t mostInLog = 20;
 
     AutoFight fightOut_;
     Pastime climbing_;
@@ -232,7 +244,7 @@ void Hall::view(Call& call)
     me.attack_num = triesLeft(call, his), me.buy_num = his.bought;
 
     ArenaInfo info{.my_info = me,
-                   .rank_time = nextSettlement(call) - call.now(),
+                   .rank_time = nextSettlement(call, arena) - call.now(),
                    .pk_time = std::max<std::int64_t>(0, his.rested - call.now()),
                    .can_buy = his.bought < rules(call).buy_limit_num,
                    .need_diamond = getPriceByNum(call.tables(), his.bought)};
@@ -320,16 +332,10 @@ void Hall::rest(Call& call)
 
 // ---- Settlements
 
-std::int64_t Hall::nextSettlement(Call& call) const
-{
-    const std::int64_t today = dayStart(double(call.now())) + rules(call).settles * 3600;
-    return call.now() < today ? today : today + secondsADay;
-}
-
 void Hall::awaitSettlement(Call& call, Fortune& his)
 {
     if (standingLadder(call, arena).placeOf(call.uid()) > 0 && !std::exchange(his.awaits, true))
-        call.later(nextSettlement(call) - call.now(), settlement(arena));
+        call.later(nextSettlement(call, arena) - call.now(), settlement(arena));
 }
 
 // Who hasn't been here for a week is left alone until he comes again.
@@ -415,22 +421,49 @@ void Hall::fought(Call& call, const Fight& fight, BattleServerResult& result)
         takePlace(call, arena, call.uid(), place);
         awaitSettlement(call, his);
     }
-    bout.key = storeBattle(call, fight);
+    bout.key = storeBattle(call, fight, freeKey(call, his));
     enterBout(call, arena, bout);
-    enter(call, his, bout);
+    spreadNews(call, his, bout);
+    enter(his, bout);
     if (!his.rival.empty() && !isInvented(his.rival))
         call.as(his.rival, [&](Call& other) {
-            enter(other, fortune(other), bout);
+            enter(fortune(other), bout);
             if (bout.climbed)
                 other.push(other.uid(), SOCKET_STP::ARENA_REFRESH, Value::object());
         });
 }
 
-void Hall::enter(Call&, Fortune& his, const ArenaBout& bout)
+void Hall::spreadNews(Call& call, Fortune& his, const ArenaBout& bout)
 {
-    constexpr std::size_t most = 20;
+    his.streak = bout.won ? his.streak + 1 : 0;
+    if (arena.abroad)
+        return;
+    if (bout.climbed && bout.to == 1)
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::ARENA_PK_1ST});
+    if (!bout.defender.empty())
+        raiseReached(call, SYSTEM_MSG_TYPE::ARENA_WIN_CONTINUE, his.streak - 1, his.streak,
+                     {{"offensive", {{"name", call.mine<Lord>().name.get()}}},
+                      {"defensive", {{"name", call.of<Lord>(bout.defender).name.get()}}},
+                      {"num", his.streak}});
+}
+
+// A full log lets go of its oldest battle, whose place the new one takes unless somebody else remembers it.
+std::string Hall::freeKey(Call& call, const Fortune& his)
+{
+    if (his.log.size() < mostInLog)
+        return {};
+    const ArenaBout& oldest = his.log.front();
+    const ArenaLadder& standing = standingLadder(call, arena);
+    const bool isRead = std::ranges::count(standing.top, oldest.key, &ArenaBout::key) > 0 ||
+                        std::ranges::count(standing.latest, oldest.key, &ArenaBout::key) > 0;
+    const auto plays = [](const std::string& uid) { return !uid.empty() && !isInvented(uid); };
+    return isRead || (plays(oldest.attacker) && plays(oldest.defender)) ? "" : oldest.key;
+}
+
+void Hall::enter(Fortune& his, const ArenaBout& bout)
+{
     his.log.push_back(bout);
-    if (his.log.size() > most)
+    if (his.log.size() > mostInLog)
         his.log.erase(his.log.begin());
 }
 
@@ -481,7 +514,7 @@ void Hall::attackPlayer(Call& call, Dice& dice, int place)
     const Fight fight =
         fightOut_(call, startOf(arena.battle, arenaArmy(call, attacker), defence, 1 + dice.roll(1'000'000)));
     const ArenaBout bout{.time = call.now(),
-                         .key = storeBattle(call, fight),
+                         .key = storeBattle(call, fight, freeKey(call, his)),
                          .stored = true,
                          .attacker = attacker,
                          .defender = player,
@@ -494,7 +527,7 @@ void Hall::attackPlayer(Call& call, Dice& dice, int place)
         takePlace(call, arena, attacker, place);
     }
     enterBout(call, arena, bout);
-    enter(call, his, bout);
+    enter(his, bout);
 }
 
 void addHall(Actions& actions, const ArenaKind& arena)
@@ -527,6 +560,12 @@ void addHall(Actions& actions, const ArenaKind& arena)
 void addArenas(Actions& actions)
 {
     actions.keep<ArenaPlace>();
+    // The chat says five minutes before that the places are about to be paid for.
+    actions.onEnter([](Call& call) {
+        call.answer({{ArenaTime::block, writeRecord(ArenaTime{.fn = ArenaTime::OPEN,
+                                                              .last_time = nextSettlement(call, homeArena) - call.now(),
+                                                              .msg = {{"priority", 2}}})}});
+    });
     addHall(actions, homeArena);
     addHall(actions, crossArena);
     addShop(actions, {heroArenaShop, hallowArenaShop});

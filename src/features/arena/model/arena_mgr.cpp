@@ -1,5 +1,6 @@
 #include "arena/model/arena_mgr.h"
 
+#include "activity/model/entry_mgr.h"
 #include "bag/model/gained.h"
 #include "formation/model/formation_mgr.h"
 #include "game/plot_event.h"
@@ -173,6 +174,12 @@ ArenaMgr::ArenaMgr(Game& its)
 CrossArenaMgr::CrossArenaMgr(Game& its)
     : Arena(its, crossArena, "app.CrossArena.CrossArenaMgr"), itemShop(*this, itemCrossArenaShop, shopWindow)
 {
+}
+
+bool CrossArenaMgr::bolAdmiredTimes() const
+{
+    const auto entry = game.get<ActivityEntryMgr>().challenge(arena.feature);
+    return game.device.config.OPEN_CROSS_ARENA && entry && entry->isOpen() && Arena::bolAdmiredTimes();
 }
 
 }

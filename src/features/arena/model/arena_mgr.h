@@ -52,7 +52,7 @@ public:
     int triesBought() const { return bought_; } // today
     // 0 before he has looked at the arena.
     int getAttackNums() const { return tries->attack_num; }
-    bool bolAdmiredTimes() const { return canAdmire(game.books, arena); }
+    virtual bool bolAdmiredTimes() const { return canAdmire(game.books, arena); }
 
 protected:
     Arena(Game& its, const ArenaKind& kind, const std::string& modulePath);
@@ -96,6 +96,8 @@ public:
 
     ExchangeShop itemShop;
     void openShop() override { itemShop.open(); }
+    // Only while the list of challenges says that it is open.
+    bool bolAdmiredTimes() const override;
 };
 
 }

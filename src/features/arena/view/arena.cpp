@@ -1,5 +1,6 @@
 #include "arena/view/arena.h"
 
+#include "activity/model/entry_mgr.h"
 #include "arena/model/arena_mgr.h"
 #include "ui/windows/tabbed_window.h"
 
@@ -16,6 +17,7 @@ void addAdmireDot(Features& features, RedDot id)
                                 [](Game& game, RedDotWatch& watch) {
                                     const ActorInfo& info = game.user.actorInfo;
                                     watch.on(info.arena_red).on(info.cross_arena_red).on("lordLvUp");
+                                    watch.on(game.get<ActivityEntryMgr>().entries);
                                 }});
 }
 

@@ -54,6 +54,8 @@ private:
                 continue;
             ArenaActor& actor =
                 stand(fmt::format("podium{}", fighter.rank), fighter, faces[std::size_t(fighter.rank - 1)]);
+            if (fighter.uid == game.get<UserLordMgr>().lord.uid)
+                actor.setCanAttack(false);
             if (opensPodium(arena_.ownRank()))
                 continue;
             actor.setCanAttack(false);

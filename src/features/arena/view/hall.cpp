@@ -117,11 +117,12 @@ void ArenaHall::showNews()
         const float middle = room.size().height / 2;
         auto& age = line.add<QELabel>(TextOptions{.size = "qe_16", .color = "grassgreen", .align = "left"});
         age.plain(ageOf(arena_, battle)).anchor(0, 0.5f).pos(0, middle);
+        auto& camera = line.add<QEButton>(QEButton::Options{.image = "arena_camera"});
+        camera.pos(age.textSize().width + 30, middle).name("play");
         auto& text = line.add<QERichText>(TextOptions{.size = "qe_18", .align = "left"});
         createNewLogText(text, arena_, battle);
-        text.anchor(0, 0.5f).pos(age.textSize().width + 12, middle);
-        auto& camera = line.add<QEButton>(QEButton::Options{.image = "arena_camera"});
-        camera.pos(text.pos().x + text.textSize().width + 26, middle).name("play");
+        text.anchor(0, 0.5f).pos(camera.pos().x + 28, middle);
+        text.setScale(std::min(1.0f, (room.size().width - text.pos().x) / std::max(1.0f, text.textSize().width)));
         camera.onClicked([this, key = battle.pk_key] { arena_.PlayBack(key); });
     }
 }

@@ -13,7 +13,7 @@ struct Sentence {
     int win, rank_change;
     const char* key;
 };
-constexpr float mostName = 130;
+constexpr float mostName = 170;
 constexpr Sentence sentences[] = {{ownCamp, ArenaBattle::placesStay, "arena_tips26"},
                                   {ownCamp, ArenaBattle::placesChange, "arena_tips27"},
                                   {enemyCamp, ArenaBattle::placesStay, "arena_tips28"},
@@ -56,7 +56,7 @@ ArenaActor::ArenaActor(Arena& arena, const ArenaFighter& fighter, Direction dire
 {
     setDirection(direction);
     QELabel& name = nameLabel();
-    name.shrink(mostName);
+    name.shrink(mostName).setScale(0.85f);
     float below = -12;
     if (const std::string medal = medalOf(fighter.rank); !medal.empty()) {
         // It rises with his mount and his hat, as his name does.

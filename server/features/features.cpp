@@ -44,6 +44,8 @@ Actions allFeatures()
     addIslands(actions);
     addGuild(actions);
     addStore(actions);
+    addGifts(actions);
+    addOffers(actions);
     addGuildWar(actions);
     addChat(actions);
     addCheats(actions);

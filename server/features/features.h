@@ -45,6 +45,8 @@ void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
 void addStore(Actions& actions);
+void addGifts(Actions& actions);
+void addOffers(Actions& actions);
 void addGuildWar(Actions& actions);
 void addChat(Actions& actions);
 

@@ -17,6 +17,7 @@
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
+#include "gift/view/gift.h"
 #include "guide/view/guide.h"
 #include "guild/view/guild.h"
 #include "guild_war/view/guild_war.h"
@@ -30,6 +31,7 @@
 #include "lord/view/lord.h"
 #include "mail/view/mail.h"
 #include "mount/view/mount.h"
+#include "offer/view/offer.h"
 #include "overlay/view/overlay.h"
 #include "peerage/view/peerage.h"
 #include "prologue/view/prologue.h"
@@ -103,6 +105,8 @@ Features allFeatures()
     registerEscort(features);
     registerShops(features);
     registerStore(features);
+    registerGifts(features);
+    registerOffers(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

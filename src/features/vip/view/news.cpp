@@ -104,7 +104,7 @@ public:
     }
 };
 
-// Not while the tutorial runs. Offers that come with the day's first visit wait behind it.
+// Not while the tutorial runs.
 void greetOnce(GameScene& scene)
 {
     scene.game.events.addTaskListener(scene, PlotEvent::EnterCity, [&game = scene.game](const TaskEvent&) {
@@ -112,6 +112,7 @@ void greetOnce(GameScene& scene)
         if (isFirst != 0 && (game.device.config.SKIP_GUIDE || game.get<TaskMgr>().isGuideTaskOver())) {
             isFirst = 0;
             game.scenes.openSeq(greetingView);
+            game.events.dispatchEvent({VipMgr::dayGreeted});
         }
     });
 }

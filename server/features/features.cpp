@@ -46,6 +46,8 @@ Actions allFeatures()
     addStore(actions);
     addGifts(actions);
     addOffers(actions);
+    addSurpriseBoxes(actions);
+    addFactory(actions);
     addGuildWar(actions);
     addChat(actions);
     addCheats(actions);

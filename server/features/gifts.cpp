@@ -3,6 +3,7 @@
 #include "core/days.h"
 #include "gift/rules/gifts.h"
 #include "hero/rules/attributes.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
 #include "server/features/world/lords.h"
@@ -61,6 +62,7 @@ void giveForDays(Call& call)
         taken.h_list = {.hero = row.giving_hero, .num = row.to_ss_num};
     else
         taken.h_list = {.hero_idu = row.giving_hero, .id = row.giving_hero, .sword = swordOf(call, row.giving_hero)};
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_ADDITIVE_LG_GIFT});
     call.answer(writeRecord(taken));
 }
 
@@ -91,6 +93,7 @@ void addGifts(Actions& actions)
 
     actions.on("FeedAction.getFirstPayReward", [](Call& call) {
         const bool asStones = takeFirstTopUp(call);
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_FST_PAY_GIFT});
         call.answer(writeRecord(FirstTopUpTaken{asStones, swordOf(call, firstTopUp(call).hero)}));
     });
     actions.on("FeedAction.getAccuLoginReward", giveForDays);

@@ -13,6 +13,7 @@
 #include "developer/view/developer.h"
 #include "escort/view/escort.h"
 #include "expedition/view/expedition.h"
+#include "factory/view/factory.h"
 #include "fairy/view/fairy.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
@@ -42,6 +43,7 @@
 #include "seven_day/view/seven_day.h"
 #include "shop/view/shop.h"
 #include "store/view/store.h"
+#include "surprise/view/surprise.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -107,6 +109,8 @@ Features allFeatures()
     registerStore(features);
     registerGifts(features);
     registerOffers(features);
+    registerSurpriseBoxes(features);
+    registerFactory(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

@@ -38,7 +38,7 @@ public:
             showTips(icon, FashionTips{.id = wings, .attributes = attributeTips(gives)});
         });
         label("wings_name").setString("fashion_name_" + wings);
-        showRewardIcons(part<Node>("goods"), gift.reward);
+        part<Node>("goods").size(showRewardIcons(part<Node>("goods"), gift.reward), part<Node>("goods").size().height);
         button("close").onClicked([this] { closeView(); });
         game.user.actorInfo.first_pay_gift.bind(*this, [this](const std::optional<int>& state) { showState(state); });
     }

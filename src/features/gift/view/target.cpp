@@ -34,10 +34,13 @@ private:
         const bool isReady = target->action != Act::none && isTargetMet(game.books, *target);
         label("text").setString("TRT_" + target->name);
         part<Figure>("figure").costume(target->hero.empty() ? "" : "M" + target->hero).loop("stand");
-        picture("sign").picture("target_" + target->name).visible(target->hero.empty());
+        picture("sign").visible(target->hero.empty());
+        if (target->hero.empty())
+            picture("sign").picture("target_" + target->name);
         picture("shine").visible(isReady && target->action == Act::claim);
         QEButton& act = button("act");
-        act.setIsEnabled(isReady);
+        // Once he is old enough for a hero, he only has to find him.
+        act.setIsEnabled(isReady).visible(isReady || game.get<UserLordMgr>().lord.lv < target->lord_lv);
         if (isReady)
             act.setLabelString(target->action == Act::go ? "word_goTo" : "word_receive");
         else

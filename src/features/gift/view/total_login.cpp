@@ -62,7 +62,7 @@ private:
         label("hero").setString("hero_name_" + hero);
         showQuality(label("quality"), game.device.tables.get<HeroKind>().at(hero).quality);
         label("asks").tr("total_login_asks", row().condition_day);
-        showRewardIcons(part<Node>("goods"), row().reward);
+        part<Node>("goods").size(showRewardIcons(part<Node>("goods"), row().reward), part<Node>("goods").size().height);
         part<QERichText>("vip").tr("YD_tips9", row().condition_vip, row().condition_svip).visible(!isTaken(index));
         button("claim").setLabelString(isTaken(index) ? "word_aReceive" : "word_receive").setIsEnabled(!isTaken(index));
         button("claim").onClicked([this] { claim(); });

@@ -34,6 +34,9 @@ public:
         button("close").onClicked([this] { closeView(); });
         button("before").onClicked([this] { turnTo(place_ - 1); });
         button("after").onClicked([this] { turnTo(place_ + 1); });
+        ChargeMgr& charge = game.get<ChargeMgr>();
+        charge.prices.bindWrites(*this, [this](const Platform::Prices&) { turnTo(place_); });
+        charge.refreshView();
         offer_.bind(*this, [this](const OfferMgr::Offer& offer) {
             if (offer.packs.empty())
                 return performWithDelay([this] { closeView(); }, 0);
@@ -47,6 +50,8 @@ private:
     void turnTo(int place)
     {
         const int last = int(offer_->packs.size()) - 1;
+        if (last < 0)
+            return;
         place_ = std::clamp(place, 0, last);
         const OfferedPack& pack = *offer_->packs[std::size_t(place_)].second;
         ChargeMgr& charge = game.get<ChargeMgr>();
@@ -55,7 +60,7 @@ private:
         label("praise").setString(fmt::format("{}_desc{}", pack.type, pack.sort));
         label("diamonds").plain(std::to_string(pack.diamond));
         label("bonus").plain(fmt::format("+{}", pack.usual_giving_diamond));
-        showRewardIcons(part<Node>("goods"), pack.item);
+        part<Node>("goods").size(showRewardIcons(part<Node>("goods"), pack.item), part<Node>("goods").size().height);
 
         const std::string usual = charge.originalPriceOf(pack);
         part<Node>("usual").visible(!usual.empty());

@@ -1,8 +1,6 @@
 #include "server/features/activities.h"
 
-#include "activity/rules/fourteen_pay.h"
-#include "server/features/features.h"
-#include "session/rules/session.h"
+#include "core/days.h"
 
 namespace vq::server
 {
@@ -31,6 +29,12 @@ ActivityCourse& courseOf(Call& call, const std::string& activity)
     return call.mine<ActivityCourses>().courses[activity];
 }
 
+bool isDoubled(Call& call)
+{
+    constexpr int saturday = 6;
+    return weekdayOf(static_cast<double>(call.now())) >= saturday;
+}
+
 ActivityStep stepOf(const ActivityCourse& course, ActivityStep step)
 {
     step.state = course.taken.contains(step.index)         ? StepState::taken
@@ -50,13 +54,6 @@ Items claimStep(Call& call, ActivityCourse& course, const std::vector<ActivitySt
     course.taken[index] = call.now();
     call.grant(step->rewards);
     return step->rewards;
-}
-
-void addActivities(Actions& actions)
-{
-    actions.block<FourteenPay>();
-    // Clients know the server's start under two names.
-    actions.onEnter([](Call& call) { call.answer({{"serv_start_time", call.mine<ActorInfo>().s_start_time}}); });
 }
 
 }

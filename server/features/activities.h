@@ -37,6 +37,9 @@ struct ActivityCourse {
 // By a name of the activity's own.
 ActivityCourse& courseOf(Call& call, const std::string& activity);
 
+// On Saturdays and Sundays stages drop twice as much, and what comes for staying is doubled.
+bool isDoubled(Call& call);
+
 // Fills in how a step stands, by what is reached of its target and whether it was claimed.
 ActivityStep stepOf(const ActivityCourse& course, ActivityStep step);
 // Gives what a step brings, once. Answers nothing: each reply has fields of its own.

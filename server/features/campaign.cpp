@@ -3,6 +3,7 @@
 #include "core/days.h"
 #include "hero/rules/growth.h"
 #include "lord/rules/growth.h"
+#include "server/features/activities.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
@@ -22,13 +23,14 @@ void catchUp(Call& call)
         endCampaignDay(call);
 }
 
-Items rollDrops(const StageReward& row)
+Items rollDrops(Call& call, const StageReward& row)
 {
+    const int times = isDoubled(call) ? 2 : 1;
     constexpr std::size_t sides = 10'000;
     Items found;
     for (const StageReward::Drop& drop : row.reward)
         if (double(Call::roll(sides)) < drop.rate * sides)
-            found[drop.item] += drop.num;
+            found[drop.item] += drop.num * times;
     return found;
 }
 
@@ -72,7 +74,7 @@ BattleSide guardsOfStage(Call& call, const BattleOrder& order)
     requireTries(call, stage, 1);
     BattleSide side{.teams = enemyTeams(call.tables(), stage.host), .lord = {{"sword", stage.power}}};
     std::size_t bearer = 0;
-    for (const auto& [id, count] : rollDrops(rewardOf(call.tables(), stage)))
+    for (const auto& [id, count] : rollDrops(call, rewardOf(call.tables(), stage)))
         side.teams[bearer++ % side.teams.size()]["item"][id] = count;
     return side;
 }
@@ -102,7 +104,7 @@ void rushDungeon(Call& call)
     const Lesson lesson = lessonOf(call, row);
     std::vector<Items> drops;
     for (int battle = 0; battle < sweep.times; ++battle)
-        drops.emplace_back(rollDrops(row))["lord_exp"] = lesson.lord;
+        drops.emplace_back(rollDrops(call, row))["lord_exp"] = lesson.lord;
     sweepStage(call, sweep, drops);
 
     std::vector<std::string> heroes;
@@ -134,6 +136,11 @@ void addCampaign(Actions& actions)
 {
     actions.onEnter(catchUp);
     actions.block<Campaign>();
+    actions.onEnter([](Call& call) {
+        if (isDoubled(call))
+            call.answer(
+                {{"double_act", {{"dungeon", {{"end_time", weekStart(double(call.now())) + 7 * secondsADay}}}}}});
+    });
     addBattleKind(actions, BattleType::pveDungeon, {.opponent = guardsOfStage, .settle = payStage});
     actions.on("AttackAction.dungeonView", [](Call& call) {
         catchUp(call);

@@ -4,6 +4,7 @@
 #include "campaign/rules/stages.h"
 #include "city/rules/city_tables.h"
 #include "server/features/battle/formations.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/tasks/tasks.h"
 
@@ -92,6 +93,10 @@ void addCheats(Actions& actions)
     actions.on("CheatAction.qwtas", forAdministrators(giveProps));
     actions.on("CheatAction.rshadf", forAdministrators(giveSoldiers));
     actions.on("TaskAction.test", forAdministrators(skipTask));
+    actions.on("ChatAction.sendSystemMessage", forAdministrators([](Call& call) {
+                   const auto order = call.read<SendSystemMessage>();
+                   raiseNotice(call, {.type = SYSTEM_MSG_TYPE(order.type), .id = order.id});
+               }));
     actions.on("AttackAction.testPK",
                forAdministrators([fightOut = autoFightOf(actions)](Call& call) { tryStage(call, fightOut); }));
 }

@@ -1,7 +1,9 @@
 #include "core/days.h"
 #include "daily_task/rules/daily.h"
 #include "expedition/rules/expedition.h"
+#include "guild/rules/boss.h"
 #include "server/features/features.h"
+#include "server/features/guild/studies.h"
 #include "seven_day/rules/seven_day.h"
 #include "task/rules/measures.h"
 
@@ -70,6 +72,14 @@ struct FirstDays {
     }
 };
 
+// The farthest that he has noted for a type whose deeds are numbers.
+int farthest(Call& call, CheckType type, int most)
+{
+    while (most > 0 && doneSince(call, type, 0, std::to_string(most)) == 0)
+        --most;
+    return most;
+}
+
 std::int64_t stateOf(Call& call, const SevenDayTask& task, const FirstDays& days)
 {
     if (const auto measured = measuredState(call, task))
@@ -78,11 +88,13 @@ std::int64_t stateOf(Call& call, const SevenDayTask& task, const FirstDays& days
         return task.day == days.dayAt(call.now());
     if (task.task_ck_type == CheckType::towerFloor)
         return doneSince(call, task.task_ck_type, 0, task.conditionText()) > 0;
-    if (task.task_ck_type == CheckType::expeditionStage) {
-        int farthest = stagesOfATrail;
-        while (farthest > 0 && doneSince(call, task.task_ck_type, 0, std::to_string(farthest)) == 0)
-            --farthest;
-        return farthest;
+    if (task.task_ck_type == CheckType::expeditionStage)
+        return farthest(call, task.task_ck_type, stagesOfATrail);
+    if (task.task_ck_type == CheckType::guildBossLevel)
+        return farthest(call, task.task_ck_type, highestBoss(call.tables())) + 1;
+    if (task.task_ck_type == CheckType::guildResearch) {
+        Guild* guild = guildOf(call, call.uid());
+        return guild ? getTechValue(call.tables(), studiesOf(call, *guild).techs) : 0;
     }
     const auto since = [&](int day) {
         return doneSince(call, task.task_ck_type, days.startOf(day), task.pre_condition);

@@ -34,7 +34,7 @@ Actions allFeatures()
     addRankings(actions);
     addVip(actions);
     addCharge(actions);
-    addActivities(actions);
+    addLaunch(actions);
     addWelfare(actions);
     addFeast(actions);
     addTopUps(actions);

@@ -35,7 +35,7 @@ void addMail(Actions& actions);
 void addRankings(Actions& actions);
 void addVip(Actions& actions);
 void addCharge(Actions& actions);
-void addActivities(Actions& actions);
+void addLaunch(Actions& actions);
 void addWelfare(Actions& actions);
 void addFeast(Actions& actions);
 void addTopUps(Actions& actions);

@@ -3,6 +3,7 @@
 #include "hero/rules/ranks.h"
 #include "hero/rules/skills.h"
 #include "hero/rules/team.h"
+#include "server/features/chat/notices.h"
 #include "server/engine/chance.h"
 #include "server/features/features.h"
 #include "server/features/rest.h"
@@ -107,6 +108,9 @@ void train(Call& call)
         ++outcome.quality, outcome.brech = 0;
     outcome.sword = endTraining(call, order.hero_id, outcome).sword;
     call.answer(writeRecord(outcome));
+    if (outcome.break_flag)
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::HERO_QLT_BREAK,
+                           .fields = {{"hero", order.hero_id}, {"quality", outcome.quality}}});
 }
 
 // Without soldiers: who leads whom is the formation's business.

@@ -1,5 +1,6 @@
 #include "core/days.h"
 #include "hub/rules/gifts.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "session/rules/session.h"
 
@@ -48,6 +49,11 @@ struct Deal {
     }
 };
 
+struct GiftPlace {
+    int pid = 0;
+    static void fields(auto& f) { f("pid", &GiftPlace::pid, needed); }
+};
+
 // The day for which a lord's count of boxes holds.
 struct CountedDay {
     static constexpr auto block = "kingBoxDay";
@@ -89,6 +95,7 @@ void dealBoxes(Call& call, Deal& deal)
                     deal.boxes[++deal.lastBid] = {type, free.back()};
                     free.pop_back();
                 }
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::KING_GIFT_BEGINS});
 }
 
 // Null between the periods.
@@ -232,10 +239,21 @@ void abandon(Call& call)
         leave(call, bid, found->second);
 }
 
+// Who waits at a gift calls others to it.
+Value callToGift(Call& call, const Value& asked)
+{
+    const int pid = call.read<GiftPlace>(asked).pid;
+    for (const auto& [bid, box] : call.shared<Deal>().boxes)
+        if (box.pid == pid && box.isHeldBy(call.uid()) && !box.opened)
+            return {{"pid", pid}, {"bType", box.type}, {"curNum", box.num}, {"limit", kindOf(call, box).limit}};
+    call.refuse(boxIsGone);
+}
+
 }
 
 void addKingGifts(Actions& actions)
 {
+    (*actions.common<ChatCalls>())[SYSTEM_MSG_TYPE::GRAB_SHARE_GIFT] = callToGift;
     actions.beforeEach(beginDay);
     actions.onEnter([](Call& call) { call.answer({{giftPeriodsField, writeRecord(periodsToday(call))}}); });
     actions.on("FeedAction.kingBoxView", viewBoxes);

@@ -103,9 +103,16 @@ std::int64_t nextRenewal(const std::vector<int>& hours, std::int64_t now)
     return hours.empty() ? 0 : nextDayStart(double(now)) + hours.front() * hour;
 }
 
-void addShop(Actions& actions, std::vector<ShopWire> pages)
+void addShop(Actions& actions, std::vector<ShopWire> pages, Actions::Handler door)
 {
     actions.keep<Visits>();
+    const auto on = [&actions, &door](const char* action, Actions::Handler step) {
+        actions.on(action, [door, step = std::move(step)](Call& call) {
+            if (door)
+                door(call);
+            step(call);
+        });
+    };
     const auto view = [pages](Call& call) {
         Value answer = Value::object();
         for (const ShopWire& wire : pages)
@@ -113,11 +120,11 @@ void addShop(Actions& actions, std::vector<ShopWire> pages)
         call.answer(answer);
     };
     const ShopWire& first = pages.front();
-    actions.on(first.view, view);
+    on(first.view, view);
     if (first.renewal)
-        actions.on(first.renewal, view);
+        on(first.renewal, view);
     if (first.refresh)
-        actions.on(first.refresh, [wire = first](Call& call) {
+        on(first.refresh, [wire = first](Call& call) {
             Visit& visit = enter(call, wire);
             payRefresh(call, shelfOf(call, wire, visit));
             ++visit.refreshes;
@@ -125,7 +132,7 @@ void addShop(Actions& actions, std::vector<ShopWire> pages)
             visit.stands = drawGoods(call, call.table<ShopRow>().at(wire.shop));
             call.answer(writeDealings(call, wire, visit));
         });
-    actions.on(first.buy, [pages](Call& call) { buy(call, pages); });
+    on(first.buy, [pages](Call& call) { buy(call, pages); });
 }
 
 }

@@ -1,5 +1,6 @@
 #include "core/days.h"
 #include "hero/rules/attributes.h"
+#include "server/features/chat/notices.h"
 #include "server/engine/chance.h"
 #include "server/features/features.h"
 #include "server/features/gifts.h"
@@ -70,6 +71,9 @@ Prize win(Call& call, const PoolEntry& entry)
     const HeroKind* kind = call.table<HeroKind>().find(id);
     Prize prize = kind && call.count(id) > 0 ? Prize{kind->soulstone, entry.to_ss_num, id} : Prize{id, num};
     takePrize(call, prize);
+    constexpr int epic = 3;
+    if (kind && prize.id == id && kind->quality >= epic)
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_EPIC_HERO, .fields = {{"hero", id}}});
     if (const Hero* hero = call.mine<Heroes>().had.find(prize.id))
         prize.sword = hero->sword;
     return prize;

@@ -3,6 +3,7 @@
 #include "charge/rules/products.h"
 #include "core/days.h"
 #include "server/features/activities.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
 #include "server/features/world/lords.h"
@@ -46,12 +47,6 @@ bool isToday(Call& call, std::int64_t moment)
 
 // ---- For staying
 
-bool isWeekend(Call& call)
-{
-    constexpr int saturday = 6;
-    return weekdayOf(static_cast<double>(call.now())) >= saturday;
-}
-
 // The course measures the seconds that he was there since he took the last one, up to `began`.
 ActivityCourse& onlineCourse(Call& call)
 {
@@ -87,7 +82,7 @@ std::vector<ActivityStep> onlineOf(Call& call)
         steps.push_back(stepOf(course, {.index = index,
                                         .target = row.time,
                                         .reached = isNext ? there : 0,
-                                        .rewards = {{row.item_id, row.item_num * (isWeekend(call) ? 2 : 1)}}}));
+                                        .rewards = {{row.item_id, row.item_num * (isDoubled(call) ? 2 : 1)}}}));
     }
     return steps;
 }
@@ -167,8 +162,8 @@ MonthCard cardOf(Call& call, const std::string& product)
                             .item = sold.item,
                             .D_daily = sold.item.contains("D") ? sold.item.at("D") : 0}};
     if (term.ends > call.now())
-        card.end_time = term.ends;
-    if (card.end_time && isToday(call, term.taken)) {
+        card.end_time = std::optional(term.ends);
+    if (card.end_time.get() && isToday(call, term.taken)) {
         card.is_get = 1;
         card.next_time = untilTomorrow(call);
     }
@@ -178,7 +173,7 @@ MonthCard cardOf(Call& call, const std::string& product)
 Items takeShare(Call& call, const std::string& product)
 {
     const MonthCard card = cardOf(call, product);
-    call.require(card.end_time.has_value(), "word_NotPurchase");
+    call.require(card.end_time->has_value(), "word_NotPurchase");
     call.require(card.waits(call.now()), "claim_taken");
     call.mine<MonthCards>().terms[product].taken = call.now();
     call.grant(card.list.item);
@@ -218,7 +213,7 @@ Welfare welfareOf(Call& call)
 {
     Welfare all;
     const auto stay = onlineOf(call);
-    all.online_reward.doubled = isWeekend(call);
+    all.online_reward.doubled = isDoubled(call);
     fill(all.online_reward, stay, untilOnline(stay), [&](const ActivityStep& step) {
         const OnlineRow& row = call.table<OnlineRow>().at(std::to_string(step.index));
         return OnlineReward{.item_id = row.item_id, .item_num = row.item_num, .time = row.time};
@@ -273,6 +268,7 @@ void renewMonthCard(Call& call, const std::string& product, std::int64_t seconds
 {
     std::int64_t& ends = call.mine<MonthCards>().terms[product].ends;
     ends = std::max(ends, call.now()) + seconds;
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_MONTH_CARD});
 }
 
 void addWelfare(Actions& actions)

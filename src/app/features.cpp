@@ -7,6 +7,7 @@
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
 #include "charge/view/charge.h"
+#include "chat/view/chat.h"
 #include "city/view/dialogs/dialogs.h"
 #include "city/view/map/city_scene.h"
 #include "daily_task/view/daily_task.h"
@@ -26,6 +27,7 @@
 #include "hub/view/hub.h"
 #include "interior/view/interior.h"
 #include "island/view/island.h"
+#include "launch/view/launch.h"
 #include "login/view/change_server.h"
 #include "login/view/login.h"
 #include "login/view/select_server.h"
@@ -70,6 +72,7 @@ Features allFeatures()
     registerPrologue(features);
     registerLord(features);
     registerMail(features);
+    registerChat(features);
     registerMounts(features);
     registerWardrobe(features);
     registerGems(features);
@@ -95,6 +98,7 @@ Features allFeatures()
     registerCampaign(features);
     registerActivities(features);
     registerWelfare(features);
+    registerLaunch(features);
     registerCharge(features);
     registerVip(features);
     registerDailyTasks(features);

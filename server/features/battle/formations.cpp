@@ -61,9 +61,11 @@ void tellExpedition(Call& call, FormationProxyType mode, FormationRecord& record
     lookAtPool(call, mode);
 }
 
-// In the guild war all heroes are as worn as the army.
-void tellWounds(Call& call, FormationRecord& record)
+// In the guild war all heroes are as worn as the army. Until the player has set it up, his first preset fights there.
+void tellWarArmy(Call& call, FormationRecord& record)
 {
+    if (record.formation.empty() && call.mine<Formations>().of(FormationProxyType::PRESET).contains(1))
+        record.formation[1] = entryOf(placementOf(arrangementOf(call, FormationProxyType::GUILD_WAR, 1)));
     record.war_formation_data = Value::array();
     if (const double left = armyLeftInWar(call); left < 1)
         for (const auto& [id, hero] : call.mine<Heroes>().had)
@@ -75,13 +77,13 @@ void viewFormation(Call& call)
     const FormationProxyType mode = call.read<OfMode>().type;
     requireMode(call, mode);
     FormationRecord record;
-    if (mode == FormationProxyType::GUILD_WAR)
-        tellWounds(call, record);
     if (mode >= FormationProxyType::EXPEDITION)
         tellExpedition(call, mode, record);
     else
         for (const auto& [number, teams] : call.mine<Formations>().of(mode))
             record.formation[number] = entryOf(placementOf(teams));
+    if (mode == FormationProxyType::GUILD_WAR)
+        tellWarArmy(call, record);
     for (const auto& [skill, level] : call.mine<Lord>().have_skill)
         record.lord_skill.had[skill] = level;
     record.lord_skill.used = fillSkillSlots(call, call.mine<Formations>().skills);

@@ -1,3 +1,4 @@
+#include "city/rules/town.h"
 #include "server/features/chat/board.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
@@ -18,8 +19,12 @@ struct ChatManners {
 
     std::int64_t spoke = 0;
     std::string language = "en";
+    int castle = 0; // its level when he was last heard of
 
-    static void fields(auto& f) { f("spoke", &ChatManners::spoke), f("language", &ChatManners::language); }
+    static void fields(auto& f)
+    {
+        f("spoke", &ChatManners::spoke), f("language", &ChatManners::language), f("castle", &ChatManners::castle);
+    }
 };
 
 struct CallKind {
@@ -58,10 +63,19 @@ ChatContents contentsFor(Call& call, Texts& texts)
     return {told(world.words), gid == 0 ? std::vector<Value>() : told(boardOf(call, gid).words), told(world.notices)};
 }
 
+// A castle grows while nobody asks for anything.
+void lookAtCastle(Call& call)
+{
+    const int now = townOf(call).castleLv(), before = std::exchange(call.mine<ChatManners>().castle, now);
+    if (before > 0)
+        raiseReached(call, SYSTEM_MSG_TYPE::CITY_UP_LV, before, now);
+}
+
 void comeIn(Call& call, Texts& texts)
 {
     std::string& language = call.mine<ChatManners>().language;
     language = call.read<ChatLogin>().l;
+    lookAtCastle(call);
     const Value contents = writeRecord(contentsFor(call, texts));
     call.shared<ChatReaders>().languages[call.uid()] = language;
     const Value& switches = call.mine<ClientData>().get("state");
@@ -76,6 +90,7 @@ void answerBeat(Call& call)
 {
     call.sendFields(call.uid(), SOCKET_STP::CHAT_LOGIN, SOCKET_STP::CHAT_HEART_BEAT,
                     {{"t", call.params().value("t", Value(0))}});
+    lookAtCastle(call);
 }
 
 // What the message calls to: whatever was asked, it is what is really there.

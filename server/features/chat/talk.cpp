@@ -60,7 +60,7 @@ void makeNews(Call& call, Dice& dice)
 
 void takeTurn(Call& call, Dice& dice, Texts& texts)
 {
-    constexpr double news = 0.12, amongMembers = 0.7;
+    constexpr double news = 0.06, amongMembers = 0.7;
     if (dice.happens(news))
         return makeNews(call, dice);
     const Guild* guild = guildOf(call, call.uid());

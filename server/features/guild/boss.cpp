@@ -5,6 +5,7 @@
 #include "server/features/battle/battles.h"
 #include "server/features/battle/formations.h"
 #include "server/features/challenges.h"
+#include "server/features/chat/notices.h"
 #include "server/features/guild/gifts.h"
 #include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
@@ -116,6 +117,11 @@ void pushBoss(Call& call, const Guild& guild, const Boss& boss)
                  {"boss_time", boss.isUp(call.now()) ? boss.until - call.now() : 0}});
 }
 
+void tellOfBoss(Call& call, const Guild& guild, const Boss& boss, SYSTEM_MSG_TYPE type)
+{
+    raiseNotice(call, {.type = type, .fields = {{"now_level", boss.level}}, .gid = guild.gid});
+}
+
 GuildBoss toldOf(Call& call, const Boss& boss)
 {
     const Fighter& fighter = fighterAgainst(call, boss);
@@ -153,6 +159,7 @@ void summon(Call& call, Guild& guild, Boss& boss, int level)
     for (const std::string& uid : inventedMembers(guild))
         answerSoon(call, uid, "guild.boss.strike", that);
     pushBoss(call, guild, boss);
+    tellOfBoss(call, guild, boss, SYSTEM_MSG_TYPE::GUILD_SUMMON_BOSS);
 }
 
 // Where nobody plays the president, the lords in a post see to it.
@@ -201,6 +208,8 @@ void hurt(Call& call, const Guild& guild, Boss& boss, std::int64_t harm)
                     .words = {"creeps_name_" + boss.id},
                     .things = reward.final_kill_reward});
         giveToGuild(call, guild, "UBB", reward.reward);
+        tellOfBoss(call, guild, boss, SYSTEM_MSG_TYPE::GUILD_BOSS_SKILLED);
+        tellOfBoss(call, guild, boss, SYSTEM_MSG_TYPE::GUILD_BOSS_REWARD);
     }
     pushBoss(call, guild, boss);
 }
@@ -339,7 +348,9 @@ void addGuildBoss(Actions& actions)
     actions.on("GroupAction.summonGroupBoss", [](Call& call) {
         Guild& guild = ownGuild(call, GuildRight::summonBoss);
         Boss& boss = bossOf(call, guild);
-        summon(call, guild, boss, call.read<SummonBoss>().level);
+        const int level = call.read<SummonBoss>().level;
+        summon(call, guild, boss, level);
+        call.note("union_boss_level", std::to_string(level));
         call.answer(writeRecord(toldOf(call, boss)));
     });
     actions.job("guild.boss.strike", strikeFromAfar);

@@ -14,8 +14,6 @@ namespace vq::server
 namespace
 {
 
-constexpr int ownWorld = 1;
-
 GuildCard cardOf(Call& call, Guild& guild)
 {
     const Lord& president = call.of<Lord>(presidentOf(guild));

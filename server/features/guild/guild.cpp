@@ -2,6 +2,7 @@
 
 #include "core/days.h"
 #include "lord/rules/growth.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/guild/together.h"
 #include "server/features/mail.h"
@@ -72,6 +73,13 @@ void tellOfEnd(Call& call, const std::string& uid)
 {
     if (uid != call.uid())
         call.push(uid, SOCKET_STP::GUILD_KICK_OUT, writeRecord(KickedOut{uid}));
+}
+
+// Among members; where nobody plays, nobody listens.
+void tellMembers(Call& call, const Guild& guild, const std::string& about, SYSTEM_MSG_TYPE type, int id = 0)
+{
+    if (isPlayed(guild))
+        call.as(about, [&](Call& his) { raiseNotice(his, {.type = type, .id = id, .gid = guild.gid}); });
 }
 
 // The lords whom nobody plays have guilds of their own: some full ones, some with an open door, some small ones that
@@ -262,6 +270,7 @@ void enlist(Call& call, Guild& guild, const std::string& uid, Post post)
         other->applicants.erase(uid);
     seat(call, guild, uid, post);
     writeIntoLog(call, guild, GuildEvent::Type::joined, uid);
+    tellMembers(call, guild, uid, SYSTEM_MSG_TYPE::GUILD_JOIN);
     welcome(call, guild, uid);
 }
 
@@ -278,6 +287,8 @@ void release(Call& call, Guild& guild, const std::string& uid)
     endMembership(call, guild, uid);
     guild.weighed = 0;
     writeIntoLog(call, guild, GuildEvent::Type::left, uid);
+    constexpr int byHimself = 3, byOthers = 4;
+    tellMembers(call, guild, uid, SYSTEM_MSG_TYPE::GUILD_QUIT, uid == call.uid() ? byHimself : byOthers);
     tellOfEnd(call, uid);
 }
 

@@ -46,6 +46,9 @@ struct Guild {
     }
 };
 
+// The world in which all of them are, as their cards call it.
+inline constexpr int ownWorld = 1;
+
 // Under which name a guild's records are kept.
 std::string ownerOf(std::int64_t gid);
 // Null when there is none.

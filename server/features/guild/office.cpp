@@ -1,3 +1,4 @@
+#include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 
@@ -135,14 +136,20 @@ void writeNotice(Call& call)
     Guild& guild = ownGuild(call, GuildRight::writeNotice);
     guild.notice = textFrom(call, call.read<GuildNotice>().msg, longestNotice);
     call.answer(writeRecord(NoticeWritten{guild.notice}));
+    if (!guild.notice.empty())
+        raiseNotice(call,
+                    {.type = SYSTEM_MSG_TYPE::GUILD_BULLETIN, .fields = {{"content", guild.notice}}, .gid = guild.gid});
 }
 
 void advertise(Call& call)
 {
     Guild& guild = ownGuild(call, GuildRight::advertise);
-    call.require(!textFrom(call, call.read<GuildAdvert>().content, longestAdvert).empty(), "guild_enter");
+    const std::string content = textFrom(call, call.read<GuildAdvert>().content, longestAdvert);
+    call.require(!content.empty(), "guild_enter");
     call.require(advertsLeft(call, guild) > 0, "union_activity_tips8");
     ++guild.adverts;
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GUILD_RECRUIT_ADV,
+                       .fields = {{"content", content}, {"gid", guild.gid}, {"group_world", ownWorld}}});
     answerAdvert(call, guild);
 }
 

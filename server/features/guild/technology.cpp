@@ -258,7 +258,7 @@ void forgetStudies(Call& call, const Guild& guild, const std::string& uid)
 
 void addGuildTechnology(Actions& actions)
 {
-    addShop(actions, {guildShop});
+    addShop(actions, {guildShop}, [](Call& call) { ownGuild(call); });
     actions.beforeEach(learn);
     actions.on("GroupAction.techView", showStudies);
     actions.on("GroupAction.doDonate", donate);

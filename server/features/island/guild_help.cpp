@@ -1,6 +1,7 @@
 #include "hero/rules/growth.h"
 #include "island/rules/contest.h"
 #include "server/features/battle/formations.h"
+#include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
@@ -51,6 +52,24 @@ GuildCalls& callsOf(Call& call, const Guild& guild)
     return call.of<GuildCalls>(ownerOf(guild.gid));
 }
 
+// How a call for revenge stands, by the row of its notice.
+constexpr int callsForRevenge = 22, hasFailed = 23, hasAvenged = 24;
+
+void tellOfCall(Call& call, const Guild& guild, const GuildCall& entry, int id)
+{
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::RES_HELP_REVENGE,
+                       .id = id,
+                       .fields = {{"fid", entry.enemy},
+                                  {"uid_w", entry.uid_w},
+                                  {"name", entry.name},
+                                  {"pk_key", entry.pk_key},
+                                  {"fname", entry.fname},
+                                  {"fsword", entry.fsword},
+                                  {"h_name", call.mine<Lord>().name.get()},
+                                  {"win", id == hasAvenged ? 1 : 0}},
+                       .gid = guild.gid});
+}
+
 void enterCall(Call& call, const Guild& guild, const std::string& pk_key, const std::string& enemy, const Items& lost)
 {
     GuildCalls& all = callsOf(call, guild);
@@ -65,6 +84,7 @@ void enterCall(Call& call, const Guild& guild, const std::string& pk_key, const 
                     enemy,
                     lost};
     entry.lost.erase(IslandLogRecord::medals);
+    tellOfCall(call, guild, entry, callsForRevenge);
     all.calls[++all.last] = std::move(entry);
     if (all.calls.size() > mostCalls)
         all.calls.erase(all.calls.begin());
@@ -91,6 +111,8 @@ Items shareOf(const Items& lost, double rate)
 void avenge(Call& call, GuildCall& entry, const std::string& replay)
 {
     entry.win = 1;
+    if (const Guild* guild = guildOf(call, call.uid()))
+        tellOfCall(call, *guild, entry, hasAvenged);
     if (isInvented(entry.uid_w))
         return;
     call.as(entry.uid_w, [&](Call& his) {
@@ -214,6 +236,8 @@ void settleForMate(Call& call, const Fight& fight, BattleServerResult& result)
     if (fight.won()) {
         call.note("help_revenge", "win");
         avenge(call, *entry, replay);
+    } else {
+        tellOfCall(call, *guild, *entry, hasFailed);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "city/rules/city.h"
 #include "lord/rules/equipment.h"
+#include "server/features/chat/notices.h"
 #include "server/features/lord/lord.h"
 #include "server/features/rest.h"
 #include "task/rules/measures.h"
@@ -31,8 +32,11 @@ ForgeCooldown cooldown(Call& call)
 void strengthen(Call& call, const DoForging& order)
 {
     call.require(!restOf(call).locks(call.now()), "forging_resting");
-    const auto step = nextStrengthening(call.tables(), call.need(findEquipByIdu(call.mine<Lord>(), order.equip_idu)));
+    const LordEquip before = call.need(findEquipByIdu(call.mine<Lord>(), order.equip_idu));
+    const auto step = nextStrengthening(call.tables(), before);
     forge(call, order);
+    raiseReached(call, SYSTEM_MSG_TYPE::EQUIP_STRENGTH, before.streng,
+                 findEquipByIdu(call.mine<Lord>(), order.equip_idu)->streng, {{"equip_id", before.id}});
     restOf(call).grow(call.now(), step->cool_time, step->time_limit);
     call.answer(writeRecord(cooldown(call)));
 }

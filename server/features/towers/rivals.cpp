@@ -1,6 +1,7 @@
 #include "server/features/towers/rivals.h"
 
 #include "server/features/battle/formations.h"
+#include "server/features/chat/notices.h"
 #include "server/features/world/lords.h"
 
 namespace vq::server
@@ -109,8 +110,7 @@ void ranking(Call& call)
         told.rank_list[rank] = {climberOf(call, it.uid),       it.uid,  lord.lv, lord.sword,
                                 fmt::format("DG{}", it.tower), it.floor};
     }
-    if (const auto own = std::ranges::find(standings, call.uid(), &Standing::uid); own != standings.end())
-        told.my_rank = int(own - standings.begin()) + 1;
+    told.my_rank = towerRankOf(call, call.uid());
     call.answer(writeRecord(told));
 }
 
@@ -219,6 +219,25 @@ std::string keyOfFilm(Call& call, const AutoFight& fightOut)
 
 }
 
+namespace
+{
+
+bool isHighest(Call& call)
+{
+    const auto& standings = ladderOf(call).standings;
+    return !standings.empty() && standings.front().uid == call.uid();
+}
+
+// Whether nobody else has come so far.
+bool isAloneOn(Call& call, const TowerRow& tower, int floor)
+{
+    return std::ranges::none_of(ladderOf(call).standings, [&](const Standing& it) {
+        return it.uid != call.uid() && it.height() >= std::pair(tower.name, floor);
+    });
+}
+
+}
+
 void enterStanding(Call& call, const TowerRow& tower, int floor)
 {
     TowerLadder& ladder = ladderOf(call);
@@ -229,6 +248,7 @@ void enterStanding(Call& call, const TowerRow& tower, int floor)
 
 void enterClimb(Call& call, const TowerFloor& floor, const Fight& fight)
 {
+    const bool wasHighest = isHighest(call);
     enterStanding(call, *floor.tower, floor.lv);
     auto& films = filmsOf(call, *floor.tower, floor.lv);
     const Film film{call.uid(), floor.dc_lv, fight.start["lord"]["1"].value("sword", std::int64_t(0)), true};
@@ -236,6 +256,15 @@ void enterClimb(Call& call, const TowerFloor& floor, const Fight& fight)
     const char* kind = isBest ? bestVideo : latestVideo;
     films[kind] = film;
     storeBattle(call, fight, filmKey(*floor.tower, floor.lv, kind));
+
+    // The kingdom hears of a top that nobody has reached before, of who has passed all others, and of a better climb.
+    using enum SYSTEM_MSG_TYPE;
+    const bool isTop = floor.lv == getMaxLvByType(call.tables(), floor.tower->id());
+    if ((isTop && isBest) || (isHighest(call) && !wasHighest))
+        raiseNotice(call, {.type = isTop && isAloneOn(call, *floor.tower, floor.lv) ? DUNGEON_DNF_1ST_CLEAR
+                                   : isHighest(call) && !wasHighest                 ? DUNGEON_DNF_RANK_1ST_CLEAR
+                                                                                    : DUNGEON_DNF_BEST_CLEAR,
+                           .fields = {{"dnf_type", floor.tower->id()}, {"dnf_lv", floor.lv}, {"dc_lv", floor.dc_lv}}});
 }
 
 FloorRecord rivalsOn(Call& call, const TowerRow& tower, int floor)
@@ -246,6 +275,21 @@ FloorRecord rivalsOn(Call& call, const TowerRow& tower, int floor)
         if (it.height() == std::pair(tower.name, floor) && it.uid != call.uid() && record.group.size() < mostShown)
             record.group.push_back(climberOf(call, it.uid));
     return record;
+}
+
+int towerRankOf(Call& call, const std::string& uid)
+{
+    const auto& standings = ladderOf(call).standings;
+    const auto own = std::ranges::find(standings, uid, &Standing::uid);
+    return own == standings.end() ? 0 : int(own - standings.begin()) + 1;
+}
+
+std::map<std::string, int> towersClimbed(Call& call)
+{
+    std::map<std::string, int> climbed;
+    for (const Standing& it : ladderOf(call).standings)
+        climbed[it.uid] = it.tower - (it.floor < getMaxLvByType(call.tables(), fmt::format("DG{}", it.tower)));
+    return climbed;
 }
 
 std::function<std::string(Call&)> addTowerRivals(Actions& actions)

@@ -16,6 +16,11 @@ void enterStanding(Call& call, const TowerRow& tower, int floor);
 // Without the difficulty, which is the player's own.
 FloorRecord rivalsOn(Call& call, const TowerRow& tower, int floor);
 
+// For other features: a lord's place in the ranking, 0 without one, and how many towers each lord has climbed to the
+// top.
+int towerRankOf(Call& call, const std::string& uid);
+std::map<std::string, int> towersClimbed(Call& call);
+
 // Adds the ranking and the list of videos, and gives what finds a video's battle.
 std::function<std::string(Call&)> addTowerRivals(Actions& actions);
 

@@ -22,8 +22,17 @@ void challenges(Visit& visit)
 {
     visit.tap("activity", 1.5);
     visit.picture("");
-    visit.tap("later");
-    visit.picture("more");
+    if (visit.find("later")) {
+        visit.tap("later");
+        visit.picture("more");
+    }
+}
+
+void inGuild(Visit& visit)
+{
+    visit.tap("activity", 1.5);
+    visit.part("UNIONWAR");
+    visit.picture("");
 }
 
 void beginner(Visit& visit)
@@ -36,6 +45,7 @@ void beginner(Visit& visit)
 
 const Walk walks[] = {{"ways-stronger", "lord60", stronger},
                       {"ways-challenges", "lord60", challenges},
+                      {"ways-guild", "warLeader", inGuild},
                       {"ways-beginner", "lord19", beginner}};
 
 }

@@ -8,11 +8,11 @@ namespace vq
 namespace
 {
 
-// The local server has no such event, so the manager is told as a sign-in would.
+// The manager is told as a sign-in on a weekend would.
 void doubleDrops(Visit& visit)
 {
     LoginBlocks blocks;
-    blocks.info["actorInfo"]["double_act"]["dungeon"]["end_time"] = visit.game().serverTime.now() + 5 * 3600;
+    blocks.info["double_act"]["dungeon"]["end_time"] = visit.game().serverTime.now() + 5 * 3600;
     static_cast<ModuleBase&>(visit.get<CampaignDungeonMgr>()).onLogin(blocks, {});
     visit.wait();
 }

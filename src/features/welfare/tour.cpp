@@ -31,6 +31,9 @@ void days(Visit& visit)
     visit.picture("");
     visit.tap("day_1/claim", flight);
     visit.picture("day-taken");
+    visit.tap("frame_close", 1.5);
+    visit.picture("on-the-icon");
+    open(visit, "LODIN");
     for (int reward = 1; reward <= 5; ++reward) {
         visit.pass(3600);
         visit.wait(1);
@@ -97,6 +100,11 @@ void windows(Visit& visit)
     visit.picture("card-runs");
     visit.tap("card_button", flight);
     visit.picture("card-drawn");
+    for (int day = 2; day <= 3; ++day) {
+        visit.pass(secondsADay);
+        visit.wait(1);
+        visit.tap("card_button", flight);
+    }
 }
 
 const Walk walks[] = {{"welfare-levels", "lord60", levels},

@@ -103,12 +103,15 @@ void leaveFor(BaseView& window, const std::string& route, const Value& params)
     routes.goTo(route, params);
 }
 
-float showRewardIcons(Node& room, const Items& rewards)
+float showRewardIcons(Node& room, const Items& rewards, const std::vector<std::string>& first)
 {
     constexpr float gap = 6;
     std::vector<std::pair<std::string, std::int64_t>> things(rewards.begin(), rewards.end());
     std::erase_if(things, [](const auto& thing) { return thing.second <= 0; });
-    std::ranges::stable_sort(things, {}, [](const auto& it) { return it.first == "EXPL" ? 2 : it.first.size() == 1; });
+    std::ranges::stable_sort(things, {}, [&](const auto& it) {
+        return std::pair(std::ranges::find(first, it.first) - first.begin(),
+                         it.first == "EXPL" ? 2 : int(it.first.size() == 1));
+    });
 
     room.removeAllChildren();
     const float side = room.size().height;
@@ -138,7 +141,7 @@ void showClaimable(Game& game, ListRow& row, const ClaimableRow& it)
     Node& rewards = row.part<Node>("rewards");
     const bool over = it.control == ClaimControl::claimed || it.control == ClaimControl::ended;
     rewards.opacity(over ? 140 : 255);
-    arrange(row, edge + 4 + (it.picture.empty() ? 0 : pictureRoom), showRewardIcons(rewards, it.rewards));
+    arrange(row, edge + 4 + (it.picture.empty() ? 0 : pictureRoom), showRewardIcons(rewards, it.rewards, it.first));
     showControl(row, it);
     Node& control = row.part<Node>("control");
     control.pos(control.pos().x, row.size().height / 2 + (row.part<Node>("time").visible() ? 9 : 0));

@@ -23,7 +23,8 @@ struct ClaimableRow {
     std::string picture; // at the left end
     std::string badge;   // a few letters on that picture: "+10"
     std::optional<Progress> progress;
-    Items rewards; // "EXPL" is the lord's experience
+    Items rewards;                  // "EXPL" is the lord's experience
+    std::vector<std::string> first; // of them; otherwise currencies stand last
 
     ClaimControl control = ClaimControl::go;
     std::string words;         // in place of the control's own: "word_accept", or what opens a locked one
@@ -46,7 +47,7 @@ void showClaimable(Game& game, ListRow& row, const ClaimableRow& it);
 void leaveFor(BaseView& window, const std::string& route, const Value& params = Value::object());
 
 // Puts an icon for each thing side by side into a node, from its left end and as high as it is: experience and
-// currencies last. A tap tells about each. Gives their width.
-float showRewardIcons(Node& room, const Items& rewards);
+// currencies last, unless some are to be `first`. A tap tells about each. Gives their width.
+float showRewardIcons(Node& room, const Items& rewards, const std::vector<std::string>& first = {});
 
 }

@@ -84,7 +84,7 @@ TEST(CampaignPlay, AYoungWorldShowsFewerDiamondsAndProgressIsAskedForWhenTheSign
     const Items usual = campaign.starBoxOf(first, 12).reward;
     campaign.progress.dungeon = std::remove_cvref_t<decltype(campaign.progress.dungeon.get())>();
 
-    static_cast<ModuleBase&>(campaign).onLogin({{{"actorInfo", {{"reward_coefficient", 1}}}}}, {});
+    static_cast<ModuleBase&>(campaign).onLogin({{{"reward_coefficient", 1}}}, {});
     visit.wait();
 
     EXPECT_EQ(getStageStar(visit.game().books, "BRE1_1"), 3);

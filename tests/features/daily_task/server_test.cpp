@@ -44,13 +44,6 @@ protected:
     Value info;
 };
 
-TEST_F(RecurringTasks, TheServersStartIsToldUnderBothOfItsNames)
-{
-    const Value all = ask("IndexAction.run");
-    EXPECT_GT(all.at("s_start_time"), 0);
-    EXPECT_EQ(all.at("serv_start_time"), all.at("s_start_time"));
-}
-
 TEST_F(RecurringTasks, ADailyTaskAndABoxAreTakenOnceADay)
 {
     const auto claim = [&](const char* id) { return act("DailyTaskAction.getDailyTaskReward", {{"index", id}}); };

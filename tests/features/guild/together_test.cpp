@@ -175,6 +175,23 @@ TEST_F(GuildLife, theBossKeepsItsWoundsAndItsFallPaysEverybody)
     EXPECT_EQ(leader.call("GroupAction.getGiftOne", which)["msg"], "guild_gift_gone");
 }
 
+TEST_F(GuildLife, aLoneFounderFellsHisFirstBossAfterADay)
+{
+    TestPlayer founder(server, "guildFounder");
+    founder.call("GroupAction.create", {{"name", "Alone"}, {"msg", ""}});
+    founder.call("GroupAction.setWait", {{"wait", "0"}});
+    pass(86400);
+    ASSERT_EQ(founder.call("GroupAction.summonGroupBoss", {{"level", "1"}})["msg"], done);
+    const auto left = [&] { return founder.call("GroupAction.groupBossView")["info"]["group_boss"]["boss_hp"]; };
+    for (int fight = 0; fight < 12 && left() > 0; ++fight) {
+        founder.call("AttackAction.attack", {{"pk_type", "6"}, {"form", "1"}});
+        pass(600);
+    }
+    EXPECT_EQ(left(), 0);
+    EXPECT_EQ(founder.call("GroupAction.doDismiss")["msg"], done);
+    EXPECT_EQ(founder.call("GroupAction.groupStore")["msg"], "guild_none");
+}
+
 TEST_F(GuildLife, theWheelTurnsForHonourAFewTimesADay)
 {
     const auto turn = [&] { return leader.call("GroupAction.lottery"); };

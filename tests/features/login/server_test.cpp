@@ -1,4 +1,3 @@
-#include "activity/rules/fourteen_pay.h"
 #include "campaign/rules/campaign.h"
 #include "city/rules/city.h"
 #include "hero/rules/hero.h"
@@ -93,7 +92,7 @@ TEST(SignIn, everyBlockIsWhatTheClientReads)
     const auto check = []<class... Blocks>(const Value& info) { (expectTyped<Blocks>(info), ...); };
     for (const char* account : {"", "lord60"})
         check.operator()<Lord, City, SoldierList, Technologies, Heroes, Bag, Tasks, Campaign, VipTime, Mailbox,
-                         ClientData, FourteenPay>(TestPlayer(server, account).info);
+                         ClientData>(TestPlayer(server, account).info);
 }
 
 TEST(SignIn, aPreparedLordHasComeFar)

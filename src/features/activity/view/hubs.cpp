@@ -3,6 +3,7 @@
 #include "activity/model/entry_mgr.h"
 #include "bag/rules/items.h"
 #include "core/time_text.h"
+#include "scene/animation.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/claimable_row.h"
 #include "ui/view.h"
@@ -21,6 +22,7 @@ struct HubCard {
     static constexpr auto table = "activity_hub";
 
     std::string route;
+    std::string fight;               // straight to the boss, while one is up
     std::string behind;              // leads to what the route only shows the way to
     std::string time = "duel_tips5"; // what comes when the time on it has run out
     std::vector<std::string> rules;  // a paragraph each
@@ -31,6 +33,7 @@ struct HubCard {
     static void fields(auto& f)
     {
         f("route", &HubCard::route, needed);
+        f("fight", &HubCard::fight);
         f("behind", &HubCard::behind);
         f("time", &HubCard::time);
         f("rules", &HubCard::rules);
@@ -60,6 +63,7 @@ protected:
         bool dim = false;
         std::string time; // what comes at the end of it, or what there is to say instead
         std::optional<std::int64_t> until;
+        bool fights = false; // a boss is up
     };
 
     const HubCard* cardOf(const std::string& key) const
@@ -76,10 +80,22 @@ protected:
         const HubCard& card = *cardOf(key);
         const bool isOpen = look.shut.empty();
         row.name(key);
+        if (chosen_.empty())
+            chosen_ = key;
+        row.picture("chosen").visible(key == chosen_);
+        row.onClicked([this, key, isOpen] {
+            if (isOpen && std::exchange(chosen_, key) != key)
+                list("cards").refresh();
+        });
         row.picture("back").picture(isOpen ? "panel_light" : "panel_parchment");
         row.picture("poster").picture("poster_" + key).color(look.dim || !isOpen ? rgb(0x8a8a8a) : Color());
         row.picture("poster").onClick([this, key](const Touch&) { go(key); });
         row.label("name").setString(game.unlocks.getConfigById(key).name);
+        Node& swords = row.part<Node>("swords");
+        if (swords.children().empty())
+            swords.addChild(getPlayingAnimation("dungeon_battle_sword")).size(70, 70).pos(35, 35);
+        swords.visible(isOpen && look.fights && game.routes.leadsAnywhere(card.fight));
+        swords.onClick([this, &card](const Touch&) { leaveFor(*this, card.fight); });
         fitInto(row.label("about").setString("feature_use_" + key), {step - 30, 64});
         row.button("rules")
             .onClicked([this, &card] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{card.rules}); })
@@ -147,6 +163,7 @@ private:
     }
 
     const char* title_;
+    std::string chosen_; // the card with the frame around it
 };
 
 // All that makes the lord stronger.
@@ -216,7 +233,8 @@ private:
         case Challenge::State::full:
             return {.shut = "activity_full"};
         case Challenge::State::open:
-            return {.time = it.words.empty() && it.until ? "duel_tips5" : it.words, .until = it.until};
+            return {
+                .time = it.words.empty() && it.until ? "duel_tips5" : it.words, .until = it.until, .fights = it.fights};
         }
         return {};
     }

@@ -1,6 +1,7 @@
 #include "activity/view/steps_page.h"
 
 #include "seven_day/model/seven_day_mgr.h"
+#include "ui/tips/tips.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/rich_text.h"
 
@@ -16,6 +17,16 @@ bool isOver(Game& game, const Activity& activity)
     return end && *end <= game.serverTime.now();
 }
 
+std::optional<Activity::Clock> clockOf(Game& game, const Activity& activity)
+{
+    if (activity.clock)
+        return activity.clock(game);
+    const auto end = activity.ends ? activity.ends(game) : std::nullopt;
+    if (!end)
+        return {};
+    return Activity::Clock{*end, [](double left) { return tr("activity_ends", getAtvTimerStr(left)); }};
+}
+
 class StepsPage final : public View
 {
 public:
@@ -26,7 +37,9 @@ public:
         setTitleName(activity_.name);
         part<Sprite>("sign").picture(activity_.picture);
         label("name").setString(activity_.name);
-        fitInto(label("about").setString(activity_.about), {roomForWords, 44});
+        fitInto(label("about").setString(activity_.about), {size().width - roomBeside, 44});
+        part<QERichText>("standing").onLink([this](const std::string& route) { game.routes.goTo(route); });
+        button("rules").onClicked([this] { showRules(); }).visible(!activity_.rules.empty());
         list("steps").show(
             steps_, [this](ListRow& row, const ActivityStep& step) { showStep(row, step); },
             [this](const ActivityStep& a, const ActivityStep& b) { return placeOf(a) < placeOf(b); });
@@ -39,11 +52,19 @@ public:
     }
 
 private:
-    static constexpr float roomForWords = 430;
+    static constexpr float roomBeside = 390; // the words about it: for sign, standing and time
 
     std::pair<int, int> placeOf(const ActivityStep& step) const
     {
         return {activity_.inOrder ? 0 : static_cast<int>(step.state), step.index};
+    }
+
+    void showRules()
+    {
+        std::vector<std::string> lines;
+        for (const std::string& rule : activity_.rules)
+            lines.push_back(tr(rule));
+        showTips(button("rules"), fmt::format("{}", fmt::join(lines, "<br/>")));
     }
 
     // One answer changes many things.
@@ -60,17 +81,18 @@ private:
         label("empty").visible(steps_.empty());
         part<QERichText>("standing").setString(activity_.standing ? activity_.standing(game) : "");
 
-        const auto end = activity_.ends ? activity_.ends(game) : std::nullopt;
+        showTime();
+    }
+
+    void showTime()
+    {
         auto& left = part<QECountdown>("left");
-        part<Node>("time").visible(end.has_value());
-        if (!end)
-            return;
-        if (isOver(game, activity_)) {
+        const auto clock = isOver(game, activity_) ? std::nullopt : clockOf(game, activity_);
+        part<Node>("time").visible(clock || isOver(game, activity_));
+        if (clock)
+            left.format(clock->says).until(game.serverTime, clock->until, [this] { changed(); });
+        else
             left.setString("activity_alreadyEnd");
-            return;
-        }
-        left.format([](double seconds) { return tr("activity_ends", getAtvTimerStr(seconds)); });
-        left.until(game.serverTime, *end, [this] { changed(); });
     }
 
     void showStep(ListRow& row, const ActivityStep& step)

@@ -37,9 +37,16 @@ struct Activity {
     // The rest only where there is something to say.
     std::function<void(Game&)> refresh;               // asks the server anew when the page is opened
     std::function<std::optional<double>(Game&)> ends; // on the server's clock; nothing can be claimed from then on
-    std::function<std::string(Game&)> standing;       // where the player is: "Topped up so far: 300"
-    std::string go;                                   // the route that leads on to a step not yet reached
-    std::string goWords;                              // and the words on its button
+    std::function<std::string(Game&)> standing;       // where the player is: "Topped up so far: 300"; links are routes
+    std::vector<std::string> rules;                   // behind a question mark, a line each
+    // What the head says of time, and until when. Without it, that is the time until the end.
+    struct Clock {
+        double until;
+        std::function<std::string(double left)> says;
+    };
+    std::function<std::optional<Clock>(Game&)> clock;
+    std::string go;      // the route that leads on to a step not yet reached
+    std::string goWords; // and the words on its button
     std::function<void(Game&, const ActivityStep&, ClaimableRow&)> dress; // for steps that say more than their target
     bool inOrder = false; // the list keeps the order of the steps and begins at the first that waits;
                           // otherwise those come first, and those that were taken last

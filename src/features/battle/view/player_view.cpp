@@ -44,7 +44,7 @@ std::optional<BattleOpponent> opponentOf(const BattleArgs& args, const BattleKin
         opponent->name = ofOther("names");
     }
     if (!opponent->npc_id.is_null() || (opponent->head == 0 && opponent->img.empty()))
-        static_cast<PlayerPicture&>(*opponent) = {.head = opponent->fashion};
+        static_cast<PlayerPicture&>(*opponent) = {.head = headAbove(opponent->fashion)};
     return opponent;
 }
 

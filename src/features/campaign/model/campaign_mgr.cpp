@@ -1,5 +1,6 @@
 #include "campaign/model/campaign_mgr.h"
 
+#include "activity/rules/young_world.h"
 #include "bag/model/gained.h"
 #include "game/device.h"
 #include "game/plot_event.h"
@@ -19,7 +20,7 @@ struct Doubled {
     static void fields(auto& f) { f("end_time", &Doubled::end_time); }
 };
 
-// What the player's record says of the server's events.
+// What the basic information says of the server's events.
 struct Events {
     struct DoubleAct {
         std::optional<Doubled> dungeon;
@@ -27,22 +28,7 @@ struct Events {
     };
 
     DoubleAct double_act;
-    int reward_coefficient = 0;
-
-    static void fields(auto& f)
-    {
-        f("double_act", &Events::double_act);
-        f("reward_coefficient", &Events::reward_coefficient);
-    }
-};
-
-// By what is rewarded.
-struct YoungWorld {
-    static constexpr auto table = "new_sever_coefficient";
-    static constexpr auto starBoxes = "2";
-
-    double diamond_coefficient = 1;
-    static void fields(auto& f) { f("diamond_coefficient", &YoungWorld::diamond_coefficient, needed); }
+    static void fields(auto& f) { f("double_act", &Events::double_act); }
 };
 
 Learned learnedFrom(const BattleServerResult& result)
@@ -116,8 +102,8 @@ void CampaignDungeonMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     if (!blocks.info.contains(Campaign::block))
         dungeonView_();
-    const auto events = readWire<Events>(blocks.block("actorInfo"), "actorInfo");
-    fewerDiamonds_ = events.reward_coefficient == 1;
+    const auto events = readWire<Events>(blocks.info, "basic information");
+    fewerDiamonds_ = isYoungWorld(blocks.info);
     doubleUntil_.reset();
     if (events.double_act.dungeon)
         doubleUntil_ = events.double_act.dungeon->end_time;
@@ -202,10 +188,8 @@ bool CampaignDungeonMgr::isGuideTaskOver() const
 Claimable CampaignDungeonMgr::starBoxOf(const Chapter& chapter, int stars) const
 {
     Claimable box = starBox(game.books, chapter, stars);
-    if (const auto diamonds = box.reward.find("D"); fewerDiamonds_ && diamonds != box.reward.end())
-        diamonds->second =
-            std::llround(double(diamonds->second) *
-                         game.device.tables.get<YoungWorld>().at(YoungWorld::starBoxes).diamond_coefficient);
+    if (fewerDiamonds_)
+        box.reward = withFewerDiamonds(game.device.tables, YoungWorld::starBoxes, box.reward);
     return box;
 }
 

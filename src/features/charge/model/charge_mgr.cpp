@@ -112,11 +112,16 @@ std::string ChargeMgr::originalPriceOf(const Product& product) const
 
 void ChargeMgr::refreshView()
 {
+    askForPrices();
+    getViewData_();
+}
+
+void ChargeMgr::askForPrices()
+{
     game.device.platform->queryInventoryAsync(*this, [this](const Platform::Prices& told) {
         if (!told.empty())
             prices = told;
     });
-    getViewData_();
 }
 
 void ChargeMgr::takeOffers(const ProductOffers& told)

@@ -47,6 +47,7 @@ public:
     BindableArray<Offer, int> normal, special;
     // Asks for both anew, and for the prices.
     void refreshView();
+    void askForPrices();
     // One whose time is over.
     void dropSpecial(int id) { special.remove(id); }
 

@@ -52,6 +52,19 @@ ChatRecord readChatRecord(const Value& told)
     return record;
 }
 
+std::size_t addMessages(std::vector<ChatRecord>& held, const std::vector<ChatRecord>& batch)
+{
+    const std::vector<ChatRecord> before = held;
+    for (const ChatRecord& record : batch)
+        if (std::ranges::find(held, record) == held.end())
+            held.push_back(record);
+    std::ranges::stable_sort(held, {}, &ChatRecord::mtime);
+    if (held.size() > CHAT_MAX_STROE_MSG)
+        held.erase(held.begin(), held.end() - CHAT_MAX_STROE_MSG);
+    return std::size_t(std::ranges::count_if(
+        held, [&](const ChatRecord& record) { return std::ranges::find(before, record) == before.end(); }));
+}
+
 const std::pair<const int, NoticeRow>& NoticeKind::row(int id) const
 {
     const auto found = rows.find(id);

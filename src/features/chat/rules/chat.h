@@ -97,6 +97,9 @@ struct ChatRecord {
     }
 };
 ChatRecord readChatRecord(const Value& told);
+// Puts what is new to what a channel holds: the newest of both remain, in the order of their time. Gives how many of
+// them are new.
+std::size_t addMessages(std::vector<ChatRecord>& held, const std::vector<ChatRecord>& batch);
 
 // Who talks needs this level, and may say so much so often.
 inline constexpr int CAHT_SEND_LIMIT_LV = 5, CHAT_SEND_LIMIT_SECOND = 3;
@@ -129,13 +132,15 @@ struct NoticeKind {
 
     std::vector<std::string> places; // by the names that chat/model/notice_text.cpp knows
     std::string link;                // the text of its link
-    std::string route;               // that the link takes, with all that the notice tells
+    std::string route;               // that the link takes
+    std::vector<std::string> tells;  // which of the notice's fields the route needs
     bool closes = false;             // the chat on the way
     std::map<int, NoticeRow> rows;
 
     static void fields(auto& f)
     {
         f("places", &NoticeKind::places), f("link", &NoticeKind::link), f("route", &NoticeKind::route);
+        f("tells", &NoticeKind::tells);
         f("closes", &NoticeKind::closes), f("rows", &NoticeKind::rows, needed);
     }
     std::string_view fault() const { return rows.empty() ? "a kind of notice without a row" : ""; }

@@ -142,8 +142,8 @@ const std::vector<TaskType>& taskTypes()
         {.type = expeditionStage, .with = expedition,   .deed = {"expedition_stage"}, .counts = never}, // there too
         {.type = arenaRank,       .with = arenaBattle,  .counts = never},
         {.type = medals,          .with = islandBattle, .counts = never}, // the battle's event names them
-        {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .counts = never},
-        {.type = guildResearch,   .with = donation,     .counts = never},
+        {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .deed = {"union_boss_level"}, .counts = never}, // there too
+        {.type = guildResearch,   .with = donation,     .counts = never}, // there too
     };
     // clang-format on
     return all;

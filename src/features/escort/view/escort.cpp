@@ -2,6 +2,7 @@
 
 #include "campaign/view/campaign.h"
 #include "campaign/view/scenery.h"
+#include "chat/model/chat_mgr.h"
 #include "escort/model/escort_mgr.h"
 #include "game/game_scene.h"
 #include "hub/rules/people.h"
@@ -37,6 +38,7 @@ public:
             addPerson(id, place);
         addCart();
         addPanel();
+        addNetStateIcon(game.get<ChatMgr>().ping());
         map_.lookAt({cartPlace.x, roadSize.height / 2}); // the panel would hide who stands at the road's beginning
     }
 

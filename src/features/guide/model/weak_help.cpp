@@ -1,5 +1,6 @@
 #include "guide/model/weak_help.h"
 
+#include "activity/model/entry_mgr.h"
 #include "battle/model/battle_mgr.h"
 #include "battle/model/battle_set_mgr.h"
 #include "city/model/city_mgr.h"
@@ -87,6 +88,25 @@ bool hasEarnedVip(const Asked& it)
     return it.tasks().bolFinishTask("MQ_201") && it.game.routes.leadsAnywhere("vip_entry");
 }
 
+bool giftWaits(const Asked& it)
+{
+    const auto isLit = [&](const char* what) { return it.game.redDots.state(RedDot::REWARD_ACTIVITIES, what).get(); };
+    return it.game.unlocks.whyLocked("LODIN").empty() &&
+           (isLit("activities_rwd_login_rwd") || isLit("activities_rwd_lord_lv_rwd"));
+}
+
+// The guild's boss or its war, as the row says.
+bool guildFights(const Asked& it)
+{
+    const std::vector<Value>& asked = it.game.device.tables.get<WeakRow>().at(it.id).checkParam;
+    const std::string what = asked.empty() ? std::string() : asked.front().get<std::string>();
+    const auto now = it.game.get<ActivityEntryMgr>().challenge(what == "GuildBoss" ? "UNIONBARRIER" : "UNIONWAR");
+    if (!now)
+        it.game.get<ActivityEntryMgr>().enterActivity();
+    return now && now->isOpen() &&
+           (what == "GuildBoss" ? now->fights : what == "GroupWar" && now->words == "activity_state_5");
+}
+
 bool no(const Asked&)
 {
     return false;
@@ -117,6 +137,8 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkUpRider", [](const Asked& it) { return soldiersLag(it, "GD_641", "S3"); }},
     {"checkAutoBatSwitch", fightsByHand},
     {"checkMainTaskAvailable", no},
+    {"checkActivitiesForStandby", guildFights},
+    {"checkLoginReward", giftWaits},
     {"checkFstUnlockResIsland", hasWonOnIslands<0>},
     {"checkFstOccupyResPoint", hasWonOnIslands<1>},
     {"checkFstBatIslandEnd", hasWonOnIslands<1>},
@@ -129,8 +151,6 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkFstPkArenaWin", no},
     {"checkFstPkArenaLose", no},
     {"checkArenaForStandby", no},
-    {"checkActivitiesForStandby", no},
-    {"checkLoginReward", no},
 };
 
 }

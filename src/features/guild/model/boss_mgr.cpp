@@ -1,5 +1,6 @@
 #include "guild/model/boss_mgr.h"
 
+#include "chat/model/chat_mgr.h"
 #include "formation/model/formation_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
@@ -61,6 +62,11 @@ bool GuildBossMgr::isUp() const
     return boss->boss_hp > 0 && game.get<GuildMgr>().bossEnds > game.serverTime.now();
 }
 
+int GuildBossMgr::getGBossLv() const
+{
+    return boss->boss_id.empty() ? 1 : boss->now_level + 1;
+}
+
 void GuildBossMgr::take(GuildBoss told)
 {
     const double now = game.serverTime.now();
@@ -89,6 +95,9 @@ void GuildBossMgr::awaitEnd()
             alarm_,
             [this] {
                 game.get<GuildHelpMgr>().news.raise(tr("union_boss_escaped", tr("creeps_name_" + boss->boss_id)));
+                game.get<ChatMgr>().announce({.chat_type = CHAT_CHANNEL_TYPE::GUILD,
+                                              .type = int(SYSTEM_MSG_TYPE::GUILD_BOSS_ESCAPE),
+                                              .told = {{"now_level", boss->now_level}}});
                 boss = GuildBoss(boss.get());
             },
             game.get<GuildMgr>().bossEnds - game.serverTime.now());

@@ -23,6 +23,8 @@ public:
     Observable<double> revives{0};      // when the player can fight again, on the server's clock
 
     bool isUp() const;
+    // The level that comes after the last one summoned.
+    int getGBossLv() const;
     // Leads to the formation and into the battle.
     void chanllengeGuildBoss();
 

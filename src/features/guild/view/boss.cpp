@@ -246,6 +246,9 @@ void registerGuildBoss(Features& features)
     features.view<GuildBossOverView>(GuildBossMgr::OVERVIEW);
     features.view<GuildBossRankRewardView>(GuildBossMgr::RANK_REWARD);
     features.view<GuildBossHarmView>(GuildBossMgr::HARM);
+    features.targets["func_guild_boss_fight"] = [](Game& game, const Value&) {
+        game.get<GuildBossMgr>().chanllengeGuildBoss();
+    };
     features.targets["view_guildBoss"] = [](Game& game, const Value&) {
         if (game.get<GuildMgr>().isMember())
             game.get<GuildBossMgr>().openView(GuildBossMgr::BOSS);

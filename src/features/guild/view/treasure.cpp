@@ -45,7 +45,21 @@ public:
 
     void show(const ViewArgs&) override { hunt_.lotteryView(); }
 
+protected:
+    // Whoever doesn't wait for the wheel sees at once what it will stop at.
+    bool onCloseView() override
+    {
+        showWon();
+        return GuildView::onCloseView();
+    }
+
 private:
+    void showWon()
+    {
+        if (!won_.empty())
+            showRewards(game, {std::exchange(won_, {})});
+    }
+
     void begin()
     {
         auto& wheel = part<PrizeWheel>("wheel");
@@ -56,11 +70,13 @@ private:
         if (game.user.getItem("UPHN") < treasureRules(game.device.tables).price)
             return game.prompts->showMsg("msg_code_222");
         hunt_.lottery({}, *this, [this, &wheel](const TreasureFound& found) {
-            wheel.spinTo(found.index, [this, won = found.item_list] { showRewards(game, {won}); });
+            won_ = found.item_list;
+            wheel.spinTo(found.index, [this] { showWon(); });
         });
     }
 
     GuildTreasureMgr& hunt_;
+    Items won_; // and not yet shown
 };
 
 }

@@ -56,7 +56,7 @@ public:
     static float sideOf(bool all) { return all ? large : small; }
 
 private:
-    static constexpr float large = 320, small = 158, pixels = 640, nearer = 5;
+    static constexpr float large = 320, small = 158, pixels = 400, nearer = 5;
 
     void follow()
     {

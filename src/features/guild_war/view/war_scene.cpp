@@ -1,6 +1,7 @@
 #include "guild_war/view/war_scene.h"
 
 #include "battle/model/battle_mgr.h"
+#include "chat/model/chat_mgr.h"
 #include "core/outside.h"
 #include "hub/view/townscape.h"
 #include "ui/icons/player_head.h"
@@ -47,6 +48,7 @@ GuildWarScene::GuildWarScene(Game& its, const ViewArgs&)
     followSpots();
     addTownscape(map_);
     addWarDisplay(*this);
+    addNetStateIcon(game.get<ChatMgr>().ping());
     takeTaps();
     followFights();
     map_.actorMove.bind(*this, [this](const std::vector<Pixel>& path) { war_.actorMove(path); });
@@ -331,10 +333,9 @@ void GuildWarScene::tellKill(const WarKill& kill)
     if (!lord)
         return;
     constexpr Size card{267, 92};
-    constexpr int figures = 1000;
     auto notice = std::make_unique<Sprite>("toast");
     notice->size(card).name("kill");
-    notice->add<QEPlayerHead>().show(game, {.head = lord->c / figures * figures + 1}).size(72, 72).pos(46, 46);
+    notice->add<QEPlayerHead>().show(game, {.head = headAbove(lord->c)}).size(72, 72).pos(46, 46);
     const auto write = [&](float height, const char* colour) -> QELabel& {
         auto& label = notice->add<QELabel>(
             TextOptions{.color = colour, .face = "bold", .outline = "darkbrown", .shrink = 166, .align = "left"});

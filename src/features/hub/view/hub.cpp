@@ -65,6 +65,9 @@ void registerHub(Features& features)
     features.targets["func_arena_npc"] = [](Game& game, const Value&) { goToArenaNPC(game); };
     features.targets["func_dnf_npc"] = [](Game& game, const Value&) { goToDNFNPC(game); };
     features.targets["func_dungeon_entry"] = toDungeonEntry;
+    features.targets["func_king_gift"] = [](Game& game, const Value& params) {
+        gotoKingGiftInOtherScene(game, readWire<int>(params.value("pid", Value(0))));
+    };
 }
 
 }

@@ -1,5 +1,6 @@
 #include "hub/view/hub_scene.h"
 
+#include "chat/view/chat.h"
 #include "city/model/city_mgr.h"
 #include "game/plot_event.h"
 #include "hub/model/hub_mgr.h"
@@ -89,6 +90,7 @@ void CamelotScene::initRobots()
     robots.name("robots");
     joinCamelot(map_,
                 [&robots](const RobotNum& wanted) { robots.updateRobot(wanted.robotMinNum, wanted.robotMaxNum); });
+    letSpeak(map_);
 }
 
 std::optional<Cell> CamelotScene::giftCell(int pid) const

@@ -1,6 +1,7 @@
 #include "island/model/journal_mgr.h"
 
 #include "bag/model/gained.h"
+#include "chat/model/chat_mgr.h"
 #include "island/rules/contest.h"
 
 namespace vq
@@ -14,6 +15,15 @@ IslandJournalMgr::IslandJournalMgr(Game& its)
           asked = asked + 1;
       }})
 {
+    game.events.addTaskListener(*this, ChatMgr::ASK_HELP_REVENGE, [this](const TaskEvent& call) {
+        asked = readWire<RevengeCall>(call.event.get<Value>("info"));
+    });
+    game.events.addTaskListener(*this, helped, [this](const TaskEvent&) { asked = std::nullopt; });
+    game.get<ChatMgr>().at(CHAT_CHANNEL_TYPE::GUILD).messages.bindWrites(*this, [this](const auto& all) {
+        const ChatRecord& last = all.back();
+        if (asked->has_value() && last.number("win") == 1 && last.text("pk_key") == asked.get()->pk_key)
+            asked = std::nullopt;
+    });
 }
 
 void IslandJournalMgr::watch(const std::string& pk_key)

@@ -37,6 +37,8 @@ public:
     // Avenges somebody of the guild; nobody watches. Everybody hears the end of it by `helped`.
     void helpRevenge(const RevengeCall& call);
     static constexpr const char* helped = "island_help_revenge"; // isHelpRevenge: whether it has taken place
+    // Who has called for it last, until somebody has taken it.
+    Observable<std::optional<RevengeCall>> asked;
 };
 
 }

@@ -212,8 +212,19 @@ private:
         const Sprite& home = picture("merit_icon");
         Sprite& coin = content().add<Sprite>("icon_merit");
         coin.pos(content().size().width / 2, content().size().height / 2).z(10).setScale(1.5f);
-        coin.run(sequence(wait(0.5), together(moveTo(1, home.pos()), scaleTo(1, 0.5f)),
-                          call([this, merit] { label("merit").setNum(merit); }), fadeOut(0.3), removal()));
+        coin.run(sequence(wait(0.5), together(moveTo(1, home.pos()), scaleTo(1, 0.5f)), call([this, merit] {
+                              label("merit").setNum(merit);
+                              glitter();
+                          }),
+                          fadeOut(0.3), removal()));
+    }
+
+    // Behind the merit that has just risen.
+    void glitter()
+    {
+        Node& rays = content().add<Sprite>("rays_gold").size(110, 110).pos(picture("merit_icon").pos());
+        rays.z(picture("merit_icon").z() - 1).setScale(0.2f);
+        rays.run(sequence(together(scaleTo(0.5, 1), rotateBy(0.8, 60), sequence(wait(0.4), fadeOut(0.4))), removal()));
     }
 
     WorldChallengeMgr& challenge_;

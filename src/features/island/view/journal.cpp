@@ -7,6 +7,7 @@
 #include "island/view/pages.h"
 #include "island/view/windows.h"
 #include "lord/model/lord_mgr.h"
+#include "scene/effects.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/list.h"
@@ -49,6 +50,23 @@ int sumOf(const IslandLogSide& side, int SoldiersLost::*what)
     for (const auto& [key, lost] : side.d_soldier)
         sum += std::max(0, lost.*what);
     return sum;
+}
+
+// The player may avenge somebody of his guild, if he is strong enough and hasn't done so too often today.
+void offerRevenge(Game& game, const RevengeCall& call)
+{
+    IslandJournalMgr& journal = game.get<IslandJournalMgr>();
+    if (journal.helpsLeft() == 0)
+        return game.prompts->showMsg("revenge_tips3");
+    if (call.fsword > game.get<UserLordMgr>().lord.sword)
+        return game.prompts->showMsg("revenge_tips4");
+    createMsgBox(
+        game,
+        {.text = tr("allianceBattle_tips53", call.name, journal.helpsLeft()), .btns = {{"word_ok", "green", true}}},
+        journal, [&journal, call](const MsgBoxAnswer& answer) {
+            if (answer.confirmed)
+                journal.helpRevenge(call);
+        });
 }
 
 // The journal at the left edge of the map: how others have attacked the player, and he them. A tap on a battle leads
@@ -150,23 +168,8 @@ private:
         row.label("time").plain(agoText(now_ - call.time));
         const bool over = now_ - call.time > RevengeCall::lasts, own = call.uid_w == game.get<UserLordMgr>().lord.uid;
         row.label("state").setString(over ? "word_Expired" : "island_avenged").visible(over || call.win == 1);
-        row.button("help").setIsEnabled(!own).onClicked([this, call] { help(call); });
+        row.button("help").setIsEnabled(!own).onClicked([this, call] { offerRevenge(game, call); });
         row.button("help").visible(!over && call.win != 1);
-    }
-
-    void help(const RevengeCall& call)
-    {
-        if (journal_.helpsLeft() == 0)
-            return game.prompts->showMsg("revenge_tips3");
-        if (call.fsword > game.get<UserLordMgr>().lord.sword)
-            return game.prompts->showMsg("revenge_tips4");
-        createMsgBox(game,
-                     {.text = tr("allianceBattle_tips53", call.name, journal_.helpsLeft()),
-                      .btns = {{"word_ok", "green", true}}},
-                     *this, [this, call](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             journal_.helpRevenge(call);
-                     });
     }
 
     void ask(int page)
@@ -251,6 +254,7 @@ public:
             [this] { game.scenes.getScene()->views.open(IslandJournalMgr::reportView, entry_.battle); });
         button("watch").onClicked([this] { journal_.watch(entry_.battle.pk_key); });
         button("avenge").onClicked([this] { avenge(); });
+        rotateAndFade(picture("fire"));
         button("more").onClicked([this] { offerVip(); });
         button("ask_help").onClicked([this] { askForHelp(); });
     }
@@ -313,6 +317,7 @@ private:
         label("tries").plain(fmt::format("{}: {}", tr("battlefield_tips14"), entry_.revengesLeft));
         label("tries").color(colorOf(entry_.revengesLeft > 0 ? "brown" : "red"));
         button("avenge").setIsEnabled(runs);
+        picture("fire").visible(runs);
         button("ask_help").visible(runs);
         part<QECountdown>("left").visible(runs);
         label("over").visible(!runs);
@@ -435,10 +440,32 @@ private:
     }
 };
 
+// On the main screen while somebody of the guild waits for revenge.
+class HelpRevengeButton final : public View
+{
+public:
+    explicit HelpRevengeButton(Game& its) : View(its, "help_revenge") {}
+
+    void build() override
+    {
+        const auto& asked = game.get<IslandJournalMgr>().asked;
+        asked.bind(*this, [this](const std::optional<RevengeCall>& call) { visible(call.has_value()); });
+        button("help_revenge").onClicked([this, &asked] {
+            if (const std::optional<RevengeCall> call = asked)
+                offerRevenge(game, *call);
+        });
+    }
+};
+
 }
 
 void registerIslandJournal(Features& features)
 {
+    features.view<HelpRevengeButton>("app.View.resIsland.HelpRevengeButton");
+    features.targets["func_help_revenge"] = [](Game& game, const Value& params) {
+        if (const auto call = readWire<RevengeCall>(params); call.uid_w != game.user.uid())
+            offerRevenge(game, call);
+    };
     features.manager<IslandJournalMgr>();
     features.view<IslandJournalView>(IslandJournalMgr::journalView);
     features.view<IslandJournalDetailView>(IslandJournalMgr::detailView);

@@ -303,9 +303,20 @@ struct AskFriends {
     std::optional<int> refresh;
     static void fields(auto& f) { f("refresh", &AskFriends::refresh); }
 };
+// Those in his social network who don't play yet.
+struct OtherFriends {
+    int count = 0;
+    static void fields(auto& f) { f("count", &OtherFriends::count); }
+};
 struct Friends {
     std::map<std::string, Friend> friends_game;
-    static void fields(auto& f) { f("friends_game", &Friends::friends_game); }
+    std::optional<OtherFriends> friends_no_user;
+
+    static void fields(auto& f)
+    {
+        f("friends_game", &Friends::friends_game);
+        f("friends_no_user", &Friends::friends_no_user);
+    }
 };
 
 // ---- What they change

@@ -5,6 +5,8 @@
 #include "daily_task/model/task_checks.h"
 #include "expedition/model/expedition_mgr.h"
 #include "game/plot_event.h"
+#include "guild/model/boss_mgr.h"
+#include "guild/model/tech_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "overlay/model/ui_mgr.h"
 #include "tower/model/tower_mgr.h"
@@ -168,6 +170,24 @@ bool SevenDayTaskMgr::hasEnded(const SevenDayTask& task) const
     return course(task.flag()).tasksOver || (task.onItsDayOnly() && secondsUntil(endOfDay(task.day)) <= 0);
 }
 
+std::int64_t SevenDayTaskMgr::knownElsewhere(const SevenDayTask& task, CheckType happened) const
+{
+    if (!bolCheckTypeMatch(happened, task.task_ck_type))
+        return 0;
+    switch (task.task_ck_type) {
+    case CheckType::towerFloor:
+        return game.get<ChallengeDungeonMgr>().bolDnfLvMatch(task.conditionText()) == true;
+    case CheckType::expeditionStage:
+        return game.get<ExpeditionMgr>().info->pass;
+    case CheckType::guildBossLevel:
+        return game.get<GuildBossMgr>().getGBossLv();
+    case CheckType::guildResearch:
+        return getTechValue(game.device.tables, game.get<GuildTechMgr>().studies->tech_list);
+    default:
+        return 0;
+    }
+}
+
 void SevenDayTaskMgr::doCheckTaskMatch(const TaskCheckRecord& happened)
 {
     std::vector<std::pair<const SevenDayTask*, std::int64_t>> moved;
@@ -177,13 +197,8 @@ void SevenDayTaskMgr::doCheckTaskMatch(const TaskCheckRecord& happened)
         if (!state || its.tast_get_info.of(task) == 1 || canClaim(task) ||
             (task.onItsDayOnly() && task.day != course(task.flag()).day))
             continue;
-        std::int64_t now = stateAfter(game.books, task, *state, happened);
-        // Only their managers know of the towers' floors and of the way on the expedition.
-        if (task.task_ck_type == CheckType::towerFloor &&
-            game.get<ChallengeDungeonMgr>().bolDnfLvMatch(task.conditionText()) == true)
-            now = 1;
-        if (task.task_ck_type == CheckType::expeditionStage && happened.type == CheckType::expedition)
-            now = std::max<std::int64_t>(now, game.get<ExpeditionMgr>().info->pass);
+        const std::int64_t now =
+            std::max(stateAfter(game.books, task, *state, happened), knownElsewhere(task, happened.type));
         if (now != *state)
             moved.emplace_back(&task, now);
     }

@@ -39,9 +39,9 @@ private:
             });
         part<Node>("validity").visible(runs);
         if (runs)
-            part<QECountdown>("left").format(getAtvTimerStr).until(game.serverTime, double(*card().end_time), [this] {
-                refresh();
-            });
+            part<QECountdown>("left")
+                .format(getAtvTimerStr)
+                .until(game.serverTime, double(card().end_time->value_or(0)), [this] { refresh(); });
         QEButton& act = button("act");
         act.setLabelString(waits ? "word_receive" : runs ? "word_aReceive" : "word_buy").setIsEnabled(waits || !runs);
         act.visible(runs || game.routes.leadsAnywhere("activity_gather"));

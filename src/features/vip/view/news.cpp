@@ -1,3 +1,4 @@
+#include "chat/view/invite.h"
 #include "game/game_scene.h"
 #include "game/plot_event.h"
 #include "scene/particles.h"
@@ -111,6 +112,7 @@ void greetOnce(GameScene& scene)
         int& isFirst = game.user.actorInfo.isFirstLogin;
         if (isFirst != 0 && (game.device.config.SKIP_GUIDE || game.get<TaskMgr>().isGuideTaskOver())) {
             isFirst = 0;
+            game.device.local.set(firstEnterCamelot, 1);
             game.scenes.openSeq(greetingView);
             game.events.dispatchEvent({VipMgr::dayGreeted});
         }

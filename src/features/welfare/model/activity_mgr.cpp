@@ -1,5 +1,6 @@
 #include "welfare/model/activity_mgr.h"
 
+#include "activity/rules/young_world.h"
 #include "bag/model/gained.h"
 #include "charge/model/charge_mgr.h"
 #include "game/plot_event.h"
@@ -26,11 +27,19 @@ ActivityMgr::ActivityMgr(Game& its)
                                                                       all.seven_day.follow(me.now());
                                                                   },
                                                               .silent = true}),
-      getReward(*this, "FeedAction.getAccumulateReward", {.rule = takeWelfare, .done = [this](auto& order, auto& got) {
-                                                              if (order.type == WelfareKind::online)
-                                                                  game.events.dispatchEvent({"ONLINE_REWARD"});
-                                                              showRewards(game, {got.item_list});
-                                                          }})
+      getReward(*this, "FeedAction.getAccumulateReward",
+                {.rule = takeWelfare,
+                 .done =
+                     [this](auto& order, auto& got) {
+                         if (order.type == WelfareKind::online)
+                             game.events.dispatchEvent({"ONLINE_REWARD"});
+                         showRewards(game, {got.item_list});
+                     },
+                 .refused =
+                     [this](auto&, const ServerReply& reply) {
+                         showRefusal(game, reply.msg);
+                         viewActivity(); // the same button would be refused again
+                     }})
 {
     keepLater(welfare);
     welfare.online_reward.opens.bindWrites(*this, [this](std::int64_t opens) {
@@ -54,6 +63,20 @@ ActivityMgr::ActivityMgr(Game& its)
             if (!game.user.uid().empty())
                 viewActivity();
         });
+}
+
+void ActivityMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    fewerDiamonds_ = isYoungWorld(blocks.info);
+}
+
+std::vector<ActivityStep> ActivityMgr::growthSteps() const
+{
+    std::vector<ActivityStep> steps = vq::growthSteps(welfare);
+    if (fewerDiamonds_)
+        for (ActivityStep& step : steps)
+            step.rewards = withFewerDiamonds(game.device.tables, YoungWorld::growth, step.rewards);
+    return steps;
 }
 
 void ActivityMgr::follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open)

@@ -27,14 +27,20 @@ public:
     std::optional<CardKind> cardKindOf(std::string_view storeId) const;
     bool isGotGroupReward(int level) const;
 
+    // Those for levels, with as many diamonds as this world gives.
+    std::vector<ActivityStep> growthSteps() const;
+
     // The lord has reached this level, and its reward waits.
     Signal<int> grown;
+
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
 
 private:
     void follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open);
     void openForLevel();
 
     Owner untilOnline_, untilDay_;
+    bool fewerDiamonds_ = false;
 };
 
 }

@@ -96,13 +96,13 @@ struct MonthCard {
         }
     };
 
-    int can_buy = 0;                      // 1 before the first one, and shortly before it ends
-    Observable<int> is_get{0};            // 1 once today's share was taken
-    std::optional<std::int64_t> end_time; // none before he has one
-    std::int64_t next_time = 0;           // anything but 0 once today's share was taken
+    int can_buy = 0;                                  // 1 before the first one, and shortly before it ends
+    Observable<int> is_get{0};                        // 1 once today's share was taken
+    Observable<std::optional<std::int64_t>> end_time; // none before he has one
+    std::int64_t next_time = 0;                       // anything but 0 once today's share was taken
     Offer list;
 
-    bool runs(std::int64_t now) const { return end_time && *end_time > now; }
+    bool runs(std::int64_t now) const { return end_time->value_or(0) > now; }
     bool waits(std::int64_t now) const { return runs(now) && is_get == 0 && next_time == 0; }
 
     static void fields(auto& f)

@@ -61,6 +61,11 @@ private:
             step.rewards.empty() ? std::pair<const std::string, std::int64_t>() : *step.rewards.begin();
         row.part<QEIcons>("reward").show({.id = id, .num = num});
         fitInto(row.label("name").setString("item_name_" + id), {126, 36});
+        Sprite& shine = row.picture("shine");
+        shine.stopAll();
+        shine.visible(step.waits());
+        if (step.waits())
+            shine.run(forever(rotateBy(12, 360)));
         showControl(row, step, WelfareKind::day);
     }
 
@@ -101,7 +106,7 @@ private:
         auto& left = part<QECountdown>("card_left");
         if (card.runs(now)) {
             left.format([](double seconds) { return tr("card_left", getAtvTimerStr(seconds)); });
-            left.until(game.serverTime, static_cast<double>(*card.end_time), [this] { changed(); });
+            left.until(game.serverTime, static_cast<double>(card.end_time->value_or(0)), [this] { changed(); });
             button("card_button").setIsEnabled(card.waits(now)).onClicked([this] {
                 mgr_.getMonthCardReward(CardKind::normal);
             });

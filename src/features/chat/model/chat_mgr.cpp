@@ -1,0 +1,298 @@
+#include "chat/model/chat_mgr.h"
+
+#include "game/plot_event.h"
+#include "hub/model/king_gift_mgr.h"
+#include "lord/model/lord_mgr.h"
+#include "session/model/client_data_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* pollTimer = "CHAT_HEART_BEAT_EVENT_NAME";
+constexpr int pollEvery = 15, DEF_SOCKET_PORT = 9501;
+constexpr std::size_t mostHeadlines = 100;
+
+// Where the chat's line is, in the basic information. Without a word of it, where the others are.
+struct ChatPlace {
+    std::string chat_url;
+    int chat_port = DEF_SOCKET_PORT;
+    static void fields(auto& f) { f("chat_url", &ChatPlace::chat_url), f("chat_port", &ChatPlace::chat_port); }
+};
+
+struct LineReply {
+    ChatContents contents;
+    int translate = 0; // 1 on, 2 off
+    static void fields(auto& f) { f("contents", &LineReply::contents), f("translate", &LineReply::translate); }
+};
+
+std::vector<ChatRecord> readAll(const std::vector<Value>& told)
+{
+    std::vector<ChatRecord> records;
+    for (const Value& each : told)
+        guard("chat message", [&] { records.push_back(readChatRecord(each)); });
+    return records;
+}
+
+// Somebody of the guild wants revenge, and hasn't got it yet.
+bool asksForRevenge(const ChatRecord& record)
+{
+    return record.kind() == SYSTEM_MSG_TYPE::RES_HELP_REVENGE && record.number("win") != 1;
+}
+
+}
+
+ChatMgr::ChatMgr(Game& its)
+    : MgrBase(its, "app.Mgr.ChatMgr"),
+      sendContent_(*this, "ChatAction.sendContent",
+                   {.done =
+                        [this](auto&, const ChatRecord& stored) {
+                            if (isPolling_)
+                                add(stored.chat_type, {stored});
+                        },
+                    .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); },
+                    .silent = true}),
+      sendSystemMessage_(*this, "ChatAction.sendSystemMessage"), socket_(its)
+{
+    socket_.on(*this, SOCKET_STP::CHAT_LOGIN, [this](const Value& frame) {
+        const auto reply = readWire<LineReply>(frame);
+        hear(reply.contents, false);
+        if (reply.translate == 1 || reply.translate == 2)
+            translates = reply.translate == 1;
+    });
+    socket_.on(*this, SOCKET_STP::CHAT_MSG, [this](const Value& frame) {
+        const ChatRecord record = readChatRecord(frame);
+        if (asksForRevenge(record) && record.uid_w != game.user.uid())
+            game.events.dispatchEvent({ASK_HELP_REVENGE,
+                                       {{"info",
+                                         {{"fid_w", record.text("fid")},
+                                          {"uid_w", record.uid_w},
+                                          {"pk_key", record.text("pk_key")},
+                                          {"fsword", record.number("fsword")},
+                                          {"name", record.name}}}}});
+        add(record.chat_type, {record});
+    });
+    socket_.on(*this, SOCKET_STP::CHAT_SYS_MSG,
+               [this](const Value& frame) { take(readAll(readWire<LineReply>(frame).contents.system)); });
+    socket_.givenUp.bind(*this, [this] { lose(); });
+}
+
+void ChatMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    const auto place = readWire<ChatPlace>(blocks.info);
+    host_ = place.chat_url.empty() ? game.user.actorInfo.broadcast_url : place.chat_url;
+    port_ = place.chat_port;
+    translates = game.get<ClientDataMgr>().getData("1", "state") == 1;
+    game.events.addTaskListener(*this, PlotEvent::EnterCity, [this](const TaskEvent& entry) {
+        if (!entry.event.get<bool>("isFirst"))
+            return;
+        entry.removeMe();
+        connect();
+    });
+    rememberArena(readWire<ArenaTime>(blocks.block(ArenaTime::block), ArenaTime::block));
+    // The King's gifts are announced when their time comes near, also to who has just signed in.
+    game.get<KingGiftMgr>().state.bind(*this, [this](GiftState state) {
+        if (state.phase == GiftState::Phase::coming)
+            announce({.type = int(SYSTEM_MSG_TYPE::START_KING_GIFT),
+                      .priority = 2,
+                      .told = {{"minutes", std::ceil((double(state.until) - game.serverTime.now()) / 60)}}});
+    });
+}
+
+void ChatMgr::rememberArena(const ArenaTime& arena)
+{
+    constexpr double ARENA_OPEN_TIMER = 300; // seconds before it is settled
+    const double left = double(arena.last_time) - ARENA_OPEN_TIMER;
+    if (arena.fn != ArenaTime::OPEN || left <= 0)
+        return;
+    game.timers.performWithDelay(
+        *this,
+        [this, notice = arena.msg] {
+            ChatRecord record = readChatRecord(notice);
+            record.type = int(SYSTEM_MSG_TYPE::ARENA_BILL_NEAR);
+            announce(std::move(record));
+        },
+        left);
+}
+
+// ---- The line
+
+void ChatMgr::connect()
+{
+    if (host_.empty())
+        startPolling();
+    else
+        socket_.connect(host_, port_, [this] { return introduce(); });
+}
+
+Value ChatMgr::introduce() const
+{
+    const ActorInfo& info = game.user.actorInfo;
+    return {{"a", info.app_id},
+            {"z", info.zone},
+            {"u", game.user.uid()},
+            {"w", info.w},
+            {"gid", game.user.gid},
+            {"l", game.device.language.getNowLang()},
+            {"is_translate", translates ? 1 : 2}};
+}
+
+// From now on the chat asks, and a line in it says so. Nobody has to confirm anything.
+void ChatMgr::lose()
+{
+    for (const CHAT_CHANNEL_TYPE to : chatChannels)
+        add(to, {{.chat_type = to,
+                  .tp = CHAT_MSG_TYPE::SYSTEM_MSG,
+                  .type = int(SYSTEM_MSG_TYPE::NET_ERROR),
+                  .mtime = std::llround(game.serverTime.now() * 1000)}});
+    startPolling();
+}
+
+void ChatMgr::startPolling()
+{
+    isPolling_ = true;
+    poll();
+    game.timers.start(*this, pollTimer, Timers::forever, pollEvery, [this](const TimerEvent&) { poll(); });
+}
+
+// One that gets lost is made up for by the next, and nobody hears of it. So it travels like a step of the way in, whose
+// failure ends nothing.
+void ChatMgr::poll()
+{
+    if (std::exchange(isAsking_, true))
+        return;
+    const auto over = [this](const ServerReply& reply) {
+        isAsking_ = false;
+        if (reply.success())
+            guard("chat", [&] { hear(readWire<ChatContents>(reply.info), true); });
+    };
+    game.network.sendMsgToServer(*this, "ChatAction.viewContent",
+                                 writeRecord(ViewContent{game.user.gid, game.user.actorInfo.app_id}), over,
+                                 {.loading = false, .isWayIn = true});
+}
+
+// ---- What comes
+
+void ChatMgr::hear(const ChatContents& contents, bool isPolled)
+{
+    add(CHAT_CHANNEL_TYPE::WORLD, readAll(contents.world));
+    add(CHAT_CHANNEL_TYPE::GUILD, readAll(contents.group));
+    if (isPolled)
+        take(readAll(contents.system));
+    else
+        add(CHAT_CHANNEL_TYPE::WORLD, readAll(contents.system));
+}
+
+void ChatMgr::add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch)
+{
+    for (ChatRecord& record : batch)
+        record.chat_type = to;
+    std::vector<ChatRecord> all = at(to).messages;
+    const std::size_t added = addMessages(all, batch);
+    if (added == 0)
+        return;
+    at(to).messages = std::move(all);
+    if (!getView(window))
+        at(to).unread = at(to).unread + int(added);
+}
+
+void ChatMgr::take(const std::vector<ChatRecord>& notices)
+{
+    bool isNews = false;
+    for (const ChatRecord& notice : notices) {
+        if (!notice.priority || std::ranges::find(known_, notice) != known_.end())
+            continue;
+        isNews = true;
+        known_.push_back(notice);
+        headlines_.push_back(notice);
+    }
+    add(CHAT_CHANNEL_TYPE::WORLD, notices);
+    if (!isNews)
+        return;
+    std::ranges::stable_sort(headlines_, {}, &ChatRecord::priority);
+    headlines_.resize(std::min(headlines_.size(), CHAT_MAX_STROE_MSG));
+    if (known_.size() > mostHeadlines)
+        known_.erase(known_.begin(), known_.end() - std::ptrdiff_t(mostHeadlines));
+    headlines.raise();
+}
+
+void ChatMgr::announce(ChatRecord notice)
+{
+    notice.tp = CHAT_MSG_TYPE::SYSTEM_MSG;
+    notice.mtime = std::llround(game.serverTime.now() * 1000);
+    if (notice.chat_type == CHAT_CHANNEL_TYPE::GUILD)
+        add(CHAT_CHANNEL_TYPE::GUILD, {std::move(notice)});
+    else
+        take({std::move(notice)});
+}
+
+std::optional<ChatRecord> ChatMgr::takeHeadline()
+{
+    if (headlines_.empty())
+        return {};
+    ChatRecord first = std::move(headlines_.front());
+    headlines_.erase(headlines_.begin());
+    return first;
+}
+
+// From a battle no link leads away.
+void ChatMgr::onLinkClicked(const ChatRecord& record)
+{
+    const std::string here = game.unlocks.placeOf(game.scenes.getScene()->getSceneId());
+    const NoticeKind* kind = findNotice(game.device.tables, record.kind());
+    if (!kind || (here != User::cityScene && here != "CamelotScene" && here != "ResIslandScene"))
+        return;
+    Value params = Value::object();
+    for (const std::string& name : kind->tells)
+        params[name] = record.field(name);
+    if (kind->closes)
+        removeView(window);
+    game.routes.goTo(kind->route, params);
+}
+
+// ---- Talking
+
+std::string ChatMgr::whyNot(CHAT_CHANNEL_TYPE to) const
+{
+    if (game.get<UserLordMgr>().lord.lv < CAHT_SEND_LIMIT_LV)
+        return tr("chat_tips3", CAHT_SEND_LIMIT_LV);
+    return to == CHAT_CHANNEL_TYPE::GUILD && game.user.gid == 0 ? "chat_tips4" : "";
+}
+
+void ChatMgr::send(CHAT_CHANNEL_TYPE to, const std::string& words, Owner& owner, std::function<void()> sent)
+{
+    if (!command(words))
+        sendContent_({to, words}, owner, [this, sent = std::move(sent)](auto&) {
+            pauseEnds = game.serverTime.now() + CHAT_SEND_LIMIT_SECOND;
+            sent();
+        });
+}
+
+// An administrator can raise a notice by hand: "@testSysNotice 7 10".
+bool ChatMgr::command(const std::string& words)
+{
+    constexpr std::string_view keyword = "@testSysNotice";
+    const std::size_t at = words.find(keyword);
+    const Value& info = game.user.getLowLevelBasicInfo().info;
+    if (at == std::string::npos || info.value("admin", Value()).empty())
+        return false;
+    SendSystemMessage order;
+    std::istringstream rest(words.substr(std::min(words.size(), at + keyword.size() + 1)));
+    if (!(rest >> order.type >> order.id))
+        return false;
+    sendSystemMessage_(order);
+    return true;
+}
+
+void ChatMgr::setTranslateState(bool on)
+{
+    if (on == translates)
+        return;
+    translates = on;
+    const int state = on ? 1 : 2;
+    game.get<ClientDataMgr>().setDataEx({{"type", 1}, {"fn", state}}, "1", state, "state");
+}
+
+}

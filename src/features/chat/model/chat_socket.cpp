@@ -1,0 +1,86 @@
+#include "chat/model/chat_socket.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* HEART_BEAT_TIMER = "HEART_BEAT_TIMER";
+constexpr std::int64_t mostTime = 4294967295; // the beat's clock begins anew there
+
+}
+
+ChatSocket::ChatSocket(Game& game) : game_(game), socket_(game.device.clock)
+{
+    socket_.onConnected(*this, [this] {
+        failures_ = 0;
+        Value frame = login_();
+        frame["stp"] = int(SOCKET_STP::CHAT_LOGIN);
+        frame["access_token"] = game_.network.token();
+        socket_.sendMsg(frame);
+    });
+    on(*this, SOCKET_STP::CHAT_LOGIN, [this](const Value&) {
+        isWaiting_ = false;
+        game_.timers.start(*this, HEART_BEAT_TIMER, Timers::forever, DEF_HEART_BEAT_RATE,
+                           [this](const TimerEvent&) { beat(); });
+    });
+    on(*this, SOCKET_STP::CHAT_HEART_BEAT, [this](const Value& answer) {
+        isWaiting_ = false;
+        const std::int64_t took = clock() - readWire<std::int64_t>(answer.value("t", Value(0)));
+        ping = int(std::clamp<std::int64_t>(took < 0 ? took + mostTime : took, 0, unanswered));
+    });
+    socket_.onConnectFailure(*this, [this] {
+        if (++failures_ <= RECONNECT_LIMIT_COUNT)
+            return;
+        close();
+        givenUp.raise();
+    });
+    socket_.onClose(*this, [this] { game_.timers.stop(HEART_BEAT_TIMER, *this); });
+}
+
+ChatSocket::~ChatSocket()
+{
+    Owner::end();
+    close();
+}
+
+void ChatSocket::connect(const std::string& host, int port, std::function<Value()> login)
+{
+    login_ = std::move(login);
+    socket_.init(host, port);
+    socket_.connect();
+    if (!pump_) {
+        pump_ = game_.stage.root().add<Node>();
+        pump_->onFrame([this](float) { socket_.update(); });
+    }
+}
+
+void ChatSocket::close()
+{
+    socket_.close();
+    game_.timers.stop(HEART_BEAT_TIMER, *this);
+    if (pump_)
+        pump_->removeNow();
+}
+
+std::int64_t ChatSocket::clock() const
+{
+    return std::llround(game_.device.clock.now() * 1000) % mostTime;
+}
+
+void ChatSocket::beat()
+{
+    if (socket_.getState() != SocketBase::State::alreadyConnected)
+        return;
+    if (std::exchange(isWaiting_, true))
+        ping = unanswered;
+    Value frame = login_();
+    frame["stp"] = int(SOCKET_STP::CHAT_HEART_BEAT);
+    frame["t"] = clock();
+    for (const char* onlyAtLogin : {"l", "is_translate"})
+        frame.erase(onlyAtLogin);
+    socket_.sendMsg(frame);
+}
+
+}

@@ -1,0 +1,195 @@
+#include "launch/model/launch_mgr.h"
+
+#include "bag/model/gained.h"
+#include "charge/model/charge_mgr.h"
+#include "city/model/city_mgr.h"
+#include "game/plot_event.h"
+#include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto topUps = "D_payment", topUpsBlock = "fourteenpayView";
+
+void offer(Game& game, const std::string& icon, bool stands)
+{
+    auto& offers = game.get<CommunicateUIMgr>().offers;
+    if (!stands)
+        offers.remove(icon);
+    else if (!offers.contains(icon))
+        offers.set(icon, {});
+}
+
+// What the basic information says of the world's launch.
+struct WorldLaunch {
+    std::int64_t serv_start_time = 0; // the midnight before its opening
+    int newServerActivity = 0;        // 1 while it has a window of its own
+
+    static void fields(auto& f)
+    {
+        f("serv_start_time", &WorldLaunch::serv_start_time);
+        f("newServerActivity", &WorldLaunch::newServerActivity);
+    }
+};
+
+}
+
+// ---- The first weeks
+
+NewServerActivityMgr::NewServerActivityMgr(Game& its)
+    : MgrBase(its, "app.newServerActivity.newServerActivityMgr"),
+      getReward(*this, "FeedAction.getNewServerActReward",
+                {.rule = [](Ledger& me, auto&, auto& won) { me.grant(won.item_list); },
+                 .done =
+                     [this](auto& claimed, auto& won) {
+                         markTaken(claimed);
+                         showRewards(game, {won.item_list});
+                         updateData();
+                     }}),
+      view_(*this, "FeedAction.newServerActView",
+            {.done =
+                 [this](auto&, auto& told) {
+                     dropAllBut(told);
+                     take(told);
+                 },
+             .silent = true}),
+      viewTopUps_(*this, "FeedAction.fourteenPayView",
+                  {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
+{
+    game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent&) { updateData(); });
+    game.events.addTaskListener(*this, CityEvent::BUILDING_LVUP, [this](const TaskEvent& risen) {
+        if (risen.event.get<std::string>("building") == BuildId::castle)
+            updateData();
+    });
+    game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent&) {
+        updateData();
+        viewTopUps_();
+    });
+}
+
+void NewServerActivityMgr::onLogin(const LoginBlocks& login, Hold)
+{
+    hasWindow_ = readWire<WorldLaunch>(login.info, "launch").newServerActivity == 1;
+    take(readWire<LaunchEntries>(login.block(topUpsBlock), topUpsBlock));
+    updateData();
+}
+
+void NewServerActivityMgr::updateData()
+{
+    view_();
+}
+
+// Some servers tell of the top-ups by themselves only.
+void NewServerActivityMgr::dropAllBut(const LaunchEntries& told)
+{
+    std::vector<std::string> gone;
+    for (const auto& [key, launch] : launches)
+        if (!told.contains(key) && key != topUps)
+            gone.push_back(key);
+    for (const std::string& key : gone)
+        launches.remove(key);
+}
+
+void NewServerActivityMgr::take(const LaunchEntries& told)
+{
+    for (const auto& [key, entry] : told)
+        launches.set(key, readLaunch(game.device.tables, key, entry, double(game.books.now())));
+    follow();
+}
+
+// The server's next word on it is still on its way.
+void NewServerActivityMgr::markTaken(const ClaimLaunch& claimed)
+{
+    Launch launch = launches.get(claimed.type);
+    for (ActivityStep& step : launch.steps)
+        if (step.index == claimed.index)
+            step.state = StepState::taken;
+    launches.set(claimed.type, launch);
+}
+
+// Icons and tabs stand while there is something behind them. At the next end the server is asked what remains.
+void NewServerActivityMgr::follow()
+{
+    const double now = game.serverTime.now();
+    bool hasGoals = false, hasRaces = false;
+    double next = 0;
+    for (const auto& [key, launch] : launches) {
+        if (launch.ends && *launch.ends <= now)
+            continue;
+        (isRace(key) ? hasRaces : hasGoals) |= !launch.steps.empty();
+        for (const auto& end : {launch.counts, launch.ends})
+            if (end && *end > now)
+                next = next > 0 ? std::min(next, *end) : *end;
+    }
+    offer(game, "SERVER", hasWindow_ && hasGoals);
+    offer(game, "NEW_SERVER", hasRaces);
+    const Launch paid = launches.get(topUps);
+    offer(game, "FOURTEEN_PAYMENT", !paid.steps.empty() && paid.ends.value_or(0) > now);
+    untilNextEnd_.endTies();
+    if (next > 0)
+        game.timers.performWithDelay(
+            untilNextEnd_, [this] { updateData(); }, next - now + 1);
+}
+
+// ---- Opening days
+
+ServerStartMgr::ServerStartMgr(Game& its)
+    : MgrBase(its, "app.serverStartActivity.ServerStartMgr"),
+      getUserData(*this, "FeedAction.newServerRewardView",
+                  {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      getReward(*this, "FeedAction.getNewServerReward",
+                {.rule = [](Ledger& me, auto&, auto& won) { me.grant(won.item_list); },
+                 .done =
+                     [this](auto& claimed, auto& won) {
+                         ActivityStep day = days.get(claimed.index);
+                         day.state = StepState::taken;
+                         days.set(claimed.index, day);
+                         showRewards(game, {won.item_list});
+                     }})
+{
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { beginDay(); });
+}
+
+void ServerStartMgr::onLogin(const LoginBlocks& login, Hold)
+{
+    opened_ = double(readWire<WorldLaunch>(login.info, "launch").serv_start_time);
+    beginDay();
+}
+
+int ServerStartMgr::today() const
+{
+    return 1 + int(std::floor((game.serverTime.now() - opened_) / secondsADay));
+}
+
+void ServerStartMgr::beginDay()
+{
+    constexpr int lastDay = 30;
+    const bool runs = opened_ > 0 && today() <= lastDay;
+    offer(game, "SERVER_START", runs);
+    if (runs)
+        getUserData();
+}
+
+void ServerStartMgr::take(const OpeningDays& told)
+{
+    dayEnds = double(game.books.now() + told.overTime);
+    std::map<int, ActivityStep> steps;
+    for (const auto& [id, row] : game.books.table<OpeningDay>()) {
+        const int index = std::stoi(id);
+        const auto state = told.list.find(index);
+        const int code = state == told.list.end() ? OpeningDays::ahead : state->second;
+        ActivityStep& day = steps[index] = {.index = index, .target = row.day, .rewards = row.reward};
+        day.state = code == OpeningDays::ahead     ? StepState::locked
+                    : code == OpeningDays::taken   ? StepState::taken
+                    : code == OpeningDays::expired ? StepState::ended
+                                                   : StepState::ready;
+        if (day.state == StepState::ready)
+            day.until = dayEnds;
+    }
+    days.updateTo(std::move(steps));
+}
+}

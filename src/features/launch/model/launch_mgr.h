@@ -1,0 +1,60 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "launch/rules/launch.h"
+#include "launch/rules/requests.h"
+
+namespace vq
+{
+
+// What a young world offers in its first weeks: the activities of its window, the races, and the top-ups of fourteen
+// days. Their icons and tabs stand as long as there is something to do or to claim.
+class NewServerActivityMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "newServerActivityMgr";
+    explicit NewServerActivityMgr(Game& its);
+
+    BindableArray<Launch> launches; // by the keys that servers give them
+    // Asks how all of them stand now.
+    void updateData();
+
+    const ServerAction<ClaimLaunch, LaunchWon> getReward;
+
+    void onLogin(const LoginBlocks& login, Hold hold) override;
+
+private:
+    void dropAllBut(const LaunchEntries& told);
+    void take(const LaunchEntries& told);
+    void markTaken(const ClaimLaunch& claimed);
+    void follow();
+
+    const ServerAction<NoParams, LaunchEntries> view_, viewTopUps_;
+    bool hasWindow_ = false;
+    Owner untilNextEnd_;
+};
+
+// The rewards of the world's opening days, of which each waits for one day.
+class ServerStartMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "ServerStartMgr";
+    explicit ServerStartMgr(Game& its);
+
+    BindableArray<ActivityStep, int> days;
+    int today() const;  // 1 is that on which the world was opened
+    double dayEnds = 0; // on the server's clock
+
+    const ServerAction<NoParams, OpeningDays> getUserData;
+    const ServerAction<ClaimOpeningDay, LaunchWon> getReward;
+
+    void onLogin(const LoginBlocks& login, Hold hold) override;
+
+private:
+    void beginDay();
+    void take(const OpeningDays& told);
+
+    double opened_ = 0;
+};
+
+}

@@ -1,0 +1,141 @@
+#include "chat/model/chat_mgr.h"
+#include "server/engine/server.h"
+#include "server/features/chat/notices.h"
+#include "tour/companion.h"
+#include "ui/lists/list.h"
+#include "ui/widgets/text_input.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+using testing::ElementsAre;
+
+ChatRecord at(std::int64_t time, SYSTEM_MSG_TYPE type = SYSTEM_MSG_TYPE::WORDS, const std::string& uid = "1")
+{
+    return {.type = int(type), .mtime = time, .uid_w = uid};
+}
+
+std::vector<std::int64_t> timesOf(const std::vector<ChatRecord>& all)
+{
+    std::vector<std::int64_t> times;
+    for (const ChatRecord& each : all)
+        times.push_back(each.mtime);
+    return times;
+}
+
+std::vector<std::string> wordsOf(Game& game, CHAT_CHANNEL_TYPE channel = CHAT_CHANNEL_TYPE::WORLD)
+{
+    std::vector<std::string> words;
+    for (const ChatRecord& each : game.get<ChatMgr>().at(channel).messages.get())
+        words.push_back(each.content);
+    return words;
+}
+
+void say(Game& game, const std::string& words)
+{
+    game.get<ChatMgr>().send(CHAT_CHANNEL_TYPE::WORLD, words, game, [] {});
+}
+
+}
+
+TEST(ChatMessages, differInTimeKindOrSender)
+{
+    using enum SYSTEM_MSG_TYPE;
+    std::vector<ChatRecord> all;
+    EXPECT_EQ(addMessages(all, {at(100), at(200, GUILD_WORDS), at(200), at(200, WORDS, "2"), at(200)}), 4u);
+    EXPECT_THAT(timesOf(all), ElementsAre(100, 200, 200, 200));
+    EXPECT_EQ(addMessages(all, {at(100), at(200)}), 0u) << "known already";
+    addMessages(all, {at(150)});
+    EXPECT_THAT(timesOf(all), ElementsAre(100, 150, 200, 200, 200));
+}
+
+TEST(ChatMessages, theNewestStayHoweverLateTheOthersCome)
+{
+    std::vector<ChatRecord> all;
+    for (int i = 0; i < int(CHAT_MAX_STROE_MSG); ++i)
+        addMessages(all, {at(1000 + i)});
+    EXPECT_EQ(addMessages(all, {at(5), at(2000)}), 1u);
+    EXPECT_EQ(all.size(), CHAT_MAX_STROE_MSG);
+    EXPECT_EQ(all.front().mtime, 1001);
+    EXPECT_EQ(all.back().mtime, 2000);
+}
+
+TEST(Chat, twoLordsTalkAndFollowALink)
+{
+    Visit visit("lord60");
+    Companion other(visit, "guildLeader");
+    visit.tap("chat");
+    visit.part<QETextInput>("words").setText("Who has <b>seen</b> {1}?");
+    visit.tap("send");
+    const auto heard = [](Game& game, const std::string& words) {
+        return [&game, words] { return std::ranges::count(wordsOf(game), words) == 1; };
+    };
+    visit.waitFor("the words to arrive", heard(other.game, "Who has <b>seen</b> {1}?"));
+    EXPECT_TRUE(heard(visit.game(), "Who has <b>seen</b> {1}?")());
+    EXPECT_EQ(visit.part<QETextInput>("words").getText(), "");
+    EXPECT_FALSE(visit.part<QEButton>("send").getIsEnabled()) << "one thing at a time";
+    visit.wait(3);
+    EXPECT_TRUE(visit.part<QEButton>("send").getIsEnabled());
+
+    // An advertisement leads into the guild of whoever wrote it.
+    other.game.network.sendMsgToServer(other.game, "GroupAction.groupReAdv", {{"content", "Soup for all!"}},
+                                       [](const ServerReply& reply) { EXPECT_TRUE(reply.success()); });
+    visit.waitFor("the advertisement", heard(visit.game(), "Soup for all!"));
+    visit.get<ChatMgr>().onLinkClicked(visit.get<ChatMgr>().at(CHAT_CHANNEL_TYPE::WORLD).messages->back());
+    visit.wait();
+    EXPECT_TRUE(visit.findText("guild_tips19")) << "he has applied there";
+}
+
+TEST(Chat, goesOnWithoutItsLine)
+{
+    Visit visit(Visit::Options{});
+    visit.server().extend([](server::Actions& actions) {
+        actions.onEnter([](server::Call& call) { call.answer({{"chat_port", 1}}); });
+    });
+    visit.enter("lord60");
+    ChatMgr& chat = visit.get<ChatMgr>();
+    const auto saysSo = [&] {
+        const auto& all = chat.at(CHAT_CHANNEL_TYPE::GUILD).messages.get();
+        return !all.empty() && all.back().kind() == SYSTEM_MSG_TYPE::NET_ERROR;
+    };
+    visit.waitFor("the chat to give its line up", saysSo, 90);
+    EXPECT_EQ(visit.views().top(), nullptr) << "nobody has to confirm that";
+    say(visit.game(), "Can you hear me?");
+    visit.wait(1);
+    EXPECT_THAT(wordsOf(visit.game()), testing::Contains("Can you hear me?"));
+    visit.ask("TestAction.fail", {{"how", "500"}, {"times", 3}});
+    visit.wait(40);
+    EXPECT_FALSE(visit.game().over());
+    EXPECT_EQ(visit.views().top(), nullptr) << "a question that gets lost is asked again, without a word";
+}
+
+TEST(Chat, aBusyHourCostsNoMemory)
+{
+    Visit visit("lord60");
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("Test.chatter", [](server::Call& call) {
+            for (int i = 0; i < 500; ++i)
+                server::raiseNotice(call, {.type = SYSTEM_MSG_TYPE::CITY_UP_LV});
+        });
+    });
+    ChatMgr& chat = visit.get<ChatMgr>();
+    int told = 0;
+    visit.wait(1);
+    chat.at(CHAT_CHANNEL_TYPE::WORLD).messages.bindWrites(visit.game(), [&](const auto&) { ++told; });
+    for (int i = 0; i < 10; ++i)
+        visit.ask("Test.chatter");
+    visit.waitFor("all to arrive", [&] { return told >= 5000; });
+    EXPECT_EQ(chat.at(CHAT_CHANNEL_TYPE::WORLD).messages->size(), CHAT_MAX_STROE_MSG);
+    std::size_t headlines = 0;
+    while (chat.takeHeadline())
+        ++headlines;
+    EXPECT_LE(headlines, CHAT_MAX_STROE_MSG);
+}
+
+}

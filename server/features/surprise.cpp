@@ -195,6 +195,8 @@ void addSurpriseBoxes(Actions& actions)
     });
     (*actions.common<ChatCalls>())[SYSTEM_MSG_TYPE::MYSTERY_BOX] = callForHelp;
 
+    // The first day has surprises enough.
+    actions.newAccount([](Call& call) { today(call).found = surpriseRule(call.tables()).get_box_limit; });
     // Has found two boxes, of which one can be opened.
     actions.prepared("boxFinder", [](Call& call) {
         call.begin("guildLife");

@@ -2,6 +2,7 @@
 #include "city/model/city_mgr.h"
 #include "core/days.h"
 #include "daily_task/model/daily_mgr.h"
+#include "gift/model/gift_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/growth.h"
 #include "interior/model/interior_mgr.h"
@@ -266,6 +267,7 @@ TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)
     comeBackBeforeMidnight(visit, 1);
     visit.waitFor("the day's greeting", [&] { return visit.find("glass") != nullptr; });
     visit.tap("glass", 1);
+    visit.tidy(); // what else the day brings
     const auto& offers = visit.get<CommunicateUIMgr>().offers;
     visit.tap("btn_seven_day_1");
     EXPECT_TRUE(visit.find("days"));
@@ -295,6 +297,7 @@ TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
 {
     Visit visit("lord60");
     visit.get<DailyTaskMgr>().getDailyTaskReward({"DQ_5"}), visit.get<DailyTaskMgr>().getDailyTaskBox({1});
+    visit.get<GiftMgr>().getNewLoginReward({1});
     visit.wait(8);
     visit.game().routes.goTo("activity_gather", {{"tabIndex", "IATASK"}});
     visit.wait();

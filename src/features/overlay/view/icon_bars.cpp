@@ -173,16 +173,21 @@ void IconBars::arrange()
     keepRoomForMessages();
 }
 
-// Between the player's corner and the icons at the top, and below those that stand there.
+// Between the player's corner and the icons at the top, and below those that stand there. Where the icons leave no room
+// for a few words, below them too.
 void IconBars::keepRoomForMessages()
 {
+    constexpr float aFewWords = 330;
     const Node &icons = part<Node>("top"), &beside = part<Node>("topMore");
-    const auto inFirstLine = std::min(float(standing_[IconBar::top].size()), std::floor(icons.size().width / narrow));
-    const auto linesBeside = std::ceil(float(standing_[IconBar::topMore].size()) / 3);
-    const float left = beside.bounds().x;
+    const auto count = float(standing_[IconBar::top].size()), inALine = std::floor(icons.size().width / narrow);
+    const float left = beside.bounds().x, right = icons.bounds().right();
+    const float between = right - std::min(count, inALine) * narrow - left;
+    float lines = std::ceil(float(standing_[IconBar::topMore].size()) / 3);
+    if (between < aFewWords)
+        lines = std::max(lines, std::ceil(count / inALine));
     part<Node>("messages")
-        .size(icons.bounds().right() - inFirstLine * narrow - left, iconHeight)
-        .pos(left, size().height - linesBeside * iconHeight);
+        .size(between < aFewWords ? right - left : between, iconHeight)
+        .pos(left, size().height - lines * iconHeight);
 }
 
 // With the button for more.

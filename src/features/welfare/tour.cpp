@@ -44,6 +44,8 @@ void days(Visit& visit)
         visit.pass(secondsADay);
         visit.wait(1);
         visit.tap(fmt::format("day_{}/claim", day), flight);
+        if (day == 2)
+            visit.picture("weekend");
     }
     visit.picture("week");
     visit.pass(secondsADay);

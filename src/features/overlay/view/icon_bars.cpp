@@ -173,21 +173,21 @@ void IconBars::arrange()
     keepRoomForMessages();
 }
 
-// Between the player's corner and the icons at the top, and below those that stand there. Where the icons leave no room
-// for a few words, below them too.
+// Between the player's corner and the icons at the top, or below these when they leave too little; and below those that
+// stand in that corner.
 void IconBars::keepRoomForMessages()
 {
-    constexpr float aFewWords = 330;
+    constexpr float leastWidth = 330;
     const Node &icons = part<Node>("top"), &beside = part<Node>("topMore");
-    const auto count = float(standing_[IconBar::top].size()), inALine = std::floor(icons.size().width / narrow);
-    const float left = beside.bounds().x, right = icons.bounds().right();
-    const float between = right - std::min(count, inALine) * narrow - left;
+    const float perLine = std::floor(icons.size().width / narrow), count = float(standing_[IconBar::top].size());
     float lines = std::ceil(float(standing_[IconBar::topMore].size()) / 3);
-    if (between < aFewWords)
-        lines = std::max(lines, std::ceil(count / inALine));
-    part<Node>("messages")
-        .size(between < aFewWords ? right - left : between, iconHeight)
-        .pos(left, size().height - lines * iconHeight);
+    const float left = beside.bounds().x;
+    float right = icons.bounds().right() - std::min(count, perLine) * narrow;
+    if (right - left < leastWidth) {
+        right = icons.bounds().right();
+        lines = std::max(lines, std::ceil(count / perLine));
+    }
+    part<Node>("messages").size(right - left, iconHeight).pos(left, size().height - lines * iconHeight);
 }
 
 // With the button for more.

@@ -2,7 +2,6 @@
 #include "city/model/city_mgr.h"
 #include "core/days.h"
 #include "daily_task/model/daily_mgr.h"
-#include "gift/model/gift_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/growth.h"
 #include "interior/model/interior_mgr.h"
@@ -297,7 +296,6 @@ TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
 {
     Visit visit("lord60");
     visit.get<DailyTaskMgr>().getDailyTaskReward({"DQ_5"}), visit.get<DailyTaskMgr>().getDailyTaskBox({1});
-    visit.get<GiftMgr>().getNewLoginReward({1});
     visit.wait(8);
     visit.game().routes.goTo("activity_gather", {{"tabIndex", "IATASK"}});
     visit.wait();
@@ -313,7 +311,8 @@ TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
     EXPECT_TRUE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));
 
     visit.comeBack();
-    visit.tap("activity_gather");
+    visit.game().routes.goTo("activity_gather", {{"tabIndex", "IATASK"}}); // others may call at this hour, too
+    visit.wait();
     ASSERT_TRUE(visit.find("redraw"));
     visit.tap("claim");
     EXPECT_FALSE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));

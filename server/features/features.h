@@ -44,6 +44,7 @@ void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
+void addWorldBoss(Actions& actions);
 void addStore(Actions& actions);
 void addGifts(Actions& actions);
 void addOffers(Actions& actions);

@@ -135,17 +135,28 @@ void addChat(Actions& actions)
 {
     const auto texts = actions.common<Texts>();
     const auto calls = actions.common<ChatCalls>();
+    const auto goRound = [texts, rounds = actions.common<ChatRounds>(),
+                          went = std::make_shared<std::int64_t>(0)](Call& call) {
+        constexpr std::int64_t pause = 30;
+        if (call.now() - *went < pause)
+            return;
+        *went = call.now();
+        letTalk(call, *texts);
+        for (const Actions::Handler& look : *rounds)
+            look(call);
+    };
     actions.channel(SOCKET_STP::CHAT_LOGIN,
                     {.frames = {{SOCKET_STP::CHAT_LOGIN, [texts](Call& call) { comeIn(call, *texts); }},
                                 {SOCKET_STP::CHAT_HEART_BEAT,
-                                 [texts, talked = std::make_shared<std::int64_t>(0)](Call& call) {
-                                     constexpr std::int64_t pause = 30;
+                                 [goRound](Call& call) {
                                      answerBeat(call);
-                                     if (call.now() - *talked >= pause)
-                                         *talked = call.now(), letTalk(call, *texts);
+                                     goRound(call);
                                  }}},
                      .hangUp = [](Call& call) { call.shared<ChatReaders>().languages.erase(call.uid()); }});
-    actions.on("ChatAction.viewContent", [texts](Call& call) { call.answer(writeRecord(contentsFor(call, *texts))); });
+    actions.on("ChatAction.viewContent", [texts, goRound](Call& call) {
+        goRound(call);
+        call.answer(writeRecord(contentsFor(call, *texts)));
+    });
     actions.on("ChatAction.sendContent", [calls](Call& call) { send(call, *calls); });
     addTalk(actions);
 }

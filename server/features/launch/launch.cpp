@@ -222,6 +222,15 @@ void claimLaunch(Call& call)
     call.answer(writeRecord(LaunchWon{won}));
 }
 
+// At the end it will be written down how far he has come.
+void awaitEnd(Call& call)
+{
+    ActivityCourse& course = courseOf(call, "launch");
+    const std::int64_t left = launchStart(call) + launchLasts - call.now();
+    if (left > 0 && std::exchange(course.began, call.now()) == 0)
+        call.later(left, launchOver);
+}
+
 // Who has won a prize in the towers may be away, and it doesn't wait for long.
 void tellPlace(Call& call)
 {
@@ -281,6 +290,7 @@ void addLaunchActivities(Actions& actions)
         call.answer({{"serv_start_time", launchStart(call)}, {"fourteenpayView", topUpsTold(call)}});
         if (!isLaunchOver(call))
             call.answer({{"newServerActivity", 1}});
+        awaitEnd(call);
     });
     actions.on("FeedAction.newServerActView", tellLaunch);
     actions.on("FeedAction.fourteenPayView", [](Call& call) { call.answer(topUpsTold(call)); });
@@ -288,11 +298,6 @@ void addLaunchActivities(Actions& actions)
     actions.on("FeedAction.newServerRewardView", [](Call& call) { call.answer(writeRecord(openingDays(call))); });
     actions.on("FeedAction.getNewServerReward", claimOpeningDay);
 
-    // At the end it is written down how far each player has come.
-    actions.newAccount([](Call& call) {
-        if (const std::int64_t left = launchStart(call) + launchLasts - call.now(); left > 0)
-            call.later(left, launchOver);
-    });
     actions.job(launchOver, [](Call& call) {
         for (const auto& [key, group] : call.table<LaunchGroup>())
             courseOf(call, "launch " + key).measure = measureOf(call, group.picture);

@@ -147,6 +147,18 @@ TEST(ChatServer, aNoticeIsRaisedWhereSomebodyReachesItsCondition)
     EXPECT_TRUE(isThere);
 }
 
+TEST(ChatServer, onlyAdministratorsRaiseNoticesByHand)
+{
+    TestServer server;
+    TestPlayer administrator(server, "administrator"), lord(server, "lord60");
+    Listener line(lord);
+    const TestPlayer::Params order{{"type", "33"}, {"id", "38"}};
+    EXPECT_NE(lord.call("ChatAction.sendSystemMessage", order).at("msg"), "success");
+    EXPECT_TRUE(line.heard.empty());
+    EXPECT_EQ(administrator.call("ChatAction.sendSystemMessage", order).at("msg"), "success");
+    EXPECT_EQ(line.next().at("type"), 33);
+}
+
 TEST(ChatServer, theWorldTalksALittleWhileNobodyPlays)
 {
     TestServer server;

@@ -46,6 +46,10 @@ Actions allFeatures()
     addGuild(actions);
     addWorldBoss(actions);
     addStore(actions);
+    addGifts(actions);
+    addOffers(actions);
+    addSurpriseBoxes(actions);
+    addFactory(actions);
     addGuildWar(actions);
     addChat(actions);
     addCheats(actions);

@@ -47,6 +47,10 @@ void addIslands(Actions& actions);
 void addGuild(Actions& actions);
 void addWorldBoss(Actions& actions);
 void addStore(Actions& actions);
+void addGifts(Actions& actions);
+void addOffers(Actions& actions);
+void addSurpriseBoxes(Actions& actions);
+void addFactory(Actions& actions);
 void addGuildWar(Actions& actions);
 void addChat(Actions& actions);
 

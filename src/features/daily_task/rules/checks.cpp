@@ -122,7 +122,7 @@ const std::vector<TaskType>& taskTypes()
         {.type = login,          .heard = {{"LOGIN_EVERYDAY"}}}, // the server counts the day itself
         {.type = onlineReward,   .heard = {{"ONLINE_REWARD"}},       .deed = {"online_reward"}},
         {.type = mysteryShop,    .heard = {{"MYS_SHOP_BUY_ITEM"}},   .deed = {"mystery_shop"}},
-        {.type = diamondGift,    .deed = {"diamond_factory"}},
+        {.type = diamondGift,    .heard = {{"FACTORY_GIFTS_SENT"}},  .deed = {"diamond_factory"}},
         {.type = topUp,          .deed = {"payment"}},
 
         // What the account shows.

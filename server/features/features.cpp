@@ -43,6 +43,7 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addWorldBoss(actions);
     addStore(actions);
     addGuildWar(actions);
     addChat(actions);

@@ -44,6 +44,7 @@ void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
+void addWorldBoss(Actions& actions);
 void addStore(Actions& actions);
 void addGuildWar(Actions& actions);
 void addChat(Actions& actions);

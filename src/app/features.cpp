@@ -51,6 +51,7 @@
 #include "vip/view/vip.h"
 #include "walking/view/walking.h"
 #include "wardrobe/view/wardrobe.h"
+#include "world_boss/view/world_boss.h"
 #include "welfare/view/welfare.h"
 
 namespace vq
@@ -75,6 +76,7 @@ Features allFeatures()
     registerFairies(features);
     registerPeerage(features);
     registerGuild(features);
+    registerWorldBoss(features);
     registerGuildWar(features);
     registerCityMap(features);
     registerChangeServer(features);

@@ -151,7 +151,8 @@ void saveFormation(Call& call, const SetFormation& formation)
 {
     requireMode(call, formation.type);
     const int shown = std::clamp(formation.form, 1, presetFormations);
-    call.require(formation.form == saveNumber(formation.type, shown));
+    const bool isForGiants = formation.type == FormationProxyType::PRESET && formation.form == giantsFormation;
+    call.require(isForGiants || formation.form == saveNumber(formation.type, shown));
     call.require(!formation.form_json.empty(), "formation_tips1");
     requireRoom(call, formation.form_json.size());
     std::set<std::string> heroes;
@@ -220,6 +221,15 @@ BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule sol
                        mode == FormationProxyType::DEFENCE ? Stance::defending : Stance::attacking);
     }
     return side;
+}
+
+void strengthen(BattleSide& side, double more)
+{
+    for (Value& team : side.teams)
+        for (const char* group : {"buff", "soldier_buff"})
+            for (const char* attack : {"atk_p", "atk_m"})
+                if (more > 0)
+                    team[group][attack] = team[group].value(attack, 0.0) + more;
 }
 
 void addFormations(Actions& actions)

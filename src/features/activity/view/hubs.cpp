@@ -87,13 +87,11 @@ protected:
         });
         row.picture("back").picture(isOpen ? "panel_light" : "panel_parchment");
         row.picture("poster").picture("poster_" + key).color(isOpen ? Color() : rgb(0x8a8a8a));
-        row.picture("poster").onClick([this, key](const Touch&) { go(key); });
         row.label("name").setString(game.unlocks.getConfigById(key).name);
         Node& swords = row.part<Node>("swords");
-        if (swords.children().empty())
-            swords.addChild(getPlayingAnimation("dungeon_battle_sword")).size(70, 70).pos(35, 35);
+        if (swords.children().empty()) // a new row, which will stand for other cards too
+            connect(row, swords);
         swords.visible(isOpen && look.fights && game.routes.leadsAnywhere(card.fight));
-        swords.onClick([this, &card](const Touch&) { leaveFor(*this, card.fight); });
         fitInto(row.label("about").setString("feature_use_" + key), {step - 30, 64});
         row.button("rules")
             .onClicked([this, &card] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{card.rules}); })
@@ -132,6 +130,13 @@ protected:
 
 private:
     static constexpr float step = 214;
+
+    void connect(ListRow& row, Node& swords)
+    {
+        swords.addChild(getPlayingAnimation("dungeon_battle_sword")).size(70, 70).pos(35, 35);
+        swords.onClick([this, &row](const Touch&) { leaveFor(*this, cardOf(row.name())->fight); });
+        row.picture("poster").onClick([this, &row](const Touch&) { go(row.name()); });
+    }
 
     void go(const std::string& key)
     {

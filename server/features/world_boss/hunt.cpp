@@ -4,6 +4,7 @@
 #include "core/days.h"
 #include "formation/rules/formation_use.h"
 #include "server/features/battle/formations.h"
+#include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 
@@ -153,6 +154,7 @@ Hunt& HuntingGround::visitOf(Call& call, int number)
         begin(call, hunt, number, latest);
     }
     goOn(call, hunt);
+    tellWorld(call, hunt);
     return hunt;
 }
 
@@ -166,6 +168,19 @@ Hunt* HuntingGround::running(Call& call)
         return hunt.ended == 0 ? &hunt : nullptr;
     }
     return nullptr;
+}
+
+// That he has come, that his beasts are down, that he has fallen or gone. What nobody has seen in time is no news.
+void HuntingGround::tellWorld(Call& call, Hunt& hunt)
+{
+    constexpr int comes = 29, standsAlone = 30, hasFallen = 32, hasGone = 33; // the notices' rows
+    constexpr std::int64_t news = 600;
+    const int now = hunt.ended == 0         ? (hunt.isShielded() ? comes : standsAlone)
+                    : hunt.lastBlow.empty() ? hasGone
+                                            : hasFallen;
+    const std::int64_t since = hunt.ended == 0 ? hunt.start : hunt.ended;
+    if (std::exchange(hunt.told, now) != now && (now == standsAlone || call.now() - since < news))
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::WORLD_BOSS_ACTIVITY, .id = now});
 }
 
 // The realm's stronger lords come, and he is their match: health and level follow from what they can do.

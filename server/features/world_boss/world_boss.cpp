@@ -1,3 +1,4 @@
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/world/lords.h"
 #include "server/features/world_boss/hunt.h"
@@ -73,6 +74,7 @@ void addWorldBoss(Actions& actions)
                                              {WBOSS_MOVE, [ground](Call& call) { ground->move(call); }},
                                              {WBOSS_ATTACK, [ground](Call& call) { ground->strike(call); }}},
                                   .hangUp = [ground](Call& call) { ground->leave(call); }});
+    actions.common<ChatRounds>()->push_back([ground](Call& call) { ground->running(call); });
     actions.job("world_boss.beat", [ground](Call& call) { ground->beat(call); });
     actions.job("world_boss.over", [ground](Call& call) { ground->visitOf(call, call.read<OfWorldBoss>().game_num); });
 }

@@ -28,6 +28,7 @@ Actions allFeatures()
     addTasks(actions);
     addCampaign(actions);
     addTowers(actions);
+    addArenas(actions);
     addExpeditions(actions);
     addEscort(actions);
     addMail(actions);
@@ -45,6 +46,10 @@ Actions allFeatures()
     addGuild(actions);
     addWorldBoss(actions);
     addStore(actions);
+    addGifts(actions);
+    addOffers(actions);
+    addSurpriseBoxes(actions);
+    addFactory(actions);
     addGuildWar(actions);
     addChat(actions);
     addCheats(actions);

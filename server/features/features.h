@@ -29,6 +29,7 @@ void addPrologue(Actions& actions);
 void addTasks(Actions& actions);
 void addCampaign(Actions& actions);
 void addTowers(Actions& actions);
+void addArenas(Actions& actions);
 void addExpeditions(Actions& actions);
 void addEscort(Actions& actions);
 void addMail(Actions& actions);
@@ -46,6 +47,10 @@ void addIslands(Actions& actions);
 void addGuild(Actions& actions);
 void addWorldBoss(Actions& actions);
 void addStore(Actions& actions);
+void addGifts(Actions& actions);
+void addOffers(Actions& actions);
+void addSurpriseBoxes(Actions& actions);
+void addFactory(Actions& actions);
 void addGuildWar(Actions& actions);
 void addChat(Actions& actions);
 

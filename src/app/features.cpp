@@ -3,6 +3,7 @@
 #include "achievement/view/achievement.h"
 #include "activity/view/activity.h"
 #include "analytics/model/account_tracker.h"
+#include "arena/view/arena.h"
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
@@ -14,10 +15,12 @@
 #include "developer/view/developer.h"
 #include "escort/view/escort.h"
 #include "expedition/view/expedition.h"
+#include "factory/view/factory.h"
 #include "fairy/view/fairy.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
+#include "gift/view/gift.h"
 #include "guide/view/guide.h"
 #include "guild/view/guild.h"
 #include "guild_war/view/guild_war.h"
@@ -32,6 +35,7 @@
 #include "lord/view/lord.h"
 #include "mail/view/mail.h"
 #include "mount/view/mount.h"
+#include "offer/view/offer.h"
 #include "overlay/view/overlay.h"
 #include "peerage/view/peerage.h"
 #include "prologue/view/prologue.h"
@@ -42,6 +46,7 @@
 #include "seven_day/view/seven_day.h"
 #include "shop/view/shop.h"
 #include "store/view/store.h"
+#include "surprise/view/surprise.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
@@ -105,10 +110,15 @@ Features allFeatures()
     registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
+    registerArenas(features);
     registerExpeditions(features);
     registerEscort(features);
     registerShops(features);
     registerStore(features);
+    registerGifts(features);
+    registerOffers(features);
+    registerSurpriseBoxes(features);
+    registerFactory(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);

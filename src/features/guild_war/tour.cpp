@@ -1,5 +1,6 @@
 #include "battle/model/battle_mgr.h"
 #include "guild_war/view/war_scene.h"
+#include "lord/model/lord_mgr.h"
 #include "tour/companion.h"
 #include "tour/walk.h"
 
@@ -113,6 +114,45 @@ const Walk end{"guild-war-end", "warLeader", [](Visit& visit) {
                    visit.wait();
                    visit.picture("coins");
                }};
+
+// Friends and enemies whom others play.
+const Walk together{"guild-war-together", "warLeader", [](Visit& visit) {
+                        visit.pass(301);
+                        GuildWarMgr& war = visit.get<GuildWarMgr>();
+                        Companion ally(visit, "warAlly"), enemy(visit, "warEnemy");
+                        for (Game* game : {&visit.game(), &ally.game, &enemy.game}) {
+                            game->get<GuildWarMgr>().enter();
+                            visit.waitFor("the field", [game] { return fieldOf(*game) != nullptr; });
+                        }
+                        visit.wait(2);
+                        visit.picture("allies");
+                        visit.tap("speed");
+                        visit.tap("btn_msgbox_confirm");
+                        visit.picture("boots");
+                        visit.tap("warriors");
+                        const std::string friendsName = ally.game.get<UserLordMgr>().getLordName();
+                        visit.tap(*visit.findText(friendsName)->parent()->child("remove"));
+                        visit.back();
+                        visit.picture("without-him");
+
+                        visit.pass(warCampTime);
+                        const std::string him = enemy.game.user.uid();
+                        const int meeting = landingOf(war.groupOf(war.field.lords.get(him).gid));
+                        march(visit, enemy.game, meeting);
+                        WalkingMap& his = fieldOf(enemy.game)->map();
+                        const Cell landed = his.getLordActor()->getGirdPos();
+                        his.playerRunTo({landed.x + 5, landed.y + 2});
+                        march(visit, visit.game(), meeting);
+                        visit.picture("enemy");
+                        visit.tap(awaitField(visit).map().crowd.find(him)->touchArea());
+                        visit.waitFor(
+                            "the fight", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; },
+                            30);
+                        visit.wait(9);
+                        visit.picture("fight");
+                        awaitField(visit);
+                        visit.picture("after-fight");
+                    }};
 
 const Walk fight{"guild-war-fight", "warLeader", [](Visit& visit) {
                      visit.pass(301);

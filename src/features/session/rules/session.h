@@ -81,6 +81,9 @@ struct ActorInfo {
     Observable<int> king_box_get{0}; // gifts of the king that he has opened today
     Observable<int> arena_red{0};
     Observable<int> cross_arena_red{0};
+    Observable<int> arena_attack{0}; // arena battles that he has fought, ever
+    Observable<int> arena_attack_win{0};
+    Observable<int> arena_attack_failure{0};
     int isFirstLogin = 0;                          // 1 at the day's first sign-in, until the city has greeted him
     int svip_lv = 0;                               // at the sign-in
     Observable<std::optional<int>> first_pay_gift; // none before the first top-up; 0 while its gift waits, then 1
@@ -104,6 +107,9 @@ struct ActorInfo {
         f("king_box_get", &ActorInfo::king_box_get);
         f("arena_red", &ActorInfo::arena_red);
         f("cross_arena_red", &ActorInfo::cross_arena_red);
+        f("arena_attack", &ActorInfo::arena_attack, within(0, 1'000'000));
+        f("arena_attack_win", &ActorInfo::arena_attack_win, within(0, 1'000'000));
+        f("arena_attack_failure", &ActorInfo::arena_attack_failure, within(0, 1'000'000));
         f("isFirstLogin", &ActorInfo::isFirstLogin, apart);
         f("svip_lv", &ActorInfo::svip_lv, apart);
         f("first_pay_gift", &ActorInfo::first_pay_gift);

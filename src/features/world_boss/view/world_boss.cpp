@@ -28,7 +28,7 @@ std::string inspireText(Game& game, int inspired)
 void registerWorldBoss(Features& features)
 {
     features.manager<WorldBossMgr>();
-    features.scene<WorldBossScene>(WorldBossMgr::scene, {"hub_floors*", "hub_town*"});
+    features.scene<WorldBossScene>(WorldBossMgr::scene, {"hub_floors*", "hub_things*"});
     features.scenes.at(WorldBossMgr::scene).resourcesOf = [](Game& game, const ViewArgs&) {
         const WorldBoss* giant = game.get<WorldBossMgr>().present();
         return std::vector<std::string>{"large_" + creatureOf(game.device.tables, giant ? giant->id : "")};

@@ -27,6 +27,11 @@ struct Blow {
     static void fields(auto& f) { f("boss_id", &Blow::boss_id, needed); }
 };
 
+const BossHour& hourOf(Call& call, int number)
+{
+    return call.need(call.table<BossHour>().find(std::to_string(number)));
+}
+
 // ---- What an ally does when. All of it follows from his number.
 
 std::int64_t arrivalOf(std::size_t ally)
@@ -133,14 +138,14 @@ HuntersRest& restOf(Call& call, const Hunt& hunt)
 
 std::int64_t HuntingGround::lastVisit(Call& call, int number)
 {
-    const std::int64_t hour = call.table<BossHour>().at(std::to_string(number)).hour * 3600;
+    const std::int64_t hour = hourOf(call, number).hour * 3600;
     const std::int64_t today = dayStart(double(call.now())) + hour;
     return today <= call.now() ? today : dayStart(double(today - hour - 1)) + hour;
 }
 
 std::int64_t HuntingGround::nextVisit(Call& call, int number)
 {
-    const std::int64_t hour = call.table<BossHour>().at(std::to_string(number)).hour * 3600;
+    const std::int64_t hour = hourOf(call, number).hour * 3600;
     const std::int64_t today = dayStart(double(call.now())) + hour;
     return today > call.now() ? today : nextDayStart(double(call.now())) + hour;
 }
@@ -154,7 +159,6 @@ Hunt& HuntingGround::visitOf(Call& call, int number)
         begin(call, hunt, number, latest);
     }
     goOn(call, hunt);
-    tellWorld(call, hunt);
     return hunt;
 }
 
@@ -170,23 +174,10 @@ Hunt* HuntingGround::running(Call& call)
     return nullptr;
 }
 
-// That he has come, that his beasts are down, that he has fallen or gone. What nobody has seen in time is no news.
-void HuntingGround::tellWorld(Call& call, Hunt& hunt)
-{
-    constexpr int comes = 29, standsAlone = 30, hasFallen = 32, hasGone = 33; // the notices' rows
-    constexpr std::int64_t news = 600;
-    const int now = hunt.ended == 0         ? (hunt.isShielded() ? comes : standsAlone)
-                    : hunt.lastBlow.empty() ? hasGone
-                                            : hasFallen;
-    const std::int64_t since = hunt.ended == 0 ? hunt.start : hunt.ended;
-    if (std::exchange(hunt.told, now) != now && (now == standsAlone || call.now() - since < news))
-        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::WORLD_BOSS_ACTIVITY, .id = now});
-}
-
 // The realm's stronger lords come, and he is their match: health and level follow from what they can do.
 void HuntingGround::begin(Call& call, Hunt& hunt, int number, std::int64_t start)
 {
-    const BossHour& row = call.table<BossHour>().at(std::to_string(number));
+    const BossHour& row = hourOf(call, number);
     hunt = {.number = number, .start = start, .reached = start};
 
     Dice dice(std::uint64_t(start + number));
@@ -439,6 +430,21 @@ void HuntingGround::beat(Call& call)
     if (const Hunt* hunt = running(call))
         tellRanks(call, *hunt);
     nextBeat(call);
+}
+
+// What happened while nobody was in the chat is no news any more.
+void HuntingGround::spreadNews(Call& call)
+{
+    enum { comes = 29, staggers, falls = 32, goes };
+    constexpr std::int64_t isNews = 180;
+    for (const auto& [id, row] : call.table<BossHour>()) {
+        Hunt& hunt = visitOf(call, std::stoi(id));
+        const bool isWeak = hunt.giant().hp < hunt.giant().hpMax / 2;
+        const int now = hunt.ended == 0 ? (isWeak ? staggers : comes) : hunt.lastBlow.empty() ? goes : falls;
+        const std::int64_t since = hunt.ended != 0 ? hunt.ended : isWeak ? call.now() : hunt.start;
+        if (std::exchange(hunt.announced, now) != now && call.now() - since < isNews)
+            raiseNotice(call, {.type = SYSTEM_MSG_TYPE::WORLD_BOSS_ACTIVITY, .id = now});
+    }
 }
 
 void HuntingGround::tellRanks(Call& call, const Hunt& hunt)

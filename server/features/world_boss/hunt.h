@@ -72,7 +72,7 @@ struct Hunt {
     std::int64_t reached = 0; // until then the allies have struck
     std::int64_t ended = 0;   // 0 while it goes on
     std::string lastBlow;     // whose it was; empty when the giant has gone by himself
-    int told = 0;             // the last notice of it
+    int announced = 0;        // the notice that the chat has had last
 
     Beast& giant() { return beasts[giantPlace]; }
     const Beast& giant() const { return beasts.at(giantPlace); }
@@ -91,7 +91,7 @@ struct Hunt {
         f("reached", &Hunt::reached);
         f("ended", &Hunt::ended);
         f("lastBlow", &Hunt::lastBlow);
-        f("told", &Hunt::told);
+        f("announced", &Hunt::announced);
     }
 };
 
@@ -136,6 +136,8 @@ public:
 
     // From time to time, as long as somebody watches: the others go on.
     void beat(Call& call);
+    // The same for the chat, which hears how a giant fares.
+    void spreadNews(Call& call);
 
 private:
     static constexpr MapRoom::Types types{SOCKET_STP::WBOSS_ENTER, SOCKET_STP::WBOSS_ACTOR_MOVE,
@@ -143,7 +145,6 @@ private:
 
     std::int64_t lastVisit(Call& call, int number);
     void begin(Call& call, Hunt& hunt, int number, std::int64_t start);
-    void tellWorld(Call& call, Hunt& hunt);
     std::int64_t usualBlow(Call& call, const Hunt& hunt, const std::string& lord);
     BattleSide campOf(Call& call, const Hunt& hunt, int place);
     static std::int64_t harmIn(const Fight& fight);

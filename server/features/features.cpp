@@ -44,6 +44,7 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addUpdates(actions);
     addWorldBoss(actions);
     addStore(actions);
     addGifts(actions);

@@ -45,6 +45,7 @@ void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);
 void addGuild(Actions& actions);
+void addUpdates(Actions& actions);
 void addWorldBoss(Actions& actions);
 void addStore(Actions& actions);
 void addGifts(Actions& actions);

@@ -74,6 +74,10 @@ struct ActorInfo {
     Observable<int> download{0};
     std::string broadcast_url;
     int broadcast_port = 0;
+    // Those who take the logs: of what a new player does, of downloads, and of the pictures that he has seen.
+    std::string client_log_server_udp_url, client_log_server_url, client_log_server2_url;
+    int client_log_server_udp_port = 0, client_log_server_port = 0, client_log_server2_port = 0;
+    std::int64_t reg_time = 0; // when he came for the first time
     int app_id = 0;
     int zone = 0;
     int w = 0;                       // the player's world
@@ -100,6 +104,13 @@ struct ActorInfo {
         f("download", &ActorInfo::download);
         f("broadcast_url", &ActorInfo::broadcast_url);
         f("broadcast_port", &ActorInfo::broadcast_port);
+        f("client_log_server_udp_url", &ActorInfo::client_log_server_udp_url);
+        f("client_log_server_udp_port", &ActorInfo::client_log_server_udp_port);
+        f("client_log_server_url", &ActorInfo::client_log_server_url);
+        f("client_log_server_port", &ActorInfo::client_log_server_port);
+        f("client_log_server2_url", &ActorInfo::client_log_server2_url);
+        f("client_log_server2_port", &ActorInfo::client_log_server2_port);
+        f("reg_time", &ActorInfo::reg_time);
         f("app_id", &ActorInfo::app_id);
         f("zone", &ActorInfo::zone);
         f("w", &ActorInfo::w);

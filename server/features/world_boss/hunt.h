@@ -72,10 +72,14 @@ struct Hunt {
     std::int64_t reached = 0; // until then the allies have struck
     std::int64_t ended = 0;   // 0 while it goes on
     std::string lastBlow;     // whose it was; empty when the giant has gone by himself
+    int announced = 0;        // the notice that the chat has had last
 
     Beast& giant() { return beasts[giantPlace]; }
     const Beast& giant() const { return beasts.at(giantPlace); }
     bool isShielded() const;
+    // When an ally comes, in seconds from the start, and whom he strikes now: all of it follows from his number.
+    static std::int64_t arrivalOf(std::size_t ally);
+    int targetOf(std::size_t ally) const;
     // As players see it; with it grows what he pays.
     int level() const { return std::max(1, foeLevel / 4); }
 
@@ -90,6 +94,7 @@ struct Hunt {
         f("reached", &Hunt::reached);
         f("ended", &Hunt::ended);
         f("lastBlow", &Hunt::lastBlow);
+        f("announced", &Hunt::announced);
     }
 };
 
@@ -134,6 +139,8 @@ public:
 
     // From time to time, as long as somebody watches: the others go on.
     void beat(Call& call);
+    // The same for the chat, which hears how a giant fares.
+    void spreadNews(Call& call);
 
 private:
     static constexpr MapRoom::Types types{SOCKET_STP::WBOSS_ENTER, SOCKET_STP::WBOSS_ACTOR_MOVE,
@@ -157,6 +164,7 @@ private:
         if (isSeen(hunt))
             room_.tellAll(call, type, std::move(message));
     }
+    void tellBlow(Call& call, const Hunt& hunt, const Hunt::Beast& beast, std::int64_t harm);
     void comeOnMap(Call& call, const Hunt& hunt, std::size_t ally);
     BossMapActor allyOnMap(Call& call, const Hunt& hunt, std::size_t ally);
     void moveAllies(Call& call, const Hunt& hunt);

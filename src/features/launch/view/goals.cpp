@@ -34,7 +34,7 @@ std::optional<Activity::Clock> clockOfLaunch(Game& game, const std::string& key,
         return Activity::Clock{until, [words](double left) { return tr(words, getAtvTimerStr(left)); }};
     };
     if (counts(game, launch))
-        return clock(*launch.counts, isDecided ? "arena_rkSett" : "activity_ends");
+        return clock(*launch.counts, isDecided ? "race_decided" : "activity_ends");
     if (launch.ends)
         return clock(*launch.ends, "activity_tips1");
     return {};
@@ -232,7 +232,7 @@ void registerGoals(Features& features)
     topUps.dot = {RedDot::REWARD_COM, "reward_com_fourteen_payment"};
     topUps.standing = [key](Game& game) {
         const Launch launch = launchOf(game, key);
-        return standingText("activity_cumulativeValue", launch.now) + periodOf(game, launch);
+        return standingText("activity_cumulativeValue", launch.now) + " <a img=D_20_20></a>" + periodOf(game, launch);
     };
     topUps.rules = {"D_payment_tips1", "D_payment_tips2", "D_payment_tips3"};
     topUps.go = "payDiamond";

@@ -81,7 +81,9 @@ void Arena::look(std::function<void()> then)
 void Arena::openArenaView(std::function<void()> then)
 {
     look([this, then = std::move(then)] {
-        openWindow(MAIN);
+        // That of all worlds needs the large pack.
+        if (!arena.abroad || game.routes.goTo("big_package"))
+            openWindow(MAIN);
         if (then)
             then();
     });
@@ -104,7 +106,11 @@ void Arena::take(const ArenaInfo& told)
 
 void Arena::openRankList()
 {
-    ranking({}, *this, [this](const ArenaRanking& first) { openWindow(RANK, first); });
+    ranking({}, *this, [this](const ArenaRanking& first) {
+        if (first.myRank != ownRank()) // others have climbed since he last looked
+            look();
+        openWindow(RANK, first);
+    });
 }
 
 void Arena::OpenArenaLog()

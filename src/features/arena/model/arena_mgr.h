@@ -30,6 +30,8 @@ public:
 
     // The main window, once its data is there, and then perhaps another one.
     void openArenaView(std::function<void()> then = {});
+    // The large pack is offered once while he is there, however often he leaves for a battle.
+    bool hasOfferedPack = false;
     // Asks how things stand, without a window.
     void look(std::function<void()> then = {});
     void openRankList();

@@ -19,7 +19,10 @@ constexpr double newsSeconds = 5, newsRoll = 1;
 
 void ArenaHall::build()
 {
-    button("back").onClicked([this] { closeView(); });
+    button("back").onClicked([this] {
+        arena_.hasOfferedPack = false;
+        closeView();
+    });
     game.controls.registerControlID("btn_arean_return", {.ctrl = &button("back")});
     button("shop").onClicked([this] { arena_.openShop(); });
     button("log").onClicked([this] { arena_.OpenArenaLog(); });

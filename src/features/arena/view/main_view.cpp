@@ -28,7 +28,7 @@ public:
         ArenaHall::build();
         arena_.opponents.bind(*this, [this](const ArenaFighters& opponents) { showOpponents(opponents); });
         arena_.renewal.bind(*this, [this](std::optional<double> moment) { showRenewal(moment); });
-        if (!game.unlocks.reaches(Fact::packHere, 1, "big"))
+        if (!game.unlocks.reaches(Fact::packHere, 1, "big") && !std::exchange(arena_.hasOfferedPack, true))
             performWithDelay([this] { game.routes.goTo("big_package"); }, 0);
     }
 

@@ -28,6 +28,7 @@ Actions allFeatures()
     addTasks(actions);
     addCampaign(actions);
     addTowers(actions);
+    addArenas(actions);
     addExpeditions(actions);
     addEscort(actions);
     addMail(actions);
@@ -43,6 +44,7 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addUpdates(actions);
     addWorldBoss(actions);
     addStore(actions);
     addGifts(actions);

@@ -3,6 +3,8 @@
 #include "achievement/view/achievement.h"
 #include "activity/view/activity.h"
 #include "analytics/model/account_tracker.h"
+#include "analytics/model/log_mgr.h"
+#include "arena/view/arena.h"
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
@@ -52,6 +54,7 @@
 #include "tower/view/tower.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
+#include "update/view/update.h"
 #include "vip/view/vip.h"
 #include "walking/view/walking.h"
 #include "wardrobe/view/wardrobe.h"
@@ -69,6 +72,7 @@ Features allFeatures()
     features.manager<ClientDataMgr>(true);
     features.manager<VoiceEngine>();
     features.manager<AccountTracker>(true);
+    features.manager<LogMgr>(true);
     registerLogin(features);
     registerPrologue(features);
     registerLord(features);
@@ -109,6 +113,7 @@ Features allFeatures()
     registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
+    registerArenas(features);
     registerExpeditions(features);
     registerEscort(features);
     registerShops(features);
@@ -121,6 +126,7 @@ Features allFeatures()
     registerSetting(features);
     registerDeveloperTools(features);
     registerGuide(features);
+    registerUpdate(features);
     return features;
 }
 

@@ -82,6 +82,9 @@ void viewFormation(Call& call)
     else
         for (const auto& [number, teams] : call.mine<Formations>().of(mode))
             record.formation[number] = entryOf(placementOf(teams));
+    // So he sees who fights for him until he saves another one.
+    if (mode == FormationProxyType::ARENA && record.formation.empty())
+        record.formation[saveNumber(mode, 1)] = entryOf(placementOf(arrangementOf(call, mode, 1)));
     if (mode == FormationProxyType::GUILD_WAR)
         tellWarArmy(call, record);
     for (const auto& [skill, level] : call.mine<Lord>().have_skill)

@@ -4,6 +4,7 @@
 #include "core/days.h"
 #include "formation/rules/formation_use.h"
 #include "server/features/battle/formations.h"
+#include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 
@@ -25,6 +26,11 @@ struct Blow {
     std::string boss_id;
     static void fields(auto& f) { f("boss_id", &Blow::boss_id, needed); }
 };
+
+const BossHour& hourOf(Call& call, int number)
+{
+    return call.need(call.table<BossHour>().find(std::to_string(number)));
+}
 
 // ---- What an ally does when. All of it follows from his number.
 
@@ -132,14 +138,14 @@ HuntersRest& restOf(Call& call, const Hunt& hunt)
 
 std::int64_t HuntingGround::lastVisit(Call& call, int number)
 {
-    const std::int64_t hour = call.table<BossHour>().at(std::to_string(number)).hour * 3600;
+    const std::int64_t hour = hourOf(call, number).hour * 3600;
     const std::int64_t today = dayStart(double(call.now())) + hour;
     return today <= call.now() ? today : dayStart(double(today - hour - 1)) + hour;
 }
 
 std::int64_t HuntingGround::nextVisit(Call& call, int number)
 {
-    const std::int64_t hour = call.table<BossHour>().at(std::to_string(number)).hour * 3600;
+    const std::int64_t hour = hourOf(call, number).hour * 3600;
     const std::int64_t today = dayStart(double(call.now())) + hour;
     return today > call.now() ? today : nextDayStart(double(call.now())) + hour;
 }
@@ -171,7 +177,7 @@ Hunt* HuntingGround::running(Call& call)
 // The realm's stronger lords come, and he is their match: health and level follow from what they can do.
 void HuntingGround::begin(Call& call, Hunt& hunt, int number, std::int64_t start)
 {
-    const BossHour& row = call.table<BossHour>().at(std::to_string(number));
+    const BossHour& row = hourOf(call, number);
     hunt = {.number = number, .start = start, .reached = start};
 
     Dice dice(std::uint64_t(start + number));
@@ -424,6 +430,21 @@ void HuntingGround::beat(Call& call)
     if (const Hunt* hunt = running(call))
         tellRanks(call, *hunt);
     nextBeat(call);
+}
+
+// What happened while nobody was in the chat is no news any more.
+void HuntingGround::spreadNews(Call& call)
+{
+    enum { comes = 29, staggers, falls = 32, goes };
+    constexpr std::int64_t isNews = 180;
+    for (const auto& [id, row] : call.table<BossHour>()) {
+        Hunt& hunt = visitOf(call, std::stoi(id));
+        const bool isWeak = hunt.giant().hp < hunt.giant().hpMax / 2;
+        const int now = hunt.ended == 0 ? (isWeak ? staggers : comes) : hunt.lastBlow.empty() ? goes : falls;
+        const std::int64_t since = hunt.ended != 0 ? hunt.ended : isWeak ? call.now() : hunt.start;
+        if (std::exchange(hunt.announced, now) != now && call.now() - since < isNews)
+            raiseNotice(call, {.type = SYSTEM_MSG_TYPE::WORLD_BOSS_ACTIVITY, .id = now});
+    }
 }
 
 void HuntingGround::tellRanks(Call& call, const Hunt& hunt)

@@ -72,6 +72,7 @@ struct Hunt {
     std::int64_t reached = 0; // until then the allies have struck
     std::int64_t ended = 0;   // 0 while it goes on
     std::string lastBlow;     // whose it was; empty when the giant has gone by himself
+    int announced = 0;        // the notice that the chat has had last
 
     Beast& giant() { return beasts[giantPlace]; }
     const Beast& giant() const { return beasts.at(giantPlace); }
@@ -90,6 +91,7 @@ struct Hunt {
         f("reached", &Hunt::reached);
         f("ended", &Hunt::ended);
         f("lastBlow", &Hunt::lastBlow);
+        f("announced", &Hunt::announced);
     }
 };
 
@@ -134,6 +136,8 @@ public:
 
     // From time to time, as long as somebody watches: the others go on.
     void beat(Call& call);
+    // The same for the chat, which hears how a giant fares.
+    void spreadNews(Call& call);
 
 private:
     static constexpr MapRoom::Types types{SOCKET_STP::WBOSS_ENTER, SOCKET_STP::WBOSS_ACTOR_MOVE,

@@ -1,3 +1,5 @@
+#include "server/features/challenges.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/world/lords.h"
 #include "server/features/world_boss/hunt.h"
@@ -23,9 +25,8 @@ std::map<int, WorldBoss::Champion> championsOf(Call& call, const Hunt& hunt)
     return best;
 }
 
-void showGiants(Call& call, HuntingGround& ground)
+WorldBosses giantsNow(Call& call, HuntingGround& ground)
 {
-    call.require(isFeatureOpen(call, "WORLDBOSS"), "locked");
     const ActorInfo& line = call.mine<ActorInfo>();
     WorldBosses told{.host = line.broadcast_url, .port = line.broadcast_port};
     for (const auto& [id, row] : call.table<BossHour>()) {
@@ -43,7 +44,15 @@ void showGiants(Call& call, HuntingGround& ground)
         if (isUp)
             told.inspire_num = restOf(call, hunt).inspired;
     }
-    call.answer(writeRecord(told));
+    return told;
+}
+
+// For the list of challenges.
+void tellHours(Call& call, HuntingGround& ground, ActivityEntry& entry)
+{
+    entry.time = Value::object();
+    for (const auto& [number, boss] : giantsNow(call, ground).boss_list)
+        entry.time[std::to_string(number)] = {{"on", boss.on}, {"last_time", boss.last_time}};
 }
 
 HuntersRest& restNow(Call& call, HuntingGround& ground)
@@ -57,7 +66,10 @@ void addWorldBoss(Actions& actions)
 {
     using enum SOCKET_STP;
     const auto ground = std::make_shared<HuntingGround>(autoFightOf(actions));
-    actions.on("WorldBossAction.view", [ground](Call& call) { showGiants(call, *ground); });
+    actions.on("WorldBossAction.view", [ground](Call& call) {
+        call.require(isFeatureOpen(call, "WORLDBOSS"), "locked");
+        call.answer(writeRecord(giantsNow(call, *ground)));
+    });
     actions.on("WorldBossAction.inspire", [ground](Call& call) {
         int& inspired = restNow(call, *ground).inspired;
         payInspiration(call, inspired++);
@@ -69,6 +81,10 @@ void addWorldBoss(Actions& actions)
         rest.until = 0;
     });
     addBossSpoils(actions, ground);
+    actions.common<ChatRounds>()->push_back([ground](Call& call) { ground->spreadNews(call); });
+    (*actions.common<ChallengeHours>())["WORLDBOSS"] = [ground](Call& call, ActivityEntry& entry) {
+        tellHours(call, *ground, entry);
+    };
     actions.channel(WBOSS_ENTER, {.frames = {{WBOSS_ENTER, [ground](Call& call) { ground->enter(call); }},
                                              {WBOSS_MOVE, [ground](Call& call) { ground->move(call); }},
                                              {WBOSS_ATTACK, [ground](Call& call) { ground->strike(call); }}},

@@ -97,6 +97,21 @@ void friends(Visit& visit)
     visit.picture("cheered");
 }
 
+// From a race to the place where it is won.
+void ways(Visit& visit)
+{
+    const auto go = [&visit](const char* race, const char* name) {
+        visit.game().routes.goTo("activity_gather", {{"tabIndex", "NEW_SERVER"}});
+        visit.wait(1.5);
+        visit.tapTab(fmt::format("news_activity_type_{}", race));
+        visit.tap("go", 6);
+        visit.picture(name);
+    };
+    go("3", "castle");
+    visit.tap("frame_close");
+    go("2", "campaign");
+}
+
 // The fourteen days are over: the ranking is decided, what was earned waits for two more days, and then all is gone.
 void end(Visit& visit)
 {
@@ -115,11 +130,9 @@ void end(Visit& visit)
     visit.picture("icon-gone");
 }
 
-const Walk walks[] = {{"launch", "pioneer", newRealm},
-                      {"launch-races", "pioneer", races},
-                      {"launch-gifts", "pioneer", gifts},
-                      {"launch-friends", "pioneer", friends},
-                      {"launch-end", "pioneer", end}};
+const Walk walks[] = {{"launch", "pioneer", newRealm},    {"launch-races", "pioneer", races},
+                      {"launch-gifts", "pioneer", gifts}, {"launch-friends", "pioneer", friends},
+                      {"launch-ways", "pioneer", ways},   {"launch-end", "pioneer", end}};
 
 }
 

@@ -1,7 +1,9 @@
+#include "battle/model/battle_set_mgr.h"
 #include "core/files.h"
 #include "guild/model/guild_mgr.h"
 #include "hub/rules/town_plan.h"
 #include "places.h"
+#include "sim/battle.h"
 #include "tour/boss_steps.h"
 #include "tour/companion.h"
 #include "walking/rules/path_finder.h"
@@ -36,6 +38,18 @@ TEST(GiantsTable, whereverSomebodyStandsHeCanGetAway)
     }
 }
 
+// Fights it again as the screen does.
+int harmIn(Visit& visit, const BossFight& fight)
+{
+    Value start = Value::parse(fight.attackinfo);
+    start["pk_type"] = BattleType::pvpWorldBoss;
+    sim::Battle battle(*visit.get<BattleSetMgr>().tables(), sim::readStartData(start));
+    while (!battle.state().over)
+        battle.mainLoop();
+    const double before = start["campList"]["2"][0]["property"]["hp"];
+    return int(before - std::ceil(battle.state().statistics.camps[1][5].residualHp.value_or(0)));
+}
+
 // The one who strikes isn't the one who looks.
 TEST(GiantsTable, twoLordsFightTheSameGiant)
 {
@@ -59,6 +73,8 @@ TEST(GiantsTable, twoLordsFightTheSameGiant)
     });
     giants.onMessage<BossHealth>(listening, SOCKET_STP::WBOSS_UPD_BOSSHP,
                                  [&](const BossHealth& told) { health[told.BossId] = told.BossHp; });
+    BossFight fight;
+    his.onMessage<BossFight>(listening, SOCKET_STP::WBOSS_ATTACK, [&](const BossFight& told) { fight = told; });
     // Nobody reaches the giant while a beast lives.
     his.attackBoss(giants.present()->id);
     visit.wait(2);
@@ -70,6 +86,7 @@ TEST(GiantsTable, twoLordsFightTheSameGiant)
     ASSERT_EQ(hits.size(), 1u); // his heroes rest now
     EXPECT_GT(hits[0].harm, 0);
     EXPECT_TRUE(health.contains("CH1"));
+    EXPECT_EQ(harmIn(visit, fight), hits[0].harm); // what he watches is what has counted
 
     // He watches, and comes back to where he stood, in grey.
     const auto sceneOf = [](Game& game) { return game.scenes.getScene()->getSceneId(); };

@@ -1,6 +1,7 @@
 #include "world_boss/view/boss_scene.h"
 
 #include "battle/model/battle_mgr.h"
+#include "chat/view/chat.h"
 #include "core/outside.h"
 #include "hub/view/townscape.h"
 #include "ui/windows/message_box.h"
@@ -33,6 +34,7 @@ WorldBossScene::WorldBossScene(Game& its, const ViewArgs&)
     const BossRules::Place& giant = worldBossRules(game.device.tables).pos_list.at(giantPlace);
     map_.lookAtPixel({float(giant.at("x")), map_.grid.getFlipY(float(giant.at("y")))}, 0);
     addTownscape(map_);
+    letSpeak(map_);
     listen();
     map_.actorMove.bind(*this, [this](const std::vector<Pixel>& points) { giants_.actorMove(points); });
     hud_.left.bind(*this, [this] { quitScene(); });

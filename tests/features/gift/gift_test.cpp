@@ -5,6 +5,7 @@
 #include "offer/model/offer_mgr.h"
 #include "overlay/model/ui_mgr.h"
 #include "tour/visit.h"
+#include "vip/model/vip_mgr.h"
 #include "welfare/model/activity_mgr.h"
 
 #include "serverlib/test_server.h"
@@ -129,6 +130,11 @@ TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
     const auto& icons = visit.get<CommunicateUIMgr>().offers;
     ASSERT_EQ(offers.boxes->packs.size(), 5u);
     EXPECT_TRUE(offers.flash->packs.empty());
+    const int usual = offers.boxes->packs.front().first;
+    visit.get<VipMgr>().vip.svip_lv = 5;
+    EXPECT_NE(offers.boxes->packs.front().first, usual) << "each level has its own";
+    visit.get<VipMgr>().vip.svip_lv = 0;
+    EXPECT_EQ(offers.boxes->packs.front().first, usual);
     visit.get<ChargeMgr>().buyItem(offers.boxes->packs.front().second->Android_id, 100);
     visit.wait();
     visit.tap("btn_msgbox_confirm", 8);

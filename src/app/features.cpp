@@ -15,6 +15,7 @@
 #include "escort/view/escort.h"
 #include "expedition/view/expedition.h"
 #include "fairy/view/fairy.h"
+#include "festival/view/festival.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
@@ -95,6 +96,7 @@ Features allFeatures()
     registerActivities(features);
     registerWelfare(features);
     registerLaunch(features);
+    registerFestival(features);
     registerCharge(features);
     registerVip(features);
     registerDailyTasks(features);

@@ -16,10 +16,25 @@ constexpr std::size_t largestRequest = 1 << 20; // bytes
 constexpr std::size_t visitors = 32;            // answered at once; each keeps a thread while it is connected
 constexpr time_t idleLimit = 1;                 // seconds that a silent connection is kept
 constexpr std::chrono::milliseconds slowness(12000), nap(50); // longer than any client waits
+
+// Nothing when it didn't come whole. The library itself takes only short ones.
+std::optional<httplib::Params> readForm(const httplib::ContentReader& read)
+{
+    std::string body;
+    const bool isWhole = read([&](const char* bytes, std::size_t count) {
+        body.append(bytes, count);
+        return true;
+    });
+    if (!isWhole)
+        return std::nullopt;
+    httplib::Params form;
+    httplib::detail::parse_query_text(body, form);
+    return form;
+}
 }
 
-HttpDoor::HttpDoor(asio::io_context& loop, int port, Answer answer)
-    : loop_(loop), answer_(std::move(answer)), http_(std::make_unique<httplib::Server>())
+HttpDoor::HttpDoor(asio::io_context& loop, int port, const std::filesystem::path& files, Answer answer, Log log)
+    : loop_(loop), answer_(std::move(answer)), log_(std::move(log)), http_(std::make_unique<httplib::Server>())
 {
     http_->new_task_queue = [] { return new httplib::ThreadPool(visitors); };
     http_->set_payload_max_length(largestRequest);
@@ -37,20 +52,19 @@ HttpDoor::HttpDoor(asio::io_context& loop, int port, Answer answer)
     });
     http_->Post(R"(/(index|proxy)\.php)", [this](const httplib::Request& request, httplib::Response& response,
                                                  const httplib::ContentReader& read) {
-        std::string body;
-        const bool isWhole = read([&](const char* bytes, std::size_t count) {
-            body.append(bytes, count);
-            return true;
-        });
-        if (!isWhole || spoil(response))
+        const auto form = readForm(read);
+        if (!form || spoil(response))
             return;
-        httplib::Params form;
-        httplib::detail::parse_query_text(body, form);
         Value params = Value::object();
-        for (const auto& [name, text] : form)
+        for (const auto& [name, text] : *form)
             params[name] = text;
         response.set_content(ask(request.get_param_value("method"), std::move(params)), "application/json");
     });
+    takeLogs();
+    if (!files.empty()) {
+        std::filesystem::create_directories(files); // it may be filled later
+        http_->set_mount_point("/res", files.string());
+    }
     constexpr auto here = "127.0.0.1";
     port_ = port == 0 ? http_->bind_to_any_port(here) : http_->bind_to_port(here, port) ? port : -1;
     require(port_ > 0, fmt::format("port {} is taken", port));
@@ -63,6 +77,26 @@ HttpDoor::~HttpDoor()
 {
     http_->stop();
     thread_.join();
+}
+
+// What a client tells of the pictures that it has shown, and the reports that developers send.
+void HttpDoor::takeLogs()
+{
+    const auto take = [this](std::string record) {
+        asio::post(loop_, [this, record = std::move(record)] { log_(record); });
+    };
+    http_->Post("/", [take](const httplib::Request&, httplib::Response&, const httplib::ContentReader& read) {
+        const auto form = readForm(read).value_or(httplib::Params());
+        const auto method = form.find("method"), data = form.find("data");
+        if (method != form.end() && method->second == "mobileLog.save" && data != form.end())
+            take(data->second);
+    });
+    http_->Post("/res/", [take](const httplib::Request& request, httplib::Response& response) {
+        if (!request.has_file("file"))
+            response.status = 400;
+        else
+            take(Value(request.get_file_value("file").content).dump(-1, ' ', false, Value::error_handler_t::replace));
+    });
 }
 
 std::string HttpDoor::ask(const std::string& action, Value params)

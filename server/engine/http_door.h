@@ -5,6 +5,7 @@
 #include <asio/io_context.hpp>
 
 #include <atomic>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <string>
@@ -24,9 +25,10 @@ class HttpDoor
 {
 public:
     using Answer = std::function<std::string(const std::string& action, Value params)>;
+    using Log = std::function<void(const std::string& record)>;
 
-    // Port 0 takes any free one.
-    HttpDoor(asio::io_context& loop, int port, Answer answer);
+    // Port 0 takes any free one. The files of a folder are handed out below "/res/".
+    HttpDoor(asio::io_context& loop, int port, const std::filesystem::path& files, Answer answer, Log log);
     ~HttpDoor();
 
     int port() const { return port_; }
@@ -39,10 +41,12 @@ public:
 
 private:
     std::string ask(const std::string& action, Value params);
+    void takeLogs();
     bool spoil(httplib::Response& response);
 
     asio::io_context& loop_;
     Answer answer_;
+    Log log_;
     std::unique_ptr<httplib::Server> http_;
     int port_;
     std::atomic<Fault> fault_ = Fault::none;

@@ -25,7 +25,9 @@ struct Fail {
 }
 
 // A server with a port of its own pushes from the next ones, so that clients find all again when it comes back.
-Server::Server(const Options& options) : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1)
+Server::Server(const Options& options)
+    : broadcast_(loop_, options.port == 0 ? 0 : options.port + 1),
+      logs_(loop_, options.port == 0 ? 0 : options.port + 3, options.data)
 {
     require(packs_.open(options.content), "a server needs the game's tables");
     packs_.openChannel(options.content, options.channel);
@@ -37,9 +39,10 @@ Server::Server(const Options& options) : broadcast_(loop_, options.port == 0 ? 0
     }
     world_ = std::make_unique<World>(file, tables_, actions(options), options.time);
     broadcast_.serve(*world_);
-    door_ = std::make_unique<HttpDoor>(loop_, options.port, [this](const std::string& action, Value params) {
-        return world_->act(action, std::move(params));
-    });
+    door_ = std::make_unique<HttpDoor>(
+        loop_, options.port, options.updates,
+        [this](const std::string& action, Value params) { return world_->act(action, std::move(params)); },
+        [this](const std::string& log) { logs_.take(log); });
     tick();
     thread_ = std::thread([this] { loop_.run(); });
 }
@@ -58,10 +61,13 @@ Actions Server::actions(const Options& options)
     *all.common<Premises>() = {
         .packs = &packs_,
         .warPort = broadcast_.openDoor(options.port == 0 ? 0 : options.port + 2, SOCKET_STP::GUILD_WAR)};
-    all.onEnter([port = broadcast_.port()](Call& call) {
+    all.onEnter([this, port = broadcast_.port()](Call& call) {
         ActorInfo& info = call.mine<ActorInfo>();
         info.broadcast_url = "127.0.0.1";
         info.broadcast_port = port;
+        info.client_log_server_udp_url = info.client_log_server_url = info.client_log_server2_url = "127.0.0.1";
+        info.client_log_server_udp_port = info.client_log_server_port = logs_.port();
+        info.client_log_server2_port = door_->port();
         call.answer({{"multiplayer_url", info.broadcast_url}, {"multiplayer_port", port}});
         call.answer({{"chat_url", info.broadcast_url}, {"chat_port", port}});
     });

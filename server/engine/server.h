@@ -2,6 +2,7 @@
 
 #include "server/engine/broadcast.h"
 #include "server/engine/http_door.h"
+#include "server/engine/log_taker.h"
 #include "server/engine/world.h"
 
 #include <asio/executor_work_guard.hpp>
@@ -17,6 +18,7 @@ public:
     struct Options {
         std::filesystem::path data;    // folder for what is kept; empty: only in memory
         std::filesystem::path content; // pack with the game's tables
+        std::filesystem::path updates; // what `publish` has made of that pack, to be handed out below "/res/"
         std::string channel;           // the store whose players come here: "Russia", "QQ", or any other
         int port = 0;                  // 0: any free one
         bool test = false;             // lets anybody prepare accounts, move the clock and cause trouble
@@ -42,6 +44,7 @@ private:
     Packs packs_;
     Tables tables_{packs_};
     Broadcast broadcast_;
+    LogTaker logs_;
     std::unique_ptr<World> world_;
     std::unique_ptr<HttpDoor> door_;
     std::thread thread_;

@@ -68,7 +68,7 @@ void addBag(Actions& actions)
     // All six currencies are there from the start, also those of which there is nothing yet.
     actions.newAccount([](Call& call) {
         call.grant({{"G", 5000}, {"D", 100}, {"W", 2000}, {"S", 2000}, {"I", 0}, {"R", 2000}});
-        call.grant({{"GIFT1", 1}, {"GIFT4", 1}, {"PW1", 3}, {"RES16", 2}, {"EXPL1", 5}, {"SG1", 1}, {"EQ1_2", 1}});
+        call.grant({{"PARCEL1", 1}, {"PARCEL4", 1}, {"PW1", 3}, {"RES16", 2}, {"EXPL1", 5}, {"SG1", 1}, {"EQ1_2", 1}});
         call.grant({{"HC5", 1}, {"EXPH1", 2}});
     });
     // Some of everything that lies in a bag.

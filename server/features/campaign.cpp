@@ -7,6 +7,7 @@
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
+#include "server/features/surprise.h"
 #include "vip/rules/vip.h"
 
 namespace vq::server
@@ -56,7 +57,7 @@ Learned learn(Call& call, const Lesson& lesson, const std::vector<std::string>& 
         learned.hero_list.back().vip_add_exp = lesson.heroOnTop;
     }
     call.answer(writeRecord(learned));
-    call.answer({{"surpriseBox", false}}); // without it, the client looks for one
+    call.answer({{"surpriseBox", surpriseAfter(call, battles)}});
     return learned;
 }
 

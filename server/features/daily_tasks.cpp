@@ -108,7 +108,7 @@ void countEvent(Call& call, int flag)
     ByDay& states = sevenDayEvent(call, flag).task_info;
     for (const auto& [id, task] : call.table<SevenDayTask>())
         if (task.flag() == flag)
-            states.put(task, std::max(states.of(task), stateOf(call, task, call.mine<FirstDays>())));
+            states.put(task, betterState(task, states.of(task), stateOf(call, task, call.mine<FirstDays>())));
 }
 
 // Before his first request after an event's seventh day, so that nothing he does from then on counts for it.

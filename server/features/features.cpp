@@ -28,6 +28,7 @@ Actions allFeatures()
     addTasks(actions);
     addCampaign(actions);
     addTowers(actions);
+    addArenas(actions);
     addExpeditions(actions);
     addEscort(actions);
     addMail(actions);
@@ -44,7 +45,13 @@ Actions allFeatures()
     addInterior(actions);
     addIslands(actions);
     addGuild(actions);
+    addUpdates(actions);
+    addWorldBoss(actions);
     addStore(actions);
+    addGifts(actions);
+    addOffers(actions);
+    addSurpriseBoxes(actions);
+    addFactory(actions);
     addGuildWar(actions);
     addChat(actions);
     addCheats(actions);

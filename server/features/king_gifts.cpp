@@ -254,6 +254,7 @@ Value callToGift(Call& call, const Value& asked)
 void addKingGifts(Actions& actions)
 {
     (*actions.common<ChatCalls>())[SYSTEM_MSG_TYPE::GRAB_SHARE_GIFT] = callToGift;
+    actions.common<ChatRounds>()->push_back([](Call& call) { runningDeal(call); });
     actions.beforeEach(beginDay);
     actions.onEnter([](Call& call) { call.answer({{giftPeriodsField, writeRecord(periodsToday(call))}}); });
     actions.on("FeedAction.kingBoxView", viewBoxes);

@@ -126,21 +126,13 @@ void listSome(Call& call)
     call.answer(writeRecord(some));
 }
 
-// All who really play here, and some lords whom nobody plays: the same ones every time.
 void listFriends(Call& call)
 {
-    constexpr std::size_t oneOf = 20;
-    const std::size_t own = std::hash<std::string>()(call.uid()) % oneOf;
-    const std::vector<std::string> invented = inventedLords();
     Friends all;
-    const auto befriend = [&](const Lord& lord) {
-        all.friends_game[lord.uid] = {{.img = lord.img, .head = lord.head}, lord.uid, lord.name};
-    };
-    for (std::size_t i = own; i < invented.size(); i += oneOf)
-        befriend(call.of<Lord>(invented[i]));
-    for (const Lord& lord : call.lords())
-        if (lord.uid != call.uid() && !isInvented(lord.uid))
-            befriend(lord);
+    for (const std::string& uid : friendsOf(call)) {
+        const Lord& lord = call.of<Lord>(uid);
+        all.friends_game[uid] = {{.img = lord.img, .head = lord.head}, uid, lord.name};
+    }
     call.answer(writeRecord(all));
 }
 
@@ -181,6 +173,19 @@ void answerAsFriend(Call& call)
             return sendMessage(call, self, player, row.says.at(Call::roll(row.says.size())));
 }
 
+}
+
+std::vector<std::string> friendsOf(Call& call)
+{
+    constexpr std::size_t oneOf = 20;
+    const std::vector<std::string> invented = inventedLords();
+    std::vector<std::string> friends;
+    for (std::size_t i = std::hash<std::string>()(call.uid()) % oneOf; i < invented.size(); i += oneOf)
+        friends.push_back(invented[i]);
+    for (const Lord& lord : call.lords())
+        if (lord.uid != call.uid() && !isInvented(lord.uid))
+            friends.push_back(lord.uid);
+    return friends;
 }
 
 void sendLetter(Call& call, const std::string& uid, const Letter& letter)

@@ -23,6 +23,9 @@ struct Letter {
 // Reaches him at once when he is there, and waits for him when he isn't. Invented lords read no letters.
 void sendLetter(Call& call, const std::string& uid, const Letter& letter);
 
+// All who really play here, and some lords whom nobody plays: the same ones every time.
+std::vector<std::string> friendsOf(Call& call);
+
 // What one player says to another, in the talk that both have with each other. An invented lord may answer.
 void sendMessage(Call& call, const std::string& from, const std::string& to, const std::string& words);
 

@@ -1,5 +1,6 @@
 #include "peerage/rules/peerage.h"
 
+#include "arena/rules/arena.h"
 #include "city/rules/town.h"
 #include "lord/rules/equipment.h"
 #include "server/features/features.h"
@@ -45,18 +46,29 @@ struct PrestigeSource : std::map<int, PrestigeBand> {
 struct Feat {
     const char* source;
     std::int64_t (*measure)(Call&);
+    bool byPlace = false; // the smaller the better
 };
+// As high as he stands, so that more is better here too.
+constexpr std::int64_t noPlace = 1'000'000;
+std::int64_t heightInArena(Call& call)
+{
+    const int place = call.mine<ArenaPlace>().rank;
+    return place > 0 ? noPlace - place : 0;
+}
 constexpr Feat feats[] = {
     {"B1_lv", [](Call& call) -> std::int64_t { return townOf(call).castleLv(); }},
     {"eq_intensify_lv", [](Call& call) -> std::int64_t { return getTopStrLvInAllEq(call.mine<Lord>()); }},
     {"barrier_challenge", [](Call& call) { return call.deeds("stage", ""); }},
+    {"arena_challenge", [](Call& call) { return call.deeds("arena", ""); }},
+    {"arena_ranking", heightInArena, true},
 };
 
-std::int64_t prestigeFor(const PrestigeSource& source, std::int64_t measure)
+std::int64_t prestigeFor(const PrestigeSource& source, std::int64_t measure, bool byPlace)
 {
     std::int64_t sum = 0;
     for (const auto& [level, band] : source)
-        sum += band.PRES * (band.condition > 0 ? measure / band.condition : measure >= level);
+        sum += band.PRES *
+               (band.condition > 0 ? measure / band.condition : measure >= (byPlace ? noPlace - level : level));
     return sum;
 }
 
@@ -78,7 +90,7 @@ void honourFeats(Call& call)
         const PrestigeSource& source = call.table<PrestigeSource>().at(feat.source);
         std::int64_t& best = peer.honoured[feat.source];
         const std::int64_t before = std::exchange(best, std::max(best, feat.measure(call)));
-        gain += prestigeFor(source, best) - prestigeFor(source, before);
+        gain += prestigeFor(source, best, feat.byPlace) - prestigeFor(source, before, feat.byPlace);
     }
     peer.prestige += gain;
     if (gain > 0 && known)

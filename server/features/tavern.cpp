@@ -3,6 +3,7 @@
 #include "server/features/chat/notices.h"
 #include "server/engine/chance.h"
 #include "server/features/features.h"
+#include "server/features/gifts.h"
 #include "server/features/tasks/tasks.h"
 #include "tavern/rules/summon.h"
 
@@ -89,8 +90,8 @@ void lottery(Call& call)
     const auto draws = static_cast<std::size_t>(drawsOf(type));
     const std::size_t lucky = Call::roll(draws);
     for (std::size_t place = 0; place < draws; ++place) {
-        // Whom the story sends for comes first.
-        const std::string awaited = heroAwaited(call);
+        // Whom the story or a growth target sends for comes first.
+        const std::string ofStory = heroAwaited(call), awaited = ofStory.empty() ? heroOfTarget(call) : ofStory;
         drawn.reward[std::to_string(place + 1)] = win(
             call, awaited.empty() ? drawByOdds(place == lucky ? promised : usual) : PoolEntry{.item = {{awaited, 1}}});
     }

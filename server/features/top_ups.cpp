@@ -83,7 +83,8 @@ void liveThrough(TopUps& all, std::int64_t itsBeginning)
 {
     for (const std::string& uid : inventedLords()) {
         Dice dice(static_cast<std::uint64_t>(itsBeginning + std::stoi(uid)));
-        pay(all, uid, dice);
+        for (std::size_t times = dice.roll(6) + 1; times > 0; --times)
+            pay(all, uid, dice);
     }
 }
 
@@ -105,12 +106,19 @@ TopUps& topUpsOf(Call& call)
     return all;
 }
 
+// Without the world, and as long for an invented lord as for any other.
+std::string numberOf(const std::string& uid)
+{
+    constexpr int first = 20'000;
+    return std::to_string(std::stoi(uid) + (isInvented(uid) ? first : 0));
+}
+
 std::map<int, TopUpRanking::Place> listed(const std::vector<TopUpRanking::Place>& places)
 {
     std::map<int, TopUpRanking::Place> list;
     for (const TopUpRanking::Place& place : places)
         if (place.rank <= rankedPlaces)
-            list[place.rank] = place;
+            list[place.rank] = {place.rank, numberOf(place.uid), place.num};
     return list;
 }
 

@@ -5,7 +5,7 @@
 
 #include <iostream>
 
-// vorquill-server [--port N] [--data DIR] [--content DIR] [--channel NAME] [--test]
+// vorquill-server [--port N] [--data DIR] [--content DIR] [--updates DIR] [--channel NAME] [--test]
 int main(int count, char** words)
 {
     using namespace vq;
@@ -20,12 +20,15 @@ int main(int count, char** words)
             options.data = arguments[++i];
         else if (name == "--content" && hasValue)
             options.content = arguments[++i];
+        else if (name == "--updates" && hasValue)
+            options.updates = arguments[++i];
         else if (name == "--channel" && hasValue)
             options.channel = arguments[++i];
         else if (name == "--port" && hasValue)
             options.port = std::atoi(arguments[++i].c_str());
         else {
-            std::cerr << "usage: vorquill-server [--port N] [--data DIR] [--content DIR] [--channel NAME] [--test]\n";
+            std::cerr << "usage: vorquill-server [--port N] [--data DIR] [--content DIR] [--updates DIR] "
+                         "[--channel NAME] [--test]\n";
             return 2;
         }
     }

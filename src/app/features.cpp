@@ -3,6 +3,8 @@
 #include "achievement/view/achievement.h"
 #include "activity/view/activity.h"
 #include "analytics/model/account_tracker.h"
+#include "analytics/model/log_mgr.h"
+#include "arena/view/arena.h"
 #include "bag/view/bag.h"
 #include "battle/view/battle.h"
 #include "campaign/view/campaign.h"
@@ -14,11 +16,13 @@
 #include "developer/view/developer.h"
 #include "escort/view/escort.h"
 #include "expedition/view/expedition.h"
+#include "factory/view/factory.h"
 #include "fairy/view/fairy.h"
 #include "festival/view/festival.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
+#include "gift/view/gift.h"
 #include "guide/view/guide.h"
 #include "guild/view/guild.h"
 #include "guild_war/view/guild_war.h"
@@ -33,6 +37,7 @@
 #include "lord/view/lord.h"
 #include "mail/view/mail.h"
 #include "mount/view/mount.h"
+#include "offer/view/offer.h"
 #include "overlay/view/overlay.h"
 #include "peerage/view/peerage.h"
 #include "prologue/view/prologue.h"
@@ -43,15 +48,18 @@
 #include "seven_day/view/seven_day.h"
 #include "shop/view/shop.h"
 #include "store/view/store.h"
+#include "surprise/view/surprise.h"
 #include "task/view/task.h"
 #include "tavern/view/tavern.h"
 #include "test_battle/view/test_battle.h"
 #include "tower/view/tower.h"
 #include "ui/common_views.h"
 #include "ui/windows/screen_prompts.h"
+#include "update/view/update.h"
 #include "vip/view/vip.h"
 #include "walking/view/walking.h"
 #include "wardrobe/view/wardrobe.h"
+#include "world_boss/view/world_boss.h"
 #include "welfare/view/welfare.h"
 
 namespace vq
@@ -65,6 +73,7 @@ Features allFeatures()
     features.manager<ClientDataMgr>(true);
     features.manager<VoiceEngine>();
     features.manager<AccountTracker>(true);
+    features.manager<LogMgr>(true);
     registerLogin(features);
     registerPrologue(features);
     registerLord(features);
@@ -76,6 +85,7 @@ Features allFeatures()
     registerFairies(features);
     registerPeerage(features);
     registerGuild(features);
+    registerWorldBoss(features);
     registerGuildWar(features);
     registerCityMap(features);
     registerChangeServer(features);
@@ -105,14 +115,20 @@ Features allFeatures()
     registerIslands(features);
     registerAchievements(features);
     registerTowers(features);
+    registerArenas(features);
     registerExpeditions(features);
     registerEscort(features);
     registerShops(features);
     registerStore(features);
+    registerGifts(features);
+    registerOffers(features);
+    registerSurpriseBoxes(features);
+    registerFactory(features);
     registerTestBattle(features);
     registerSetting(features);
     registerDeveloperTools(features);
     registerGuide(features);
+    registerUpdate(features);
     return features;
 }
 

@@ -17,8 +17,12 @@ struct BuildConfig {
     std::string LOCAL_RES_SERVER_URL = RES_SERVER_URL; // for developers
     std::string HTTP_SERVER_URL = "http://127.0.0.1:8790/";
     std::string PACKAGE_DOWNLOAD_URL = "http://127.0.0.1:8790/package/";
+    std::string TEST_PACKAGE_URL; // where LOCAL_TEST leads to in its stead
     bool UPDATE_FROMSERVER = true;
-    std::string GROUP_PAGE_URL; // where players meet and report bugs; a build may have none
+    std::string UPDATE_KEY;              // the open half of the key that the resource server's lists are signed with
+    std::string UPDATE_FILE = "version"; // what it is asked for first
+    std::string APP_LINK_URL;            // the game's page at a social network, for invitations
+    std::string GROUP_PAGE_URL;          // where players meet and report bugs; a build may have none
     std::string QQ_SPACE_HOST = "127.0.0.1";
     std::string DEFAULT_PF_TOKEN = "100"; // stands for a social network's token where there is none
     int PLATFORM_SESSION = 1000;          // tells the server that a social network vouches for the player
@@ -94,7 +98,11 @@ struct BuildConfig {
         f("LOCAL_RES_SERVER_URL", &BuildConfig::LOCAL_RES_SERVER_URL);
         f("HTTP_SERVER_URL", &BuildConfig::HTTP_SERVER_URL);
         f("PACKAGE_DOWNLOAD_URL", &BuildConfig::PACKAGE_DOWNLOAD_URL);
+        f("TEST_PACKAGE_URL", &BuildConfig::TEST_PACKAGE_URL);
         f("UPDATE_FROMSERVER", &BuildConfig::UPDATE_FROMSERVER);
+        f("UPDATE_KEY", &BuildConfig::UPDATE_KEY);
+        f("UPDATE_FILE", &BuildConfig::UPDATE_FILE);
+        f("APP_LINK_URL", &BuildConfig::APP_LINK_URL);
         f("GROUP_PAGE_URL", &BuildConfig::GROUP_PAGE_URL);
         f("QQ_SPACE_HOST", &BuildConfig::QQ_SPACE_HOST);
         f("DEFAULT_PF_TOKEN", &BuildConfig::DEFAULT_PF_TOKEN);

@@ -113,6 +113,21 @@ bool Packs::open(const std::filesystem::path& place)
     return true;
 }
 
+void Packs::replaceBy(const Packs& other)
+{
+    const std::scoped_lock lock(mutex_, other.mutex_);
+    packs_ = other.packs_;
+}
+
+std::set<std::filesystem::path> Packs::places() const
+{
+    const std::shared_lock lock(mutex_);
+    std::set<std::filesystem::path> found;
+    for (const auto& pack : packs_)
+        found.insert(pack->place);
+    return found;
+}
+
 void Packs::openChannel(const std::filesystem::path& place, std::string_view channel)
 {
     const char* variant = channel == "Russia" ? "RU" : channel == "QQ" ? "QQ" : "FB";

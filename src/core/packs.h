@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <shared_mutex>
 #include <string>
 #include <vector>
@@ -22,6 +23,10 @@ public:
     // Puts a pack on top. One that is in the stack already is opened anew where it stands, for files that have come
     // since. Tells whether it could be opened; the log says why not.
     bool open(const std::filesystem::path& place);
+
+    // Takes over the stack of another. Who is reading reads on in the old one.
+    void replaceBy(const Packs& other);
+    std::set<std::filesystem::path> places() const;
 
     // Some stores have a small pack of their own within a pack, with what differs there. Client and server open it on
     // top of all others.

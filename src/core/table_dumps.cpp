@@ -68,27 +68,25 @@ class DumpReader
 public:
     explicit DumpReader(std::string_view text) : rest_(text.substr(std::min(text.find('{'), text.size()))) {}
 
+    // What has no keys is a list, and so is what counts up from 1.
     Value record(int depth = 0)
     {
         require(depth < deepest, "a dump is nested too deep");
         expect('{');
-        Value read = Value::object();
+        Value read = Value::object(), list = Value::array();
         bool isList = true;
-        Value list = Value::array();
-        while (next() != '}') {
-            expect('[');
-            const Value key = plain();
-            expect(']');
-            expect('=');
+        for (std::size_t place = 1; next() != '}'; ++place) {
+            const Value key = keyOr(place);
             const Value value = next() == '{' ? record(depth + 1) : plain();
-            expect(',');
+            if (next() != '}')
+                expect(',');
             read[key.is_string() ? key.get<std::string>() : key.dump()] = value;
-            isList = isList && key == list.size() + 1;
+            isList = isList && key == place;
             if (isList)
                 list.push_back(value);
         }
         expect('}');
-        return depth > 0 && isList && !list.empty() ? list : read;
+        return isList && !list.empty() ? list : read;
     }
 
 private:
@@ -105,6 +103,26 @@ private:
         rest_.remove_prefix(1);
     }
 
+    // What stands before the next value, as `["name"] =` or `name =`; without either it is the item of this place.
+    Value keyOr(std::size_t place)
+    {
+        if (next() == '[') {
+            expect('[');
+            const Value key = plain();
+            expect(']');
+            expect('=');
+            return key;
+        }
+        const auto isInName = [](unsigned char sign) { return std::isalnum(sign) || sign == '_'; };
+        const auto end = std::ranges::find_if_not(rest_, isInName);
+        const std::string_view name(rest_.begin(), end), behind(end, rest_.end());
+        const std::size_t sign = std::min(behind.find_first_not_of(blanks), behind.size());
+        if (name.empty() || !behind.substr(sign).starts_with('='))
+            return place;
+        rest_ = behind.substr(sign + 1);
+        return std::string(name);
+    }
+
     // A text, a number, true or false.
     Value plain()
     {
@@ -114,7 +132,7 @@ private:
                 end += rest_[end] == '\\' ? 2 : 1;
             ++end;
         } else {
-            end = rest_.find_first_of(",][{");
+            end = rest_.find_first_of(",][{}");
         }
         require(end < rest_.size() && end > 0, "a dump lacks a value");
         return Value::parse(std::exchange(rest_, rest_.substr(end)).substr(0, end));
@@ -148,13 +166,21 @@ std::filesystem::path saveTableDataToJsonFile(const std::filesystem::path& folde
     return file;
 }
 
+Value readTableData(std::string_view text)
+{
+    return DumpReader(text).record();
+}
+
 void loadDataFromFile(const LocalData& local, std::string_view key, Value& target)
 {
     const Value stored = local.getData(key);
     if (!stored.is_string())
         return;
     guard("dump", [&] {
-        target.update(DumpReader(stored.get_ref<const std::string&>()).record());
+        const Value read = readTableData(stored.get_ref<const std::string&>());
+        int place = 0;
+        for (const auto& [key, value] : read.items())
+            target[read.is_array() ? std::to_string(++place) : key] = value;
         printInfo("load {} succeed!", key);
     });
 }

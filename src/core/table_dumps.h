@@ -34,6 +34,10 @@ bool saveTableDataToFile2(const std::filesystem::path& file, const Value& record
 std::filesystem::path saveTableDataToJsonFile(const std::filesystem::path& folder, std::string name,
                                               const Value& record, const DumpKeys& keys = {});
 
+// Reads the left form as data, and whatever else says `return { name = value, "a list's item", ... }`; nothing in the
+// text is executed. Keys that count up from 1 make a list. Throws for anything else.
+Value readTableData(std::string_view text);
+
 // Copies the entries of a left form that the device keeps under a key. A broken one is reported and changes nothing.
 void loadDataFromFile(const LocalData& local, std::string_view key, Value& target);
 

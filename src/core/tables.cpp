@@ -10,6 +10,12 @@ Value Tables::rows(std::string_view name) const
     return readTable(packs_, fmt::format("tables/{}", name), [](const Value&) {});
 }
 
+void Tables::clear()
+{
+    const std::lock_guard lock(mutex_);
+    known_.clear();
+}
+
 const void* Tables::get(std::string_view name, std::type_index type, Make make, Drop drop)
 {
     const auto find = [&]() -> const void* {

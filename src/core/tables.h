@@ -35,6 +35,9 @@ public:
         return *static_cast<const Table<Row>*>(get(name, typeid(Row), make, drop));
     }
 
+    // Reads them all anew, when other packs have come. Nobody may hold a row any more.
+    void clear();
+
     // A table as it is written, with its curves worked out; null when there is none.
     Value rows(std::string_view name) const;
 

@@ -31,13 +31,6 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
     return packs;
 }
 
-const Packs& withChannel(Packs& packs, const std::vector<std::filesystem::path>& places, std::string_view channel)
-{
-    for (const auto& place : places)
-        packs.openChannel(place, channel);
-    return packs;
-}
-
 }
 
 Device::Device(const Options& options, const Features& its, std::unique_ptr<Http> network)
@@ -46,7 +39,7 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
       local(options.folder / "local.db"), secrets(options.folder / "secrets"),
       platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local), local)),
       settings(local, platform->getCurrentLanguage()),
-      language(withChannel(packs, options.packs, platform->channelType()), settings.langVersion),
+      language(openDownloaded(packs, options.packs), settings.langVersion),
       http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings),
       serverPictures(*http, workers, config.ICON_RES_PATH), options_(options)
 {
@@ -54,8 +47,7 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
     // From 0 it would repeat the numbers of an earlier run, and the server would take new requests for old ones.
     requests = std::random_device()();
     log.configure(config.DEBUG, config.ENABLE_LOG);
-    if (!options.server.empty())
-        config.HTTP_SERVER_URL = options.server;
+    configure();
     music.countInto(usage);
     if (!options.window)
         return;
@@ -77,12 +69,46 @@ Device& Device::current()
     return *currentDevice;
 }
 
+// What was downloaded lies over what shipped, and what a store has of its own over both.
+const Packs& Device::openDownloaded(Packs& stack, const std::vector<std::filesystem::path>& shipped)
+{
+    const auto laid = installed.start(config);
+    opened(stack, laid);
+    for (const auto* places : {&shipped, &laid})
+        for (const auto& place : *places)
+            stack.openChannel(place, config.GAME_CHANNEL);
+    return stack;
+}
+
+void Device::configure()
+{
+    if (options_.server.empty())
+        return;
+    config.HTTP_SERVER_URL = options_.server;
+    config.RES_SERVER_URL = options_.server + "res/";
+}
+
+void Device::openPart(const std::filesystem::path& pack)
+{
+    packs.open(pack);
+    music.reload();
+    if (pictures)
+        pictures->lookAgain();
+}
+
 void Device::reload()
 {
-    Packs shipped;
-    config = loadBuildConfig(opened(shipped, options_.packs), folder);
-    if (!options_.server.empty())
-        config.HTTP_SERVER_URL = options_.server;
+    Packs found;
+    config = loadBuildConfig(opened(found, options_.packs), folder);
+    configure();
+    if (openDownloaded(found, options_.packs).places() != packs.places()) {
+        workers.finish(); // nobody may still be reading a table
+        packs.replaceBy(found);
+        tables.clear();
+        music.reload();
+        if (pictures)
+            pictures->reload();
+    }
     usage.logFileInfo(true);
     settings.loadValue();
     const std::string before = language.getNowLang();

@@ -16,6 +16,7 @@
 #include "scene/pictures.h"
 #include "scene/sound.h"
 #include "scene/text/font.h"
+#include "update/rules/installed.h"
 
 #include <optional>
 
@@ -51,6 +52,7 @@ public:
     ResourceUsage usage;
     Tables tables;
     BuildConfig config;
+    Installed installed;
     LocalData local; // gLocal
     SecretStore secrets;
     std::unique_ptr<Platform> platform; // gPlatform
@@ -67,7 +69,7 @@ public:
     // Lets the clock, the network and the workers go on by one frame.
     void update(double seconds);
 
-    // Between two games: switches, settings, language and fonts are what a new start of the program would find.
+    // Between two games: packs, switches, settings, language and fonts are what a new start of the program would find.
     void reload();
 
     void quit() { quitting_ = true; }
@@ -76,7 +78,13 @@ public:
     // Counts requests over all games, so that no two carry the same number.
     std::uint64_t requests = 0;
 
+    // A part of the large pack has come.
+    void openPart(const std::filesystem::path& pack);
+
 private:
+    const Packs& openDownloaded(Packs& stack, const std::vector<std::filesystem::path>& shipped);
+    void configure();
+
     const Options options_;
     bool quitting_ = false;
 };

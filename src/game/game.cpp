@@ -28,9 +28,21 @@ void Game::start()
     constexpr int crashLevel = 20;
     if (const std::string crash = device.platform->checkCrashReport(); !crash.empty())
         device.log.fault(crash + "\n", crashLevel);
+    const auto update = device.features.scenes.find("UpdateScene");
+    if (!device.config.UPDATE_FROMSERVER || update == device.features.scenes.end())
+        return signIn();
+    scenes.replaceScene(update->second.make(*this, {}));
+}
+
+void Game::signIn()
+{
     const Hold ready([game = Weak<Game>(this)] {
-        if (game)
-            game->scenes.loginGame();
+        if (!game)
+            return;
+        game->scenes.loginGame();
+        // Once it has been drawn.
+        game->timers.performWithDelay(
+            *game, [&device = game->device] { device.installed.started(); }, 0);
     });
     guard("silent sign-in", [&] { device.platform->fastLogin(ready); });
 }

@@ -56,8 +56,9 @@ public:
         return user.get<M>();
     }
 
-    // Shows the sign-in.
+    // Brings the game up to date and shows the sign-in.
     void start();
+    void signIn();
     // Lets one frame pass.
     void update(double seconds);
 

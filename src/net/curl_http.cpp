@@ -2,11 +2,14 @@
 
 #include "core/digest.h"
 #include "core/errors.h"
+#include "core/function_ref.h"
 
 #include <curl/curl.h>
 #include <openssl/evp.h>
+#include <zlib.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 
 namespace vq
@@ -19,12 +22,54 @@ constexpr long mostConnections = 8; // to one host; further requests wait for th
 constexpr long mostRedirects = 3;
 constexpr std::chrono::seconds longestRest(118); // after which servers close a connection
 
+using End = HttpReply::End;
+
+// Unpacks a zlib stream piece by piece.
+class Inflater
+{
+public:
+    using Take = FunctionRef<bool(const char* bytes, std::size_t count)>;
+
+    Inflater() { inflateInit(&stream_); }
+    Inflater(const Inflater&) = delete;
+    ~Inflater() { inflateEnd(&stream_); }
+
+    // False when this is no such stream, when something stands behind its end, or when `take` says no.
+    bool unpack(const char* bytes, std::size_t count, Take take)
+    {
+        stream_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes));
+        stream_.avail_in = static_cast<uInt>(count);
+        do {
+            if (isWhole_)
+                return false;
+            stream_.next_out = reinterpret_cast<Bytef*>(room_.data());
+            stream_.avail_out = static_cast<uInt>(room_.size());
+            const int state = inflate(&stream_, Z_NO_FLUSH);
+            isWhole_ = state == Z_STREAM_END;
+            if (!isWhole_ && state != Z_OK && state != Z_BUF_ERROR)
+                return false;
+            if (!take(room_.data(), room_.size() - stream_.avail_out))
+                return false;
+        } while (stream_.avail_in > 0 || (stream_.avail_out == 0 && !isWhole_));
+        return true;
+    }
+    bool isWhole() const { return isWhole_; }
+
+private:
+    z_stream stream_{};
+    std::array<char, 1 << 15> room_;
+    bool isWhole_ = false;
+};
+
 // A file on its way: written beside its place, with its digest taken as it comes.
 class ArrivingFile
 {
 public:
-    explicit ArrivingFile(const HttpDownload& what) : place_(what.file), aside_(what.file), wanted_(what.digest)
+    explicit ArrivingFile(const HttpDownload& what)
+        : place_(what.file), aside_(what.file), wanted_(what.digest), sizeLimit_(what.sizeLimit)
     {
+        if (what.isCompressed)
+            inflater_ = std::make_unique<Inflater>();
         aside_ += ".part";
         std::error_code failed;
         std::filesystem::create_directories(place_.parent_path(), failed);
@@ -41,26 +86,55 @@ public:
         std::filesystem::remove(aside_, none);
     }
 
-    bool write(const char* bytes, std::size_t count)
+    // Why it came to nothing.
+    struct Fault {
+        End end = End::answered;
+        std::string text;
+    };
+    const Fault& fault() const { return fault_; }
+
+    bool take(const char* bytes, std::size_t count)
     {
-        if (!wanted_.empty())
-            EVP_DigestUpdate(digest_.get(), bytes, count);
-        return file_ && std::fwrite(bytes, 1, count, file_.get()) == count;
+        const auto keep = [this](const char* part, std::size_t size) { return write(part, size); };
+        if (!inflater_)
+            return write(bytes, count);
+        return inflater_->unpack(bytes, count, keep) || fail(End::garbled, "the file doesn't unpack");
     }
 
-    // Puts the file in its place. Gives the fault that prevents it, if any.
-    std::string finish()
+    // Puts the file in its place.
+    bool finish()
     {
+        if (inflater_ && !inflater_->isWhole())
+            return fail(End::garbled, "the file is cut off");
         if (!file_ || std::fclose(file_.release()) != 0)
-            return "the file can't be written";
+            return fail(End::unwritten, "the file can't be written");
         if (!wanted_.empty() && digest() != wanted_)
-            return "the file's digest is wrong";
+            return fail(End::wrong, "the file's digest is wrong");
         std::error_code failed;
         std::filesystem::rename(aside_, place_, failed);
-        return failed ? failed.message() : std::string();
+        return !failed || fail(End::unwritten, failed.message());
     }
 
 private:
+    // The first one counts. Gives false.
+    bool fail(End end, std::string text)
+    {
+        if (fault_.text.empty())
+            fault_ = {end, std::move(text)};
+        return false;
+    }
+
+    bool write(const char* bytes, std::size_t count)
+    {
+        size_ += count;
+        if (size_ > sizeLimit_)
+            return fail(End::wrong, "the file is too large");
+        if (!wanted_.empty())
+            EVP_DigestUpdate(digest_.get(), bytes, count);
+        return (file_ && std::fwrite(bytes, 1, count, file_.get()) == count) ||
+               fail(End::unwritten, "the file can't be written");
+    }
+
     std::string digest()
     {
         unsigned char raw[EVP_MAX_MD_SIZE];
@@ -76,6 +150,9 @@ private:
 
     std::filesystem::path place_, aside_;
     std::string wanted_;
+    std::uint64_t sizeLimit_, size_ = 0;
+    Fault fault_;
+    std::unique_ptr<Inflater> inflater_;
     std::unique_ptr<std::FILE, Close> file_;
     std::unique_ptr<EVP_MD_CTX, Close> digest_{EVP_MD_CTX_new()};
 };
@@ -121,23 +198,38 @@ struct CurlHttp::Transfer final : Tie {
             transfer.fault = "the answer is too large";
             return 0;
         }
+        long status = 0;
         if (transfer.file)
-            return transfer.file->write(bytes, count) ? count : 0;
-        transfer.reply.body.append(bytes, count);
+            curl_easy_getinfo(transfer.easy, CURLINFO_RESPONSE_CODE, &status);
+        if (transfer.file && status == 200)
+            return transfer.file->take(bytes, count) ? count : 0;
+        if (!transfer.file)
+            transfer.reply.body.append(bytes, count);
         return count;
     }
 
     void finish(CURLcode result)
     {
+        settle(result);
+        file.reset(); // whoever hears of the end may ask for it anew
+    }
+
+    void settle(CURLcode result)
+    {
         long status = 0;
         curl_easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
-        if (result == CURLE_OK && status == 200 && file)
-            fault = file->finish();
-        if (result == CURLE_OK && fault.empty()) {
+        const bool isWhole = result == CURLE_OK && (!file || status != 200 || file->finish());
+        if (isWhole && fault.empty()) {
             reply.status = static_cast<int>(status);
             return;
         }
-        reply.end = result == CURLE_OPERATION_TIMEDOUT ? HttpReply::End::timedOut : HttpReply::End::failed;
+        reply.end = result == CURLE_OPERATION_TIMEDOUT ? End::timedOut
+                    : file && !fault.empty()           ? End::wrong
+                                                       : End::failed;
+        if (file && !file->fault().text.empty()) {
+            reply.end = file->fault().end;
+            fault = file->fault().text;
+        }
         reply.fault = fault.empty() ? curl_easy_strerror(result) : fault;
         reply.body.clear();
     }
@@ -204,8 +296,11 @@ void CurlHttp::download(Owner& owner, HttpDownload what, Handler handler, Progre
     transfer->set(CURLOPT_URL, what.url.c_str());
     transfer->set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     transfer->set(CURLOPT_LOW_SPEED_TIME, static_cast<long>(what.stallLimit));
+    transfer->set(CURLOPT_CONNECTTIMEOUT, static_cast<long>(what.stallLimit));
+    transfer->set(CURLOPT_TIMEOUT_MS, static_cast<long>(what.timeLimit * patience_ * 1000));
     transfer->set(CURLOPT_FOLLOWLOCATION, 1L);
-    transfer->sizeLimit = what.sizeLimit;
+    // The file watches its own size. What is compressed may be a little longer, if there was nothing to save.
+    transfer->sizeLimit = what.sizeLimit + what.sizeLimit / 100 + 1024;
     transfer->file = std::make_unique<ArrivingFile>(what);
     transfer->progress = std::move(progress);
     start(std::move(transfer));

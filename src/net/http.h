@@ -27,11 +27,20 @@ struct HttpDownload {
     std::filesystem::path file; // appears when all of it has arrived and is right; until then an older one stays
     std::string digest;         // MD5 or SHA-256 in hex; empty when none is known
     double stallLimit = 30;     // seconds without a byte after which it is given up
+    double timeLimit = 0;       // seconds for the whole of it; 0: as long as bytes come
     std::uint64_t sizeLimit = std::uint64_t(2) << 30;
+    bool isCompressed = false; // with zlib; file, digest and limit are those of the content
 };
 
 struct HttpReply {
-    enum class End { answered, failed, timedOut };
+    enum class End {
+        answered,
+        failed,
+        timedOut,
+        wrong,     // a download isn't what it should be
+        garbled,   // it doesn't unpack
+        unwritten, // the device doesn't take it
+    };
 
     End end = End::answered;
     int status = 0;    // what the server said; 0 when no whole answer came

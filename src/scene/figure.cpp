@@ -25,9 +25,34 @@ std::string inCamp(std::string_view model, std::string_view camp)
     return Pictures::current().hasPuppet(coloured) ? coloured : std::string(model);
 }
 
+// Until the pack that brings a figure has come, another one of its kind stands in for it: of these the last one that
+// begins like it.
+constexpr std::pair<std::string_view, std::string_view> standIns[] = {
+    {"MH", "MH13"},
+    {"MCH", "MCH7"},
+    {"large_MH", "large_MH13"},
+    {"large_MCH", "large_MCH7"},
+    {"Actor_", "Actor_1001"},
+    {"Actor_2", "Actor_2001"},
+    {"Actor_3", "Actor_3001"},
+    {"large_Actor_", "large_Actor_1001"},
+    {"large_Actor_2", "large_Actor_2001"},
+    {"large_Actor_3", "large_Actor_3001"},
+    {"Mounts_", "Mounts_1"},
+    {"large_Mounts_", "large_Mounts_1"},
+};
+
 std::shared_ptr<const Puppet> puppetOf(std::string_view model)
 {
-    return model.empty() ? nullptr : Pictures::current().puppet(model);
+    if (model.empty())
+        return nullptr;
+    if (auto puppet = Pictures::current().puppet(model))
+        return puppet;
+    std::string_view other;
+    for (const auto& [beginning, name] : standIns)
+        if (model.starts_with(beginning))
+            other = name;
+    return other.empty() || other == model ? nullptr : Pictures::current().puppet(other);
 }
 
 const Puppet::View& viewOf(const Puppet& puppet, Facing facing)

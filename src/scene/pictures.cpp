@@ -122,7 +122,7 @@ void Pictures::reload()
     }
     // Who shows a picture of before keeps it with its atlas.
     for (const auto& [name, row] : catalogue->atlases)
-        atlases_[name] = {row.file, row.large, row.bytes()};
+        atlases_[name] = {row.file, row.large, row.bytes(), packs_.has(row.file)};
     missing_.clear();
     const auto entry = [this](const PictureRow& row) {
         const float width = row.frame[2] / row.scale, height = row.frame[3] / row.scale;
@@ -161,6 +161,14 @@ void Pictures::reload()
         }
 }
 
+void Pictures::lookAgain()
+{
+    for (auto& [name, atlas] : atlases_)
+        atlas.isHere = packs_.has(atlas.file);
+    std::erase_if(missing_,
+                  [this](const std::string& name) { return has(name) || hasFrames(name) || hasPuppet(name); });
+}
+
 std::string_view Pictures::bare(std::string_view name)
 {
     name.remove_prefix(std::min(name.size(), name.rfind('/') + 1));
@@ -171,7 +179,7 @@ const Pictures::Entry* Pictures::find(std::string_view name) const
 {
     name = bare(name);
     if (auto found = entries_.find(name); found != entries_.end())
-        return &found->second;
+        return found->second.atlas->isHere ? &found->second : nullptr;
     // "DropGold_3" is the third frame of an animation.
     const std::size_t cut = std::min(name.rfind('_'), name.size());
     const auto animation = animations_.find(name.substr(0, cut));
@@ -180,7 +188,24 @@ const Pictures::Entry* Pictures::find(std::string_view name) const
     if (animation == animations_.end() || number == 0)
         return nullptr;
     const std::size_t box = (number - 1) / static_cast<std::size_t>(animation->second.hold);
-    return box < animation->second.boxes.size() ? &animation->second.boxes[box] : nullptr;
+    const auto& boxes = animation->second.boxes;
+    return box < boxes.size() && boxes[box].atlas->isHere ? &boxes[box] : nullptr;
+}
+
+const Pictures::Animation* Pictures::findFrames(std::string_view name) const
+{
+    const auto found = animations_.find(name);
+    const auto isHere = [](const Entry& box) { return box.atlas->isHere; };
+    return found != animations_.end() && std::ranges::all_of(found->second.boxes, isHere) ? &found->second : nullptr;
+}
+
+bool Pictures::hasPuppet(std::string_view name) const
+{
+    const auto found = puppets_.find(name);
+    return found != puppets_.end() && std::ranges::all_of(found->second.atlases, [this](const std::string& page) {
+               const auto atlas = atlases_.find(page);
+               return atlas != atlases_.end() && atlas->second.isHere;
+           });
 }
 
 Picture Pictures::get(std::string_view name)
@@ -206,14 +231,13 @@ Picture Pictures::get(std::string_view name)
 
 Pictures::Frames Pictures::frames(std::string_view name)
 {
-    auto found = animations_.find(name);
-    if (found == animations_.end()) {
+    if (!findFrames(name)) {
         if (missing_.emplace(name).second)
             printError("can not find animation id = {}", name);
         static const auto none = std::make_shared<const std::vector<Picture>>();
         return none;
     }
-    Animation& animation = found->second;
+    Animation& animation = animations_.find(name)->second;
     if (!animation.frames) {
         std::vector<Picture> frames;
         for (int i = 1; i <= animation.count; ++i)
@@ -233,7 +257,7 @@ std::shared_ptr<const Puppet> Pictures::puppet(std::string_view name)
             throw DataError(fmt::format("a puppet without its atlas {}", page));
         return atlas->second.texture;
     };
-    if (const auto found = puppets_.find(name); found != puppets_.end() && !missing_.contains(name)) {
+    if (const auto found = puppets_.find(name); hasPuppet(name) && !missing_.contains(name)) {
         std::shared_ptr<const Puppet>& puppet = found->second.puppet;
         if (!puppet)
             puppet = packs_
@@ -244,6 +268,8 @@ std::shared_ptr<const Puppet> Pictures::puppet(std::string_view name)
                          .value_or(nullptr);
         if (puppet)
             return puppet;
+    } else if (found != puppets_.end() && !hasPuppet(name)) {
+        return nullptr; // its pack is still to come
     }
     if (missing_.emplace(name).second)
         printError("there is no figure {}", name);
@@ -314,8 +340,10 @@ std::vector<Pictures::Atlas*> Pictures::atlasesOf(const std::vector<std::string>
         bool known = name.ends_with('*');
         const auto puppet = puppets_.find(name);
         for (auto& [page, atlas] : atlases_)
-            if (means(bare(name), page) ||
-                (puppet != puppets_.end() && std::ranges::count(puppet->second.atlases, page) > 0)) {
+            if (!atlas.isHere)
+                known = known || means(bare(name), page);
+            else if (means(bare(name), page) ||
+                     (puppet != puppets_.end() && std::ranges::count(puppet->second.atlases, page) > 0)) {
                 wanted.insert(&atlas);
                 known = true;
             }

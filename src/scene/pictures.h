@@ -41,11 +41,11 @@ public:
     // The pictures of an animation in their order; none and a line in the log when it isn't known.
     using Frames = std::shared_ptr<const std::vector<Picture>>;
     Frames frames(std::string_view name);
-    bool hasFrames(std::string_view name) const { return animations_.contains(name); }
+    bool hasFrames(std::string_view name) const { return findFrames(name) != nullptr; }
 
     // What a Figure shows; none and a line in the log when it isn't known or is broken.
     std::shared_ptr<const Puppet> puppet(std::string_view name);
-    bool hasPuppet(std::string_view name) const { return puppets_.contains(name); }
+    bool hasPuppet(std::string_view name) const;
 
     // Loads the atlases that hold these pictures or puppets, or that have these names; "home*" means all atlases whose
     // names begin like this. `progress` hears (done, total) after each one, good or bad, and always hears the end.
@@ -63,8 +63,10 @@ public:
     // The same for all, between two scenes: their memory goes back to the system. That takes longer than a frame.
     void clearOut();
 
-    // Reads the catalogue again, after a pack has come.
+    // Reads the catalogue of other packs. Nobody may still be loading pictures.
     void reload();
+    // Another pack has come under the same catalogue, so some of its pictures may be there now.
+    void lookAgain();
 
     // Where the pictures come from, for what else belongs to the scene: particles, shaders.
     const Packs& packs() const { return packs_; }
@@ -89,6 +91,7 @@ private:
         std::string file;
         bool isShownLarge = false;
         std::size_t bytes = 0; // that its texture takes
+        bool isHere = true;    // a pack that comes later may hold it
         std::shared_ptr<const Texture> texture;
         std::weak_ptr<Unpacking> unpacking;
         bool broken = false;
@@ -129,6 +132,7 @@ private:
         std::vector<Entry> boxes; // its pictures, unless they stand among the others
         Frames frames;            // once it was asked for
     };
+    const Animation* findFrames(std::string_view name) const;
     std::map<std::string, Animation, std::less<>> animations_;
     struct PuppetEntry {
         std::vector<std::string> atlases;

@@ -222,12 +222,21 @@ MusicManager::MusicManager(const Packs& packs, Workers& workers, const BuildConf
 
 MusicManager::~MusicManager() = default;
 
+void MusicManager::reload()
+{
+    allMusic_ = readAllMusic(packs_);
+    chunks_.clear();
+    missing_.clear();
+}
+
 void MusicManager::playMusic(const std::string& name)
 {
     const std::string bare = bareName(name);
     if (!config_.MUSIC_BGM || bare == bgMusic())
         return;
     const std::string path = "music/" + bare + ".ogg";
+    if (config_.IS_SMALL_PKG && !packs_.has(path) && bare != fallbackTrack)
+        return playMusic(fallbackTrack); // until the pack that holds it has come
     auto track = packs_.load(path, [&](std::string bytes) { return std::make_unique<Track>(bare, std::move(bytes)); });
     if (!track) {
         tellMissing(path);

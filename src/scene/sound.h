@@ -73,6 +73,9 @@ public:
     void pauseAllMusic();
     void resumeAllMusic();
 
+    // Other packs have come: what they bring is heard from now on.
+    void reload();
+
     void countInto(ResourceUsage& usage) { usage_ = &usage; }
     const std::set<std::string>& missing() const { return missing_; }
 
@@ -91,7 +94,7 @@ private:
     ResourceUsage* usage_ = nullptr;
     const BuildConfig& config_;
     const SystemSettingMgr& settings_;
-    const std::map<std::string, std::string> allMusic_;
+    std::map<std::string, std::string> allMusic_;
     const std::shared_ptr<Device> device_; // closes after all that plays or is being decoded
     std::unique_ptr<Track> track_;
     std::map<std::string, Chunk> chunks_;

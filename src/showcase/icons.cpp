@@ -29,7 +29,7 @@ public:
     {
         line("items", {{{.id = "PW1", .num = 5}},
                        {{.id = "EXPH2", .num = 12'500}},
-                       {{.id = "GIFT3", .num = 1}},
+                       {{.id = "PARCEL3", .num = 1}},
                        {{.id = "GEM4_7"}},
                        {{.id = "EQ6_4"}},
                        {{.id = "D", .num = 1'250'000}},
@@ -97,7 +97,7 @@ public:
     void build() override
     {
         for (const char* corner : corners)
-            part<QEIcons>(corner).show({.id = "GIFT3", .num = 2});
+            part<QEIcons>(corner).show({.id = "PARCEL3", .num = 2});
     }
 
     // The card stands beside each of them in turn, and stays at the last one.
@@ -145,7 +145,7 @@ void iconRooms(Visit& visit)
                            {.id = "W", .num = 8'000},
                            {.id = "S", .num = 8'000},
                            {.id = "FS1", .num = 10},
-                           {.id = "GIFT5", .num = 1}},
+                           {.id = "PARCEL5", .num = 1}},
                           "Finish all of today's tasks."};
     });
     tip("skill", [](Game&) { return SkillTips{"SK503_H1", 12}; });
@@ -211,7 +211,7 @@ void iconRooms(Visit& visit)
         return forging;
     });
     tip("soldiers", [](Game&) {
-        return SoldierBoxTips{"GIFT2", {{"S1", 20}, {"S2", 15}, {"S7", 12}, {"S13", 5}, {"S19", 1}, {"S20", 1}}};
+        return SoldierBoxTips{"PARCEL2", {{"S1", 20}, {"S2", 15}, {"S7", 12}, {"S13", 5}, {"S19", 1}, {"S20", 1}}};
     });
     tip("vip", [](Game&) { return ChargeVipTips{"VIPA1", itemDescription("VIPA1"), {"get_way_3", "get_way_4"}}; });
     tip("offer", [](Game&) { return RewardTips{{{.id = "PW1", .num = 3}, {.id = "FS3", .num = 5}}, "", true}; });

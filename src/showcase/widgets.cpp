@@ -100,7 +100,7 @@ void widgetRooms(Visit& visit)
             auto& hit = layer.add<QEShowMsg>(TextOptions{.text = "Critical!", .size = "qe_25", .color = "orange"});
             hit.pos(700, 300);
             hit.motion2();
-            flyItem(game, "GIFT1", 3);
+            flyItem(game, "PARCEL1", 3);
             game.prompts->showMsg("msg_code_2");
         },
         0.65);

@@ -115,8 +115,8 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
 {
     server::loadDice(1);
     loadChance(1);
-    server_ = std::make_unique<server::Server>(
-        server::Server::Options{.content = shippedPack(), .test = true, .time = [this] { return now_.load(); }});
+    server_ = std::make_unique<server::Server>(server::Server::Options{
+        .content = shippedPack(), .updates = releases(), .test = true, .time = [this] { return now_.load(); }});
     configure(Value::object());
     device_ = std::make_unique<Device>(Device::Options{.folder = folder_.path(),
                                                        .packs = {shippedPack(), folder_.path() / buildPack},
@@ -149,7 +149,9 @@ void Visit::configure(const Value& settings)
 {
     std::ifstream shipped(shippedPack() / "config.json");
     Value all = Value::parse(shipped);
-    all.update({{"SKIP_GUIDE", !options_.firstHour}, {"MICRO_GUIDE", options_.firstHour}});
+    all.update({{"SKIP_GUIDE", !options_.firstHour},
+                {"MICRO_GUIDE", options_.firstHour},
+                {"UPDATE_FROMSERVER", false}}); // a walk that wants an update says so
     all.update(settings);
     folder_.write(fmt::format("{}/config.json", buildPack), all.dump());
     if (!player_)

@@ -54,6 +54,8 @@ public:
     }
     Views& views();
     server::Server& server() { return *server_; }
+    // What lies here is handed out by the resource server.
+    std::filesystem::path releases() const { return folder_ / "releases"; }
 
     // ---- Coming and going
 

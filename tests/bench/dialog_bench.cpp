@@ -9,7 +9,7 @@ namespace vq
 namespace
 {
 
-constexpr std::array items{"PW1", "EXPL", "BS1", "SR1", "FS1", "MT3", "MT4", "GIFT1", "EXPH1", "UK", "SPD1", "TAP1"};
+constexpr std::array items{"PW1", "EXPL", "BS1", "SR1", "FS1", "MT3", "MT4", "PARCEL1", "EXPH1", "UK", "SPD1", "TAP1"};
 
 // A dialog with 60 items in a list, as the bag has them.
 class ItemsView final : public View

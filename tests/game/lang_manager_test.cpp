@@ -68,6 +68,7 @@ TEST_F(LangManagerTest, picturesWithWordsComeInThePlayersLanguageOrInEnglish)
     folder.write("base/pictures.json", R"({
         "atlases": {"words": {"file": "words.png"}},
         "pictures": {"logo_de": {"atlas": "words", "frame": [0, 0, 1, 1], "size": [1, 1]}}})");
+    folder.write("base/words.png", "");
     packs.open(folder / "base");
     Workers workers;
     const Pictures pictures(packs, workers);

@@ -1,5 +1,6 @@
 #include "net/canned_server.h"
 #include "net/curl_http.h"
+#include "net/downloads.h"
 #include "temp_folder.h"
 
 #include <gmock/gmock.h>
@@ -154,6 +155,33 @@ TEST_F(HttpTest, aDownloadTakesItsPlaceOnlyWhenItIsWholeAndRight)
     EXPECT_EQ(download("").first.status, 404);
     EXPECT_EQ(readFile(file), "hello") << "what was there stays";
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1) << "nothing is left over";
+}
+
+TEST_F(HttpTest, aQueueTriesThreeTimesAndGoesOn)
+{
+    const TempFolder folder;
+    std::map<std::string, int> asked;
+    CannedServer server([&](const std::string& request) {
+        const std::string name = request.substr(request.find('?') + 1, 1);
+        return fmt::format("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\n{}",
+                           ++asked[name] < 3 || name == "b" ? "hullo" : "hello");
+    });
+    Downloads queue(http, 2);
+    std::map<std::string, HttpReply::End> ends;
+    for (const std::string name : {"a", "b", "c", "d"})
+        queue.fetch(
+            {.url = server.url() + "?" + name, .file = folder / name, .digest = "5d41402abc4b2a76b9719d911017c592"},
+            [&, name](const HttpReply& reply) {
+                ends[name] = reply.end;
+                if (ends.size() == 4)
+                    ended.push_back(reply);
+            });
+    wait();
+    EXPECT_EQ(ends["a"], HttpReply::End::answered);
+    EXPECT_EQ(readFile(folder / "a"), "hello");
+    EXPECT_EQ(ends["b"], HttpReply::End::wrong);
+    EXPECT_EQ(ends["d"], HttpReply::End::answered);
+    EXPECT_EQ(asked["b"], 3);
 }
 
 }

@@ -105,9 +105,9 @@ TEST_F(IconTest, aTapTellsAboutTheItemThatIsShownNow)
     pass(0.2);
     EXPECT_EQ(card(), nullptr);
 
-    left.show({.id = "GIFT1"});
+    left.show({.id = "PARCEL1"});
     tap(left);
-    EXPECT_EQ(told(), "GIFT1");
+    EXPECT_EQ(told(), "PARCEL1");
     left.removeSelf();
     pass(0.2);
     EXPECT_EQ(card(), nullptr) << "it goes with what it tells about";

@@ -1,5 +1,7 @@
 #include "places.h"
 
+#include <cstdlib>
+
 namespace vq
 {
 
@@ -15,7 +17,8 @@ std::filesystem::path inBuild(std::string_view name)
 
 std::filesystem::path shippedPack()
 {
-    return inSource("build/packs/base");
+    const char* const wish = std::getenv("VORQUILL_PACK");
+    return wish ? std::filesystem::path(wish) : inSource("build/packs/base");
 }
 
 }

@@ -61,9 +61,11 @@ void tellExpedition(Call& call, FormationProxyType mode, FormationRecord& record
     lookAtPool(call, mode);
 }
 
-// In the guild war all heroes are as worn as the army.
-void tellWounds(Call& call, FormationRecord& record)
+// In the guild war all heroes are as worn as the army. Until the player has set it up, his first preset fights there.
+void tellWarArmy(Call& call, FormationRecord& record)
 {
+    if (record.formation.empty() && call.mine<Formations>().of(FormationProxyType::PRESET).contains(1))
+        record.formation[1] = entryOf(placementOf(arrangementOf(call, FormationProxyType::GUILD_WAR, 1)));
     record.war_formation_data = Value::array();
     if (const double left = armyLeftInWar(call); left < 1)
         for (const auto& [id, hero] : call.mine<Heroes>().had)
@@ -75,13 +77,16 @@ void viewFormation(Call& call)
     const FormationProxyType mode = call.read<OfMode>().type;
     requireMode(call, mode);
     FormationRecord record;
-    if (mode == FormationProxyType::GUILD_WAR)
-        tellWounds(call, record);
     if (mode >= FormationProxyType::EXPEDITION)
         tellExpedition(call, mode, record);
     else
         for (const auto& [number, teams] : call.mine<Formations>().of(mode))
             record.formation[number] = entryOf(placementOf(teams));
+    // So he sees who fights for him until he saves another one.
+    if (mode == FormationProxyType::ARENA && record.formation.empty())
+        record.formation[saveNumber(mode, 1)] = entryOf(placementOf(arrangementOf(call, mode, 1)));
+    if (mode == FormationProxyType::GUILD_WAR)
+        tellWarArmy(call, record);
     for (const auto& [skill, level] : call.mine<Lord>().have_skill)
         record.lord_skill.had[skill] = level;
     record.lord_skill.used = fillSkillSlots(call, call.mine<Formations>().skills);
@@ -149,7 +154,8 @@ void saveFormation(Call& call, const SetFormation& formation)
 {
     requireMode(call, formation.type);
     const int shown = std::clamp(formation.form, 1, presetFormations);
-    call.require(formation.form == saveNumber(formation.type, shown));
+    const bool isForGiants = formation.type == FormationProxyType::PRESET && formation.form == giantsFormation;
+    call.require(isForGiants || formation.form == saveNumber(formation.type, shown));
     call.require(!formation.form_json.empty(), "formation_tips1");
     requireRoom(call, formation.form_json.size());
     std::set<std::string> heroes;
@@ -218,6 +224,15 @@ BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule sol
                        mode == FormationProxyType::DEFENCE ? Stance::defending : Stance::attacking);
     }
     return side;
+}
+
+void strengthen(BattleSide& side, double more)
+{
+    for (Value& team : side.teams)
+        for (const char* group : {"buff", "soldier_buff"})
+            for (const char* attack : {"atk_p", "atk_m"})
+                if (more > 0)
+                    team[group][attack] = team[group].value(attack, 0.0) + more;
 }
 
 void addFormations(Actions& actions)

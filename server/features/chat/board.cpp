@@ -55,6 +55,8 @@ const ChatLine& publish(Call& call, std::int64_t gid, ChatLine said, Texts* text
     ChatBoard& board = boardOf(call, gid);
     board.last = record.mtime = std::max(board.last + 1, call.now() * 1000);
     record.chat_type = gid == 0 ? CHAT_CHANNEL_TYPE::WORLD : CHAT_CHANNEL_TYPE::GUILD;
+    if (gid != 0)
+        record.gid = gid;
     if (!call.uid().empty()) {
         record.uid_w = call.uid();
         record.name = call.mine<Lord>().name;

@@ -1,4 +1,5 @@
 #include "city/rules/town.h"
+#include "core/language.h"
 #include "server/features/chat/board.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
@@ -74,7 +75,8 @@ void lookAtCastle(Call& call)
 void comeIn(Call& call, Texts& texts)
 {
     std::string& language = call.mine<ChatManners>().language;
-    language = call.read<ChatLogin>().l;
+    const std::string spoken = call.read<ChatLogin>().l;
+    language = call.table<Language>().find(spoken) ? spoken : "en";
     lookAtCastle(call);
     const Value contents = writeRecord(contentsFor(call, texts));
     call.shared<ChatReaders>().languages[call.uid()] = language;
@@ -118,8 +120,13 @@ void send(Call& call, const ChatCalls& calls)
     if (guild)
         record.gid = guild->gid, record.g_name = guild->name;
     if (order.data.is_null()) {
+        constexpr std::size_t mostOfALetter = 4; // bytes
+        call.require(order.content.size() <= CHAT_MAX_LENGTH * mostOfALetter, "guild_text_long");
         call.require(!textFrom(call, order.content, CHAT_MAX_LENGTH).empty(), "chat_empty");
         record.content = order.content;
+        // It is one line, whatever the sender has put into it.
+        std::ranges::replace_if(
+            record.content, [](unsigned char sign) { return sign < ' '; }, ' ');
     } else {
         record.data = calledTo(call, order, calls);
     }
@@ -135,17 +142,28 @@ void addChat(Actions& actions)
 {
     const auto texts = actions.common<Texts>();
     const auto calls = actions.common<ChatCalls>();
+    const auto goRound = [texts, rounds = actions.common<ChatRounds>(),
+                          went = std::make_shared<std::int64_t>(0)](Call& call) {
+        constexpr std::int64_t pause = 30;
+        if (call.now() - *went < pause)
+            return;
+        *went = call.now();
+        letTalk(call, *texts);
+        for (const Actions::Handler& look : *rounds)
+            look(call);
+    };
     actions.channel(SOCKET_STP::CHAT_LOGIN,
                     {.frames = {{SOCKET_STP::CHAT_LOGIN, [texts](Call& call) { comeIn(call, *texts); }},
                                 {SOCKET_STP::CHAT_HEART_BEAT,
-                                 [texts, talked = std::make_shared<std::int64_t>(0)](Call& call) {
-                                     constexpr std::int64_t pause = 30;
+                                 [goRound](Call& call) {
                                      answerBeat(call);
-                                     if (call.now() - *talked >= pause)
-                                         *talked = call.now(), letTalk(call, *texts);
+                                     goRound(call);
                                  }}},
                      .hangUp = [](Call& call) { call.shared<ChatReaders>().languages.erase(call.uid()); }});
-    actions.on("ChatAction.viewContent", [texts](Call& call) { call.answer(writeRecord(contentsFor(call, *texts))); });
+    actions.on("ChatAction.viewContent", [texts, goRound](Call& call) {
+        goRound(call);
+        call.answer(writeRecord(contentsFor(call, *texts)));
+    });
     actions.on("ChatAction.sendContent", [calls](Call& call) { send(call, *calls); });
     addTalk(actions);
 }

@@ -33,4 +33,9 @@ void raiseReached(Call& call, SYSTEM_MSG_TYPE type, std::int64_t before, std::in
 //     (*actions.common<ChatCalls>())[SYSTEM_MSG_TYPE::GRAB_SHARE_GIFT] = [](Call& call, const Value& asked) { … };
 using ChatCalls = std::map<SYSTEM_MSG_TYPE, std::function<Value(Call&, const Value& asked)>>;
 
+// What begins or ends at its hour, without anybody's deed. While somebody is in the chat, each of these looks twice a
+// minute whether there is such news; the call stands for one who listens.
+struct ChatRounds : std::vector<Actions::Handler> {
+};
+
 }

@@ -6,7 +6,8 @@
 #include "server/features/world/nature.h"
 
 // What the lords whom nobody plays say: a few lines an hour, and a word to what happens. Their lines stand in the texts
-// lord_talk_OCCASION_NUMBER; an occasion is a kind of notice, "any", or "guild" for what is said among members.
+// lord_talk_OCCASION_NUMBER; an occasion is a kind of notice, "any", "guild" for what is said among members, or
+// "advert".
 
 namespace vq::server
 {
@@ -15,31 +16,43 @@ namespace
 {
 
 constexpr auto commentJob = "chat.comment";
+constexpr int epicQuality = 3;
 
-std::vector<std::string> linesFor(Texts& texts, const std::string& occasion)
+// A line for an occasion that nobody reads there yet; empty when all of them have been said.
+std::string freshLine(Texts& texts, const std::vector<ChatLine>& said, const std::string& occasion, std::size_t choice)
 {
     const std::string begins = "lord_talk_" + occasion + "_";
-    std::vector<std::string> keys;
+    std::vector<std::string> lines;
     const Texts::Lines& all = texts.english();
     for (auto line = all.lower_bound(begins); line != all.end() && line->first.starts_with(begins); ++line)
-        keys.push_back(line->first);
-    return keys;
+        if (std::ranges::find(said, line->first, &ChatLine::key) == said.end())
+            lines.push_back(line->first);
+    return lines.empty() ? "" : lines[choice % lines.size()];
 }
 
-// Nobody repeats what others still read.
 void speak(Call& call, Texts& texts, std::int64_t gid, const std::string& occasion, std::size_t choice,
            const std::string& about = {})
 {
-    const std::vector<std::string> lines = linesFor(texts, occasion);
-    if (lines.empty())
-        return;
-    const std::string& key = lines[choice % lines.size()];
-    if (std::ranges::find(boardOf(call, gid).words, key, &ChatLine::key) != boardOf(call, gid).words.end())
+    const std::string key = freshLine(texts, boardOf(call, gid).words, occasion, choice);
+    if (key.empty())
         return;
     ChatRecord record{.type = int(gid == 0 ? SYSTEM_MSG_TYPE::WORDS : SYSTEM_MSG_TYPE::GUILD_WORDS)};
     if (const Guild* guild = guildOf(call, call.uid()))
         record.gid = guild->gid, record.g_name = guild->name;
     publish(call, gid, {.record = std::move(record), .key = key, .about = about}, &texts);
+}
+
+// Whoever leads a guild with room in it calls for members.
+void callForMembers(Call& call, Texts& texts, const Guild& guild, std::size_t choice)
+{
+    const std::string key = freshLine(texts, boardOf(call, 0).notices, "advert", choice);
+    if (!key.empty() && guild.wait == 0 && int(guild.members.size()) < memberLimit(call, guild))
+        publish(call, 0,
+                {.record = {.tp = CHAT_MSG_TYPE::SYSTEM_MSG, .type = int(SYSTEM_MSG_TYPE::GUILD_RECRUIT_ADV)},
+                 .matter = {{"gid", guild.gid}, {"group_world", ownWorld}},
+                 .key = key,
+                 .about = guild.name},
+                &texts);
 }
 
 // He has built so far that others hear of it, or somebody great has come to his castle.
@@ -51,7 +64,7 @@ void makeNews(Call& call, Dice& dice)
         return raiseReached(call, SYSTEM_MSG_TYPE::CITY_UP_LV, castleOf(call, level - 1), castleOf(call, level));
     std::vector<std::string> epic;
     for (const Companion& hero : companionsOf(call.tables(), call.uid(), level))
-        if (call.table<HeroKind>().at(hero.id).quality == 3)
+        if (call.table<HeroKind>().at(hero.id).quality >= epicQuality)
             epic.push_back(hero.id);
     if (!epic.empty())
         raiseNotice(call,
@@ -60,10 +73,12 @@ void makeNews(Call& call, Dice& dice)
 
 void takeTurn(Call& call, Dice& dice, Texts& texts)
 {
-    constexpr double news = 0.06, amongMembers = 0.7;
+    constexpr double news = 0.06, adverts = 0.3, amongMembers = 0.7;
     if (dice.happens(news))
         return makeNews(call, dice);
     const Guild* guild = guildOf(call, call.uid());
+    if (guild && presidentOf(*guild) == call.uid() && dice.happens(adverts))
+        return callForMembers(call, texts, *guild, dice.roll(1000));
     const bool toGuild = guild && isPlayed(*guild) && dice.happens(amongMembers);
     speak(call, texts, toGuild ? guild->gid : 0, toGuild ? "guild" : "any", dice.roll(1000));
 }

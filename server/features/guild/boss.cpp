@@ -252,12 +252,7 @@ BattleSide inspiredArmy(Call& call, const BattleOrder& order)
 {
     BattleSide side = armyOf(call, FormationProxyType::PRESET, order.form.value_or(1), SoldierRule::full);
     const Fighter& fighter = fighterAgainst(call, bossOf(call, ownGuild(call)));
-    const double more = fighter.inspired * bossRules(call.tables()).inspire_rate;
-    for (Value& team : side.teams)
-        for (const char* group : {"buff", "soldier_buff"})
-            for (const char* attack : {"atk_p", "atk_m"})
-                if (more > 0)
-                    team[group][attack] = team[group].value(attack, 0.0) + more;
+    strengthen(side, fighter.inspired * bossRules(call.tables()).inspire_rate);
     return side;
 }
 

@@ -111,12 +111,21 @@ std::int64_t standingIn(Call& call, const std::string& key, const LaunchGroup& g
                                                         : courseOf(call, "launch " + key).measure;
 }
 
+// Of a race: how many rewards others have left of each.
+void countStock(Call& call, const std::string& key, const LaunchGroup& race, std::vector<ActivityStep>& steps)
+{
+    const std::vector<std::int64_t> rivals = rivalsIn(call, race);
+    for (ActivityStep& step : steps) {
+        const auto ahead = std::ranges::count_if(rivals, [&](std::int64_t rival) { return rival >= step.target; });
+        const int gone = call.shared<LaunchStock>().taken[stockKey(key, step.index)];
+        step.left = std::max<std::int64_t>(0, race.list[std::size_t(step.index - 1)].num_limit - ahead - gone);
+    }
+}
+
 std::vector<ActivityStep> launchSteps(Call& call, const std::string& key, const LaunchGroup& group)
 {
     const bool isOver = call.now() >= launchStart(call) + launchLasts;
     const std::int64_t standing = standingIn(call, key, group);
-    const bool isLimited = std::ranges::any_of(group.list, [](const LaunchTier& tier) { return tier.num_limit > 0; });
-    const std::vector<std::int64_t> rivals = isLimited ? rivalsIn(call, group) : std::vector<std::int64_t>();
 
     std::vector<ActivityStep> steps;
     std::int64_t better = std::numeric_limits<std::int64_t>::max(); // what the tier above a place in a ranking needs
@@ -127,14 +136,11 @@ std::vector<ActivityStep> launchSteps(Call& call, const std::string& key, const 
                                    {.index = index, .target = needed, .reached = standing, .rewards = tier.reward});
         if (group.isRanking() && step.state == StepState::ready && (!isOver || standing >= better))
             step.state = StepState::locked;
-        if (tier.num_limit > 0) {
-            const auto ahead = std::ranges::count_if(rivals, [&](std::int64_t rival) { return rival >= needed; });
-            step.left = std::max<std::int64_t>(0, tier.num_limit - ahead -
-                                                      call.shared<LaunchStock>().taken[stockKey(key, index)]);
-        }
         better = needed;
         steps.push_back(std::move(step));
     }
+    if (isRace(key) && !group.isRanking())
+        countStock(call, key, group, steps);
     return steps;
 }
 
@@ -222,6 +228,15 @@ void claimLaunch(Call& call)
     call.answer(writeRecord(LaunchWon{won}));
 }
 
+// At the end it will be written down how far he has come.
+void awaitEnd(Call& call)
+{
+    ActivityCourse& course = courseOf(call, "launch");
+    const std::int64_t left = launchStart(call) + launchLasts - call.now();
+    if (left > 0 && std::exchange(course.began, call.now()) == 0)
+        call.later(left, launchOver);
+}
+
 // Who has won a prize in the towers may be away, and it doesn't wait for long.
 void tellPlace(Call& call)
 {
@@ -281,6 +296,7 @@ void addLaunchActivities(Actions& actions)
         call.answer({{"serv_start_time", launchStart(call)}, {"fourteenpayView", topUpsTold(call)}});
         if (!isLaunchOver(call))
             call.answer({{"newServerActivity", 1}});
+        awaitEnd(call);
     });
     actions.on("FeedAction.newServerActView", tellLaunch);
     actions.on("FeedAction.fourteenPayView", [](Call& call) { call.answer(topUpsTold(call)); });
@@ -288,11 +304,6 @@ void addLaunchActivities(Actions& actions)
     actions.on("FeedAction.newServerRewardView", [](Call& call) { call.answer(writeRecord(openingDays(call))); });
     actions.on("FeedAction.getNewServerReward", claimOpeningDay);
 
-    // At the end it is written down how far each player has come.
-    actions.newAccount([](Call& call) {
-        if (const std::int64_t left = launchStart(call) + launchLasts - call.now(); left > 0)
-            call.later(left, launchOver);
-    });
     actions.job(launchOver, [](Call& call) {
         for (const auto& [key, group] : call.table<LaunchGroup>())
             courseOf(call, "launch " + key).measure = measureOf(call, group.picture);

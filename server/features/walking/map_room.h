@@ -11,17 +11,17 @@ namespace vq::server
 class MapRoom
 {
 public:
-    // The types of the map's messages. The first also names its channel.
+    // The types of what it tells by itself. The first names the map's channel.
     struct Types {
-        SOCKET_STP enter, actorEnter, move, leave;
+        SOCKET_STP enter, move, leave;
     };
     explicit MapRoom(Types types) : types_(types) {}
 
     // The caller as the others are to see him. Name, title and look are those that the server knows.
     static MapActor actorOf(Call& call, MapPoint place);
 
-    // Gives those who were there before him.
-    std::vector<MapActor> enter(Call& call, const MapActor& player);
+    // Gives those who were there before him. The map tells them of him, since each has its own words for that.
+    std::vector<MapActor> enter(const MapActor& player);
     // Reads the frame's points `pt`.
     void move(Call& call);
     // False when he wasn't there.
@@ -35,14 +35,26 @@ public:
     template <class Message>
     void tellOthers(Call& call, SOCKET_STP type, Message message) const
     {
+        tell(call, type, std::move(message), call.uid());
+    }
+    template <class Message>
+    void tellAll(Call& call, SOCKET_STP type, Message message) const
+    {
+        tell(call, type, std::move(message), {});
+    }
+    const std::map<std::string, MapActor>& players() const { return players_; }
+
+private:
+    template <class Message>
+    void tell(Call& call, SOCKET_STP type, Message message, const std::string& except) const
+    {
         message.stp = static_cast<std::uint8_t>(type);
         const std::string body = writeBytes(message);
         for (const auto& [uid, player] : players_)
-            if (uid != call.uid())
+            if (uid != except)
                 call.send(uid, types_.enter, body);
     }
 
-private:
     Types types_;
     std::map<std::string, MapActor> players_;
 };

@@ -1,4 +1,5 @@
 #include "server/features/features.h"
+#include "server/features/guild/guild.h"
 #include "server/features/walking/map_room.h"
 
 #include "session/rules/session.h"
@@ -57,7 +58,9 @@ void enterHub(Call& call, MapRoom& hub)
 {
     const auto [x, y] = call.read<Place>();
     const std::size_t before = hub.size();
-    std::vector<MapActor> others = hub.enter(call, MapRoom::actorOf(call, pointOf(call, x, y)));
+    const MapActor player = MapRoom::actorOf(call, pointOf(call, x, y));
+    std::vector<MapActor> others = hub.enter(player);
+    hub.tellOthers(call, SOCKET_STP::CAMELOT_ACTOR_ENTER, ActorEnter{.player = player});
     CamelotEntered reply{robotsBeside(hub.size()), std::move(others)};
     reply.stp = static_cast<std::uint8_t>(SOCKET_STP::CAMELOT_ENTER);
     call.send(call.uid(), SOCKET_STP::CAMELOT_ENTER, writeBytes(reply));
@@ -87,16 +90,22 @@ MapActor MapRoom::actorOf(Call& call, MapPoint place)
     // The tutorial's plain sword is everybody's, so the client's word is taken for it.
     const AvatarLook look = avatarLookOf(lord, call.read<Carries>().wp != avatarLookOf(lord, false).wp);
     const auto id = [](int number) { return static_cast<std::uint16_t>(number); };
+    const Guild* guild = guildOf(call, call.uid());
     return {place,
-            {.u = call.uid(), .m = id(look.m), .w = id(look.w), .c = id(look.c), .wp = id(look.wp), .n = lord.name},
+            {.u = call.uid(),
+             .m = id(look.m),
+             .w = id(look.w),
+             .c = id(look.c),
+             .wp = id(look.wp),
+             .n = lord.name,
+             .g = guild ? guild->name : ""},
             lord.title,
-            0,
+            guild ? static_cast<std::int32_t>(guild->gid) : 0,
             static_cast<std::uint8_t>(call.mine<ActorInfo>().user_info.vip_lv)};
 }
 
-std::vector<MapActor> MapRoom::enter(Call& call, const MapActor& player)
+std::vector<MapActor> MapRoom::enter(const MapActor& player)
 {
-    tellOthers(call, types_.actorEnter, ActorEnter{.player = player});
     players_.erase(player.u);
     std::vector<MapActor> others;
     for (const auto& [uid, other] : players_)
@@ -136,8 +145,7 @@ bool MapRoom::leave(Call& call)
 void addWalking(Actions& actions)
 {
     using enum SOCKET_STP;
-    const auto hub =
-        std::make_shared<MapRoom>(MapRoom::Types{CAMELOT_ENTER, CAMELOT_ACTOR_ENTER, CAMELOT_MOVE, CAMELOT_LEAVE});
+    const auto hub = std::make_shared<MapRoom>(MapRoom::Types{CAMELOT_ENTER, CAMELOT_MOVE, CAMELOT_LEAVE});
     actions.channel(CAMELOT_ENTER, {.frames = {{CAMELOT_ENTER, [hub](Call& call) { enterHub(call, *hub); }},
                                                {CAMELOT_MOVE, [hub](Call& call) { hub->move(call); }},
                                                {CAMELOT_CHANGE, [hub](Call& call) { changeLook(call, *hub); }}},

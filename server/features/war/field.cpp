@@ -19,7 +19,7 @@ constexpr int reachOfTower = 11, reachOfThing = 8, reachOfLord = 10, reachOfExit
 constexpr std::int64_t linger = 30;         // for which a player whose line has ended still stands there
 constexpr std::int64_t longestReplay = 200; // then he is taken to be back
 constexpr std::int64_t safeAfterFight = 6, safeAtFirst = 8;
-constexpr std::int64_t rest = 30; // of the fallen
+constexpr std::int64_t rest = 30, restAfterFight = 15; // of the fallen
 constexpr std::int64_t blessingComes = 45, guardComes = 90;
 constexpr std::int64_t payday = 30;
 
@@ -144,7 +144,7 @@ void WarField::second()
 void WarField::live(const std::string& uid)
 {
     Warrior& warrior = of(uid);
-    if (warrior.isDead() && warrior.revivesAt <= now_)
+    if (warrior.isDead() && warrior.revivesAt <= now_ && warrior.watchesUntil <= now_)
         revive(uid);
     if (!warrior.isHere)
         return;
@@ -352,6 +352,9 @@ void WarField::appear(const std::string& uid)
                 warrior.thinks = now_ + std::int64_t(Call::roll(5));
             }
     Warrior& warrior = of(uid);
+    // Who has watched his army fall rests from now on.
+    if (warrior.isDead() && warrior.watchesUntil > 0)
+        warrior.revivesAt = now_ + std::int64_t(double(restAfterFight) * restShare(warrior.group));
     const bool isNew = !std::exchange(warrior.isHere, true);
     warrior.goneSince = warrior.watchesUntil = 0;
     warrior.safeUntil = std::max(warrior.safeUntil, now_ + safeAtFirst);
@@ -649,6 +652,16 @@ void WarField::triumph(const std::string& uid, double left)
         tellAll(WarStp::PUSH_KILL_INFO, WarKill{.uid = uid, .type = std::uint8_t(it - streaks.begin() + 1)});
 }
 
+// How much of their rest the fallen of a guild need, with the towers that it holds.
+double WarField::restShare(int ofGroup) const
+{
+    double share = 1;
+    for (const auto& [tower, group] : war.towers)
+        if (const WarBuff* buff = call.table<WarBuff>().find(towerBlessing(tower)); buff && group == ofGroup)
+            share -= buff->of("rest");
+    return share;
+}
+
 void WarField::fall(const std::string& uid)
 {
     Warrior& warrior = of(uid);
@@ -656,14 +669,10 @@ void WarField::fall(const std::string& uid)
     WarAttributes news;
     for (const auto& [id, until] : std::exchange(warrior.blessings, {}))
         news.delBuff.push_back({id});
-    double shorter = 0;
-    for (const auto& [tower, group] : war.towers)
-        if (const WarBuff* buff = call.table<WarBuff>().find(towerBlessing(tower)); buff && group == warrior.group)
-            shorter += buff->of("rest");
     warrior.health = 0;
     warrior.streak = 0;
     warrior.aim = 0, warrior.foe.clear();
-    warrior.revivesAt = now_ + std::int64_t(double(rest) * (1 - shorter));
+    warrior.revivesAt = now_ + std::int64_t(double(rest) * restShare(warrior.group));
     stand(uid, ground.inCamp(warrior.group));
     tellState(uid, news);
 }

@@ -125,6 +125,7 @@ private:
     void watch(const std::string& uid, const Bout& bout);
     void triumph(const std::string& uid, double left);
     void fall(const std::string& uid);
+    double restShare(int ofGroup) const;
 
     WarActor actorOf(const std::string& uid);
     void findWatchers();

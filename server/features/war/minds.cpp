@@ -98,9 +98,11 @@ private:
         return chooseTower();
     }
 
-    // Somebody within sight whom he can hope to beat; whoever takes a tower of his guild always.
+    // Somebody within sight whom he can hope to beat, and who is worth the trouble; whoever takes a tower of his guild
+    // always.
     const Warrior* nearFoe()
     {
+        constexpr double leastOdds = 0.8, mostOdds = 2;
         const Warrior* best = nullptr;
         double least = sight;
         for (const auto& [uid, other] : field_.war.warriors) {
@@ -108,7 +110,8 @@ private:
                 continue;
             const double away = between(here(), field_.placeOf(other));
             const bool isThief = other.tower > 0 && field_.war.towers.at(other.tower) == own_.group;
-            if (away < least && (isThief || strength(own_) > 0.8 * strength(other))) {
+            const double odds = strength(own_) / std::max(1.0, strength(other));
+            if (away < least && (isThief || (odds > leastOdds && odds < mostOdds))) {
                 best = &other;
                 least = away;
                 foe_ = uid;
@@ -168,7 +171,7 @@ private:
                 worth *= threatened.contains(tower) ? 2.5 : 0.25;
             else if (group == leader->first)
                 worth *= 1.5;
-            worth *= double(60 + some(0, 80)) / (1 + there[tower] / 3.0) / (20 + between(here(), placeOf(tower)));
+            worth *= double(60 + some(0, 80)) / (1 + there[tower] / 1.5) / (20 + between(here(), placeOf(tower)));
             if (worth > most)
                 best = tower, most = worth;
         }

@@ -1,4 +1,5 @@
 #include "core/days.h"
+#include "server/features/challenges.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/guild/together.h"
@@ -62,8 +63,17 @@ std::int64_t& placeInWar(Call& call, std::int64_t gid)
 
 // ---- Between whom
 
-// Guilds that somebody plays stay together. The others change from war to war: those come whose power is nearest to
-// that of the first.
+// How little two guilds are a match: in what all their lords can do together, and in what one of them can.
+double mismatch(Call& call, Guild& one, Guild& other)
+{
+    const auto ratio = [](double a, double b) { return std::abs(std::log(std::max(1.0, a) / std::max(1.0, b))); };
+    const auto all = [&](Guild& guild) { return double(powerOf(call, guild)); };
+    return 2 * ratio(all(one), all(other)) +
+           ratio(all(one) / double(one.members.size()), all(other) / double(other.members.size()));
+}
+
+// Guilds that somebody plays stay together. The others change from war to war: those come who are the best match for
+// the first.
 void gather(Call& call, War& war, Guild& first)
 {
     std::vector<Guild*> sides{&first};
@@ -78,9 +88,10 @@ void gather(Call& call, War& war, Guild& first)
     for (Guild* guild : allGuilds(call))
         if (placeInWar(call, guild->gid) == 0 && guild != &first)
             free.push_back(guild);
-    const std::int64_t power = powerOf(call, first);
-    std::ranges::stable_sort(
-        free, {}, [&](Guild* guild) { return std::pair(!isPlayed(*guild), std::abs(powerOf(call, *guild) - power)); });
+    std::map<Guild*, std::pair<bool, double>> order;
+    for (Guild* guild : free)
+        order[guild] = {!isPlayed(*guild), mismatch(call, first, *guild)};
+    std::ranges::stable_sort(free, {}, [&](Guild* guild) { return order.at(guild); });
     for (Guild* guild : free)
         if (std::ssize(sides) < warGroups)
             sides.push_back(guild);
@@ -149,6 +160,12 @@ WarPhase phaseOf(const War& war, std::int64_t now)
                                  : WarPhase::beforeWar;
 }
 
+std::int64_t untilNextPhase(const War& war, std::int64_t now)
+{
+    const std::array<std::int64_t, 6> ends{0, war.voteFrom, 0, war.voteUntil, war.start, war.end()};
+    return ends.at(std::size_t(phaseOf(war, now))) - now;
+}
+
 // What took place while nobody looked is no news.
 void tellWorld(Call& call, std::int64_t moment, int id, Value fields = Value::object())
 {
@@ -209,8 +226,7 @@ void view(Call& call, WarHost& host)
     const std::int64_t now = call.now();
     WarView told{.time_part = phaseOf(war, now), .index = war.index, .is_gp = 1, .host = "127.0.0.1"};
     told.port = host.premises->warPort;
-    const std::array<std::int64_t, 6> ends{0, war.voteFrom, 0, war.voteUntil, war.start, war.end()};
-    told.timer = ends.at(std::size_t(told.time_part)) - now;
+    told.timer = untilNextPhase(war, now);
     for (const auto& [group, side] : war.sides) {
         Guild* guild = findGuild(call, side.gid);
         told.group_list[group] = {side.gid, side.name, guild ? powerOf(call, *guild) : 0};
@@ -441,6 +457,15 @@ void addGuildWar(Actions& actions)
         follow(call, war, *host);
         keepGoing(call, war);
     });
+
+    // A guild's first war isn't arranged for a look at the list of events.
+    (*actions.common<ChallengeHours>())["UNIONWAR"] = [host](Call& call, ActivityEntry& entry) {
+        const Guild* guild = guildOf(call, call.uid());
+        if (!guild || placeInWar(call, guild->gid) == 0)
+            return;
+        const War& war = ownWar(call, *host);
+        entry.time = {{"time_part", int(phaseOf(war, call.now()))}, {"timer", untilNextPhase(war, call.now())}};
+    };
 
     // Leads a guild whose first war is about to begin.
     actions.prepared("warLeader", [](Call& call) {

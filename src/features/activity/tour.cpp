@@ -28,6 +28,13 @@ void challenges(Visit& visit)
     }
 }
 
+void inGuild(Visit& visit)
+{
+    visit.tap("activity", 1.5);
+    visit.part("UNIONWAR");
+    visit.picture("");
+}
+
 void beginner(Visit& visit)
 {
     visit.open("app.Activity.view.ActivityEnhanceView");
@@ -38,6 +45,7 @@ void beginner(Visit& visit)
 
 const Walk walks[] = {{"ways-stronger", "lord60", stronger},
                       {"ways-challenges", "lord60", challenges},
+                      {"ways-guild", "warLeader", inGuild},
                       {"ways-beginner", "lord19", beginner}};
 
 }

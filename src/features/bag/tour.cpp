@@ -96,7 +96,7 @@ void uses(Visit& visit)
     visit.tap("ok");
     visit.picture("heroes-fed");
     for (const auto& [name, item] :
-         {std::pair{"box", "GIFT2"}, {"pack", "RES16"}, {"box-and-word", "GIFT5"}, {"card", "HC5"}}) {
+         {std::pair{"box", "PARCEL2"}, {"pack", "RES16"}, {"box-and-word", "PARCEL5"}, {"card", "HC5"}}) {
         useFromBag(visit, item);
         visit.picture(name);
     }

@@ -1,4 +1,6 @@
+#include "battle/model/battle_mgr.h"
 #include "guild_war/view/war_scene.h"
+#include "lord/model/lord_mgr.h"
 #include "tour/companion.h"
 #include "tour/walk.h"
 
@@ -8,19 +10,44 @@ namespace vq
 namespace
 {
 
+GuildWarScene* fieldOf(Game& game)
+{
+    return dynamic_cast<GuildWarScene*>(game.scenes.getScene());
+}
+
+// He may be watching a fight.
 GuildWarScene& awaitField(Visit& visit)
 {
-    const auto field = [&] { return dynamic_cast<GuildWarScene*>(visit.game().scenes.getScene()); };
+    constexpr double longestFight = 250;
     visit.waitFor(
-        "the field", [&] { return field() != nullptr; }, 200);
+        "the field", [&] { return fieldOf(visit.game()) != nullptr; }, longestFight);
     visit.wait();
-    return *field();
+    return *fieldOf(visit.game());
 }
 
 void openPanel(Visit& visit)
 {
     visit.tap("union");
     visit.tap(*visit.findText("word_chaoticBattlefield", "activities"));
+}
+
+// Leads a lord to a place of the war's map, out of his camp if he is there, and back to it after each fight.
+void march(Visit& visit, Game& game, int place)
+{
+    const WarMap::Dot& goal = *warMap(game.device.tables).find(place);
+    for (int seconds = 0; seconds < 300; ++seconds) {
+        if (GuildWarScene* field = fieldOf(game)) {
+            WalkingMap& map = field->map();
+            const Cell stop =
+                approachCell(map.grid, map.getLordActor()->getGirdPos(), map.grid.netPixel2Gird({goal.x, goal.y}));
+            if (map.getLordActor()->getGirdPos() == stop)
+                return;
+            if (map.getLordActor()->getState() == CamelotActor::STATE_STAND)
+                map.playerRunTo(stop);
+        }
+        visit.wait(1);
+    }
+    throw Error("the lord doesn't get there");
 }
 
 const Walk before{"guild-war-before", "warLeader", [](Visit& visit) {
@@ -42,27 +69,124 @@ const Walk before{"guild-war-before", "warLeader", [](Visit& visit) {
                       visit.picture("army");
                   }};
 
-const Walk field{"guild-war-field", "warLeader", [](Visit& visit) {
+// The second war: who has won the first one, and the vote for its hour.
+const Walk vote{"guild-war-vote", "warLeader", [](Visit& visit) {
+                    constexpr double firstWar = 300 + 1200, hour = 3600;
+                    visit.pass(firstWar + 60);
+                    openPanel(visit);
+                    visit.picture("winners");
+                    visit.tidy();
+                    visit.pass(2 * hour);
+                    openPanel(visit);
+                    visit.picture("options");
+                    visit.tap("option_2");
+                    visit.tap("vote_now");
+                    visit.picture("voted");
+                }};
+
+// The last minutes, the final standings, the letter with the coins, and what they buy.
+const Walk end{"guild-war-end", "warLeader", [](Visit& visit) {
+                   visit.pass(301 + 1150);
+                   openPanel(visit);
+                   visit.tap("enter");
+                   awaitField(visit);
+                   visit.picture("last-minute");
+                   visit.tap("standings");
+                   visit.picture("standings");
+                   visit.tapTab("word_RIPoints");
+                   visit.picture("lords");
+                   visit.back();
+                   visit.waitFor(
+                       "the end", [&] { return visit.find("ok") != nullptr; }, 100);
+                   visit.wait();
+                   visit.picture("final");
+                   visit.tap("ok", 3);
+                   visit.picture("home");
+                   visit.game().routes.goTo("mail");
+                   visit.wait();
+                   visit.tap("letters/shelf1");
+                   visit.tapText("guild_war_letter");
+                   visit.picture("letter");
+                   visit.tap("take", 1.5);
+                   visit.picture("things");
+                   visit.tapAt({20, 300}, 2);
+                   visit.game().routes.goTo("guild_war_shop");
+                   visit.wait();
+                   visit.picture("coins");
+               }};
+
+// Friends and enemies whom others play.
+const Walk together{"guild-war-together", "warLeader", [](Visit& visit) {
+                        visit.pass(301);
+                        GuildWarMgr& war = visit.get<GuildWarMgr>();
+                        Companion ally(visit, "warAlly"), enemy(visit, "warEnemy");
+                        for (Game* game : {&visit.game(), &ally.game, &enemy.game}) {
+                            game->get<GuildWarMgr>().enter();
+                            visit.waitFor("the field", [game] { return fieldOf(*game) != nullptr; });
+                        }
+                        visit.wait(2);
+                        visit.picture("allies");
+                        visit.tap("speed");
+                        visit.tap("btn_msgbox_confirm");
+                        visit.picture("boots");
+                        visit.tap("warriors");
+                        const std::string friendsName = ally.game.get<UserLordMgr>().getLordName();
+                        visit.tap(*visit.findText(friendsName)->parent()->child("remove"));
+                        visit.back();
+                        visit.picture("without-him");
+
+                        visit.pass(warCampTime);
+                        const std::string him = enemy.game.user.uid();
+                        const int meeting = landingOf(war.groupOf(war.field.lords.get(him).gid));
+                        march(visit, enemy.game, meeting);
+                        WalkingMap& his = fieldOf(enemy.game)->map();
+                        const Cell landed = his.getLordActor()->getGirdPos();
+                        his.playerRunTo({landed.x + 5, landed.y + 2});
+                        march(visit, visit.game(), meeting);
+                        visit.picture("enemy");
+                        visit.tap(awaitField(visit).map().crowd.find(him)->touchArea());
+                        visit.waitFor(
+                            "the fight", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; },
+                            30);
+                        visit.wait(9);
+                        visit.picture("fight");
+                        awaitField(visit);
+                        visit.picture("after-fight");
+                    }};
+
+const Walk fight{"guild-war-fight", "warLeader", [](Visit& visit) {
                      visit.pass(301);
                      openPanel(visit);
                      visit.picture("panel");
                      visit.tap("enter");
-                     GuildWarScene& scene = awaitField(visit);
+                     awaitField(visit);
                      visit.picture("camp");
+                     Companion enemy(visit, "warEnemy");
+                     enemy.game.get<GuildWarMgr>().enter();
+                     visit.waitFor("the enemy", [&] { return fieldOf(enemy.game) != nullptr; });
                      visit.tap("size");
-                     visit.picture("small-map");
                      visit.pass(warCampTime);
-                     visit.wait(3);
                      visit.picture("open");
-                     // A way out of the camp leads through its exit.
-                     scene.map().playerRunTo({100, 100});
-                     visit.wait(6);
-                     visit.picture("outside");
-                     visit.tapAt({700, 310}, 2);
-                     visit.picture("march");
-                     visit.tap("size");
-                     visit.tapAt({796, 478}, 26);
+                     constexpr int crown = 100;
+                     march(visit, visit.game(), crown);
                      visit.picture("crown-tower");
+                     visit.tap("tower_100/tap", 4);
+                     visit.picture("taking");
+                     visit.wait(8);
+                     visit.picture("taken");
+                     // Sooner or later somebody comes for him.
+                     visit.waitFor(
+                         "a fight", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; }, 200);
+                     visit.wait(9);
+                     visit.picture("fight");
+                     awaitField(visit);
+                     visit.picture("back");
+                     if (visit.get<GuildWarMgr>().revives > 0) {
+                         visit.tap("revive");
+                         visit.picture("question");
+                         visit.tap("btn_msgbox_confirm", 2);
+                         visit.picture("revived");
+                     }
                  }};
 
 }

@@ -1,6 +1,7 @@
 #include "core/days.h"
 #include "launch/view/pages.h"
 #include "tour/walk.h"
+#include "ui/widgets/text_input.h"
 
 namespace vq
 {
@@ -58,6 +59,27 @@ void races(Visit& visit)
     visit.picture("code");
 }
 
+// The seventh day's gift, which is there until midnight, and a code that works and one that doesn't.
+void gifts(Visit& visit)
+{
+    visit.pass(6 * secondsADay);
+    visit.game().routes.goTo("activity_gather", {{"tabIndex", "SERVER_START"}});
+    visit.wait(1.5);
+    visit.picture("day");
+    visit.tap("claim", flight);
+    visit.picture("claimed");
+    for (int turn = 0; turn < 6; ++turn)
+        visit.tap("later");
+    visit.tap("GIFT_CODE");
+    visit.part<QETextInput>("gift_code").setText("ringthebell");
+    visit.tap("gift_send");
+    visit.picture("code");
+    visit.wait(flight);
+    visit.part<QETextInput>("friend_code").setText("D86HUY");
+    visit.tap("friend_send");
+    visit.picture("no-code");
+}
+
 // A friend has come: the chest for him, his level's reward, and a word to cheer him on.
 void friends(Visit& visit)
 {
@@ -73,6 +95,21 @@ void friends(Visit& visit)
     visit.picture("list");
     visit.tap("friend_0/cheer");
     visit.picture("cheered");
+}
+
+// From a race to the place where it is won.
+void ways(Visit& visit)
+{
+    const auto go = [&visit](const char* race, const char* name) {
+        visit.game().routes.goTo("activity_gather", {{"tabIndex", "NEW_SERVER"}});
+        visit.wait(1.5);
+        visit.tapTab(fmt::format("news_activity_type_{}", race));
+        visit.tap("go", 6);
+        visit.picture(name);
+    };
+    go("3", "castle");
+    visit.tap("frame_close");
+    go("2", "campaign");
 }
 
 // The fourteen days are over: the ranking is decided, what was earned waits for two more days, and then all is gone.
@@ -93,10 +130,9 @@ void end(Visit& visit)
     visit.picture("icon-gone");
 }
 
-const Walk walks[] = {{"launch", "pioneer", newRealm},
-                      {"launch-races", "pioneer", races},
-                      {"launch-friends", "pioneer", friends},
-                      {"launch-end", "pioneer", end}};
+const Walk walks[] = {{"launch", "pioneer", newRealm},    {"launch-races", "pioneer", races},
+                      {"launch-gifts", "pioneer", gifts}, {"launch-friends", "pioneer", friends},
+                      {"launch-ways", "pioneer", ways},   {"launch-end", "pioneer", end}};
 
 }
 

@@ -10,9 +10,12 @@ namespace
 
 constexpr double flight = 4; // until a reward has flown to its place
 
+// The tabs are more than the strip shows at once.
 void open(Visit& visit, const char* tab)
 {
     visit.tap("activity_gather", 1.5);
+    for (int step = 0; step < 12 && !visit.find(tab); ++step)
+        visit.tap("later");
     visit.tap(tab, 1);
 }
 
@@ -44,6 +47,8 @@ void days(Visit& visit)
         visit.pass(secondsADay);
         visit.wait(1);
         visit.tap(fmt::format("day_{}/claim", day), flight);
+        if (day == 2)
+            visit.picture("weekend");
     }
     visit.picture("week");
     visit.pass(secondsADay);
@@ -77,9 +82,7 @@ void feast(Visit& visit)
 
 void topUps(Visit& visit)
 {
-    visit.tap("activity_gather", 1.5);
-    visit.tap("later");
-    visit.tap("PAYMENT_RANKING", 1);
+    open(visit, "PAYMENT_RANKING");
     visit.picture("");
     visit.tap("last", 1.5);
     visit.picture("last");

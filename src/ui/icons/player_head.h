@@ -7,6 +7,13 @@
 namespace vq
 {
 
+// The head of a lord who is known by his clothes alone: all clothes of one figure have his.
+constexpr int headAbove(int clothes)
+{
+    constexpr int figure = 1000;
+    return clothes / figure * figure + 1;
+}
+
 // A player's head in a frame, square or round: his own portrait, or that of the lord he plays.
 class QEPlayerHead : public Node
 {

@@ -34,6 +34,7 @@ struct RankedRow {
     std::vector<RankedCell> cells; // one for each further column
     bool own = false;              // for what has no uid here: the player's own guild
     std::function<void()> look;    // where a tap on the row leads in place of a profile
+    std::string place;             // in place of its number: "WB_tips4"
 };
 
 // One page of a ranking, whatever its reply calls things.

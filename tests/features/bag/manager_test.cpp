@@ -27,7 +27,7 @@ protected:
         options.packs = {inSource("content")};
         start();
         game->network.setToken("token");
-        bag().bag.item_list.updateTo({{"GIFT1", 5}, {"BS1", 1}, {"PW1", 9}, {"RES16", 3}});
+        bag().bag.item_list.updateTo({{"PARCEL1", 5}, {"BS1", 1}, {"PW1", 9}, {"RES16", 3}});
         Lord& lord = game->get<UserLordMgr>().lord;
         lord.equip_bag.set("a1", {.id = "EQ1_2"});
         lord.equip_on.set(2, {.id = "EQ2_2", .eq_idu = "a2"});
@@ -43,7 +43,7 @@ protected:
     std::string asked() { return http->asked().url.substr(http->asked().url.find('=') + 1); }
 };
 
-constexpr auto before = "BS1 1, GIFT1 5, PW1 9, RES16 3, a1 1, ";
+constexpr auto before = "BS1 1, PARCEL1 5, PW1 9, RES16 3, a1 1, ";
 
 }
 
@@ -51,7 +51,7 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
 {
     const std::vector<std::pair<const char*, std::function<void()>>> actions = {
         {"ItemAction.useItem", [&] { bag().useItem("RES16", 1); }},
-        {"ItemAction.openbag", [&] { bag().useItem("GIFT1", 1); }},
+        {"ItemAction.openbag", [&] { bag().useItem("PARCEL1", 1); }},
         {"BuildingAction.buildUseItem", [&] { game->get<CityMgr>().useBuff("SG1", 1, *game); }},
         {"LordAction.lvUp",
          [&] {
@@ -100,7 +100,7 @@ TEST_F(BagTest, answersCountInWhateverOrderTheyCome)
     bag().useItem("RES16", 2);
     http->answer(success({{"money", {{"R", 3000}}}}, 1010), 1);
     http->answer(success({{"money", {{"R", 1000}}}}, 1000));
-    EXPECT_EQ(counts(), "BS1 1, GIFT1 5, PW1 9, a1 1, ");
+    EXPECT_EQ(counts(), "BS1 1, PARCEL1 5, PW1 9, a1 1, ");
     EXPECT_EQ(bag().getItemById("R"), 3000);
     took();
     pass(0.6);
@@ -115,16 +115,16 @@ TEST_F(BagTest, noMoreIsUsedThanFits)
         EXPECT_EQ(mostToUse(held, each, room), most) << held << " of " << each << " into " << room;
     game->get<UserLordMgr>().lord.power = 335;
     EXPECT_EQ(bag().mostUseable("PW1"), 2);
-    EXPECT_EQ(bag().mostUseable("GIFT1"), 5);
-    bag().bag.item_list.set("GIFT1", 5'000'000'000);
-    EXPECT_EQ(bag().mostUseable("GIFT1"), mostAtOnce) << "the server takes no more";
+    EXPECT_EQ(bag().mostUseable("PARCEL1"), 5);
+    bag().bag.item_list.set("PARCEL1", 5'000'000'000);
+    EXPECT_EQ(bag().mostUseable("PARCEL1"), mostAtOnce) << "the server takes no more";
 }
 
 TEST_F(BagTest, picksFollowWhatTheBagHolds)
 {
     Picks picks(bag(), {[](const ItemKind& kind) { return kind.sell; },
                         [this](const std::string& id) { return bag().priceOf(id).sale(); }});
-    for (const char* key : {"PW1", "RES16", "GIFT1", "a2"})
+    for (const char* key : {"PW1", "RES16", "PARCEL1", "a2"})
         picks.pick(key, true);
     EXPECT_EQ(picks.all(), (Items{{"PW1", 9}, {"RES16", 3}})); // a parcel isn't for sale
     picks.setCount("PW1", 4);

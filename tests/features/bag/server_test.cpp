@@ -36,12 +36,12 @@ protected:
 
 TEST_F(BagServerTest, aBoxGivesWhatItHolds)
 {
-    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "GIFT1"}, {"item_num", "2"}}), "msg_code_8");
+    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "PARCEL1"}, {"item_num", "2"}}), "msg_code_8");
     EXPECT_EQ(changed, Value::object());
-    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "GIFT1"}, {"item_num", "1"}}), "success");
-    EXPECT_EQ(changed["item_list"], Value({{"EXPL1", 8}, {"GIFT1", nullptr}, {"PW1", 5}, {"SPD1", 2}}));
+    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "PARCEL1"}, {"item_num", "1"}}), "success");
+    EXPECT_EQ(changed["item_list"], Value({{"EXPL1", 8}, {"PARCEL1", nullptr}, {"PW1", 5}, {"SPD1", 2}}));
     EXPECT_EQ(money, Value({{"G", 7000}}));
-    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "GIFT4"}}), "success");
+    EXPECT_EQ(act("ItemAction.openbag", {{"item_id", "PARCEL4"}}), "success");
     EXPECT_EQ(info["reward_list"].size(), 1u);
 }
 
@@ -67,9 +67,9 @@ TEST_F(BagServerTest, usingDoesWhatTheItemSaysAndRefusesWhatDoesNotFit)
     EXPECT_EQ(info["stamina"], 150);
     EXPECT_EQ(act("BuildingAction.buildUseItem", {{"item_id", "SG1"}, {"num_item", "1"}, {"type", "4"}}), "success");
     // Wrong ways to use things that are there, and things that are nowhere.
-    for (const char* id : {"GIFT1", "EQ1_2", "D", "../item", ""})
+    for (const char* id : {"PARCEL1", "EQ1_2", "D", "../item", ""})
         EXPECT_EQ(act("ItemAction.useItem", {{"item_id", id}, {"num_item", "1"}}), "msg_code_1") << id;
-    EXPECT_NE(act("ItemAction.openbag", {{"item_id", "GIFT1"}, {"item_num", "-1"}}), "success");
+    EXPECT_NE(act("ItemAction.openbag", {{"item_id", "PARCEL1"}, {"item_num", "-1"}}), "success");
 
     TestPlayer rich(server, "lord60");
     EXPECT_EQ(rich.call("LordAction.addLordStamina", {{"item_id", "PW2"}, {"item_num", "5"}})["msg"], "boss_tips9");
@@ -92,7 +92,7 @@ TEST_F(BagServerTest, sellingBuyingAndResolvingGoThroughAsAWholeOrNotAtAll)
     EXPECT_EQ(money, Value({{"G", 5120}}));
     EXPECT_FALSE(info.contains("reward_list"));
     EXPECT_EQ(changed["item_list"], Value({{"PW1", 1}, {"RES16", nullptr}}));
-    EXPECT_EQ(act("ItemAction.sellItem", {{"item_id", "GIFT1"}}), "msg_code_1");
+    EXPECT_EQ(act("ItemAction.sellItem", {{"item_id", "PARCEL1"}}), "msg_code_1");
     EXPECT_EQ(act("ItemAction.resolveEquip", {{"item", R"({"PW1": 1})"}}), "msg_code_1");
     EXPECT_EQ(act("ItemAction.resolveEquip", {{"item", R"({"MR1_1": 1})"}}), "msg_code_8");
     EXPECT_EQ(act("ItemAction.sellItem", {{"item_id", "EQ6_2"}, {"equip_idu", blade}}), "msg_code_8")

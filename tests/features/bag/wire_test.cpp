@@ -31,7 +31,7 @@ protected:
             "lord": {"uid": 7, "name": 99, "lv": "2147483647", "head": "", "equip_on": [],
                      "equip_bag": {"501": {"id": "EQ1_2", "streng": "3", "gem": []}}},
             "heroView": {"had": []},
-            "bagView": {"item_list": {"PW1": "3", "RES16": 2, "GIFT1": 1, "GIFT4": "1", "HC5": 2, "MR1_1": 4.0},
+            "bagView": {"item_list": {"PW1": "3", "RES16": 2, "PARCEL1": 1, "PARCEL4": "1", "HC5": 2, "MR1_1": 4.0},
                         "equip": {"501": {"id": "EQ1_2"}}}}})");
     }
 
@@ -55,7 +55,7 @@ TEST_F(LooseServerTest, thePlayerComesIn)
     EXPECT_EQ(fmt::format("{} {} {} {} {}", lord.name.get(), lord.lv.get(), lord.head.get(), lord.power.get(),
                           lord.sword.get()),
               "99 999 1001 77 1234");
-    EXPECT_EQ(holds(), "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:3 RES16:2 D:500 G:100 ");
+    EXPECT_EQ(holds(), "501:1 HC5:2 MR1_1:4 PARCEL1:1 PARCEL4:1 PW1:3 RES16:2 D:500 G:100 ");
 }
 
 TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
@@ -69,22 +69,22 @@ TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
              bag.sellItem({"PW1", 2});
          },
          "sellItem item_id=PW1 item_num=2", R"({"money": {"G": "207"}})",
-         "501:1 GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES16:2 D:500 G:207 "},
+         "501:1 HC5:2 MR1_1:4 PARCEL1:1 PARCEL4:1 PW1:1 RES16:2 D:500 G:207 "},
         {[&] {
              bag.sellItem({"EQ1_2", 1, "501"});
          },
          "sellItem equip_idu=501 item_id=EQ1_2 item_num=1", "[]",
-         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 PW1:1 RES16:2 D:500 G:307 "},
+         "HC5:2 MR1_1:4 PARCEL1:1 PARCEL4:1 PW1:1 RES16:2 D:500 G:307 "},
         {[&] {
              bag.sellItems({{{"PW1", 1}, {"RES16", 1}}});
          },
          R"(sellItems item_json={"PW1":1,"RES16":1})", R"({"money": {"G": 367}})",
-         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 RES16:1 D:500 G:367 "},
+         "HC5:2 MR1_1:4 PARCEL1:1 PARCEL4:1 RES16:1 D:500 G:367 "},
         {[&] { bag.useItem("RES16", 1); }, "useItem item_id=RES16 num_item=1", R"({"money": {"R": 1000}})",
-         "GIFT1:1 GIFT4:1 HC5:2 MR1_1:4 D:500 G:367 R:1000 "},
-        {[&] { bag.useItem("GIFT1", 1); }, "openbag item_id=GIFT1 item_num=1", R"({"reward_list": []})",
-         "EXPL1:3 GIFT4:1 HC5:2 MR1_1:4 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
-        {[&] { bag.useItem("GIFT4", 1); }, "openbag item_id=GIFT4 item_num=1",
+         "HC5:2 MR1_1:4 PARCEL1:1 PARCEL4:1 D:500 G:367 R:1000 "},
+        {[&] { bag.useItem("PARCEL1", 1); }, "openbag item_id=PARCEL1 item_num=1", R"({"reward_list": []})",
+         "EXPL1:3 HC5:2 MR1_1:4 PARCEL4:1 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
+        {[&] { bag.useItem("PARCEL4", 1); }, "openbag item_id=PARCEL4 item_num=1",
          R"({"reward_list": {"NEW9": "5", "EQ1_1": 1}, "equip_list": {"502": {"id": "EQ1_1"}}})",
          "502:1 EXPL1:3 HC5:2 MR1_1:4 NEW9:5 PW1:2 SPD1:2 D:500 G:2367 R:1000 "},
         {[&] { bag.useItem("HC5", 1); }, "openbag item_id=HC5 item_num=1", R"({"hero_idu": "H5"})",
@@ -193,15 +193,15 @@ TEST(BagVisit, aDoubleTapSpendsNothingElse)
 {
     Visit visit;
     visit.tap("btn_bag");
-    visit.tap("goods/GIFT1");
+    visit.tap("goods/PARCEL1");
     const Vec2 use = visit.part("use").worldBounds().centre();
     visit.tapAt(use, 0.15);
     visit.tapAt(use, 3);
     const auto& bag = visit.get<UserItemMgr>().bag.item_list;
-    EXPECT_FALSE(bag.contains("GIFT1"));
-    EXPECT_TRUE(bag.contains("GIFT4")) << "the choice has moved to its neighbour";
+    EXPECT_FALSE(bag.contains("PARCEL1"));
+    EXPECT_TRUE(bag.contains("PARCEL4")) << "the choice has moved to its neighbour";
     visit.tap("use");
-    EXPECT_FALSE(bag.contains("GIFT4"));
+    EXPECT_FALSE(bag.contains("PARCEL4"));
 }
 
 TEST(BagVisit, picksOutliveAChangeOfTabAndPurchasesAreCountedForTheDay)

@@ -87,8 +87,8 @@ TEST(Chat, twoLordsTalkAndFollowALink)
     other.game.network.sendMsgToServer(other.game, "GroupAction.groupReAdv", {{"content", "Soup for all!"}},
                                        [](const ServerReply& reply) { EXPECT_TRUE(reply.success()); });
     visit.waitFor("the advertisement", heard(visit.game(), "Soup for all!"));
-    visit.get<ChatMgr>().onLinkClicked(visit.get<ChatMgr>().at(CHAT_CHANNEL_TYPE::WORLD).messages->back());
     visit.wait();
+    visit.tapText("word_join");
     EXPECT_TRUE(visit.findText("guild_tips19")) << "he has applied there";
 }
 
@@ -113,6 +113,17 @@ TEST(Chat, goesOnWithoutItsLine)
     visit.wait(40);
     EXPECT_FALSE(visit.game().over());
     EXPECT_EQ(visit.views().top(), nullptr) << "a question that gets lost is asked again, without a word";
+}
+
+TEST(Chat, remembersWhetherToTranslate)
+{
+    Visit visit("lord60");
+    visit.tap("chat");
+    visit.tap("translate");
+    EXPECT_TRUE(visit.get<ChatMgr>().translates);
+    visit.comeBack();
+    visit.wait(1);
+    EXPECT_TRUE(visit.get<ChatMgr>().translates);
 }
 
 TEST(Chat, aBusyHourCostsNoMemory)

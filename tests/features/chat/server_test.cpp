@@ -147,6 +147,38 @@ TEST(ChatServer, aNoticeIsRaisedWhereSomebodyReachesItsCondition)
     EXPECT_TRUE(isThere);
 }
 
+TEST(ChatServer, onlyAdministratorsRaiseNoticesByHand)
+{
+    TestServer server;
+    TestPlayer administrator(server, "administrator"), lord(server, "lord60");
+    Listener line(lord);
+    const TestPlayer::Params order{{"type", "33"}, {"id", "38"}};
+    EXPECT_NE(lord.call("ChatAction.sendSystemMessage", order).at("msg"), "success");
+    EXPECT_TRUE(line.heard.empty());
+    EXPECT_EQ(administrator.call("ChatAction.sendSystemMessage", order).at("msg"), "success");
+    EXPECT_EQ(line.next().at("type"), 33);
+}
+
+TEST(ChatServer, newsComesAtItsHour)
+{
+    TestServer server;
+    TestPlayer lord(server, "lord60");
+    Listener line(lord);
+    std::set<std::pair<int, int>> heard; // by kind and row
+    constexpr int looks = 160; // that make a day
+    for (int look = 0; look < looks; ++look) {
+        lord.call("TestAction.pass", {{"seconds", std::to_string(86400 / looks)}});
+        lord.call("ChatAction.viewContent", {{"gid", "0"}, {"appsid", "0"}});
+    }
+    constexpr int gifts = int(SYSTEM_MSG_TYPE::KING_GIFT_BEGINS), giants = int(SYSTEM_MSG_TYPE::WORLD_BOSS_ACTIVITY);
+    const auto hasHeardAll = [&] {
+        for (const Value& each : line.heard)
+            heard.emplace(each.at("type"), each.value("id", 0));
+        return heard.contains({gifts, 39}) && heard.contains({giants, 29});
+    };
+    EXPECT_TRUE(line.await(hasHeardAll));
+}
+
 TEST(ChatServer, theWorldTalksALittleWhileNobodyPlays)
 {
     TestServer server;

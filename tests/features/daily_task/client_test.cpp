@@ -266,6 +266,7 @@ TEST(SevenDays, CountWhatEachTaskAsksAndTakeTurns)
     comeBackBeforeMidnight(visit, 1);
     visit.waitFor("the day's greeting", [&] { return visit.find("glass") != nullptr; });
     visit.tap("glass", 1);
+    visit.tidy(); // what else the day brings
     const auto& offers = visit.get<CommunicateUIMgr>().offers;
     visit.tap("btn_seven_day_1");
     EXPECT_TRUE(visit.find("days"));
@@ -310,7 +311,8 @@ TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
     EXPECT_TRUE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));
 
     visit.comeBack();
-    visit.tap("activity_gather");
+    visit.game().routes.goTo("activity_gather", {{"tabIndex", "IATASK"}}); // others may call at this hour, too
+    visit.wait();
     ASSERT_TRUE(visit.find("redraw"));
     visit.tap("claim");
     EXPECT_FALSE(isLit(visit, RedDot::REWARD_COM, "reward_com_iatask"));

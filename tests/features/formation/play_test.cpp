@@ -280,12 +280,11 @@ TEST_F(Formation, AnArenaOpponentIsScoutedAndMetWithTheArenasFormation)
                                           .onSwordChange = [&](std::int64_t now) { sword = now; }});
     visit.wait();
     EXPECT_EQ(sword, 900);
-    dragTeam(visit, "heroes/H5", "slot2");
+    dragTeam(visit, "slot2", "slot5"); // until he saves another one, his first preset stands there
     visit.tap("duel");
-    visit.tapText("word_battle");
     seeResult();
-    EXPECT_EQ(visit.get<UserBattleMgr>().last()->start["campList"]["1"].size(), 1u);
-    EXPECT_EQ(saved(1, "200"), (Placement{{2, "H5"}}));
+    EXPECT_EQ(visit.get<UserBattleMgr>().last()->start["campList"]["1"].size(), 6u);
+    EXPECT_EQ(saved(1, "200").at(5), "H5");
 }
 
 TEST_F(Formation, HiredSoldiersJoinTheTeamsAndARefusalLeavesTheOffer)

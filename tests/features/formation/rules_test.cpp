@@ -108,7 +108,7 @@ TEST_F(FormationRules, EachKindOfBattleSendsItsOwnParameters)
     }
 }
 
-TEST(BattleResults, TheAnalysisFallsBackOnWhatWasSeen)
+TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
 {
     const Value start = R"({"seed": 1, "lord": {"2": {"npc_id": "n", "rank": 120}}, "campList": {
         "1": [{"team_pos": 2, "heroid": "H1", "hero_pos": 0}],
@@ -117,16 +117,16 @@ TEST(BattleResults, TheAnalysisFallsBackOnWhatWasSeen)
     seen.camps[0][2] = {.output = 1000, .soldier = 400};
     seen.camps[1][5] = {.soldierDead = 8, .output = 2000};
     const DamageAnalysis analysis = analyse(
-        start, readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
+        tables, start, readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
     EXPECT_EQ(analysis.h_total_damage, 2000);
     EXPECT_TRUE(analysis.camps[0].won);
     EXPECT_EQ(analysis.camps[0].teams.at(0).s_damage, 400);
     EXPECT_EQ(analysis.camps[1].nameKey, "Arena_NPC_2");
     EXPECT_EQ(analysis.camps[1].teams.at(0).lv, 4);
     EXPECT_EQ(analysis.camps[1].teams.at(0).losses.dead, 3);
-    EXPECT_EQ(analyse(start, {}, seen).camps[1].teams.at(0).losses.dead, 8)
+    EXPECT_EQ(analyse(tables, start, {}, seen).camps[1].teams.at(0).losses.dead, 8)
         << "a beaten enemy, of whom nothing is told";
-    const TeamReport own = analyse(start, {}, seen, enemyCamp).camps[0].teams.at(0);
+    const TeamReport own = analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0);
     EXPECT_EQ(own.soldier_id, "S2");
     EXPECT_EQ(own.losses.dead, 0) << "his own get up again";
 }

@@ -229,8 +229,10 @@ TEST_F(GrownLord, HearsOfTheTowersAndOfWhatToDoWhenHeIsIdle)
 {
     enter("recruit", 26);
     enterHub(visit);
-    expectHint("MG36");
-    visit.tap("guide_dialog");
+    for (const char* place : {"MG36", "MG42"}) {
+        expectHint(place);
+        visit.tap("guide_dialog");
+    }
     visit.pass(320);
     expectHint("MG39");
 

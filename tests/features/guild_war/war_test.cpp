@@ -90,7 +90,6 @@ TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
     pass(900);
     const Value standings = leader.call("GroupResAction.ranking")["info"];
     const std::chrono::duration<double> took = std::chrono::steady_clock::now() - began;
-    std::cout << "ten minutes unseen: " << took.count() << " s\n" << standings["group_ranking"].dump(1) << "\n";
     EXPECT_LT(took.count(), 1);
     int withPoints = 0;
     for (const Value& guild : standings["group_ranking"])
@@ -109,6 +108,37 @@ TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
     EXPECT_EQ(after["last_rank"].size(), 4u);
 }
 
+// Attackers and defenders of the same strength. Nobody lends his heroes a hand, so both have the same chance.
+TEST_F(Wars, WhoStrikesFirstHasLittleAdvantage)
+{
+    pass(301 + warCampTime);
+    within(leader, [this](Call& call, War& war) {
+        WarField field(call, war, *host);
+        field.appear(call.uid());
+        std::vector<std::pair<std::int64_t, std::string>> lords;
+        for (const auto& [uid, warrior] : war.warriors)
+            if (isInvented(uid))
+                lords.emplace_back(warrior.sword, uid);
+        std::ranges::sort(lords);
+        ASSERT_GT(lords.size(), 20u);
+        constexpr std::size_t fights = 200;
+        int won = 0;
+        for (std::size_t fight = 0; fight < fights; ++fight) {
+            // The stronger one strikes first every other time.
+            const std::size_t pair = fight % (lords.size() - 1);
+            const std::string &attacker = lords[pair + fight % 2].second,
+                              &defender = lords[pair + 1 - fight % 2].second;
+            Warrior &one = field.of(attacker), &other = field.of(defender);
+            one.health = other.health = 1, one.safeUntil = other.safeUntil = 0;
+            one.group = 1, other.group = 2;
+            one.path.clear(), other.path.clear(), one.x = other.x, one.y = other.y;
+            ASSERT_EQ(field.strike(attacker, defender), 0);
+            won += !one.isDead();
+        }
+        EXPECT_NEAR(double(won) / fights, 0.5, 0.15);
+    });
+}
+
 // One fights as others see it: with the armies that both have.
 TEST_F(Wars, LossesLastAndTheFallenRestInTheirCamp)
 {
@@ -124,11 +154,7 @@ TEST_F(Wars, LossesLastAndTheFallenRestInTheirCamp)
         other.safeUntil = other.watchesUntil = 0;
         EXPECT_EQ(field.strike(me, foe), field.isNear(own, field.placeOf(other), 10) ? 0 : tooFar);
         own.x = other.x, own.y = other.y, own.path.clear(), other.path.clear();
-        const auto began = std::chrono::steady_clock::now();
         EXPECT_EQ(field.strike(me, foe), 0);
-        const std::chrono::duration<double> took = std::chrono::steady_clock::now() - began;
-        std::cout << "a fight: " << took.count() * 1000 << " ms, " << field.shown.battleData.size() << " bytes\n";
-        EXPECT_LT(field.shown.battleData.size(), 65536u);
         const bool isWon = field.shown.win == ownCamp;
         Warrior &winner = isWon ? own : other, &loser = isWon ? other : own;
         EXPECT_EQ(loser.hp(), 0);

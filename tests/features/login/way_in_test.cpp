@@ -171,7 +171,7 @@ TEST_F(WayInTest, aRouteSellsWhatThePlayerLacks)
     ASSERT_TRUE(arrives()) << told;
     Game& game = player->game();
     const std::int64_t diamonds = game.user.getItem("D");
-    game.routes.goTo("buyItem", {{"id", "GIFT1"}});
+    game.routes.goTo("buyItem", {{"id", "PARCEL1"}});
     EXPECT_EQ(std::exchange(told, {}), "bag_not_for_sale; ");
     ASSERT_TRUE(game.routes.accessRoute(7, {{"item", "FS2"}}));
     ASSERT_TRUE(playUntil([&] { return !game.stage.touchLocked(); }));

@@ -9,6 +9,8 @@
 #include "task/model/task_mgr.h"
 #include "tavern/model/summon_mgr.h"
 #include "vip/model/vip_mgr.h"
+#include "welfare/model/activity_mgr.h"
+#include "welfare/model/feast_mgr.h"
 
 namespace vq
 {
@@ -85,6 +87,23 @@ void takeVipGifts(Traveller& lord)
         lord.act("draw a card", vips.getVipLotteryItem, {});
 }
 
+// What the realm gives to those who come, stay and grow, and the feast.
+void takeWelfare(Traveller& lord)
+{
+    ActivityMgr& realm = lord.get<ActivityMgr>();
+    const auto take = [&](const std::string& why, const std::vector<ActivityStep>& steps, WelfareKind kind) {
+        for (const ActivityStep& step : steps)
+            if (step.waits())
+                lord.act(fmt::format("{} {}", why, step.index), realm.getReward, {kind, step.index});
+    };
+    take("come", dailySteps(realm.welfare), WelfareKind::day);
+    take("stay", onlineSteps(realm.welfare), WelfareKind::online);
+    if (lord.has("LEVEL_GIFT"))
+        take("rise", realm.growthSteps(), WelfareKind::growth);
+    if (FeastMgr& kitchen = lord.get<FeastMgr>(); lord.has("POWERGIVING") && kitchen.dailyPowerRedDot())
+        lord.act("feast", kitchen.getDailyStamina);
+}
+
 void seeToAffairs(Traveller& lord)
 {
     if (!lord.has("IATASK"))
@@ -110,6 +129,7 @@ void claimRewards(Traveller& lord)
     claimSevenDays(lord);
     emptyLetters(lord);
     takeVipGifts(lord);
+    takeWelfare(lord);
     seeToAffairs(lord);
 }
 

@@ -17,6 +17,7 @@ TEST(Overlay, anIconStandsWhileItsFeatureIsBuiltOpenAndOnOffer)
 {
     Visit visit("lord60");
     auto& ui = visit.get<CommunicateUIMgr>();
+    const auto path = visit.features.views.extract("app.View.Sale.LimitSaleView");
     ui.offers.set("FLASH_SALE", {});
     EXPECT_EQ(ui.getIcon("flash_sale"), nullptr) << "its route leads nowhere";
 

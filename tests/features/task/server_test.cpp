@@ -134,7 +134,7 @@ TEST(TaskServer, aNewLordPaysHisWayToTheThirdChapterWithTheRewardsAlone)
     EXPECT_EQ(held["grow_task"], Value::parse(R"({"GD_80": 1, "GD_90": 1, "GD_100": 1, "GD_110": 1})"));
     EXPECT_TRUE(held["branch_task"].contains("BQ_30"));
 
-    // It waits for the arena; then all its followers come, and the reply tells of those that don't come by themselves.
+    // It is done in the arena; then all its followers come, and the reply tells of those that don't come by themselves.
     lord.task("BQ_30", [&] { lord.must("TestAction.note", {{"deed", "arena"}, {"what", "win"}}); });
     EXPECT_EQ(lord.held()["branch_task"].size(), 8);
     EXPECT_FALSE(lord.told.contains("BQ_40"));

@@ -65,7 +65,6 @@ TEST(Tasks, theTablesHangTogether)
     std::string next = "MQ_10";
     for (const auto& [id, row] : tables.get<MainRow>()) {
         EXPECT_EQ(id, std::exchange(next, row.next_id));
-        EXPECT_NE(row.asks(), StoryType::arena) << "the story waits for no feature that isn't there";
         checkStory(id, row);
     }
     EXPECT_EQ(next, "");
@@ -183,18 +182,6 @@ TEST(Tasks, whatRepliesTellIsTakenInTheOrderOfTheNumbers)
     EXPECT_EQ(visit.get<HubMgr>().tasks->at(10014).size(), 4);
     tell(visit, R"({"BQ_40": {"fn": 3}})");
     EXPECT_EQ(heard.take(), "");
-    tasks.record = real;
-}
-
-TEST(Tasks, theTrackerPassesOverASideTaskWhosePlaceIsNotBuilt)
-{
-    Visit visit("story_castle");
-    TaskMgr& tasks = visit.get<TaskMgr>();
-    const Tasks real = tasks.record;
-    tell(visit, R"({"BQ_30": {"fn": 2}, "BQ_210": {"fn": 1}})");
-    EXPECT_EQ(tasks.getNowBranchTask(), "BQ_210");
-    visit.features.targets["view_arena"] = [](Game&, const Value&) {};
-    EXPECT_EQ(tasks.getNowBranchTask(), "BQ_30");
     tasks.record = real;
 }
 

@@ -78,21 +78,21 @@ TEST(Wardrobe, onlyWhatHeOwnsCanBeKept)
     visit.wait();
     EXPECT_FALSE(enabled("save") || enabled("buy"));
 
-    const Vec2 wing = visit.part("suits/0/wing").worldPos();
+    const Vec2 wing = visit.part("suits/1/wing").worldPos();
     visit.drag(wing, wing, 1.2);
     EXPECT_TRUE(visit.find("tips")) << "a long press tells about it";
     EXPECT_FALSE(enabled("buy")) << "and chooses nothing";
     visit.tap("room");
 
-    visit.tap("suits/0/wing");
+    visit.tap("suits/1/wing");
     EXPECT_FALSE(enabled("save"));
     visit.tap("buy");
     visit.tap("accept");
-    EXPECT_EQ(game.books.count("FS4"), yarn - 700);
-    EXPECT_EQ(lookOf(lord).wing, 1202);
+    EXPECT_EQ(game.books.count("FS4"), yarn - 850);
+    EXPECT_EQ(lookOf(lord).wing, 1203);
     EXPECT_FALSE(enabled("save") || enabled("buy"));
 
-    visit.tap("suits/0/wing");
+    visit.tap("suits/1/wing");
     visit.tap("save");
     EXPECT_EQ(lookOf(lord).wing, 0);
 
@@ -101,9 +101,9 @@ TEST(Wardrobe, onlyWhatHeOwnsCanBeKept)
     game.routes.goTo("fashion", {{"tab", 1}, {"id", "1103"}});
     visit.wait();
     EXPECT_TRUE(visit.findText("fashion_not_owned"));
-    visit.tap("suits/0/wing");
+    visit.tap("suits/1/wing");
     visit.tap("upgrade/go");
-    EXPECT_EQ(findFashion(lord, 1202)->strength, 1);
+    EXPECT_EQ(findFashion(lord, 1203)->strength, 1);
 }
 
 }

@@ -1,3 +1,4 @@
+#include "charge/rules/products.h"
 #include "core/days.h"
 
 #include "serverlib/test_server.h"
@@ -100,6 +101,45 @@ TEST(Welfare, theFeastIsServedOncePerMeal)
     EXPECT_EQ(eat(), "success");
     at(13);
     EXPECT_EQ(eat(), "success");
+}
+
+TEST(Welfare, aMonthCardPaysOnceADayAndCanBeRenewedShortlyBeforeItEnds)
+{
+    constexpr int card = 4;
+    TestServer server;
+    Lord lord(server);
+    const auto buy = [&] {
+        const Receipt receipt = standInReceipt("android_kingvorquill_month_1001");
+        return lord.call("MobileAction.androidExcPurchase", {{"purchaseJson", writeRecord(receipt).dump()}})["info"];
+    };
+    EXPECT_EQ(lord.take(card)["msg"], "word_NotPurchase");
+    EXPECT_EQ(buy()["item_list"], Value({{"D", 330}})); // the daily things come day by day
+    EXPECT_EQ(lord.look()["month_card"]["can_buy"], 0);
+    for (int day = 1; day <= 28; ++day) {
+        EXPECT_EQ(lord.take(card)["info"]["item_list"]["D"], 100) << day;
+        EXPECT_EQ(lord.take(card)["msg"], "claim_taken") << day;
+        lord.pass(secondsADay);
+    }
+    const std::int64_t end = lord.look()["month_card"]["end_time"].get<std::int64_t>();
+    EXPECT_EQ(lord.look()["month_card"]["can_buy"], 1);
+    buy();
+    EXPECT_EQ(lord.look()["month_card"]["end_time"], end + 30 * secondsADay);
+    lord.pass(33 * secondsADay);
+    EXPECT_EQ(lord.take(card)["msg"], "word_NotPurchase");
+}
+
+TEST(TopUps, theWeeksBestAreThankedByLetter)
+{
+    TestServer server;
+    Lord patron(server, "vipPatron");
+    const Value now = patron.call("FeedAction.viewAccumulatedRank", {})["info"];
+    EXPECT_EQ(now["my_rank"], 1);
+    EXPECT_EQ(now["rank_list"].size(), 10);
+    patron.pass(7 * secondsADay);
+    EXPECT_NE(patron.call("MailAction.getAllMail", {})["info"].dump().find("mail_top_up_subject"), std::string::npos);
+    const Value later = patron.call("FeedAction.viewAccumulatedRank", {})["info"];
+    EXPECT_EQ(later["last_my_rank"], 1);
+    EXPECT_EQ(later["my_rank"], 0);
 }
 
 }

@@ -7,22 +7,29 @@ namespace vq
 {
 
 ActivityEntryMgr::ActivityEntryMgr(Game& its)
-    : ModuleBase(its), enterActivity(*this, "AttackAction.ActivityView",
-                                     {.done =
-                                          [this](auto&, const ActivityEntryList& list) {
-                                              std::map<std::string, ActivityEntry> fresh;
-                                              for (const auto& [number, entry] : list.data)
-                                                  fresh[entry.key] = entry;
-                                              told_ = game.books.now();
-                                              entries.updateTo(std::move(fresh));
-                                          },
-                                      .silent = true})
+    : ModuleBase(its),
+      enterActivity(*this, "AttackAction.ActivityView",
+                    {.done = [this](auto&, const ActivityEntryList& list) { takeOver(list); }, .silent = true})
 {
 }
 
 void ActivityEntryMgr::onLogin(const LoginBlocks&, Hold)
 {
     enterActivity();
+}
+
+// This build may have one that the server keeps closed, or lack one that it tells of.
+void ActivityEntryMgr::takeOver(const ActivityEntryList& list)
+{
+    const auto& config = game.device.config;
+    std::map<std::string, ActivityEntry> fresh;
+    for (const auto& [number, entry] : list.data)
+        if (entry.key != "EXPEDITION_A" || config.OPEN_ANCIENT_EXPEDITION)
+            fresh[entry.key] = entry;
+    if (const auto expedition = fresh.find("EXPEDITION"); config.OPEN_EXPEDITION && expedition != fresh.end())
+        expedition->second.state = ActivityEntry::open;
+    told_ = game.books.now();
+    entries.updateTo(std::move(fresh));
 }
 
 std::optional<Challenge> ActivityEntryMgr::challenge(const std::string& key) const

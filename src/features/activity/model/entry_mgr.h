@@ -23,6 +23,8 @@ public:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 
 private:
+    void takeOver(const ActivityEntryList& list);
+
     std::int64_t told_ = 0; // when
 };
 

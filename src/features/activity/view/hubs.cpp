@@ -2,7 +2,6 @@
 
 #include "activity/model/entry_mgr.h"
 #include "bag/rules/items.h"
-#include "core/time_text.h"
 #include "scene/animation.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/claimable_row.h"
@@ -60,9 +59,8 @@ public:
 protected:
     struct Look {
         std::string shut; // why nobody gets in there now
-        bool dim = false;
-        std::string time; // what comes at the end of it, or what there is to say instead
         std::optional<std::int64_t> until;
+        std::string words;   // what comes then, in place of the card's own, or what there is to say instead
         bool fights = false; // a boss is up
     };
 
@@ -80,22 +78,27 @@ protected:
         const HubCard& card = *cardOf(key);
         const bool isOpen = look.shut.empty();
         row.name(key);
+        if (chosen_.empty())
+            chosen_ = key;
+        row.picture("chosen").visible(key == chosen_);
+        row.onClicked([this, key, isOpen] {
+            if (isOpen && std::exchange(chosen_, key) != key)
+                list("cards").refresh();
+        });
         row.picture("back").picture(isOpen ? "panel_light" : "panel_parchment");
-        row.picture("poster").picture("poster_" + key).color(look.dim || !isOpen ? rgb(0x8a8a8a) : Color());
-        row.picture("poster").onClick([this, key](const Touch&) { go(key); });
+        row.picture("poster").picture("poster_" + key).color(isOpen ? Color() : rgb(0x8a8a8a));
         row.label("name").setString(game.unlocks.getConfigById(key).name);
         Node& swords = row.part<Node>("swords");
-        if (swords.children().empty())
-            swords.addChild(getPlayingAnimation("dungeon_battle_sword")).size(70, 70).pos(35, 35);
+        if (swords.children().empty()) // a new row, which will stand for other cards too
+            connect(row, swords);
         swords.visible(isOpen && look.fights && game.routes.leadsAnywhere(card.fight));
-        swords.onClick([this, &card](const Touch&) { leaveFor(*this, card.fight); });
         fitInto(row.label("about").setString("feature_use_" + key), {step - 30, 64});
         row.button("rules")
             .onClicked([this, &card] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{card.rules}); })
             .visible(!card.rules.empty());
 
         auto& left = row.part<QECountdown>("left");
-        row.label("time").setString(isOpen ? look.time : "");
+        row.label("time").setString(look.until && look.words.empty() ? card.time : look.words).visible(isOpen);
         row.part<Node>("clock").visible(isOpen && look.until);
         if (isOpen && look.until)
             left.until(game.serverTime, static_cast<double>(*look.until), [this] { timeIsUp(); });
@@ -128,6 +131,13 @@ protected:
 private:
     static constexpr float step = 214;
 
+    void connect(ListRow& row, Node& swords)
+    {
+        swords.addChild(getPlayingAnimation("dungeon_battle_sword")).size(70, 70).pos(35, 35);
+        swords.onClick([this, &row](const Touch&) { leaveFor(*this, cardOf(row.name())->fight); });
+        row.picture("poster").onClick([this, &row](const Touch&) { go(row.name()); });
+    }
+
     void go(const std::string& key)
     {
         if (mayEnter(key))
@@ -156,6 +166,7 @@ private:
     }
 
     const char* title_;
+    std::string chosen_; // the card with the frame around it
 };
 
 // All that makes the lord stronger.
@@ -225,8 +236,7 @@ private:
         case Challenge::State::full:
             return {.shut = "activity_full"};
         case Challenge::State::open:
-            return {
-                .time = it.words.empty() && it.until ? "duel_tips5" : it.words, .until = it.until, .fights = it.fights};
+            return {.until = it.until, .words = it.words, .fights = it.fights};
         }
         return {};
     }

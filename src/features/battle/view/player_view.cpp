@@ -1,5 +1,6 @@
 #include "battle/view/player_view.h"
 
+#include "arena/rules/arena.h"
 #include "ui/icons/player_head.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/vip_sign.h"
@@ -10,15 +11,11 @@ namespace vq
 namespace
 {
 
-// The computer's lords go by the section of the arena that their rank lies in.
-std::string nameOf(const BattleOpponent& opponent)
+std::string nameOf(Tables& tables, const BattleOpponent& opponent)
 {
-    constexpr std::array lastRanks{100, 250, 500, 1000};
     std::string name = opponent.name.empty() ? tr("nick_name") : opponent.name;
     if (!opponent.npc_id.is_null())
-        name = tr(fmt::format("Arena_NPC_{}", 1 + std::ranges::count_if(lastRanks, [&](int last) {
-                                                  return !opponent.rank || *opponent.rank > last;
-                                              })));
+        name = tr(arenaNpcName(tables, opponent.rank));
     return opponent.gName.empty() ? name : fmt::format("{} ({})", name, opponent.gName);
 }
 
@@ -44,7 +41,7 @@ std::optional<BattleOpponent> opponentOf(const BattleArgs& args, const BattleKin
         opponent->name = ofOther("names");
     }
     if (!opponent->npc_id.is_null() || (opponent->head == 0 && opponent->img.empty()))
-        static_cast<PlayerPicture&>(*opponent) = {.head = opponent->fashion};
+        static_cast<PlayerPicture&>(*opponent) = {.head = headAbove(opponent->fashion)};
     return opponent;
 }
 
@@ -60,7 +57,7 @@ void BattlePlayerView::build()
     auto& vip = part<VipSign>("vip");
     vip.setVip(opponent_.vip.value_or(0)).setGray(!opponent_.active).visible(opponent_.vip.has_value());
     const float taken = vip.visible() ? vip.bounds().width + 4 : 0;
-    label("name").plain(nameOf(opponent_)).shrink(150 - taken).pos(label("name").pos() + Vec2{taken, 0});
+    label("name").plain(nameOf(game.device.tables, opponent_)).shrink(150 - taken).pos(label("name").pos() + Vec2{taken, 0});
     part<QEAtlasNum>("sword").number(opponent_.sword);
     part<QEAtlasNum>("medal").number(opponent_.medal);
     part<Node>("medals").visible(withMedals_);

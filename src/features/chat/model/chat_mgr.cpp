@@ -1,6 +1,8 @@
 #include "chat/model/chat_mgr.h"
 
+#include "developer/model/gm_mgr.h"
 #include "game/plot_event.h"
+#include "guild/model/guild_mgr.h"
 #include "hub/model/king_gift_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "session/model/client_data_mgr.h"
@@ -54,7 +56,14 @@ ChatMgr::ChatMgr(Game& its)
                         },
                     .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); },
                     .silent = true}),
-      sendSystemMessage_(*this, "ChatAction.sendSystemMessage"), socket_(its)
+      sendSystemMessage_(*this, "ChatAction.sendSystemMessage"), setTranslation_(*this, "UserAction.setClientData",
+                                                                                 {.refused =
+                                                                                      [this](auto& asked, auto& reply) {
+                                                                                          translates = asked.fn != 1;
+                                                                                          showRefusal(game, reply.msg);
+                                                                                      },
+                                                                                  .silent = true}),
+      socket_(its)
 {
     socket_.on(*this, SOCKET_STP::CHAT_LOGIN, [this](const Value& frame) {
         const auto reply = readWire<LineReply>(frame);
@@ -90,6 +99,12 @@ void ChatMgr::onLogin(const LoginBlocks& blocks, Hold)
             return;
         entry.removeMe();
         connect();
+    });
+    // What another guild has said is none of his business any more.
+    game.get<GuildMgr>().info.group.gid.bindWrites(*this, [this](std::int64_t gid) {
+        std::vector<ChatRecord> all = guild_.messages;
+        if (std::erase_if(all, [gid](const ChatRecord& said) { return said.gid != gid; }) > 0)
+            guild_.messages = std::move(all), guild_.unread = 0;
     });
     rememberArena(readWire<ArenaTime>(blocks.block(ArenaTime::block), ArenaTime::block));
     // The King's gifts are announced when their time comes near, also to who has just signed in.
@@ -146,7 +161,8 @@ void ChatMgr::lose()
         add(to, {{.chat_type = to,
                   .tp = CHAT_MSG_TYPE::SYSTEM_MSG,
                   .type = int(SYSTEM_MSG_TYPE::NET_ERROR),
-                  .mtime = std::llround(game.serverTime.now() * 1000)}});
+                  .mtime = std::llround(game.serverTime.now() * 1000),
+                  .gid = game.user.gid}});
     startPolling();
 }
 
@@ -222,6 +238,7 @@ void ChatMgr::announce(ChatRecord notice)
 {
     notice.tp = CHAT_MSG_TYPE::SYSTEM_MSG;
     notice.mtime = std::llround(game.serverTime.now() * 1000);
+    notice.gid = game.user.gid;
     if (notice.chat_type == CHAT_CHANNEL_TYPE::GUILD)
         add(CHAT_CHANNEL_TYPE::GUILD, {std::move(notice)});
     else
@@ -275,8 +292,7 @@ bool ChatMgr::command(const std::string& words)
 {
     constexpr std::string_view keyword = "@testSysNotice";
     const std::size_t at = words.find(keyword);
-    const Value& info = game.user.getLowLevelBasicInfo().info;
-    if (at == std::string::npos || info.value("admin", Value()).empty())
+    if (at == std::string::npos || !game.get<GmMgr>().isAdministrator())
         return false;
     SendSystemMessage order;
     std::istringstream rest(words.substr(std::min(words.size(), at + keyword.size() + 1)));
@@ -291,8 +307,7 @@ void ChatMgr::setTranslateState(bool on)
     if (on == translates)
         return;
     translates = on;
-    const int state = on ? 1 : 2;
-    game.get<ClientDataMgr>().setDataEx({{"type", 1}, {"fn", state}}, "1", state, "state");
+    setTranslation_({.fn = on ? 1 : 2});
 }
 
 }

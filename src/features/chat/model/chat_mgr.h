@@ -70,6 +70,7 @@ private:
 
     const ServerAction<SendContent, ChatRecord> sendContent_;
     const ServerAction<SendSystemMessage> sendSystemMessage_;
+    const ServerAction<SetTranslation> setTranslation_;
     ChatSocket socket_;
     std::string host_;
     int port_ = 0;

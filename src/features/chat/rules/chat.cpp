@@ -12,13 +12,24 @@ const Value* findField(const Value& record, std::string_view name)
     return record.is_object() && found != record.end() && !found->is_null() ? &*found : nullptr;
 }
 
+// What a field says, also when it is of another kind than it should be.
+template <class T>
+T readOr(const Value& field, T otherwise)
+{
+    try {
+        return readWire<std::optional<T>>(field).value_or(otherwise);
+    } catch (const DataError&) {
+        return otherwise;
+    }
+}
+
 }
 
 SYSTEM_MSG_TYPE ChatRecord::kind() const
 {
     const Value* calls = findField(data, "type");
-    const auto called = calls ? readWire<std::optional<int>>(*calls, "type") : std::nullopt;
-    return SYSTEM_MSG_TYPE(called.value_or(keyTp == 1 ? feedType : type));
+    const int own = keyTp == 1 ? feedType : type;
+    return SYSTEM_MSG_TYPE(calls ? readOr(*calls, own) : own);
 }
 
 const Value& ChatRecord::field(std::string_view name) const
@@ -32,17 +43,12 @@ const Value& ChatRecord::field(std::string_view name) const
 
 std::string ChatRecord::text(std::string_view name) const
 {
-    const Value& value = field(name);
-    return value.is_null() || value.is_structured() ? std::string() : readWire<std::string>(value, name);
+    return readOr(field(name), std::string());
 }
 
 std::int64_t ChatRecord::number(std::string_view name, std::int64_t otherwise) const
 {
-    try {
-        return readWire<std::optional<std::int64_t>>(field(name), name).value_or(otherwise);
-    } catch (const DataError&) {
-        return otherwise;
-    }
+    return readOr(field(name), otherwise);
 }
 
 ChatRecord readChatRecord(const Value& told)

@@ -199,6 +199,8 @@ void letSpeak(WalkingMap& map)
     ChatMgr& chat = map.game.get<ChatMgr>();
     for (const CHAT_CHANNEL_TYPE channel : chatChannels)
         chat.at(channel).messages.bindWrites(map, [&map, channel](const std::vector<ChatRecord>& all) {
+            if (all.empty())
+                return;
             const ChatRecord& last = all.back();
             const bool isHeard =
                 channel == CHAT_CHANNEL_TYPE::WORLD || (map.game.user.gid != 0 && last.gid == map.game.user.gid);

@@ -1,3 +1,4 @@
+#include "battle/model/battle_args.h"
 #include "chat/model/chat_mgr.h"
 #include "chat/view/chat.h"
 #include "chat/view/notice_text.h"
@@ -134,7 +135,10 @@ private:
 void registerHeadlines(Features& features)
 {
     features.view<ChatMiniView>("app.View.chat.ChatMiniView");
+    // Who fights hears of it afterwards.
     features.inEveryScene.push_back([](GameScene& scene) {
+        if (scene.getSceneId() == battleScene)
+            return;
         auto marquee = std::make_unique<BroadcastView>(scene.game);
         marquee->prepare();
         scene.getUILayer()

@@ -36,16 +36,21 @@ std::string orQuestion(const std::string& text)
     return text.empty() ? "?" : text;
 }
 
+// The name of something by its id, which a notice made by hand may lack.
+std::string named(const std::string& key, const std::string& id)
+{
+    return id.empty() ? "?" : LangManager::current().tryGet(key + id);
+}
+
 Markup heroOf(const Telling& it, int quality)
 {
-    return coloured(colorOfHeroQuality(quality), inBrackets(tr("hero_name_" + it.record.text("hero"))));
+    return coloured(colorOfHeroQuality(quality), inBrackets(named("hero_name_", it.record.text("hero"))));
 }
 
 Markup equipmentOf(const Telling& it)
 {
     const std::string id = it.record.text("equip_id");
-    return id.empty() ? coloured("orange", inBrackets("?"))
-                      : coloured(colorOfItem(id), inBrackets(tr("item_name_" + id)));
+    return coloured(id.empty() ? "orange" : colorOfItem(id), inBrackets(named("item_name_", id)));
 }
 
 std::string towerOf(const Telling& it)
@@ -53,7 +58,7 @@ std::string towerOf(const Telling& it)
     std::string id = it.record.text("dnf_type");
     for (std::size_t at; (at = id.find("DG")) != std::string::npos;)
         id.erase(at, 2);
-    return tr("dungeons_difficulty_" + id);
+    return named("dungeons_difficulty_", id);
 }
 
 std::string joinedOf(const Telling& it)
@@ -79,7 +84,7 @@ const std::map<std::string_view, Place> places{
     {"item",
      [](const Telling& it) -> TextArg {
          const std::string id = it.record.text("item_id");
-         return coloured(colorOfItem(id), tr("item_name_" + id));
+         return coloured(id.empty() ? "orange" : colorOfItem(id), named("item_name_", id));
      }},
     {"item_num", [](const Telling& it) -> TextArg { return it.record.number("item_num", 1); }},
     {"guild", [](const Telling& it) -> TextArg { return coloured("blue", inBrackets(it.record.g_name)); }},

@@ -1,5 +1,6 @@
 #include "daily_task/rules/checks.h"
 
+#include "arena/rules/arena.h"
 #include "campaign/rules/campaign.h"
 #include "city/rules/town.h"
 #include "core/enums.h"
@@ -61,6 +62,11 @@ std::int64_t castle(Ledger& me, const SevenDayTask&)
     return townOf(me).castleLv();
 }
 
+std::int64_t placeInArena(Ledger& me, const SevenDayTask&)
+{
+    return me.mine<ArenaPlace>().rank;
+}
+
 std::int64_t mountsRaised(Ledger& me, const SevenDayTask&)
 {
     return me.mine<Stable>().gr_d;
@@ -116,7 +122,7 @@ const std::vector<TaskType>& taskTypes()
         {.type = login,          .heard = {{"LOGIN_EVERYDAY"}}}, // the server counts the day itself
         {.type = onlineReward,   .heard = {{"ONLINE_REWARD"}},       .deed = {"online_reward"}},
         {.type = mysteryShop,    .heard = {{"MYS_SHOP_BUY_ITEM"}},   .deed = {"mystery_shop"}},
-        {.type = diamondGift,    .deed = {"diamond_factory"}},
+        {.type = diamondGift,    .heard = {{"FACTORY_GIFTS_SENT"}},  .deed = {"diamond_factory"}},
         {.type = topUp,          .deed = {"payment"}},
 
         // What the account shows.
@@ -128,6 +134,7 @@ const std::vector<TaskType>& taskTypes()
         {.type = equipStrength,    .heard = {{"STRENG_EQUIP"}, {"eqStrengLvUp"}}, .standing = best},
         {.type = equipQuality,     .heard = {{"eqQualityLvUp"}},      .standing = best},
         {.type = power,            .heard = {{"LORD_SWORD_UPGRADE"}}, .standing = highestPower},
+        {.type = arenaRank,        .with = arenaBattle,               .standing = placeInArena},
         {.type = mountGrowth,      .heard = {{"EVENT_MOUNT_INHANCE"}}, .standing = mountsRaised},
         {.type = building,         .heard = {{"BUILDING_BUILD"}, {"BUILDING_LVUP"}}},
         {.type = castleLevel,      .with = building,                  .standing = castle},
@@ -140,7 +147,6 @@ const std::vector<TaskType>& taskTypes()
         // What a feature will show once it is there.
         {.type = towerFloor,      .with = towerBattle,  .deed = {"tower_floor"}, .counts = never}, // see SevenDayTaskMgr
         {.type = expeditionStage, .with = expedition,   .deed = {"expedition_stage"}, .counts = never}, // there too
-        {.type = arenaRank,       .with = arenaBattle,  .counts = never},
         {.type = medals,          .with = islandBattle, .counts = never}, // the battle's event names them
         {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .deed = {"union_boss_level"}, .counts = never}, // there too
         {.type = guildResearch,   .with = donation,     .counts = never}, // there too

@@ -6,6 +6,9 @@
 namespace vq
 {
 
+// Beside the presets there is one more, which strikes the giants.
+inline constexpr int giantsFormation = 6;
+
 // There is one formation screen, and a row for each use of it, by the path under which it opens.
 struct FormationUse {
     static constexpr auto table = "formation_use";
@@ -17,6 +20,7 @@ struct FormationUse {
     SoldierRule soldiers = SoldierRule::full;
     bool fresh = false;      // the server is asked at every opening
     std::optional<int> s_hp; // goes along with a save
+    std::optional<int> form; // the only one that is edited; until it is saved, the first one is shown
 
     // ---- What is seen
     std::string background = "formation_bg";
@@ -44,6 +48,7 @@ struct FormationUse {
         f("soldiers", &FormationUse::soldiers);
         f("fresh", &FormationUse::fresh);
         f("s_hp", &FormationUse::s_hp);
+        f("form", &FormationUse::form);
         f("background", &FormationUse::background);
         f("title", &FormationUse::title);
         f("tabs", &FormationUse::tabs);
@@ -83,6 +88,7 @@ inline constexpr const char* eCrossArenaPreWar = "app.CrossArena.view.FormationC
 inline constexpr const char* eFormationGuildWar = "app.View.GuildBattle.GuildWarFormationView";
 inline constexpr const char* eFormationExpeditionPre = "app.View.Expedition.ExpeditionFormationPreView";
 inline constexpr const char* eFormationAncientEpPre = "app.View.Expedition.ancientEp.AncientEpFmtPreView";
+inline constexpr const char* eFormationWorldBoss = "app.WorldBoss.view.WorldBossFormationPreView";
 inline constexpr const char* eResPoint = "app.View.resIsland.ResPointFormationView";
 }
 

@@ -33,7 +33,7 @@ void registerFormation(Features& features)
     registerWidget<FormationAreaPanel>(features, "formation_area");
     for (const char* path :
          {eFormationNor, eFormationPreWar, eFormationDefence, eDungeonPre, eArena, eArenaPreWar, eCrossArenaPreWar,
-          eFormationGuildWar, eFormationExpeditionPre, eFormationAncientEpPre, eResPoint})
+          eFormationGuildWar, eFormationExpeditionPre, eFormationAncientEpPre, eFormationWorldBoss, eResPoint})
         features.views[path] = makeFormationView;
     features.views[compareView] = makeCompareView;
     features.views[heroInBattleView] = makeHeroInBattleView;

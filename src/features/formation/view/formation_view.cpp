@@ -223,7 +223,9 @@ void FormationView::begin(const FormationRecord& record)
     else
         button("intro").pos(button("intro").pos().x, part<Node>("skills").pos().y - 22);
 
-    changeFormation(use_->tabs || record.formation.empty() ? 1 : record.formation.begin()->first);
+    changeFormation(use_->form                               ? *use_->form
+                    : use_->tabs || record.formation.empty() ? 1
+                                                             : record.formation.begin()->first);
     if (use_->guided) {
         const Size button = this->button("duel").size();
         game.controls.registerControlID(
@@ -250,6 +252,8 @@ void FormationView::changeFormation(int number)
         if (const FormationRecord* record = formations().record(use_->mode);
             record && record->formation.contains(number))
             saved = placementOf(record->formation.at(number));
+        else if (record && use_->form && record->formation.contains(1))
+            saved = placementOf(record->formation.at(1));
     }
     listed_.updateTo({});
     lineup_->load(std::move(heroes), std::move(saved));

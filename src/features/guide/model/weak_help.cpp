@@ -1,6 +1,7 @@
 #include "guide/model/weak_help.h"
 
 #include "activity/model/entry_mgr.h"
+#include "arena/model/arena_mgr.h"
 #include "battle/model/battle_mgr.h"
 #include "battle/model/battle_set_mgr.h"
 #include "city/model/city_mgr.h"
@@ -47,6 +48,31 @@ bool firstTitle(const Asked& it)
     const std::string& card = it.help.floatMsg.id;
     return it.game.get<LordTitleMgr>().bolGainFirstTitle() && it.lord().lord.title.get().empty() &&
            (card.empty() || card == "FM_NEW_TITLE");
+}
+
+const ActorInfo& infoOf(const Asked& it)
+{
+    return it.game.user.actorInfo;
+}
+
+bool neverInArena(const Asked& it)
+{
+    return it.unlockedAtLevel("ARENA") && infoOf(it).arena_attack == 0;
+}
+
+// He has just won there, or lost, for the first time.
+template <bool won>
+bool firstInArena(const Asked& it)
+{
+    const LastBattle* battle = it.game.get<UserBattleMgr>().last();
+    return it.unlockedAtLevel("ARENA") && battle && battle->request.order.battle_type == BattleType::pvpArena &&
+           battle->result && battle->result->won() == won &&
+           (won ? infoOf(it).arena_attack_win : infoOf(it).arena_attack_failure) == 1;
+}
+
+bool hasArenaTries(const Asked& it)
+{
+    return it.game.get<ArenaMgr>().getAttackNums() > 0;
 }
 
 template <int times>
@@ -129,7 +155,8 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
      [](const Asked& it) { return it.unlockedAtLevel("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRideEnd(); }},
     {"checkUndoneTaskForStandby", canGoOnWithTasks},
     {"checkTaskLvMatch", [](const Asked& it) { return it.tasks().getNowMQTask() && !it.tasks().bolMainTaskLvMatch(); }},
-    {"checkDnfForStandby", [](const Asked& it) { return !it.tasks().bolExistUndoneTask(); }},
+    {"checkArenaForStandby", [](const Asked& it) { return !it.tasks().bolExistUndoneTask() && hasArenaTries(it); }},
+    {"checkDnfForStandby", [](const Asked& it) { return !it.tasks().bolExistUndoneTask() && !hasArenaTries(it); }},
     {"checkVipGuide", hasEarnedVip},
     {"checkSoldierDlg", [](const Asked& it) { return soldiersLag(it, "GD_621", "S1"); }},
     {"checkUpInfantry", [](const Asked& it) { return soldiersLag(it, "GD_621", "S1"); }},
@@ -143,14 +170,12 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkFstOccupyResPoint", hasWonOnIslands<1>},
     {"checkFstBatIslandEnd", hasWonOnIslands<1>},
 
-    // The game has none of these features yet.
-    {"checkFstUnlockArena", no},
-    {"checkFstPkArena", no},
-    {"checkFstArenaEnter", no},
-    {"checkFstPkArenaEnd", no},
-    {"checkFstPkArenaWin", no},
-    {"checkFstPkArenaLose", no},
-    {"checkArenaForStandby", no},
+    {"checkFstUnlockArena", [](const Asked& it) { return it.unlockedAtLevel("ARENA"); }},
+    {"checkFstPkArena", neverInArena},
+    {"checkFstArenaEnter", neverInArena},
+    {"checkFstPkArenaEnd", [](const Asked& it) { return it.unlockedAtLevel("ARENA") && infoOf(it).arena_attack > 0; }},
+    {"checkFstPkArenaWin", firstInArena<true>},
+    {"checkFstPkArenaLose", firstInArena<false>},
 };
 
 }

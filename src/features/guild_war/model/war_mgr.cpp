@@ -217,7 +217,7 @@ void GuildWarMgr::buyBuff()
 
 void GuildWarMgr::revivePlayer()
 {
-    ask<WarRevivalBought>(WarStp::REVIVE_PLAYER, {}, [this](const WarRevivalBought& bought) {
+    ask<WarRevivalBought>(WarStp::REVIVE_PLAYER, Value::object(), [this](const WarRevivalBought& bought) {
         takeDiamonds(bought.diamond);
         revives = 0;
         revivalsBought = bought.buyReviveNum;

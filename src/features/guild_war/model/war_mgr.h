@@ -117,6 +117,8 @@ public:
     // What he is told when he is back from a fight.
     std::string pendingMessage;
     std::optional<WarKill> pendingKill;
+    // How he has set his display, which each fight takes away.
+    bool isMapLarge = true, isBoardFolded = false;
 
 private:
     void entered(const WarEntered& told);

@@ -41,27 +41,26 @@ public:
             markLord(uid, lord);
         lords.bindAdd(field_, [this](const std::string& uid, auto& lord) { markLord(uid, lord); });
         room.onFrame([this](float) { follow(); });
-        show(true);
+        show(war_.isMapLarge);
     }
 
     void show(bool all)
     {
-        all_ = all;
-        const float side = all ? large : small;
+        war_.isMapLarge = all;
+        const float side = width();
         field_.size(side, side).pos(field_.parent()->size().vec());
         field_.parent()->child("rim")->size(side + 6, side + 6);
         follow();
     }
-    bool showsAll() const { return all_; }
-    static float sideOf(bool all) { return all ? large : small; }
+    float width() const { return war_.isMapLarge ? large : small; }
 
 private:
-    static constexpr float large = 320, small = 158, pixels = 640, nearer = 5;
+    static constexpr float large = 320, small = 158, pixels = 400, nearer = 5;
 
     void follow()
     {
         const CamelotActor* lord = map_.getLordActor();
-        field_.look(all_ ? 1 : nearer, lord ? lord->pos() : Vec2());
+        field_.look(war_.isMapLarge ? 1 : nearer, lord ? lord->pos() : Vec2());
         if (own_ && lord)
             own_->rotation(float(lord->getDirection() - DIR_NORTH) * 45);
     }
@@ -91,7 +90,6 @@ private:
     MiniMap& field_;
     std::map<int, Weak<Sprite>> towers_;
     Weak<Node> own_;
-    bool all_ = true;
 };
 
 // What the player sees over the field: who he is and how his army is, the guilds' points, the time, what he can buy,
@@ -283,19 +281,21 @@ private:
             label("revive_price").plain(std::to_string(rules.revivePrice(bought)));
         });
         war_.revives.bind(*this, [this](double until) { button("revive").setIsEnabled(until > 0); });
-        button("fold").onClicked([this] { fold(); });
+        button("fold").onClicked([this] {
+            war_.isBoardFolded = !war_.isBoardFolded;
+            placeBoard(0.5);
+        });
+        placeBoard(0);
     }
 
-    // The board slides out of sight but for the button that brings it back.
-    void fold()
+    // Folded it is out of sight but for the button that brings it back.
+    void placeBoard(double sliding)
     {
         constexpr float way = 225;
-        constexpr double sliding = 0.5;
         constexpr int slide = 1000;
-        folded_ = !folded_;
         Node& board = part<Node>("board");
-        board.run(ease(Ease::sineOut, moveTo(sliding, {folded_ ? -way : 0, board.pos().y})), slide);
-        button("fold").setScale(folded_ ? -0.8f : 0.8f, 0.8f);
+        board.run(ease(Ease::sineOut, moveTo(sliding, {war_.isBoardFolded ? -way : 0, board.pos().y})), slide);
+        button("fold").setScale(war_.isBoardFolded ? -0.8f : 0.8f, 0.8f);
     }
 
     // ---- Switches and ways
@@ -303,7 +303,7 @@ private:
     void addSwitches()
     {
         button("size").onClicked([this] {
-            radar_->show(!radar_->showsAll());
+            radar_->show(!war_.isMapLarge);
             placeSwitches();
         });
         SystemSettingMgr& settings = game.device.settings;
@@ -322,7 +322,7 @@ private:
     void placeSwitches()
     {
         Node& switches = part<Node>("switches");
-        switches.pos(part<Node>("radar").bounds().right() - Radar::sideOf(radar_->showsAll()) - 6, switches.pos().y);
+        switches.pos(part<Node>("radar").bounds().right() - radar_->width() - 6, switches.pos().y);
     }
 
     void onResize() override
@@ -384,7 +384,7 @@ private:
     std::map<int, std::string> blessings_;
     std::map<int, Row> rows_;    // by group
     std::int64_t ownScore_ = -1; // as it was told last
-    bool folded_ = false, outBySelf_ = false, isOut_ = false;
+    bool outBySelf_ = false, isOut_ = false;
 };
 
 }

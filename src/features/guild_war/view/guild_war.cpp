@@ -9,7 +9,7 @@ namespace vq
 void registerGuildWar(Features& features)
 {
     features.manager<GuildWarMgr>();
-    features.scene<GuildWarScene>(GuildWarMgr::SCENE, {"hub_floors*", "hub_town*", "guild_war*"});
+    features.scene<GuildWarScene>(GuildWarMgr::SCENE, {"hub_floors*", "hub_things*", "guild_war*"});
     registerShopWindow(features, GuildWarMgr::SHOP);
     registerWarPanel(features);
     registerWarWindows(features);

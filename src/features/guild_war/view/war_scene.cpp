@@ -333,10 +333,9 @@ void GuildWarScene::tellKill(const WarKill& kill)
     if (!lord)
         return;
     constexpr Size card{267, 92};
-    constexpr int figures = 1000;
     auto notice = std::make_unique<Sprite>("toast");
     notice->size(card).name("kill");
-    notice->add<QEPlayerHead>().show(game, {.head = lord->c / figures * figures + 1}).size(72, 72).pos(46, 46);
+    notice->add<QEPlayerHead>().show(game, {.head = headAbove(lord->c)}).size(72, 72).pos(46, 46);
     const auto write = [&](float height, const char* colour) -> QELabel& {
         auto& label = notice->add<QELabel>(
             TextOptions{.color = colour, .face = "bold", .outline = "darkbrown", .shrink = 166, .align = "left"});

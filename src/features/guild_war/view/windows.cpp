@@ -117,8 +117,7 @@ public:
             guilds.rows[guild.rank] = {.name = guild.g_name,
                                        .cells = {{.text = std::to_string(guild.g_sword), .icon = "icon_power"},
                                                  {.text = std::to_string(guild.g_score)}},
-                                       .own = guild.gid == own.gid,
-                                       .look = [] {}};
+                                       .own = guild.gid == own.gid};
         for (const RankedWarrior& lord : told.ranking.ranking)
             lords.rows[lord.rank] = {.uid = lord.uid_w,
                                      .name = lord.name,

@@ -52,7 +52,7 @@ void registerHub(Features& features)
 {
     features.manager<HubMgr>();
     features.manager<KingGiftMgr>(true);
-    features.scene<CamelotScene>(hubScene, {"hub_floors*", "hub_town*", "hub_signs*", "hub_people*"});
+    features.scene<CamelotScene>(hubScene, {"hub_floors*", "hub_things*", "hub_town*", "hub_signs*", "hub_people*"});
     std::vector<std::string> small = features.scenes.at(User::cityScene).resources;
     small.emplace_back("miniCamelotBG");
     features.scene<MiniCamelotScene>(smallHubScene, small);

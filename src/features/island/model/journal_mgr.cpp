@@ -20,8 +20,8 @@ IslandJournalMgr::IslandJournalMgr(Game& its)
     });
     game.events.addTaskListener(*this, helped, [this](const TaskEvent&) { asked = std::nullopt; });
     game.get<ChatMgr>().at(CHAT_CHANNEL_TYPE::GUILD).messages.bindWrites(*this, [this](const auto& all) {
-        const ChatRecord& last = all.back();
-        if (asked->has_value() && last.number("win") == 1 && last.text("pk_key") == asked.get()->pk_key)
+        if (asked->has_value() && !all.empty() && all.back().number("win") == 1 &&
+            all.back().text("pk_key") == asked.get()->pk_key)
             asked = std::nullopt;
     });
 }

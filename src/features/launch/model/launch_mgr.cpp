@@ -60,14 +60,15 @@ NewServerActivityMgr::NewServerActivityMgr(Game& its)
       viewTopUps_(*this, "FeedAction.fourteenPayView",
                   {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 {
-    game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent&) { updateData(); });
+    game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent&) { progressed(); });
     game.events.addTaskListener(*this, CityEvent::BUILDING_LVUP, [this](const TaskEvent& risen) {
         if (risen.event.get<std::string>("building") == BuildId::castle)
-            updateData();
+            progressed();
     });
     game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent&) {
-        updateData();
-        viewTopUps_();
+        progressed();
+        if (isYoung_)
+            viewTopUps_();
     });
 }
 
@@ -81,6 +82,13 @@ void NewServerActivityMgr::onLogin(const LoginBlocks& login, Hold)
 void NewServerActivityMgr::updateData()
 {
     view_();
+}
+
+// He may have reached something.
+void NewServerActivityMgr::progressed()
+{
+    if (isYoung_)
+        updateData();
 }
 
 // Some servers tell of the top-ups by themselves only.
@@ -125,6 +133,7 @@ void NewServerActivityMgr::follow()
             if (end && *end > now)
                 next = next > 0 ? std::min(next, *end) : *end;
     }
+    isYoung_ = hasGoals || hasRaces;
     offer(game, "SERVER", hasWindow_ && hasGoals);
     offer(game, "NEW_SERVER", hasRaces);
     const Launch paid = launches.get(topUps);

@@ -26,11 +26,13 @@ public:
 private:
     void dropAllBut(const LaunchEntries& told);
     void take(const LaunchEntries& told);
+    void progressed();
     void markTaken(const ClaimLaunch& claimed);
     void follow();
 
     const ServerAction<NoParams, LaunchEntries> view_, viewTopUps_;
     bool hasWindow_ = false;
+    bool isYoung_ = false; // there is still something to do or to collect
     Owner untilNextEnd_;
 };
 

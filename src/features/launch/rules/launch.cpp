@@ -91,8 +91,7 @@ std::vector<const Table<LaunchGroup>::Entry*> racesOf(Tables& tables)
 
 Launch readLaunch(Tables& tables, const std::string& key, const LaunchEntry& told, double at)
 {
-    Launch it{
-        .place = told.i, .now = told.now.value_or(""), .chapter = told.chapter, .isHongKongTime = told.HK_time == 1};
+    Launch it{.place = told.i, .now = told.now.value_or(""), .isHongKongTime = told.HK_time == 1};
     const LaunchGroup* race = isRace(key) ? tables.get<LaunchGroup>().find(key) : nullptr;
     race ? readRace(it, *race, told) : readGoals(it, told);
     if (told.last_time)

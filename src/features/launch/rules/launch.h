@@ -53,7 +53,7 @@ struct LaunchGroup {
 bool isRace(std::string_view key);
 // When the last reward can be claimed.
 std::int64_t launchClosesAfter(std::string_view key, const LaunchGroup& group);
-// By the place of the first tab.
+// In the order of their tabs.
 std::vector<const Table<LaunchGroup>::Entry*> racesOf(Tables& tables);
 
 // ---- What servers say of them
@@ -73,7 +73,6 @@ struct LaunchRow {
         f("num_limit", &LaunchRow::num_limit);
         f("get", &LaunchRow::get);
     }
-    bool operator==(const LaunchRow&) const = default;
 };
 
 struct LaunchEntry {
@@ -99,7 +98,6 @@ struct LaunchEntry {
         f("fn", &LaunchEntry::fn);
         f("HK_time", &LaunchEntry::HK_time);
     }
-    bool operator==(const LaunchEntry&) const = default;
 };
 using LaunchEntries = std::map<std::string, LaunchEntry>;
 
@@ -109,7 +107,7 @@ struct Launch {
     int place = 0; // among the tabs
     std::vector<ActivityStep> steps;
     std::map<int, std::string> conditions; // of the steps, as they are written
-    std::string now, chapter;              // how far he has come; empty when he hasn't begun
+    std::string now;                       // how far he has come; empty when he hasn't begun
     bool isHongKongTime = false;           // of its dates
     std::optional<double> counts, ends;    // on the server's clock: what he does after the first doesn't count, and
                                            // after the second nothing can be claimed

@@ -232,7 +232,7 @@ void registerGoals(Features& features)
     topUps.dot = {RedDot::REWARD_COM, "reward_com_fourteen_payment"};
     topUps.standing = [key](Game& game) {
         const Launch launch = launchOf(game, key);
-        return standingText("activity_cumulativeValue", launch.now) + periodOf(game, launch);
+        return standingText("activity_cumulativeValue", launch.now) + " <a img=D_20_20></a>" + periodOf(game, launch);
     };
     topUps.rules = {"D_payment_tips1", "D_payment_tips2", "D_payment_tips3"};
     topUps.go = "payDiamond";
@@ -256,7 +256,8 @@ void registerRaces(Features& features)
         row.dress = [key](Game& game, const ActivityStep& step, ClaimableRow& it) { dressRace(game, key, step, it); };
         if (key == "6")
             row.standing = [](Game&) {
-                return fmt::format("<a color=darkgreen link=dungeon_ranking>[{}]</a>", tr("function_desc_ISRANKING"));
+                return fmt::format("{}: {} <a color=darkgreen link=dungeon_ranking>[{}]</a>", tr("island_myRank"),
+                                   tr("rankingList_tips2"), tr("function_desc_ISRANKING"));
             };
         registerActivity(features, std::move(row));
     }

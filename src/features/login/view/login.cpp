@@ -1,5 +1,6 @@
 #include "login/view/login.h"
 
+#include "analytics/model/log_mgr.h"
 #include "login/model/login_mgr.h"
 #include "login/view/developer.h"
 #include "prologue/view/prologue.h"
@@ -42,6 +43,7 @@ public:
     void build() override
     {
         game.tracking.StartUpApp();
+        game.get<LogMgr>(); // it hears of a new player from his first step on
         const BuildConfig::Version& version = game.device.config.VERSION;
         label("version").plain(fmt::format("v{}({})", version.bigVersion, version.updVersion));
         hideLastUser();

@@ -200,7 +200,15 @@ void buyFashion(Ledger& me, const OfFashion& piece)
     me.pay(row.need_item);
     if (row.price > 0)
         me.pay({{"D", row.price}});
-    store(lord, row.site, id, {});
+    giveFashion(me, id);
+}
+
+void giveFashion(Ledger& me, int id)
+{
+    Lord& lord = me.mine<Lord>();
+    const Fashion& row = me.need(rowOf<Fashion>(me.tables(), id));
+    if (!findFashion(lord, id))
+        store(lord, row.site, id, {});
     lord.dressOn.set(row.site, id);
 }
 

@@ -117,6 +117,8 @@ struct OfFashion {
 };
 // He puts it on at once.
 void buyFashion(Ledger& me, const OfFashion& piece);
+// One that he gets without buying it, which he puts on, too.
+void giveFashion(Ledger& me, int id);
 void strengthenFashion(Ledger& me, const OfFashion& piece);
 
 // All that he wears beside what his figure begins with.

@@ -173,16 +173,21 @@ void IconBars::arrange()
     keepRoomForMessages();
 }
 
-// Between the player's corner and the icons at the top, and below those that stand there.
+// Between the player's corner and the icons at the top, or below these when they leave too little; and below those that
+// stand in that corner.
 void IconBars::keepRoomForMessages()
 {
+    constexpr float leastWidth = 330;
     const Node &icons = part<Node>("top"), &beside = part<Node>("topMore");
-    const auto inFirstLine = std::min(float(standing_[IconBar::top].size()), std::floor(icons.size().width / narrow));
-    const auto linesBeside = std::ceil(float(standing_[IconBar::topMore].size()) / 3);
+    const float perLine = std::floor(icons.size().width / narrow), count = float(standing_[IconBar::top].size());
+    float lines = std::ceil(float(standing_[IconBar::topMore].size()) / 3);
     const float left = beside.bounds().x;
-    part<Node>("messages")
-        .size(icons.bounds().right() - inFirstLine * narrow - left, iconHeight)
-        .pos(left, size().height - linesBeside * iconHeight);
+    float right = icons.bounds().right() - std::min(count, perLine) * narrow;
+    if (right - left < leastWidth) {
+        right = icons.bounds().right();
+        lines = std::max(lines, std::ceil(count / perLine));
+    }
+    part<Node>("messages").size(right - left, iconHeight).pos(left, size().height - lines * iconHeight);
 }
 
 // With the button for more.

@@ -36,7 +36,7 @@ struct ShowNobility {
 };
 
 // What a message COM_REFRESH_INF is about.
-enum class COM_REFRESH_TYPE { PEERAGE_ADD = 6 };
+enum class COM_REFRESH_TYPE { GIFT_SENDER_INFO = 5, PEERAGE_ADD };
 struct CommonRefresh {
     int type = 0; // a COM_REFRESH_TYPE, or a message for somebody else
     static void fields(auto& f) { f("type", &CommonRefresh::type); }

@@ -1,5 +1,7 @@
 #include "result/rules/analysis.h"
 
+#include "arena/rules/arena.h"
+
 namespace vq
 {
 
@@ -38,15 +40,6 @@ int levelIn(const std::optional<Value>& property)
     return property ? readWire<Level>(*property).lv : 1;
 }
 
-// The computer's arena fighters are named after their stretch of the ranking.
-std::string arenaName(std::optional<int> rank)
-{
-    constexpr std::array lastRanks{100, 250, 500, 1000, 2001};
-    const auto section = std::ranges::lower_bound(lastRanks, rank.value_or(lastRanks.back()));
-    const bool known = section != lastRanks.end() && rank.value_or(1) >= 1;
-    return fmt::format("Arena_NPC_{}", known ? section - lastRanks.begin() + 1 : 0);
-}
-
 // What `all` says of a team, or else the fallback.
 template <class T>
 T entryOf(const ByCampAndSlot<T>& all, int camp, int slot, const T& fallback = {})
@@ -56,7 +49,7 @@ T entryOf(const ByCampAndSlot<T>& all, int camp, int slot, const T& fallback = {
 
 }
 
-DamageAnalysis analyse(const Value& start, const BattleServerResult& result, const sim::BattleStatistics& seen,
+DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerResult& result, const sim::BattleStatistics& seen,
                        int watchedFrom)
 {
     const sim::BattleStartData data = start.contains("campList") ? sim::readStartData(start) : sim::BattleStartData();
@@ -71,7 +64,7 @@ DamageAnalysis analyse(const Value& start, const BattleServerResult& result, con
         CampReport& report = analysis.camps[isOwn ? 0 : 1];
         report.won = (winner == ownCamp) == (camp == ownCamp);
         if (result.pk_type == BattleType::pvpArena && !told.lord[camp].npc_id.empty())
-            report.nameKey = arenaName(told.lord[camp].rank);
+            report.nameKey = arenaNpcName(tables, told.lord[camp].rank);
         else if (result.names.contains(camp))
             report.name = result.names.at(camp);
         else

@@ -30,7 +30,7 @@ struct DamageAnalysis {
 };
 
 // The damage is what the result says, else what the start data says, else what was seen.
-DamageAnalysis analyse(const Value& start, const BattleServerResult& result, const sim::BattleStatistics& seen,
+DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerResult& result, const sim::BattleStatistics& seen,
                        int watchedFrom = ownCamp);
 
 // When the parts of a victory come, in seconds from its opening.

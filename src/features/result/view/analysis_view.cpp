@@ -36,7 +36,7 @@ public:
     {
         const LastBattle* battle = game.get<UserBattleMgr>().last();
         require(battle != nullptr, "there is no battle to analyse");
-        analysis_ = analyse(battle->start, battle->result.value_or(BattleServerResult()),
+        analysis_ = analyse(game.device.tables, battle->start, battle->result.value_or(BattleServerResult()),
                             battle->statistics.value_or(sim::BattleStatistics()), battle->watchedFrom);
         for (std::size_t side = 0; side < 2; ++side) {
             const CampReport& camp = analysis_.camps[side];

@@ -32,7 +32,7 @@ std::vector<HeroShown> heroesOf(Game& game, const LastBattle& battle)
 {
     const BattleKind& kind = battleKind(game.device.tables, battle.request.order.battle_type);
     const auto told = battle.result->hero_list.empty() ? readResult(battle.start).hero_list : battle.result->hero_list;
-    const DamageAnalysis before = analyse(battle.start, *battle.result, {});
+    const DamageAnalysis before = analyse(game.device.tables, battle.start, *battle.result, {});
     std::vector<HeroShown> heroes;
     for (const TeamReport& team : before.camps[0].teams) {
         const auto entry = told.find(team.heroid);

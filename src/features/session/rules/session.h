@@ -74,6 +74,10 @@ struct ActorInfo {
     Observable<int> download{0};
     std::string broadcast_url;
     int broadcast_port = 0;
+    // Those who take the logs: of what a new player does, of downloads, and of the pictures that he has seen.
+    std::string client_log_server_udp_url, client_log_server_url, client_log_server2_url;
+    int client_log_server_udp_port = 0, client_log_server_port = 0, client_log_server2_port = 0;
+    std::int64_t reg_time = 0; // when he came for the first time
     int app_id = 0;
     int zone = 0;
     int w = 0;                       // the player's world
@@ -81,6 +85,9 @@ struct ActorInfo {
     Observable<int> king_box_get{0}; // gifts of the king that he has opened today
     Observable<int> arena_red{0};
     Observable<int> cross_arena_red{0};
+    Observable<int> arena_attack{0}; // arena battles that he has fought, ever
+    Observable<int> arena_attack_win{0};
+    Observable<int> arena_attack_failure{0};
     int isFirstLogin = 0;                          // 1 at the day's first sign-in, until the city has greeted him
     int svip_lv = 0;                               // at the sign-in
     Observable<std::optional<int>> first_pay_gift; // none before the first top-up; 0 while its gift waits, then 1
@@ -97,6 +104,13 @@ struct ActorInfo {
         f("download", &ActorInfo::download);
         f("broadcast_url", &ActorInfo::broadcast_url);
         f("broadcast_port", &ActorInfo::broadcast_port);
+        f("client_log_server_udp_url", &ActorInfo::client_log_server_udp_url);
+        f("client_log_server_udp_port", &ActorInfo::client_log_server_udp_port);
+        f("client_log_server_url", &ActorInfo::client_log_server_url);
+        f("client_log_server_port", &ActorInfo::client_log_server_port);
+        f("client_log_server2_url", &ActorInfo::client_log_server2_url);
+        f("client_log_server2_port", &ActorInfo::client_log_server2_port);
+        f("reg_time", &ActorInfo::reg_time);
         f("app_id", &ActorInfo::app_id);
         f("zone", &ActorInfo::zone);
         f("w", &ActorInfo::w);
@@ -104,6 +118,9 @@ struct ActorInfo {
         f("king_box_get", &ActorInfo::king_box_get);
         f("arena_red", &ActorInfo::arena_red);
         f("cross_arena_red", &ActorInfo::cross_arena_red);
+        f("arena_attack", &ActorInfo::arena_attack, within(0, 1'000'000));
+        f("arena_attack_win", &ActorInfo::arena_attack_win, within(0, 1'000'000));
+        f("arena_attack_failure", &ActorInfo::arena_attack_failure, within(0, 1'000'000));
         f("isFirstLogin", &ActorInfo::isFirstLogin, apart);
         f("svip_lv", &ActorInfo::svip_lv, apart);
         f("first_pay_gift", &ActorInfo::first_pay_gift);

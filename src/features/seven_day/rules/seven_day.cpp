@@ -16,6 +16,12 @@ bool counts(const SevenDayTask& task, const TaskCheckRecord& happened)
     return task.progress_bar || task.task_ck_type == CheckType::login;
 }
 
+// The better a rank, the smaller it is; 0 is none at all.
+bool byRank(const SevenDayTask& task)
+{
+    return task.progress_bar && task.panel_sort == SevenDayPanel::ARENA_RANK;
+}
+
 template <class Row>
 const Row& rowOf(Ledger& me, const SevenDayOrder& order, int today)
 {
@@ -81,11 +87,16 @@ std::optional<std::int64_t> measuredState(Ledger& me, const SevenDayTask& task)
     return standing ? std::optional(standing(me, task)) : std::nullopt;
 }
 
+std::int64_t betterState(const SevenDayTask& task, std::int64_t a, std::int64_t b)
+{
+    return byRank(task) && a > 0 && b > 0 ? std::min(a, b) : std::max(a, b);
+}
+
 std::int64_t stateAfter(Ledger& me, const SevenDayTask& task, std::int64_t state, const TaskCheckRecord& happened)
 {
     // A level may come with anything: a new hero brings his stars along.
     if (const auto measured = measuredState(me, task))
-        return std::max(state, *measured);
+        return betterState(task, state, *measured);
     if (!bolCheckTypeMatch(happened.type, task.task_ck_type))
         return state;
     if (const Value medals = happened.payload("medal"); task.task_ck_type == CheckType::medals && medals.is_number())
@@ -100,9 +111,7 @@ std::int64_t stateAfter(Ledger& me, const SevenDayTask& task, std::int64_t state
 bool checkTaskMatch(const SevenDayEvent& event, const SevenDayTask& task, int today)
 {
     const std::int64_t state = event.task_info.of(task);
-    // The better a rank, the smaller it is; 0 is none at all.
-    const bool byRank = task.progress_bar && task.panel_sort == SevenDayPanel::ARENA_RANK;
-    const bool reached = byRank ? state > 0 && state <= task.goal() : state >= task.goal();
+    const bool reached = byRank(task) ? state > 0 && state <= task.goal() : state >= task.goal();
     return task.day <= today && reached && event.tast_get_info.of(task) != 1;
 }
 

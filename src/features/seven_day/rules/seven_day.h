@@ -198,6 +198,8 @@ struct SevenDayScore {
 
 // The state of a task that can be seen of the player: a level, a stage that is cleared. Nothing for one that counts.
 std::optional<std::int64_t> measuredState(Ledger& me, const SevenDayTask& task);
+// Of two states the one with which he is farther: of two places the better one, where 0 is none.
+std::int64_t betterState(const SevenDayTask& task, std::int64_t a, std::int64_t b);
 // The state of any task after something has happened.
 std::int64_t stateAfter(Ledger& me, const SevenDayTask& task, std::int64_t state, const TaskCheckRecord& happened);
 // Whether a task can be claimed on a day.

@@ -74,12 +74,21 @@ private:
             bar.label().plain(std::to_string(stones.held));
         Sprite& star = card.picture("star");
         star.picture(isReady ? "star" : "star_off").stop(beatTag);
-        star.setScale(1).onClick({});
-        if (!isReady)
-            return;
-        star.run(forever(sequence(scaleTo(0.4, 1.25f), scaleTo(0.4, 1))), beatTag);
-        star.onClick(
-            [this, id, isHighest](const Touch&) { isHighest ? game.prompts->showMsg("hero_tips11") : leadOn(id); });
+        star.setScale(1);
+        heroes_[&card] = id;
+        if (!star.takesTouches()) // a new card, which will stand for other heroes too
+            star.onClick([this, &card](const Touch&) { tappedStar(heroes_.at(&card)); });
+        if (isReady)
+            star.run(forever(sequence(scaleTo(0.4, 1.25f), scaleTo(0.4, 1))), beatTag);
+    }
+
+    void tappedStar(const std::string& id)
+    {
+        const SoulStones stones = soulStonesOf(game.books, id);
+        if (stones.needed == 0)
+            game.prompts->showMsg("hero_tips11");
+        else if (stones.suffice())
+            leadOn(id);
     }
 
     // To his next star, or to where he is called.
@@ -92,6 +101,7 @@ private:
     }
 
     Shop& shop_;
+    std::map<const ListRow*, std::string> heroes_; // by their cards
 };
 
 }

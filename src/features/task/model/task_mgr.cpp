@@ -316,8 +316,7 @@ std::string TaskMgr::getNowBranchTask() const
 {
     const Task* first = nullptr;
     for (const auto& [id, task] : story)
-        if (task.kind() == TaskKind::branch && (task.isComplete() || isThere(game, task)) &&
-            (!first || comesFirst(task, *first)))
+        if (task.kind() == TaskKind::branch && (!first || comesFirst(task, *first)))
             first = &task;
     return first ? first->id : "";
 }

@@ -167,12 +167,6 @@ int npcOf(Game& game, const Task& task)
     return !row ? 0 : task.state == TaskStep::offered ? row->npc_a : row->npc_b;
 }
 
-bool isThere(Game& game, const Task& task)
-{
-    const StoryRow* row = storyRow(game.device.tables, task.id);
-    return !row || row->asks() != StoryType::arena || game.routes.leadsAnywhere("ARENA");
-}
-
 bool isSettledOnTheSpot(Game& game, const Task& task)
 {
     return !isUnderWay(task) && (task.kind() == TaskKind::growth || npcOf(game, task) == guideNpc);

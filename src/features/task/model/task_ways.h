@@ -14,9 +14,6 @@ std::string descriptionOf(Game& game, const Task& task);
 // Who gives or takes a story task in its present state; 0 for any other.
 int npcOf(Game& game, const Task& task);
 
-// Whether the place where it is done is built.
-bool isThere(Game& game, const Task& task);
-
 // The next step of a task: the way to who gives it, to where it is done, or to who takes it in. A growth task and one
 // of the guide's are settled on the spot.
 void followTask(Game& game, const Task& task);

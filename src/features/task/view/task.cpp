@@ -26,8 +26,6 @@ ClaimableRow cardOf(Game& game, const Task& task)
         card.progress = {task.done, task.needed};
     if (task.state == TaskStep::offered && task.opensAt > 0)
         card.control = ClaimControl::locked, card.words = tr("word_unlockL", task.opensAt);
-    else if (!task.isComplete() && !isThere(game, task))
-        card.control = ClaimControl::locked, card.words = "notUnlock_activity";
     else if (task.state == TaskStep::offered)
         card.words = "word_accept";
     else if (task.state == TaskStep::complete)

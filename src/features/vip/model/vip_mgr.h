@@ -15,6 +15,9 @@ public:
     static constexpr const char* key = "vipMgr";
     explicit VipMgr(Game& its);
 
+    // An event: the day's first visit was greeted. What else that brings waits behind the greeting.
+    static constexpr const char* dayGreeted = "dayGreeted";
+
     // `until` is written once more when VIP time runs out, so whoever follows that hears of it.
     Vip vip;
 

@@ -105,7 +105,7 @@ public:
     }
 };
 
-// Not while the tutorial runs. Offers that come with the day's first visit wait behind it.
+// Not while the tutorial runs.
 void greetOnce(GameScene& scene)
 {
     scene.game.events.addTaskListener(scene, PlotEvent::EnterCity, [&game = scene.game](const TaskEvent&) {
@@ -114,6 +114,7 @@ void greetOnce(GameScene& scene)
             isFirst = 0;
             game.device.local.set(firstEnterCamelot, 1);
             game.scenes.openSeq(greetingView);
+            game.events.dispatchEvent({VipMgr::dayGreeted});
         }
     });
 }

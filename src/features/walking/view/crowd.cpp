@@ -32,6 +32,12 @@ std::vector<std::string> Crowd::getActorList() const
     return uids;
 }
 
+void Crowd::each(FunctionRef<void(const CamelotActor&)> step) const
+{
+    for (const auto& [uid, member] : members_)
+        step(*member.avatar);
+}
+
 int Crowd::shownCount() const
 {
     return static_cast<int>(

@@ -51,6 +51,7 @@ public:
     // The player's own uid gives his lord. Null for who isn't there.
     CamelotActor* find(const std::string& uid) const;
     std::vector<std::string> getActorList() const;
+    void each(FunctionRef<void(const CamelotActor&)> step) const;
     int shownCount() const;
 
 private:

@@ -27,11 +27,19 @@ ActivityMgr::ActivityMgr(Game& its)
                                                                       all.seven_day.follow(me.now());
                                                                   },
                                                               .silent = true}),
-      getReward(*this, "FeedAction.getAccumulateReward", {.rule = takeWelfare, .done = [this](auto& order, auto& got) {
-                                                              if (order.type == WelfareKind::online)
-                                                                  game.events.dispatchEvent({"ONLINE_REWARD"});
-                                                              showRewards(game, {got.item_list});
-                                                          }})
+      getReward(*this, "FeedAction.getAccumulateReward",
+                {.rule = takeWelfare,
+                 .done =
+                     [this](auto& order, auto& got) {
+                         if (order.type == WelfareKind::online)
+                             game.events.dispatchEvent({"ONLINE_REWARD"});
+                         showRewards(game, {got.item_list});
+                     },
+                 .refused =
+                     [this](auto&, const ServerReply& reply) {
+                         showRefusal(game, reply.msg);
+                         viewActivity(); // the same button would be refused again
+                     }})
 {
     keepLater(welfare);
     welfare.online_reward.opens.bindWrites(*this, [this](std::int64_t opens) {

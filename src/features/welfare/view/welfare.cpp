@@ -30,7 +30,7 @@ private:
         if (!scene || game.get<CitySigns>().guided || !game.unlocks.whyLocked("LEVEL_GIFT").empty() ||
             (scene->getSceneId() != User::cityScene && scene->getSceneId() != "CamelotScene"))
             return;
-        const FloatMsg news{"LV_GROW_GIFT", "word_growthReward", fmt::format("Lv.{}", level), "word_receive"};
+        const FloatMsg news{"LV_GROW_GIFT", "word_growthReward", fmt::format("Lv.{}", level), "word_receive", "D"};
         const auto card = showFloatMsg(game, news, *this, [this] {
             game.routes.goTo("activity_gather", {{"tabIndex", "LEVEL_GIFT"}});
         });
@@ -76,7 +76,8 @@ void registerWelfare(Features& features)
          .watch = [](Game& game, RedDotWatch& watch) { watch.on(game.get<ActivityMgr>().welfare.lgu_award.list); },
          .dot = {RedDot::REWARD_ACTIVITIES, "activities_rwd_lord_lv_rwd"},
          .unlock = "LEVEL_GIFT",
-         .refresh = [](Game& game) { game.get<ActivityMgr>().viewActivity(); }});
+         .refresh = [](Game& game) { game.get<ActivityMgr>().viewActivity(); },
+         .dress = [](Game&, const ActivityStep& step, ClaimableRow& row) { row.badge = std::to_string(step.target); }});
     registerRewardPages(features);
     registerFeast(features);
     registerTopUpRanking(features);

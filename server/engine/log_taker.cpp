@@ -1,0 +1,80 @@
+#include "server/engine/log_taker.h"
+
+#include "core/errors.h"
+
+#include <fstream>
+
+namespace vq::server
+{
+
+namespace
+{
+constexpr std::uintmax_t largestLog = 8 << 20; // bytes; then a new one begins, and the last one stays beside it
+constexpr std::size_t longestLine = 64 << 10;
+}
+
+LogTaker::LogTaker(asio::io_context& loop, int port, const std::filesystem::path& folder)
+    : acceptor_(loop, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)}),
+      datagrams_(loop, {asio::ip::address_v4::loopback(), acceptor_.local_endpoint().port()}),
+      file_(folder.empty() ? folder : folder / "clients.log")
+{
+    accept();
+    receive();
+}
+
+void LogTaker::accept()
+{
+    acceptor_.async_accept([this](asio::error_code failed, asio::ip::tcp::socket socket) {
+        if (failed == asio::error::operation_aborted)
+            return;
+        if (!failed)
+            read(std::make_shared<Visitor>(std::move(socket)));
+        accept();
+    });
+}
+
+void LogTaker::read(const std::shared_ptr<Visitor>& visitor)
+{
+    visitor->socket.async_read_some(asio::buffer(visitor->chunk),
+                                    [this, visitor](asio::error_code failed, std::size_t count) {
+                                        if (!failed && takeFrames(visitor->frames, {visitor->chunk.data(), count}))
+                                            read(visitor);
+                                    });
+}
+
+void LogTaker::receive()
+{
+    datagrams_.async_receive(asio::buffer(datagram_), [this](asio::error_code failed, std::size_t count) {
+        if (failed == asio::error::operation_aborted)
+            return;
+        FrameReader frames;
+        if (!failed)
+            takeFrames(frames, {datagram_.data(), count});
+        receive();
+    });
+}
+
+// False when this is no stream of ours.
+bool LogTaker::takeFrames(FrameReader& frames, std::string_view bytes)
+{
+    try {
+        frames.add(bytes);
+        while (const auto message = frames.next())
+            take(*message);
+        return true;
+    } catch (const DataError&) {
+        return false;
+    }
+}
+
+void LogTaker::take(const std::string& line)
+{
+    if (file_.empty() || line.size() > longestLine || !Value::accept(line))
+        return;
+    std::error_code none;
+    if (std::filesystem::file_size(file_, none) > largestLog && !none)
+        std::filesystem::rename(file_, file_.string() + ".before", none);
+    std::ofstream(file_, std::ios::app) << Value::parse(line).dump() << '\n';
+}
+
+}

@@ -1,0 +1,117 @@
+#include "server/features/gifts.h"
+
+#include "core/days.h"
+#include "gift/rules/gifts.h"
+#include "hero/rules/attributes.h"
+#include "server/features/chat/notices.h"
+#include "server/features/features.h"
+#include "server/features/sign_in.h"
+#include "server/features/world/lords.h"
+#include "session/rules/session.h"
+#include "vip/rules/vip.h"
+
+// Gifts for coming and for topping up, and the targets of a young lord.
+
+namespace vq::server
+{
+
+namespace
+{
+
+void countDay(Call& call)
+{
+    Gifts& gifts = call.mine<Gifts>();
+    const std::int64_t today = dayOf(double(call.now()));
+    if (std::exchange(gifts.day, today) == today)
+        return;
+    gifts.login_days = gifts.login_days + 1;
+    gifts.noobView.login_days = gifts.noobView.login_days + 1;
+}
+
+// Weeks are counted from the world's first day.
+Gifts::Period& periodOf(Call& call)
+{
+    constexpr std::int64_t length = 7 * secondsADay;
+    Gifts& gifts = call.mine<Gifts>();
+    Gifts::Period& period = gifts.week_accumulated;
+    const std::int64_t opening = dayStart(double(worldOpening(call))), week = (call.now() - opening) / length;
+    if (std::exchange(gifts.week, week) != week) {
+        period.activity_key = int(week % lastPeriod(call.tables())) + 1;
+        period.svip = call.mine<Vip>().svip_lv;
+        period.list.updateTo({});
+    }
+    const std::int64_t began = opening + week * length;
+    period.total_buy = call.deeds("payment", "", began);
+    period.last_time = began + length - call.now();
+    return period;
+}
+
+std::int64_t swordOf(Call& call, const std::string& hero)
+{
+    const Hero* found = call.mine<Heroes>().had.find(hero);
+    return found ? found->sword : 0;
+}
+
+void giveForDays(Call& call)
+{
+    const int index = call.read<GiftIndex>().index;
+    const TotalLogin& row = totalLogin(call, index);
+    const bool asStones = takeTotalLogin(call, index);
+    TotalLoginTaken taken{.item_list = row.reward};
+    if (asStones)
+        taken.h_list = {.hero = row.giving_hero, .num = row.to_ss_num};
+    else
+        taken.h_list = {.hero_idu = row.giving_hero, .id = row.giving_hero, .sword = swordOf(call, row.giving_hero)};
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_ADDITIVE_LG_GIFT});
+    call.answer(writeRecord(taken));
+}
+
+}
+
+std::string heroOfTarget(Call& call)
+{
+    for (int id = call.mine<Gifts>().target_id + 1; const GrowthTarget* row = findTarget(call.tables(), id); ++id)
+        if (!row->hero.empty() && call.mine<Lord>().lv >= row->lord_lv && call.count(row->hero) == 0)
+            return row->hero;
+        else if (!isTargetMet(call, *row))
+            break;
+    return {};
+}
+
+void addGifts(Actions& actions)
+{
+    actions.keep<Gifts>();
+    actions.newAccount(countDay);
+    actions.common<SignInSteps>()->push_back([](Call& call) {
+        if (call.mine<Lord>().lv > 0)
+            countDay(call);
+    });
+    actions.onEnter([](Call& call) {
+        periodOf(call);
+        call.answer(writeRecord(call.mine<Gifts>()));
+    });
+
+    actions.on("FeedAction.getFirstPayReward", [](Call& call) {
+        const bool asStones = takeFirstTopUp(call);
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_FST_PAY_GIFT});
+        call.answer(writeRecord(FirstTopUpTaken{asStones, swordOf(call, firstTopUp(call).hero)}));
+    });
+    actions.on("FeedAction.getAccuLoginReward", giveForDays);
+    actions.on("FeedAction.getNoobReward", [](Call& call) { takeNoviceDay(call, call.read<GiftIndex>().index); });
+    actions.on("FeedAction.viewWeekAccumulated", [](Call& call) { call.answer(writeRecord(periodOf(call))); });
+    actions.on("FeedAction.getWeekAccumulated", [](Call& call) {
+        periodOf(call);
+        takePeriodReward(call, call.read<GiftIndex>().index);
+    });
+    actions.on("FeedAction.getTarget", [](Call& call) { passTargets(call, call.read<TargetId>().id); });
+
+    // Has come for ten days, and tops up for the first time.
+    actions.prepared("regular", [](Call& call) {
+        call.begin("lord60");
+        Gifts& gifts = call.mine<Gifts>();
+        gifts.login_days = gifts.noobView.login_days = 10;
+        gifts.noobView.state.updateTo({{1, Gifts::taken}, {2, Gifts::taken}});
+    });
+}
+
+}

@@ -1,0 +1,254 @@
+#include "analytics/model/log_mgr.h"
+
+#include "core/log.h"
+#include "game/plot_event.h"
+#include "net/upload.h"
+#include "task/model/task_mgr.h"
+#include "update/model/large_pack.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr const char* quietLoads = "QUIET_LOAD_STATUS"; // its `load` says of each part whether the server was told
+constexpr int told = 1;
+constexpr std::size_t mostKept = 1000; // records of each kind; older ones are forgotten
+constexpr std::size_t filesAtOnce = 50;
+constexpr double betweenFiles = 1; // seconds from one message about them to the next
+constexpr int stp = 2;             // of every message
+
+// The parts that the game server counts.
+const std::map<std::string, int> countedParts{{"camelot", 1}, {"predownload_2", 2}};
+
+template <class List>
+void keepNewest(List& list)
+{
+    while (list.size() > mostKept)
+        list.pop_front();
+}
+
+}
+
+LogMgr::LogMgr(Game& its)
+    : ModuleBase(its), mbQuietLoad_(*this, "UserAction.mbQuietLoad", {.silent = true}), line_(its.device.clock)
+{
+}
+
+void LogMgr::init()
+{
+    game.events.addTaskListener(*this, PlotEvent::PrePlayStory, [this](const TaskEvent& story) {
+        isNewPlayer_ = isNewPlayer_ || story.event.get<bool>("bNewUser");
+    });
+    game.events.addTaskListener(*this, "UploadFile", [this](const TaskEvent& wish) { upload(wish.event); });
+    LargePack& pack = game.get<LargePack>();
+    pack.logged.bind(*this, [this, &pack](const LargePack::FileLog& log) {
+        FileRecord record{log.file.origin};
+        if (log.seconds) {
+            record.size = log.file.size;
+            record.speed = double(log.file.size) / std::max(*log.seconds, 0.001);
+        }
+        addDlLog(record, pack.isHere(mainPart));
+    });
+    pack.partCame.bind(*this, [this](const std::string& part) {
+        if (const auto counted = countedParts.find(part); counted != countedParts.end())
+            addQuiteDlLog(counted->second);
+    });
+}
+
+void LogMgr::upload(const Event& wish)
+{
+    const auto send = [url = wish.get<std::string>("url"), field = wish.get<std::string>("field"),
+                       file = wish.get<std::string>("file")] { return uploadFile(url, field, file); };
+    game.device.workers.run(*this, send, [](std::optional<bool> sent) {
+        if (!sent.value_or(false))
+            printError("a file for the developers couldn't be sent");
+    });
+}
+
+void LogMgr::onLogin(const LoginBlocks&, Hold)
+{
+    if (isNewPlayer_) {
+        startLog();
+        connectDlLogSocket();
+    }
+    tellParts();
+}
+
+// ---- What a new player does
+
+void LogMgr::startLog()
+{
+    const ActorInfo& info = game.user.actorInfo;
+    if (info.client_log_server_udp_port > 0 && !info.client_log_server_udp_url.empty()) {
+        constexpr double every = 5;
+        datagrams_ = std::make_unique<SocketUDP>(info.client_log_server_udp_url, info.client_log_server_udp_port);
+        game.tracking.userAction.bind(*this, [this](const std::string& tag) { logUserAction(tag); });
+        game.timers.start(*this, "LOG_ACTION_TO_SERVER", Timers::forever, every,
+                          [this](const TimerEvent&) { sendActions(); });
+    }
+    constexpr int reports = 9, minutes = 10;
+    game.timers.start(*this, "LOG_TEXTURE_TO_SERVER", reports, minutes * 60, [this](const TimerEvent& event) {
+        if (event.elapsed > 0)
+            sendUsage((reports - event.counts) * minutes);
+    });
+}
+
+void LogMgr::logUserAction(const std::string& tag)
+{
+    cache({{"tp", "t"},
+           {"u", game.user.uid()},
+           {"taskId", game.get<TaskMgr>().getNowMQTaskId() + tag},
+           {"t", game.serverTime.now()}});
+}
+
+void LogMgr::logRequest(int state, const std::string& action, const Value& params)
+{
+    const auto index = params.find("index");
+    const std::string what =
+        index == params.end()
+            ? action
+            : fmt::format("{}&index={}", action, index->is_string() ? index->get<std::string>() : index->dump());
+    cache({{"tp", "r"}, {"u", game.user.uid()}, {"c", what}, {"st", state}, {"t", game.serverTime.now()}});
+}
+
+void LogMgr::cache(Value record)
+{
+    if (game.user.uid().empty())
+        return;
+    actions_.push_back(std::move(record));
+    keepNewest(actions_);
+}
+
+// One alone waits for the next.
+void LogMgr::sendActions()
+{
+    if (actions_.size() > 1 && datagrams_->sendto(message({actions_.begin(), actions_.end()})))
+        actions_.clear();
+}
+
+Value LogMgr::message(const std::vector<Value>& records) const
+{
+    const ActorInfo& info = game.user.actorInfo;
+    Value all{{"stp", stp}, {"a", info.app_id}, {"t", info.reg_time}};
+    for (std::size_t i = 0; i < records.size(); ++i)
+        all[std::to_string(i + 1)] = records[i];
+    return all;
+}
+
+void LogMgr::sendUsage(int minutes)
+{
+    const ActorInfo& info = game.user.actorInfo;
+    if (info.client_log_server2_port <= 0 || info.client_log_server2_url.empty())
+        return;
+    const Value data{{"uid", game.user.uid()},
+                     {"online_time", minutes},
+                     {"a", info.app_id},
+                     {"chanel", getChanel()},
+                     {"source", game.device.usage.getFileUsedInfo()},
+                     {"reg_time", info.reg_time}};
+    game.device.http->send(
+        *this,
+        {.url = fmt::format("http://{}:{}/", info.client_log_server2_url, info.client_log_server2_port),
+         .form = {{"method", "mobileLog.save"}, {"data", data.dump()}}},
+        [](const HttpReply&) {});
+}
+
+std::string LogMgr::getChanel() const
+{
+    if (!channel_.empty())
+        return channel_;
+    const std::string channel = game.device.platform->channelType();
+    return channel == "Windows" ? "android" : channel;
+}
+
+// ---- How downloads go
+
+void LogMgr::addDlLog(const FileRecord& record, bool atOnce)
+{
+    Value line{
+        {"tp", "d"}, {"user", "a0"}, {"t", game.serverTime.now()}, {"st", record.speed ? 1 : 0}, {"c", record.file}};
+    if (record.speed) {
+        line["sp"] = fmt::format("{:.2f}", *record.speed);
+        line["fs"] = record.size;
+    }
+    files_.push_back(std::move(line));
+    keepNewest(files_);
+    unsent_ = std::min(unsent_ + 1, files_.size());
+    if (atOnce)
+        sentAt_ = 0;
+    if (game.device.clock.now() - sentAt_ >= betweenFiles)
+        sendDlLog();
+}
+
+void LogMgr::connectDlLogSocket()
+{
+    const ActorInfo& info = game.user.actorInfo;
+    if (info.client_log_server_port <= 0 || info.client_log_server_url.empty())
+        return;
+    line_.init(info.client_log_server_url, info.client_log_server_port);
+    line_.onConnected(*this, [this] {
+        while (unsent_ > 0 && line_.getState() == SocketBase::State::alreadyConnected)
+            sendDlLog();
+    });
+    line_.connect();
+    game.timers.start(*this, "LOG_SOCKET", Timers::forever, 1, [this](const TimerEvent&) { line_.update(); });
+}
+
+void LogMgr::sendDlLog()
+{
+    if (unsent_ == 0 || line_.getState() != SocketBase::State::alreadyConnected)
+        return;
+    const std::size_t count = std::min(unsent_, filesAtOnce);
+    const auto first = files_.end() - static_cast<std::ptrdiff_t>(unsent_);
+    std::vector<Value> records(first, first + static_cast<std::ptrdiff_t>(count));
+    for (Value& record : records)
+        record.update({{"u", game.user.uid()}, {"user", game.user.getABTest()}});
+    Value all = message(records);
+    all["chanel"] = getChanel();
+    if (all["t"] == 0)
+        all["t"] = std::int64_t(game.serverTime.now());
+    if (!line_.sendMsg(all))
+        return;
+    unsent_ -= count;
+    sentAt_ = game.device.clock.now();
+}
+
+// ---- Parts of the large pack
+
+void LogMgr::addQuiteDlLog(int part)
+{
+    if (network_.empty())
+        network_ = game.device.platform->getCurNetConnectStatus();
+    Value known = game.device.local.getData(quietLoads);
+    if (known["load"].emplace(std::to_string(part), 0).second) {
+        known["network"] = network_;
+        game.device.local.writeData(quietLoads, known);
+    }
+    tellParts();
+}
+
+void LogMgr::tellParts()
+{
+    if (game.user.uid().empty())
+        return;
+    Value known = game.device.local.getData(quietLoads);
+    for (auto& [part, state] : known["load"].items())
+        if (state != told) {
+            mbQuietLoad_(
+                {std::stoi(part), network_.empty() ? game.device.platform->getCurNetConnectStatus() : network_});
+            state = told;
+            game.device.local.writeData(quietLoads, known);
+        }
+}
+
+void LogMgr::printLog(std::string_view kind) const
+{
+    if (kind == "qdl_log")
+        return printInfo("LogMgr -printLog {}", game.device.local.getData(quietLoads).dump());
+    for (const Value& record : files_)
+        printInfo("LogMgr -printLog {}", record.dump());
+}
+
+}

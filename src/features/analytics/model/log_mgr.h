@@ -1,0 +1,68 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "net/socket_udp.h"
+#include "update/rules/pack_reward.h"
+
+#include <deque>
+
+namespace vq
+{
+
+// Tells the log servers how the game is played: what a new player does step by step, which pictures and sounds he has
+// seen, and how downloads go. Where those servers are comes with the player's data; nobody waits for their answer.
+class LogMgr final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "LogMgr";
+    explicit LogMgr(Game& its);
+
+    void init() override;
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+
+    // A step of the player's, and a request to the game server with its state. They go out in groups.
+    void logUserAction(const std::string& tag);
+    void logRequest(int state, const std::string& action, const Value& params);
+
+    // A file is begun, or has come at so many bytes a second.
+    struct FileRecord {
+        std::string file;
+        std::optional<double> speed;
+        std::uint64_t size = 0;
+    };
+    // The last file of all doesn't wait for others.
+    void addDlLog(const FileRecord& record, bool atOnce = false);
+
+    // A part of the large pack has come by itself. The game server hears of each once, at the next sign-in if need be.
+    void addQuiteDlLog(int part);
+
+    void setChanel(const std::string& name) { channel_ = name; }
+    std::string getChanel() const;
+
+    // For developers, a line each: the files of this run with "dl_log", the parts of the large pack with "qdl_log".
+    void printLog(std::string_view kind = "dl_log") const;
+
+private:
+    void upload(const Event& wish);
+    void startLog();
+    void sendActions();
+    void sendUsage(int minutes);
+    void connectDlLogSocket();
+    void sendDlLog();
+    void tellParts();
+    Value message(const std::vector<Value>& records) const;
+    void cache(Value record);
+
+    const ServerAction<QuietLoad> mbQuietLoad_;
+    bool isNewPlayer_ = false;
+    std::string channel_;
+    std::deque<Value> actions_;
+    std::unique_ptr<SocketUDP> datagrams_;
+    std::deque<Value> files_; // of this run, the newest
+    std::size_t unsent_ = 0;  // of these, the last ones
+    double sentAt_ = 0;
+    SocketBase line_;
+    std::string network_; // over which the first part came
+};
+
+}

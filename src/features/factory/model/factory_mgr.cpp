@@ -1,0 +1,64 @@
+#include "factory/model/factory_mgr.h"
+
+#include "bag/model/gained.h"
+#include "city/model/city_mgr.h"
+#include "city/model/city_signs.h"
+#include "peerage/rules/peerage.h"
+#include "session/rules/socket_stp.h"
+#include "setting/model/push_notices.h"
+
+namespace vq
+{
+
+DiamondFactoryMgr::DiamondFactoryMgr(Game& its)
+    : MgrBase(its, "app.Mgr.DiamondFactoryMgr"),
+      updateData(*this, "FriendAction.giftView", {.loads = Factory::block, .silent = true}),
+      sentGiftTo(*this, "FriendAction.sendGift",
+                 {.rule = [](Ledger& me, auto& order, auto&) { sendGifts(me, order); },
+                  .done = [this](auto&, auto&) { game.events.dispatchEvent({giftsSent}); },
+                  .says = "M_box_tips10"}),
+      getGift(*this, "FriendAction.getGift",
+              {.rule = [](Ledger& me, auto&, auto& found) { collectGift(me, found); },
+               .done =
+                   [this](auto&, auto& found) {
+                       showRewards(game, {.items = found.item_list, .home = "btn_bag"});
+                       updateData(); // which one it was the server knows
+                   }}),
+      compositionDiamond(*this, "FriendAction.combineDiamond",
+                         {.rule = [](Ledger& me, auto& of, auto&) { combine(me, of.type); }}),
+      getCompositionDiamond(*this, "FriendAction.getCombineDiamond",
+                            {.rule = [](Ledger& me, auto&, auto&) { takeDiamonds(me); },
+                             .done =
+                                 [this](auto&, auto& of) {
+                                     const auto* row = game.books.table<Combination>().find(std::to_string(of.type));
+                                     if (row)
+                                         showRewards(game, {{{"D", row->d}}});
+                                 }})
+{
+    keepLater(factory);
+    factory.end_time.bindWrites(*this, [this](std::int64_t ends) {
+        game.get<CityMgr>().compositionTime = ends;
+        game.get<PushNoticeHelp>().push(PnId::D_FACTORY_F);
+    });
+    factory.gift_list.bindUpdate(*this, [this](const std::string&, const Factory::Gift&) {
+        game.get<CitySigns>().giftsWaiting = !factory.gift_list.empty();
+    });
+    game.get<PushNoticeHelp>().follow(PnId::D_FACTORY_F, [this] {
+        std::vector<Notice> due;
+        if (factory.end_time > 0)
+            due.push_back({.time = double(factory.end_time)});
+        return due;
+    });
+    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::COM_REFRESH_INF), [this](const Value& message) {
+        const Value info = message.is_object() ? message.value("info", Value::object()) : Value::object();
+        if (readWire<CommonRefresh>(info).type == static_cast<int>(COM_REFRESH_TYPE::GIFT_SENDER_INFO))
+            updateData();
+    });
+}
+
+void DiamondFactoryMgr::onLogin(const LoginBlocks&, Hold)
+{
+    updateData();
+}
+
+}

@@ -1,0 +1,181 @@
+#include "gift/model/gift_mgr.h"
+
+#include "bag/model/item_mgr.h"
+#include "charge/model/charge_mgr.h"
+#include "game/plot_event.h"
+#include "hero/model/hero_mgr.h"
+#include "hero/model/reveal.h"
+#include "lord/model/lord_mgr.h"
+#include "overlay/model/ui_mgr.h"
+#include "task/model/task_mgr.h"
+#include "welfare/model/activity_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+void takePeriod(Ledger& me, const Gifts::Period& told)
+{
+    Gifts::Period& period = me.mine<Gifts>().week_accumulated;
+    takeOver(period, told);
+    period.follow(me.now());
+}
+
+// Boxes open at once, so they aren't shown as boxes.
+bool isBox(Game& game, const std::string& id)
+{
+    return kindOf(game.books, id).type == ItemType::BOX;
+}
+
+}
+
+GiftMgr::GiftMgr(Game& its)
+    : MgrBase(its, "app.Mgr.GiftMgr"),
+      requestGetFirstPayReward(*this, "FeedAction.getFirstPayReward",
+                               {.rule = [](Ledger& me, auto&, auto&) { takeFirstTopUp(me); },
+                                .done =
+                                    [this](auto&, auto& taken) {
+                                        const FirstTopUp& gift = firstTopUp(game.books);
+                                        showRewards(game, {gift.reward});
+                                        showRewards(game, {.items = {{std::to_string(firstWings(game.books)), 1}},
+                                                           .style = IconType::FASHION});
+                                        showHero(gift.hero, taken.to_soul, gift.to_ss_num);
+                                    }}),
+      requestGetTotalLoginReward(*this, "FeedAction.getAccuLoginReward",
+                                 {.rule = [](Ledger& me, auto& of, auto&) { takeTotalLogin(me, of.index); },
+                                  .done =
+                                      [this](auto& of, auto& taken) {
+                                          const TotalLogin& row = totalLogin(game.books, of.index);
+                                          showRewards(game, {row.reward});
+                                          showHero(row.giving_hero, taken.h_list.num > 0, row.to_ss_num);
+                                      }}),
+      getNewLoginReward(*this, "FeedAction.getNoobReward",
+                        {.rule = [](Ledger& me, auto& of, auto&) { takeNoviceDay(me, of.index); },
+                         .done =
+                             [this](auto& of, auto&) {
+                                 showRewards(game, {game.books.table<NoviceDay>().at(std::to_string(of.index)).reward});
+                             }}),
+      requestTotalPayment(*this, "FeedAction.viewWeekAccumulated",
+                          {.rule = [](Ledger& me, auto&, auto& told) { takePeriod(me, told); }, .silent = true}),
+      requestGetTotalPaymentReward(
+          *this, "FeedAction.getWeekAccumulated",
+          {.rule = [](Ledger& me, auto& of, auto&) { takePeriodReward(me, of.index); },
+           .done =
+               [this](auto& of, auto&) {
+                   const int period = gifts.week_accumulated.activity_key;
+                   showRewards(game,
+                               {game.books.table<PeriodReward>().at(fmt::format("{}_{}", period, of.index)).reward});
+               }}),
+      getTarget(*this, "FeedAction.getTarget",
+                {.rule = [](Ledger& me, auto& of, auto&) { passTargets(me, of.id); },
+                 .done =
+                     [this](auto& of, auto&) {
+                         Items shown = findTarget(game.device.tables, of.id)->reward;
+                         for (const auto& [id, num] : Items(shown))
+                             if (isBox(game, id)) {
+                                 shown.erase(id);
+                                 game.get<UserItemMgr>().useItem(id, num);
+                             }
+                         showRewards(game, {std::move(shown)});
+                     }}),
+      passTarget_(*this, "FeedAction.getTarget",
+                  {.rule = [](Ledger& me, auto& of, auto&) { passTargets(me, of.id); }, .silent = true})
+{
+    game.books.keep(*this, gifts, Books::Source::allOfIt);
+    for (const char* event : {paymentSuccess, PlotEvent::NewDay})
+        game.events.addTaskListener(*this, event, [this](const TaskEvent&) { requestTotalPayment(); });
+}
+
+void GiftMgr::onLogin(const LoginBlocks& blocks, Hold)
+{
+    game.books.load(Gifts::block, blocks.info);
+    game.books.change([](Ledger& me) { me.mine<Gifts>().week_accumulated.follow(me.now()); });
+    followIcons();
+    followPeriod();
+    followTarget();
+}
+
+bool GiftMgr::canGetNewLoginGift() const
+{
+    return std::ranges::any_of(noviceSteps(game.books), &ActivityStep::waits);
+}
+
+// The icons stand for as long as there is something to be had.
+void GiftMgr::followIcons()
+{
+    const auto stand = [this](const char* icon, bool stands) {
+        auto& offers = game.get<CommunicateUIMgr>().offers;
+        if (!stands)
+            offers.remove(icon);
+        else if (!offers.contains(icon))
+            offers.set(icon, {});
+    };
+    game.user.actorInfo.first_pay_gift.bind(
+        *this, [stand](const std::optional<int>& state) { stand("GIFT", state.value_or(0) == 0); });
+    const auto standForLogins = [this, stand](auto&&...) {
+        int taken = 0;
+        for (const auto& [index, state] : gifts.login_days_fn)
+            taken += state == Gifts::taken;
+        stand("TOTALLOGIN", taken < totalLogins);
+    };
+    gifts.login_days_fn.bindUpdate(*this, standForLogins);
+    standForLogins();
+}
+
+void GiftMgr::followPeriod()
+{
+    gifts.week_accumulated.ends.bind(*this, [this](std::int64_t ends) {
+        untilPeriodEnds_.endTies();
+        auto& offers = game.get<CommunicateUIMgr>().offers;
+        if (ends == 0)
+            return offers.remove("CUMULATIVE_PAYMENT");
+        offers.set("CUMULATIVE_PAYMENT", {.until = double(ends)});
+        constexpr double aMoment = 2; // the server begins the next one by its own clock
+        if (const double left = double(ends) - game.serverTime.now(); left > 0)
+            game.timers.performWithDelay(
+                untilPeriodEnds_, [this] { requestTotalPayment(); }, left + aMoment);
+    });
+}
+
+void GiftMgr::followTarget()
+{
+    // What a rule changes may be one of several things that a target asks for.
+    const auto look = [this](auto&&...) {
+        game.timers.performWithDelay(
+            *this,
+            [this] {
+                const int next = nextTarget();
+                if (next != target)
+                    target = next;
+                if (next - 1 > gifts.target_id && !passTarget_.waiting())
+                    passTarget_({next - 1});
+            },
+            0);
+    };
+    for (const char* event : {UserLordMgr::LORD_LVUP, HeroEvent::ADD_NEW_HERO, TaskMgr::CHANGE_MAIN_TASK_ID})
+        game.events.addTaskListener(*this, event, look);
+    game.get<ActivityMgr>().welfare.lgu_award.list.bindUpdate(*this, look);
+    gifts.target_id.bindWrites(*this, look);
+    look();
+}
+
+int GiftMgr::nextTarget() const
+{
+    const auto isBehind = [this](const GrowthTarget& row) {
+        return row.action != GrowthTarget::Act::claim && isTargetMet(game.books, row) &&
+               (row.pass_r != "LEVEL_GIFT" || game.get<ActivityMgr>().isGotGroupReward(row.lord_lv));
+    };
+    int id = gifts.target_id + 1;
+    for (const GrowthTarget* row = nullptr; (row = findTarget(game.device.tables, id)) && isBehind(*row);)
+        ++id;
+    return id;
+}
+
+void GiftMgr::showHero(const std::string& id, bool asStones, int stones)
+{
+    playHeroAction(game, {.id = id, .num = asStones ? stones : 0});
+}
+
+}

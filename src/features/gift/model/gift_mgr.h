@@ -1,0 +1,49 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "gift/rules/gifts.h"
+
+namespace vq
+{
+
+// The gifts for the first top-up, for days on which the player comes, and for a week's top-ups; and the target that a
+// young lord has before him.
+class GiftMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "GiftMgr";
+    static constexpr const char *firstPayView = "app.View.Gift.FirstPayGiftView",
+                                *totalLoginView = "app.View.Gift.TotalLoginView",
+                                *noviceView = "app.View.Gift.NewLoginGiftView",
+                                *periodView = "app.View.Gift.TotalPaymentView";
+    explicit GiftMgr(Game& its);
+
+    Gifts gifts;
+
+    const ServerAction<NoParams, FirstTopUpTaken> requestGetFirstPayReward;
+    const ServerAction<GiftIndex, TotalLoginTaken> requestGetTotalLoginReward;
+    const ServerAction<GiftIndex> getNewLoginReward;
+    // The period anew, and one of its rewards.
+    const ServerAction<NoParams, Gifts::Period> requestTotalPayment;
+    const ServerAction<GiftIndex> requestGetTotalPaymentReward;
+
+    // The target that he works on; beyond the last one he is done. Those without a reward pass by themselves.
+    Observable<int> target{0};
+    const ServerAction<TargetId> getTarget;
+
+    bool canGetNewLoginGift() const;
+
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+
+private:
+    void followIcons();
+    void followPeriod();
+    void followTarget();
+    int nextTarget() const;
+    void showHero(const std::string& id, bool asStones, int stones);
+
+    const ServerAction<TargetId> passTarget_;
+    Owner untilPeriodEnds_;
+};
+
+}

@@ -1,0 +1,116 @@
+#include "surprise/model/box_mgr.h"
+
+#include "bag/model/gained.h"
+#include "campaign/model/campaign_mgr.h"
+#include "chat/rules/chat.h"
+#include "lord/model/lord_mgr.h"
+#include "session/rules/socket_stp.h"
+
+namespace vq
+{
+
+namespace
+{
+
+std::string keyOf(const std::string& owner, std::int64_t end)
+{
+    return fmt::format("{} {}", owner, end);
+}
+
+}
+
+MisteryBoxMgr::MisteryBoxMgr(Game& its)
+    : MgrBase(its, "app.Mgr.MisteryBoxMgr"),
+      upDateBoxData(*this, "FeedAction.viewSurpriseBox",
+                    {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      helpOpenMysteryBox(*this, "FeedAction.helpSurpriseBox",
+                         {.done =
+                              [this](auto& of, auto&) {
+                                  boxes.remove(keyOf(of.fid_w.value_or(""), of.index));
+                                  helped = helped + 1;
+                              },
+                          .says = "word_helpSucceed"}),
+      buyHelpNum(*this, "FeedAction.buySurpriseHelp",
+                 {.rule = [this](Ledger& me, auto&, auto&) { buyHelp(me, bought); },
+                  .done = [this](auto&, auto& told) { bought = told.buy_num; }}),
+      getBoxReward(*this, "FeedAction.getSurpriseBox",
+                   {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.item_list); },
+                    .done =
+                        [this](auto& of, auto& got) {
+                            boxes.remove(keyOf("", of.index));
+                            showRewards(game, {got.item_list});
+                        }})
+{
+    game.events.addTaskListener(*this, CampaignEvent::surpriseBoxFound, [this](const TaskEvent& found) {
+        const Value box = found.event.get<Value>("box");
+        won_ = box.is_object() ? std::optional(readWire<SurpriseBox>(box, "surpriseBox")) : std::nullopt;
+        upDateBoxData();
+    });
+    game.events.addTaskListener(*this, CampaignEvent::surpriseBoxDue, [this](const TaskEvent&) { due.raise(); });
+    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::MISTERY_BOX_STATUS), [this](const Value& message) {
+        heard(readWire<BoxStatus>(message.value("info", Value::object()), "surprise box"));
+    });
+}
+
+void MisteryBoxMgr::onLogin(const LoginBlocks&, Hold)
+{
+    upDateBoxData();
+}
+
+int MisteryBoxMgr::helpsLeft() const
+{
+    return std::max(0, surpriseRule(game.device.tables).free_help_time + bought - helped);
+}
+
+void MisteryBoxMgr::take(const SurpriseBoxes& told)
+{
+    std::map<std::string, SurpriseBox> fresh;
+    for (const SurpriseBox& box : told.mine)
+        fresh[keyOf("", box.end_time)] = box;
+    for (const auto& [owner, theirs] : told.box)
+        for (SurpriseBox box : theirs) {
+            box.fid_w = owner;
+            fresh[keyOf(owner, box.end_time)] = std::move(box);
+        }
+    boxes.updateTo(std::move(fresh));
+    bought = told.buy_num;
+    helped = told.helped_num;
+}
+
+void MisteryBoxMgr::heard(const BoxStatus& status)
+{
+    std::vector<std::string> meant;
+    for (const auto& [key, box] : boxes)
+        if (box.end_time == status.index)
+            meant.push_back(key);
+    for (const std::string& key : meant) {
+        if (status.type == BoxStatus::gone) {
+            boxes.remove(key);
+            continue;
+        }
+        SurpriseBox box = boxes.get(key);
+        ++box.num;
+        boxes.set(key, std::move(box));
+        upDateBoxData(); // for the face of who has helped
+    }
+}
+
+void MisteryBoxMgr::sendMsg(const SurpriseBox& box, Owner& owner, std::function<void()> then)
+{
+    const Value data{{"key", "M_box_tips23"}, {"fid_w", game.user.uid()},
+                     {"name", box.name},      {"end_time", box.end_time},
+                     {"box_id", box.box_id},  {"type", int(SYSTEM_MSG_TYPE::MYSTERY_BOX)}};
+    game.network.sendMsgToServer(
+        owner, "ChatAction.sendContent",
+        {{"data", data.dump()}, {"type", int(CHAT_CHANNEL_TYPE::GUILD)}, {"content", "M_box_tips23"}},
+        [this, then = std::move(then)](const ServerReply& reply) {
+            reply.success() ? then() : game.prompts->showMsg(reply.msg);
+        });
+}
+
+std::optional<SurpriseBox> MisteryBoxMgr::takeWon()
+{
+    return std::exchange(won_, {});
+}
+
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "surprise/rules/boxes.h"
+
+namespace vq
+{
+
+// The surprise boxes of the player and of his guild.
+class MisteryBoxMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "MisteryBoxMgr";
+    static constexpr const char *boxView = "app.View.dungeon.MisteryBox",
+                                *listView = "app.View.dungeon.MysteryboxHelpView";
+    explicit MisteryBoxMgr(Game& its);
+
+    // By owner and end; the player's own come first.
+    BindableArray<SurpriseBox> boxes;
+    Observable<int> bought{0}, helped{0}; // helps today
+    int helpsLeft() const;
+
+    const ServerAction<NoParams, SurpriseBoxes> upDateBoxData;
+    const ServerAction<OfBox> helpOpenMysteryBox;
+    const ServerAction<NoParams, HelpsBought> buyHelpNum;
+    const ServerAction<OfBox, BoxGoods> getBoxReward;
+    // Tells the guild of one.
+    void sendMsg(const SurpriseBox& box, Owner& owner, std::function<void()> then);
+
+    // One was won in a battle, and the scene is to show it. Empty afterwards.
+    std::optional<SurpriseBox> takeWon();
+    Signal<> due;
+
+    void onLogin(const LoginBlocks& blocks, Hold ready) override;
+
+private:
+    void take(const SurpriseBoxes& told);
+    void heard(const BoxStatus& status);
+
+    std::optional<SurpriseBox> won_;
+};
+
+}

@@ -1,0 +1,34 @@
+#include "update/model/pack_mgr.h"
+
+#include "bag/model/gained.h"
+#include "overlay/model/ui_mgr.h"
+
+namespace vq
+{
+
+PackMgr::PackMgr(Game& its)
+    : MgrBase(its, "app.View.BigPackage"),
+      getReward(*this, "FeedAction.getDownloadReward",
+                {.rule = [](Ledger& me, auto&, auto& told) { takePackReward(me, told); },
+                 .done = [this](auto&, auto& told) { showRewards(game, {told.reward_list}); }})
+{
+}
+
+void PackMgr::onLogin(const LoginBlocks&, Hold)
+{
+    game.user.actorInfo.download.bind(*this, [this](int) { offer(); });
+    game.get<LargePack>().state.bindWrites(*this, [this](LargePack::State) { offer(); });
+}
+
+void PackMgr::offer()
+{
+    constexpr const char* icon = "DOWNLOAD_REWARD";
+    auto& offers = game.get<CommunicateUIMgr>().offers;
+    const bool isOver = game.get<LargePack>().isHere(mainPart) && hasPackReward(game.books);
+    if (isOver && offers.contains(icon))
+        offers.remove(icon);
+    else if (!isOver && !offers.contains(icon))
+        offers.set(icon, {});
+}
+
+}

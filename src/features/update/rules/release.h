@@ -1,0 +1,99 @@
+#pragma once
+
+#include "core/record.h"
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+// What the resource server says. Its version file names file lists, and each list the files of one pack. All of them
+// are texts of the form `return { engineVersion = 1.08, ... }`, read as data, whose last line signs them.
+
+namespace vq
+{
+
+// Behind the name of the version file and of each list.
+inline constexpr const char* descriptorEnding = ".dat";
+
+// A part of the large pack, which is downloaded while the player plays.
+struct PackPart {
+    std::string name, hash; // the list of its files is found under the hash
+    std::uint64_t size = 0; // bytes of all of them
+    bool needWifi = false;  // unless the player has asked for the large pack
+
+    static void fields(auto& f)
+    {
+        f("name", &PackPart::name, needed);
+        f("hash", &PackPart::hash, needed);
+        f("size", &PackPart::size, needed);
+        f("needWifi", &PackPart::needWifi);
+    }
+};
+
+struct VersionFile {
+    double engineVersion = 0; // the program that all of this is made for
+    std::string hashString;   // the list of what ships, as it is now
+    std::string resVersion;   // its name for the player
+    std::vector<PackPart> preDownload;
+    std::string BigPackHash; // the large pack's own files
+    std::uint64_t BigPackSize = 0;
+
+    // What a server may say besides.
+    std::optional<double> noWifiMaxSize; // kilobytes that come over a mobile network without a question
+    bool mustUpdate() const { return forceUpdateType == 1; }
+    int forceUpdateType = 0;                           // 1: a newer program leaves no other choice but to play on
+    std::map<std::string, std::int64_t> bigVerRewards; // what waits for who takes it
+    std::string normalTips;                            // a word on this release, once it is in force
+    bool showTipsForever = false;                      // at every start
+
+    static void fields(auto& f)
+    {
+        f("engineVersion", &VersionFile::engineVersion, needed);
+        f("hashString", &VersionFile::hashString, needed);
+        f("resVersion", &VersionFile::resVersion);
+        f("preDownload", &VersionFile::preDownload, needed);
+        f("BigPackHash", &VersionFile::BigPackHash, needed);
+        f("BigPackSize", &VersionFile::BigPackSize, needed);
+        f("noWifiMaxSize", &VersionFile::noWifiMaxSize);
+        f("forceUpdateType", &VersionFile::forceUpdateType);
+        f("bigVerRewards", &VersionFile::bigVerRewards);
+        f("normalTips", &VersionFile::normalTips);
+        f("showTipsForever", &VersionFile::showTipsForever);
+    }
+
+    // All parts of the large pack in the order in which they come, its own files last.
+    std::vector<PackPart> largePack() const;
+};
+
+struct ListedFile {
+    std::string origin; // "res/tables/item.json", "res/BigPackage/camelot/atlas/hub.zst"
+    std::string md5;    // of the content, as its size
+    std::uint64_t size = 0;
+    bool compressed = false; // on the server, with zlib
+
+    static void fields(auto& f)
+    {
+        f("origin", &ListedFile::origin, needed);
+        f("md5", &ListedFile::md5, needed);
+        f("size", &ListedFile::size, needed);
+        f("compressed", &ListedFile::compressed);
+    }
+
+    // Its name in the pack of its part; empty when it belongs to none of ours.
+    std::string nameIn(const std::string& part) const;
+};
+using FileList = std::vector<ListedFile>;
+
+// Where files of a part begin: "res/BigPackage/camelot/", or "res/" for what ships.
+std::string originOf(const std::string& part);
+
+// These throw a DataError for a text that isn't signed, isn't of this form, names a place outside its pack, or claims
+// sizes that no release has. A list has to be signed under its own name.
+VersionFile readVersionFile(std::string_view text, std::string_view key);
+FileList readFileList(std::string_view text, const std::string& name, std::string_view key);
+
+// A text as the server hands it out.
+std::string writeVersionFile(const VersionFile& version, std::string_view secret);
+std::string writeFileList(const FileList& list, const std::string& name, std::string_view secret);
+
+}

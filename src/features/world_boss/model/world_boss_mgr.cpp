@@ -1,0 +1,139 @@
+#include "world_boss/model/world_boss_mgr.h"
+
+#include "core/days.h"
+#include "session/model/client_data_mgr.h"
+#include "session/rules/session.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto readRecords = "world_boss"; // with the client's data on the server: the day of each visit, by number
+
+// The server names its reasons shortly; others, such as too few diamonds, have texts of their own.
+template <class Asked>
+auto tellsWhy(Game& game)
+{
+    return [&game](const Asked&, const ServerReply& reply) {
+        const std::string own = "world_boss_" + reply.msg;
+        LangManager::current().hasKey(own) ? game.prompts->showMsg(own) : showRefusal(game, reply.msg);
+    };
+}
+
+}
+
+WorldBossMgr::WorldBossMgr(Game& its)
+    : MgrBase(its, "app.Mgr.WorldBossMgr"),
+      view(*this, "WorldBossAction.view",
+           {.done = [this](auto&, auto& told) { take(told); }, .refused = tellsWhy<NoParams>(its)}),
+      ranking(*this, "WorldBossAction.ranking", {.refused = tellsWhy<OfWorldBoss>(its)}),
+      rewardLog(*this, "WorldBossAction.rewardLog", {.refused = tellsWhy<NoParams>(its)}),
+      rewardAllot(*this, "WorldBossAction.rewardAllot",
+                  {.done = [this](auto& asked, auto&) { countDown(asked.box_id); },
+                   .says = "WB_tips37",
+                   .refused = tellsWhy<AllotChest>(its)}),
+      inspire(*this, "WorldBossAction.inspire",
+              {.rule = [this](Ledger& me, auto&, auto&) { payInspiration(me, inspired); },
+               .done = [this](auto&, auto&) { inspired = inspired + 1; },
+               .says = "WB_tips23",
+               .refused = tellsWhy<NoParams>(its)}),
+      revive(*this, "WorldBossAction.revive",
+             {.rule = [](Ledger& me, auto&, auto&) { payRevival(me); },
+              .done = [this](auto&, auto&) { revives = 0; },
+              .says = "WB_tips26",
+              .refused = tellsWhy<NoParams>(its)}),
+      rewardView_(*this, "WorldBossAction.rewardView",
+                  {.done =
+                       [this](auto& asked, auto& spoils) {
+                           spoilsOf = asked.game_num;
+                           chests.updateTo(spoils.reward);
+                           openView(SPOILS, spoils);
+                       },
+                   .refused = tellsWhy<OfWorldBoss>(its)}),
+      session_(its, "the giants' map")
+{
+}
+
+void WorldBossMgr::take(const WorldBosses& told)
+{
+    host_ = told.host, port_ = told.port;
+    inspired = told.inspire_num;
+    std::map<int, WorldBoss> all = told.boss_list;
+    for (auto& [number, boss] : all)
+        boss.ends = game.serverTime.now() + double(boss.last_time);
+    bosses.updateTo(std::move(all));
+}
+
+const WorldBoss* WorldBossMgr::present() const
+{
+    for (const auto& [number, boss] : bosses)
+        if (boss.on == 1 && boss.ends > game.serverTime.now())
+            return &boss;
+    return nullptr;
+}
+
+void WorldBossMgr::countDown(const std::string& chest)
+{
+    for (auto [key, held] : std::map(chests.begin(), chests.end()))
+        if (held.box_id == chest && held.box_num > 0) {
+            --held.box_num;
+            chests.set(key, held);
+        }
+}
+
+// ---- The records
+
+bool WorldBossMgr::isUnread(int number) const
+{
+    const WorldBoss* boss = bosses.find(number);
+    const Value read = game.get<ClientDataMgr>().getData(std::to_string(number), readRecords);
+    return boss && boss->on != 1 && !boss->last_data.empty() &&
+           (read.is_null() || readWire<std::int64_t>(read) != dayOf(boss->ends));
+}
+
+void WorldBossMgr::markRead(int number)
+{
+    if (isUnread(number))
+        game.get<ClientDataMgr>().setData(std::to_string(number), dayOf(bosses.get(number).ends), readRecords);
+}
+
+// ---- Fighting
+
+void WorldBossMgr::directGoToScene()
+{
+    view({}, *this, [this](auto&) { enterScene(); });
+}
+
+bool WorldBossMgr::enterScene()
+{
+    if (!present()) {
+        game.prompts->showMsg("world_boss_closed");
+        return false;
+    }
+    game.scenes.enterNextScene(scene);
+    return true;
+}
+
+void WorldBossMgr::login()
+{
+    session_.open(host_, port_, [this] {
+        return Value{{"stp", SOCKET_STP::WBOSS_ENTER}, {"a", game.user.actorInfo.app_id}, {"u", game.user.uid()}};
+    });
+}
+
+void WorldBossMgr::actorMove(const std::vector<Pixel>& points)
+{
+    Value list = Value::array();
+    for (const Pixel& point : points)
+        list.push_back({static_cast<int>(point.x), static_cast<int>(point.y)});
+    session_.send({{"stp", SOCKET_STP::WBOSS_MOVE}, {"pt", list}});
+}
+
+void WorldBossMgr::attackBoss(const std::string& kind)
+{
+    session_.send({{"stp", SOCKET_STP::WBOSS_ATTACK}, {"boss_id", kind}});
+}
+
+}

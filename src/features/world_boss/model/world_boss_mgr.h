@@ -1,0 +1,93 @@
+#pragma once
+
+#include "game/server_action.h"
+#include "walking/model/map_session.h"
+#include "walking/rules/walk_grid.h"
+#include "world_boss/rules/messages.h"
+#include "world_boss/rules/world_boss.h"
+
+namespace vq
+{
+
+// The giants of the realm: when they come, what their last visits brought, and the line to the map on which all lords
+// fight the one who is there. What stands on that map belongs to its scene.
+class WorldBossMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "WorldBossMgr";
+    static constexpr const char* scene = "WorldBossScene";
+    static constexpr const char *SELECT = "app.WorldBoss.view.BossSelectView",
+                                *RECORD = "app.WorldBoss.view.WorldBossFighhtLogView",
+                                *REWARDS = "app.WorldBoss.view.RewardDetailsView",
+                                *SPOILS = "app.WorldBoss.view.WorldBossDistributionView",
+                                *CHEST = "app.WorldBoss.view.WorldBossBoxView",
+                                *ALLOTTED = "app.WorldBoss.view.BossDistributionLogView";
+    explicit WorldBossMgr(Game& its);
+
+    // ---- The giants. Every window that lists them asks anew.
+
+    const ServerAction<NoParams, WorldBosses> view;
+    BindableArray<WorldBoss, int> bosses; // by number
+    Observable<int> inspired{0};          // so often, against the one who is there
+    // Null while none can be fought.
+    const WorldBoss* present() const;
+
+    const ServerAction<OfWorldBoss, BossRecord> ranking;
+    // Whether there is a record that the player hasn't read yet.
+    bool isUnread(int number) const;
+    void markRead(int number);
+
+    // ---- The guild's chests
+
+    // Asks what a visit has brought the guild, and shows it.
+    void openSpoils(int number) { rewardView_({number}); }
+    BindableArray<BossChests> chests; // that are left of it
+    int spoilsOf = 0;                 // whose visit that was
+    const ServerAction<NoParams, ChestsAllotted> rewardLog;
+    const ServerAction<AllotChest> rewardAllot;
+
+    // ---- Fighting
+
+    // Asks who is there, and leads the player to him.
+    void directGoToScene();
+    // False when nobody is there; the player has been told so.
+    bool enterScene();
+
+    // The price has been agreed to.
+    const ServerAction<NoParams> inspire, revive;
+    // On the server's clock, until when the lord rests; 0 while he can strike.
+    Observable<double> revives{0};
+
+    // ---- The map's line. It enters at each connection.
+
+    void login();
+    void leave() { session_.close(); }
+    void actorMove(const std::vector<Pixel>& points);
+    void attackBoss(const std::string& kind);
+
+    // A refusal is told to the player, and reaches nobody.
+    template <class Message>
+    void onMessage(Owner& owner, SOCKET_STP type, std::function<void(const Message&)> handler)
+    {
+        session_.on<Message>(owner, type, [this, handler = std::move(handler)](const Message& message) {
+            std::uint16_t word = BossWord::none;
+            if constexpr (requires { message.langid; })
+                word = message.langid;
+            if (word == BossWord::none)
+                handler(message);
+            else
+                game.prompts->showMsg(std::to_string(word));
+        });
+    }
+
+private:
+    void take(const WorldBosses& told);
+    void countDown(const std::string& chest);
+
+    const ServerAction<OfWorldBoss, BossSpoils> rewardView_;
+    MapSession session_;
+    std::string host_;
+    int port_ = 0;
+};
+
+}

@@ -1,0 +1,277 @@
+#include "game/store_platform.h"
+
+#include "core/log.h"
+#include "core/outside.h"
+#include "core/record.h"
+#include "game/device.h"
+#include "game/lang_manager.h"
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr std::string_view google = "pluginGooglPlay", facebook = "pluginFaceBook", vk = "pluginVK",
+                           notices = "pluginQePush";
+
+constexpr Store stores[] = {
+    {.channel = "GooglePlay", .sells = true, .friends = facebook, .invitation = "appLinkUrl"},
+    {.channel = "Orvandel", .sells = true, .friends = facebook, .invitation = "appLinkUrl"},
+    {.channel = "GooglePlayCompatible", .sells = true, .friends = facebook, .isOld = true},
+    {.channel = "Russia", .sells = true, .hasVK = true, .friends = vk, .invitation = "title"},
+    {.channel = "QQ"},
+    {.channel = "Win32"},
+    {.channel = "Brannik"},
+};
+
+// Callers know no other kind of sharing or inviting.
+constexpr int usualKind = 0;
+enum ShareType { withScreenshot = 1, wordsOnly = 2 };
+
+struct AccountTold {
+    std::string id, displayName, userToken;
+    static void fields(auto& f)
+    {
+        f("id", &AccountTold::id, needed);
+        f("displayName", &AccountTold::displayName);
+        f("userToken", &AccountTold::userToken);
+    }
+};
+
+struct FaultTold {
+    std::string LoginType, msg;
+    static void fields(auto& f)
+    {
+        f("LoginType", &FaultTold::LoginType, needed);
+        f("msg", &FaultTold::msg, needed);
+    }
+};
+
+struct PricesTold {
+    struct Entry {
+        std::string Sku, Price, PriceCurrencyCode;
+        std::int64_t PriceAmountMicros = 0;
+        static void fields(auto& f)
+        {
+            f("Sku", &Entry::Sku, needed);
+            f("Price", &Entry::Price, needed);
+            f("PriceCurrencyCode", &Entry::PriceCurrencyCode);
+            f("PriceAmountMicros", &Entry::PriceAmountMicros);
+        }
+    };
+    std::vector<Entry> sku_data;
+    static void fields(auto& f) { f("sku_data", &PricesTold::sku_data, needed); }
+};
+
+template <class T>
+std::optional<T> readTold(const std::string& text)
+{
+    std::optional<T> told;
+    guard("answer of the phone", [&] { told = readWire<T>(parseOutside(text), "phone"); });
+    return told;
+}
+
+// A record without fields arrives as an empty list.
+std::string jsonOf(const Value& what)
+{
+    return what.empty() ? "[]" : what.dump(-1, ' ', false, Value::error_handler_t::replace);
+}
+
+}
+
+const Store& storeOf(std::string_view channel)
+{
+    const auto found = std::ranges::find(stores, channel, &Store::channel);
+    return found == std::end(stores) ? stores[0] : *found;
+}
+
+StorePlatform::StorePlatform(std::string channel, PhoneSide& phone, Platform& device, std::string appLink)
+    : channel_(std::move(channel)), phone_(phone), device_(device), appLink_(std::move(appLink))
+{
+    phone_.tells = [this](std::string_view name, const std::string& text) { hear(name, text); };
+}
+
+void StorePlatform::call(std::string_view object, const std::string& method, const Value& args,
+                         PhoneSide::Answer answer) const
+{
+    guard("call of the phone", [&] { phone_.call(object, method, args, std::move(answer)); });
+}
+
+void StorePlatform::hear(std::string_view name, const std::string& text)
+{
+    if (name == "M_HandleLogin") {
+        signedIn(text);
+    } else if (name == "M_HandleLoginError") {
+        const auto fault = readTold<FaultTold>(text);
+        signingIn_.answer(std::nullopt, fault ? fault->LoginType + " " + fault->msg : text);
+    } else if (name == "M_HandlePurchase" && buying_.done) {
+        buying_.answer(text);
+    } else if (name == "M_HandlePurchase" || name == "M_UnHandledPurchase") {
+        if (shop_)
+            unhandled_(text);
+    } else if (name == "M_HandlePurchaseFailed") {
+        printInfo("nothing was bought: {}", text);
+        buying_.answer(std::nullopt);
+    } else if (name == "M_HandleQueryInventory") {
+        Prices prices;
+        for (const auto& entry : readTold<PricesTold>(text).value_or(PricesTold()).sku_data)
+            prices[entry.Sku] = {entry.Price, entry.PriceCurrencyCode, entry.PriceAmountMicros};
+        pricing_.answer(prices);
+    } else if (name == "M_HandleQueryInventoryFailed") {
+        pricing_.answer(Prices());
+    }
+}
+
+// ---- Accounts
+
+void StorePlatform::fastLogin(Hold ready)
+{
+    if (storeOf(channel_).sells)
+        call(google, "silentSignIn", Value::array(), [ready](const std::string&) mutable { ready = {}; });
+}
+
+void StorePlatform::login(LoginType type, Owner& owner, SignedIn done)
+{
+    const Store& store = storeOf(channel_);
+    const bool isVK = type == LoginType::LOGIN_WITH_VK && store.hasVK;
+    if (!store.sells || (store.hasVK && type == LoginType::LOGIN_WITH_NONE))
+        return done(std::nullopt, "login_not_here");
+    signingIn_ = {owner, std::move(done)};
+    const auto answer = [this](const std::string& account) { signedIn(account); };
+    const Value words = store.hasVK ? Value::array({""}) : Value::array();
+    current_ = type == LoginType::LOGIN_WITH_GOOGLE || isVK ? type : LoginType::LOGIN_WITH_FACEBOOK;
+    if (isVK)
+        call(vk, "login", words, answer);
+    else if (current_ == LoginType::LOGIN_WITH_FACEBOOK)
+        call(facebook, "loginFacebook", words, answer);
+    else if (store.isOld)
+        call(google, "signIn");
+    else
+        call(google, "signIn", words, answer);
+}
+
+void StorePlatform::signedIn(const std::string& text)
+{
+    const auto account = readTold<AccountTold>(text);
+    if (account)
+        signingIn_.answer(Account{account->id, account->displayName, account->userToken}, "");
+    else
+        signingIn_.answer(std::nullopt, "login_not_here");
+}
+
+void StorePlatform::logout()
+{
+    const Store& store = storeOf(channel_);
+    if (store.sells && current_ == LoginType::LOGIN_WITH_GOOGLE)
+        call(google, "signOut");
+    else if (store.sells && (!store.hasVK || current_ == LoginType::LOGIN_WITH_FACEBOOK))
+        call(facebook, "logout");
+}
+
+// ---- Money
+
+void StorePlatform::initPayment(const Prices& products, Owner& owner, Bought unhandled)
+{
+    if (!storeOf(channel_).sells)
+        return;
+    shop_ = owner;
+    unhandled_ = std::move(unhandled);
+    for (const auto& [product, price] : products)
+        call(google, "addQueryListItem", Value::array({product}));
+    call(google, "initGooglePayment");
+}
+
+void StorePlatform::queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done)
+{
+    if (!storeOf(channel_).sells)
+        return done({});
+    pricing_ = {owner, std::move(done)};
+    call(google, "queryInventoryAsync");
+}
+
+void StorePlatform::pay(const std::string& product, const std::string& amount, Owner& owner, Bought done)
+{
+    if (!storeOf(channel_).sells)
+        return done(std::nullopt);
+    buying_ = {owner, std::move(done)};
+    call(google, "launchPurchaseFlow", Value::array({product, amount}));
+}
+
+// The store consumes what it has told of last. If that was another one, this one is told of again and credited once.
+void StorePlatform::consumePurchase(const std::string&)
+{
+    if (storeOf(channel_).sells)
+        call(google, "consumePurchase");
+}
+
+// ---- Friends
+
+void StorePlatform::share(const Value& what)
+{
+    const Store& store = storeOf(channel_);
+    if (store.friends.empty())
+        return;
+    if (store.isOld)
+        return call(store.friends, "shareLink", Value::array({usualKind, what}));
+    Value all = what;
+    if (all.value("shareType", 0) == withScreenshot) {
+        const Device& device = Device::current();
+        const auto picture = device.folder / "ScreenShot.png";
+        if (device.window && device.window->capture(picture))
+            all["filePath"] = picture.string();
+        else
+            all["shareType"] = wordsOnly;
+    }
+    call(store.friends, "share", Value::array({usualKind, jsonOf(all)}));
+}
+
+void StorePlatform::invateFriend(const Value& what)
+{
+    const Store& store = storeOf(channel_);
+    if (store.invitation.empty())
+        return;
+    Value all = what.is_object() ? what : Value::object();
+    all[std::string(store.invitation)] = store.hasVK ? tr("invite_friend") : appLink_;
+    call(store.friends, "invateFriend", Value::array({usualKind, jsonOf(all)}));
+}
+
+void StorePlatform::sendMessageToFriend(const std::string& whom, const std::string& text)
+{
+    if (storeOf(channel_).sells)
+        call(facebook, "sendMessageToFriend", Value::array({whom, text}));
+}
+
+// ---- The phone
+
+void StorePlatform::pushNotice(const Value& notice)
+{
+    call(notices, "pushNotice", Value::array({jsonOf(notice)}));
+}
+
+void StorePlatform::cancelNotice(const Value& notice)
+{
+    call(notices, "cancelNotice", Value::array({jsonOf(notice)}));
+}
+
+void StorePlatform::trackEvent(const std::string& service, const std::string& name, const Value& details)
+{
+    call(service, name, details);
+}
+
+std::string StorePlatform::getCurrentLanguage() const
+{
+    std::string language;
+    guard("call of the phone",
+          [&] { language = phone_.call("DeviceHelper", "getCurrentLanguage", Value::array(), {}); });
+    return language.empty() ? device_.getCurrentLanguage() : language;
+}
+
+std::string StorePlatform::getVersionName() const
+{
+    std::string version;
+    call("AppActivity", "getVersionName", Value::array(), [&](const std::string& told) { version = told; });
+    return version;
+}
+
+}

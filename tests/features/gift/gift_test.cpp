@@ -1,0 +1,123 @@
+#include "charge/model/charge_mgr.h"
+#include "core/days.h"
+#include "gift/model/gift_mgr.h"
+#include "hero/model/hero_mgr.h"
+#include "offer/model/offer_mgr.h"
+#include "overlay/model/ui_mgr.h"
+#include "tour/visit.h"
+
+#include "serverlib/test_server.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+struct GiftTest : testing::Test {
+    void topUp(const char* product)
+    {
+        visit.get<ChargeMgr>().buyItem(product, 64);
+        visit.wait();
+        visit.tap("btn_msgbox_confirm", 8);
+    }
+    bool offers(const char* icon) { return visit.get<CommunicateUIMgr>().offers.contains(icon); }
+    std::int64_t held(const std::string& id) { return visit.game().books.count(id); }
+
+    Visit visit{"regular"};
+    GiftMgr& gifts = visit.get<GiftMgr>();
+};
+
+TEST_F(GiftTest, theFirstTopUpBringsItsGiftOnce)
+{
+    EXPECT_TRUE(offers("GIFT"));
+    EXPECT_EQ(visit.ask("FeedAction.getFirstPayReward")["msg"], "claim_locked");
+    topUp("android_kingvorquill_payment_1");
+    const std::int64_t stones = held("H7S"), food = held("PW1");
+    const bool wasHere = held("H7") > 0;
+    gifts.requestGetFirstPayReward();
+    visit.wait(20);
+    EXPECT_EQ(held("PW1"), food + 10);
+    EXPECT_EQ(held("H7"), 1);
+    EXPECT_EQ(held("H7S"), stones + (wasHere ? 20 : 0));
+    EXPECT_FALSE(offers("GIFT"));
+    EXPECT_EQ(visit.ask("FeedAction.getFirstPayReward")["msg"], "claim_taken");
+    visit.checkBooks();
+}
+
+TEST_F(GiftTest, tenDaysFillTheirShareOfTheBarAndEarnTheFirstHero)
+{
+    Books& me = visit.game().books;
+    EXPECT_NEAR(totalLoginRate(me, 10), 0.357, 0.001);
+    EXPECT_EQ(totalLoginRate(me, 30), 1);
+    EXPECT_TRUE(canGetTotalLogin(me, 1));
+    EXPECT_FALSE(canGetTotalLogin(me, 3));
+    EXPECT_EQ(visit.ask("FeedAction.getAccuLoginReward", {{"index", 3}})["msg"], "claim_locked");
+    gifts.requestGetTotalLoginReward({1});
+    visit.wait(15);
+    EXPECT_EQ(held("H27"), 1);
+    EXPECT_FALSE(canGetTotalLogin(me, 1));
+    gifts.getNewLoginReward({7});
+    visit.wait(8);
+    EXPECT_EQ(visit.ask("FeedAction.getNoobReward", {{"index", 7}})["msg"], "claim_taken");
+    EXPECT_EQ(visit.ask("FeedAction.getNoobReward", {{"index", 14}})["msg"], "claim_locked");
+    visit.checkBooks();
+}
+
+TEST_F(GiftTest, aWeeksTopUpsCountUntilTheNextWeekBegins)
+{
+    EXPECT_FALSE(periodSteps(visit.game().books).front().waits());
+    topUp("android_kingvorquill_payment_2");
+    EXPECT_EQ(gifts.gifts.week_accumulated.total_buy, 325);
+    ASSERT_TRUE(periodSteps(visit.game().books).front().waits());
+    gifts.requestGetTotalPaymentReward({1});
+    visit.wait(5);
+    EXPECT_EQ(periodSteps(visit.game().books).front().state, StepState::taken);
+    const int period = gifts.gifts.week_accumulated.activity_key;
+    visit.pass(double(gifts.gifts.week_accumulated.ends) - visit.game().serverTime.now() + 10);
+    visit.wait(3);
+    EXPECT_NE(gifts.gifts.week_accumulated.activity_key, period);
+    EXPECT_EQ(gifts.gifts.week_accumulated.total_buy, 0);
+}
+
+TEST(Targets, passByThemselvesUntilOneHasAReward)
+{
+    TestServer server;
+    TestPlayer young(server, "day1");
+    EXPECT_EQ(young.call("FeedAction.getTarget", {{"id", "7"}})["msg"], "claim_locked");
+    EXPECT_EQ(young.call("FeedAction.getTarget", {{"id", "11"}})["msg"], "msg_code_1");
+
+    Visit visit("lord60");
+    GiftMgr& gifts = visit.get<GiftMgr>();
+    visit.wait(3);
+    const GrowthTarget* next = findTarget(visit.device().tables, gifts.target);
+    ASSERT_TRUE(next);
+    EXPECT_TRUE(next->action != GrowthTarget::Act::none || visit.game().books.count(next->hero) == 0);
+    EXPECT_EQ(gifts.gifts.target_id, gifts.target - 1);
+}
+
+TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
+{
+    Visit visit("boxHunter");
+    OfferMgr& offers = visit.get<OfferMgr>();
+    const auto& icons = visit.get<CommunicateUIMgr>().offers;
+    ASSERT_EQ(offers.boxes->packs.size(), 5u);
+    EXPECT_TRUE(offers.flash->packs.empty());
+    visit.get<ChargeMgr>().buyItem(offers.boxes->packs.front().second->Android_id, 100);
+    visit.wait();
+    visit.tap("btn_msgbox_confirm", 8);
+    EXPECT_EQ(offers.boxes->packs.size(), 4u);
+    EXPECT_TRUE(icons.contains("RANDOM_CHEST"));
+    visit.pass(2 * secondsADay);
+    visit.wait(2);
+    EXPECT_FALSE(icons.contains("RANDOM_CHEST"));
+
+    visit.comeBack(2 * secondsADay);
+    EXPECT_EQ(visit.get<OfferMgr>().flash->packs.size(), 1u) << "the next one is a flash sale";
+}
+
+}
+
+}

@@ -1,0 +1,125 @@
+#include "guild_war/view/war_scene.h"
+#include "server/engine/server.h"
+#include "tour/companion.h"
+#include "ui/widgets/label.h"
+
+#include <gmock/gmock.h>
+
+namespace vq
+{
+
+namespace
+{
+
+class InTheWar : public testing::Test
+{
+protected:
+    InTheWar() { visit.pass(301); }
+
+    static GuildWarScene* fieldOf(Game& game) { return dynamic_cast<GuildWarScene*>(game.scenes.getScene()); }
+    GuildWarScene& enter(Game& game)
+    {
+        game.get<GuildWarMgr>().enter();
+        visit.waitFor("the field", [&] { return fieldOf(game) != nullptr; });
+        return *fieldOf(game);
+    }
+
+    void awaitWords(const char* key)
+    {
+        visit.waitFor(key, [&] { return visit.findText(key) != nullptr; });
+    }
+
+    Visit visit{"warLeader"};
+    Game& game = visit.game();
+    GuildWarMgr& war = visit.get<GuildWarMgr>();
+};
+
+TEST_F(InTheWar, aServerThatCantBeReachedLeadsHomeWithAWord)
+{
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("GroupResAction.view", [](server::Call& call) {
+            WarView told{.time_part = WarPhase::war, .timer = 600, .index = 1, .is_gp = 1};
+            told.group_list[1] = {.gid = 1, .g_name = "Nobody"};
+            told.host = "127.0.0.1", told.port = 1;
+            call.answer(writeRecord(told));
+        });
+    });
+    war.enter();
+    visit.wait(1);
+    EXPECT_EQ(game.scenes.getScene()->getSceneId(), "TransitionScene");
+    visit.waitFor("the city", [&] { return game.scenes.getScene()->getSceneId() == User::cityScene; });
+    visit.wait();
+    EXPECT_TRUE(visit.findText("group_war_unreachable"));
+    EXPECT_EQ(war.getState(), GuildWarMgr::STATE_UNLOGIN);
+}
+
+TEST_F(InTheWar, lordsSeeEachOtherAndALostLineComesBack)
+{
+    Companion other(visit, "warEnemy");
+    GuildWarScene &mine = enter(game), &his = enter(other.game);
+    const std::string me = game.user.uid(), him = other.game.user.uid();
+    const auto sees = [&](GuildWarScene& scene, const std::string& uid, const std::function<bool(Cell)>& isThere) {
+        visit.waitFor(
+            "the other",
+            [&] {
+                const CamelotActor* actor = scene.map().crowd.find(uid);
+                return actor && isThere(actor->getGirdPos());
+            },
+            60);
+    };
+    sees(mine, him, [](Cell) { return true; });
+    const Cell before = his.map().getLordActor()->getGirdPos();
+    const auto free = his.map().grid.freeAround(before, 3, 5);
+    const auto goal = std::ranges::find_if(free, [&](Cell cell) { return !his.map().findPath(before, cell).empty(); });
+    ASSERT_NE(goal, free.end());
+    his.map().playerRunTo(*goal);
+    sees(mine, him, [&](Cell cell) { return cell == *goal; });
+
+    visit.ask("TestAction.fail", {{"how", "socket"}});
+    visit.waitFor("the cut", [&] { return war.getState() == GuildWarMgr::STATE_UNLOGIN; });
+    visit.waitFor(
+        "the new entry", [&] { return war.getState() == GuildWarMgr::STATE_LOGIN; }, 60);
+    EXPECT_EQ(fieldOf(game), &mine);
+    EXPECT_TRUE(mine.map().crowd.find(him));
+    EXPECT_TRUE(his.map().crowd.find(me));
+
+    // Who goes by himself is gone at once, and may come back after a minute.
+    war.setKickeGame({});
+    visit.waitFor("my leaving", [&] { return !his.map().crowd.find(me); });
+    EXPECT_EQ(visit.ask("GroupResAction.checkLogin").at("msg"), "guild_war_exile");
+}
+
+TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)
+{
+    GuildWarScene& scene = enter(game);
+    const Cell camp = scene.map().getLordActor()->getGirdPos();
+    war.seizeTower(100);
+    awaitWords("group_war_1008");
+    war.actorJump({100, 100}, [] { FAIL() << "the exits are closed"; });
+    awaitWords("group_war_1006");
+    war.actorMove({{100, 100}});
+    war.leave();
+    war.login();
+    visit.waitFor("the new entry", [&] { return war.getState() == GuildWarMgr::STATE_LOGIN; });
+    const Cell now = scene.map().getLordActor()->getGirdPos();
+    EXPECT_LT(std::hypot(now.x - camp.x, now.y - camp.y), 22) << "he went as far as the moat";
+}
+
+TEST_F(InTheWar, diamondsBuyBootsAndTheBooksAgree)
+{
+    GuildWarScene& scene = enter(game);
+    const std::int64_t before = game.user.getItem("D");
+    war.buyBuff();
+    visit.waitFor("the boots", [&] { return war.speedsBought == 1; });
+    EXPECT_EQ(game.user.getItem("D"), before - 10);
+    EXPECT_TRUE(war.field.lords.get(game.user.uid()).blessings.contains(boughtBlessing));
+    EXPECT_GT(war.speedAgain, game.serverTime.now());
+    war.buyBuff();
+    awaitWords("group_war_1012");
+    EXPECT_TRUE(scene.canOpenFormation());
+    visit.checkBooks();
+}
+
+}
+
+}

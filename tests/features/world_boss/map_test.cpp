@@ -1,0 +1,106 @@
+#include "battle/model/battle_set_mgr.h"
+#include "core/files.h"
+#include "guild/model/guild_mgr.h"
+#include "hub/rules/town_plan.h"
+#include "places.h"
+#include "sim/battle.h"
+#include "tour/boss_steps.h"
+#include "tour/companion.h"
+#include "walking/rules/path_finder.h"
+
+#include <gmock/gmock.h>
+
+namespace vq
+{
+namespace
+{
+
+TEST(GiantsTable, whereverSomebodyStandsHeCanGetAway)
+{
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
+    const WalkGrid grid = layOut(TownPlan::read(readFile(inSource("content/towns/20002.json")))).grid;
+    PathFinder finder(grid);
+    const BossRules& rules = worldBossRules(tables);
+    const auto cellOf = [&](const BossRules::Place& place) {
+        return grid.netPixel2Gird({float(place.at("x")), float(place.at("y"))});
+    };
+    EXPECT_TRUE(grid.isWalkEnable(cellOf(rules.gate)));
+    for (const auto& [number, place] : rules.pos_list) {
+        const Cell centre = cellOf(place);
+        EXPECT_FALSE(finder.findPath(cellOf(rules.gate), centre).empty()) << number;
+        // Where the server lets the others stand.
+        const int across = number == giantPlace ? 10 : 7;
+        for (int x = -across; x <= across; ++x)
+            for (int y = -across / 2 + 1; y <= across / 2 + 1; ++y)
+                EXPECT_TRUE(grid.isWalkEnable({centre.x + x, centre.y + y})) << number << ": " << x << ", " << y;
+    }
+}
+
+// Fights it again as the screen does.
+int harmIn(Visit& visit, const BossFight& fight)
+{
+    Value start = Value::parse(fight.attackinfo);
+    start["pk_type"] = BattleType::pvpWorldBoss;
+    sim::Battle battle(*visit.get<BattleSetMgr>().tables(), sim::readStartData(start));
+    while (!battle.state().over)
+        battle.mainLoop();
+    const double before = start["campList"]["2"][0]["property"]["hp"];
+    return int(before - std::ceil(battle.state().statistics.camps[1][5].residualHp.value_or(0)));
+}
+
+// The one who strikes isn't the one who looks.
+TEST(GiantsTable, twoLordsFightTheSameGiant)
+{
+    Visit visit("lord60");
+    awaitGiant(visit);
+    Companion other(visit, "lord60");
+    WorldBossScene& mine = enterTable(visit);
+    WorldBossMgr& his = other.game.get<WorldBossMgr>();
+    his.directGoToScene();
+    const std::string him = other.game.user.uid();
+    visit.waitFor("him on the map", [&] { return mine.map().crowd.find(him) != nullptr; });
+    EXPECT_GT(mine.map().crowd.shownCount(), 5); // those whom nobody plays are there, too
+
+    Owner listening;
+    std::vector<BossHit> hits;
+    std::map<std::string, int> health;
+    WorldBossMgr& giants = visit.get<WorldBossMgr>();
+    giants.onMessage<BossHit>(listening, SOCKET_STP::WBOSS_PUSH_ATT, [&](const BossHit& hit) {
+        if (hit.u == him)
+            hits.push_back(hit);
+    });
+    giants.onMessage<BossHealth>(listening, SOCKET_STP::WBOSS_UPD_BOSSHP,
+                                 [&](const BossHealth& told) { health[told.BossId] = told.BossHp; });
+    BossFight fight;
+    his.onMessage<BossFight>(listening, SOCKET_STP::WBOSS_ATTACK, [&](const BossFight& told) { fight = told; });
+    // Nobody reaches the giant while a beast lives.
+    his.attackBoss(giants.present()->id);
+    visit.wait(2);
+    EXPECT_TRUE(hits.empty());
+    his.attackBoss("CH1");
+    his.attackBoss("CH1");
+    visit.waitFor("his blow", [&] { return !hits.empty(); });
+    visit.wait(2);
+    ASSERT_EQ(hits.size(), 1u); // his heroes rest now
+    EXPECT_GT(hits[0].harm, 0);
+    EXPECT_TRUE(health.contains("CH1"));
+    EXPECT_EQ(harmIn(visit, fight), hits[0].harm); // what he watches is what has counted
+
+    // He watches, and comes back to where he stood, in grey.
+    const auto sceneOf = [](Game& game) { return game.scenes.getScene()->getSceneId(); };
+    visit.waitFor("his fight", [&] { return sceneOf(other.game) == "BattleScene"; });
+    visit.waitFor(
+        "his way back", [&] { return sceneOf(other.game) == WorldBossMgr::scene; }, 300);
+    visit.waitFor("his entry", [&] { return mine.map().crowd.find(him) != nullptr; });
+
+    // The giant falls without them, and both hear of it.
+    visit.pass(2400);
+    visit.wait(3);
+    EXPECT_EQ(health[giants.present() ? giants.present()->id : ""], 0);
+    EXPECT_TRUE(visit.findText("msg_code_239"));
+}
+
+}
+}

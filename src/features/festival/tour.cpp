@@ -1,3 +1,4 @@
+#include "core/days.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -47,19 +48,17 @@ const Walk fair{"festival", "fairgoer", [](Visit& visit) {
                     visit.picture("mount-store");
                     visit.tapTab("kingGift_tips4");
                     visit.picture("king");
-                    visit.drag({120, 560}, {120, 160});
-                    visit.tapTab("theme_ranking");
-                    visit.picture("ranking");
                 }};
 
 const Walk after{"festival-after", "fairgoer", [](Visit& visit) {
-                     visit.comeBack(8 * 86400);
-                     visit.tap("glass", 1); // the day's greeting
+                     visit.pass(8 * secondsADay);
+                     visit.wait(2);
                      enter(visit);
                      visit.tapTab("mt4_panel_1");
                      visit.picture("mount-boxes");
-                     visit.comeBack(7 * 86400);
-                     visit.tap("glass", 1);
+                     visit.tap("frame_close");
+                     visit.pass(7 * secondsADay);
+                     visit.wait(2);
                      enter(visit);
                      visit.tapTab("theme_ranking");
                      visit.picture("places");
@@ -67,8 +66,9 @@ const Walk after{"festival-after", "fairgoer", [](Visit& visit) {
                      visit.picture("admired");
                      visit.tapTab("theme_task_2");
                      visit.picture("last-claims");
-                     visit.comeBack(3 * 86400);
-                     visit.tap("glass", 1);
+                     visit.tap("frame_close");
+                     visit.pass(3 * secondsADay);
+                     visit.wait(2);
                      enter(visit);
                      visit.picture("next-theme");
                  }};

@@ -1,4 +1,3 @@
-#include "mail/model/mail_mgr.h"
 #include "tour/boss_steps.h"
 
 #include <gtest/gtest.h>
@@ -23,6 +22,11 @@ TEST(GiantsChests, theLeaderGivesThemOutOneByOne)
 
     giants.openSpoils(number);
     visit.waitFor("the chests", [&] { return giants.chests.size() > 0; });
+    const std::string letters = visit.ask("MailAction.getAllMail")["info"].dump();
+    const std::size_t thanks = letters.find(R"("world_boss_place")");
+    ASSERT_NE(thanks, std::string::npos);
+    EXPECT_EQ(letters.rfind(R"("world_boss_place")"), thanks); // nobody is paid twice
+
     const int before = giants.chests.get("WBB1").box_num;
     ASSERT_GT(before, 1);
     const std::string me = visit.game().user.uid();

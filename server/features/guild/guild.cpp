@@ -83,7 +83,7 @@ void tellMembers(Call& call, const Guild& guild, const std::string& about, SYSTE
 }
 
 // The lords whom nobody plays have guilds of their own: some full ones, some with an open door, some small ones that
-// are glad of everybody. One lord in six has none yet.
+// are glad of everybody. One lord in six has none yet: men and women of all names.
 void inventGuilds(Call& call, GuildBook& book)
 {
     struct Invented {
@@ -106,7 +106,7 @@ void inventGuilds(Call& call, GuildBook& book)
     };
     std::vector<std::string> lords;
     for (const std::string& uid : inventedLords())
-        if (std::stoi(uid) % 6 != 0)
+        if (std::stoi(uid) % 7 != 0)
             lords.push_back(uid);
     // Each guild has strong and weak lords: they are dealt out like cards, the strongest first.
     std::vector<Guild*> filling;

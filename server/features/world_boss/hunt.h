@@ -77,6 +77,9 @@ struct Hunt {
     Beast& giant() { return beasts[giantPlace]; }
     const Beast& giant() const { return beasts.at(giantPlace); }
     bool isShielded() const;
+    // When an ally comes, in seconds from the start, and whom he strikes now: all of it follows from his number.
+    static std::int64_t arrivalOf(std::size_t ally);
+    int targetOf(std::size_t ally) const;
     // As players see it; with it grows what he pays.
     int level() const { return std::max(1, foeLevel / 4); }
 
@@ -161,6 +164,7 @@ private:
         if (isSeen(hunt))
             room_.tellAll(call, type, std::move(message));
     }
+    void tellBlow(Call& call, const Hunt& hunt, const Hunt::Beast& beast, std::int64_t harm);
     void comeOnMap(Call& call, const Hunt& hunt, std::size_t ally);
     BossMapActor allyOnMap(Call& call, const Hunt& hunt, std::size_t ally);
     void moveAllies(Call& call, const Hunt& hunt);
@@ -170,7 +174,7 @@ private:
     AutoFight fight_;
     MapRoom room_{types};
     std::int64_t onMap_ = 0;                // the start of the visit for which the players are there
-    std::map<std::string, MapPoint> stood_; // where players were when they went to fight
+    std::map<std::string, MapPoint> stood_; // where players were when they left
     std::int64_t nextBeat_ = 0;
     std::int64_t toldHarm_ = 0; // the harm in the ranking that was told last
 };

@@ -76,6 +76,9 @@ const Walk newcomer{"arena-first", "lord60", [](Visit& visit) {
                         visit.picture("unranked");
                         visit.tap("log");
                         visit.picture("no-battles");
+                        visit.tap("frame_close");
+                        visit.tap("help");
+                        visit.picture("rules");
                     }};
 
 const Walk grandArena{"arena-grand", "gladiator", [](Visit& visit) {

@@ -127,6 +127,22 @@ TEST(Store, opensShopByShop)
     }
 }
 
+TEST(Store, keepsTheSoulStonesForTheRealmsFifthDay)
+{
+    TestServer server;
+    TestPlayer lord(server, "lord19");
+    const auto look = [&] { return lord.call("ShopAction.soulStoneView")["msg"]; };
+    const auto pass = [&](std::int64_t seconds) {
+        lord.call("TestAction.pass", {{"seconds", std::to_string(seconds)}});
+    };
+    const std::int64_t age =
+        lord.call("IndexAction.run")["time"].get<std::int64_t>() - lord.info["s_start_time"].get<std::int64_t>();
+    pass(4 * secondsADay - age - 5);
+    EXPECT_EQ(look(), "shop_locked");
+    pass(6);
+    EXPECT_EQ(look(), "success");
+}
+
 // What is told to be cheap costs less than the same things do anywhere.
 TEST(StoreTables, noSaleCostsMoreThanUsual)
 {

@@ -29,9 +29,10 @@ void ArenaHall::build()
                {.ids = {{arena_.arena.abroad ? RedDot::CROSS_ARENA_ADMIRED : RedDot::ARENA_ADMIRED}}});
     button("rewards").onClicked([this] { arena_.openWindow(Arena::REWARD); });
     button("help").onClicked([this] {
+        const int tries = arenaRules(game.device.tables, arena_.arena).free_time;
         game.scenes.getScene()->views.open(RulesView::path,
-                                           RulesArgs{{"arena_tips1", "arena_tips2", "arena_tips3", "arena_tips4",
-                                                      "arena_tips5", "arena_tips6", "arena_tips24"}});
+                                           RulesArgs{{"arena_tips1", tr("arena_tips2", tries), "arena_tips3",
+                                                      "arena_tips4", "arena_tips5", "arena_tips6", "arena_tips24"}});
     });
     button("more").onClicked([this] { buyTry(); });
     button("finish").onClicked([this] { endRest(); });

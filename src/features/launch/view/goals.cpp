@@ -34,7 +34,7 @@ std::optional<Activity::Clock> clockOfLaunch(Game& game, const std::string& key,
         return Activity::Clock{until, [words](double left) { return tr(words, getAtvTimerStr(left)); }};
     };
     if (counts(game, launch))
-        return clock(*launch.counts, isDecided ? "arena_rkSett" : "activity_ends");
+        return clock(*launch.counts, isDecided ? "race_decided" : "activity_ends");
     if (launch.ends)
         return clock(*launch.ends, "activity_tips1");
     return {};

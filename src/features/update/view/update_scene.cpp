@@ -78,6 +78,9 @@ private:
     void showStage(Updater::Stage stage)
     {
         const bool works = stage != Updater::Stage::checking;
+        // His pictures take longer to load than most checks.
+        if (Node& runner = part<Node>("runner"); works && runner.children().empty())
+            runner.add<Figure>("MS1").face(Facing::side, true).loop("run").anchor(0.5f, 0);
         part<Node>("bars").visible(works);
         if (works)
             picture("spinner").visible(false);

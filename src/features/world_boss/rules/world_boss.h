@@ -245,6 +245,9 @@ struct BossKind {
 // The creature as which a kind is seen; empty for one that nobody knows.
 std::string creatureOf(Tables& tables, const std::string& kind);
 
+// A band that ends here has no end.
+inline constexpr int andBeyond = 9999;
+
 struct BossReward {
     static constexpr auto table = "worldboss_reward";
 

@@ -212,6 +212,16 @@ public:
     }
 
 private:
+    static std::string placesOf(const BossReward::Band& band)
+    {
+        if (band.start_rank == 0)
+            return tr("WB_tips4");
+        if (band.end_rank >= andBeyond)
+            return fmt::format("{}+", band.start_rank);
+        return band.start_rank == band.end_rank ? std::to_string(band.start_rank)
+                                                : fmt::format("{}-{}", band.start_rank, band.end_rank);
+    }
+
     static void fillBand(ListRow& row, const BossReward::Band& band, int level)
     {
         constexpr int medals = 3;
@@ -221,10 +231,7 @@ private:
         if (hasMedal)
             row.picture("medal").picture(pictures[std::size_t(band.start_rank - 1)]);
         row.label("place").visible(!hasMedal);
-        row.label("place").plain(band.start_rank == 0 ? tr("WB_tips4")
-                                 : band.start_rank == band.end_rank
-                                     ? std::to_string(band.start_rank)
-                                     : fmt::format("{}-{}", band.start_rank, band.end_rank));
+        row.label("place").plain(placesOf(band));
         showRewardIcons(row.part<Node>("rewards"), band.at(level));
     }
 };

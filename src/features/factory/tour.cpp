@@ -29,9 +29,11 @@ const Walk factory{"factory", "manufacturer", [](Visit& visit) {
                        visit.tapTab("word_synthesis");
                        visit.tap("friends", 1.5);
                        visit.picture("friends");
-                       visit.part<QETextInput>("search").typed("Zz");
+                       auto& search = visit.part<QETextInput>("search");
+                       search.typed("Briar");
+                       visit.picture("found");
+                       search.typed("s");
                        visit.picture("nobody");
-                       visit.part<QETextInput>("search").setText("");
                        visit.tap("send", 2);
                        visit.picture("sent");
                    }};

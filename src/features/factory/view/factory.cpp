@@ -146,13 +146,10 @@ public:
 
     void build() override
     {
-        const auto& friends = mgr_.factory.friends_list;
-        list("friends").show(
-            friends, [this](ListRow& row, const Factory::Friend& one) { fill(row, one); }, {},
-            [this](const Factory::Friend& one) { return isListed(one); });
+        showFriends();
         part<QETextInput>("search").onEdit(*this, [this](QETextInput::Edit edit) {
             if (edit == QETextInput::Edit::changed)
-                showAll();
+                showFriends(), showAll();
         });
         picture("tick").touchMargin(10).onClick([this](const Touch&) {
             const bool all = leftOut_.empty();
@@ -162,7 +159,7 @@ public:
             showAll();
         });
         button("send").onClicked([this] { mgr_.sentGiftTo({fmt::format("{}", fmt::join(chosen(), ","))}); });
-        friends.bindUpdate(*this, [this](auto&&...) { showSoon(); });
+        mgr_.factory.friends_list.bindUpdate(*this, [this](auto&&...) { showSoon(); });
         showAll();
         mgr_.updateData();
     }
@@ -191,6 +188,14 @@ private:
     {
         const auto& friends = mgr_.factory.friends_list;
         return friends.empty() ? "factory_no_friends" : ready().empty() ? "DF_tips13" : "factory_nobody_found";
+    }
+
+    // From the beginning, for another search finds others.
+    void showFriends()
+    {
+        list("friends").show(
+            mgr_.factory.friends_list, [this](ListRow& row, const Factory::Friend& one) { fill(row, one); }, {},
+            [this](const Factory::Friend& one) { return isListed(one); });
     }
 
     void fill(ListRow& row, const Factory::Friend& one)

@@ -1,6 +1,7 @@
 #include "server/features/challenges.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
+#include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 #include "server/features/world_boss/hunt.h"
 #include "session/rules/session.h"

@@ -7,6 +7,7 @@
 #include "island/rules/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
+#include "server/features/guild/guild.h"
 #include "server/features/island/journal.h"
 #include "server/features/world/lords.h"
 #include "server/features/world/nature.h"
@@ -79,24 +80,24 @@ Placement inOrder(Call& call, std::vector<std::string> heroes)
     return placed;
 }
 
-std::int64_t guardPower(Call& call, const std::string& id, int level)
+std::int64_t guardPower(Call& call, const std::string& id, int level, int most)
 {
     std::int64_t power = 0;
-    for (const std::string& hero : guardKinds(call, id, guardCount(call, level)))
+    for (const std::string& hero : guardKinds(call, id, std::min(most, guardCount(call, level))))
         power += guardHero(call.tables(), hero, level).sword;
     return power;
 }
 
-// The strongest guards who have no more power than this.
-void postGuards(Call& call, const std::string& id, PointKeeper& keeper, std::int64_t power)
+// The strongest guards who have no more power than this, and are no more than so many.
+void postGuards(Call& call, const std::string& id, PointKeeper& keeper, std::int64_t power, int most = formationSlots)
 {
-    int least = 1, most = topGuardLevel;
-    while (least < most) {
-        const int middle = (least + most + 1) / 2;
-        guardPower(call, id, middle) <= power ? least = middle : most = middle - 1;
+    int least = 1, highest = topGuardLevel;
+    while (least < highest) {
+        const int middle = (least + highest + 1) / 2;
+        guardPower(call, id, middle, most) <= power ? least = middle : highest = middle - 1;
     }
     keeper.level = least;
-    keeper.guards = inOrder(call, guardKinds(call, id, guardCount(call, least)));
+    keeper.guards = inOrder(call, guardKinds(call, id, std::min(most, guardCount(call, least))));
 }
 
 // ---- Lords as rivals
@@ -300,7 +301,7 @@ void spy(Call& call)
     else
         report.reward = lootOf(call, id);
     if (!keeper.uid.empty())
-        report.medal = medalsOf(call, keeper.uid);
+        report.medal = medalsOf(call, keeper.uid), report.gname = guildNameOf(call, keeper.uid);
     call.answer(writeRecord(report));
 }
 
@@ -371,6 +372,12 @@ std::int64_t medalsOf(Call& call, const std::string& uid)
     return std::llround(level * level / 8 * (0.5 + diceOf(uid, "medals").share()));
 }
 
+std::string guildNameOf(Call& call, const std::string& uid)
+{
+    const Guild* guild = guildOf(call, uid);
+    return guild ? guild->name : "";
+}
+
 std::map<std::string, Figures, std::less<>> islandFigures(Call& call)
 {
     std::map<std::string, Figures, std::less<>> figures;
@@ -397,7 +404,7 @@ void findRival(Call& call, const std::string& id)
 void takeHold(Call& call, const std::string& id)
 {
     PointKeeper keeper{.since = call.now(), .round = roundOf(call)};
-    postGuards(call, id, keeper, heroesStrength(call) * 6 / 10);
+    postGuards(call, id, keeper, heroesStrength(call) * 6 / 10, heroLimit(call)); // as many as he could post himself
     call.mine<IslandKeep>().keepers[id] = std::move(keeper);
 }
 

@@ -78,6 +78,8 @@ inline constexpr double mostOfAStore = 0.025;
 
 // How many medals a lord has; those of an invented one follow from how far he has come.
 std::int64_t medalsOf(Call& call, const std::string& uid);
+// That of his guild; empty without one.
+std::string guildNameOf(Call& call, const std::string& uid);
 
 // What he holds, by letter: how many points, and what they yield in an hour.
 std::map<std::string, Figures, std::less<>> islandFigures(Call& call);

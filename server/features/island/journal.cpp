@@ -57,7 +57,7 @@ IslandLogSide sideOf(Call& call, const std::string& uid)
     if (uid.empty())
         return {.uid = IslandLogSide::npc, .name = IslandLogSide::npc};
     const Lord& lord = call.of<Lord>(uid);
-    return {{.img = lord.img, .head = lord.head}, uid, lord.name, "", lord.lv, medalsOf(call, uid)};
+    return {{.img = lord.img, .head = lord.head}, uid, lord.name, guildNameOf(call, uid), lord.lv, medalsOf(call, uid)};
 }
 
 std::string enterJournals(Call& call, IslandLogRecord record, const Fight& fight,

@@ -121,7 +121,9 @@ void sufferAttack(Call& call, const std::string& attacker, const std::string& mi
         letGrumble(call, attacker);
 
     const Lord& lord = call.of<Lord>(attacker);
-    IslandAttack news{.offensive = Attacker{{.img = lord.img, .head = lord.head}, lord.name, lord.lv, "", lord.sword}};
+    IslandAttack news{
+        .offensive = Attacker{
+            {.img = lord.img, .head = lord.head}, lord.name, lord.lv, guildNameOf(call, attacker), lord.sword}};
     news.res = record.res;
     AttackLog& log = call.mine<AttackLog>();
     log.set(log.empty() ? 1 : std::prev(log.end())->first + 1, news);

@@ -147,6 +147,7 @@ void spyOnRaider(Call& call, const std::string& raider)
     SpyReport report{.sword = power,
                      .hformation = scoutReport(atHome(call, raider), power)["hformation"],
                      .reward = lootOfRevenge(call, raid),
+                     .gname = guildNameOf(call, raider),
                      .medal = medalsOf(call, raider),
                      .lord = SpiedLord{{.img = lord.img, .head = lord.head}, lord.name, lord.uid, lord.lv}};
     Value told = writeRecord(report);

@@ -5,6 +5,8 @@
 #include "offer/model/offer_mgr.h"
 #include "overlay/model/ui_mgr.h"
 #include "tour/visit.h"
+#include "vip/model/vip_mgr.h"
+#include "welfare/model/activity_mgr.h"
 
 #include "serverlib/test_server.h"
 
@@ -117,6 +119,29 @@ TEST(Targets, passByThemselvesUntilOneHasAReward)
     EXPECT_EQ(gifts.gifts.target_id, gifts.target - 1);
 }
 
+TEST(Targets, bringDiamondsAndHeroes)
+{
+    Visit visit("lord60");
+    for (const char* hero : {"H21", "H16", "H12", "H1"})
+        visit.ask("TestAction.grant", {{"items", Value{{hero, 1}}.dump()}});
+    visit.comeBack();
+    visit.wait(3);
+    GiftMgr& now = visit.get<GiftMgr>();
+    visit.get<ActivityMgr>().getReward({WelfareKind::growth, 10});
+    visit.wait(8);
+    ASSERT_EQ(now.target, 7);
+    const std::int64_t diamonds = visit.game().user.getItem("D");
+    now.getTarget({7});
+    visit.wait(8);
+    EXPECT_EQ(visit.game().user.getItem("D"), diamonds + 100);
+    const std::int64_t boxes = visit.game().books.count("BOX5");
+    now.getTarget({8});
+    visit.wait(8);
+    EXPECT_EQ(visit.game().books.count("H9"), 1);
+    EXPECT_EQ(visit.game().books.count("BOX5"), boxes) << "it opens at once";
+    EXPECT_EQ(now.target, 9);
+}
+
 TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
 {
     Visit visit("boxHunter");
@@ -124,6 +149,11 @@ TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
     const auto& icons = visit.get<CommunicateUIMgr>().offers;
     ASSERT_EQ(offers.boxes->packs.size(), 5u);
     EXPECT_TRUE(offers.flash->packs.empty());
+    const int usual = offers.boxes->packs.front().first;
+    visit.get<VipMgr>().vip.svip_lv = 5;
+    EXPECT_NE(offers.boxes->packs.front().first, usual) << "each level has its own";
+    visit.get<VipMgr>().vip.svip_lv = 0;
+    EXPECT_EQ(offers.boxes->packs.front().first, usual);
     visit.get<ChargeMgr>().buyItem(offers.boxes->packs.front().second->Android_id, 100);
     visit.wait();
     visit.tap("btn_msgbox_confirm", 8);

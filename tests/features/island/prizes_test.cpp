@@ -118,6 +118,7 @@ TEST(IslandRevenge, AGuildAvengesItsMembers)
     const Value raids = log("3"), calls = log("4");
     const auto raid = std::ranges::find_if(raids, [](const Value& it) { return it["win"] == 1; });
     ASSERT_NE(raid, raids.end());
+    EXPECT_TRUE(std::ranges::any_of(raids, [](const Value& it) { return it["offensive"]["group_name"] != ""; }));
     const std::string key = (*raid)["pk_key"];
     EXPECT_EQ(lord.ask("sendGroupHelp", {{"pk_key", key}})["msg"], "success");
     EXPECT_EQ(lord.ask("sendGroupHelp", {{"pk_key", key}})["msg"], "msg_code_313");

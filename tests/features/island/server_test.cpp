@@ -79,8 +79,10 @@ TEST(Islands, AVictoryOverGuardsBringsThePointItsYieldAndAMedal)
     const std::int64_t wood = lord.ask("IslandgetReward")["info"]["reward"]["W"];
     EXPECT_GE(wood, 7200 * 0.55);
 
-    // Only his own guards can be posted, and each once.
-    const Value known = lord.spy("IS_W01")["hero_list"];
+    // Only his own guards can be posted, each once, and no more than he may lead.
+    const Value posted = lord.spy("IS_W01"), known = posted["hero_list"];
+    EXPECT_LE(posted["hformation"]["order"].size(), 6U);
+    EXPECT_GT(known.size(), 6U);
     const auto post = [&](Value heroes) {
         Value form = Value::object();
         for (std::size_t i = 0; i < heroes.size(); ++i)

@@ -77,6 +77,17 @@ TEST_F(StoreTest, otherHeroGoodsCostCardsAndThenCoinsEachByItsOwnCount)
     EXPECT_EQ(store.heroes.shelf->refresh->left, 25);
     refresh();
     EXPECT_EQ(held("SF"), coins - 150);
+
+    const auto untilMidnight = [this] {
+        const double now = visit.game().serverTime.now();
+        return double(nextDayStart(now)) - now;
+    };
+    visit.pass(untilMidnight() - 600);
+    visit.wait(2);
+    EXPECT_EQ(store.heroes.shelf->refresh->left, 24);
+    visit.pass(untilMidnight() + 5);
+    visit.wait(2);
+    EXPECT_EQ(store.heroes.shelf->refresh->left, 30) << "a new day, also in the open shop";
 }
 
 TEST_F(StoreTest, soulStonesGetDearerWithEachSecondPurchase)
@@ -125,6 +136,22 @@ TEST(Store, opensShopByShop)
         EXPECT_EQ(young.call(closed)["msg"], "shop_locked") << closed;
         EXPECT_EQ(lord.call(closed)["msg"], "success") << closed;
     }
+}
+
+TEST(Store, keepsTheSoulStonesForTheRealmsFifthDay)
+{
+    TestServer server;
+    TestPlayer lord(server, "lord19");
+    const auto look = [&] { return lord.call("ShopAction.soulStoneView")["msg"]; };
+    const auto pass = [&](std::int64_t seconds) {
+        lord.call("TestAction.pass", {{"seconds", std::to_string(seconds)}});
+    };
+    const std::int64_t age =
+        lord.call("IndexAction.run")["time"].get<std::int64_t>() - lord.info["s_start_time"].get<std::int64_t>();
+    pass(4 * secondsADay - age - 5);
+    EXPECT_EQ(look(), "shop_locked");
+    pass(6);
+    EXPECT_EQ(look(), "success");
 }
 
 // What is told to be cheap costs less than the same things do anywhere.

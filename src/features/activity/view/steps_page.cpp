@@ -45,6 +45,8 @@ public:
             [this](const ActivityStep& a, const ActivityStep& b) { return placeOf(a) < placeOf(b); });
         RedDotWatch watch(game, *this, [this] { changed(); });
         activity_.watch(game, watch);
+        button("ranking").visible(activity_.ranked && activity_.ranked(game));
+        button("ranking").onClicked([this] { leaveFor(*this, "activity_gather", {{"tabIndex", "PAYMENT_RANKING"}}); });
         showAll();
         pointAtFirst();
         if (activity_.refresh)

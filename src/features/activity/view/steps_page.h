@@ -45,8 +45,9 @@ struct Activity {
         std::function<std::string(double left)> says;
     };
     std::function<std::optional<Clock>(Game&)> clock;
-    std::string go;      // the route that leads on to a step not yet reached
-    std::string goWords; // and the words on its button
+    std::string go;                    // the route that leads on to a step not yet reached
+    std::string goWords;               // and the words on its button
+    std::function<bool(Game&)> ranked; // whom a button leads to the ranking of top-ups
     std::function<void(Game&, const ActivityStep&, ClaimableRow&)> dress; // for steps that say more than their target
     bool inOrder = false; // the list keeps the order of the steps and begins at the first that waits;
                           // otherwise those come first, and those that were taken last

@@ -68,7 +68,7 @@ struct Factory {
     {
         f("my_gift", &Factory::my_gift, within(0, mostOfAnything));
         f("gift_list", &Factory::gift_list);
-        f("friends_list", &Factory::friends_list);
+        f("friends_list", &Factory::friends_list, apart); // others come and go
         f("end_time", &Factory::end_time);
         f("type", &Factory::type);
         f("today_get", &Factory::today_get, within(0, 1'000'000));

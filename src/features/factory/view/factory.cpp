@@ -150,9 +150,7 @@ public:
         const auto& friends = mgr_.factory.friends_list;
         list("friends").show(
             friends, [this](ListRow& row, const Factory::Friend& one) { fill(row, one); }, {},
-            [this](const Factory::Friend& one) {
-                return one.send == 1 && one.fname.find(part<QETextInput>("search").getText()) != std::string::npos;
-            });
+            [this](const Factory::Friend& one) { return isListed(one); });
         part<QETextInput>("search").onEdit(*this, [this](QETextInput::Edit edit) {
             if (edit == QETextInput::Edit::changed)
                 showAll();
@@ -186,6 +184,16 @@ private:
         return ids;
     }
 
+    bool isListed(const Factory::Friend& one) const
+    {
+        return one.send == 1 && one.fname.find(part<QETextInput>("search").getText()) != std::string::npos;
+    }
+    const char* whyNobody() const
+    {
+        const auto& friends = mgr_.factory.friends_list;
+        return friends.empty() ? "factory_no_friends" : ready().empty() ? "DF_tips13" : "factory_nobody_found";
+    }
+
     void fill(ListRow& row, const Factory::Friend& one)
     {
         row.picture("tick").picture(leftOut_.contains(row.key()) ? "check" : "check_on");
@@ -212,7 +220,8 @@ private:
     {
         const std::vector<std::string> ids = chosen();
         picture("tick").picture(leftOut_.empty() ? "check_on" : "check");
-        label("none").visible(ready().empty());
+        const auto isShown = [this](const auto& entry) { return isListed(entry.second); };
+        label("none").setString(whyNobody()).visible(std::ranges::none_of(mgr_.factory.friends_list, isShown));
         label("count").plain(fmt::format("{}: {}", tr("DF_tips2"), ids.size()));
         button("send").setIsEnabled(!ids.empty());
         list("friends").refresh();

@@ -66,7 +66,8 @@ void registerGifts(Features& features)
          .standing =
              [](Game& game) { return tr("Cumupayment_1", game.get<GiftMgr>().gifts.week_accumulated.total_buy.get()); },
          .go = "payDiamond",
-         .goWords = "get_way_21"});
+         .goWords = "get_way_21",
+         .ranked = [](Game& game) { return game.get<VipMgr>().vip.svip_lv >= 1; }});
     registerFirstTopUp(features);
     registerTotalLogin(features);
     registerTarget(features);

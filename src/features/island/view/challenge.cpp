@@ -1,6 +1,8 @@
 #include "island/model/challenge_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/view/pages.h"
+#include "island/view/windows.h"
+#include "seven_day/model/seven_day_mgr.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/list.h"
@@ -106,11 +108,12 @@ private:
         button("refresh")
             .setLabelString(tr("island_other_foes", price))
             .setIsEnabled(season.refresh_num < rules().refresh_num_limit);
+        label("refreshes").plain(std::to_string(std::max(0, rules().refresh_num_limit - season.refresh_num)));
         part<QECountdown>("renewal").until(game.serverTime, double(season.next_refresh_time), [this] {
             if (!std::exchange(renewed_, true))
                 renew();
         });
-        part<QECountdown>("season").until(game.serverTime, double(season.end_time));
+        part<QECountdown>("season").format(getAtvTimerStr).until(game.serverTime, double(season.end_time));
     }
 
     void showLine(ListRow& row, const Line& line)
@@ -178,10 +181,14 @@ private:
 
     void buyTry()
     {
-        const WorldChallenge season = challenge_.season->value_or(WorldChallenge());
+        const std::optional<WorldChallenge>& season = challenge_.season.get();
+        if (!season)
+            return;
+        if (season->can_buy_num == 0)
+            return offerVip(game, *this, "island_tries_vip");
         spendDiamonds(game,
-                      {.num = int(rules().tryPrice(season.challenge_buy_num)),
-                       .tips = tr("TC_tips7", season.can_buy_num),
+                      {.num = int(rules().tryPrice(season->challenge_buy_num)),
+                       .tips = tr("TC_tips7", season->can_buy_num),
                        .promptKey = "IslandWorldChallengeViewBuyTimes"},
                       *this, [this] { challenge_.buyTry(); });
     }

@@ -199,8 +199,9 @@ private:
         row.picture("back").picture(row.key() == chosen_ ? "row_selected" : "row");
         showPlace(game, row.picture("place"), battle.build_id, 62,
                   log_ == IslandLog::attack && battle.defensive.uid != IslandLogSide::npc);
-        row.part<QERichText>("text").tr(
-            textFor(battle), nameOf(log_ == IslandLog::attack ? battle.defensive : battle.offensive), battle.name);
+        const IslandLogSide& other = log_ == IslandLog::attack ? battle.defensive : battle.offensive;
+        row.part<QERichText>("text").tr(textFor(battle), nameOf(other), battle.name);
+        row.label("guild").plain(other.group_name);
         row.label("time").plain(agoText(now_ - battle.time));
         row.onClicked([this, number = std::stoi(row.key())] { select(number); });
     }
@@ -255,7 +256,7 @@ public:
         button("watch").onClicked([this] { journal_.watch(entry_.battle.pk_key); });
         button("avenge").onClicked([this] { avenge(); });
         rotateAndFade(picture("fire"));
-        button("more").onClicked([this] { offerVip(); });
+        button("more").onClicked([this] { offerVip(game, *this, "island_revenge_vip"); });
         button("ask_help").onClicked([this] { askForHelp(); });
     }
 
@@ -270,6 +271,7 @@ public:
         label("medals").plain(std::to_string(other.medal));
         label("result").setString(won ? "island_won" : "island_lost").color(colorOf(won ? "darkgreen" : "red"));
         showGoods(attacked);
+        label("protected").visible(!attacked && battle.is_world_protect == 1);
         part<Node>("army").visible(attacked);
         part<Node>("revenge").visible(!attacked);
         if (attacked)
@@ -360,16 +362,6 @@ private:
                                                                         .until = revengeEnds(entry_.battle),
                                                                         .canRevengeNum = entry_.revengesLeft}});
         });
-    }
-
-    // A higher VIP level allows more revenge a day.
-    void offerVip()
-    {
-        createMsgBox(game, {.text = "island_revenge_vip", .btns = {{"word_ok", "green", true}}}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             game.routes.goTo("vip_entry");
-                     });
     }
 
     IslandJournalMgr& journal_;

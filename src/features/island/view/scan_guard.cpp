@@ -68,7 +68,8 @@ private:
     {
         Node& room = part<Node>("lord");
         room.removeAllChildren();
-        BattleOpponent lord{.gName = report.gname, .medal = report.medal, .sword = report.sword};
+        label("guild").plain("");
+        BattleOpponent lord{.medal = report.medal, .sword = report.sword};
         if (revenge_ && report.lord) {
             static_cast<PlayerPicture&>(lord) = *report.lord;
             lord.name = report.lord->name, lord.lv = report.lord->lv;
@@ -78,6 +79,7 @@ private:
         } else {
             return;
         }
+        label("guild").plain(report.gname.empty() ? "" : _TC("word_guild") + " " + report.gname);
         auto card = std::make_unique<BattlePlayerView>(game, lord, !revenge_);
         card->prepare();
         room.addChild(std::move(card)).anchor(0, 1).pos(0, room.size().height);

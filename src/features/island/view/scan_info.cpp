@@ -79,7 +79,7 @@ private:
             for (const auto& [id, amount] : report->reward)
                 cells.push_back({id, convertNumber(double(amount))});
         }
-        label("loot").visible(!cells.empty());
+        label("loot").setString(cells.empty() ? "castle_yield2" : "island_point_goods");
         for (const auto& [id, amount] : row_->produce)
             cells.push_back({id, convertNumber(amount * 3600) + "/H"});
         list("goods").show(cells, [](ListRow& cell, const Cell& it) {

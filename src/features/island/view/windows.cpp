@@ -4,6 +4,7 @@
 #include "island/model/prizes_mgr.h"
 #include "island/view/map/land.h"
 #include "island/view/pages.h"
+#include "ui/windows/message_box.h"
 
 namespace vq
 {
@@ -41,6 +42,15 @@ void showPlace(Game& game, Sprite& picture, const std::string& id, float room, b
     const IslandPoint point{.occupied_by = ofLord ? OCCUPIED_BY::eOther : OCCUPIED_BY::eNpc};
     picture.picture(isPoint ? pictureOfPoint(game, id, point) : "IS_C_0");
     picture.setScale(room / std::max(picture.size().width, picture.size().height));
+}
+
+void offerVip(Game& game, Owner& owner, const char* question)
+{
+    createMsgBox(game, {.text = question, .btns = {{"word_ok", "green", true}}}, owner,
+                 [&game](const MsgBoxAnswer& answer) {
+                     if (answer.confirmed)
+                         game.routes.goTo("vip_entry");
+                 });
 }
 
 void registerIslandWindows(Features& features)

@@ -21,4 +21,7 @@ std::string pictureOfPoint(Game& game, const std::string& id, const IslandPoint&
 // The same in a square of this length, for a list. What is about no point is about a castle.
 void showPlace(Game& game, Sprite& picture, const std::string& id, float room, bool ofLord = false);
 
+// A higher VIP level allows more of something: the question, and the way there.
+void offerVip(Game& game, Owner& owner, const char* question);
+
 }

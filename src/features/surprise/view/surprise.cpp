@@ -130,7 +130,8 @@ private:
         row.name(fmt::format("{}_box_{}", isOwn ? "own" : "guild", box.box_id));
         if (box.end_time > game.serverTime.now()) {
             it.until = double(box.end_time);
-            it.timeIsUp = [this, key = row.key(), isOwn] { isOwn ? list("boxes").refresh() : forget(key); };
+            if (isOwn)
+                it.timeIsUp = [this] { list("boxes").refresh(); };
         } else if (isOwn) {
             it.control = ClaimControl::claim;
             it.words = "M_box_open";
@@ -140,12 +141,6 @@ private:
                   : mgr_.helpOpenMysteryBox({box.end_time, box.fid_w});
         };
         showClaimable(game, row, it);
-    }
-
-    // The list is in the middle of telling the time.
-    void forget(const std::string& key)
-    {
-        performWithDelay([this, key] { mgr_.boxes.remove(key); }, 0);
     }
 
     void buy()

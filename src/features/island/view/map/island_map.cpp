@@ -1,5 +1,6 @@
 #include "island/view/map/island_map.h"
 
+#include "guide/model/weak_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/view/attack.h"
 #include "island/view/pages.h"
@@ -19,11 +20,12 @@ constexpr double lookSeconds = 0.7;
 
 ResIslandMap::ResIslandMap(Game& its)
     : PanMap({.size = islandMapSize, .least = MIN_SCALE, .most = MAX_SCALE}), game(its),
-      islands_(its.get<ResIslandMgr>()), land_(its.device.tables.get<IslandLandRow>())
+      islands_(its.get<ResIslandMgr>()), land_(its.device.tables.get<IslandLandRow>()),
+      plates_(add<Node>().z(plateDepth))
 {
     name("island_map").setScale(DEF_SCALE);
     addLand(*this, land_);
-    castle_ = &add<ResBuildBase>(its, "", CASTLE_MAP_POS);
+    castle_ = &add<ResBuildBase>(its, plates_, "", CASTLE_MAP_POS);
     castle_->setData({.occupied_by = OCCUPIED_BY::eMine});
 
     // Where the guide points: at the first point that a player sees beside his castle.
@@ -40,10 +42,19 @@ ResIslandMap::ResIslandMap(Game& its)
     islands_.harvested.bind(*this, [this](const Items& reward) { showHarvest(reward); });
     islands_.lead_id.bind(*this, [this](const std::string& id) {
         if (!id.empty())
-            lookAtByResId(id, {.finger = true, .selected = true});
+            lead(id);
     });
     refresh();
     add<Node>().onFrame([this](float) { restUnseen(); });
+}
+
+// The guide's finger makes way for this one, and it looks about again when the map is there.
+void ResIslandMap::lead(const std::string& id)
+{
+    constexpr double afterWindow = 0.01; // whose closing may bring a hint
+    MicroGuideMgr& guide = game.get<MicroGuideMgr>();
+    lookAtByResId(id, {.finger = true, .selected = true}, [&guide] { guide.delayTriggerEnterScene(); });
+    performWithDelay([&guide] { guide.forceOverStep(); }, afterWindow);
 }
 
 ResIslandMap* ResIslandMap::current(Game& game)
@@ -64,7 +75,7 @@ void ResIslandMap::refresh()
         lift(row->f_id);
         ResBuildBase*& point = points_[id];
         if (!point)
-            point = &add<ResBuildBase>(game, id, row->pos);
+            point = &add<ResBuildBase>(game, plates_, id, row->pos);
         point->setData(data);
     }
     // Nothing is known yet of what lies under them.
@@ -76,6 +87,9 @@ void ResIslandMap::refresh()
                                     isLevelReach(game.books, fog) ? &fog.need_res : nullptr);
         fogs_[row.f_id]->z(fogDepth).name(row.f_id);
     }
+    for (const auto& [id, fog] : fogs_)
+        for (const auto& [place, point] : points_)
+            fog->makeRoom(point->pos());
     seen_ = {};
     if (menu_ && !islands_.pointAt(selected_))
         closeMenu();
@@ -105,7 +119,7 @@ void ResIslandMap::restUnseen()
     for (const auto& [id, fog] : fogs_)
         fog->rest(sight.cutBy(fog->area()).empty());
     for (const auto& [id, point] : points_)
-        point->visible(sight.grownBy(heads).contains(point->pos()));
+        point->rest(!sight.grownBy(heads).contains(point->pos()));
 }
 
 ResBuildBase* ResIslandMap::getBuildInfoById(const std::string& id) const

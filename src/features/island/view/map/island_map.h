@@ -52,7 +52,7 @@ public:
     void addAutoFencingAction(const std::string& id, std::function<void()> then);
 
 private:
-    enum Depth { routeDepth = 0, fogDepth = 3000, markDepth, menuDepth, fingerDepth };
+    enum Depth { routeDepth = 0, fogDepth = 3000, plateDepth, menuDepth, fingerDepth };
 
     void refresh();
     void lift(const std::string& fog);
@@ -68,12 +68,14 @@ private:
     void closeMenu();
     void choose(const std::string& id, ResBuildMenu::Choice choice);
     void showHarvest(const Items& reward);
+    void lead(const std::string& id);
     void showYield(const ResBuildBase& point, Vec2 finger);
     ResBuildBase* pointUnder(Vec2 point) const;
     std::string fogUnder(Vec2 point) const;
 
     ResIslandMgr& islands_;
     const IslandLand land_;
+    Node& plates_;
     ResBuildBase* castle_;
     std::map<std::string, ResBuildBase*> points_;
     std::map<std::string, Fog*> fogs_;

@@ -26,10 +26,12 @@ Rect onMap(Rect rect, Vec2 middle)
 
 }
 
-ResBuildBase::ResBuildBase(Game& game, std::string its, IslandTile tile)
-    : id(std::move(its)), tile(tile), game_(game), body_(add<Node>().setScale(pieceScale))
+ResBuildBase::ResBuildBase(Game& game, Node& plates, std::string its, IslandTile tile)
+    : id(std::move(its)), tile(tile), game_(game), body_(add<Node>().setScale(pieceScale)),
+      plates_(plates.add<Node>().setScale(pieceScale))
 {
     const Vec2 at = getMapPosByTile(tile);
+    plates_.pos(at);
     name(isCastle() ? "IS_C" : id).pos(at).z(depthAt(at));
 }
 
@@ -47,6 +49,7 @@ void ResBuildBase::refresh()
     shown_ = true;
     stop(bubbleTag);
     body_.removeAllChildren();
+    plates_.removeAllChildren();
     picture_ = body_.add<Sprite>(isCastle() ? "IS_C_1" : pictureOfPoint(game_, id, point_));
     picture_->anchor(pointFeet);
     addHead();
@@ -96,7 +99,7 @@ void ResBuildBase::addPlates()
 {
     if (!isCastle() && !point_.occupy)
         return;
-    Node& plate = body_.add<Sprite>("island_plate").pos(0, isCastle() ? -52 : -36).z(1).name("plate");
+    Node& plate = plates_.add<Sprite>("island_plate").pos(0, isCastle() ? -52 : -36);
     auto& label =
         plate.add<QELabel>(QELabel::Options{.size = "qe_18", .color = "white", .face = "bold", .shrink = 150});
     isCastle() ? label.tr("word_myCastle") : label.plain(point_.occupy->name);
@@ -107,15 +110,15 @@ void ResBuildBase::addPlates()
 // As long as nobody may attack, it shines and the time runs below it.
 void ResBuildBase::addShield(std::int64_t until, float width)
 {
-    for (const char* part : {"shield", "safe_time"})
-        if (Node* before = body_.child(part))
+    for (Node* before : {body_.child("shield"), plates_.child("safe_time")})
+        if (before)
             before->removeNow();
     if (until <= game_.books.now())
         return;
     Sprite& shield = body_.add<Sprite>("island_shield");
     shield.size(width, width * 0.9f).pos(0, width * 0.22f).z(1).name("shield");
     shield.run(forever(sequence(fadeTo(1.2, 150), fadeTo(1.2, 255))));
-    Node& plate = body_.add<Sprite>("island_plate").size(120, 22).pos(0, isCastle() ? -78 : -61).z(1).name("safe_time");
+    Node& plate = plates_.add<Sprite>("island_plate").size(120, 22).pos(0, isCastle() ? -78 : -61).name("safe_time");
     plate.add<Sprite>("icon_clock").size(18, 18).pos(14, 11);
     plate.add<QECountdown>(QELabel::Options{.size = "qe_16", .color = "white", .shrink = 92})
         .until(game_.serverTime, double(until), [this, width] { addShield(0, width); })
@@ -133,6 +136,12 @@ bool ResBuildBase::covers(Vec2 point) const
 bool ResBuildBase::headCovers(Vec2 point) const
 {
     return head_ && head_->visible() && !isCastle() && onMap(headRoom, pos()).contains(point);
+}
+
+void ResBuildBase::rest(bool resting)
+{
+    visible(!resting);
+    plates_.visible(!resting);
 }
 
 void ResBuildBase::showHead(bool shown)

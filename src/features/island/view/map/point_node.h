@@ -13,8 +13,8 @@ class Game;
 class ResBuildBase : public Node
 {
 public:
-    // The castle has no id.
-    ResBuildBase(Game& game, std::string id, IslandTile tile);
+    // The castle has no id. Names and times stand in `plates`, above the fog, which would cut them.
+    ResBuildBase(Game& game, Node& plates, std::string id, IslandTile tile);
 
     const std::string id;
     const IslandTile tile;
@@ -27,6 +27,8 @@ public:
     bool covers(Vec2 point) const;
     bool headCovers(Vec2 point) const;
 
+    // Out of sight it isn't drawn.
+    void rest(bool resting);
     // While a menu stands there.
     void showHead(bool shown);
     // The bubble rests after a harvest.
@@ -44,7 +46,7 @@ private:
     Game& game_;
     IslandPoint point_;
     bool shown_ = false;
-    Node& body_;
+    Node &body_, &plates_;
     Weak<Sprite> picture_;
     Weak<Node> head_;
 };

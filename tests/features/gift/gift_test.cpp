@@ -68,6 +68,25 @@ TEST_F(GiftTest, tenDaysFillTheirShareOfTheBarAndEarnTheFirstHero)
     visit.checkBooks();
 }
 
+TEST_F(GiftTest, theFirstDaysHaveATabUntilAllOfThemAreTaken)
+{
+    const std::vector<ActivityStep> days = noviceSteps(visit.game().books);
+    const auto mark = [&](StepState state) {
+        visit.game().books.change([&](Ledger& me) {
+            std::map<int, int> taken;
+            for (const ActivityStep& day : days)
+                if (state == StepState::taken || day.state == StepState::taken)
+                    taken[day.index] = Gifts::taken;
+            me.mine<Gifts>().noobView.state.updateTo(std::move(taken));
+        });
+    };
+    EXPECT_TRUE(offers("LOGINNOVICE"));
+    mark(StepState::taken);
+    EXPECT_FALSE(offers("LOGINNOVICE"));
+    mark(StepState::locked); // as the server has it
+    EXPECT_TRUE(offers("LOGINNOVICE"));
+}
+
 TEST_F(GiftTest, aWeeksTopUpsCountUntilTheNextWeekBegins)
 {
     EXPECT_FALSE(periodSteps(visit.game().books).front().waits());

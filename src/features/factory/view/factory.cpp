@@ -123,7 +123,8 @@ public:
         list("gifts").show(factory.gift_list, [this](ListRow& row, const Factory::Gift& gift) {
             row.part<QEPlayerHead>("head").show(game, gift);
             row.label("name").plain(gift.name);
-            row.picture("gift").onClick([&row](const Touch&) { showTips(row.picture("gift"), "DF_tips22"); });
+            if (Sprite& box = row.picture("gift"); !box.takesTouches()) // a new row, which will be filled again
+                box.onClick([&box](const Touch&) { showTips(box, "DF_tips22"); });
         });
         const auto count = [this, &factory](auto&&...) {
             label("waiting").plain(fmt::format("{}: {}", tr("anr_reward_tips3"), factory.gift_list.size()));

@@ -40,6 +40,12 @@ public:
         picture("rays").run(forever(rotateBy(12, 360)));
         picture("more_rays").run(forever(rotateBy(12, -360)));
         button("about").onClicked([this] { mgr_.openView(RulesView::path, RulesArgs{{"M_box_rule_tips"}}); });
+        picture("box").onClick([this](const Touch&) {
+            RewardTips tips;
+            for (const auto& [id, num] : contentOf(game.device.tables, box_))
+                tips.items.push_back({.id = id, .num = num});
+            showTips(picture("box"), tips);
+        });
     }
 
     void show(const ViewArgs& args) override
@@ -63,12 +69,6 @@ private:
         label("helpers").plain(fmt::format("{}: {}/{}", tr("M_box_tips2"), helpers, most));
         label("bonus").plain(fmt::format("{}: {:.0f}%", tr("M_box_tips3"), helpers * rule.help_addition * 100));
         picture("box").picture(pictureOf(box_));
-        picture("box").onClick([this](const Touch&) {
-            RewardTips tips;
-            for (const auto& [id, num] : contentOf(game.device.tables, box_))
-                tips.items.push_back({.id = id, .num = num});
-            showTips(picture("box"), tips);
-        });
         std::vector<PlayerPicture> faces;
         faces.resize(std::size_t(most));
         std::size_t place = 0;

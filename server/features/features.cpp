@@ -40,6 +40,7 @@ Actions allFeatures()
     addFeast(actions);
     addTopUps(actions);
     addChallenges(actions);
+    addFestival(actions);
     addDailyTasks(actions);
     addInterior(actions);
     addIslands(actions);

@@ -41,6 +41,7 @@ void addWelfare(Actions& actions);
 void addFeast(Actions& actions);
 void addTopUps(Actions& actions);
 void addChallenges(Actions& actions);
+void addFestival(Actions& actions);
 void addDailyTasks(Actions& actions);
 void addInterior(Actions& actions);
 void addIslands(Actions& actions);

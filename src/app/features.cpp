@@ -18,6 +18,7 @@
 #include "expedition/view/expedition.h"
 #include "factory/view/factory.h"
 #include "fairy/view/fairy.h"
+#include "festival/view/festival.h"
 #include "formation/view/formation.h"
 #include "game/voice.h"
 #include "gem/view/gem.h"
@@ -105,6 +106,7 @@ Features allFeatures()
     registerActivities(features);
     registerWelfare(features);
     registerLaunch(features);
+    registerFestival(features);
     registerCharge(features);
     registerVip(features);
     registerDailyTasks(features);

@@ -12,14 +12,14 @@ namespace vq
 namespace
 {
 
-constexpr std::string_view google = "pluginGooglPlay", facebook = "pluginFaceBook", vk = "pluginVK",
+constexpr std::string_view googlePlugin = "pluginGooglPlay", facebookPlugin = "pluginFaceBook", vkPlugin = "pluginVK",
                            notices = "pluginQePush";
 
 constexpr Store stores[] = {
-    {.channel = "GooglePlay", .sells = true, .friends = facebook, .invitation = "appLinkUrl"},
-    {.channel = "Orvandel", .sells = true, .friends = facebook, .invitation = "appLinkUrl"},
-    {.channel = "GooglePlayCompatible", .sells = true, .friends = facebook, .isOld = true},
-    {.channel = "Russia", .sells = true, .hasVK = true, .friends = vk, .invitation = "title"},
+    {.channel = "GooglePlay", .sells = true, .friends = facebookPlugin, .invitation = "appLinkUrl"},
+    {.channel = "Orvandel", .sells = true, .friends = facebookPlugin, .invitation = "appLinkUrl"},
+    {.channel = "GooglePlayCompatible", .sells = true, .friends = facebookPlugin, .isOld = true},
+    {.channel = "Russia", .sells = true, .hasVK = true, .friends = vkPlugin, .invitation = "title"},
     {.channel = "QQ"},
     {.channel = "Win32"},
     {.channel = "Brannik"},
@@ -128,7 +128,7 @@ void StorePlatform::hear(std::string_view name, const std::string& text)
 void StorePlatform::fastLogin(Hold ready)
 {
     if (storeOf(channel_).sells)
-        call(google, "silentSignIn", Value::array(), [ready](const std::string&) mutable { ready = {}; });
+        call(googlePlugin, "silentSignIn", Value::array(), [ready](const std::string&) mutable { ready = {}; });
 }
 
 void StorePlatform::login(LoginType type, Owner& owner, SignedIn done)
@@ -142,13 +142,13 @@ void StorePlatform::login(LoginType type, Owner& owner, SignedIn done)
     const Value words = store.hasVK ? Value::array({""}) : Value::array();
     current_ = type == LoginType::LOGIN_WITH_GOOGLE || isVK ? type : LoginType::LOGIN_WITH_FACEBOOK;
     if (isVK)
-        call(vk, "login", words, answer);
+        call(vkPlugin, "login", words, answer);
     else if (current_ == LoginType::LOGIN_WITH_FACEBOOK)
-        call(facebook, "loginFacebook", words, answer);
+        call(facebookPlugin, "loginFacebook", words, answer);
     else if (store.isOld)
-        call(google, "signIn");
+        call(googlePlugin, "signIn");
     else
-        call(google, "signIn", words, answer);
+        call(googlePlugin, "signIn", words, answer);
 }
 
 void StorePlatform::signedIn(const std::string& text)
@@ -164,9 +164,9 @@ void StorePlatform::logout()
 {
     const Store& store = storeOf(channel_);
     if (store.sells && current_ == LoginType::LOGIN_WITH_GOOGLE)
-        call(google, "signOut");
+        call(googlePlugin, "signOut");
     else if (store.sells && (!store.hasVK || current_ == LoginType::LOGIN_WITH_FACEBOOK))
-        call(facebook, "logout");
+        call(facebookPlugin, "logout");
 }
 
 // ---- Money
@@ -178,8 +178,8 @@ void StorePlatform::initPayment(const Prices& products, Owner& owner, Bought unh
     shop_ = owner;
     unhandled_ = std::move(unhandled);
     for (const auto& [product, price] : products)
-        call(google, "addQueryListItem", Value::array({product}));
-    call(google, "initGooglePayment");
+        call(googlePlugin, "addQueryListItem", Value::array({product}));
+    call(googlePlugin, "initGooglePayment");
 }
 
 void StorePlatform::queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done)
@@ -187,7 +187,7 @@ void StorePlatform::queryInventoryAsync(Owner& owner, std::function<void(const P
     if (!storeOf(channel_).sells)
         return done({});
     pricing_ = {owner, std::move(done)};
-    call(google, "queryInventoryAsync");
+    call(googlePlugin, "queryInventoryAsync");
 }
 
 void StorePlatform::pay(const std::string& product, const std::string& amount, Owner& owner, Bought done)
@@ -195,14 +195,14 @@ void StorePlatform::pay(const std::string& product, const std::string& amount, O
     if (!storeOf(channel_).sells)
         return done(std::nullopt);
     buying_ = {owner, std::move(done)};
-    call(google, "launchPurchaseFlow", Value::array({product, amount}));
+    call(googlePlugin, "launchPurchaseFlow", Value::array({product, amount}));
 }
 
 // The store consumes what it has told of last. If that was another one, this one is told of again and credited once.
 void StorePlatform::consumePurchase(const std::string&)
 {
     if (storeOf(channel_).sells)
-        call(google, "consumePurchase");
+        call(googlePlugin, "consumePurchase");
 }
 
 // ---- Friends
@@ -239,7 +239,7 @@ void StorePlatform::invateFriend(const Value& what)
 void StorePlatform::sendMessageToFriend(const std::string& whom, const std::string& text)
 {
     if (storeOf(channel_).sells)
-        call(facebook, "sendMessageToFriend", Value::array({whom, text}));
+        call(facebookPlugin, "sendMessageToFriend", Value::array({whom, text}));
 }
 
 // ---- The phone

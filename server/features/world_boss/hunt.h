@@ -174,7 +174,7 @@ private:
     AutoFight fight_;
     MapRoom room_{types};
     std::int64_t onMap_ = 0;                // the start of the visit for which the players are there
-    std::map<std::string, MapPoint> stood_; // where players were when they went to fight
+    std::map<std::string, MapPoint> stood_; // where players were when they left
     std::int64_t nextBeat_ = 0;
     std::int64_t toldHarm_ = 0; // the harm in the ranking that was told last
 };

@@ -2,6 +2,7 @@
 #include "server/features/battle/formations.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world_boss/hunt.h"
+#include "task/rules/measures.h"
 
 #include <numbers>
 
@@ -66,6 +67,7 @@ void HuntingGround::enter(Call& call)
         reply.stp = static_cast<std::uint8_t>(SOCKET_STP::WBOSS_ENTER);
         call.send(call.uid(), SOCKET_STP::WBOSS_ENTER, writeBytes(reply));
     };
+    call.require(isFeatureOpen(call, "WORLDBOSS"));
     Hunt* hunt = running(call);
     for (const auto& [id, row] : call.table<BossHour>())
         if (Hunt& last = visitOf(call, std::stoi(id)); !hunt && call.now() - last.ended < lingers)
@@ -99,8 +101,11 @@ void HuntingGround::enter(Call& call)
         nextBeat(call);
 }
 
+// Whoever comes back, from a fight or after a lost connection, stands where he was.
 void HuntingGround::leave(Call& call)
 {
+    if (const auto lord = room_.players().find(call.uid()); lord != room_.players().end())
+        stood_[call.uid()] = lord->second;
     room_.leave(call);
 }
 
@@ -112,7 +117,7 @@ void HuntingGround::strike(Call& call)
         call.send(call.uid(), SOCKET_STP::WBOSS_ENTER, writeBytes(reply));
     };
     const std::string kind = call.read<Blow>().boss_id;
-    const MapPoint here = room_.present(call);
+    room_.present(call);
     Hunt* hunt = running(call);
     if (!hunt)
         return answer({.langid = BossWord::nobodyIsUp});
@@ -142,7 +147,6 @@ void HuntingGround::strike(Call& call)
         seen[part] = fight.start[part];
     answer({.win = fight.won(), .attackinfo = sim::writeExact(seen)});
 
-    stood_[call.uid()] = here;
     const std::int64_t harm = harmIn(fight);
     if (harm < beast.hp)
         rest.until = call.now() + rules.revives;

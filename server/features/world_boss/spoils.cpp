@@ -83,12 +83,13 @@ void give(Call& call, const Guild& guild, Share& share, const std::string& chest
                    .status = statusOf(guild.members.at(to))});
     if (log.size() > remembered)
         log.erase(log.begin());
-    sendLetter(call, to,
-               {.type = MSG_TYPE::GROUP,
-                .subject = "world_boss_chest",
-                .content = "world_boss_chest_text",
-                .words = {call.mine<Lord>().name, "item_name_" + chest},
-                .things = {{chest, 1}}});
+    if (!isInvented(to))
+        sendLetter(call, to,
+                   {.type = MSG_TYPE::GROUP,
+                    .subject = "world_boss_chest",
+                    .content = "world_boss_chest_text",
+                    .words = {call.mine<Lord>().name, "item_name_" + chest},
+                    .things = {{chest, 1}}});
 }
 
 // One after the other, for as long as there are chests.
@@ -113,7 +114,7 @@ void payLords(Call& call, const Hunt& hunt, const BossReward& reward)
                         .content = "world_boss_place_text",
                         .words = {nameOf(hunt), std::to_string(place)},
                         .things = things});
-    if (!hunt.lastBlow.empty() && !reward.kill.empty())
+    if (!hunt.lastBlow.empty() && !isInvented(hunt.lastBlow) && !reward.kill.empty())
         sendLetter(call, hunt.lastBlow,
                    {.type = MSG_TYPE::ACTIVITY,
                     .subject = "world_boss_last_blow",

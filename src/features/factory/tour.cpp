@@ -1,5 +1,6 @@
 #include "factory/model/factory_mgr.h"
 #include "tour/walk.h"
+#include "ui/widgets/text_input.h"
 
 namespace vq
 {
@@ -28,6 +29,11 @@ const Walk factory{"factory", "manufacturer", [](Visit& visit) {
                        visit.tapTab("word_synthesis");
                        visit.tap("friends", 1.5);
                        visit.picture("friends");
+                       auto& search = visit.part<QETextInput>("search");
+                       search.typed("Briar");
+                       visit.picture("found");
+                       search.typed("s");
+                       visit.picture("nobody");
                        visit.tap("send", 2);
                        visit.picture("sent");
                    }};

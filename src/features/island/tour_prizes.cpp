@@ -64,7 +64,8 @@ const Walk beginner{"island-prizes-none", "lord19", [](Visit& visit) {
                         visit.tidy();
                         sailToIslands(visit);
                         go(visit, "res_island_task", "tasks");
-                        clear(visit);
+                        visit.tap("tasks/2/go", 3);
+                        visit.picture("led");
                         go(visit, "res_island_journal", "journal");
                         visit.tapTab("territory_assist");
                         visit.picture("no-guild");

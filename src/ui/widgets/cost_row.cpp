@@ -1,6 +1,7 @@
 #include "ui/widgets/cost_row.h"
 
 #include "bag/model/item_mgr.h"
+#include "festival/model/theme_mgr.h"
 #include "ui/look.h"
 #include "ui/tips/tips_items.h"
 
@@ -33,7 +34,10 @@ std::optional<ItemType> packsOf(std::string_view id)
 
 void bindHeld(Game& game, Owner& owner, const std::string& id, std::function<void(std::int64_t)> handler)
 {
-    const auto& counts = isCurrency(game, id) ? game.user.score() : game.get<UserItemMgr>().bag.item_list;
+    const bool isFestive = game.get<UserItemMgr>().getConfigById(id).pack == festivePack;
+    const auto& counts = isCurrency(game, id) ? game.user.score()
+                         : isFestive          ? game.get<ThemeActivityMgr>().festival.state.coins
+                                              : game.get<UserItemMgr>().bag.item_list;
     counts.bind(owner, id, [handler = std::move(handler)](const std::int64_t* held) { handler(held ? *held : 0); });
 }
 

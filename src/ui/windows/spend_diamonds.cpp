@@ -8,6 +8,8 @@ QEMsgBox* spendDiamonds(Game& game, const Spending& spending, Owner& owner, std:
     const MsgBoxOptions question{
         .text = spending.tips,
         .type = MsgBoxType::eUseDiamond,
+        .btns =
+            spending.priceInTips ? std::vector<MsgBoxButton>{{"word_ok", "green", true}} : std::vector<MsgBoxButton>(),
         .needItem = spending.priceInTips ? std::nullopt : std::optional(ItemCount{spending.coin, spending.num}),
         .promptKey = spending.promptKey,
         .viewId = "app.city.view.UserDiamondTips"};

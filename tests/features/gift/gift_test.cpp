@@ -5,6 +5,7 @@
 #include "offer/model/offer_mgr.h"
 #include "overlay/model/ui_mgr.h"
 #include "tour/visit.h"
+#include "vip/model/vip_mgr.h"
 #include "welfare/model/activity_mgr.h"
 
 #include "serverlib/test_server.h"
@@ -65,6 +66,25 @@ TEST_F(GiftTest, tenDaysFillTheirShareOfTheBarAndEarnTheFirstHero)
     EXPECT_EQ(visit.ask("FeedAction.getNoobReward", {{"index", 7}})["msg"], "claim_taken");
     EXPECT_EQ(visit.ask("FeedAction.getNoobReward", {{"index", 14}})["msg"], "claim_locked");
     visit.checkBooks();
+}
+
+TEST_F(GiftTest, theFirstDaysHaveATabUntilAllOfThemAreTaken)
+{
+    const std::vector<ActivityStep> days = noviceSteps(visit.game().books);
+    const auto mark = [&](StepState state) {
+        visit.game().books.change([&](Ledger& me) {
+            std::map<int, int> taken;
+            for (const ActivityStep& day : days)
+                if (state == StepState::taken || day.state == StepState::taken)
+                    taken[day.index] = Gifts::taken;
+            me.mine<Gifts>().noobView.state.updateTo(std::move(taken));
+        });
+    };
+    EXPECT_TRUE(offers("LOGINNOVICE"));
+    mark(StepState::taken);
+    EXPECT_FALSE(offers("LOGINNOVICE"));
+    mark(StepState::locked); // as the server has it
+    EXPECT_TRUE(offers("LOGINNOVICE"));
 }
 
 TEST_F(GiftTest, aWeeksTopUpsCountUntilTheNextWeekBegins)
@@ -129,6 +149,11 @@ TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
     const auto& icons = visit.get<CommunicateUIMgr>().offers;
     ASSERT_EQ(offers.boxes->packs.size(), 5u);
     EXPECT_TRUE(offers.flash->packs.empty());
+    const int usual = offers.boxes->packs.front().first;
+    visit.get<VipMgr>().vip.svip_lv = 5;
+    EXPECT_NE(offers.boxes->packs.front().first, usual) << "each level has its own";
+    visit.get<VipMgr>().vip.svip_lv = 0;
+    EXPECT_EQ(offers.boxes->packs.front().first, usual);
     visit.get<ChargeMgr>().buyItem(offers.boxes->packs.front().second->Android_id, 100);
     visit.wait();
     visit.tap("btn_msgbox_confirm", 8);

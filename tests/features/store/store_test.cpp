@@ -77,6 +77,17 @@ TEST_F(StoreTest, otherHeroGoodsCostCardsAndThenCoinsEachByItsOwnCount)
     EXPECT_EQ(store.heroes.shelf->refresh->left, 25);
     refresh();
     EXPECT_EQ(held("SF"), coins - 150);
+
+    const auto untilMidnight = [this] {
+        const double now = visit.game().serverTime.now();
+        return double(nextDayStart(now)) - now;
+    };
+    visit.pass(untilMidnight() - 600);
+    visit.wait(2);
+    EXPECT_EQ(store.heroes.shelf->refresh->left, 24);
+    visit.pass(untilMidnight() + 5);
+    visit.wait(2);
+    EXPECT_EQ(store.heroes.shelf->refresh->left, 30) << "a new day, also in the open shop";
 }
 
 TEST_F(StoreTest, soulStonesGetDearerWithEachSecondPurchase)

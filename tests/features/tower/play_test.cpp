@@ -65,7 +65,7 @@ TEST(TowerPlay, RetriesAndResetsRunOutAndComeBackWithTheDayBeforeHisEyes)
     visit.tap("floor2/tap");
     EXPECT_FALSE(visit.part<QEButton>("buy").getIsEnabled());
 
-    for (const char* part : {"give_up", "btn_msgbox_confirm", "DG7/reset", "btn_msgbox_confirm", "give_up",
+    for (const char* part : {"give_up", "btn_msgbox_confirm", "DG7/land", "btn_msgbox_confirm", "give_up",
                              "btn_msgbox_confirm", "DG7/reset"})
         visit.tap(part, 1.5);
     visit.tap("btn_msgbox_confirm"); // to the VIP levels

@@ -68,6 +68,8 @@ TEST(Welfare, timeOnlineOpensOneRewardAfterTheOther)
     EXPECT_EQ(next(), 200);
     // Away for an hour: that doesn't count, but for the minute to which his last visit is known.
     lord.pass(3600);
+    lord.signIn();
+    EXPECT_NEAR(next(), 140, 5);
     lord.pass(secondsADay);
     EXPECT_EQ(lord.states("online_reward"), "10000");
 }

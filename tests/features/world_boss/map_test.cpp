@@ -63,6 +63,16 @@ TEST(GiantsTable, twoLordsFightTheSameGiant)
     visit.waitFor("him on the map", [&] { return mine.map().crowd.find(him) != nullptr; });
     EXPECT_GT(mine.map().crowd.shownCount(), 5); // those whom nobody plays are there, too
 
+    // When his line is cut he comes back to where he stood.
+    const Cell there = mine.map().fromWire({60, 76});
+    his.actorMove({{60, 76}});
+    visit.waitFor("his walk", [&] { return mine.map().crowd.find(him)->destination() == there; });
+    his.leave();
+    visit.waitFor("his absence", [&] { return mine.map().crowd.find(him) == nullptr; });
+    his.login();
+    visit.waitFor("his return", [&] { return mine.map().crowd.find(him) != nullptr; });
+    EXPECT_EQ(mine.map().crowd.find(him)->getGirdPos(), there);
+
     Owner listening;
     std::vector<BossHit> hits;
     std::map<std::string, int> health;

@@ -1,4 +1,4 @@
-#include "mail/model/mail_mgr.h"
+#include "guild/model/guild_mgr.h"
 #include "tour/boss_steps.h"
 
 #include <gtest/gtest.h>
@@ -23,6 +23,11 @@ TEST(GiantsChests, theLeaderGivesThemOutOneByOne)
 
     giants.openSpoils(number);
     visit.waitFor("the chests", [&] { return giants.chests.size() > 0; });
+    const std::string letters = visit.ask("MailAction.getAllMail")["info"].dump();
+    const std::size_t thanks = letters.find(R"("world_boss_place")");
+    ASSERT_NE(thanks, std::string::npos);
+    EXPECT_EQ(letters.rfind(R"("world_boss_place")"), thanks); // nobody is paid twice
+
     const int before = giants.chests.get("WBB1").box_num;
     ASSERT_GT(before, 1);
     const std::string me = visit.game().user.uid();
@@ -41,6 +46,26 @@ TEST(GiantsChests, theLeaderGivesThemOutOneByOne)
     const auto refusal = [&](const Value& params) { return visit.ask("WorldBossAction.rewardAllot", params)["msg"]; };
     EXPECT_EQ(refusal({{"uid_w", "nobody"}, {"box_id", "WBB1"}, {"game_num", number}}), "no_box");
     EXPECT_EQ(refusal({{"uid_w", me}, {"box_id", "D"}, {"game_num", number}}), "no_box");
+}
+
+// Who belongs to a guild whose leader nobody plays gets his chests, too.
+TEST(GiantsChests, aLeaderWhomNobodyPlaysHandsThemOut)
+{
+    Visit visit("lord60");
+    GuildMgr& guild = visit.get<GuildMgr>();
+    const Value guilds = visit.ask("GroupAction.groupRanking", {{"type", 2}, {"page", 1}})["info"]["rank"];
+    for (const Value& each : guilds)
+        if (!guild.isMember() && each["wait"] == 0) {
+            guild.joinGuild({.gid = each["gid"].get<std::int64_t>()});
+            visit.wait();
+        }
+    ASSERT_TRUE(guild.isMember());
+    awaitGiant(visit);
+    enterTable(visit);
+    visit.get<WorldBossMgr>().attackBoss("CH1");
+    visit.waitFor("the fight", [&] { return visit.game().scenes.getScene()->getSceneId() == "BattleScene"; });
+    visit.pass(7200);
+    EXPECT_NE(visit.ask("MailAction.getAllMail")["info"].dump().find(R"("world_boss_chest")"), std::string::npos);
 }
 
 }

@@ -61,7 +61,8 @@ private:
         row.label("title").setString(productName(row.key(), product)).visible(!isOnce);
         row.label("amount").plain(std::to_string(product.diamond));
         row.label("bonus").plain(std::to_string(bonus));
-        row.picture("gift").onClick([this, &row, &product](const Touch&) { showGift(row.picture("gift"), product); });
+        if (Sprite& gift = row.picture("gift"); !gift.takesTouches()) // a new row, which will be filled again
+            gift.onClick([this, &row, &gift](const Touch&) { showGift(gift, productOf(row)); });
         sell(row.button("buy"), product, product.diamond + bonus);
     }
 

@@ -123,7 +123,8 @@ public:
         list("gifts").show(factory.gift_list, [this](ListRow& row, const Factory::Gift& gift) {
             row.part<QEPlayerHead>("head").show(game, gift);
             row.label("name").plain(gift.name);
-            row.picture("gift").onClick([&row](const Touch&) { showTips(row.picture("gift"), "DF_tips22"); });
+            if (Sprite& box = row.picture("gift"); !box.takesTouches()) // a new row, which will be filled again
+                box.onClick([&box](const Touch&) { showTips(box, "DF_tips22"); });
         });
         const auto count = [this, &factory](auto&&...) {
             label("waiting").plain(fmt::format("{}: {}", tr("anr_reward_tips3"), factory.gift_list.size()));
@@ -146,15 +147,10 @@ public:
 
     void build() override
     {
-        const auto& friends = mgr_.factory.friends_list;
-        list("friends").show(
-            friends, [this](ListRow& row, const Factory::Friend& one) { fill(row, one); }, {},
-            [this](const Factory::Friend& one) {
-                return one.send == 1 && one.fname.find(part<QETextInput>("search").getText()) != std::string::npos;
-            });
+        showFriends();
         part<QETextInput>("search").onEdit(*this, [this](QETextInput::Edit edit) {
             if (edit == QETextInput::Edit::changed)
-                showAll();
+                showFriends(), showAll();
         });
         picture("tick").touchMargin(10).onClick([this](const Touch&) {
             const bool all = leftOut_.empty();
@@ -164,7 +160,7 @@ public:
             showAll();
         });
         button("send").onClicked([this] { mgr_.sentGiftTo({fmt::format("{}", fmt::join(chosen(), ","))}); });
-        friends.bindUpdate(*this, [this](auto&&...) { showSoon(); });
+        mgr_.factory.friends_list.bindUpdate(*this, [this](auto&&...) { showSoon(); });
         showAll();
         mgr_.updateData();
     }
@@ -183,6 +179,24 @@ private:
         std::vector<std::string> ids = ready();
         std::erase_if(ids, [this](const std::string& id) { return leftOut_.contains(id); });
         return ids;
+    }
+
+    bool isListed(const Factory::Friend& one) const
+    {
+        return one.send == 1 && one.fname.find(part<QETextInput>("search").getText()) != std::string::npos;
+    }
+    const char* whyNobody() const
+    {
+        const auto& friends = mgr_.factory.friends_list;
+        return friends.empty() ? "factory_no_friends" : ready().empty() ? "DF_tips13" : "factory_nobody_found";
+    }
+
+    // From the beginning, for another search finds others.
+    void showFriends()
+    {
+        list("friends").show(
+            mgr_.factory.friends_list, [this](ListRow& row, const Factory::Friend& one) { fill(row, one); }, {},
+            [this](const Factory::Friend& one) { return isListed(one); });
     }
 
     void fill(ListRow& row, const Factory::Friend& one)
@@ -211,7 +225,8 @@ private:
     {
         const std::vector<std::string> ids = chosen();
         picture("tick").picture(leftOut_.empty() ? "check_on" : "check");
-        label("none").visible(ready().empty());
+        const auto isShown = [this](const auto& entry) { return isListed(entry.second); };
+        label("none").setString(whyNobody()).visible(std::ranges::none_of(mgr_.factory.friends_list, isShown));
         label("count").plain(fmt::format("{}: {}", tr("DF_tips2"), ids.size()));
         button("send").setIsEnabled(!ids.empty());
         list("friends").refresh();

@@ -102,7 +102,7 @@ bool GiftMgr::canGetNewLoginGift() const
     return std::ranges::any_of(noviceSteps(game.books), &ActivityStep::waits);
 }
 
-// The icons stand for as long as there is something to be had.
+// Icons and tabs stand for as long as there is something to be had.
 void GiftMgr::followIcons()
 {
     const auto stand = [this](const char* icon, bool stands) {
@@ -122,6 +122,12 @@ void GiftMgr::followIcons()
     };
     gifts.login_days_fn.bindUpdate(*this, standForLogins);
     standForLogins();
+    const auto standForFirstDays = [this, stand](auto&&...) {
+        const auto isTaken = [](const ActivityStep& day) { return day.state == StepState::taken; };
+        stand("LOGINNOVICE", !std::ranges::all_of(noviceSteps(game.books), isTaken));
+    };
+    gifts.noobView.state.bindUpdate(*this, standForFirstDays);
+    standForFirstDays();
 }
 
 void GiftMgr::followPeriod()

@@ -49,6 +49,11 @@ NewServerActivityMgr::NewServerActivityMgr(Game& its)
                          markTaken(claimed);
                          showRewards(game, {won.item_list});
                          updateData();
+                     },
+                 .refused =
+                     [this](auto&, const ServerReply& reply) {
+                         showRefusal(game, reply.msg);
+                         updateData(); // others may have taken the last one
                      }}),
       view_(*this, "FeedAction.newServerActView",
             {.done =
@@ -158,6 +163,11 @@ ServerStartMgr::ServerStartMgr(Game& its)
                          day.state = StepState::taken;
                          days.set(claimed.index, day);
                          showRewards(game, {won.item_list});
+                     },
+                 .refused =
+                     [this](auto&, const ServerReply& reply) {
+                         showRefusal(game, reply.msg);
+                         getUserData(); // its midnight may have come
                      }})
 {
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { beginDay(); });

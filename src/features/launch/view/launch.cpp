@@ -104,8 +104,9 @@ void registerLaunch(Features& features)
     addDot(
         features, "D_payment",
         [](Game& game) -> Value {
-            return std::ranges::any_of(game.get<NewServerActivityMgr>().launches.get("D_payment").steps,
-                                       &ActivityStep::waits);
+            const Launch paid = game.get<NewServerActivityMgr>().launches.get("D_payment");
+            return !(paid.ends && *paid.ends <= game.serverTime.now()) &&
+                   std::ranges::any_of(paid.steps, &ActivityStep::waits);
         },
         [](Game& game, RedDotWatch& watch) { watch.on(game.get<NewServerActivityMgr>().launches); });
     addDot(

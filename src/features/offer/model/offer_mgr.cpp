@@ -21,19 +21,34 @@ OfferMgr::OfferMgr(Game& its)
 void OfferMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     take(readWire<OffersTold>(blocks.info, key));
+    // His level is told later than the offers, and each top-up may raise it.
+    game.get<VipMgr>().vip.svip_lv.bindWrites(*this, [this](int level) {
+        if (level != svip_)
+            placeAll();
+    });
 }
 
 void OfferMgr::take(const OffersTold& told)
 {
-    const int svip = game.get<VipMgr>().vip.svip_lv;
+    told_ = told;
+    toldAt_ = game.serverTime.now();
+    placeAll();
+}
+
+void OfferMgr::placeAll()
+{
+    svip_ = game.get<VipMgr>().vip.svip_lv;
+    const auto offer = [this](const char* type, const FlashTold& told) -> Offer {
+        const double ends = toldAt_ + double(told.last_time);
+        return ends > game.serverTime.now() ? Offer{packsFor(game.device.tables, type, svip_), ends} : Offer();
+    };
     Offer sale, some;
-    if (told.panic_buying)
-        sale = {packsFor(game.device.tables, flashPacks, svip),
-                game.serverTime.now() + double(told.panic_buying->last_time)};
-    if (told.rand_gift_data) {
-        some = {packsFor(game.device.tables, randomBoxes, svip),
-                game.serverTime.now() + double(told.rand_gift_data->last_time)};
-        std::erase_if(some.packs, [&](const auto& pack) { return told.rand_gift_data->box_list.contains(pack.first); });
+    if (told_.panic_buying)
+        sale = offer(flashPacks, *told_.panic_buying);
+    if (told_.rand_gift_data) {
+        some = offer(randomBoxes, *told_.rand_gift_data);
+        std::erase_if(some.packs,
+                      [this](const auto& pack) { return told_.rand_gift_data->box_list.contains(pack.first); });
     }
     place(flash, "FLASH_SALE", std::move(sale));
     place(boxes, "RANDOM_CHEST", std::move(some));

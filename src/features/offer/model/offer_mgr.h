@@ -27,7 +27,12 @@ public:
 
 private:
     void take(const OffersTold& told);
+    void placeAll();
     void place(Observable<Offer>& offer, const char* icon, Offer fresh);
+
+    OffersTold told_;
+    double toldAt_ = 0;
+    int svip_ = 0; // for whom the packs were chosen
 };
 
 }

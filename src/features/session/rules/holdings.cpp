@@ -1,5 +1,6 @@
 #include "bag/rules/items.h"
 #include "core/digest.h"
+#include "festival/rules/theme.h"
 #include "hero/rules/attributes.h"
 #include "hero/rules/growth.h"
 #include "lord/rules/lord.h"
@@ -86,6 +87,18 @@ const Holding currencies{
     },
 };
 
+const Holding festiveCoins{
+    [](Ledger& me, Id id) { return kindOf(me, id).pack == festivePack; },
+    [](Ledger& me, Id id) { return me.mine<ThemeActivity>().state.coins.get(id); },
+    [](Ledger& me, Id id, std::int64_t amount) {
+        ThemeActivity& festival = me.mine<ThemeActivity>();
+        if (!festival.state.coins.contains(id))
+            return; // they belong to another festival
+        festival.state.coins.set(id, std::max<std::int64_t>(0, festival.state.coins.get(id) + amount));
+        festival.collected += std::max<std::int64_t>(0, amount);
+    },
+};
+
 // A server with newer tables may give an item that the client doesn't know yet.
 const Holding items{
     [](Ledger&, Id) { return true; },
@@ -102,7 +115,8 @@ const Holding items{
 };
 
 // The first that knows an id has it.
-const Holding* const holdings[] = {&stamina, &lordExperience, &vipStandings, &heroes, &equipment, &currencies, &items};
+const Holding* const holdings[] = {&stamina,   &lordExperience, &vipStandings, &heroes,
+                                   &equipment, &currencies,     &festiveCoins, &items};
 
 }
 

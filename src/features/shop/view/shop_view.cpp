@@ -1,4 +1,5 @@
 #include "bag/model/item_mgr.h"
+#include "game/plot_event.h"
 #include "hero/rules/growth.h"
 #include "shop/model/shop.h"
 #include "shop/view/shop.h"
@@ -79,6 +80,11 @@ void ShopView::show(const ViewArgs& args)
         standBeside(given.aside);
     list("purses").show(row().purses(), [this](ListRow& purse, const std::string& coin) { showPurse(purse, coin); });
     shop_->shelf.bind(shown_, [this](const Shelf& shelf) { showShelf(shelf); });
+    // Refreshes are counted by the day, whenever the goods change.
+    game.events.addTaskListener(shown_, PlotEvent::NewDay, [this](const TaskEvent&) {
+        if (shop_->shelf->refresh)
+            shop_->load();
+    });
     if (given.load) {
         label("empty").visible(false); // until it is known
         shop_->load();

@@ -72,6 +72,12 @@ void MisteryBoxMgr::take(const SurpriseBoxes& told)
             box.fid_w = owner;
             fresh[keyOf(owner, box.end_time)] = std::move(box);
         }
+    untilOver_.endTies();
+    for (const auto& [key, box] : fresh)
+        if (!box.fid_w.empty())
+            game.timers.performWithDelay(
+                untilOver_, [this, key] { boxes.remove(key); },
+                std::max(0.0, double(box.end_time) - game.serverTime.now()));
     boxes.updateTo(std::move(fresh));
     bought = told.buy_num;
     helped = told.helped_num;

@@ -38,6 +38,7 @@ private:
     void heard(const BoxStatus& status);
 
     std::optional<SurpriseBox> won_;
+    Owner untilOver_; // the time in which the guild's boxes can be helped with
 };
 
 }

@@ -40,6 +40,12 @@ public:
         picture("rays").run(forever(rotateBy(12, 360)));
         picture("more_rays").run(forever(rotateBy(12, -360)));
         button("about").onClicked([this] { mgr_.openView(RulesView::path, RulesArgs{{"M_box_rule_tips"}}); });
+        picture("box").onClick([this](const Touch&) {
+            RewardTips tips;
+            for (const auto& [id, num] : contentOf(game.device.tables, box_))
+                tips.items.push_back({.id = id, .num = num});
+            showTips(picture("box"), tips);
+        });
     }
 
     void show(const ViewArgs& args) override
@@ -63,12 +69,6 @@ private:
         label("helpers").plain(fmt::format("{}: {}/{}", tr("M_box_tips2"), helpers, most));
         label("bonus").plain(fmt::format("{}: {:.0f}%", tr("M_box_tips3"), helpers * rule.help_addition * 100));
         picture("box").picture(pictureOf(box_));
-        picture("box").onClick([this](const Touch&) {
-            RewardTips tips;
-            for (const auto& [id, num] : contentOf(game.device.tables, box_))
-                tips.items.push_back({.id = id, .num = num});
-            showTips(picture("box"), tips);
-        });
         std::vector<PlayerPicture> faces;
         faces.resize(std::size_t(most));
         std::size_t place = 0;
@@ -130,7 +130,8 @@ private:
         row.name(fmt::format("{}_box_{}", isOwn ? "own" : "guild", box.box_id));
         if (box.end_time > game.serverTime.now()) {
             it.until = double(box.end_time);
-            it.timeIsUp = [this, key = row.key(), isOwn] { isOwn ? list("boxes").refresh() : forget(key); };
+            if (isOwn)
+                it.timeIsUp = [this] { list("boxes").refresh(); };
         } else if (isOwn) {
             it.control = ClaimControl::claim;
             it.words = "M_box_open";
@@ -140,12 +141,6 @@ private:
                   : mgr_.helpOpenMysteryBox({box.end_time, box.fid_w});
         };
         showClaimable(game, row, it);
-    }
-
-    // The list is in the middle of telling the time.
-    void forget(const std::string& key)
-    {
-        performWithDelay([this, key] { mgr_.boxes.remove(key); }, 0);
     }
 
     void buy()

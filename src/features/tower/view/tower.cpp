@@ -31,11 +31,17 @@ public:
 private:
     const TowerList& told() const { return towers_.towers.get(); }
     int resetsADay() const { return getStaticEffects(game.books).dungeon_num; }
+    TowerEntry entryOf(const std::string& id) const
+    {
+        const auto known = told().dnf_list.find(id);
+        return known == told().dnf_list.end() ? TowerEntry() : known->second;
+    }
 
     void showCounts();
     void showCard(ListRow& card, const TowerRow& tower);
     void showLand(ListRow& card, const TowerRow& tower, bool open);
     void showChest(ListRow& card, const std::string& id, const TowerEntry& entry);
+    void openChest(const std::string& id);
     void select(const std::string& id);
     void choose(const std::string& id);
 
@@ -81,8 +87,7 @@ void DungeonEntryView::showCounts()
 void DungeonEntryView::showCard(ListRow& card, const TowerRow& tower)
 {
     const std::string id = tower.id();
-    const auto known = told().dnf_list.find(id);
-    const TowerEntry entry = known == told().dnf_list.end() ? TowerEntry() : known->second;
+    const TowerEntry entry = entryOf(id);
     const bool open = entry.open == 1, needsReset = entry.attack == 1;
     card.name(id);
     card.onClicked([this, id] { select(id); });
@@ -117,7 +122,11 @@ void DungeonEntryView::showCard(ListRow& card, const TowerRow& tower)
 void DungeonEntryView::showLand(ListRow& card, const TowerRow& tower, bool open)
 {
     Node& frame = card.part<Node>("land");
-    frame.onClick([this, open, id = tower.id()](const Touch&) { open ? choose(id) : select(id); });
+    if (!frame.takesTouches()) // a new card, which will stand for other towers too
+        frame.onClick([this, &card](const Touch&) {
+            const std::string id = card.name();
+            entryOf(id).open == 1 ? choose(id) : select(id);
+        });
     frame.filter(open ? Filter() : lockedLook());
     card.picture("lock").visible(!open);
     if (!frame.children().empty() && frame.children().front()->name() == tower.land)
@@ -139,16 +148,22 @@ void DungeonEntryView::showChest(ListRow& card, const std::string& id, const Tow
 {
     const Claimable box = totalReward(game.device.tables, id, entry);
     card.part<QERedDot>("waits").setShow(box.ready() && game.device.config.OPEN_RED_DOT);
-    card.part<RewardBox>("chest").show(box.state()).onClick([this, id, box](const Touch&) {
-        select(id);
-        if (box.taken)
-            return;
-        auto take = [&towers = towers_, id](Owner&, const std::function<void()>& close) {
-            towers.getReward({id});
-            close();
-        };
-        towers_.openView(ChallengeDungeonMgr::REWARD, ClaimOffer{box, "dungeons_tips45", take});
-    });
+    auto& chest = card.part<RewardBox>("chest").show(box.state());
+    if (!chest.takesTouches())
+        chest.onClick([this, &card](const Touch&) { openChest(std::string(card.name())); });
+}
+
+void DungeonEntryView::openChest(const std::string& id)
+{
+    select(id);
+    const Claimable box = totalReward(game.device.tables, id, entryOf(id));
+    if (box.taken)
+        return;
+    auto take = [&towers = towers_, id](Owner&, const std::function<void()>& close) {
+        towers.getReward({id});
+        close();
+    };
+    towers_.openView(ChallengeDungeonMgr::REWARD, ClaimOffer{box, "dungeons_tips45", take});
 }
 
 void DungeonEntryView::select(const std::string& id)

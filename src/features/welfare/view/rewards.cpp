@@ -113,7 +113,7 @@ private:
             button("card_button").setLabelString(card.waits(now) ? "word_receive" : "word_aReceive");
         } else {
             left.setString("card_days");
-            button("card_button").setLabelString("word_buy").onClicked([this] {
+            button("card_button").setIsEnabled(true).setLabelString("word_buy").onClicked([this] {
                 leaveFor(*this, "activity_gather", {{"tabIndex", "MONTH_CARD"}});
             });
         }

@@ -133,6 +133,8 @@ void WorldBossMgr::actorMove(const std::vector<Pixel>& points)
 
 void WorldBossMgr::attackBoss(const std::string& kind)
 {
+    if (!session_.connected())
+        return game.prompts->showMsg("err_code_12");
     session_.send({{"stp", SOCKET_STP::WBOSS_ATTACK}, {"boss_id", kind}});
 }
 

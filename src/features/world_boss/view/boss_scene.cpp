@@ -157,7 +157,8 @@ void WorldBossScene::onAttackBoss(const BossFight& fight)
 
 void WorldBossScene::quitScene()
 {
-    const bool goesOn = std::ranges::any_of(bosses_, [](const auto& it) { return it.second->health() > 0; });
+    const bool goesOn =
+        giants_.present() && std::ranges::any_of(bosses_, [](const auto& it) { return it.second->health() > 0; });
     if (!goesOn)
         return game.user.enterCityScene();
     createMsgBox(game, {.text = "WB_tips15"}, *this, [this](const MsgBoxAnswer& answer) {

@@ -12,6 +12,8 @@ void askToInspire(Game& game, Owner& owner)
 {
     const WorldBossMgr& giants = game.get<WorldBossMgr>();
     const BossRules& rules = worldBossRules(game.device.tables);
+    if (!giants.present())
+        return game.prompts->showMsg("world_boss_closed");
     if (rules.bonus(giants.inspired) >= 1)
         return game.prompts->showMsg("boss_fully_inspired");
     spendDiamonds(

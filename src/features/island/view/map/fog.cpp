@@ -39,7 +39,9 @@ Fog::Fog(const std::vector<IslandTile>& tiles, const IslandProduce& hidden, std:
         places_.push_back(at);
         const Rect own{at.x - cloud.width / 2, at.y - cloud.height / 2, cloud.width, cloud.height};
         area_ = area_.empty() ? own : area_.unitedWith(own);
-        clouds_.add<Sprite>(fmt::format("fog_{}", anyFrom(1, 4))).pos(at).setScale(cloudScale).run(drift(at));
+        Sprite& puff = clouds_.add<Sprite>(fmt::format("fog_{}", anyFrom(1, 4)));
+        puff.pos(at).setScale(cloudScale).run(drift(at));
+        puffs_.push_back(&puff);
     }
     const Vec2 middle = getMapPosByTile(hidden.pos);
     clouds_.add<Sprite>(picture)
@@ -72,6 +74,14 @@ bool Fog::covers(Vec2 point) const
     return area_.contains(point) && std::ranges::any_of(places_, [&](Vec2 at) {
                return std::abs(point.x - at.x) <= cloud.width / 2 && std::abs(point.y - at.y) <= cloud.height / 2;
            });
+}
+
+void Fog::makeRoom(Vec2 building)
+{
+    constexpr Rect over{-60, -15, 120, 75}; // from its feet, where a cloud's middle would be in the way
+    for (std::size_t i = 0; i < places_.size(); ++i)
+        if (over.contains(places_[i] - building))
+            puffs_[i]->visible(false);
 }
 
 void Fog::showBlink(bool on)

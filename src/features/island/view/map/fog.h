@@ -16,6 +16,8 @@ public:
 
     bool covers(Vec2 point) const;
     const Rect& area() const { return area_; }
+    // Clouds don't hide what stands in sight here.
+    void makeRoom(Vec2 building);
     void showBlink(bool on);
     // Clouds that nobody sees stand still.
     void rest(bool resting);
@@ -26,6 +28,7 @@ private:
     void addPrice(Vec2 at, const Items& price);
 
     std::vector<Vec2> places_;
+    std::vector<Sprite*> puffs_; // one at each place
     Node& clouds_;
     Rect area_;
     Hold resting_;

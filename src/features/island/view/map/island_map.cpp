@@ -87,6 +87,9 @@ void ResIslandMap::refresh()
                                     isLevelReach(game.books, fog) ? &fog.need_res : nullptr);
         fogs_[row.f_id]->z(fogDepth).name(row.f_id);
     }
+    for (const auto& [id, fog] : fogs_)
+        for (const auto& [place, point] : points_)
+            fog->makeRoom(point->pos());
     seen_ = {};
     if (menu_ && !islands_.pointAt(selected_))
         closeMenu();

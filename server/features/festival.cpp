@@ -1,0 +1,319 @@
+#include "festival/rules/theme.h"
+
+#include "core/days.h"
+#include "hub/rules/gifts.h"
+#include "server/features/features.h"
+#include "server/features/guild/guild.h"
+#include "server/features/world/lords.h"
+#include "task/rules/measures.h"
+
+#include <numeric>
+
+// One festival follows the other from the world's opening on, with the themes in turn. A lord's own part of it begins
+// anew with each; what all have collected together is kept once.
+
+namespace vq::server
+{
+
+namespace
+{
+
+constexpr std::int64_t lasts = 14 * secondsADay, claims = 3 * secondsADay, boxesFrom = 7 * secondsADay;
+
+struct Round {
+    std::int64_t number = 0, start = 0;
+    std::int64_t end() const { return start + lasts; }
+    std::int64_t closes() const { return end() + claims; }
+};
+
+Round roundNow(Call& call)
+{
+    const std::int64_t opening = dayStart(double(worldOpening(call)));
+    const std::int64_t number = (call.now() - opening) / (lasts + claims);
+    return {number, opening + number * (lasts + claims)};
+}
+
+// What the tasks of a kind count.
+struct Measure {
+    int kind;
+    const char *deed, *what;
+};
+constexpr Measure measures[] = {{1, "union_member", ""}, {2, "stage_battle", ""},  {3, "arena", ""},
+                                {4, "isres_atk", "win"}, {5, "expedition", "win"}, {6, "union_technology", ""},
+                                {7, "payment", ""},      {10, "union_boss", ""},   {11, "tower_battle", ""}};
+
+// What all have collected.
+struct Fair {
+    static constexpr auto block = "fair";
+
+    std::int64_t round = -1;
+    std::map<std::string, std::int64_t> collected; // by uid
+    std::map<std::string, int> likes;
+    std::vector<ThemeNews> log; // the newest first
+
+    std::int64_t sum() const
+    {
+        return std::accumulate(collected.begin(), collected.end(), std::int64_t(0),
+                               [](std::int64_t all, const auto& his) { return all + his.second; });
+    }
+
+    static void fields(auto& f)
+    {
+        f("round", &Fair::round);
+        f("collected", &Fair::collected);
+        f("likes", &Fair::likes);
+        f("log", &Fair::log);
+    }
+};
+
+Fair& fairOf(Call& call)
+{
+    Fair& fair = call.shared<Fair>();
+    if (const std::int64_t now = roundNow(call).number; fair.round != now)
+        fair = {.round = now};
+    return fair;
+}
+
+void tellOf(Call& call, Fair& fair, const std::string& uid, std::int64_t num)
+{
+    constexpr std::size_t longest = 10, wordings = 3, firstOfThem = 4;
+    fair.log.insert(
+        fair.log.begin(),
+        {.key = int(firstOfThem + std::size_t(num) % wordings), .name = call.of<Lord>(uid).name, .num = num});
+    if (fair.log.size() > longest)
+        fair.log.pop_back();
+}
+
+// About as much in a turn as an hour's play brings, so that whoever plays one can be among the first.
+void collect(Call& call, Dice& dice)
+{
+    constexpr std::int64_t least = 15, spread = 30;
+    const std::int64_t found = least + std::int64_t(dice.roll(spread));
+    const bool isTold = dice.happens(0.1);
+    if (call.now() >= roundNow(call).end())
+        return;
+    Fair& fair = fairOf(call);
+    fair.collected[call.uid()] += found;
+    if (isTold)
+        tellOf(call, fair, call.uid(), found);
+}
+const Pastime collecting{.name = "festival", .timesADay = 2, .turn = collect};
+
+// ---- A lord's part of it
+
+std::string clockText(int secondsIntoDay)
+{
+    return fmt::format("{:02}:{:02}", secondsIntoDay / 3600, secondsIntoDay / 60 % 60);
+}
+
+void beginAnew(Call& call, ThemeActivity& festival, const Round& round)
+{
+    const auto& themes = call.table<Theme>();
+    const auto theme = std::next(themes.begin(), round.number % std::int64_t(themes.size()));
+    takeOver(festival, ThemeActivity{});
+    festival.round = round.number;
+    festival.collected = 0;
+    festival.theme_id = theme->id;
+    festival.state.coins.set(theme->row.coin, 0);
+    festival.time_arr = {round.start, round.end(), round.closes(), theme->id};
+    for (const auto& [kind, steps] : theme->row.task) {
+        festival.task_time_arr[kind] = festival.time_arr.get();
+        festival.state.task.set(kind, {});
+    }
+    festival.rank_time = {round.start, round.end(), round.closes()};
+    festival.king_start = round.start, festival.king_end = round.end();
+    const std::vector<int>& gifts = giftRule(call.tables()).starts;
+    festival.king_s_1 = clockText(gifts.front()), festival.king_s_2 = clockText(gifts.back());
+    if (theme->row.eggs)
+        festival.eggs_start = round.start, festival.eggs_end = round.end();
+    if (!theme->row.mount_box_price.empty())
+        festival.shop1 = {round.start + boxesFrom, round.end()};
+}
+
+void measure(Call& call, ThemeActivity& festival)
+{
+    const ThemePeriod& time = festival.time_arr.get();
+    for (const Measure& it : measures)
+        if (festival.state.task.contains(it.kind)) {
+            ThemeProgress progress = festival.state.task.get(it.kind);
+            const std::int64_t now = call.deeds(it.deed, it.what, time.start_time);
+            if (time.runs(call.now()))
+                progress.num = now;
+            festival.state.task.set(it.kind, std::move(progress));
+        }
+}
+
+void rank(Call& call, ThemeActivity& festival, const Fair& fair)
+{
+    std::vector<std::pair<std::int64_t, std::string>> order;
+    for (const auto& [uid, num] : fair.collected)
+        order.emplace_back(-num, uid);
+    std::ranges::sort(order);
+    ThemeRanking ranking = festival.base_data.get();
+    ranking.num = festival.collected;
+    ranking.rank.clear();
+    ranking.my_rank = 0;
+    for (std::size_t place = 0; place < order.size(); ++place) {
+        const auto& [num, uid] = order[place];
+        if (uid == call.uid())
+            ranking.my_rank = int(place) + 1;
+        if (place >= std::size_t(rankedPlaces))
+            continue;
+        const Lord& lord = call.of<Lord>(uid);
+        const Guild* guild = guildOf(call, uid);
+        const auto likes = fair.likes.find(uid);
+        ranking.rank.push_back({.uid_w = uid,
+                                .name = lord.name,
+                                .g_name = guild ? guild->name : "",
+                                .head = lord.head,
+                                .num = -num,
+                                .like = likes == fair.likes.end() ? 0 : likes->second});
+    }
+    festival.base_data = std::move(ranking);
+}
+
+// As it is now.
+ThemeActivity& festivalOf(Call& call)
+{
+    catchUp(call, collecting);
+    const Round round = roundNow(call);
+    ThemeActivity& festival = call.mine<ThemeActivity>();
+    if (festival.round != round.number)
+        beginAnew(call, festival, round);
+    measure(call, festival);
+    Fair& fair = fairOf(call);
+    const auto before = fair.collected.find(call.uid());
+    const std::int64_t more = festival.collected - (before == fair.collected.end() ? 0 : before->second);
+    if (more > 0 && call.now() < round.end()) {
+        fair.collected[call.uid()] = festival.collected;
+        tellOf(call, fair, call.uid(), more);
+    }
+    festival.sum = fair.sum();
+    festival.log = fair.log;
+    rank(call, festival, fair);
+    return festival;
+}
+
+// Refuses whoever isn't far enough, and what is over.
+ThemeActivity& openFestival(Call& call)
+{
+    call.require(isFeatureOpen(call, "THEME_ACTIVITY"), "notUnlock_activity");
+    return festivalOf(call);
+}
+
+// ---- Luck
+
+template <class T>
+const T& drawnFrom(const std::vector<const T*>& all, auto&& oddsOf)
+{
+    std::size_t sum = 0;
+    for (const T* it : all)
+        sum += std::size_t(oddsOf(*it));
+    std::size_t left = Call::roll(sum);
+    for (const T* it : all) {
+        const auto odds = std::size_t(oddsOf(*it));
+        if (left < odds)
+            return *it;
+        left -= odds;
+    }
+    return *all.back();
+}
+
+void breakEgg(Call& call)
+{
+    constexpr std::size_t longest = 20;
+    const Egg egg = call.read<BreakEgg>().type;
+    const ThemeActivity& festival = openFestival(call);
+    call.require(festival.eggs_start <= call.now() && call.now() < festival.eggs_end, "activity_alreadyEnd");
+    std::vector<const EggPrize*> prizes;
+    for (const auto& [id, prize] : call.table<EggPrize>())
+        if (prize.type == int(egg))
+            prizes.push_back(&prize);
+    call.require(!prizes.empty());
+    const EggPrize& prize = drawnFrom(prizes, [](const EggPrize& it) { return it.odds; });
+    breakThemeEgg(call, egg, prize.reward);
+    auto& log = call.mine<EggLog>().log;
+    log.insert(log.begin(), {prize.reward, egg});
+    if (log.size() > longest)
+        log.pop_back();
+    call.answer(writeRecord(InTheEgg{prize.reward}));
+}
+
+// The better a slot, the rarer: diamonds and the like come with a fifth of the luck.
+void turnWheel(Call& call)
+{
+    constexpr int usual = 10, rare = 2;
+    constexpr std::int64_t muchMoney = 100;
+    openFestival(call);
+    const std::vector<Items>& slots = call.need(themeOf(call)).lottery;
+    std::vector<const Items*> all;
+    for (const Items& slot : slots)
+        all.push_back(&slot);
+    const Items& prize =
+        drawnFrom(all, [](const Items& it) { return it.contains("D") && it.at("D") >= muchMoney ? rare : usual; });
+    turnThemeWheel(call, prize);
+    WheelStop stop;
+    stop.reward_list = prize;
+    stop.index = int(&prize - slots.data()) + 1;
+    call.answer(writeRecord(stop));
+}
+
+void buy(Call& call)
+{
+    const auto order = call.read<BuyInTheme>();
+    const ThemeActivity& festival = openFestival(call);
+    if (order.type == ThemeShopType::mountBox)
+        call.require(festival.shop1.start < call.now() && call.now() < festival.shop1.end, "activity_alreadyEnd");
+    const Claimed got{themeGoods(call, order)};
+    buyInTheme(call, order, got.reward_list);
+    call.answer(writeRecord(got));
+}
+
+void like(Call& call)
+{
+    const std::string uid = call.read<OfRanked>().uid_w;
+    ThemeActivity& festival = openFestival(call);
+    const auto& ranked = festival.base_data->rank;
+    call.require(std::ranges::find(ranked, uid, &ThemeRanking::Lord::uid_w) != ranked.end());
+    likeInTheme(call, uid);
+    ++fairOf(call).likes[uid];
+    call.answer(writeRecord(Liked{festival.base_data->like_num}));
+}
+
+}
+
+void addFestival(Actions& actions)
+{
+    actions.onEnter([](Call& call) { festivalOf(call); });
+    actions.block<ThemeActivity>();
+    actions.on("FeedAction.themeActivity", [](Call& call) { call.answer(writeRecord(openFestival(call))); });
+    actions.on("FeedAction.getThemeReward", [](Call& call) {
+        const auto which = call.read<OfThemeStep>();
+        openFestival(call);
+        const Claimed got{themeStep(call, which).reward};
+        claimThemeStep(call, which);
+        call.answer(writeRecord(got));
+    });
+    actions.on("FeedAction.themeShopping", buy);
+    actions.on("FeedAction.themeEgg", breakEgg);
+    actions.on("FeedAction.eggLog", [](Call& call) { call.answer(writeRecord(call.mine<EggLog>())); });
+    actions.on("FeedAction.themeLottery", turnWheel);
+    actions.on("FeedAction.getThemeRankReward", [](Call& call) {
+        openFestival(call);
+        takeThemePlace(call);
+    });
+    actions.on("FeedAction.getLikeReward", like);
+
+    // On the first day of a harvest fair: has done something for each kind of task, and has all that the fair takes.
+    actions.prepared("fairgoer", [](Call& call) {
+        constexpr int fourFestivals = 4 * int((lasts + claims) / secondsADay);
+        call.begin("lord60");
+        ageWorld(call, fourFestivals);
+        festivalOf(call);
+        call.grant({{"S_HAMMER", 300}, {"G_HAMMER", 20}, {"MTIT2", 60}});
+        for (const Measure& it : measures)
+            call.note(it.deed, it.what, 25);
+    });
+}
+
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "festival/rules/theme.h"
+#include "game/server_action.h"
+#include "shop/model/shop.h"
+
+namespace vq
+{
+
+// One of the festival's three shops.
+class ThemeShop final : public Shop
+{
+public:
+    ThemeShop(class ThemeActivityMgr& manager, ThemeShopType type, const char* key);
+
+    void load() override;
+    void buy(const ShopOffer& offer, int count) override;
+
+private:
+    ThemeActivityMgr& manager_;
+    ThemeShopType type_;
+};
+
+// The festival that runs: what the player and the world have reached in it, and all that can be done there. What is won
+// is his at the reply; the show follows.
+class ThemeActivityMgr final : public MgrBase
+{
+public:
+    static constexpr const char* key = "ThemeActivityMgr";
+    explicit ThemeActivityMgr(Game& its);
+
+    static constexpr const char* view = "app.View.ThemeActivity.ThemeActivityView";
+
+    ThemeActivity festival;
+
+    // Null for one that this program doesn't know.
+    const Theme* theme() const { return themeOf(game.books); }
+    bool isOpen() const;
+
+    // Asks for its newest state, and opens the window.
+    void openThemeActivityView();
+
+    const ServerAction<OfThemeStep, Claimed> getReward;
+    const ServerAction<BuyInTheme, Claimed> buyItem;
+    const ServerAction<BreakEgg, InTheEgg> breakEgg;
+    const ServerAction<NoParams, EggLog> getEggLog;
+    const ServerAction<NoParams, WheelStop> getLotteryReward;
+    const ServerAction<OfRanked> getRankReward;
+    const ServerAction<OfRanked, Liked> getLikeReward;
+
+    ThemeShop store, mountStore, mountBox;
+
+private:
+    friend class ThemeShop;
+
+    void onLogin(const LoginBlocks& blocks, Hold) override;
+    void follow();
+
+    const ServerAction<NoParams> view_, refresh_;
+    Owner alarm_;
+};
+
+}

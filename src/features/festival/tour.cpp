@@ -1,0 +1,78 @@
+#include "core/days.h"
+#include "tour/walk.h"
+
+namespace vq
+{
+
+namespace
+{
+
+void enter(Visit& visit)
+{
+    visit.tap("theme_activity", 2);
+}
+
+// All that can be done while the festival runs, and what is left when it is over.
+const Walk fair{"festival", "fairgoer", [](Visit& visit) {
+                    enter(visit);
+                    visit.picture("topic");
+                    visit.tapTab("theme_task_2");
+                    visit.picture("tasks");
+                    visit.tap("step_1/claim", 4);
+                    visit.picture("claimed");
+                    visit.tapTab("lottery_name_1");
+                    visit.tap("begin", 3);
+                    visit.picture("wheel-turns");
+                    visit.wait(9);
+                    visit.picture("wheel-prize");
+                    visit.tapTab("eggs_name_1");
+                    visit.picture("eggs");
+                    visit.tap("silver_break", 0.5);
+                    visit.picture("egg-breaks");
+                    visit.wait(5);
+                    visit.tap("gold_break", 6);
+                    visit.tap("log");
+                    visit.picture("finds");
+                    visit.back();
+                    visit.tap("gold_prizes");
+                    visit.picture("prizes");
+                    visit.back();
+                    visit.tapTab("theme_task_8");
+                    visit.picture("common-goal");
+                    visit.drag({120, 160}, {120, 560}); // the tabs go on below
+                    visit.tapTab("store_name_1");
+                    visit.picture("store");
+                    visit.tap("offers/1/buy", 4);
+                    visit.picture("bought");
+                    visit.tapTab("mount_panel_1");
+                    visit.picture("mount-store");
+                    visit.tapTab("kingGift_tips4");
+                    visit.picture("king");
+                }};
+
+const Walk after{"festival-after", "fairgoer", [](Visit& visit) {
+                     visit.pass(8 * secondsADay);
+                     visit.wait(2);
+                     enter(visit);
+                     visit.tapTab("mt4_panel_1");
+                     visit.picture("mount-boxes");
+                     visit.tap("frame_close");
+                     visit.pass(7 * secondsADay);
+                     visit.wait(2);
+                     enter(visit);
+                     visit.tapTab("theme_ranking");
+                     visit.picture("places");
+                     visit.tap("ranks/rows/1/act", 4);
+                     visit.picture("admired");
+                     visit.tapTab("theme_task_2");
+                     visit.picture("last-claims");
+                     visit.tap("frame_close");
+                     visit.pass(3 * secondsADay);
+                     visit.wait(2);
+                     enter(visit);
+                     visit.picture("next-theme");
+                 }};
+
+}
+
+}

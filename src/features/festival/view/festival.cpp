@@ -1,0 +1,116 @@
+#include "festival/view/festival.h"
+
+#include "festival/view/pages.h"
+#include "seven_day/model/seven_day_mgr.h"
+#include "shop/view/shop.h"
+#include "ui/widgets/countdown.h"
+#include "ui/windows/rules_view.h"
+#include "ui/windows/tabbed_window.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// All that the festival has to offer at the moment, a tab each.
+class ThemeActivityView final : public TabbedWindow
+{
+public:
+    explicit ThemeActivityView(Game& its) : TabbedWindow(its, "launch_window"), themes_(its.get<ThemeActivityMgr>()) {}
+
+    void build() override
+    {
+        const ThemeActivity& it = themes_.festival;
+        const Theme& theme = *themes_.theme();
+        const double now = game.serverTime.now();
+        const auto isNow = [now](std::int64_t start, std::int64_t end) {
+            return double(start) < now && now < double(end);
+        };
+        setTitleName("theme_" + it.theme_id);
+        std::vector<WindowTab> tabs{{.text = "word_CurrentTopic", .page = topicPage}};
+        if (isNow(it.shop1.start, it.shop1.end))
+            tabs.push_back(shopTab("mt4_panel_1", themes_.mountBox));
+        if (it.task_time_arr.contains(collection))
+            tabs.push_back({.text = "theme_task_8", .page = collectionPage, .redDots = {dotOf(collection)}});
+        if (isNow(it.rank_time.start_time, it.rank_time.end_time))
+            tabs.push_back({.text = "theme_ranking", .page = themeRankPage});
+        if (isNow(it.eggs_start, it.eggs_end))
+            tabs.push_back({.text = "eggs_name_1", .page = eggPage});
+        tabs.push_back({.text = "lottery_name_1", .page = wheelPage});
+        for (const auto& [kind, time] : it.task_time_arr)
+            if (kind != collection && !theme.steps(kind).empty())
+                tabs.push_back(
+                    {.text = fmt::format("theme_task_{}", kind), .page = taskPage(kind), .redDots = {dotOf(kind)}});
+        if (!theme.mount_store.empty())
+            tabs.push_back(shopTab("mount_panel_1", themes_.mountStore));
+        tabs.push_back(shopTab("store_name_1", themes_.store));
+        if (isNow(it.king_start, it.king_end))
+            tabs.push_back({.text = "kingGift_tips4", .page = kingPage});
+        setTabs(std::move(tabs));
+    }
+
+private:
+    static RedDotId dotOf(int kind) { return {RedDot::THEME_ACTIVITY, fmt::format("theme_task_{}", kind)}; }
+    static WindowTab shopTab(const char* text, Shop& shop)
+    {
+        return {.text = text, .page = shopPage, .args = ShopArgs{&shop, true}};
+    }
+
+    ThemeActivityMgr& themes_;
+};
+
+// What the festival is about, and how long it goes on.
+class ThemeTopic final : public View
+{
+public:
+    explicit ThemeTopic(Game& its) : View(its, "theme_topic") {}
+
+    void build() override
+    {
+        const std::string& theme = game.get<ThemeActivityMgr>().festival.theme_id;
+        picture("banner").picture("themact_pic_" + theme);
+        label("name").setString("theme_" + theme);
+        label("about").setString("theme_" + theme + "_about");
+        button("rules").onClicked(
+            [this, theme] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{theme + "_rule"}}); });
+        showTime();
+    }
+
+private:
+    void showTime()
+    {
+        showThemeClock(*this, game.get<ThemeActivityMgr>().festival.time_arr, [this] { showTime(); });
+    }
+};
+
+}
+
+ThemeClock clockOf(const ThemePeriod& period, double now)
+{
+    return now < double(period.end_time) ? ThemeClock{"duel_tips5", double(period.end_time)}
+                                         : ThemeClock{"theme_claims", double(period.reward_time)};
+}
+
+void showThemeClock(View& page, const ThemePeriod& period, std::function<void()> turned)
+{
+    const ThemeClock clock = clockOf(period, page.game.serverTime.now());
+    page.label("phase").setString(clock.says);
+    page.part<QECountdown>("left").format(getAtvTimerStr).until(page.game.serverTime, clock.until, std::move(turned));
+}
+
+void registerFestival(Features& features)
+{
+    features.manager<ThemeActivityMgr>(true);
+    features.view<ThemeActivityView>(ThemeActivityMgr::view);
+    features.view<ThemeTopic>(topicPage);
+    registerShopWindow(features, shopPage);
+    registerThemeTasks(features);
+    registerThemeGames(features);
+    registerThemeGatherings(features);
+    features.targets["view_theme_activity"] = [](Game& game, const Value&) {
+        game.get<ThemeActivityMgr>().openThemeActivityView();
+    };
+}
+
+}

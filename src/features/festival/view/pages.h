@@ -1,0 +1,36 @@
+#pragma once
+
+#include "activity/view/steps_page.h"
+#include "festival/model/theme_mgr.h"
+#include "ui/view.h"
+
+// The pages of the festival's window.
+
+namespace vq
+{
+
+inline constexpr const char *topicPage = "app.View.ThemeActivity.ThemeTopic",
+                            *shopPage = "app.View.ThemeActivity.ThemeActivityShop",
+                            *collectionPage = "app.View.ThemeActivity.ThemeactivityCollection",
+                            *themeRankPage = "app.View.ThemeActivity.themeactivityRank",
+                            *eggPage = "app.View.ThemeActivity.ThemeActivityNewLottery",
+                            *wheelPage = "app.View.ThemeActivity.ThemeActivityLottery",
+                            *kingPage = "app.View.ThemeActivity.themeactivityGiftFromKing";
+std::string taskPage(int kind);
+// The steps of a kind, as a page or for one.
+Activity themeTask(int kind);
+
+// What is said of a festival's time, and until when: it runs, or only its rewards are left.
+struct ThemeClock {
+    const char* says;
+    double until;
+};
+ThemeClock clockOf(const ThemePeriod& period, double now);
+// Shows it in a page's parts "phase" and "left". `turned` follows when it has run out.
+void showThemeClock(View& page, const ThemePeriod& period, std::function<void()> turned);
+
+void registerThemeTasks(Features& features);
+void registerThemeGames(Features& features);
+void registerThemeGatherings(Features& features);
+
+}

@@ -1,0 +1,102 @@
+#include "activity/view/steps_page.h"
+#include "festival/view/pages.h"
+#include "seven_day/model/seven_day_mgr.h"
+
+namespace vq
+{
+
+namespace
+{
+
+// Where the tasks of a kind lead.
+struct TaskWay {
+    int kind;
+    const char *picture, *route;
+};
+constexpr TaskWay taskWays[lastThemeKind] = {
+    {1, "go_guild", "guild"},
+    {2, "go_campaign", "dungeon_entry"},
+    {3, "go_arena", "arena_npc"},
+    {4, "go_island", "res_island"},
+    {5, "go_expedition", "expedition"},
+    {6, "go_guild", "guild"},
+    {7, "go_gift", "cumulative_payment"},
+    {collection, "go_theme", ""},
+    {9, "go_gift", ""},
+    {10, "go_guild", "guild"},
+    {11, "go_tower", "dnf_npc"},
+    {12, "go_expedition", "ancient_expedition"},
+    {13, "go_mount", "mount"},
+};
+
+std::vector<ActivityStep> stepsOf(Game& game, int kind)
+{
+    const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
+    if (!themes.isOpen())
+        return {};
+    std::vector<ActivityStep> steps;
+    for (const ThemeStep& it : themes.theme()->steps(kind)) {
+        const int index = int(steps.size()) + 1;
+        const Claimable state = themeStep(game.books, {kind, index});
+        const bool isLate = !themes.festival.time_arr->runs(game.books.now());
+        steps.push_back({.index = index,
+                         .target = it.condition,
+                         .reached = std::min(state.progress, state.goal),
+                         .rewards = it.reward,
+                         .state = state.taken     ? StepState::taken
+                                  : state.ready() ? StepState::ready
+                                  : isLate        ? StepState::ended
+                                                  : StepState::locked});
+    }
+    return steps;
+}
+
+std::optional<Activity::Clock> timeOf(Game& game)
+{
+    const ThemeClock clock = clockOf(game.get<ThemeActivityMgr>().festival.time_arr, game.serverTime.now());
+    return Activity::Clock{
+        clock.until, [says = clock.says](double left) { return fmt::format("{} {}", tr(says), getAtvTimerStr(left)); }};
+}
+
+}
+
+std::string taskPage(int kind)
+{
+    return kind == collection ? collectionPage : fmt::format("app.View.ThemeActivity.ThemeTask{}", kind);
+}
+
+Activity themeTask(int kind)
+{
+    const TaskWay& way = taskWays[kind - 1];
+    return {.page = taskPage(kind),
+            .picture = way.picture,
+            .name = fmt::format("theme_task_{}", kind),
+            .about = fmt::format("theme_about_{}", kind),
+            .asks = fmt::format("theme_step_{}", kind),
+            .steps = [kind](Game& game) { return stepsOf(game, kind); },
+            .claim =
+                [kind](Game& game, const ActivityStep& step) {
+                    game.get<ThemeActivityMgr>().getReward({kind, step.index});
+                },
+            .watch =
+                [](Game& game, RedDotWatch& watch) {
+                    const ThemeActivity& it = game.get<ThemeActivityMgr>().festival;
+                    watch.on(it.state.task).on(it.time_arr).on(it.sum);
+                },
+            .dot = {RedDot::THEME_ACTIVITY, fmt::format("theme_task_{}", kind)},
+            .unlock = "THEME_ACTIVITY",
+            .ends = [](Game& game) -> std::optional<double> {
+                return double(game.get<ThemeActivityMgr>().festival.time_arr->reward_time);
+            },
+            .clock = timeOf,
+            .go = way.route,
+            .inOrder = true};
+}
+
+void registerThemeTasks(Features& features)
+{
+    for (const TaskWay& way : taskWays)
+        registerActivity(features, themeTask(way.kind));
+}
+
+}

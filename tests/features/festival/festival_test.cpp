@@ -1,0 +1,120 @@
+#include "core/days.h"
+#include "core/table_files.h"
+#include "festival/rules/theme.h"
+#include "serverlib/test_server.h"
+
+#include <gtest/gtest.h>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr auto done = "success";
+
+struct Fairgoer : TestPlayer {
+    using TestPlayer::TestPlayer;
+
+    Value look() { return call("FeedAction.themeActivity")["info"]; }
+    std::int64_t coins() { return look()["state"]["coins"]["S_HAMMER"]; }
+    void pass(std::int64_t seconds) { call("TestAction.pass", {{"seconds", std::to_string(seconds)}}); }
+};
+
+TEST(Festival, ItsGiftsAreCountedDownOneAfterTheOther)
+{
+    constexpr std::int64_t hour = 3600;
+    const std::int64_t midnight = dayStart(1'800'000'000);
+    ThemeActivity festival;
+    festival.king_s_1 = "12:00", festival.king_s_2 = "20:00", festival.king_end = midnight + 3 * secondsADay;
+    const struct {
+        std::int64_t at, until;
+        bool isHere;
+    } cases[] = {{11 * hour, 12 * hour, false},
+                 {12 * hour + 300, 12 * hour + 900, true},
+                 {12 * hour + 901, 20 * hour, false},
+                 {21 * hour, secondsADay + 12 * hour, false}};
+    for (const auto& it : cases) {
+        const NextGift next = nextKingGift(festival, midnight + it.at);
+        EXPECT_EQ(next.until - midnight, it.until) << it.at;
+        EXPECT_EQ(next.isHere, it.isHere) << it.at;
+    }
+    EXPECT_EQ(nextKingGift(festival, midnight + 3 * secondsADay).until, 0);
+}
+
+TEST(Festival, EachThemeIsWhole)
+{
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
+    const auto& items = tables.get<ItemKind>();
+    int themes = 0;
+    for (const auto& [id, theme] : tables.get<Theme>()) {
+        SCOPED_TRACE(id);
+        ++themes;
+        EXPECT_EQ(items.at(theme.coin).pack, festivePack);
+        EXPECT_LE(theme.lottery.size(), 8u);
+        EXPECT_EQ(std::ssize(theme.rank), rankedPlaces);
+        for (const auto& [kind, steps] : theme.task)
+            EXPECT_TRUE(std::ranges::is_sorted(steps, {}, &ThemeStep::condition)) << kind;
+    }
+    EXPECT_GE(themes, 2);
+}
+
+TEST(Festival, CoinsComeFromItsTasksAndAreSpentThere)
+{
+    TestServer server;
+    Fairgoer lord(server, "fairgoer");
+    const Value step{{"type", "2"}, {"index", "1"}};
+    const std::int64_t before = lord.coins();
+    EXPECT_EQ(lord.call("FeedAction.getThemeReward", step)["msg"], done);
+    EXPECT_EQ(lord.call("FeedAction.getThemeReward", step)["msg"], "claim_taken");
+    EXPECT_EQ(lord.call("FeedAction.getThemeReward", {{"type", "2"}, {"index", "3"}})["msg"], "claim_locked");
+    EXPECT_EQ(lord.coins(), before + 15);
+
+    EXPECT_EQ(lord.call("FeedAction.themeEgg", {{"type", "1"}})["info"]["reward"].size(), 1);
+    EXPECT_EQ(lord.coins(), before + 10);
+    EXPECT_EQ(lord.call("FeedAction.eggLog")["info"]["log"].size(), 1);
+    const Value stop = lord.call("FeedAction.themeLottery")["info"];
+    EXPECT_GE(stop["index"], 1);
+    EXPECT_EQ(lord.coins(), before);
+
+    const auto buy = [&](const char* type, const char* id, const char* num) {
+        return lord.call("FeedAction.themeShopping", {{"type", type}, {"id", id}, {"num", num}})["msg"];
+    };
+    EXPECT_EQ(buy("1", "3", "1"), done);
+    EXPECT_EQ(buy("1", "3", "1"), done);
+    EXPECT_EQ(buy("1", "3", "1"), "shop_sold_out");
+    EXPECT_EQ(buy("2", "1", "3"), "activity_alreadyEnd") << "boxes come in the second week";
+    lord.pass(8 * secondsADay);
+    EXPECT_EQ(buy("2", "1", "3"), done);
+    EXPECT_EQ(buy("2", "1", "0"), "msg_code_1");
+}
+
+TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)
+{
+    TestServer server;
+    Fairgoer lord(server, "fairgoer");
+    const Value first = lord.look();
+    const Value me{{"uid_w", lord.account["uid"]}};
+    EXPECT_EQ(lord.call("FeedAction.getThemeRankReward", me)["msg"], "claim_locked");
+    const Value leader{{"uid_w", first["base_data"]["rank"][0]["uid_w"]}};
+    EXPECT_EQ(lord.call("FeedAction.getLikeReward", leader)["msg"], "RL_activity_tips5");
+    lord.pass(14 * secondsADay);
+    const Value ranked = lord.look()["base_data"];
+    EXPECT_EQ(ranked["rank"].size(), 20);
+    EXPECT_EQ(lord.call("FeedAction.getThemeRankReward", me)["msg"],
+              ranked["my_rank"] > 0 && ranked["my_rank"] <= 20 ? done : "claim_locked");
+    const Value best{{"uid_w", ranked["rank"][0]["uid_w"]}};
+    for (int like = 1; like <= 5; ++like)
+        EXPECT_EQ(lord.call("FeedAction.getLikeReward", best)["info"]["like_num"], like);
+    EXPECT_EQ(lord.call("FeedAction.getLikeReward", best)["msg"], "theme_no_likes");
+    lord.pass(3 * secondsADay);
+    const Value next = lord.look();
+    EXPECT_NE(next["theme_id"], first["theme_id"]);
+    EXPECT_FALSE(next["state"]["coins"].contains("S_HAMMER"));
+}
+
+}
+
+}

@@ -188,7 +188,7 @@ private:
     const char* whyNobody() const
     {
         const auto& friends = mgr_.factory.friends_list;
-        return friends.empty() ? "factory_no_friends" : ready().empty() ? "DF_tips13" : "factory_nobody_found";
+        return friends.empty() ? "factory_no_friends" : ready().empty() ? "DF_tips13" : "search_tips3";
     }
 
     // From the beginning, for another search finds others.

@@ -9,6 +9,7 @@
 #include "hero/rules/ranks.h"
 #include "lord/model/lord_mgr.h"
 #include "lord/model/stamina_mgr.h"
+#include "lord/rules/equipment.h"
 #include "task/model/task_mgr.h"
 #include "tower/model/tower_mgr.h"
 

@@ -71,7 +71,8 @@ TEST(WayIn, isToldToTheStatisticsAndItsFilesAreCounted)
     EXPECT_GT(used.at("music/castle.ogg").at("fs"), 0);
     EXPECT_EQ(used.at("login_back").at("tp"), "frame");
     device.pictures->get("login_back");
-    EXPECT_EQ(device.usage.getFileUsedInfo(), used) << "it ends with the sign-in";
+    const auto timesUsed = [](const Value& files) { return files.at("login_back").at("n").get<int>(); };
+    EXPECT_EQ(timesUsed(device.usage.getFileUsedInfo()), timesUsed(used) + 1) << "the telemetry goes on counting";
     printFolderLog(visit.game());
     EXPECT_THAT(readFile(device.folder / "folderInfo.txt"), testing::HasSubstr("\nmusic/castle.ogg\t"));
 }

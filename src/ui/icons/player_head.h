@@ -11,7 +11,7 @@ namespace vq
 constexpr int headAbove(int clothes)
 {
     constexpr int figure = 1000;
-    return clothes / figure * figure + 1;
+    return clothes < figure ? 0 : clothes / figure * figure + 1;
 }
 
 // A player's head in a frame, square or round: his own portrait, or that of the lord he plays.

@@ -63,7 +63,7 @@ TEST(CityMap, aRingOffersWhatTheBuildingCanDoNow)
         {"B2", "buildingInfo speedUp_imme speedUp_item defence"},
         {"B7", "buildingInfo train speedUp_item speedUp_imme"},
         {"B9", "buildingInfo upgrade train"},
-        {"B12", "buildingInfo"}, // its window isn't built, nor is the embassy's
+        {"B12", "buildingInfo synthesis"},
         {"B17", "buildingInfo speedUp_item speedUp_imme"},
         {"B18", "buildingInfo upgrade help"},
         {"B19", "buildingInfo study speedUp_item speedUp_imme"},

@@ -26,9 +26,18 @@ struct Round {
     std::int64_t closes() const { return end() + claims; }
 };
 
+// The first one began with the world. That is settled once, also where a prepared account makes the world older.
+struct Calendar {
+    static constexpr auto block = "fairCalendar";
+    std::int64_t first = 0;
+    static void fields(auto& f) { f("first", &Calendar::first); }
+};
+
 Round roundNow(Call& call)
 {
-    const std::int64_t opening = dayStart(double(worldOpening(call)));
+    std::int64_t& opening = call.shared<Calendar>().first;
+    if (opening == 0)
+        opening = dayStart(double(worldOpening(call)));
     const std::int64_t number = (call.now() - opening) / (lasts + claims);
     return {number, opening + number * (lasts + claims)};
 }

@@ -47,7 +47,9 @@ const Walk talking{"chat", "guildLeader", [](Visit& visit) {
 const Walk news{"chat-news", "lord60", [](Visit& visit) {
                     visit.comeBack(86400);
                     visit.wait(2);
-                    visit.tap("glass", 1); // the day's greeting
+                    visit.tap("glass", 1);         // the day's greeting
+                    if (visit.find("frame_close")) // and the new lord's gifts
+                        visit.tap("frame_close", 1);
                     announce(visit);
                     visit.wait(4);
                     visit.picture("marquee");
@@ -104,7 +106,11 @@ const Walk revenge{"chat-revenge", "islandAlly", [](Visit& visit) {
 const Walk friends{"chat-friends", "lord60", [](Visit& visit) {
                        visit.comeBack(86400);
                        visit.wait(2);
-                       visit.tap("glass", 1); // the day's greeting
+                       visit.tap("glass", 3);         // the day's greeting
+                       if (visit.find("frame_close")) // and the new lord's gifts
+                           visit.tap("frame_close", 1);
+                       if (visit.find("frame_close")) // and the new lord's gifts
+                           visit.tap("frame_close", 1);
                        enterHub(visit);
                        visit.picture("invitation");
                        visit.tap("invite");

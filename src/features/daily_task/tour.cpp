@@ -16,6 +16,7 @@ void everyDay(Visit& visit)
         visit.tap(fmt::format("tasks/{}/{}", visit.part<QEScrollList>("tasks").getFirstKey(), button), thenWait);
     };
     visit.tap("activity_gather", 1.5);
+    visit.tap("TASK_DAILY", 1);
     visit.picture("tasks");
     visit.tap("box_1");
     visit.picture("box-opened");
@@ -29,12 +30,14 @@ void everyDay(Visit& visit)
     tapBubble(visit, "B6", "harvest");
     visit.wait(3);
     visit.tap("activity_gather", 1.5);
+    visit.tap("TASK_DAILY", 1);
     visit.picture("harvest-done");
     tapFirst("claim", flight);
 
     const double now = visit.game().serverTime.now();
     visit.comeBack(static_cast<double>(nextDayStart(now)) - now - 30);
     visit.tap("activity_gather", 1.5);
+    visit.tap("TASK_DAILY", 1);
     visit.part<QEScrollList>("tasks").toBottom();
     visit.picture("before-midnight");
     visit.pass(30);
@@ -88,6 +91,7 @@ void firstDay(Visit& visit)
 void youngLord(Visit& visit)
 {
     visit.tap("activity_gather");
+    visit.tap("TASK_DAILY", 1);
     visit.part<QEScrollList>("tasks").toBottom();
     visit.picture("");
 }

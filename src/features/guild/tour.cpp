@@ -13,7 +13,9 @@ namespace
 const Walk founding{"guild-founding", "guildFounder", [](Visit& visit) {
                         visit.comeBack(86400);
                         visit.wait(1.5);
-                        visit.tap("glass", 1); // the day's greeting
+                        visit.tap("glass", 1);         // the day's greeting
+                        if (visit.find("frame_close")) // and the new lord's gifts
+                            visit.tap("frame_close", 1);
                         visit.picture("recommended");
                         visit.tap("union");
                         visit.picture("goods");

@@ -50,7 +50,9 @@ void rising(Visit& visit)
     visit.picture("flight");
     visit.wait(5);
     visit.picture("title-gained");
-    visit.tap("btn_float_msg_ok", 1.5);
+    visit.game().routes.goTo("lord_titles");
+    visit.wait(1.5);
+    visit.tapTab("word_title");
     visit.tap("btn_eqp_title");
     visit.picture("title-worn");
 }

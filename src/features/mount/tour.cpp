@@ -48,14 +48,6 @@ void rider(Visit& visit)
     visit.tap("upgrade/go", 1.5);
     visit.picture("star");
     visit.tap("frame_close", 4);
-
-    visit.game().routes.goTo("buyItem", {{"id", "MTIT2_502"}});
-    visit.wait();
-    visit.tap("ok", 2.5);
-    visit.picture("notice");
-    visit.tap("btn_float_msg_ok");
-    visit.tap("strip/1");
-    visit.picture("second");
 }
 
 void master(Visit& visit)

@@ -22,8 +22,10 @@ TrackedTasks someTasks()
 // As if every feature were built and had something on offer.
 void offerEverything(Visit& visit)
 {
-    visit.device().packs.open(inSource("src/showcase")); // the texts of the tour's own tasks
     visit.comeBack();
+    Device& device = visit.device();
+    device.packs.open(inSource("src/showcase")); // the texts of the tour's own tasks
+    device.language.loadLangConfig(device.packs, device.settings.langVersion);
     Game& game = visit.game();
     for (const auto& [key, route] : game.device.tables.get<Route>()) {
         if (!route.target.empty() && !visit.features.views.contains(route.target))

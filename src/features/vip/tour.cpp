@@ -36,6 +36,8 @@ void rise(Visit& visit)
         visit.tapAt({100, 100}, 2);
 
     visit.tap("activity_gather");
+    for (int turn = 0; turn < 4; ++turn)
+        visit.tap("later");
     visit.tap("VIPGIFT");
     visit.picture("gifts");
     visit.tap("vip_2/claim", flight);

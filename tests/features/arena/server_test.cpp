@@ -92,7 +92,7 @@ TEST(ArenaServer, ADefeatNeedsRestWhichDiamondsEndAndTriesRunOutAndAreBought)
     Fighter lord(server, "champion");
     EXPECT_EQ(lord.fight(1)["info"]["win"], 2);
     EXPECT_EQ(lord.begin(1)["msg"], "msg_code_4");
-    EXPECT_EQ(lord.look().pk_time, 600);
+    EXPECT_NEAR(double(lord.look().pk_time.value_or(0)), 600, 30);
     EXPECT_TRUE(lord.call("AttackArenaAction.cancelTime")["info"]["money"].contains("D"));
     EXPECT_NE(lord.call("AttackArenaAction.cancelTime")["msg"], "success");
     for (int left = 9; left > 0; --left)

@@ -43,7 +43,7 @@ TEST_F(BattleServer, RefusesFormationsThatNobodyCanHave)
     for (const auto& [form, json] :
          std::initializer_list<std::pair<int, Value>>{{1, teams({})},
                                                       {1, seven},
-                                                      {6, teams({{"1", "H1"}})},
+                                                      {7, teams({{"1", "H1"}})},
                                                       {1, teams({{"10", "H1"}})},
                                                       {1, teams({{"1", "CH1"}})},
                                                       {1, teams({{"1", "H1"}, {"2", "H1"}})},

@@ -170,7 +170,7 @@ TEST(WorldChallenge, AVictoryBringsMeritAndTheSeasonsEndALetter)
     std::int64_t merit = 0;
     int tries = 0;
     for (const auto& [section, foes] : told["challenge_list"].items())
-        for (std::size_t i = 0; i < foes.size() && tries < 5; ++i, ++tries) {
+        for (std::size_t i = foes.size(); i-- > 0 && tries < 5; ++tries) { // the strongest stand first
             const Value fought = lord.battle({{"pk_type", "12"}, {"section", section}, {"index", std::to_string(i)}});
             ASSERT_EQ(fought["msg"], "success") << section;
             if (fought["info"]["win"] == 1)

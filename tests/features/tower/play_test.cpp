@@ -66,8 +66,10 @@ TEST(TowerPlay, RetriesAndResetsRunOutAndComeBackWithTheDayBeforeHisEyes)
     EXPECT_FALSE(visit.part<QEButton>("buy").getIsEnabled());
 
     for (const char* part : {"give_up", "btn_msgbox_confirm", "DG7/land", "btn_msgbox_confirm", "give_up",
-                             "btn_msgbox_confirm", "DG7/reset"})
-        visit.tap(part, 1.5);
+                             "btn_msgbox_confirm", "DG7/reset"}) {
+        visit.tap(part);
+        visit.wait(1.5);
+    }
     visit.tap("btn_msgbox_confirm"); // to the VIP levels
     EXPECT_FALSE(visit.views().get(ChallengeDungeonMgr::ENTRY));
     openTowers(visit);

@@ -40,7 +40,7 @@ struct Gifts {
 
         static void fields(auto& f)
         {
-            f("activity_key", &Period::activity_key);
+            f("activity_key", &Period::activity_key, apart);
             f("svip", &Period::svip);
             f("total_buy", &Period::total_buy);
             f("last_time", &Period::last_time, apart, within(0, 1'000'000'000));

@@ -29,7 +29,7 @@ public:
         guild_.recommended.bind(*this, refresh);
         guild_.info.isMember.bind(*this, refresh);
         game.get<UserLordMgr>().lord.lv.bind(*this, refresh);
-        game.get<CommunicateUIMgr>().moreOpen.bindWrites(*this, [this](bool moreOpen) { showOpen(!moreOpen); });
+        game.get<CommunicateUIMgr>().moreOpen.bind(*this, refresh);
         button("close").onClicked([this] { guild_.recommended = GuildCard(); });
         button("join").onClicked([this] {
             const GuildCard& it = guild_.recommended.get();
@@ -46,7 +46,7 @@ private:
         constexpr int fromLevel = 20;
         const GuildCard& it = guild_.recommended.get();
         const bool isWanted = it.gid != 0 && !guild_.isMember() && game.get<UserLordMgr>().lord.lv >= fromLevel &&
-                              game.unlocks.whyLocked("UNION").empty();
+                              game.unlocks.whyLocked("UNION").empty() && !game.get<CommunicateUIMgr>().moreOpen;
         if (!visible(isWanted).visible())
             return;
         picture("flag").picture(flagPicture(game, it.g_img));
@@ -56,19 +56,6 @@ private:
         label("members").plain(fmt::format("{}: {}/{}", tr("word_members"), it.member, it.maxmember));
         part<QEAtlasNum>("power").number(it.g_sword);
     }
-
-    // It makes room for the icons that fold out above the guild's, and comes back with the end of them.
-    void showOpen(bool open)
-    {
-        constexpr float way = 175;
-        constexpr double takes = 0.3;
-        content().visible(true).run(
-            sequence(together(moveTo(takes, {open ? 0 : way, content().pos().y}), fadeTo(takes, open ? 255 : 0)),
-                     open ? vq::show() : hide()),
-            sliding);
-    }
-
-    static constexpr int sliding = 1;
 
     GuildMgr& guild_;
 };

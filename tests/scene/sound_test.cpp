@@ -57,6 +57,7 @@ protected:
         folder.write("sound/broken.ogg", tone(1, 100).substr(0, 30));
         folder.write("sound/empty.ogg", tone(0, 0));
         packs.open(folder.path());
+        config.IS_SMALL_PKG = false;
         sounds.emplace(packs, workers, config, settings);
         Mix_SetPostMix(
             [](void* self, Uint8* stream, int size) {

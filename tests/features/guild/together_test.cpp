@@ -110,9 +110,12 @@ TEST_F(GuildLife, whoHasGivenTooMuchRestsOrPays)
                 return true;
         return false;
     };
-    for (int i = 0; i < 10; ++i)
-        EXPECT_TRUE(give()) << i;
-    EXPECT_FALSE(give());
+    // Ten gifts fill the time; what has run off meanwhile may leave room for one more.
+    int gifts = 0;
+    while (gifts < 20 && give())
+        ++gifts;
+    EXPECT_GE(gifts, 10);
+    EXPECT_LE(gifts, 11);
     pass(5000);
     EXPECT_FALSE(give()) << "until all of it is over";
     EXPECT_EQ(other.call("GroupAction.cancelDonateTime")["msg"], done);

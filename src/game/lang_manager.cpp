@@ -6,6 +6,9 @@
 #include "scene/pictures.h"
 #include "scene/text/plain_text.h"
 
+#include <unicode/upluralrules.h>
+#include <unicode/ustring.h>
+
 #include <cmath>
 
 namespace vq
@@ -23,6 +26,22 @@ LangManager* currentTexts = nullptr;
 std::string tableOf(const std::string& code)
 {
     return code == "tw" ? "zh_tw" : code == "cn" || code == "zh_cn" ? "zh" : code;
+}
+
+// The form that a language has for a number: "one", "few", "many", ..., "other". What isn't written as a plain number,
+// such as "1.2k", takes the last.
+std::string pluralForm(const std::string& language, const std::string& number)
+{
+    double value = 0;
+    const auto [end, fault] = std::from_chars(number.data(), number.data() + number.size(), value);
+    if (fault != std::errc() || end != number.data() + number.size())
+        return "other";
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<UPluralRules, decltype(&uplrules_close)> rules(uplrules_open(language.c_str(), &error),
+                                                                         uplrules_close);
+    char16_t name[16] = {};
+    const int length = uplrules_select(rules.get(), value, name, 16, &error);
+    return U_SUCCESS(error) ? std::string(name, name + length) : "other"; // its names are plain letters
 }
 
 struct Shortened {
@@ -74,6 +93,8 @@ LangManager::Texts LangManager::load(const Packs& packs, const std::string& code
 {
     Texts texts;
     for (const std::string& file : packs.list("texts/" + code + "/")) {
+        if (!file.ends_with(".json")) // the translators' notes
+            continue;
         const auto read = packs.load(file, [&](const std::string& text) {
             return readRecord<std::map<std::string, std::string>>(Value::parse(text), file);
         });
@@ -121,6 +142,29 @@ void LangManager::miss(const std::string& what) const
         printError("there is no text {}", what);
 }
 
+// What "one{day}other{days}}..." says for a number, and where it ends: behind its last brace. Without an end, nothing.
+std::pair<std::string, std::size_t> LangManager::inflect(std::string_view forms, const std::string& number) const
+{
+    const std::string wanted = pluralForm(code_, number);
+    std::string_view chosen;
+    for (std::size_t at = 0; at < forms.size();) {
+        if (forms[at] == '}')
+            return {std::string(chosen), at + 1};
+        const std::size_t open = forms.find('{', at);
+        std::size_t end = open;
+        for (int depth = 0; end < forms.size(); ++end)
+            if ((depth += forms[end] == '{' ? 1 : forms[end] == '}' ? -1 : 0) == 0)
+                break;
+        if (end >= forms.size())
+            break;
+        const std::string_view name = forms.substr(at, open - at);
+        if (name == wanted || (name == "other" && chosen.empty()))
+            chosen = forms.substr(open + 1, end - open - 1);
+        at = end + 1;
+    }
+    return {};
+}
+
 // One pass from left to right, so that nothing inside an argument or a name is ever filled in turn.
 std::string LangManager::fill(std::string_view key, const std::string& text, const TextArgs& args) const
 {
@@ -139,6 +183,16 @@ std::string LangManager::fill(std::string_view key, const std::string& text, con
         std::size_t place = 0;
         const auto [end, fault] = std::from_chars(rest.data() + 1, rest.data() + rest.size(), place);
         const auto length = static_cast<std::size_t>(end - rest.data());
+        constexpr std::string_view plural = ",plural,";
+        if (rest.front() == '{' && fault == std::errc() && rest.substr(length).starts_with(plural) && place >= 1 &&
+            place <= args.size()) {
+            const std::size_t begin = length + plural.size();
+            if (const auto [form, behind] = inflect(rest.substr(begin), args[place - 1].text); behind > 0) {
+                filled += fill(key, form, args);
+                i += begin + behind;
+                continue;
+            }
+        }
         if (rest.front() == '{' && fault == std::errc() && length < rest.size() && *end == '}') {
             if (place >= 1 && place <= args.size()) {
                 const TextArg& arg = args[place - 1];
@@ -151,6 +205,11 @@ std::string LangManager::fill(std::string_view key, const std::string& text, con
         filled += text[i++];
     }
     return filled;
+}
+
+std::string listed(const std::vector<std::string>& words)
+{
+    return fmt::format("{}", fmt::join(words, tr("word_listComma")));
 }
 
 std::string trPicture(std::string_view pattern)

@@ -46,7 +46,8 @@ using TextArgs = std::vector<TextArg>;
 // key that no table knows is shown as it is.
 //
 // A language is a folder of the packs, "texts/de", whose files each map keys to texts; a feature keeps a file of its
-// own.
+// own. Where the words around a number depend on it, a text has them in all forms that its language knows:
+// "{1,plural,one{{1} day}other{{1} days}} left".
 class LangManager
 {
 public:
@@ -88,6 +89,7 @@ private:
 
     static Texts load(const Packs& packs, const std::string& code);
     const std::string* find(std::string_view key) const;
+    std::pair<std::string, std::size_t> inflect(std::string_view forms, const std::string& number) const;
     std::string fill(std::string_view key, const std::string& text, const TextArgs& args) const;
     void miss(const std::string& what) const;
 
@@ -120,6 +122,9 @@ std::string _TB(std::string_view key, const Args&... args)
 {
     return "(" + tr(key, args...) + ")";
 }
+
+// "Ann, Ben, Cid", with the comma of the player's language.
+std::string listed(const std::vector<std::string>& words);
 
 // The name of a picture with words in it, which is painted once a language: "logo_%s" is "logo_de" for a German player,
 // and "logo_en" when there is none for him.

@@ -3,6 +3,7 @@
 #include "csv_to_table.h"
 #include "os_files.h"
 #include "temp_folder.h"
+#include "translations.h"
 
 #include <gtest/gtest.h>
 
@@ -38,6 +39,28 @@ TEST(DevTools, renamePicturesAndFramesAndLoseNoFile)
     movefile(folder / "in", folder / "out");
     EXPECT_EQ(readFile(folder / "out/new_1.png"), "1");
     EXPECT_FALSE(exists(folder / "in"));
+}
+
+TEST(DevTools, knowWhatALanguageLacks)
+{
+    TempFolder folder;
+    const auto lacking = [&] {
+        std::string all;
+        for (const auto& text : untranslated(folder.path(), "de"))
+            all += text.key + ":" + text.reason + " ";
+        return all;
+    };
+    folder.write("texts/en/a.json", R"({"claim": "Claim", "hero_name_H1": "Edric", "no": "No", "yes": "Yes"})");
+    folder.write("texts/de/a.json", R"({"claim": "Claim", "hero_name_H1": "Edric", "yes": "Ja"})");
+    folder.write("texts/de/glossary.md", "claim: abholen");
+    EXPECT_EQ(lacking(), "claim:English hero_name_H1:English no:missing yes:older ");
+    markTranslated(folder.path(), "de", {"hero_name_"});
+    EXPECT_EQ(lacking(), "claim:English no:missing ");
+    folder.write("texts/en/a.json", R"({"claim": "Claim", "hero_name_H1": "Edric", "yes": "Aye"})");
+    EXPECT_EQ(lacking(), "claim:English yes:older ");
+    folder.write("texts/de/a.json", R"({"claim": "Abholen", "hero_name_H1": "Edric", "yes": "Jawohl"})");
+    markTranslated(folder.path(), "de", {});
+    EXPECT_EQ(lacking(), "") << "a name once agreed on stays one";
 }
 
 TEST(DevTools, passEachWordAsOneArgument)

@@ -63,6 +63,27 @@ TEST_F(LangManagerTest, fillsPlacesAndTheLordsNameOnce)
     EXPECT_THAT(texts.missing(), testing::ElementsAre("for {0} in twice", "for {3} in twice", "nowhere"));
 }
 
+TEST_F(LangManagerTest, wordsFollowTheirNumberAsTheLanguageHasIt)
+{
+    folder.write("more/texts/en/time.json",
+                 R"({"days": "{1,plural,one{{1} day}other{{1} days}} for {2}", "open": "{1,plural,one{day}"})");
+    folder.write("more/texts/ru/time.json",
+                 R"({"days": "{2}: {1,plural,one{{1} день}few{{1} дня}many{{1} дней}other{{1} дня}}"})");
+    folder.write("more/texts/ru/glossary.md", "day: день");
+    packs.open(folder / "more");
+    const std::tuple<const char*, std::string, const char*> cases[] = {
+        {"en", "1", "1 day for {1}"},  {"en", "2", "2 days for {1}"}, {"en", "1.2k", "1.2k days for {1}"},
+        {"ru", "21", "{1}: 21 день"},  {"ru", "3", "{1}: 3 дня"},     {"ru", "11", "{1}: 11 дней"},
+        {"ru", "1.5", "{1}: 1.5 дня"},
+    };
+    for (const auto& [language, number, text] : cases) {
+        const LangManager texts(packs, language);
+        EXPECT_EQ(tr("days", number, "{1}"), text);
+    }
+    const LangManager texts(packs, "en");
+    EXPECT_EQ(tr("open", 1), "{1,plural,one{day}") << "what never ends is shown as it is";
+}
+
 TEST_F(LangManagerTest, picturesWithWordsComeInThePlayersLanguageOrInEnglish)
 {
     folder.write("base/pictures.json", R"({

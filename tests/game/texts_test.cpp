@@ -31,6 +31,8 @@ std::map<std::string, std::string> textsOf(const std::string& code)
 {
     std::map<std::string, std::string> texts;
     for (const auto& file : filesIn("content/texts/" + code)) {
+        if (file.extension() != ".json") // the translators' notes
+            continue;
         std::set<std::string> keys;
         const auto onceEach = [&](int, Value::parse_event_t event, const Value& key) {
             const bool again = event == Value::parse_event_t::key && (texts.contains(key) || !keys.insert(key).second);

@@ -1,5 +1,6 @@
 #include "csv_to_table.h"
 #include "os_files.h"
+#include "translations.h"
 
 #include <fmt/format.h>
 
@@ -18,6 +19,12 @@ void pack(const Words& words)
         *places[i] = words[i];
     if (texturePacker(packing) != 0)
         throw std::runtime_error("the packer has failed, or isn't installed");
+}
+
+void listUntranslated(const Words& words)
+{
+    for (const auto& [table, key, english, reason] : untranslated("content", words[0]))
+        fmt::print("{}.json {} ({}): {}\n", table, key, reason, english);
 }
 
 struct Command {
@@ -41,6 +48,11 @@ constexpr Command commands[] = {
     {"pack", 0, "[FOLDER [NAME [TEXTURE-FORMAT [PIXEL-FORMAT [SCALE]]]]]", pack},
     {"csv", 3, "FOLDER PATTERN TABLES", [](const Words& w) { CsvToTable::getpathes(w[0], w[1], w[2]); }},
     {"compare-csv", 2, "NAME NAME", [](const Words& w) { CsvToTable::compareWithCSVFiles(w[0], w[1]); }},
+    {"untranslated", 1, "LANGUAGE", listUntranslated},
+    {"translated", 1, "LANGUAGE [BEGINNING-OF-NAMES...]",
+     [](const Words& w) {
+         markTranslated("content", w[0], {w.begin() + 1, w.end()});
+     }},
 };
 
 }

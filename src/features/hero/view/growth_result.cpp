@@ -187,7 +187,7 @@ private:
         for (int next = rank + 1; next <= highest; ++next)
             names.push_back(tr(fmt::format("rank_name_RK{}", next)));
         if (highest > highestKnownRank(result_.growth.before.military_lv))
-            showFloatMsg(game, {.text1 = tr("Interface_Unlock_tips4", fmt::format("{}", fmt::join(names, ", ")))},
+            showFloatMsg(game, {.text1 = tr("Interface_Unlock_tips4", listed(names))},
                          game);
     }
 

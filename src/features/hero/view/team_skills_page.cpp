@@ -90,7 +90,7 @@ private:
         label("arms").plain(tr("panelLe_arms") + ": " +
                             tr(soldiers.empty() ? "word_notHaveing" : "arms_name_" + soldiers));
         label("number").plain(fmt::format("{}: {}/{}", tr("word_number"), hero.soldier_num, hero.soldier_max_num));
-        label("advice").tr("hero_advice", fmt::format("{}", fmt::join(liked, ", ")));
+        label("advice").tr("hero_advice", listed(liked));
     }
 
     std::vector<HeroSkill> skills_;

@@ -64,7 +64,7 @@ private:
         for (const auto& [id, count] : all)
             if (id != "D")
                 words.push_back(tr("month_thing", count, tr("item_name_" + id)));
-        return fmt::format("{}", fmt::join(words, ", "));
+        return listed(words);
     }
 
     void explain()

@@ -47,7 +47,7 @@ Lines unlocks(const CityTables& tables, const std::string& kind, int lv)
     std::vector<std::string> buildings;
     std::ranges::transform(tables.building(kind, lv)->effect.unlock_build, std::back_inserter(buildings), buildingName);
     if (!buildings.empty())
-        lines.push_back(opens(fmt::to_string(fmt::join(buildings, ", "))));
+        lines.push_back(opens(listed(buildings)));
     return lines;
 }
 

@@ -28,11 +28,11 @@ std::string nameOf(const Requirement& one)
 std::string wordsOf(const Job& inTheWay)
 {
     if (inTheWay.kind == JobKind::research)
-        return technologyName(inTheWay.subject) + tr("word_beingStudied");
+        return tr("word_beingStudied", technologyName(inTheWay.subject));
     if (inTheWay.kind != JobKind::build)
         return tr("castle_nUpgrade", soldierName(inTheWay.subject));
     const std::string name = buildingName(inTheWay.subject);
-    return inTheWay.amount > 1 ? tr("castle_nUpgrade", name) : name + tr("word_UnderConstruction");
+    return tr(inTheWay.amount > 1 ? "castle_nUpgrade" : "word_UnderConstruction", name);
 }
 
 std::string wordsOf(const Requirement& one)

@@ -108,7 +108,7 @@ TEST(Texts, translationsKeepThePlacesAndTheMarkup)
         languages.push_back(folder.path().filename());
     EXPECT_THAT(languages, testing::UnorderedElementsAre("bg", "cs", "de", "en", "es", "fr", "hu", "id", "it", "ms",
                                                          "pl", "pt", "ro", "ru", "th", "tr", "vi", "zh", "zh_tw"));
-    const std::regex place(R"(\{\d+\})"), markup("<[^>]*>");
+    const std::regex place(R"(\{\d+)"), markup("<[^>]*>");
     for (const std::string& language : languages)
         for (const auto& [key, text] : textsOf(language)) {
             const auto original = english().find(key);

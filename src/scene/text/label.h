@@ -42,6 +42,9 @@ public:
 
     // The room that the text itself takes.
     Size textSize() const { return {block_.textWidth(), block_.size().height}; }
+    // How the text came out, and where its origin is.
+    const TextBlock& block() const { return block_; }
+    Vec2 origin() const;
 
     // For carets: where the one before the character at `byte` stands, and which place is nearest to a point.
     Rect caret(std::size_t byte) const;
@@ -55,7 +58,6 @@ private:
     Label& set(std::string shown);
     Label& flow(float width, bool shrink);
     Label& arrange();
-    Vec2 origin() const;
 
     TextStyle style_;
     TextBlock block_;

@@ -48,6 +48,7 @@ public:
     // Without the markup; U+FFFC stands for a picture or node.
     const std::string& text() const { return block_.text(); }
     Size textSize() const { return {block_.textWidth(), block_.size().height}; }
+    const TextBlock& block() const { return block_; } // how the text came out
 
     // Links take touches only once somebody listens.
     void onLink(std::function<void(const std::string& link)> step);

@@ -119,6 +119,11 @@ void TextBlock::arrange(const Flow& flow)
     builtScale_ = 0;
 }
 
+bool TextBlock::cut() const
+{
+    return shaped_.ends_with(ellipsis) && !text_.ends_with(ellipsis);
+}
+
 float TextBlock::advance(const Glyph& glyph) const
 {
     const Span& span = spans_[glyph.run];

@@ -55,8 +55,12 @@ public:
     // As wide as the room in which its lines wrap, or else as the text.
     const Size& size() const { return size_; }
     float textWidth() const { return textWidth_; }
+    // Where its lines stand, all together.
+    Rect ink() const { return {flow_.align * (size_.width - textWidth_), 0, textWidth_, size_.height}; }
     // By how much the letters are smaller than their style says.
     float shrunk() const { return shrunk_; }
+    // Whether an ellipsis stands for the rest.
+    bool cut() const;
 
     // The place of a span's room.
     Rect roomOf(std::size_t span) const;

@@ -1,3 +1,4 @@
+#include "tour/reading.h"
 #include "tour/walk.h"
 
 #include <sys/wait.h>
@@ -5,6 +6,7 @@
 
 // vorquill-tour DIR [NAME]...: takes all walks, or those with one of the names in theirs, and writes their pictures.
 // TOUR_SCREEN=1386x640 shows them on a phone of that shape, but for walks with a screen of their own.
+// TOUR_LANGUAGE=de speaks German, and counts what can't be read on a picture as an error.
 
 using namespace vq;
 namespace fs = std::filesystem;
@@ -42,11 +44,17 @@ Size screenOf(const Walk& walk)
 Findings take(const Walk& walk, const fs::path& folder)
 {
     Findings found;
+    std::set<std::string> unreadable; // each is told once
+    const bool reads = std::getenv("TOUR_LANGUAGE") != nullptr;
     const auto photograph = [&](Visit& visit, const std::string& name) {
         Window& window = *visit.device().window;
         window.show(visit.game().stage);
         require(window.capture(folder / fmt::format("{}.png", found.screens.size())), "a picture wasn't written");
         found.screens.push_back(name.empty() ? walk.name : walk.name + "-" + name);
+        if (reads)
+            for (const std::string& fault : unreadableTexts(visit.game().stage))
+                if (unreadable.insert(fault).second)
+                    printError("{}: {}", found.screens.back(), fault);
     };
     const Size screen = screenOf(walk);
     Visit visit({.window = {.width = int(screen.width), .height = int(screen.height), .hidden = true},
@@ -106,6 +114,8 @@ int main(int count, char** words)
                                          [&](const char* name) { return walk->name.find(name) != std::string::npos; });
     });
     setenv("SDL_AUDIODRIVER", "dummy", true);
+    if (const char* language = std::getenv("TOUR_LANGUAGE"))
+        setenv("LANG", language, true);   // the phone's own
     setenv("LP_NUM_THREADS", "0", false); // the walks keep all cores busy: the software driver needs no threads
     const TempFolder work;
     takeSideBySide(walks, work);

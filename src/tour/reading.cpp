@@ -1,0 +1,111 @@
+#include "tour/reading.h"
+
+#include "game/base_view.h"
+#include "scene/clip.h"
+#include "scene/stage.h"
+#include "scene/text/label.h"
+#include "scene/text/rich_text.h"
+
+#include <ranges>
+
+namespace vq
+{
+
+namespace
+{
+
+constexpr float smallestLetters = 11; // design units, on a screen that is 640 of them high
+constexpr float mostShrunk = 0.6f;
+constexpr std::size_t aPreview = 80; // bytes: the beginning of a letter is cut on purpose
+constexpr float touching = 4;        // so far two texts may run into one another
+
+struct Seen {
+    const Node* node;
+    const BaseView* view; // that it belongs to
+    std::string text;
+    Rect ink; // on the screen, without the room above and below the letters
+};
+
+const BaseView* viewOf(const Node* node)
+{
+    while (node && !dynamic_cast<const BaseView*>(node))
+        node = node->parent();
+    return static_cast<const BaseView*>(node);
+}
+
+// The texts of a screen, from the back to the front, and what is wrong with them.
+class Reader
+{
+public:
+    explicit Reader(Stage& stage) : screen_{0, 0, stage.size().width, stage.size().height}
+    {
+        look(stage.root(), screen_);
+        for (std::size_t i = 0; i < seen_.size(); ++i)
+            for (std::size_t k = i + 1; k < seen_.size(); ++k) {
+                const Rect both = seen_[i].ink.cutBy(seen_[k].ink);
+                if (seen_[i].view == seen_[k].view && both.width > touching && both.height > touching)
+                    tell(fmt::format("\"{}\" runs over", seen_[k].text), seen_[i]);
+            }
+    }
+
+    std::vector<std::string> faults;
+
+private:
+    void look(const Node& node, const Rect& inside)
+    {
+        if (!node.visible() || node.opacity() < 50)
+            return;
+        const Rect place = node.toWorld().around({0, 0, node.size().width, node.size().height});
+        const bool clips = dynamic_cast<const ClipRect*>(&node) != nullptr;
+        // A window takes the touches of all that lies behind it, and hides it from the reader as well.
+        if (node.takesTouches() && dynamic_cast<const BaseView*>(&node))
+            std::erase_if(seen_, [&](const Seen& text) { return place.contains(text.ink.centre()); });
+        if (const auto* label = dynamic_cast<const Label*>(&node))
+            read(node, label->text(), label->block(), label->origin(), label->style().size, inside);
+        else if (const auto* rich = dynamic_cast<const RichText*>(&node))
+            read(node, rich->text(), rich->block(), {}, 0, inside);
+        std::vector<const Node*> children;
+        for (const auto& child : node.children())
+            children.push_back(child.get());
+        std::ranges::stable_sort(children, {}, [](const Node* child) { return child->z(); });
+        for (const Node* child : children)
+            look(*child, clips ? inside.cutBy(place) : inside);
+    }
+
+    void read(const Node& node, const std::string& text, const TextBlock& block, Vec2 origin, float size,
+              const Rect& inside)
+    {
+        Rect ink = block.ink();
+        ink = node.toWorld().around({ink.x + origin.x, ink.y + origin.y, ink.width, ink.height});
+        const float air = std::min(ink.height / 4, 6.0f);
+        const Seen seen{&node, viewOf(&node), text, {ink.x, ink.y + air, ink.width, ink.height - 2 * air}};
+        if (ink.width < 2 || !inside.contains(seen.ink.centre()))
+            return;
+        const float scale = std::abs(node.toWorld().apply({0, 1}).y - node.toWorld().apply({0, 0}).y);
+        if (block.cut() && text.size() < aPreview)
+            tell("is cut off:", seen);
+        if (block.shrunk() < mostShrunk ||
+            (block.shrunk() < 1 && size > 0 && size * block.shrunk() * scale < smallestLetters))
+            tell(fmt::format("shrank to {:.0f} %:", 100 * block.shrunk()), seen);
+        if (inside == screen_ && (ink.x < -touching || ink.right() > screen_.right() + touching))
+            tell("leaves the screen:", seen);
+        seen_.push_back(seen);
+    }
+
+    void tell(const std::string& fault, const Seen& seen)
+    {
+        faults.push_back(fmt::format("{} {} \"{}\"", seen.view ? seen.view->path() : "", fault, seen.text));
+    }
+
+    Rect screen_;
+    std::vector<Seen> seen_;
+};
+
+}
+
+std::vector<std::string> unreadableTexts(Stage& stage)
+{
+    return Reader(stage).faults;
+}
+
+}

@@ -31,7 +31,8 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
 
     Value texts = Value::object();
     for (const auto& file : std::filesystem::directory_iterator(inSource("content/texts/en")))
-        texts.update(Value::parse(std::ifstream(file.path())));
+        if (file.path().extension() == ".json")
+            texts.update(Value::parse(std::ifstream(file.path())));
     const Value pictures = Value::parse(std::ifstream(shippedPack() / "pictures.json")).at("pictures");
     auto need = [&](const std::string& item, const Value& where, const std::string& name) {
         if (!where.contains(name))

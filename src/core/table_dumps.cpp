@@ -46,11 +46,6 @@ std::string entries(const Value& record, Form form, const DumpKeys& keys, std::s
     return text;
 }
 
-std::string scriptDump(const std::string& name, const Value& record, const DumpKeys& keys)
-{
-    return fmt::format("local {0} = {{\n{1}}}\n\nreturn {0}", name, entries(record, script, keys));
-}
-
 bool write(const std::filesystem::path& file, const std::string& text)
 {
     try {
@@ -143,18 +138,23 @@ private:
 
 }
 
+std::string tableDataText(const std::string& name, const Value& record, const DumpKeys& keys)
+{
+    return fmt::format("local {0} = {{\n{1}}}\n\nreturn {0}", name, entries(record, script, keys));
+}
+
 std::filesystem::path saveTableDataToFile(const std::filesystem::path& folder, std::string name, const Value& record,
                                           const DumpKeys& keys)
 {
     std::ranges::replace(name, '.', '_');
     const auto file = folder / (name + ".table");
-    write(file, scriptDump(name, record, keys));
+    write(file, tableDataText(name, record, keys));
     return file;
 }
 
 bool saveTableDataToFile2(const std::filesystem::path& file, const Value& record, const DumpKeys& keys)
 {
-    return write(file, scriptDump("t", record, keys));
+    return write(file, tableDataText("t", record, keys));
 }
 
 std::filesystem::path saveTableDataToJsonFile(const std::filesystem::path& folder, std::string name,

@@ -25,7 +25,9 @@ class LocalData;
 // The keys at the top that are written; without any list, all.
 using DumpKeys = std::optional<std::vector<std::string>>;
 
-// The left form in a folder. The name, with underscores for its dots, is that of the file and of the variable.
+// The left form as a text.
+std::string tableDataText(const std::string& name, const Value& record, const DumpKeys& keys = {});
+// The same in a folder. The name, with underscores for its dots, is that of the file and of the variable.
 std::filesystem::path saveTableDataToFile(const std::filesystem::path& folder, std::string name, const Value& record,
                                           const DumpKeys& keys = {});
 // The same as the variable "t" in this very file. Whether it could be written.

@@ -24,6 +24,9 @@ std::string deviceId(LocalData& local)
     return fresh;
 }
 
+constexpr const char *testersMark = "debug_res_url", *testersManifest = "version_fortest.manifest",
+                     *testersVersion = "version_fortest";
+
 const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& places)
 {
     for (const auto& place : places)
@@ -82,6 +85,12 @@ const Packs& Device::openDownloaded(Packs& stack, const std::vector<std::filesys
 
 void Device::configure()
 {
+    // Testers are led to the resource server that the package names for them.
+    if (!local.getData(testersMark).empty())
+        if (const auto manifest =
+                packs.load(testersManifest, [](const std::string& text) { return Value::parse(text); }))
+            config.RES_SERVER_URL = manifest->value("ResUrl", config.RES_SERVER_URL),
+            config.UPDATE_FILE = testersVersion;
     if (options_.server.empty())
         return;
     config.HTTP_SERVER_URL = options_.server;

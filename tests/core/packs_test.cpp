@@ -1,10 +1,8 @@
 #include "core/log.h"
 #include "core/tables.h"
 
+#include "archive.h"
 #include "temp_folder.h"
-
-#include <gtest/gtest.h>
-#include <zip.h>
 
 #include <atomic>
 #include <thread>
@@ -20,14 +18,6 @@ struct Item {
     int price = 0;
     static void fields(auto& f) { f("price", &Item::price, needed); }
 };
-
-void writeArchive(const std::filesystem::path& file, const std::vector<std::pair<std::string, std::string>>& entries)
-{
-    zip_t* archive = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
-    for (const auto& [name, text] : entries)
-        zip_file_add(archive, name.c_str(), zip_source_buffer(archive, text.data(), text.size(), 0), 0);
-    ASSERT_EQ(zip_close(archive), 0);
-}
 
 // Replaces bytes of the file wherever they stand: names and sizes stand twice in an archive.
 void forge(const std::filesystem::path& file, const std::string& from, const std::string& to)

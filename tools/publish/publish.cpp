@@ -14,6 +14,7 @@ namespace
 
 constexpr const char* usage =
     "publish --key FILE --out DIR [--pack DIR] [--label TEXT] [--config JSON] [--offer JSON]\n"
+    "        [--package ZIP]...\n"
     "  DIR/server is for the resource server, DIR/small is the package for the stores.\n"
     "  The key signs all that players download; a new one is made when the file isn't there.\n"
     "  --config is what differs in the package's config.json: '{\"PKG_VERSION\": 1.09}'\n"
@@ -46,6 +47,8 @@ int main(int count, char** words)
                 release.pack = value;
             else if (name == "--label")
                 release.label = value;
+            else if (name == "--package")
+                release.packages.push_back(value);
             else if (name == "--offer")
                 release.offer = Value::parse(value);
             else if (name == "--config")

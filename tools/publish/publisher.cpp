@@ -88,6 +88,9 @@ public:
                     {rule.name, writeList(lists.at(rule.name)), sizeOf(lists.at(rule.name)), rule.needWifi});
         version.BigPackHash = writeList(lists.at(mainPart));
         version.BigPackSize = sizeOf(lists.at(mainPart));
+        for (const fs::path& package : release_.packages)
+            addPackage(version, package);
+        writeForOlderPrograms(version, lists);
         // Last, so that it never speaks of what isn't there.
         write(release_.server / fmt::format("version{}", descriptorEnding), writeVersionFile(version, release_.secret));
     }
@@ -137,7 +140,8 @@ private:
         require(content.size() <= largestFile, fmt::format("{} is too large", name));
         ListedFile file{.origin = originOf(part) + name, .md5 = md5(content), .size = content.size()};
         const std::string packed = compressed(content);
-        file.compressed = packed.size() < content.size() / 100 * 95;
+        // Older programs take the files of the large pack as they lie there; its pictures and music are small already.
+        file.compressed = part.empty() && packed.size() < content.size() / 100 * 95;
         write(release_.server / file.origin, file.compressed ? packed : content);
         lists.at(part).push_back(file);
         if (part.empty() && !release_.small.empty())
@@ -173,6 +177,36 @@ private:
                 "the last release can't be read");
         content.resize(size);
         return content;
+    }
+
+    // The offer may say more of it under its name: {"filelist": [{"name": "packages/feast.zip", "network": "wifi"}]}.
+    void addPackage(VersionFile& version, const fs::path& archive) const
+    {
+        const std::string content = readFile(archive), name = "packages/" + archive.filename().string();
+        const auto known = std::ranges::find(version.filelist, name, &Package::name);
+        Package& package = known != version.filelist.end() ? *known : version.filelist.emplace_back();
+        package.name = name;
+        package.md5 = md5(content);
+        package.size = double(content.size()) / 1024;
+        write(release_.server / originOf("") / name, content);
+    }
+
+    // They ask for one list of the whole large pack, and whether there is a newer program.
+    void writeForOlderPrograms(const VersionFile& version, const std::map<std::string, FileList>& lists) const
+    {
+        FileList all;
+        for (const auto& [part, list] : lists)
+            if (!part.empty())
+                all.insert(all.end(), list.begin(), list.end());
+        write(release_.server / "res" / fmt::format("md5{}", descriptorEnding),
+              compressed(writeLargePackList(all, "md5", release_.secret)));
+
+        const fs::path manifest = release_.server / "update/version.manifest";
+        Value releases = fs::exists(manifest) ? Value::parse(readFile(manifest)).at("verlist") : Value::array();
+        const std::string now = fmt::format("{}|{}", release_.label, sizeOf(lists.at("")));
+        if (releases.empty() || releases.back() != now)
+            releases.push_back(now);
+        write(manifest, Value{{"engineVersion", fmt::to_string(version.engineVersion)}, {"verlist", releases}}.dump(2));
     }
 
     // Under the digest of what it says.

@@ -17,7 +17,8 @@ struct Release {
     std::string label = "1";        // what players read behind the program's version
     Value parts;                    // of the large pack; see large_pack.json
     Value config = Value::object(); // of the package, over that of the pack
-    Value offer = Value::object();  // what the version file says besides: {"noWifiMaxSize": 500}
+    std::vector<std::filesystem::path> packages; // zip archives that are laid over all else
+    Value offer = Value::object();               // what the version file says besides: {"noWifiMaxSize": 500}
 };
 
 void publish(const Release& release);

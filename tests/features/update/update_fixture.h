@@ -72,6 +72,7 @@ protected:
                            {{"name", "predownload_2"}, {"files", {"atlas/battle*"}}, {"needWifi", true}},
                            {{"name", "big"}, {"files", {"atlas/rest*"}}}},
                  .config = config,
+                 .packages = packages,
                  .offer = offer});
     }
 
@@ -147,7 +148,8 @@ protected:
     SigningKeys keys = newSigningKeys();
     Features features = updateFeatures();
     server::Server server{{.content = inSource("content"), .updates = work / "out"}};
-    double pace = 0.01; // of the game's clock, a frame
+    double pace = 0.01;                          // of the game's clock, a frame
+    std::vector<std::filesystem::path> packages; // of the next releases
     std::unique_ptr<Device> device;
     std::unique_ptr<Game> game;
 };

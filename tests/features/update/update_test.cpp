@@ -1,3 +1,4 @@
+#include "archive.h"
 #include "update_fixture.h"
 
 #include "core/digest.h"
@@ -24,6 +25,34 @@ TEST_F(UpdateTest, whatHasChangedTakesItsPlaceAsAWhole)
     EXPECT_EQ(device->config.VERSION.updVersion, "two");
     device = start();
     EXPECT_EQ(seen(), allNew) << "the next run too";
+}
+
+TEST_F(UpdateTest, aPackageLiesOverAllElseAsLongAsTheServerNamesIt)
+{
+    writeArchive(work / "feast.zip", {{"tables/greeting.json", "feast"}});
+    packages = {work / "feast.zip"};
+    release("one");
+    EXPECT_EQ(update(), "laid");
+    EXPECT_EQ(seen(), "fea old old old");
+    device = start();
+    EXPECT_EQ(update(), "ready");
+    writeArchive(work / "feast.zip", {{"tables/greeting.json", "more feast"}});
+    release("one");
+    EXPECT_EQ(update(), "laid");
+    EXPECT_EQ(seen(), "mor old old old");
+    device = start();
+    packages.clear();
+    renew();
+    EXPECT_EQ(update(), "laid");
+    EXPECT_EQ(seen(), allNew);
+}
+
+TEST_F(UpdateTest, testersHaveAResourceServerOfTheirOwn)
+{
+    work.write("small/version_fortest.manifest", R"({"ResUrl": "http://127.0.0.1:1/"})");
+    device->local.writeData("debug_res_url", "yes");
+    device = start();
+    EXPECT_EQ(device->config.UPDATE_FILE, "version_fortest");
 }
 
 TEST_F(UpdateTest, aFileThatIsGoneSpeaksNoMore)
@@ -208,6 +237,29 @@ TEST(ReleaseTest, noFileLandsOutsideItsPack)
     EXPECT_EQ(part.nameIn("camelot"), "a.png");
     EXPECT_EQ(part.nameIn("big"), "") << "a part can't write into another";
     EXPECT_EQ(part.nameIn(""), "");
+}
+
+TEST(ReleaseTest, aDeviceTakesThePackagesThatAreMeantForIt)
+{
+    const auto taken = [](std::vector<Package> offered, bool isWifi, const std::vector<std::string>& here = {}) {
+        VersionFile version;
+        version.filelist = std::move(offered);
+        std::string names;
+        for (const Package& package : version.packages(1.1, isWifi, here))
+            names += package.name.substr(0, package.name.size() - 4) + " ";
+        return names;
+    };
+    EXPECT_EQ(taken({{.name = "a.zip"}, {.name = "b.zip"}, {.name = "c.zip", .priority = 0}}, true), "c a b ");
+    EXPECT_EQ(taken({{.name = "a.zip", .network = "wifi"}, {.name = "b.zip", .network = "wwan"}}, false), "b ");
+    EXPECT_EQ(taken({{.name = "a.zip", .network = "wifi"}}, false, {"a.zip"}), "a ") << "it is there already";
+    EXPECT_EQ(taken({{.name = "preload_package1.10.zip"}, {.name = "preload_package1.09.zip"}}, true),
+              "preload_package1.10 ");
+    EXPECT_EQ(taken({{.name = "a.zip", .type = "cmd"},
+                     {.name = "b.rar"},
+                     {.name = "c.zip", .act = "remove"},
+                     {.name = "d.zip", .skip = true}},
+                    true),
+              "");
 }
 
 TEST(ReleaseTest, theFormIsReadAsOthersWriteIt)

@@ -2,9 +2,12 @@
 
 #include "core/log.h"
 #include "game/plot_event.h"
+#include "game/usage_report.h"
 #include "net/upload.h"
 #include "task/model/task_mgr.h"
 #include "update/model/large_pack.h"
+
+#include <fstream>
 
 namespace vq
 {
@@ -139,6 +142,8 @@ Value LogMgr::message(const std::vector<Value>& records) const
 
 void LogMgr::sendUsage(int minutes)
 {
+    if (game.device.platform->channelType() == "Windows")
+        saveFileUsedInfo(game);
     const ActorInfo& info = game.user.actorInfo;
     if (info.client_log_server2_port <= 0 || info.client_log_server2_url.empty())
         return;
@@ -153,6 +158,15 @@ void LogMgr::sendUsage(int minutes)
         {.url = fmt::format("http://{}:{}/", info.client_log_server2_url, info.client_log_server2_port),
          .form = {{"method", "mobileLog.save"}, {"data", data.dump()}}},
         [](const HttpReply&) {});
+}
+
+void LogMgr::saveLogLocal(const Value& record, std::string_view tag) const
+{
+    constexpr std::uintmax_t longest = 1 << 20;
+    const auto file = game.device.folder / "logCash.txt";
+    std::error_code none;
+    const bool isLong = std::filesystem::exists(file, none) && std::filesystem::file_size(file, none) > longest;
+    std::ofstream(file, isLong ? std::ios::trunc : std::ios::app) << fmt::format("{}:{}\n", tag, record.dump());
 }
 
 std::string LogMgr::getChanel() const

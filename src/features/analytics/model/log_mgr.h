@@ -39,6 +39,8 @@ public:
     void setChanel(const std::string& name) { channel_ = name; }
     std::string getChanel() const;
 
+    // For developers: a line in the file logCash.txt of the game's folder, which begins anew when it gets long.
+    void saveLogLocal(const Value& record, std::string_view tag = "add") const;
     // For developers, a line each: the files of this run with "dl_log", the parts of the large pack with "qdl_log".
     void printLog(std::string_view kind = "dl_log") const;
 

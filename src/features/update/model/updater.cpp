@@ -66,13 +66,20 @@ void Updater::compare()
         if (!game.device.config.IS_SMALL_PKG || !installed.listOf(part.name).empty())
             next_.lists[part.name] = part.hash;
 
-    bool isNew = false;
+    const bool isWifi = game.device.platform->getCurNetConnectStatus() == "wifi";
     std::string all;
+    for (const Package& package :
+         version_->packages(game.device.config.PKG_VERSION, isWifi, installed.update().packages)) {
+        next_.packages.push_back(package.name);
+        all += fmt::format("{} {}\n", package.name, package.md5);
+    }
+    bool isNew = next_.packages != installed.update().packages;
     for (const auto& [part, list] : next_.lists) {
         isNew = isNew || installed.listOf(part) != list;
         all += fmt::format("{} {}\n", part, list);
     }
     next_.pack = md5(all).substr(0, 16);
+    isNew = isNew || (!next_.packages.empty() && next_.pack != installed.update().pack);
     if (!isNew || installed.isFresh() || installed.isLeftAlone(next_.pack))
         return goOn();
     askLists();
@@ -87,7 +94,10 @@ void Updater::askLists()
         server_.askList(name, [this, part = part, lists](UpdateFault fault, const FileList& list) {
             if (fault != UpdateFault::none)
                 return fail(fault);
-            lists->emplace(part, list);
+            FileList& its = (*lists)[part] = list;
+            for (const Package& package : version_->filelist)
+                if (part.empty() && std::ranges::count(next_.packages, package.name) > 0)
+                    its.push_back(fileOf(package));
             whole = listsShare * static_cast<float>(lists->size()) / static_cast<float>(next_.lists.size());
             if (lists->size() == next_.lists.size())
                 lay(*lists);

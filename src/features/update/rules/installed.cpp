@@ -44,9 +44,11 @@ std::vector<fs::path> Installed::start(const BuildConfig& config)
     if (!update.pack.empty())
         for (const auto& [part, list] : update.lists)
             packs.push_back(updated(update.pack, part));
+    for (const std::string& package : update.packages)
+        packs.push_back(updated(update.pack, "") / package);
     std::erase_if(packs, [](const fs::path& pack) {
         std::error_code none;
-        return !fs::is_directory(pack, none);
+        return !fs::exists(pack, none);
     });
     return packs;
 }

@@ -16,12 +16,14 @@ inline constexpr const char* mainPart = "big";
 struct LaidUpdate {
     std::string pack;                         // the name of its folder; empty for none
     std::map<std::string, std::string> lists; // the file list that each part fulfils with it; "" for what ships
+    std::vector<std::string> packages;        // lie in the pack, and are laid over it, the lowest first
     std::string resVersion;
 
     static void fields(auto& f)
     {
         f("pack", &LaidUpdate::pack);
         f("lists", &LaidUpdate::lists);
+        f("packages", &LaidUpdate::packages);
         f("resVersion", &LaidUpdate::resVersion);
     }
 };

@@ -97,9 +97,50 @@ std::vector<PackPart> VersionFile::largePack() const
     return parts;
 }
 
+namespace
+{
+
+// "preload_package1.08.zip" is for that program alone.
+bool isForProgram(const Package& package, double program)
+{
+    constexpr std::string_view preload = "preload_package";
+    const std::string name = std::filesystem::path(package.name).stem();
+    const std::size_t at = name.find(preload);
+    double its = 0;
+    if (at != name.npos)
+        std::from_chars(name.data() + at + preload.size(), name.data() + name.size(), its);
+    return at == name.npos || its == program;
+}
+
+}
+
+std::vector<Package> VersionFile::packages(double program, bool isWifi, const std::vector<std::string>& here) const
+{
+    std::vector<std::pair<double, const Package*>> order;
+    for (const Package& package : filelist) {
+        const bool comesHere =
+            package.network.empty() || (package.network == "wifi") == isWifi || std::ranges::count(here, package.name);
+        if (!package.skip && package.act != "remove" && package.type != "cmd" && package.name.ends_with(".zip") &&
+            comesHere && isForProgram(package, program))
+            order.emplace_back(package.priority.value_or(-1.0 - double(order.size())), &package);
+    }
+    std::ranges::stable_sort(order, std::greater(), [](const auto& entry) { return entry.first; });
+    std::vector<Package> taken;
+    for (const auto& [priority, package] : order)
+        taken.push_back(*package);
+    return taken;
+}
+
 std::string originOf(const std::string& part)
 {
     return part.empty() ? shippedRoot : fmt::format("{}{}/", largeRoot, part);
+}
+
+ListedFile fileOf(const Package& package)
+{
+    return {.origin = originOf("") + package.name,
+            .md5 = package.md5,
+            .size = static_cast<std::uint64_t>(std::llround(package.size * 1024))};
 }
 
 std::string ListedFile::nameIn(const std::string& part) const
@@ -114,6 +155,11 @@ VersionFile readVersionFile(std::string_view text, std::string_view key)
     auto version = readWire<VersionFile>(readSealed(text, versionName, key), versionName);
     must(isPlainWord(version.hashString) && isPlainWord(version.BigPackHash), "the version file names no good lists");
     must(version.preDownload.size() <= mostParts, "the version file has too many parts");
+    must(version.filelist.size() <= mostParts, "the version file has too many packages");
+    for (const Package& package : version.filelist)
+        must(isPlainPath(package.name) && isDigest(package.md5) && package.size >= 0 &&
+                 package.size * 1024 <= largestFile,
+             fmt::format("the version file has a bad package {}", package.name));
     std::set<std::string> names;
     for (const PackPart& part : version.largePack())
         must(isPlainWord(part.name) && isPlainWord(part.hash) && part.size <= mostBytes &&
@@ -154,6 +200,17 @@ std::string writeFileList(const FileList& list, const std::string& name, std::st
     for (const ListedFile& file : list)
         entries.push_back(writeRecord(file));
     return sealed("return " + written(entries), name, secret);
+}
+
+std::string writeLargePackList(const FileList& list, const std::string& name, std::string_view secret)
+{
+    Value entries = Value::array();
+    for (const ListedFile& file : list)
+        entries.push_back({{"file", std::filesystem::path(file.origin).filename().string()},
+                           {"splitPath", file.origin.substr(std::string_view(largeRoot).size())},
+                           {"size", file.size},
+                           {"md5", file.md5}});
+    return sealed(tableDataText(name, entries), name, secret);
 }
 
 }

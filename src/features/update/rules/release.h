@@ -30,6 +30,30 @@ struct PackPart {
     }
 };
 
+// A pack of its own that an update brings along, such as what one festival needs: a zip archive.
+struct Package {
+    std::string name; // below the folder of what ships: "packages/feast.zip"
+    std::string md5;
+    double size = 0; // kilobytes
+    std::string type = "res";
+    std::string act;                // "remove" takes it away
+    std::string network;            // it is fetched over no other: "wifi" or "wwan"
+    std::optional<double> priority; // the higher come first; those without one follow in their order
+    bool skip = false;
+
+    static void fields(auto& f)
+    {
+        f("name", &Package::name, needed);
+        f("md5", &Package::md5);
+        f("size", &Package::size);
+        f("type", &Package::type);
+        f("act", &Package::act);
+        f("network", &Package::network);
+        f("priority", &Package::priority);
+        f("skip", &Package::skip);
+    }
+};
+
 struct VersionFile {
     double engineVersion = 0; // the program that all of this is made for
     std::string hashString;   // the list of what ships, as it is now
@@ -37,6 +61,8 @@ struct VersionFile {
     std::vector<PackPart> preDownload;
     std::string BigPackHash; // the large pack's own files
     std::uint64_t BigPackSize = 0;
+
+    std::vector<Package> filelist;
 
     // What a server may say besides.
     std::optional<double> noWifiMaxSize; // kilobytes that come over a mobile network without a question
@@ -54,6 +80,7 @@ struct VersionFile {
         f("preDownload", &VersionFile::preDownload, needed);
         f("BigPackHash", &VersionFile::BigPackHash, needed);
         f("BigPackSize", &VersionFile::BigPackSize, needed);
+        f("filelist", &VersionFile::filelist);
         f("noWifiMaxSize", &VersionFile::noWifiMaxSize);
         f("forceUpdateType", &VersionFile::forceUpdateType);
         f("bigVerRewards", &VersionFile::bigVerRewards);
@@ -63,6 +90,8 @@ struct VersionFile {
 
     // All parts of the large pack in the order in which they come, its own files last.
     std::vector<PackPart> largePack() const;
+    // The packages that belong on this device, the lowest first. One that is there already stays over any network.
+    std::vector<Package> packages(double program, bool isWifi, const std::vector<std::string>& here) const;
 };
 
 struct ListedFile {
@@ -84,6 +113,8 @@ struct ListedFile {
 };
 using FileList = std::vector<ListedFile>;
 
+ListedFile fileOf(const Package& package);
+
 // Where files of a part begin: "res/BigPackage/camelot/", or "res/" for what ships.
 std::string originOf(const std::string& part);
 
@@ -95,5 +126,7 @@ FileList readFileList(std::string_view text, const std::string& name, std::strin
 // A text as the server hands it out.
 std::string writeVersionFile(const VersionFile& version, std::string_view secret);
 std::string writeFileList(const FileList& list, const std::string& name, std::string_view secret);
+// The same for who knows only the large pack, all parts in one: each file under its place there.
+std::string writeLargePackList(const FileList& list, const std::string& name, std::string_view secret);
 
 }

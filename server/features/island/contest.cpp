@@ -91,14 +91,14 @@ int sectionOf(Call& call, std::int64_t medals)
     return section;
 }
 
-// Lords whom he can match, a few from each of the three highest sections in which there are any.
+// Lords of whom he can beat the weaker half, a few from each of the three highest sections in which there are any.
 void chooseFoes(Call& call, Contest& contest)
 {
     constexpr std::size_t asked = 60, inSection = 3, sections = 3;
     constexpr std::int64_t renewed = 43200;
     const std::int64_t own = heroesStrength(call);
-    std::vector<Match> lords = lordsAbout(call, own * 8 / 10, asked, Among::everybody);
-    std::erase_if(lords, [own](const Match& it) { return it.heroes > own * 11 / 10 || it.heroes < own * 4 / 10; });
+    std::vector<Match> lords = lordsAbout(call, own * 6 / 10, asked, Among::everybody);
+    std::erase_if(lords, [own](const Match& it) { return it.heroes > own || it.heroes < own * 4 / 10; });
     if (lords.empty())
         lords = lordsAbout(call, own, inSection);
     contest.foes.clear();

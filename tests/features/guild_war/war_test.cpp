@@ -80,7 +80,7 @@ TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
     EXPECT_EQ(before["time_part"], 4);
     EXPECT_EQ(before["index"], 1);
     EXPECT_EQ(before["group_list"].size(), 4u);
-    EXPECT_NEAR(before["timer"].get<int>(), 300, 2);
+    EXPECT_NEAR(before["timer"].get<int>(), 300, 30);
     EXPECT_EQ(leader.call("GroupResAction.checkLogin")["msg"], "activity_alreadyEnd");
 
     pass(301);

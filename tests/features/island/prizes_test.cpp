@@ -2,6 +2,8 @@
 #include "islander.h"
 
 #include <gtest/gtest.h>
+#include <map>
+#include <ranges>
 
 // What follows from the islands: prizes, revenge, raids without a spectator, the world challenge.
 
@@ -167,16 +169,18 @@ TEST(WorldChallenge, AVictoryBringsMeritAndTheSeasonsEndALetter)
     const auto view = [&](const char* type = "1") { return lord.ask("worldChallengeView", {{"type", type}})["info"]; };
     Value told = view();
     EXPECT_EQ(told["can_challenge_num"], 5);
+    std::multimap<std::int64_t, std::pair<std::string, std::size_t>> foes; // the weakest first
+    for (const auto& [section, lords] : told["challenge_list"].items())
+        for (std::size_t i = 0; i < lords.size(); ++i)
+            foes.emplace(lords[i]["sword"], std::pair(section, i));
+    ASSERT_GE(foes.size(), 5U);
     std::int64_t merit = 0;
-    int tries = 0;
-    for (const auto& [section, foes] : told["challenge_list"].items())
-        for (std::size_t i = foes.size(); i-- > 0 && tries < 5; ++tries) { // the strongest stand first
-            const Value fought = lord.battle({{"pk_type", "12"}, {"section", section}, {"index", std::to_string(i)}});
-            ASSERT_EQ(fought["msg"], "success") << section;
-            if (fought["info"]["win"] == 1)
-                merit += 2 * std::stoi(section);
-        }
-    ASSERT_EQ(tries, 5);
+    for (const auto& [section, index] : foes | std::views::values | std::views::take(5)) {
+        const Value fought = lord.battle({{"pk_type", "12"}, {"section", section}, {"index", std::to_string(index)}});
+        ASSERT_EQ(fought["msg"], "success") << section;
+        if (fought["info"]["win"] == 1)
+            merit += 2 * std::stoi(section);
+    }
     told = view();
     EXPECT_EQ(told["merit"], merit);
     EXPECT_GT(merit, 0);

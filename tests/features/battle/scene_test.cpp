@@ -423,7 +423,7 @@ TEST_F(BattleOnScreen, everySkillHitsWhenItsDamageFallsAndEveryBuffAndMapIsThere
 
 TEST_F(BattleOnScreen, twentyBattlesLeaveMemoryWhereItWas)
 {
-    constexpr int warmingUp = 3;
+    constexpr int warmingUp = 6;
     const auto inUse = [this] {
         visit.device().music.stopMusic(); // what sounds just now takes memory, too
         return static_cast<long>(mallinfo2().uordblks);

@@ -228,7 +228,7 @@ void strikeFromAfar(Call& call)
     Boss* boss = stillUp(call, guild, that);
     if (!boss || !boss->isUp(call.now()))
         return;
-    constexpr std::size_t least = 10, spread = 20; // thousandths of its health
+    constexpr std::size_t least = 20, spread = 20; // thousandths of its health
     constexpr std::size_t again = 6;               // of ten come back
     hurt(call, *guild, *boss, boss->hpMax * std::int64_t(least + Call::roll(spread)) / 1000);
     if (boss->hp > 0 && Call::roll(10) < again)

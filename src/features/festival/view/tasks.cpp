@@ -24,7 +24,7 @@ constexpr TaskWay taskWays[lastThemeKind] = {
     {collection, "go_theme", ""},
     {9, "go_gift", ""},
     {10, "go_guild", "guild"},
-    {11, "go_tower", "dnf_npc"},
+    {11, "go_dungeon", "dnf_npc"},
     {12, "go_expedition", "ancient_expedition"},
     {13, "go_mount", "mount"},
 };

@@ -1,5 +1,4 @@
-#include "bench/allocations.h"
-#include "bench/draw_frame.h"
+#include "bench/measure_frames.h"
 #include "city/model/city_signs.h"
 #include "city/view/map/city_view.h"
 #include "tour/city_visit.h"
@@ -12,25 +11,12 @@ namespace vq
 // Frames of a full city in the rain, with its army, its people and the overlay. `each` comes before every one.
 static void measureCity(benchmark::State& state, FunctionRef<void(Game&, int frame)> each)
 {
-    constexpr double frame = 1 / 60.0;
     Visit visit("lord60");
-    Game& game = visit.game();
     visit.get<CitySigns>().paradeHeroes = {"H1", "H2", "H5", "H8", "H13", "H16"};
     cityMap(visit).lookAt({1800, 1200}, {.scale = CityView::MIN_SCALE});
     visit.wait(10);
-    drawFrame(*visit.device().window, game.stage);
-
-    AllocatingFrames allocating;
     int count = 0;
-    for (auto _ : state) {
-        each(game, count++);
-        game.update(frame);
-        drawFrame(*visit.device().window, game.stage);
-        allocating.next();
-    }
-    state.counters["allocating_frames"] = allocating.count();
-    state.counters["pictures_MB"] = static_cast<double>(visit.device().pictures->bytes()) / (1 << 20);
-    state.counters["calls"] = visit.device().window->canvas().count().calls;
+    measureFrames(state, visit, [&] { each(visit.game(), count++); });
 }
 
 static void CityFrame(benchmark::State& state)

@@ -1,7 +1,6 @@
-#include "bench/allocations.h"
-#include "bench/draw_frame.h"
+#include "bench/measure_frames.h"
+#include "bench/throng.h"
 #include "guild_war/view/war_scene.h"
-#include "tour/visit.h"
 
 #include <benchmark/benchmark.h>
 
@@ -12,8 +11,6 @@ namespace vq
 // the player's own: all of them are on the screen at once.
 static void WarFrame(benchmark::State& state)
 {
-    constexpr int players = 100, suits[] = {1, 2, 3, 4, 5, 7, 8, 10, 11, 12}, reach = 8;
-    constexpr double frame = 1 / 60.0;
     Visit visit("warLeader");
     visit.pass(301);
     GuildWarMgr& war = visit.get<GuildWarMgr>();
@@ -27,22 +24,11 @@ static void WarFrame(benchmark::State& state)
     war.field.lords.updateTo(lords);
     map.initPlayer({100, 108});
 
-    const auto free = map.grid.freeAround(map.getLordActor()->getGirdPos(), 0, reach);
-    std::mt19937 chance(1);
-    const auto anywhere = [&] {
-        const Cell cell = free[chance() % free.size()];
-        return MapPoint{static_cast<std::uint16_t>(cell.x), static_cast<std::uint16_t>(cell.y)};
-    };
-    std::vector<std::pair<CamelotActor*, ActorMove>> crowd;
-    for (int i = 0; i < players; ++i) {
-        const auto piece = [&](int kind) {
-            return static_cast<std::uint16_t>(1000 * (1 + i % 3) + kind + suits[i % 10]);
-        };
+    Throng throng(map, 8);
+    for (int i = 0; i < Throng::players; ++i) {
         WarField::Lord lord;
-        static_cast<MapPoint&>(lord) = anywhere();
-        lord.u = lord.n = fmt::format("Player {}", i);
-        lord.m = static_cast<std::uint16_t>(i % 4 == 0 ? 1 + i / 4 % 8 : 0);
-        lord.w = piece(200), lord.c = piece(0), lord.wp = piece(100);
+        static_cast<MapPoint&>(lord) = throng.anywhere();
+        static_cast<ActorDress&>(lord) = Throng::dress(i);
         const auto& guild = std::next(war.war().group_list.begin(), i % 4)->second;
         lord.g = guild.g_name, lord.gid = static_cast<std::int32_t>(guild.gid);
         lord.flag = fmt::format("BAN{}", 1 + i % 4);
@@ -50,25 +36,9 @@ static void WarFrame(benchmark::State& state)
         if (i % 10 == 0)
             lord.blessings = {"BF_251", "BF_252"};
         war.field.lords.set(lord.u, lord);
-        crowd.push_back({map.crowd.find(lord.u), {.u = lord.u, .list = {{}}}});
     }
     visit.wait(3);
-    drawFrame(*visit.device().window, visit.game().stage);
-
-    AllocatingFrames allocating;
-    for (auto _ : state) {
-        for (auto& [avatar, move] : crowd)
-            if (avatar->getState() == CamelotActor::STATE_STAND) {
-                move.list[0] = anywhere();
-                map.crowd.onActorMove(move);
-            }
-        visit.game().update(frame);
-        drawFrame(*visit.device().window, visit.game().stage);
-        allocating.next();
-    }
-    state.counters["allocating_frames"] = allocating.count();
-    state.counters["pictures_MB"] = static_cast<double>(visit.device().pictures->bytes()) / (1 << 20);
-    state.counters["calls"] = visit.device().window->canvas().count().calls;
+    measureFrames(state, visit, [&] { throng.run(); });
 }
 BENCHMARK(WarFrame)->Unit(benchmark::kMillisecond)->Iterations(900);
 

@@ -43,21 +43,26 @@ Arena::Arena(Game& its, const ArenaKind& kind, const std::string& modulePath)
 {
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
         game.books.change([this](Ledger& me) { beginArenaDay(me, arena); });
-        whileOpen("");
+        if (isOpen())
+            look();
     });
-    game.events.addTaskListener(*this, "msg_code_817", [this](const TaskEvent&) { whileOpen(""); });
-    game.broadcast.onData(*this, int(SOCKET_STP::ARENA_REFRESH), [this](const Value&) { whileOpen("arena_tips32"); });
+    game.events.addTaskListener(*this, "msg_code_817", [this](const TaskEvent&) { // the rival has moved on
+        if (!isOpen())
+            return;
+        game.scenes.getScene()->views.close(preWarPath());
+        look();
+    });
+    game.broadcast.onData(*this, int(SOCKET_STP::ARENA_REFRESH), [this](const Value&) {
+        if (!isOpen())
+            return;
+        game.prompts->showMsg("arena_tips32");
+        look();
+    });
 }
 
-// Somebody has changed places, or there are new tries: whoever looks at the arena chooses anew.
-void Arena::whileOpen(const char* says)
+bool Arena::isOpen() const
 {
-    if (!getView(pathOf(MAIN)))
-        return;
-    if (*says)
-        game.prompts->showMsg(says);
-    game.scenes.getScene()->views.close(preWarPath());
-    look();
+    return getView(pathOf(MAIN)) != nullptr;
 }
 
 std::string Arena::pathOf(std::string_view name) const

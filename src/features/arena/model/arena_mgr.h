@@ -62,7 +62,7 @@ protected:
 private:
     std::string pathOf(std::string_view name) const;
     const char* preWarPath() const;
-    void whileOpen(const char* says);
+    bool isOpen() const;
     void take(const ArenaInfo& told);
     BattleRequest battleWith(const ArenaFighter& opponent);
 

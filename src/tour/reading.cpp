@@ -5,6 +5,7 @@
 #include "scene/stage.h"
 #include "scene/text/label.h"
 #include "scene/text/rich_text.h"
+#include "ui/maps/pan_map.h"
 
 #include <ranges>
 
@@ -26,14 +27,23 @@ struct Seen {
     Rect ink; // on the screen, without the room above and below the letters
 };
 
-const BaseView* viewOf(const Node* node)
+template <class T>
+const T* around(const Node* node)
 {
-    while (node && !dynamic_cast<const BaseView*>(node))
+    while (node && !dynamic_cast<const T*>(node))
         node = node->parent();
-    return static_cast<const BaseView*>(node);
+    return dynamic_cast<const T*>(node);
 }
 
-// The texts of a screen, from the back to the front, and what is wrong with them.
+bool isInside(const Node* node, const Node* outer)
+{
+    while (node && node != outer)
+        node = node->parent();
+    return node;
+}
+
+// The texts of a screen, from the back to the front, and what is wrong with them. Those on a map are left out: they may
+// be half out of sight, far away and behind one another.
 class Reader
 {
 public:
@@ -42,9 +52,11 @@ public:
         look(stage.root(), screen_);
         for (std::size_t i = 0; i < seen_.size(); ++i)
             for (std::size_t k = i + 1; k < seen_.size(); ++k) {
-                const Rect both = seen_[i].ink.cutBy(seen_[k].ink);
-                if (seen_[i].view == seen_[k].view && both.width > touching && both.height > touching)
-                    tell(fmt::format("\"{}\" runs over", seen_[k].text), seen_[i]);
+                const Seen &below = seen_[i], &above = seen_[k];
+                const Rect both = below.ink.cutBy(above.ink);
+                if (below.view && below.view == above.view && both.width > touching && both.height > touching &&
+                    !isInside(above.node, below.node))
+                    tell(fmt::format("\"{}\" runs over", above.text), below);
             }
     }
 
@@ -53,7 +65,7 @@ public:
 private:
     void look(const Node& node, const Rect& inside)
     {
-        if (!node.visible() || node.opacity() < 50)
+        if (!node.visible() || node.opacity() < 50 || dynamic_cast<const PanMap*>(&node))
             return;
         const Rect place = node.toWorld().around({0, 0, node.size().width, node.size().height});
         const bool clips = dynamic_cast<const ClipRect*>(&node) != nullptr;
@@ -78,7 +90,7 @@ private:
         Rect ink = block.ink();
         ink = node.toWorld().around({ink.x + origin.x, ink.y + origin.y, ink.width, ink.height});
         const float air = std::min(ink.height / 4, 6.0f);
-        const Seen seen{&node, viewOf(&node), text, {ink.x, ink.y + air, ink.width, ink.height - 2 * air}};
+        const Seen seen{&node, around<BaseView>(&node), text, {ink.x, ink.y + air, ink.width, ink.height - 2 * air}};
         if (ink.width < 2 || !inside.contains(seen.ink.centre()))
             return;
         const float scale = std::abs(node.toWorld().apply({0, 1}).y - node.toWorld().apply({0, 0}).y);
@@ -87,7 +99,7 @@ private:
         if (block.shrunk() < mostShrunk ||
             (block.shrunk() < 1 && size > 0 && size * block.shrunk() * scale < smallestLetters))
             tell(fmt::format("shrank to {:.0f} %:", 100 * block.shrunk()), seen);
-        if (inside == screen_ && (ink.x < -touching || ink.right() > screen_.right() + touching))
+        if (!around<ClipRect>(&node) && (ink.x < -touching || ink.right() > screen_.right() + touching))
             tell("leaves the screen:", seen);
         seen_.push_back(seen);
     }

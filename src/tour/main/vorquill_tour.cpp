@@ -74,7 +74,7 @@ Findings take(const Walk& walk, const fs::path& folder)
     found.pictures = listed(device.pictures->missing());
     found.texts = listed(device.language.missing());
     found.sounds = listed(device.music.missing());
-    found.errors = device.log.faults();
+    found.errors = device.log.faults() + int(unreadable.size());
     return found;
 }
 

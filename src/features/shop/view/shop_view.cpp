@@ -146,9 +146,13 @@ void ShopView::showOffer(ListRow& card, const ShopOffer& offer)
               .promptKey = offer.promptKey,
               .question = offer.question,
               .buy = [this, offer] { buy(offer); }});
-    card.label("times").visible(offer.limit > 1 || !offer.gives.empty());
+    const bool tellsMore = offer.limit > 1 || !offer.gives.empty();
+    card.label("times").visible(tellsMore);
     if (!offer.gives.empty())
         card.label("times").plain(offer.gives);
+    // The usual price stands above the price, or beside it where something else is told there.
+    const Vec2 above = card.label("times").pos();
+    card.part<Node>("usual").pos(tellsMore ? Vec2{above.x + 58, card.part<Node>("price").pos().y} : above);
     card.label("lacking").plain(lacking).visible(!lacking.empty());
     card.button("buy").visible(lacking.empty() && offer.left() > 0);
     const std::string way = wayToHero(game, offer.goods);

@@ -21,7 +21,7 @@ void thirdDay(Visit& visit)
     visit.picture("skills");
     visit.tapTab("seven_panel_9", "panels");
     visit.picture("towers");
-    visit.tapTab("Day 2", "days");
+    visit.tapTab(tr("Artword_tips3", 2), "days");
     visit.picture("yesterday");
     visit.tapTab("seven_panel_49", "panels");
     visit.tap("sales/2/buy");
@@ -32,9 +32,9 @@ void thirdDay(Visit& visit)
     visit.tap("buy");
     visit.tap("btn_msgbox_confirm", flight);
     visit.picture("offer-sold");
-    visit.tapTab("Day 5", "days");
+    visit.tapTab(tr("Artword_tips3", 5), "days");
     visit.picture("not-yet");
-    visit.tapTab("Day 2", "days");
+    visit.tapTab(tr("Artword_tips3", 2), "days");
     visit.tapTab("seven_panel_6", "panels");
     visit.tap(fmt::format("tasks/{}/go", visit.part<QEScrollList>("tasks").getFirstKey()), 2);
     visit.picture("led-to-tavern");

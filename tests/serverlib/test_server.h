@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/days.h"
 #include "core/digest.h"
 #include "net/curl_http.h"
 #include "places.h"
@@ -15,8 +16,16 @@ class TestServer : public server::Server
 {
 public:
     explicit TestServer(const std::filesystem::path& data = {}, const std::string& channel = {})
-        : Server({.data = data, .content = inSource("content"), .channel = channel, .test = true})
+        : Server({.data = data, .content = inSource("content"), .channel = channel, .test = true, .time = time})
     {
+    }
+
+private:
+    // Every test program starts on a Wednesday at noon: whatever the hour, no midnight comes while it runs.
+    static double time()
+    {
+        static const double ahead = 20'005.5 * secondsADay - serverZone() - Clock::wallTime();
+        return Clock::wallTime() + ahead;
     }
 };
 

@@ -88,9 +88,10 @@ void Device::configure()
     // Testers are led to the resource server that the package names for them.
     if (!local.getData(testersMark).empty())
         if (const auto manifest =
-                packs.load(testersManifest, [](const std::string& text) { return Value::parse(text); }))
-            config.RES_SERVER_URL = manifest->value("ResUrl", config.RES_SERVER_URL),
+                packs.load(testersManifest, [](const std::string& text) { return Value::parse(text); })) {
+            config.RES_SERVER_URL = manifest->value("ResUrl", config.RES_SERVER_URL);
             config.UPDATE_FILE = testersVersion;
+        }
     if (options_.server.empty())
         return;
     config.HTTP_SERVER_URL = options_.server;

@@ -95,9 +95,10 @@ void Updater::askLists()
             if (fault != UpdateFault::none)
                 return fail(fault);
             FileList& its = (*lists)[part] = list;
-            for (const Package& package : version_->filelist)
-                if (part.empty() && std::ranges::count(next_.packages, package.name) > 0)
-                    its.push_back(fileOf(package));
+            if (part.empty()) // packages come with what ships
+                for (const Package& package : version_->filelist)
+                    if (std::ranges::count(next_.packages, package.name) > 0)
+                        its.push_back(fileOf(package));
             whole = listsShare * static_cast<float>(lists->size()) / static_cast<float>(next_.lists.size());
             if (lists->size() == next_.lists.size())
                 lay(*lists);

@@ -99,7 +99,8 @@ private:
                 rewards.insert(rewards.end(), items.begin(), items.end());
         float x = room.size().width / 2 - step * static_cast<float>(rewards.size() - 1) / 2;
         for (const auto& [id, count] : rewards) {
-            room.add<Sprite>("rays_gold").pos(x, room.size().height / 2).setScale(0.45f).run(forever(rotateBy(9, 360)));
+            auto& rays = room.add<Sprite>("rays_gold").pos(x, room.size().height / 2).z(-1);
+            rays.setScale(0.75f).run(forever(rotateBy(9, 360)));
             room.add<QEIcons>(QEIcons::Options{.tips = true})
                 .show({.id = id, .num = count})
                 .pos(x, room.size().height / 2);

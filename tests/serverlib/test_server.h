@@ -4,6 +4,7 @@
 #include "core/digest.h"
 #include "net/curl_http.h"
 #include "places.h"
+#include "server/engine/dice.h"
 #include "server/engine/server.h"
 
 #include <thread>
@@ -11,17 +12,22 @@
 namespace vq
 {
 
-// A game server of the test's own, with an empty world that is gone afterwards.
+// A game server of the test's own, with an empty world that is gone afterwards. Its luck is the same each time, and its
+// clock starts on a Wednesday at noon: no test depends on when it runs.
 class TestServer : public server::Server
 {
 public:
     explicit TestServer(const std::filesystem::path& data = {}, const std::string& channel = {})
-        : Server({.data = data, .content = inSource("content"), .channel = channel, .test = true, .time = time})
+        : Server(options(data, channel))
     {
     }
 
 private:
-    // Every test program starts on a Wednesday at noon: whatever the hour, no midnight comes while it runs.
+    static Options options(const std::filesystem::path& data, const std::string& channel)
+    {
+        server::loadDice(1);
+        return {.data = data, .content = inSource("content"), .channel = channel, .test = true, .time = time};
+    }
     static double time()
     {
         static const double ahead = 20'005.5 * secondsADay - serverZone() - Clock::wallTime();

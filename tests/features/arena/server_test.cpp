@@ -74,14 +74,17 @@ TEST(ArenaServer, TwoLordsChangePlacesAndBothCanReadOfIt)
 {
     TestServer server;
     Fighter weak(server, "lord60"), strong(server, "lord60");
-    const int place = weak.look().opponents().rbegin()->first;
-    weak.fight(place);
-    strong.look();
-    for (int tries = 0; tries < 40 && !strong.look().opponents().contains(place); ++tries)
+    weak.fight(weak.look().opponents().rbegin()->first);
+    // Others climb meanwhile, so he may have lost his place again by the time he is offered.
+    int place = 0;
+    for (int tries = 0; place == 0 && tries < 400; ++tries) {
         strong.call("AttackArenaAction.refreshRank"), strong.pass(61);
-    const ArenaFighters met = strong.look().opponents();
-    ASSERT_TRUE(met.contains(place));
-    EXPECT_EQ(Value(met.at(place).uid), weak.info["lord"]["uid"]);
+        const ArenaFighters offered = strong.look().opponents();
+        for (const auto& [rank, fighter] : offered)
+            if (Value(fighter.uid) == weak.info["lord"]["uid"])
+                place = rank;
+    }
+    ASSERT_NE(place, 0);
     weak.fight(weak.look().opponents().begin()->first);
     EXPECT_EQ(strong.begin(place)["msg"], "msg_code_817") << "he has moved on";
 }

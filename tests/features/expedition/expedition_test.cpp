@@ -144,6 +144,7 @@ TEST(Expedition, CanBeWonAtEveryLevel)
             int farthest = 0;
             for (int run = 0; run < 5 && farthest < stagesOfATrail; ++run) {
                 TestServer server;
+                server::loadDice(run); // other foes each time
                 Traveller lord(server, who);
                 lord.call(ancient ? "AttackExpeditionAction.themeView" : "AttackExpeditionAction.view");
                 const int won = stagesWon(lord, ancient);

@@ -185,7 +185,8 @@ public:
             return !cardOf(key) || (key == "ELF" && !config.OPEN_SPRITE) || (key == "GEM" && config.CLOSE_GEM_Entrance);
         });
         list("cards").show(keys, [this](ListRow& row, const std::string& key) {
-            showCard(row, key, {.shut = game.unlocks.whyLocked(key)});
+            const bool announced = game.unlocks.getConfigById(key).open == FunctionUnlock::State::announced;
+            showCard(row, key, {.shut = announced ? "notUnlock_activity" : game.unlocks.whyLocked(key)});
         });
         label("empty").visible(keys.empty());
         checkBoarder();

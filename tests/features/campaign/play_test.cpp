@@ -11,7 +11,7 @@ namespace vq
 namespace
 {
 
-TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMapInTheHub)
+TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheNextOneInTheHub)
 {
     Visit visit("recruit");
     Books& books = visit.game().books;
@@ -35,7 +35,26 @@ TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMapInTheHub)
     EXPECT_EQ(books.count("EXPL"), 6);
     EXPECT_EQ(told["stage_id"], "BR1_1");
     EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP));
-    EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "");
+    EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP_DETAIL));
+    EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "BR1_2");
+
+    for (const char* stage : {"BR1_2", "BR1_3", "BR1_4"}) {
+        if (visit.find("glass")) // a new level
+            visit.tap("glass", 3);
+        visit.tap(stage, 1.5);
+        visit.tap("btn_enter_dungeon", 1.5);
+        startFight(visit);
+        watchResult(visit);
+        leaveResult(visit, "CamelotScene");
+        visit.wait(2);
+    }
+    const BaseView* moment = visit.views().top();
+    ASSERT_TRUE(moment);
+    EXPECT_EQ(moment->path(), CampaignDungeonMgr::MOMENT_VIEW) << "the shard has its moment";
+    EXPECT_TRUE(visit.findText("chapter_name_CP2")) << "the next chapter is open";
+    visit.tap("glass", 2);
+    EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP));
+    EXPECT_FALSE(visit.views().get(CampaignDungeonMgr::MAP_DETAIL)) << "the map shows the road to it";
 }
 
 TEST(CampaignPlay, TheMapStaysClosedAfterTheBattleThatCompletesTheTaskWhichLedThere)

@@ -17,16 +17,6 @@ void doubleDrops(Visit& visit)
     visit.wait();
 }
 
-void enterFirstChapter(Visit& visit)
-{
-    while (visit.find("glass")) // a level-up, a shard
-        visit.tap("glass", 3);
-    if (!visit.views().get(CampaignDungeonMgr::MAP_DETAIL))
-        visit.tap("CP1", 2);
-    if (visit.views().get(CampaignDungeonMgr::BOX_RECV_VIEW))
-        visit.tap("dim", 4);
-}
-
 const Walk firstChapter{"campaign-first", "recruit", [](Visit& visit) {
                             visit.tap("barrierall");
                             visit.picture("map");

@@ -39,8 +39,7 @@ TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheNextOneInTheHub)
     EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "BR1_2");
 
     for (const char* stage : {"BR1_2", "BR1_3", "BR1_4"}) {
-        if (visit.find("glass")) // a new level
-            visit.tap("glass", 3);
+        enterFirstChapter(visit);
         visit.tap(stage, 1.5);
         visit.tap("btn_enter_dungeon", 1.5);
         startFight(visit);

@@ -1,4 +1,5 @@
 #include "campaign/model/campaign_mgr.h"
+#include "charge/model/charge_mgr.h"
 #include "core/days.h"
 #include "hero/view/item_access.h"
 #include "tour/campaign_steps.h"
@@ -110,6 +111,29 @@ TEST(CampaignPlay, AYoungWorldShowsFewerDiamondsAndProgressIsAskedForWhenTheSign
     EXPECT_LT(fewer["D"], usual.at("D"));
     fewer["D"] = usual.at("D");
     EXPECT_EQ(fewer, usual);
+}
+
+TEST(CampaignPlay, OnlyAMonthCardSparesTheQuestionBeforeHornsAreBought)
+{
+    Visit visit("campaigner");
+    visit.open(CampaignDungeonMgr::STAGE_DETAIL, Value{{"stage_id", "BR1_3"}});
+    visit.wait();
+    const auto isAsked = [&](const char* sweep) {
+        visit.tap(sweep, 1.5);
+        const bool asked = visit.views().get("app.ui.QEMsgBox");
+        if (asked)
+            visit.tap("btn_msgbox_confirm", 1.5);
+        visit.wait(4);
+        visit.tap("frame_close");
+        return asked;
+    };
+    EXPECT_TRUE(isAsked("sweep_often")); // which takes the last horns that he had
+    EXPECT_TRUE(isAsked("sweep_once"));
+    visit.get<ChargeMgr>().buyItem("android_kingvorquill_month_1001", 300);
+    visit.wait();
+    visit.tap("btn_msgbox_confirm", 8);
+    EXPECT_TRUE(isAsked("sweep_once"));
+    EXPECT_FALSE(isAsked("sweep_once"));
 }
 
 TEST(CampaignPlay, AMissingItemLeadsToItsStageWhereHornsAreBoughtAndTriesEndWithTheDay)

@@ -89,6 +89,19 @@ TEST_F(InTheWar, lordsSeeEachOtherAndALostLineComesBack)
     EXPECT_EQ(visit.ask("GroupResAction.checkLogin").at("msg"), "guild_war_exile");
 }
 
+TEST_F(InTheWar, whomHisLeaderSendsHomeIsToldAndGoes)
+{
+    Companion ally(visit, "warAlly");
+    enter(game), enter(ally.game);
+    const auto scene = [&]() -> BaseScene& { return *ally.game.scenes.getScene(); };
+    war.setKickeGame({ally.game.user.uid()});
+    visit.waitFor("the word", [&] { return scene().views.top() != nullptr; });
+    EXPECT_TRUE(fieldOf(ally.game)) << "he reads it there";
+    scene().views.closeAll();
+    visit.waitFor("the city", [&] { return scene().getSceneId() == User::cityScene; });
+    EXPECT_FALSE(fieldOf(game)->map().crowd.find(ally.game.user.uid()));
+}
+
 TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)
 {
     GuildWarScene& scene = enter(game);

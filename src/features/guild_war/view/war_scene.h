@@ -42,6 +42,7 @@ private:
     void attack(const std::string& uid, Cell seenAt);
     void watch(const WarFight& fight, const std::string& foe, int camp);
     void tellKill(const WarKill& kill);
+    void tellCapture(int tower);
 
     GuildWarMgr& war_;
     WalkingMap& map_;

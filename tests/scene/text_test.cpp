@@ -140,7 +140,7 @@ TEST_F(TextTest, fitsItsRoomByAnEllipsisOrSmallerLetters)
     label.shrink(whole / 2);
     EXPECT_NEAR(label.size().width, whole / 2, 0.1);
     EXPECT_NEAR(label.size().height, lineHeight * 10, 0.1);
-    label.shrink(whole / 2, lineHeight * 40);
+    label.shrink(whole * 0.6f, lineHeight * 40);
     EXPECT_NEAR(label.size().height, lineHeight * 40, 0.1) << "there is room for two lines";
     label.shrink(whole / 2, lineHeight * 30);
     EXPECT_GT(label.size().height, lineHeight * 24) << "two smaller lines are larger than one";

@@ -48,6 +48,7 @@ private:
     const ShopRow& row() const { return game.device.tables.get<ShopRow>().at(shop_->key()); }
 
     void standBeside(const std::string& path);
+    void showPurses(const std::vector<std::string>& coins);
     void showPurse(ListRow& purse, const std::string& coin);
     void showShelf(const Shelf& shelf);
     void showOffer(ListRow& card, const ShopOffer& offer);
@@ -78,7 +79,7 @@ void ShopView::show(const ViewArgs& args)
     setTitleName(row().title);
     if (!given.aside.empty())
         standBeside(given.aside);
-    list("purses").show(row().purses(), [this](ListRow& purse, const std::string& coin) { showPurse(purse, coin); });
+    showPurses(row().purses());
     shop_->shelf.bind(shown_, [this](const Shelf& shelf) { showShelf(shelf); });
     // Refreshes are counted by the day, whenever the goods change.
     game.events.addTaskListener(shown_, PlotEvent::NewDay, [this](const TaskEvent&) {
@@ -107,6 +108,11 @@ void ShopView::standBeside(const std::string& path)
     }
 }
 
+void ShopView::showPurses(const std::vector<std::string>& coins)
+{
+    list("purses").show(coins, [this](ListRow& purse, const std::string& coin) { showPurse(purse, coin); });
+}
+
 void ShopView::showPurse(ListRow& purse, const std::string& coin)
 {
     purse.label("coin").setString("item_name_" + coin);
@@ -126,6 +132,13 @@ void ShopView::showShelf(const Shelf& shelf)
     for (const ShopOffer& offer : shelf.offers)
         standing[offer.id] = {int(standing.size()), offer};
     offers_.updateTo(std::move(standing));
+    if (row().purses().empty()) { // its coins change with the season: they are those that its goods take
+        std::set<std::string> coins;
+        for (const ShopOffer& offer : shelf.offers)
+            for (const auto& [coin, price] : offer.price)
+                coins.insert(coin);
+        showPurses({coins.begin(), coins.end()});
+    }
     label("empty").visible(shelf.offers.empty());
     part<Node>("renewal").visible(shelf.renewal > 0);
     if (shelf.renewal > 0)

@@ -130,12 +130,18 @@ bool sail(Traveller& lord)
     ResIslandMgr& islands = lord.get<ResIslandMgr>();
     if (islands.day.win_times >= lastChest)
         return false;
+    // What he has least of.
+    std::map<std::int64_t, std::string> open;
     for (const auto& [id, point] : islands.island.builds)
         if (!point.isMine() && !islands.isProtected(point) && lord.defeats[id] == 0) {
-            fight(lord, "island", id, islands.battleFor(id));
-            return true;
+            const IslandType yields = lord.me().table<IslandProduce>().at(id).is_type;
+            open.emplace(lord.me().count(std::string(letterOf(yields))), id);
         }
-    return false;
+    if (open.empty())
+        return false;
+    const std::string id = open.begin()->second;
+    fight(lord, "island", id, islands.battleFor(id));
+    return true;
 }
 
 // The weakest first.

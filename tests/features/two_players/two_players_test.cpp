@@ -2,6 +2,7 @@
 #include "city/model/city_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
+#include "hero/rules/team.h"
 #include "island/model/journal_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "mail/model/mail_mgr.h"
@@ -37,6 +38,19 @@ bool hasHeard(Game& game, CHAT_CHANNEL_TYPE channel, const std::string& words)
 void say(Game& game, CHAT_CHANNEL_TYPE channel, const std::string& words)
 {
     game.get<ChatMgr>().send(channel, words, game, [] {});
+}
+
+// What a lord's journal says of a raid by another.
+std::optional<IslandLogRecord> raidBy(Visit& visit, Game& victim, const std::string& raider)
+{
+    std::optional<IslandLogRecord> raid;
+    victim.get<IslandJournalMgr>().read({}, victim, [&](const IslandLogPage<IslandLogRecord>& page) {
+        for (const auto& [number, each] : page.island_log)
+            if (each.offensive.uid == raider)
+                raid = each;
+    });
+    visit.wait();
+    return raid;
 }
 
 }
@@ -189,29 +203,33 @@ TEST(TwoPlayers, aRaidOnTheIslandsIsFeltAndAvenged)
 {
     Visit visit("islander");
     visit.server().extend([](server::Actions& actions) {
-        actions.prepared("defenceless", [](server::Call& call) {
+        actions.prepared("weaker", [](server::Call& call) {
             call.begin("islander");
-            call.mine<SoldierList>() = {};
+            for (const char* id : {"H2", "H3", "H4", "H5", "H14", "H15"}) {
+                Hero hero = grownHero(call.tables(), id, 50);
+                hero.battle_on = 1;
+                call.mine<Heroes>().had.set(id, hero);
+            }
         });
     });
-    Companion other(visit, "defenceless");
+    Companion other(visit, "weaker");
     ResIslandMgr& islands = visit.get<ResIslandMgr>();
     const std::string me = visit.game().user.uid(), name = nameOf(other.game);
-    const auto castleOfHim = [&]() -> std::string {
-        for (const auto& [id, point] : islands.island.builds)
-            if (point.occupy && point.occupy->name == name)
-                return id;
-        return {};
-    };
-    // The gold points get new holders every four hours.
-    for (int rounds = 0; castleOfHim().empty() && rounds < 6; ++rounds) {
-        visit.pass(4 * 3600);
+    // One of the gold points is a castle of his, at the latest once the player has looked for another rival there.
+    std::string castle;
+    const auto look = [&] {
         islands.view();
         visit.wait();
+        for (const auto& [id, point] : islands.island.builds)
+            if (point.occupy && point.occupy->name == name)
+                castle = id;
+        return !castle.empty();
+    };
+    if (!look()) {
+        islands.changeRival(pointOf(visit, OCCUPIED_BY::eOther, true));
+        visit.wait();
+        ASSERT_TRUE(look());
     }
-    const std::string castle = castleOfHim();
-    ASSERT_FALSE(castle.empty());
-    visit.tidy(); // others have raided him meanwhile
     sailToIslands(visit);
     tapPoint(visit, castle);
     visit.tap("island_attack", 1.5);
@@ -222,29 +240,20 @@ TEST(TwoPlayers, aRaidOnTheIslandsIsFeltAndAvenged)
     visit.wait(6);
     visit.tap("close", 3);
 
-    IslandJournalMgr& journal = other.get<IslandJournalMgr>();
-    std::optional<IslandLogRecord> raid;
-    journal.read({}, other.game, [&](const IslandLogPage<IslandLogRecord>& page) {
-        for (const auto& [number, each] : page.island_log)
-            if (each.offensive.uid == me)
-                raid = each;
-    });
-    visit.wait();
+    const std::optional<IslandLogRecord> raid = raidBy(visit, other.game, me);
     ASSERT_TRUE(raid);
     EXPECT_EQ(raid->win == 1, won);
     ASSERT_TRUE(won) << "there is nothing to avenge";
     EXPECT_FALSE(raid->res.empty());
 
     // He takes revenge, and the first raider reads of it.
-    BattleRequest revenge = journal.revengeFor(*raid);
+    BattleRequest revenge = other.get<IslandJournalMgr>().revengeFor(*raid);
     revenge.unwatched = true;
     bool isOver = false;
     revenge.done = [&](auto&, auto&) { isOver = true; };
     other.get<UserBattleMgr>().startBattleToServer(std::move(revenge));
     visit.waitFor("his revenge", [&] { return isOver; });
-    visit.game().routes.goTo("res_island_journal");
-    visit.wait(1.5);
-    EXPECT_TRUE(visit.findText(name));
+    EXPECT_TRUE(raidBy(visit, visit.game(), other.game.user.uid()));
 }
 
 TEST(TwoPlayers, enemiesMeetInTheGuildWar)

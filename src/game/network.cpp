@@ -93,14 +93,16 @@ std::optional<ServerReply> readReply(const std::string& body)
     return reply;
 }
 
-// For the log of what a new player does.
+// For the log of what a new player does: state 0 as a request is sent, 1 as it is answered.
+constexpr const char* sendsRequest = "SendRequestAction";
+
 void tellOf(const GlobalEvent& events, const std::string& action, const HttpRequest& http, int state)
 {
-    if (!events.hasEvent(PlotEvent::SendRequestAction))
+    if (!events.hasEvent(sendsRequest))
         return;
     const auto index = http.form.find("index");
     events.dispatchEvent(
-        {PlotEvent::SendRequestAction,
+        {sendsRequest,
          {{"state", state}, {"action", action}, {"index", index == http.form.end() ? std::string() : index->second}}});
 }
 

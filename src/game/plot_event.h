@@ -24,9 +24,6 @@ inline constexpr const char* PrePlayStory = "PrePlayStory";   // bNewUser; the g
 inline constexpr const char* ExtendData = "ExtendData";       // id, response
 inline constexpr const char* PreChangeName = "PreChangeName"; // the lord's new name is good and goes to the server
 
-// A request to the server: state 0 as it is sent, 1 as it is answered; action, index: its parameter of that name.
-inline constexpr const char* SendRequestAction = "SendRequestAction";
-
 // Midnight has passed in the server's zone, also while the game was in the background.
 inline constexpr const char* NewDay = "NewDay"; // day: as dayOf counts it
 

@@ -88,7 +88,7 @@ void LogMgr::startLog()
         constexpr double every = 5;
         datagrams_ = std::make_unique<SocketUDP>(info.client_log_server_udp_url, info.client_log_server_udp_port);
         game.tracking.userAction.bind(*this, [this](const std::string& tag) { logUserAction(tag); });
-        game.events.addTaskListener(*this, PlotEvent::SendRequestAction, [this](const TaskEvent& request) {
+        game.events.addTaskListener(*this, "SendRequestAction", [this](const TaskEvent& request) {
             const Event& what = request.event;
             logRequest(what.get<int>("state"), what.get<std::string>("action"), what.get<std::string>("index"));
         });

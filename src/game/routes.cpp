@@ -101,7 +101,7 @@ bool Routes::lead(const Route& route, const Value& params)
 
     const bool travels = !route.scene.empty() && route.scene != here;
     if (travels ? !isBuilt(route) : !route.target.empty() && !arrive) {
-        game_.prompts->showMsg("route_soon");
+        printInfo("nobody answers for the route to {}{}", route.scene, route.target);
         return false;
     }
     if (travels) {

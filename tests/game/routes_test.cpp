@@ -70,12 +70,9 @@ TEST_F(RoutesTest, whatIsClosedSaysWhy)
     EXPECT_EQ(took(), "msg " + tr("buy_78_tips", 58) + "; ");
     EXPECT_FALSE(game->routes.accessRoute(22));
     EXPECT_EQ(took(), "msg " + tr("unlock_condition", tr("copy_lordUnlock", 10)) + "; ");
-    EXPECT_FALSE(game->routes.goTo("mail"));
-    EXPECT_EQ(took(), "msg route_soon; ");
-    EXPECT_FALSE(game->routes.goTo("camelot"));
-    EXPECT_EQ(took(), "msg route_soon; ");
-    EXPECT_EQ(here(), "CityScene");
     // Nobody offers these to a player.
+    EXPECT_FALSE(game->routes.goTo("mail")) << "this program has no such window";
+    EXPECT_EQ(here(), "CityScene");
     EXPECT_FALSE(game->routes.accessRoute(6));
     EXPECT_FALSE(game->routes.goTo("res_island_journal"));
     EXPECT_EQ(took(), "");

@@ -154,6 +154,28 @@ const Walk together{"guild-war-together", "warLeader", [](Visit& visit) {
                         visit.picture("after-fight");
                     }};
 
+// What lies on the field, and who guards it. Others may have been there first.
+const Walk spoils{"guild-war-spoils", "warLeader", [](Visit& visit) {
+                      visit.pass(301 + warCampTime);
+                      visit.get<GuildWarMgr>().enter();
+                      awaitField(visit);
+                      const auto reach = [&](int place, const std::string& thing) {
+                          for (march(visit, visit.game(), place); !visit.find(thing); march(visit, visit.game(), place))
+                              visit.wait(2);
+                          visit.tap(thing, 0);
+                      };
+                      reach(201, "blessing_201/tap");
+                      visit.wait(3);
+                      visit.picture("blessed");
+                      reach(301, "guard_301/tap");
+                      visit.waitFor(
+                          "the fight", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; }, 30);
+                      visit.wait(6);
+                      visit.picture("guard");
+                      awaitField(visit);
+                      visit.picture("after-guard");
+                  }};
+
 const Walk fight{"guild-war-fight", "warLeader", [](Visit& visit) {
                      visit.pass(301);
                      openPanel(visit);

@@ -241,6 +241,38 @@ TEST_F(GrownLord, HearsOfTheTowersAndOfWhatToDoWhenHeIsIdle)
     expectHint("MG32"); // and none points at the task that he is too young for
 }
 
+TEST_F(GrownLord, IsSentToTheIslandsAndOnTheExpedition)
+{
+    enter("recruit", 26);
+    awaitHint("MG47");
+    visit.tap("leftEntry", 2);
+    awaitHint("MG41");
+
+    enter("recruit", 26, [](server::Call& call) { call.mine<ActorInfo>().island_win = 1; });
+    awaitHint("MG49");
+    visit.game().routes.goTo("expedition");
+    awaitHint("MG50");
+    visit.tap("guide_dialog");
+    visit.tap("frame_close");
+    visit.tap("leftEntry", 2);
+    awaitHint("MG51");
+}
+
+TEST_F(GrownLord, IsRemindedWhenHeIsIdleOfWhatWaitsForHim)
+{
+    enter("guildLeader", 61);
+    visit.pass(320);
+    awaitHint("MG52");
+}
+
+// Whatever the table has can be said one day: none is filtered out, and nothing is asked that is never so.
+TEST_F(GrownLord, MayHearEveryHintOfTheTable)
+{
+    enter("recruit", 26);
+    for (const auto& [id, row] : visit.device().tables.get<WeakRow>())
+        EXPECT_TRUE(visit.get<MicroGuideMgr>().bolExistMgId(id)) << id;
+}
+
 TEST_F(GrownLord, IsShownTheAutomaticFightInItsBattle)
 {
     enter("explorer", 10);

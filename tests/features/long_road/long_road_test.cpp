@@ -34,10 +34,11 @@ void sit(Traveller& lord, double longest)
 {
     const Clock& clock = lord.visit.device().clock;
     const double began = clock.now();
-    lord.defeats.clear();
+    lord.sitDown();
     while (clock.now() < began + longest) {
         const int before = lord.deedsInAll;
-        for (const auto habit : {claimRewards, emptyBag, visitTavern, tendCity, growHeroes, growLord, goToWar})
+        for (const auto habit : {claimRewards, emptyBag, visitTavern, tendCity, growHeroes, growLord, serveGuild,
+                                 joinFestival, goShopping, callFairies, goToWar, goOut})
             habit(lord);
         if (lord.deedsInAll == before)
             climbTowers(lord);
@@ -65,11 +66,16 @@ void compareCounts(Traveller& lord)
             continue;
         const auto told = readWire<SevenDayEvent>(
             lord.visit.ask("SevenTaskAction.sevenTaskView", {{"flag", flag}}).at("info"), "seven days");
-        for (const auto& [id, task] : lord.me().table<SevenDayTask>())
+        for (const auto& [id, task] : lord.me().table<SevenDayTask>()) {
+            // Beyond its goal nobody counts.
+            const auto counted = [&](const SevenDayEvent& event) {
+                const std::int64_t state = event.task_info.of(task);
+                return task.task_ck_type == CheckType::arenaRank && state > 0 ? std::max(state, task.goal())
+                                                                              : std::min(state, task.goal());
+            };
             if (task.flag() == flag)
-                EXPECT_EQ(std::min(sevenDayEvent(lord.me(), flag).task_info.of(task), task.goal()),
-                          std::min(told.task_info.of(task), task.goal()))
-                    << id;
+                EXPECT_EQ(counted(sevenDayEvent(lord.me(), flag)), counted(told)) << id;
+        }
     }
 }
 
@@ -88,11 +94,11 @@ void writeDiary(Traveller& lord, int day)
     const Lord& self = lord.get<UserLordMgr>().lord;
     const TaskMgr& tasks = lord.get<TaskMgr>();
     const TowerRun& climb = lord.get<ChallengeDungeonMgr>().run.get();
-    fmt::print("day {}: lord {}, castle {}, power {}, {} {} {}, {}, {}\n   ", day, self.lv.get(),
-               lord.get<CityMgr>().town().castleLv(), self.sword.get(), lastStageWon(lord, DungeonType::NOR),
-               lastStageWon(lord, DungeonType::ELITE), lastStageWon(lord, DungeonType::HERO),
-               climb.type.empty() ? "-" : floorKey(climb.type, std::max(climb.lv, climb.max_lv)),
-               tasks.getNowMQTaskId());
+    fmt::print(
+        "day {}: lord {}, castle {}, power {}, stamina {}, {} {} {}, {}, {}\n   ", day, self.lv.get(),
+        lord.get<CityMgr>().town().castleLv(), self.sword.get(), self.power.get(), lastStageWon(lord, DungeonType::NOR),
+        lastStageWon(lord, DungeonType::ELITE), lastStageWon(lord, DungeonType::HERO),
+        climb.type.empty() ? "-" : floorKey(climb.type, std::max(climb.lv, climb.max_lv)), tasks.getNowMQTaskId());
     for (const auto& [id, task] : tasks.growth)
         fmt::print(" {} {}/{}", id, task.done, task.needed);
     for (const std::string& id : favourites(lord)) {
@@ -100,6 +106,10 @@ void writeDiary(Traveller& lord, int day)
         fmt::print(", {} lv {} rank {} star {}", id, hero.lv, hero.military_lv, hero.star);
     }
     fmt::print("\n    {}\n", Value(lord.deeds).dump());
+    for (const auto& [currency, account] : std::exchange(lord.accounts, {}))
+        if (account.spent > 0 || !account.earned.empty())
+            fmt::print("    {} has {}, paid {}, earned {}\n", currency, lord.wealth().at(currency), account.spent,
+                       Value(account.earned).dump());
     std::fflush(stdout);
 }
 

@@ -2,10 +2,13 @@
 
 #include "bag/model/item_mgr.h"
 #include "daily_task/model/daily_mgr.h"
+#include "gift/model/gift_mgr.h"
 #include "interior/model/interior_mgr.h"
+#include "launch/model/launch_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "mail/model/mail_mgr.h"
 #include "seven_day/model/seven_day_mgr.h"
+#include "surprise/model/box_mgr.h"
 #include "task/model/task_mgr.h"
 #include "tavern/model/summon_mgr.h"
 #include "vip/model/vip_mgr.h"
@@ -67,10 +70,12 @@ void claimSevenDays(Traveller& lord)
 void emptyLetters(Traveller& lord)
 {
     MailMgr& mail = lord.get<MailMgr>();
-    const auto letters = mail.box.mail.system;
-    for (const auto& [key, letter] : letters)
-        if (letter.holdsThings())
-            lord.act("empty a letter", mail.getMailReward, {{key, MSG_TYPE::SYSTEM}});
+    for (const MSG_TYPE type : {MSG_TYPE::SYSTEM, MSG_TYPE::GROUP, MSG_TYPE::ACTIVITY}) {
+        const auto letters = mail.box.of(type);
+        for (const auto& [key, letter] : letters)
+            if (letter.holdsThings())
+                lord.act("letter:" + letter.preview, mail.getMailReward, {{key, type}});
+    }
 }
 
 // Who comes every day rises in VIP without paying.
@@ -104,6 +109,48 @@ void takeWelfare(Traveller& lord)
         lord.act("feast", kitchen.getDailyStamina);
 }
 
+// For the first days, for coming often, and the target that he works on.
+void takeGifts(Traveller& lord)
+{
+    GiftMgr& gifts = lord.get<GiftMgr>();
+    for (const ActivityStep& day : noviceSteps(lord.me()))
+        if (day.waits())
+            lord.act("gift for a day", gifts.getNewLoginReward, {day.index});
+    for (int index = 1; index <= totalLogins; ++index)
+        if (canGetTotalLogin(lord.me(), index))
+            lord.act("gift for coming", gifts.requestGetTotalLoginReward, {index});
+    const GrowthTarget* target = findTarget(lord.tables(), gifts.target);
+    if (target && target->action == GrowthTarget::Act::claim && isTargetMet(lord.me(), *target))
+        lord.act("target", gifts.getTarget, {gifts.target});
+}
+
+// What a young world gives.
+void takeLaunchPrizes(Traveller& lord)
+{
+    NewServerActivityMgr& launch = lord.get<NewServerActivityMgr>();
+    const std::map<std::string, Launch> launches(launch.launches.begin(), launch.launches.end());
+    for (const auto& [key, goals] : launches)
+        for (const ActivityStep& step : goals.steps)
+            if (step.waits())
+                lord.act(fmt::format("launch {} {}", key, step.index), launch.getReward, {key, step.index});
+    ServerStartMgr& opening = lord.get<ServerStartMgr>();
+    const std::map<int, ActivityStep> days(opening.days.begin(), opening.days.end());
+    for (const auto& [index, day] : days)
+        if (day.waits())
+            lord.act("opening", opening.getReward, {index});
+}
+
+void openSurprises(Traveller& lord)
+{
+    MisteryBoxMgr& surprises = lord.get<MisteryBoxMgr>();
+    const std::map<std::string, SurpriseBox> boxes(surprises.boxes.begin(), surprises.boxes.end());
+    for (const auto& [key, box] : boxes)
+        if (!box.fid_w.empty() && surprises.helpsLeft() > 0)
+            lord.act("help with a box", surprises.helpOpenMysteryBox, {box.end_time, box.fid_w});
+        else if (box.fid_w.empty() && box.end_time <= lord.me().now())
+            lord.act("surprise", surprises.getBoxReward, {.index = box.end_time});
+}
+
 void seeToAffairs(Traveller& lord)
 {
     if (!lord.has("IATASK"))
@@ -130,6 +177,9 @@ void claimRewards(Traveller& lord)
     emptyLetters(lord);
     takeVipGifts(lord);
     takeWelfare(lord);
+    takeGifts(lord);
+    takeLaunchPrizes(lord);
+    openSurprises(lord);
     seeToAffairs(lord);
 }
 

@@ -3,8 +3,11 @@
 #include "battle/model/battle_args.h"
 #include "battle/model/battle_run.h"
 #include "battle/model/battle_set_mgr.h"
+#include "formation/rules/formation_use.h"
 #include "game/plot_event.h"
+#include "lord/model/lord_mgr.h"
 #include "server/engine/dice.h"
+#include "shop/rules/shop.h"
 
 namespace vq
 {
@@ -84,11 +87,15 @@ Traveller::Traveller(std::uint64_t seed)
     features.prompts = [this](Game&) { return std::make_unique<Listener>(told_); };
     for (auto& [path, make] : features.views)
         make = [](Game& game) { return std::make_unique<EmptyWindow>(game); };
+    for (const auto& [path, use] : visit.device().tables.get<FormationUse>())
+        features.views[path] = [this](Game& game) { return makeHastyFormation(*this, game); };
     features.scene<BareCity>(User::cityScene);
     features.scene<UnseenBattle>(battleScene);
     visit.configure(Value::object());
     server::loadDice(seed);
     visit.enter();
+    reckon("");
+    accounts.clear();
 }
 
 bool Traveller::canPay(const Items& price)
@@ -117,11 +124,31 @@ void Traveller::await(const std::string& what, FunctionRef<bool()> holds)
 
 void Traveller::act(const std::string& what, FunctionRef<void()> start, FunctionRef<bool()> shows)
 {
+    const std::string deed = what.substr(0, what.find(' '));
+    reckon("time");
     told_.clear();
     start();
     visit.pass(instant);
     await(what, shows);
-    ++deeds[what.substr(0, what.find(' '))], ++deedsInAll;
+    ++deeds[deed], ++deedsInAll;
+    reckon(deed);
+}
+
+// What has changed since the last time is put down to this deed.
+void Traveller::reckon(const std::string& deed)
+{
+    const auto& purse = game().user.actorInfo.user_info.score;
+    Items now(purse.begin(), purse.end());
+    now["experience"] = get<UserLordMgr>().lord.exp;
+    for (const auto& [key, shop] : me().table<ShopRow>())
+        for (const std::string& coin : shop.purses())
+            now[coin] = me().count(coin);
+    for (const auto& [id, held] : now)
+        if (const std::int64_t more = held - wealth_[id]; more > 0)
+            accounts[id].earned[deed] += more;
+        else
+            accounts[id].spent -= more;
+    wealth_ = std::move(now);
 }
 
 }

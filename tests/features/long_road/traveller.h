@@ -1,5 +1,6 @@
 #pragma once
 
+#include "battle/model/battle_mgr.h"
 #include "campaign/rules/stages.h"
 #include "game/server_action.h"
 #include "tour/visit.h"
@@ -42,10 +43,26 @@ public:
 
     std::map<std::string, int> deeds; // how often he has done each thing today, by its first word
     int deedsInAll = 0;
-    std::map<std::string, int> defeats, defeatsInAll; // by stage; the first in this sitting
+    std::map<std::string, int> defeats, defeatsInAll; // by place; the first in this sitting
+
+    void sitDown() { defeats.clear(), thoughts_.clear(); }
+    // True when he thinks of it for the first time in this sitting.
+    bool occurs(const std::string& thought) { return thoughts_.insert(thought).second; }
+
+    // What each currency, and the lord's experience, has gained by which kind of deed, and what was paid.
+    struct Account {
+        std::map<std::string, std::int64_t> earned;
+        std::int64_t spent = 0;
+    };
+    std::map<std::string, Account> accounts;
+    const Items& wealth() const { return wealth_; }
 
 private:
+    void reckon(const std::string& deed);
+
     std::vector<std::string> told_;
+    std::set<std::string> thoughts_;
+    Items wealth_;
 };
 
 // ---- His habits. Each does what there is to do now.
@@ -60,6 +77,19 @@ void growLord(Traveller& lord);
 void goToWar(Traveller& lord);
 // One floor. It takes no stamina.
 void climbTowers(Traveller& lord);
+// One battle of all those that cost nothing: arenas, islands, expeditions, the guild's boss.
+void goOut(Traveller& lord);
+void serveGuild(Traveller& lord);
+void callFairies(Traveller& lord);
+void goShopping(Traveller& lord);
+void joinFestival(Traveller& lord);
+
+// Follows a challenge into its battle and comes back. Tells whether he has won. The deed is what the diary calls it.
+bool duel(Traveller& lord, const std::string& deed, const std::string& place, FunctionRef<void()> challenge);
+// The same for a battle that needs no screen before it; he lines up as his defeats there have taught him.
+bool fight(Traveller& lord, const std::string& deed, const std::string& place, BattleRequest request);
+// A formation screen on which he has made up his mind already.
+std::unique_ptr<BaseView> makeHastyFormation(Traveller& lord, Game& game);
 
 // The heroes whom he takes into battle, the strongest first, and so many more.
 std::vector<std::string> favourites(Traveller& lord, int more = 0);

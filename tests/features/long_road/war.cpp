@@ -3,6 +3,7 @@
 #include "bag/model/item_mgr.h"
 #include "campaign/model/campaign_mgr.h"
 #include "city/model/city_mgr.h"
+#include "formation/model/formation_mgr.h"
 #include "formation/rules/lineup.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/growth.h"
@@ -26,24 +27,44 @@ constexpr int mostDefeats = 2;
 constexpr double secondsABattle = 40;
 constexpr double longestReachAtFront = 4;
 
+// The strongest of those who can still stand.
+std::vector<std::string> fittest(const HeroesById& heroes, int most)
+{
+    std::vector<std::pair<double, std::string>> able;
+    for (const auto& [id, hero] : heroes)
+        if (const double health = hero.rate_hp.value_or(1); health > 0)
+            able.emplace_back(-double(hero.sword) * (0.2 + health), id);
+    std::ranges::sort(able);
+    std::vector<std::string> ids;
+    for (const auto& [worth, id] : able)
+        if (std::ssize(ids) < most)
+            ids.push_back(id);
+    return ids;
+}
+
 // Those who strike from close stand in front, and after a defeat everybody stands elsewhere in his row. Each leads the
 // best soldiers of the types that he leads well.
-SlotArrangement lineUp(Traveller& lord, int defeats)
+SlotArrangement lineUp(Traveller& lord, const FormationUse& use, int defeats, int pool = 0)
 {
-    Lineup lineup(lord.tables(), SoldierRule::ready, heroLimit(lord.me()));
-    lineup.load(lord.get<HeroMgr>().roster.in(HeroMode::normal), {});
+    const Roster& roster = lord.get<HeroMgr>().roster;
+    HeroesById heroes = roster.in(heroModeOf(use.mode));
+    if (heroes.empty())
+        heroes = roster.in(HeroMode::normal);
+    const std::vector<std::string> chosen = fittest(heroes, heroLimit(lord.me()));
+    Lineup lineup(lord.tables(), use.soldiers, heroLimit(lord.me()));
+    lineup.load(std::move(heroes), {});
     Stocks left = stocksOf(lord.me());
-    lineup.restock(left, 0);
+    lineup.restock(left, pool);
     std::vector<int> front{2, 1, 3}, behind{5, 4, 6, 8, 7, 9};
     if (std::mt19937 ideas(defeats); defeats > 0)
         for (auto* row : {&front, &behind})
             std::ranges::shuffle(*row, ideas);
-    for (const std::string& hero : favourites(lord)) {
+    for (const std::string& hero : chosen) {
         const bool strikesClose = lord.me().table<HeroKind>().at(hero).ran_h <= longestReachAtFront;
         std::vector<int>& row = (strikesClose && !front.empty()) || behind.empty() ? front : behind;
         lineup.place(hero, row.front());
         row.erase(row.begin());
-        if (left.empty())
+        if (left.empty() || use.soldiers != SoldierRule::ready)
             continue;
         const auto worth = [&](const auto& stock) {
             const RecruitRow& row = *lord.get<CityMgr>().town().tables.recruit(stock.first, stock.second.lv);
@@ -58,6 +79,29 @@ SlotArrangement lineUp(Traveller& lord, int defeats)
     return lineup.arrangement();
 }
 
+class HastyFormation final : public BaseView
+{
+public:
+    HastyFormation(Traveller& lord, Game& its) : BaseView(its), lord_(lord) {}
+
+    void show(const ViewArgs& args) override
+    {
+        const FormationUse& use = game.device.tables.get<FormationUse>().at(path());
+        FormationMgr& formations = game.get<FormationMgr>();
+        if (use.fresh)
+            formations.forget(use.mode);
+        formations.getFormation(use.mode, *this, [this, &use, args](const FormationRecord& known) {
+            BattleRequest battle = args.as<FormationArgs>().battle;
+            battle.order.form = saveNumber(use.mode, use.form.value_or(1));
+            battle.order.form_json = lineUp(lord_, use, lord_.deedsInAll % 3, known.soldier_num.value_or(0));
+            game.get<UserBattleMgr>().startBattleToServer(std::move(battle));
+        });
+    }
+
+private:
+    Traveller& lord_;
+};
+
 void openBoxes(Traveller& lord, const StageRow& stage)
 {
     CampaignDungeonMgr& campaign = lord.get<CampaignDungeonMgr>();
@@ -67,24 +111,6 @@ void openBoxes(Traveller& lord, const StageRow& stage)
             lord.act("box of " + chapter.id, campaign.getDungeonReward, {chapter.type, chapter.id, stars});
     if (stage.hasBoss() && bossBox(lord.me(), stage).ready())
         lord.act("box of " + stage.id, campaign.getBossReward, {stage.id});
-}
-
-// Tells whether he has won.
-bool fight(Traveller& lord, const std::string& where, BattleRequest request)
-{
-    UserBattleMgr& battles = lord.get<UserBattleMgr>();
-    request.order.form = 1, request.order.form_json = lineUp(lord, lord.defeatsInAll[where]);
-    lord.act("battle " + where, [&](Owner&, Traveller::Then then) {
-        request.done = [then, done = request.done](auto& order, auto& result) { done(order, result), then(); };
-        battles.startBattleToServer(request);
-    });
-    const bool won = battles.last()->result->won();
-    if (!won)
-        ++lord.defeats[where], ++lord.defeatsInAll[where], ++lord.deeds["defeat"];
-    lord.visit.pass(secondsABattle);
-    battles.quitBattleScene();
-    lord.await("the way back", [&] { return lord.game().scenes.getScene()->getSceneId() == User::cityScene; });
-    return won;
 }
 
 bool mayFight(Traveller& lord, const StageRow& stage)
@@ -248,6 +274,33 @@ bool eat(Traveller& lord)
 
 }
 
+std::unique_ptr<BaseView> makeHastyFormation(Traveller& lord, Game& game)
+{
+    return std::make_unique<HastyFormation>(lord, game);
+}
+
+bool duel(Traveller& lord, const std::string& deed, const std::string& place, FunctionRef<void()> challenge)
+{
+    UserBattleMgr& battles = lord.get<UserBattleMgr>();
+    const LastBattle* before = battles.last();
+    lord.act(deed + " " + place, challenge,
+             [&] { return battles.last() && battles.last() != before && battles.last()->result; });
+    const bool won = battles.last()->result->won();
+    if (!won)
+        ++lord.defeats[place], ++lord.defeatsInAll[place], ++lord.deeds["defeat"];
+    lord.visit.pass(secondsABattle);
+    battles.quitBattleScene();
+    lord.await("the way back", [&] { return lord.game().scenes.getScene()->getSceneId() == User::cityScene; });
+    return won;
+}
+
+bool fight(Traveller& lord, const std::string& deed, const std::string& place, BattleRequest request)
+{
+    const FormationUse& use = lord.me().table<FormationUse>().at(FormationPath::eFormationPreWar);
+    request.order.form = 1, request.order.form_json = lineUp(lord, use, lord.defeatsInAll[place]);
+    return duel(lord, deed, place, [&] { lord.get<UserBattleMgr>().startBattleToServer(request); });
+}
+
 void goToWar(Traveller& lord)
 {
     const UserLordMgr& self = lord.get<UserLordMgr>();
@@ -262,7 +315,7 @@ void goToWar(Traveller& lord)
     const int sweeps = most >= rules.sweeping_num ? rules.sweeping_num : std::min(most, 1);
     if (sweeps > 0 && getStageStar(lord.me(), stage->id) == perfectClear)
         lord.act("sweep " + stage->id, lord.get<CampaignDungeonMgr>().rushDungeon, {stage->id, stage->mode(), sweeps});
-    else if (fight(lord, stage->id, lord.get<CampaignDungeonMgr>().battleFor(*stage)))
+    else if (fight(lord, "battle", stage->id, lord.get<CampaignDungeonMgr>().battleFor(*stage)))
         openBoxes(lord, *stage);
 }
 
@@ -276,7 +329,7 @@ void climbTowers(Traveller& lord)
         return enterTower(lord);
     const auto floor = getLvInfo(lord.tables(), towers.run->type, towers.run->lv + 1, easiestClimb);
     if (floor && towers.retriesLeft() > 0) {
-        fight(lord, floorKey(towers.run->type, floor->lv), towers.battleFor(*floor));
+        fight(lord, "tower", floorKey(towers.run->type, floor->lv), towers.battleFor(*floor));
     } else {
         lord.act("give up", towers.giveUpDNF);
         lookAtTowers(lord, [&] { towers.openTowerList(); });

@@ -6,6 +6,7 @@
 #include "lord/model/stamina_mgr.h"
 #include "scene/gpu/filters.h"
 #include "ui/windows/message_box.h"
+#include "welfare/model/activity_mgr.h"
 
 namespace vq
 {
@@ -118,15 +119,29 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
     const std::int64_t missing = count - game.books.count(RAID_ID);
     if (missing <= 0)
         return checkCanStartBattle(game, stage, count);
-    createMsgBox(game,
-                 {.text = tr("copy_tips12", missing),
-                  .type = MsgBoxType::eUseDiamond,
-                  .needItem = ItemCount{"D", int(diamondsFor(game.books, RAID_ID, missing))},
-                  .promptKey = "promp_key_dungeon_purchase_raids",
-                  .ticked = true},
-                 owner, [&game, &owner, missing, bought](const MsgBoxAnswer& answer) {
-                     sendFrom(answer, game.get<UserItemMgr>().buyItem, {RAID_ID, missing}, owner, bought);
-                 });
+    // Without a month card he is asked each time, and told that it brings horns every day.
+    const MonthCard& card = game.get<ActivityMgr>().welfare.month_card;
+    const auto daily = card.list.item.find(RAID_ID);
+    const bool hasCard = card.runs(game.books.now()), isAdvised = !hasCard && daily != card.list.item.end();
+    std::string question = tr("copy_tips12", missing);
+    if (isAdvised)
+        question +=
+            fmt::format("<br/><a color=darkgreen link=activity_gather>[{}]</a>", tr("package_tips4", daily->second));
+    QEMsgBox* box =
+        createMsgBox(game,
+                     {.text = question,
+                      .type = MsgBoxType::eUseDiamond,
+                      .needItem = ItemCount{"D", int(diamondsFor(game.books, RAID_ID, missing))},
+                      .promptKey = hasCard ? "promp_key_dungeon_purchase_raids" : "",
+                      .ticked = true},
+                     owner, [&game, &owner, missing, bought](const MsgBoxAnswer& answer) {
+                         sendFrom(answer, game.get<UserItemMgr>().buyItem, {RAID_ID, missing}, owner, bought);
+                     });
+    if (isAdvised)
+        box->message().onLink([&game, box](const std::string& route) {
+            box->closeView();
+            game.routes.goTo(route, {{"tabIndex", "MONTH_CARD"}});
+        });
     return false;
 }
 
@@ -172,6 +187,7 @@ void registerCampaign(Features& features)
     registerDungeonMap(features);
     registerChapterDetail(features);
     registerStageDetail(features);
+    registerMoments(features);
     features.redDots.push_back({RedDot::REWARD_DUNGEON, "", readyStarBoxes, watchBoxes});
     features.redDots.push_back({RedDot::REWARD_DUNGEON_BOSS, "", readyBossBoxes, watchBoxes});
     features.targets["view_dungeonmap"] = openMap;

@@ -17,6 +17,7 @@ namespace
 constexpr float skyHeight = 112;
 constexpr int stagesAGroup = 4; // then comes the place of their boss's box
 constexpr int starBoxes = 3;
+constexpr int settleTag = 1;
 
 // A place on a chapter's page, from its left top. A layout is a list of them.
 struct PagePlace {
@@ -147,6 +148,7 @@ private:
     void addBossBox(ListRow& page, const StageRow& stage, Vec2 place);
     void turned();
     void settled();
+    void afterPopups(std::function<void()> step);
     void showBoxBar();
     void tapStage(const StageRow& stage);
     void showGuideArrow();
@@ -258,7 +260,6 @@ void DungeonMapDetail::addBossBox(ListRow& page, const StageRow& stage, Vec2 pla
 
 void DungeonMapDetail::turned()
 {
-    constexpr int settleTag = 1;
     label("number").tr("chapter_index", chapter().index);
     label("name").setString(chapter().name());
     label("story").setString(chapter().story());
@@ -281,7 +282,19 @@ void DungeonMapDetail::settled()
     if (!campaign_.isFinishNoviceGuide())
         return;
     showGuideArrow();
-    offerReadyBox();
+    afterPopups([this] { offerReadyBox(); });
+}
+
+// What is being celebrated comes first.
+void DungeonMapDetail::afterPopups(std::function<void()> step)
+{
+    BaseView* popup = game.scenes.popup();
+    if (!popup)
+        return step();
+    popup->life().bind(*this, [this, step](Life life) {
+        if (life == Life::cleanup)
+            performWithDelay([this, step] { afterPopups(step); }, 0, settleTag);
+    });
 }
 
 void DungeonMapDetail::showBoxBar()

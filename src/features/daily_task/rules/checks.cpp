@@ -4,6 +4,7 @@
 #include "campaign/rules/campaign.h"
 #include "city/rules/town.h"
 #include "core/enums.h"
+#include "island/rules/island.h"
 #include "lord/rules/lord.h"
 #include "mount/rules/mounts.h"
 #include "session/rules/session.h"
@@ -72,6 +73,11 @@ std::int64_t mountsRaised(Ledger& me, const SevenDayTask&)
     return me.mine<Stable>().gr_d;
 }
 
+std::int64_t islandMedals(Ledger& me, const SevenDayTask&)
+{
+    return me.mine<IslandView>().medal;
+}
+
 // The most he ever had: the wounded of the next battle don't take a reached goal away.
 std::int64_t highestPower(Ledger& me, const SevenDayTask&)
 {
@@ -135,6 +141,7 @@ const std::vector<TaskType>& taskTypes()
         {.type = equipQuality,     .heard = {{"eqQualityLvUp"}},      .standing = best},
         {.type = power,            .heard = {{"LORD_SWORD_UPGRADE"}}, .standing = highestPower},
         {.type = arenaRank,        .with = arenaBattle,               .standing = placeInArena},
+        {.type = medals,           .with = islandBattle,              .standing = islandMedals},
         {.type = mountGrowth,      .heard = {{"EVENT_MOUNT_INHANCE"}}, .standing = mountsRaised},
         {.type = building,         .heard = {{"BUILDING_BUILD"}, {"BUILDING_LVUP"}}},
         {.type = castleLevel,      .with = building,                  .standing = castle},
@@ -147,7 +154,6 @@ const std::vector<TaskType>& taskTypes()
         // What a feature will show once it is there.
         {.type = towerFloor,      .with = towerBattle,  .deed = {"tower_floor"}, .counts = never}, // see SevenDayTaskMgr
         {.type = expeditionStage, .with = expedition,   .deed = {"expedition_stage"}, .counts = never}, // there too
-        {.type = medals,          .with = islandBattle, .counts = never}, // the battle's event names them
         {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .deed = {"union_boss_level"}, .counts = never}, // there too
         {.type = guildResearch,   .with = donation,     .counts = never}, // there too
     };

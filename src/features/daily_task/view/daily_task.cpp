@@ -44,8 +44,6 @@ public:
 
 private:
     const Table<DailyTask>& tasks() const { return game.books.table<DailyTask>(); }
-    // Whether the place where it is done is built.
-    bool isThere(const DailyTask& task) const { return task.route.empty() || game.routes.leadsAnywhere(task.route); }
 
     void showScore()
     {
@@ -66,9 +64,7 @@ private:
         for (const auto& [id, task] : tasks())
             if (task.listed())
                 ids.push_back(id);
-        // Among equals, those come first that he can set about now.
-        std::ranges::stable_sort(
-            ids, {}, [this](const std::string& id) { return std::pair(mgr_.stateOf(id), !isThere(tasks().at(id))); });
+        std::ranges::stable_sort(ids, {}, [this](const std::string& id) { return mgr_.stateOf(id); });
         std::map<std::string, int> places;
         for (const std::string& id : ids)
             places.emplace(id, places.size());
@@ -82,13 +78,11 @@ private:
                          .picture = task.picture,
                          .badge = fmt::format("+{}", task.score),
                          .progress = {{mgr_.today.index_arr.get(id), task.num}},
-                         .rewards = task.allRewards(),
+                         .rewards = dailyReward(game.books, task),
                          .act = [this, &task] { goTo(task); }};
         switch (mgr_.stateOf(id)) {
         case DailyState::open:
             row.control = task.route.empty() && task.buildings.empty() ? ClaimControl::none : ClaimControl::go;
-            if (!isThere(task))
-                row.control = ClaimControl::locked, row.words = "notUnlock_activity";
             break;
         case DailyState::done:
             row.control = ClaimControl::claim;

@@ -144,7 +144,7 @@ void ItemComposeView::composeRapidly()
 void ItemComposeView::buyAndCompose()
 {
     const ComposePlan plan = planCompose(game_.device.tables, game_.books.mine<Bag>(), path_.back());
-    buyMissing(game_, {plan.missing, plan.diamonds, plan.gold, "hero_compose_buy_key"}, *this,
+    buyMissing(game_, {plan.missing, plan.diamonds, plan.gold, "one_click_buy_item_promt2"}, *this,
                [this, item = path_.back()] {
                    game_.get<HeroMgr>().onePointCombine({item, 1, 1}, *this, [this](const auto&) { flyMaterials(); });
                });

@@ -81,14 +81,11 @@ void HubPlace::showNPCDlg(int npc)
 void enterCamelot(Game& game, EnterPoint point, std::function<void(HubPlace&)> entered)
 {
     const char* name = game.unlocks.reaches(Fact::packHere, 1, "camelot") ? hubScene : smallHubScene;
-    const auto scene = game.device.features.scenes.find(name);
-    if (scene == game.device.features.scenes.end())
-        return game.prompts->showMsg("route_soon");
     if (entered)
         game.scenes.openViewInNextScene(name, [&game, entered] { entered(*HubPlace::current(game)); });
     // The reduced hub stands on the city's pictures.
     if (name == smallHubScene && sceneOf(game) == User::cityScene)
-        game.scenes.replaceScene(scene->second.make(game, {}));
+        game.scenes.replaceScene(game.device.features.scenes.at(name).make(game, {}));
     else
         game.scenes.enterNextScene(name, HubEntry{point});
 }

@@ -166,10 +166,7 @@ public:
 void registerLogin(Features& features)
 {
     features.targets["view_facebook"] = [](Game& game, const Value&) {
-        if (const std::string& page = game.device.config.GROUP_PAGE_URL; !page.empty())
-            game.device.platform->openUrl(page);
-        else
-            game.prompts->showMsg("route_soon");
+        game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL);
     };
     features.manager<LoginMgr>();
     features.scene<LoginScene>("LoginScene",

@@ -11,6 +11,8 @@ CommunicateUIMgr::CommunicateUIMgr(Game& its)
     // Developers go from world to world.
     if (game.device.config.isDeveloperBuild())
         offers.set("SVCH", {});
+    if (!game.device.config.GROUP_PAGE_URL.empty())
+        offers.set("FACEBOOK", {});
 }
 
 Node* CommunicateUIMgr::getIcon(std::string_view name) const

@@ -67,10 +67,8 @@ private:
         row.picture("picture").picture(entry.icon);
         row.label("title").setString(entry.name);
         row.label("words").setString(entry.describe);
-        const bool built = game.routes.leadsAnywhere(entry.route);
-        row.button("go").visible(open && built);
-        row.label("locked").setString(open ? "notUnlock_activity" : tr("help_opens_at", level));
-        row.label("locked").visible(!open || !built);
+        row.button("go").visible(open);
+        row.label("locked").tr("help_opens_at", level).visible(!open);
         row.button("go").onClicked([this, &entry] {
             Routes& routes = game.routes;
             closeView();

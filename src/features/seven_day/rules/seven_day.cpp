@@ -99,8 +99,6 @@ std::int64_t stateAfter(Ledger& me, const SevenDayTask& task, std::int64_t state
         return betterState(task, state, *measured);
     if (!bolCheckTypeMatch(happened.type, task.task_ck_type))
         return state;
-    if (const Value medals = happened.payload("medal"); task.task_ck_type == CheckType::medals && medals.is_number())
-        return medals.get<std::int64_t>();
     if (!counts(task, happened))
         return state;
     // A long sweep passes for ten battles, but brings only as many wins as it had.

@@ -147,8 +147,6 @@ ClaimableRow SevenDayTaskTabView::rowOf(const SevenDayTask& task)
         row.control = ClaimControl::ended;
     } else if (task.task_ck_type != CheckType::login) {
         row.act = [this, &task] { goTo(task); };
-        if (!game.routes.leadsAnywhere(routeOf(task)))
-            row.control = ClaimControl::locked, row.words = "notUnlock_activity";
     }
     if (row.control == ClaimControl::go && task.task_ck_type == CheckType::topUp) {
         row.words = "word_PAYMENT";

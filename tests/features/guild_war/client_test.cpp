@@ -87,6 +87,10 @@ TEST_F(InTheWar, lordsSeeEachOtherAndALostLineComesBack)
     war.setKickeGame({});
     visit.waitFor("my leaving", [&] { return !his.map().crowd.find(me); });
     EXPECT_EQ(visit.ask("GroupResAction.checkLogin").at("msg"), "guild_war_exile");
+    war.leave();
+    war.login();
+    visit.waitFor("his way home", [&] { return game.scenes.getScene()->getSceneId() == User::cityScene; });
+    awaitWords("group_war_1002");
 }
 
 TEST_F(InTheWar, whomHisLeaderSendsHomeIsToldAndGoes)

@@ -342,13 +342,15 @@ void GuildWarScene::tellKill(const WarKill& kill)
     showNodeMsg(game, std::move(notice));
 }
 
-// Towers change hands so often that this stands beside what the player is told about himself, and not in its place.
+// Towers change hands so often that only the latest news stands there, beside what the player is told about himself.
 void GuildWarScene::tellCapture(int tower)
 {
     const int group = war_.groupOf(war_.field.towers.get(tower).gid);
     const auto guild = war_.war().group_list.find(group);
-    if (guild == war_.war().group_list.end())
+    if (guild == war_.war().group_list.end() || views.top())
         return;
+    if (capture_)
+        capture_->removeNow();
     constexpr float width = 267, sign = 46, edge = 8;
     auto notice = std::make_unique<Sprite>("toast");
     auto& words = notice->add<QELabel>(TextOptions{
@@ -358,6 +360,7 @@ void GuildWarScene::tellCapture(int tower)
     words.color(lightWarColour(group)).anchor(0, 0.5f).pos(sign, height / 2);
     notice->add<Sprite>(fmt::format("war_mark_tower_{}", group)).pos(sign / 2, height / 2);
     notice->size(width, height).name("capture");
+    capture_ = *notice;
     showNodeMsg(game, std::move(notice));
 }
 

@@ -49,6 +49,7 @@ private:
     std::map<int, GuildTower*> towers_;
     std::map<int, Weak<MapObject>> spots_; // blessings and guards, by place
     std::map<int, GuildWarPortal*> exits_;
+    Weak<Node> capture_; // the news of a tower
 };
 
 // Puts the display over the scene.

@@ -87,4 +87,28 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
     EXPECT_EQ(missing, "");
 }
 
+// Who is sent to a shop for something finds it there.
+TEST(ItemTable, theShopsThatAnItemNamesSellIt)
+{
+    const std::map<int, const char*> shops{
+        {14, "f_stonestore_item"},  {20, "daily_store_item"},     {22, "hero_store_item"}, {23, "arena_store"},
+        {24, "f_store_item"},       {25, "union_war_store_item"}, {26, "isres_store"},     {27, "union_store"},
+        {29, "hallow_arena_store"}, {30, "cross_arena_store"}};
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
+    std::map<int, std::string> goods;
+    for (const auto& [way, table] : shops)
+        goods[way] = tables.rows(table).dump();
+    const auto sells = [&](int way, const std::string& id) {
+        return goods[way].find('"' + id + '"') != std::string::npos;
+    };
+    for (const auto& [id, kind] : tables.get<ItemKind>())
+        for (const auto* ways : {&kind.get_way, &kind.get_way_tips})
+            for (const int way : *ways)
+                EXPECT_TRUE(!shops.contains(way) || sells(way, id) ||
+                            (kind.type == ItemType::GEM && sells(way, "GEMB1")))
+                    << id << " by way " << way;
+}
+
 }

@@ -278,8 +278,7 @@ void scout(Call& call, Trail trail)
 void settle(Call& call, Trail trail, const Fight& fight)
 {
     sufferToll(call, modeOf(trail), fight);
-    if (trail == Trail::expedition)
-        call.note("expedition", fight.won() ? "win" : "lose");
+    call.note(trail == Trail::expedition ? "expedition" : "ruins", fight.won() ? "win" : "lose");
     Journeys::Journey& journey = journeysOn(call, trail).along(trail);
     if (!fight.won() || journey.progress().chestWaits() || journey.pass >= stagesOfATrail)
         return;

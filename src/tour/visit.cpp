@@ -333,6 +333,12 @@ void Visit::tap(const Node& node, double thenWait)
 {
     const Size& size = node.size();
     const Vec2 at = size.width > 0 ? node.worldOf({size.width / 2, size.height / 2}) : node.worldBounds().centre();
+    // What he has just been given lies there: he sends it on its way first.
+    while (const Node* cover = foremostListener(game().stage.root(), at)) {
+        if (!whereabouts(*cover).ends_with("GainRewardView/stage/band"))
+            break;
+        tapAt(at, 0.7);
+    }
     // Something in front of the node's children that feels the finger and lets it through. It leaves no trace.
     bool reached = false;
     const Weak<Node> feeler(

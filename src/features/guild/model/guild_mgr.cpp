@@ -3,6 +3,7 @@
 #include "lord/model/lord_mgr.h"
 #include "session/rules/session.h"
 #include "session/rules/socket_stp.h"
+#include "setting/model/push_notices.h"
 
 namespace vq
 {
@@ -30,8 +31,11 @@ void enter(Ledger& me, const OwnGuild& group, Post post, const std::string& mess
 GuildMgr::GuildMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildMgr"),
       refreshGuildMainInfo(*this, "GroupAction.myGroup", {.loads = GuildInfo::block, .done = [this](auto&, auto&) {
-          const int stays = info.group.boss_time;
-          bossEnds = stays > 0 ? game.serverTime.now() + stays : 0;
+          const double now = game.serverTime.now();
+          const int stays = info.group.boss_time, untilWar = info.group.timer;
+          bossEnds = stays > 0 ? now + stays : 0;
+          if (std::exchange(warBegins_, untilWar > 0 ? now + untilWar : 0) == 0)
+              game.get<PushNoticeHelp>().push(PnId::GUILD_WAR_S);
       }}),
       getGroupRanking(*this, "GroupAction.groupRanking"),
       search(*this, "GroupAction.searchGroup"),
@@ -82,6 +86,9 @@ GuildMgr::GuildMgr(Game& its)
 {
     keepLater(info);
     follow();
+    game.get<PushNoticeHelp>().follow(PnId::GUILD_WAR_S, [this] {
+        return isMember() && warBegins_ > 0 ? std::vector<Notice>{{1, warBegins_}} : std::vector<Notice>{};
+    });
 }
 
 void GuildMgr::onLogin(const LoginBlocks& blocks, Hold)

@@ -72,6 +72,8 @@ private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
     void follow();
     void leave();
+
+    double warBegins_ = 0; // on the server's clock; 0 before that is known
 };
 
 }

@@ -144,6 +144,9 @@ const Walk together{"guild-war-together", "warLeader", [](Visit& visit) {
                         his.playerRunTo({landed.x + 5, landed.y + 2});
                         march(visit, visit.game(), meeting);
                         visit.picture("enemy");
+                        visit.tap("formation");
+                        visit.picture("army-abroad");
+                        visit.back();
                         visit.tap(awaitField(visit).map().crowd.find(him)->touchArea());
                         visit.waitFor(
                             "the fight", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; },

@@ -23,6 +23,11 @@ inline GuildWarScene& awaitField(Visit& visit, Game& game)
     return *fieldOf(game);
 }
 
+inline GuildWarScene& awaitField(Visit& visit)
+{
+    return awaitField(visit, visit.game());
+}
+
 // Leads a lord to a place of the war's map, out of his camp if he is there, and back to it after each fight.
 inline void march(Visit& visit, Game& game, int place)
 {

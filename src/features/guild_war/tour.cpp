@@ -55,7 +55,7 @@ const Walk end{"guild-war-end", "warLeader", [](Visit& visit) {
                    visit.pass(301 + 1150);
                    openPanel(visit);
                    visit.tap("enter");
-                   awaitField(visit, visit.game());
+                   awaitField(visit);
                    visit.picture("last-minute");
                    visit.tap("standings");
                    visit.picture("standings");
@@ -109,7 +109,7 @@ const Walk together{"guild-war-together", "warLeader", [](Visit& visit) {
                             30);
                         visit.wait(9);
                         visit.picture("fight");
-                        awaitField(visit, visit.game());
+                        awaitField(visit);
                         visit.picture("after-fight");
                     }};
 
@@ -140,7 +140,7 @@ const Walk fight{"guild-war-fight", "warLeader", [](Visit& visit) {
                      openPanel(visit);
                      visit.picture("panel");
                      visit.tap("enter");
-                     awaitField(visit, visit.game());
+                     awaitField(visit);
                      visit.picture("camp");
                      Companion enemy(visit, "warEnemy");
                      enemy.game.get<GuildWarMgr>().enter();
@@ -160,7 +160,7 @@ const Walk fight{"guild-war-fight", "warLeader", [](Visit& visit) {
                          "a fight", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; }, 200);
                      visit.wait(9);
                      visit.picture("fight");
-                     awaitField(visit, visit.game());
+                     awaitField(visit);
                      visit.picture("back");
                      if (visit.get<GuildWarMgr>().revives > 0) {
                          visit.tap("revive");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "campaign/model/campaign_mgr.h"
 #include "tour/formation_steps.h"
 
 // Steps that walks and tests take through a stage of the campaign.
@@ -30,6 +31,17 @@ inline void leaveResult(Visit& visit, std::string_view scene = User::cityScene)
     visit.tap("close");
     visit.waitFor(scene, [&] { return visit.game().scenes.getScene()->getSceneId() == scene; });
     visit.wait(1.5);
+}
+
+// After a battle, past a new level, a shard and a box that offers itself.
+inline void enterFirstChapter(Visit& visit)
+{
+    while (visit.find("glass"))
+        visit.tap("glass", 3);
+    if (!visit.views().get(CampaignDungeonMgr::MAP_DETAIL))
+        visit.tap("CP1", 2);
+    if (visit.views().get(CampaignDungeonMgr::BOX_RECV_VIEW))
+        visit.tap("dim", 4);
 }
 
 }

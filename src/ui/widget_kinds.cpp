@@ -12,6 +12,7 @@
 #include "ui/lists/ranked_list.h"
 #include "ui/lists/result_roll.h"
 #include "ui/widgets/atlas_num.h"
+#include "ui/widgets/battle_fire.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/cost_row.h"
@@ -77,6 +78,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
 {
     // clang-format off
     static const std::map<std::string, WidgetKind, std::less<>> kinds = {
+        {"battle_fire", widgetKind<BattleFire>()},
         {"button", widgetKind<QEButton>()},
         {"check", widgetKind<QECheckBoxGroup>()},
         {"clip", clip()},

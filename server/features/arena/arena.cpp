@@ -138,6 +138,7 @@ private:
 
     AutoFight fightOut_;
     Pastime climbing_;
+    std::string looking_; // who is being told how all stand, and so needs no news of it
 };
 
 Fortune& Hall::fortune(Call& call)
@@ -224,7 +225,9 @@ ArenaFighters Hall::fighters(Call& call, const std::map<int, std::string>& place
 void Hall::view(Call& call)
 {
     requireOpen(call, arena.feature);
+    looking_ = call.uid();
     const ArenaLadder& standing = ladder(call);
+    looking_.clear();
     Fortune& his = fortune(call);
     his.beaten = 0;
     const int place = standing.placeOf(call.uid());
@@ -525,6 +528,8 @@ void Hall::attackPlayer(Call& call, Dice& dice, int place)
     if (fight.won()) {
         ++his.beaten;
         takePlace(call, arena, attacker, place);
+        if (player != looking_)
+            call.push(player, SOCKET_STP::ARENA_REFRESH, Value::object());
     }
     enterBout(call, arena, bout);
     enter(his, bout);

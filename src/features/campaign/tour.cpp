@@ -17,15 +17,6 @@ void doubleDrops(Visit& visit)
     visit.wait();
 }
 
-void enterFirstChapter(Visit& visit)
-{
-    while (visit.find("glass")) // a level-up
-        visit.tap("glass", 2);
-    visit.tap("CP1", 2);
-    if (visit.views().get(CampaignDungeonMgr::BOX_RECV_VIEW))
-        visit.tap("dim", 4);
-}
-
 const Walk firstChapter{"campaign-first", "recruit", [](Visit& visit) {
                             visit.tap("barrierall");
                             visit.picture("map");
@@ -144,6 +135,20 @@ void led(Visit& visit)
     visit.picture("back-at-hero");
 }
 const Walk ledThere{"campaign-led", "outmatched", led};
+
+// A shard that the first chapters have given, the last one, a boss on the way, and the end of an elite chapter.
+const Walk moments{"campaign-moments", "conqueror", [](Visit& visit) {
+                       for (const char* stage :
+                            {"BR1_4", "BR9_8", "BR20_8", "BR6_4", "BR9_4", "BR12_4", "BR20_4", "BRE3_4", "BRH8_8"}) {
+                           visit.game().scenes.openSeq(CampaignDungeonMgr::MOMENT_VIEW, std::string(stage));
+                           visit.wait(0.9);
+                           if (stage == std::string_view("BR9_8"))
+                               visit.picture("in-the-light");
+                           visit.wait(2.5);
+                           visit.picture(stage);
+                           visit.tap("glass");
+                       }
+                   }};
 
 // On a wide screen, by swipes and by the button, with no box in the way.
 const Walk lands{"campaign-lands",

@@ -66,11 +66,20 @@ const Walk after{"festival-after", "fairgoer", [](Visit& visit) {
                      visit.picture("admired");
                      visit.tapTab("theme_task_2");
                      visit.picture("last-claims");
-                     visit.tap("frame_close");
-                     visit.pass(3 * secondsADay);
+                     visit.pass(secondsADay + 13 * 3600); // the next one begins while he looks on
                      visit.wait(2);
+                     visit.picture("all-over");
                      enter(visit);
                      visit.picture("next-theme");
+                     visit.tapTab("theme_task_8_WINTER");
+                     visit.picture("snowman");
+                     visit.tapTab("theme_ranking");
+                     visit.picture("free-places");
+                     visit.tapTab("theme_task_9");
+                     visit.picture("spenders");
+                     visit.drag({120, 160}, {120, 560});
+                     visit.tapTab("store_name_1");
+                     visit.picture("winter-store");
                  }};
 
 }

@@ -29,6 +29,7 @@ const std::pair<const char*, const char*> sights[] = {
     {"guide_tip_camelot_1", "to-camelot"},
     {"btn_npc_close", "the-king"},
     {"guide_tip_rank_3", "promotion"},
+    {"moment_opens", "first-shard"},
     {"guide_line_sword_1", "the-sword-in-the-stone"},
     {"btn_lord_equip_wear", "equipment"},
     {"btn_task_main", "tasks"},

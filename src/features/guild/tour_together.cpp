@@ -95,6 +95,10 @@ const Walk bossFight{"guild-boss", "guildLife", [](Visit& visit) {
                          visit.picture("question");
                          visit.tapText("word_ok");
                          visit.picture("summoned");
+                         visit.open("app.Activity.view.ActivityEntryView");
+                         visit.part("cards/UNIONBARRIER");
+                         visit.picture("in-events");
+                         visit.tap("frame_close");
                          visit.tap("inspire");
                          visit.tap("btn_msgbox_confirm");
                          visit.picture("inspired");

@@ -1,4 +1,5 @@
 #include "hero/model/reveal.h"
+#include "tavern/model/summon_mgr.h"
 #include "tour/city_visit.h"
 #include "tour/walk.h"
 
@@ -45,6 +46,14 @@ void gold(Visit& visit)
     visit.wait(2);
     visit.tap("return");
     visit.picture("waiting");
+    for (int left = visit.get<SummonMgr>().getCurSummonNum(); left > 0; --left) {
+        visit.tap(visit.find("return") ? "gold_again" : "gold_one");
+        watchCards(visit);
+    }
+    visit.tap("gold_again");
+    visit.picture("used-up");
+    visit.wait(2);
+    visit.tap("return");
     visit.tap("close");
     visit.picture("left");
 }

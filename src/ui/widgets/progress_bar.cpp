@@ -65,7 +65,7 @@ void QEProgressBar::fill()
     const float length = shown_ > 0 ? std::max(height - 2 * edge, (width - 2 * edge) * shown_) : 0;
     back_.size(size()).pos(width / 2, height / 2);
     front_.size(length, height - 2 * edge).pos(edge + length / 2, height / 2).visible(length > 0);
-    label_.pos(width / 2, height / 2 + 1);
+    label_.pos(width / 2, height / 2);
     if (rider_)
         rider_->pos(edge + length, height / 2);
 }

@@ -1,4 +1,5 @@
 #include "campaign/model/campaign_mgr.h"
+#include "charge/model/charge_mgr.h"
 #include "core/days.h"
 #include "hero/view/item_access.h"
 #include "tour/campaign_steps.h"
@@ -11,7 +12,7 @@ namespace vq
 namespace
 {
 
-TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMapInTheHub)
+TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheNextOneInTheHub)
 {
     Visit visit("recruit");
     Books& books = visit.game().books;
@@ -35,7 +36,25 @@ TEST(CampaignPlay, AWonStagePaysTellsTheTasksAndLeadsBackToTheMapInTheHub)
     EXPECT_EQ(books.count("EXPL"), 6);
     EXPECT_EQ(told["stage_id"], "BR1_1");
     EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP));
-    EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "");
+    EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP_DETAIL));
+    EXPECT_EQ(visit.get<CampaignDungeonMgr>().lead().stage, "BR1_2");
+
+    for (const char* stage : {"BR1_2", "BR1_3", "BR1_4"}) {
+        enterFirstChapter(visit);
+        visit.tap(stage, 1.5);
+        visit.tap("btn_enter_dungeon", 1.5);
+        startFight(visit);
+        watchResult(visit);
+        leaveResult(visit, "CamelotScene");
+        visit.wait(2);
+    }
+    const BaseView* moment = visit.views().top();
+    ASSERT_TRUE(moment);
+    EXPECT_EQ(moment->path(), CampaignDungeonMgr::MOMENT_VIEW) << "the shard has its moment";
+    EXPECT_TRUE(visit.findText("chapter_name_CP2")) << "the next chapter is open";
+    visit.tap("glass", 2);
+    EXPECT_TRUE(visit.views().get(CampaignDungeonMgr::MAP));
+    EXPECT_FALSE(visit.views().get(CampaignDungeonMgr::MAP_DETAIL)) << "the map shows the road to it";
 }
 
 TEST(CampaignPlay, TheMapStaysClosedAfterTheBattleThatCompletesTheTaskWhichLedThere)
@@ -92,6 +111,29 @@ TEST(CampaignPlay, AYoungWorldShowsFewerDiamondsAndProgressIsAskedForWhenTheSign
     EXPECT_LT(fewer["D"], usual.at("D"));
     fewer["D"] = usual.at("D");
     EXPECT_EQ(fewer, usual);
+}
+
+TEST(CampaignPlay, OnlyAMonthCardSparesTheQuestionBeforeHornsAreBought)
+{
+    Visit visit("campaigner");
+    visit.open(CampaignDungeonMgr::STAGE_DETAIL, Value{{"stage_id", "BR1_3"}});
+    visit.wait();
+    const auto isAsked = [&](const char* sweep) {
+        visit.tap(sweep, 1.5);
+        const bool asked = visit.views().get("app.ui.QEMsgBox");
+        if (asked)
+            visit.tap("btn_msgbox_confirm", 1.5);
+        visit.wait(4);
+        visit.tap("frame_close");
+        return asked;
+    };
+    EXPECT_TRUE(isAsked("sweep_often")); // which takes the last horns that he had
+    EXPECT_TRUE(isAsked("sweep_once"));
+    visit.get<ChargeMgr>().buyItem("android_kingvorquill_month_1001", 300);
+    visit.wait();
+    visit.tap("btn_msgbox_confirm", 8);
+    EXPECT_TRUE(isAsked("sweep_once"));
+    EXPECT_FALSE(isAsked("sweep_once"));
 }
 
 TEST(CampaignPlay, AMissingItemLeadsToItsStageWhereHornsAreBoughtAndTriesEndWithTheDay)

@@ -87,6 +87,23 @@ TEST_F(InTheWar, lordsSeeEachOtherAndALostLineComesBack)
     war.setKickeGame({});
     visit.waitFor("my leaving", [&] { return !his.map().crowd.find(me); });
     EXPECT_EQ(visit.ask("GroupResAction.checkLogin").at("msg"), "guild_war_exile");
+    war.leave();
+    war.login();
+    visit.waitFor("his way home", [&] { return game.scenes.getScene()->getSceneId() == User::cityScene; });
+    awaitWords("group_war_1002");
+}
+
+TEST_F(InTheWar, whomHisLeaderSendsHomeIsToldAndGoes)
+{
+    Companion ally(visit, "warAlly");
+    enter(game), enter(ally.game);
+    const auto scene = [&]() -> BaseScene& { return *ally.game.scenes.getScene(); };
+    war.setKickeGame({ally.game.user.uid()});
+    visit.waitFor("the word", [&] { return scene().views.top() != nullptr; });
+    EXPECT_TRUE(fieldOf(ally.game)) << "he reads it there";
+    scene().views.closeAll();
+    visit.waitFor("the city", [&] { return scene().getSceneId() == User::cityScene; });
+    EXPECT_FALSE(fieldOf(game)->map().crowd.find(ally.game.user.uid()));
 }
 
 TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)

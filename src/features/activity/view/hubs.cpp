@@ -2,10 +2,10 @@
 
 #include "activity/model/entry_mgr.h"
 #include "bag/rules/items.h"
-#include "scene/animation.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/claimable_row.h"
 #include "ui/view.h"
+#include "ui/widgets/battle_fire.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/red_dot.h"
 #include "ui/windows/rules_view.h"
@@ -133,6 +133,7 @@ private:
 
     void connect(ListRow& row, Node& swords)
     {
+        swords.add<BattleFire>().size(80, 69).pos(35, 52);
         swords.addChild(getPlayingAnimation("dungeon_battle_sword")).size(70, 70).pos(35, 35);
         swords.onClick([this, &row](const Touch&) { leaveFor(*this, cardOf(row.name())->fight); });
         row.picture("poster").onClick([this, &row](const Touch&) { go(row.name()); });

@@ -138,8 +138,12 @@ BattleRequest CampaignDungeonMgr::battleFor(const StageRow& stage)
                 },
             .done = [this, &stage](auto&, auto& result) { tell(CampaignEvent::CHALLENGE_FB, stage, result.info); },
             .back =
-                [this, &lord, from = lead_, before = LevelUp{lord.lord.lv, lord.lord.sword}] {
-                    comeBack(from);
+                [this, &lord, &stage, from = lead_, wasWon = boolClearStage(game.books, stage.id),
+                 before = LevelUp{lord.lord.lv, lord.lord.sword}] {
+                    const bool isNew = !wasWon && boolClearStage(game.books, stage.id);
+                    comeBack(from, isNew ? &stage : nullptr);
+                    if (isNew && isGreatVictory(game.device.tables, stage))
+                        game.scenes.openSeq(MOMENT_VIEW, stage.id);
                     lord.openLordLvUpView(before);
                 },
             .hero_exp = rewardOf(game.device.tables, stage).hero_exp};
@@ -153,8 +157,8 @@ void CampaignDungeonMgr::tell(const char* event, const StageRow& stage, Value in
     game.events.dispatchEvent({event, {{"data", std::move(info)}}});
 }
 
-// A task that the battle has completed comes first, and so does the tutorial.
-void CampaignDungeonMgr::comeBack(const Lead& from)
+// A task that the battle has completed comes first, and so does the tutorial. `won` is a stage won for the first time.
+void CampaignDungeonMgr::comeBack(const Lead& from, const StageRow* won)
 {
     setCurLeadStageId();
     const TaskMgr& tasks = game.get<TaskMgr>();
@@ -166,8 +170,16 @@ void CampaignDungeonMgr::comeBack(const Lead& from)
         game.get<HeroMgr>().openAllRelevantView();
         game.get<LordWayBack>().openAllRelevantView();
     } else {
-        openView(MAP);
+        openView(MAP, wayOn(won));
     }
+}
+
+// The chapter opens at once, with the next stage pointed out. When it is through, the map shows the road to the next.
+AtCampaign CampaignDungeonMgr::wayOn(const StageRow* won) const
+{
+    if (!won || !stageAfter(game.device.tables, *won))
+        return {};
+    return {.chapterId = won->chapter, .bAutoOpen = true};
 }
 
 void CampaignDungeonMgr::setCurLeadStageId(std::string stage, LeadType type)

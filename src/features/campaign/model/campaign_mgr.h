@@ -57,7 +57,8 @@ public:
                                 *STAGE_DETAIL = "app.View.dungeon.StageDetail",
                                 *RAIDS_VIEW = "app.View.dungeon.RaidsView",
                                 *RESET_VIEW = "app.View.dungeon.StageResetView",
-                                *BOX_RECV_VIEW = "app.View.dungeon.BoxRecvView";
+                                *BOX_RECV_VIEW = "app.View.dungeon.BoxRecvView",
+                                *MOMENT_VIEW = "app.View.dungeon.StageMoment";
     explicit CampaignDungeonMgr(Game& its);
 
     Campaign progress;
@@ -102,7 +103,8 @@ private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
     void readTablesAhead();
     void tell(const char* event, const StageRow& stage, Value info);
-    void comeBack(const Lead& from);
+    void comeBack(const Lead& from, const StageRow* won);
+    AtCampaign wayOn(const StageRow* won) const;
 
     const ServerAction<NoParams, Value> dungeonView_;
     Lead lead_;

@@ -111,6 +111,17 @@ const Chapter& chapterOf(Tables& tables, const StageRow& stage)
     return tables.get<Chapter>().at(stage.chapter);
 }
 
+const StageRow* stageAfter(Tables& tables, const StageRow& stage)
+{
+    return findStage(tables,
+                     fmt::format("BR{}{}_{}", namesOf(stage.mode()).letter, stage.chapter_index, stage.section + 1));
+}
+
+bool isGreatVictory(Tables& tables, const StageRow& stage)
+{
+    return (stage.hasBoss() && stage.mode() == DungeonType::NOR) || !stageAfter(tables, stage);
+}
+
 const ModeRules& rulesOf(Tables& tables, DungeonType mode)
 {
     return tables.get<ModeRules>().at(std::to_string(int(mode)));
@@ -165,6 +176,20 @@ ChapterLock lockOf(Ledger& me, const Chapter& chapter)
         if (!need.empty() && !boolClearStage(me, need))
             lock.min_d_type = std::min(modeOfStage(need), lock.min_d_type.value_or(DungeonType::HERO));
     return lock;
+}
+
+std::vector<const Chapter*> openedBy(Ledger& me, const StageRow& stage)
+{
+    std::vector<const Chapter*> opened;
+    for (const DungeonType mode : allModes)
+        for (const int index : {stage.chapter_index, stage.chapter_index + 1}) {
+            const Chapter* chapter = findChapter(me.tables(), mode, index);
+            if (!chapter || (chapter->BR1 != stage.id && chapter->BR2 != stage.id))
+                continue;
+            if (const ChapterLock lock = lockOf(me, *chapter); lock.is_open && !lock.min_d_type)
+                opened.push_back(chapter);
+        }
+    return opened;
 }
 
 int starsOf(Ledger& me, const Chapter& chapter)

@@ -66,6 +66,8 @@ struct ChapterLock {
     bool reached() const { return is_open && lv_reached && !min_d_type; }
 };
 ChapterLock lockOf(Ledger& me, const Chapter& chapter);
+// Those for which this was the last stage to be won. Some may still wait for the lord's level.
+std::vector<const Chapter*> openedBy(Ledger& me, const StageRow& stage);
 
 int starsOf(Ledger& me, const Chapter& chapter);
 // The fewest stars among its stages; 0 until all have been won.

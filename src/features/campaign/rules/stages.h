@@ -159,6 +159,10 @@ std::vector<const StageRow*> stagesOf(Tables& tables, const Chapter& chapter);
 std::vector<const Chapter*> chaptersOf(Tables& tables, DungeonType mode);
 
 const Chapter& chapterOf(Tables& tables, const StageRow& stage);
+// Null at its chapter's end.
+const StageRow* stageAfter(Tables& tables, const StageRow& stage);
+// A boss whom the story tells of, or the end of a chapter.
+bool isGreatVictory(Tables& tables, const StageRow& stage);
 const ModeRules& rulesOf(Tables& tables, DungeonType mode);
 const StageReward& rewardOf(Tables& tables, const StageRow& stage);
 

@@ -36,5 +36,6 @@ std::vector<RedDotId> getMapTileRdOptions(Tables& tables, const Chapter& chapter
 void registerDungeonMap(Features& features);
 void registerChapterDetail(Features& features);
 void registerStageDetail(Features& features);
+void registerMoments(Features& features);
 
 }

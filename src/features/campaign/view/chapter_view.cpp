@@ -1,5 +1,6 @@
 #include "campaign/view/campaign.h"
 #include "campaign/view/scenery.h"
+#include "game/popups.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
 #include "ui/lists/page_view.h"
@@ -157,6 +158,7 @@ private:
     const StageRow* lead_ = nullptr;
     bool leadIsLocked_ = false; // he has tapped it in vain: the arrow shows what comes first
     bool arrived_ = false;
+    Owner resting_; // ends when the page is turned
 };
 
 void DungeonMapDetail::build()
@@ -259,6 +261,7 @@ void DungeonMapDetail::addBossBox(ListRow& page, const StageRow& stage, Vec2 pla
 void DungeonMapDetail::turned()
 {
     constexpr int settleTag = 1;
+    resting_.end();
     label("number").tr("chapter_index", chapter().index);
     label("name").setString(chapter().name());
     label("story").setString(chapter().story());
@@ -281,7 +284,7 @@ void DungeonMapDetail::settled()
     if (!campaign_.isFinishNoviceGuide())
         return;
     showGuideArrow();
-    offerReadyBox();
+    afterPopups(game, resting_, [this] { offerReadyBox(); });
 }
 
 void DungeonMapDetail::showBoxBar()

@@ -155,7 +155,7 @@ void DungeonMap::show(const ViewArgs& args)
     switchTo(start->type);
     scrollTo(*start, 0);
     if (at.bAutoOpen && tileOf(*start))
-        performWithDelay([this, start] { enter(*start); }, 0);
+        performWithDelay([this, start, popups = game.scenes.holdPopups()] { enter(*start); }, 0); // they come above it
 }
 
 bool DungeonMap::onCloseView()

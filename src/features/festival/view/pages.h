@@ -25,9 +25,9 @@ struct ThemeClock {
     const char* says;
     double until;
 };
-ThemeClock clockOf(const ThemePeriod& period, double now);
+ThemeClock clockOf(const ThemeTimes& period, double now);
 // Shows it in a page's parts "phase" and "left". `turned` follows when it has run out.
-void showThemeClock(View& page, const ThemePeriod& period, std::function<void()> turned);
+void showThemeClock(View& page, const ThemeTimes& period, std::function<void()> turned);
 
 void registerThemeTasks(Features& features);
 void registerThemeGames(Features& features);

@@ -123,9 +123,6 @@ void FormationView::buildMenu()
     bindRedDot(button("adjust"), {.ids = {{RedDot::FORMAT_SOLDIER}}, .offset = {-15, -15}});
     button("save").onClicked([this] { save(); }).visible(use_->button == FormationUse::Button::save);
     button("duel").onClicked([this] { challenge(); }).visible(isDuel());
-    picture("fire").run(
-        forever(sequence(ease(Ease::sineInOut, scaleTo(0.6, 1.12f)), ease(Ease::sineInOut, scaleTo(0.6, 0.94f)))));
-    picture("fire").run(forever(rotateBy(12, 360)));
 
     part<Node>("thumb").visible(isDuel()).onClick([this](const Touch&) {
         game.scenes.getScene()->views.open(compareView, CompareArgs{lineup_, enemy_});

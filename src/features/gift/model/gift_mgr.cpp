@@ -100,7 +100,8 @@ void GiftMgr::onLogin(const LoginBlocks& blocks, Hold)
     game.books.change([](Ledger& me) { me.mine<Gifts>().week_accumulated.follow(me.now()); });
     followIcons();
     followPeriod();
-    followTarget();
+    if (game.device.config.OPEN_TARGET_GIFT)
+        followTarget();
 }
 
 bool GiftMgr::canGetNewLoginGift() const

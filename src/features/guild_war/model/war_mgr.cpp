@@ -325,8 +325,8 @@ void GuildWarMgr::listen()
 void GuildWarMgr::entered(const WarEntered& told)
 {
     state_ = STATE_LOGIN;
-    if (told.langid != 0)
-        return entering_ ? giveUp(refusalOf(told.langid)) : game.prompts->showMsg(refusalOf(told.langid));
+    if (told.langid != 0) // who was on the field and may not come back tries once more, and is led home
+        return entering_ ? giveUp(refusalOf(told.langid)) : enter();
 
     speedsBought = told.buyBuffNum;
     speedAgain = until(told.buffCd);

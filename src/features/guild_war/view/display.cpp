@@ -27,7 +27,7 @@ class Radar
 public:
     Radar(GuildWarScene& scene, Node& room)
         : war_(scene.game.get<GuildWarMgr>()), map_(scene.map()),
-          field_(room.add<MiniMap>(map_, sketchTown(map_, pixels), Size{large, large}))
+          field_(room.add<MiniMap>(map_, ground(), Size{large, large}))
     {
         field_.anchor(1, 1).name("field");
         field_.tapped.bind(field_, [this](Vec2 point) { map_.playerRunTo(map_.pixel2Gird(point)); });
@@ -56,6 +56,13 @@ public:
 
 private:
     static constexpr float large = 320, small = 158, pixels = 400, nearer = 5;
+
+    const Picture& ground()
+    {
+        if (!war_.smallGround)
+            war_.smallGround = sketchTown(map_, pixels);
+        return *war_.smallGround;
+    }
 
     void follow()
     {
@@ -208,6 +215,7 @@ private:
     {
         Node& board = part<Node>("guilds");
         const std::int64_t mine = game.user.gid;
+        ownScore_ = war_.field.scores.get(mine);
         for (const auto& [group, guild] : war_.war().group_list) {
             Node& row =
                 board.add<Node>().size(board.size().width, rowHeight).anchor(0, 1).pos(placeOf(int(rows_.size())));
@@ -244,7 +252,7 @@ private:
         if (own == 0 || changed != game.user.gid)
             return;
         const std::int64_t before = std::exchange(ownScore_, scores.at(own));
-        if (before >= 0 && scores.at(own) > before)
+        if (scores.at(own) > before)
             game.prompts->showMsg(
                 tr("allianceBattle_tips35", war_.war().group_list.at(own).g_name, scores.at(own) - before));
     }
@@ -382,8 +390,8 @@ private:
     GuildWarMgr& war_;
     std::optional<Radar> radar_;
     std::map<int, std::string> blessings_;
-    std::map<int, Row> rows_;    // by group
-    std::int64_t ownScore_ = -1; // as it was told last
+    std::map<int, Row> rows_;   // by group
+    std::int64_t ownScore_ = 0; // as it was told last
     bool outBySelf_ = false, isOut_ = false;
 };
 

@@ -69,6 +69,7 @@ GuildWarScene::GuildWarScene(Game& its, const ViewArgs&)
 
 void GuildWarScene::onEnter()
 {
+    game.get<VipMgr>().initVip();
     game.device.music.playMusic("guildWarBg");
     GameScene::onEnter();
     if (!war_.pendingMessage.empty())
@@ -184,13 +185,7 @@ void GuildWarScene::followTowers()
         towers_.at(id)->updateGid(war_.groupOf(tower.gid));
         showSeizing(id, tower);
     });
-    war_.captured.bind(*this, [this](int id) {
-        const auto& guilds = war_.war().group_list;
-        const auto guild = guilds.find(war_.groupOf(war_.field.towers.get(id).gid));
-        if (guild != guilds.end())
-            game.prompts->showMsg(
-                tr("allianceBattle_tips34", guild->second.g_name, tr(fmt::format("tower_name_{}", id))));
-    });
+    war_.captured.bind(*this, [this](int id) { tellCapture(id); });
 }
 
 void GuildWarScene::followSpots()
@@ -344,6 +339,28 @@ void GuildWarScene::tellKill(const WarKill& kill)
     };
     write(60, "white").plain(lord->n).color(lightWarColour(war_.groupOf(lord->gid)));
     write(32, "goldwhite").setString(fmt::format("word_kill_{}", kill.type));
+    showNodeMsg(game, std::move(notice));
+}
+
+// Towers change hands so often that only the latest news stands there, beside what the player is told about himself.
+void GuildWarScene::tellCapture(int tower)
+{
+    const int group = war_.groupOf(war_.field.towers.get(tower).gid);
+    const auto guild = war_.war().group_list.find(group);
+    if (guild == war_.war().group_list.end() || views.top())
+        return;
+    if (capture_)
+        capture_->removeNow();
+    constexpr float width = 267, sign = 46, edge = 8;
+    auto notice = std::make_unique<Sprite>("toast");
+    auto& words = notice->add<QELabel>(TextOptions{
+        .size = "qe_16", .face = "bold", .outline = "darkbrown", .wrap = width - sign - edge, .align = "left"});
+    words.plain(tr("allianceBattle_tips34", guild->second.g_name, tr(fmt::format("tower_name_{}", tower))));
+    const float height = words.textSize().height + 2 * edge;
+    words.color(lightWarColour(group)).anchor(0, 0.5f).pos(sign, height / 2);
+    notice->add<Sprite>(fmt::format("war_mark_tower_{}", group)).pos(sign / 2, height / 2);
+    notice->size(width, height).name("capture");
+    capture_ = *notice;
     showNodeMsg(game, std::move(notice));
 }
 

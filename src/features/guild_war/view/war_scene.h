@@ -42,12 +42,14 @@ private:
     void attack(const std::string& uid, Cell seenAt);
     void watch(const WarFight& fight, const std::string& foe, int camp);
     void tellKill(const WarKill& kill);
+    void tellCapture(int tower);
 
     GuildWarMgr& war_;
     WalkingMap& map_;
     std::map<int, GuildTower*> towers_;
     std::map<int, Weak<MapObject>> spots_; // blessings and guards, by place
     std::map<int, GuildWarPortal*> exits_;
+    Weak<Node> capture_; // the news of a tower
 };
 
 // Puts the display over the scene.

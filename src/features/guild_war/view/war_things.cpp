@@ -87,7 +87,7 @@ void GuildWarActor::show(const WarField::Lord& lord, int group)
                                   : 0xe74a35));
     setDead(lord.isDead());
     showBlessings(lord.blessings);
-    showSafety(lord.safeUntil);
+    showSafety(lord.isDead() ? 0 : lord.safeUntil);
     placeLabels();
 }
 
@@ -184,7 +184,7 @@ GuildWarBuff::GuildWarBuff(Game& its, int place, const std::string& id)
 GuildWarNPC::GuildWarNPC(Game& its, int place, const std::string& id)
     : MapObject(its,
                 {.picture = "M" + its.device.tables.get<WarGuard>().at(id).boss_id,
-                 .tapArea = {-82, -25, 165, 190},
+                 .tapArea = {-82, -25, 165, 150}, // whatever lies behind it can be tapped, too
                  .event = EVENT_ON_CLICK,
                  .field = "npc"},
                 place)

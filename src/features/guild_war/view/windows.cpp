@@ -14,6 +14,13 @@ namespace vq
 namespace
 {
 
+// The player's own guild has its flag, and the others, whose flags aren't told, one in their colour.
+std::string flagInWar(Game& game, std::int64_t gid, int group)
+{
+    const auto& own = game.get<GuildMgr>().info.group;
+    return gid == own.gid ? flagPicture(game, own.g_img) : group > 0 ? fmt::format("war_flag_{}", group) : "";
+}
+
 // Who fights for the guild. Its leaders can send somebody home.
 class GuildWarChooseMemberView final : public GuildView
 {
@@ -74,9 +81,7 @@ public:
             row.label("free").visible(!isThere);
             if (!isThere)
                 return;
-            const bool isOwn = it->second.gid == info.group.gid;
-            row.picture("flag").picture(isOwn ? flagPicture(game, info.group.g_img)
-                                              : fmt::format("war_flag_{}", group));
+            row.picture("flag").picture(flagInWar(game, it->second.gid, group));
             row.label("name").plain(it->second.g_name).color(warColour(group));
             row.part<QEPower>("power").show(it->second.g_sword);
         });
@@ -113,15 +118,20 @@ public:
 
         const auto& own = game.get<GuildMgr>().info.group;
         RankedPage guilds, lords;
-        for (const RankedGuild& guild : told.ranking.group_ranking)
+        std::map<std::string, std::string> signs; // of the guilds, by name
+        for (const RankedGuild& guild : told.ranking.group_ranking) {
+            const int group = game.get<GuildWarMgr>().groupOf(guild.gid);
+            signs[guild.g_name] = group > 0 ? fmt::format("war_mark_tower_{}", group) : "";
             guilds.rows[guild.rank] = {.name = guild.g_name,
+                                       .flag = flagInWar(game, guild.gid, group),
                                        .cells = {{.text = std::to_string(guild.g_sword), .icon = "icon_power"},
                                                  {.text = std::to_string(guild.g_score)}},
                                        .own = guild.gid == own.gid};
+        }
         for (const RankedWarrior& lord : told.ranking.ranking)
             lords.rows[lord.rank] = {.uid = lord.uid_w,
                                      .name = lord.name,
-                                     .cells = {{.text = lord.g_name},
+                                     .cells = {{.text = lord.g_name, .icon = signs[lord.g_name]},
                                                {.text = std::to_string(lord.sword), .icon = "icon_power"},
                                                {.text = std::to_string(lord.score)}}};
         part<RankedList>("guilds").show(game, guilds);

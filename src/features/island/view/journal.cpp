@@ -7,7 +7,6 @@
 #include "island/view/pages.h"
 #include "island/view/windows.h"
 #include "lord/model/lord_mgr.h"
-#include "scene/effects.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/list.h"
@@ -255,7 +254,6 @@ public:
             [this] { game.scenes.getScene()->views.open(IslandJournalMgr::reportView, entry_.battle); });
         button("watch").onClicked([this] { journal_.watch(entry_.battle.pk_key); });
         button("avenge").onClicked([this] { avenge(); });
-        rotateAndFade(picture("fire"));
         button("more").onClicked([this] { offerVip(game, *this, "island_revenge_vip"); });
         button("ask_help").onClicked([this] { askForHelp(); });
     }
@@ -319,7 +317,6 @@ private:
         label("tries").plain(fmt::format("{}: {}", tr("battlefield_tips14"), entry_.revengesLeft));
         label("tries").color(colorOf(entry_.revengesLeft > 0 ? "brown" : "red"));
         button("avenge").setIsEnabled(runs);
-        picture("fire").visible(runs);
         button("ask_help").visible(runs);
         part<QECountdown>("left").visible(runs);
         label("over").visible(!runs);

@@ -24,7 +24,6 @@ public:
     {
         button("back").onClicked([this] { closeView(); });
         part<FormationAreaPanel>("enemy").lay({.front = true, .red = true});
-        picture("fire").run(forever(rotateBy(12, 360)));
         button("duel").onClicked([this] { revenge_ ? takeRevenge() : attack(); });
     }
 

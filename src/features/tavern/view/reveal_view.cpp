@@ -2,14 +2,13 @@
 #include "hero/model/reveal.h"
 #include "hero/rules/attributes.h"
 #include "hero/view/look.h"
-#include "scene/clip.h"
 #include "scene/effects.h"
 #include "scene/figure.h"
 #include "scene/particles.h"
-#include "scene/tween.h"
 #include "tavern/view/tavern.h"
 #include "ui/icons/icon.h"
 #include "ui/view.h"
+#include "ui/windows/parchment.h"
 
 namespace vq
 {
@@ -168,27 +167,7 @@ private:
         part<Node>("spot").run(ease(Ease::sineInOut, moveBy(0.3, {-215, -30})));
         game.device.music.playEffect(reveal_.id);
         cheer();
-        unroll();
-    }
-
-    // The sheet is seen through a clip that grows downwards, with the lower roller at its edge.
-    void unroll()
-    {
-        Node& scroll = part<Node>("scroll").visible(true);
-        Node &sheet = part<Node>("sheet"), &roller = picture("lower_roller");
-        const Size whole = scroll.size();
-        Node& clip = scroll.add<ClipRect>(whole).anchor(0, 0).z(-1);
-        sheet.changeParent(clip);
-        const auto open = [=, &clip, &sheet, &roller](Node&, float, float done) {
-            const float edge = whole.height * (1 - done);
-            clip.pos(0, edge).size(whole.width, whole.height - edge);
-            sheet.pos(whole.width / 2, whole.height / 2 - edge);
-            roller.pos(whole.width / 2, edge);
-        };
-        open(scroll, 0, 0);
-        Node& stars = *sheet.child("stars");
-        scroll.run(sequence(wait(0.2), ease(Ease::sineInOut, tween(0.7, nothingDone, open)),
-                            call([this, &stars] { finish(stars); })));
+        unroll(part<Node>("scroll"), [this, &stars = part<Node>("stars")] { finish(stars); });
     }
 
     void finish(Node& stars)

@@ -137,6 +137,8 @@ private:
             return;
         if (const char* obstacle = summons_.obstacleTo(type))
             return game.prompts->showMsg(obstacle);
+        if (again && type == ONE && !summons_.isFree(type) && summons_.getCurSummonNum() == 0)
+            return game.prompts->showMsg("msg_code_233"); // the server would only say so, too
         if (!bolTopSummon(type) || summons_.isFree(type))
             return send(type);
         const char* singleKey = again ? "resummon_one_handler" : "summonOne_diamond_prompt_key";

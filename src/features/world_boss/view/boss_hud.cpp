@@ -144,6 +144,9 @@ void WorldBossHud::showGiant(const BossThing& giant, bool shielded)
     label("name").tr("boss_name_" + kind);
     label("level").plain(fmt::format("Lv.{}", giant.level()));
     label("shielded").visible(shielded && giant.health() > 0);
+    const bool hasFallen = !shielded && giant.health() <= 0;
+    part<Node>("time").visible(!hasFallen);
+    button("inspire").setIsEnabled(!hasFallen);
     auto& bar = part<QEProgressBar>("health");
     bar.label().plain(fmt::format("{}/{}", convertNumber(giant.health()), convertNumber(giant.fullHealth())));
     if (giant.fullHealth() > 0)

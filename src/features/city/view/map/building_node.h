@@ -1,5 +1,6 @@
 #pragma once
 
+#include "city/rules/town.h"
 #include "city/view/map/building_look.h"
 #include "city/view/map/building_offers.h"
 

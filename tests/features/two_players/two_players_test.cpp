@@ -100,6 +100,26 @@ TEST(TwoPlayers, whoTalksInCamelotIsSeenAndHeard)
     EXPECT_TRUE(hasHeard(visit.game(), CHAT_CHANNEL_TYPE::WORLD, "Over here!"));
 }
 
+TEST(TwoPlayers, aCallToAGiftOfTheKingBringsTheOther)
+{
+    Visit visit("lord60");
+    Companion other(visit, "lord60");
+    enterHub(visit);
+    awaitGifts(visit, GiftState::Phase::running);
+    tapGift(visit, 2);
+    visit.tap("world", 2);
+    std::optional<ChatRecord> call;
+    visit.waitFor("the call", [&] {
+        for (const ChatRecord& each : other.get<ChatMgr>().at(CHAT_CHANNEL_TYPE::WORLD).messages.get())
+            if (each.kind() == SYSTEM_MSG_TYPE::GRAB_SHARE_GIFT)
+                call = each;
+        return call.has_value();
+    });
+    other.get<ChatMgr>().onLinkClicked(*call);
+    const auto stands = [&] { return other.game.scenes.getScene()->getViewEx(HeldBox::view) != nullptr; };
+    visit.waitFor("him at the gift", stands, 120);
+}
+
 TEST(TwoPlayers, inOneGuildTheyTalkAndHelpEachOther)
 {
     Visit visit("guildLeader");
@@ -119,9 +139,7 @@ TEST(TwoPlayers, inOneGuildTheyTalkAndHelpEachOther)
     visit.tapText("word_examine");
     visit.tap("applicants/" + him);
     visit.tap("admit");
-    visit.waitFor("the good news", [&] { return his.info.isAgree == 1; });
-    other.game.routes.goTo("guild");
-    visit.waitFor("his guild", [&] { return his.isMember(); });
+    visit.waitFor("the good news", [&] { return his.isMember(); });
     EXPECT_EQ(his.info.group.gid, mine.info.group.gid.get());
     visit.tidy();
 

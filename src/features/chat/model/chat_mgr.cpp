@@ -93,7 +93,6 @@ void ChatMgr::onLogin(const LoginBlocks& blocks, Hold)
     const auto place = readWire<ChatPlace>(blocks.info);
     host_ = place.chat_url.empty() ? game.user.actorInfo.broadcast_url : place.chat_url;
     port_ = place.chat_port;
-    translates = game.get<ClientDataMgr>().getData("1", "state") == 1;
     game.events.addTaskListener(*this, PlotEvent::EnterCity, [this](const TaskEvent& entry) {
         if (!entry.event.get<bool>("isFirst"))
             return;
@@ -130,6 +129,7 @@ void ChatMgr::rememberArena(const ArenaTime& arena)
 
 void ChatMgr::connect()
 {
+    translates = game.get<ClientDataMgr>().getData("1", "state") == 1;
     if (host_.empty())
         startPolling();
     else

@@ -1,5 +1,6 @@
 #include "server/features/mail.h"
 
+#include "core/folded.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
@@ -138,13 +139,6 @@ void listFriends(Call& call)
 
 // ---- Who answers
 
-std::string lowered(std::string text)
-{
-    for (char& letter : text)
-        letter = letter >= 'A' && letter <= 'Z' ? char(letter + 'a' - 'A') : letter;
-    return text;
-}
-
 // The player's last words in a talk, unless they have been answered already.
 const MailMessage* unanswered(Call& call, const std::string& uid, const MailRef& it)
 {
@@ -166,8 +160,7 @@ void answerAsFriend(Call& call)
     const MailMessage* asked = unanswered(call, player, {self, MSG_TYPE::MAIL});
     if (!asked)
         return;
-    const std::string heard = lowered(asked->content);
-    const auto hears = [&heard](const std::string& word) { return heard.find(word) != std::string::npos; };
+    const auto hears = [&](const std::string& word) { return speaksOf(asked->content, word); };
     for (const auto& [id, row] : call.table<SmallTalk>())
         if (row.hears.empty() || std::ranges::any_of(row.hears, hears))
             return sendMessage(call, self, player, row.says.at(Call::roll(row.says.size())));

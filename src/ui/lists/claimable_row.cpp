@@ -100,8 +100,7 @@ void arrange(ListRow& row, float left, float rewardsWidth)
 void leaveFor(BaseView& window, const std::string& route, const Value& params)
 {
     Routes& routes = window.game.routes;
-    if (routes.leadsAnywhere(route))
-        window.closeView();
+    window.closeView();
     routes.goTo(route, params);
 }
 

@@ -60,6 +60,12 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
     const std::set<std::string> single = {"need_item", "item_id", "item", "advance_eq_id"};
     const std::set<std::string> maps = {"item_sell",   "item_purchase", "resolve",   "reward",
                                         "reward_list", "item_list",     "need_item", "item"};
+    // What stands for any gem leads to where they are sold, and nobody could open it.
+    const auto checkGift = [&](const std::string& id, const std::string& place) {
+        const ItemKind* kind = items.find(id);
+        if (kind && kind->type == ItemType::GEM_BOX && !kind->useable)
+            missing += fmt::format("{} gives {}\n", place, id);
+    };
     const std::function<void(const Value&, const std::string&)> search = [&](const Value& value,
                                                                              const std::string& place) {
         if (!value.is_structured())
@@ -67,6 +73,11 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
         for (const auto& [key, inner] : value.items()) {
             if (single.contains(key) && inner.is_string() && !items.find(inner.get<std::string>()))
                 missing += fmt::format("{}.{}: no item {}\n", place, key, inner.get<std::string>());
+            if (key == "item" && inner.is_string())
+                checkGift(inner, place);
+            if ((maps.contains(key) || key == "effect") && inner.is_object())
+                for (const auto& [id, amount] : inner.items())
+                    checkGift(id, place);
             if (maps.contains(key) && inner.is_object())
                 for (const auto& [id, amount] : inner.items())
                     if (amount.is_number() && !items.find(id) && !heroes.contains(id))

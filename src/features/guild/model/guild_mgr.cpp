@@ -81,7 +81,8 @@ GuildMgr::GuildMgr(Game& its)
       sendRecruitAdv(*this, "GroupAction.groupReAdv", {.rule = [](Ledger& me, auto&, auto&) {
           guildIn(me).recruit_num = std::max(0, guildIn(me).recruit_num - 1);
       }}),
-      getLog(*this, "GroupAction.groupLog")
+      getLog(*this, "GroupAction.groupLog"),
+      learn_(*this, "GroupAction.myGroup", {.loads = GuildInfo::block, .silent = true})
 // clang-format on
 {
     keepLater(info);
@@ -116,7 +117,11 @@ void GuildMgr::follow()
             step(message.is_object() ? message.value("info", Value::object()) : Value::object());
         });
     };
-    onPush(SOCKET_STP::GUILD_APPROVAL, [this](const Value&) { info.isAgree = 1; });
+    // From now on he can talk there and help, though he hears of it when he next goes to his guild.
+    onPush(SOCKET_STP::GUILD_APPROVAL, [this](const Value&) {
+        info.isAgree = 1;
+        learn_();
+    });
     onPush(SOCKET_STP::GUILD_KICK_OUT, [this](const Value& who) {
         if (readWire<KickedOut>(who).u != game.user.uid())
             return;

@@ -55,6 +55,9 @@ public:
 
     void show(const ViewArgs&) override
     {
+        GuildMgr& guild = game.get<GuildMgr>();
+        if (guild.info.group.g_img->empty()) // the sign-in doesn't tell the guild's flag
+            guild.refreshGuildMainInfo();
         war_.getMainViewInfo({}, *this, [this](const WarView& told) {
             told_ = told;
             showPhase();

@@ -4,6 +4,7 @@
 #include "hero/rules/team.h"
 #include "server/features/battle/formations.h"
 #include "server/features/battle/toll.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "server/features/shops.h"
@@ -183,6 +184,18 @@ void viewRuins(Call& call)
 
 // ---- Chests and resets
 
+// The world hears who has come to the end of the ruins, and of the best that he brings home.
+void praise(Call& call, const Items& found)
+{
+    const auto quality = [&](const auto& it) {
+        const ItemKind& kind = kindOf(call, it.first);
+        return kind.pack == ItemKind::purse ? 0 : kind.quality;
+    };
+    const auto best = std::ranges::max_element(found, {}, quality);
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::EXPEDITION_ATV,
+                       .fields = {{"item_id", best->first}, {"item_num", best->second}}});
+}
+
 void openChest(Call& call, Trail trail)
 {
     Journeys::Journey& journey = journeysOn(call, trail).along(trail);
@@ -191,6 +204,8 @@ void openChest(Call& call, Trail trail)
     Claimed found;
     if (trail == Trail::ancient) {
         found.reward_list = stageOfRuins(call, journey.pass).must_reward;
+        if (journey.pass == stagesOfATrail)
+            praise(call, found.reward_list);
     } else {
         const int section = call.mine<Journeys>().section;
         const ExpeditionStage& stage = expeditionStage(call.tables(), section, journey.pass);
@@ -263,8 +278,7 @@ void scout(Call& call, Trail trail)
 void settle(Call& call, Trail trail, const Fight& fight)
 {
     sufferToll(call, modeOf(trail), fight);
-    if (trail == Trail::expedition)
-        call.note("expedition", fight.won() ? "win" : "lose");
+    call.note(trail == Trail::expedition ? "expedition" : "ruins", fight.won() ? "win" : "lose");
     Journeys::Journey& journey = journeysOn(call, trail).along(trail);
     if (!fight.won() || journey.progress().chestWaits() || journey.pass >= stagesOfATrail)
         return;

@@ -47,9 +47,10 @@ struct Measure {
     int kind;
     const char *deed, *what;
 };
-constexpr Measure measures[] = {{1, "union_member", ""}, {2, "stage_battle", ""},  {3, "arena", ""},
-                                {4, "isres_atk", "win"}, {5, "expedition", "win"}, {6, "union_technology", ""},
-                                {7, "payment", ""},      {10, "union_boss", ""},   {11, "tower_battle", ""}};
+constexpr Measure measures[] = {{1, "union_member", ""},  {2, "stage_battle", ""},   {3, "arena", ""},
+                                {4, "isres_atk", "win"},  {5, "expedition", "win"},  {6, "union_technology", ""},
+                                {7, "payment", ""},       {9, "spend_diamonds", ""}, {10, "union_boss", ""},
+                                {11, "tower_battle", ""}, {12, "ruins", "win"},      {13, "mount_train", ""}};
 
 // What all have collected.
 struct Fair {
@@ -96,7 +97,7 @@ void tellOf(Call& call, Fair& fair, const std::string& uid, std::int64_t num)
 // About as much in a turn as an hour's play brings, so that whoever plays one can be among the first.
 void collect(Call& call, Dice& dice)
 {
-    constexpr std::int64_t least = 15, spread = 30;
+    constexpr std::int64_t least = 9, spread = 19;
     const std::int64_t found = least + std::int64_t(dice.roll(spread));
     const bool isTold = dice.happens(0.1);
     if (call.now() >= roundNow(call).end())
@@ -121,12 +122,11 @@ void beginAnew(Call& call, ThemeActivity& festival, const Round& round)
     const auto theme = std::next(themes.begin(), round.number % std::int64_t(themes.size()));
     takeOver(festival, ThemeActivity{});
     festival.round = round.number;
-    festival.collected = 0;
     festival.theme_id = theme->id;
     festival.state.coins.set(theme->row.coin, 0);
-    festival.time_arr = {round.start, round.end(), round.closes(), theme->id};
+    festival.time_arr = {{round.start, round.end(), round.closes()}, theme->id};
     for (const auto& [kind, steps] : theme->row.task) {
-        festival.task_time_arr[kind] = festival.time_arr.get();
+        festival.task_time_arr[kind] = {round.start, round.end(), round.closes()};
         festival.state.task.set(kind, {});
     }
     festival.rank_time = {round.start, round.end(), round.closes()};
@@ -139,17 +139,28 @@ void beginAnew(Call& call, ThemeActivity& festival, const Round& round)
         festival.shop1 = {round.start + boxesFrom, round.end()};
 }
 
+// What he did while the festival ran, whenever somebody looks.
+std::int64_t doneIn(Call& call, const ThemeTimes& time, std::string_view deed, std::string_view what)
+{
+    return call.deeds(deed, what, time.start_time) - call.deeds(deed, what, time.end_time);
+}
+
 void measure(Call& call, ThemeActivity& festival)
 {
-    const ThemePeriod& time = festival.time_arr.get();
     for (const Measure& it : measures)
         if (festival.state.task.contains(it.kind)) {
             ThemeProgress progress = festival.state.task.get(it.kind);
-            const std::int64_t now = call.deeds(it.deed, it.what, time.start_time);
-            if (time.runs(call.now()))
-                progress.num = now;
+            progress.num = doneIn(call, festival.time_arr.get(), it.deed, it.what);
             festival.state.task.set(it.kind, std::move(progress));
         }
+}
+
+std::int64_t collectedBy(Call& call, const ThemeActivity& festival)
+{
+    std::int64_t all = 0;
+    for (const auto& [coin, held] : festival.state.coins)
+        all += doneIn(call, festival.time_arr.get(), foundCoins, coin);
+    return all;
 }
 
 void rank(Call& call, ThemeActivity& festival, const Fair& fair)
@@ -159,13 +170,13 @@ void rank(Call& call, ThemeActivity& festival, const Fair& fair)
         order.emplace_back(-num, uid);
     std::ranges::sort(order);
     ThemeRanking ranking = festival.base_data.get();
-    ranking.num = festival.collected;
     ranking.rank.clear();
     ranking.my_rank = 0;
+    ranking.num = 0;
     for (std::size_t place = 0; place < order.size(); ++place) {
         const auto& [num, uid] = order[place];
         if (uid == call.uid())
-            ranking.my_rank = int(place) + 1;
+            ranking.my_rank = int(place) + 1, ranking.num = -num;
         if (place >= std::size_t(rankedPlaces))
             continue;
         const Lord& lord = call.of<Lord>(uid);
@@ -191,11 +202,10 @@ ThemeActivity& festivalOf(Call& call)
         beginAnew(call, festival, round);
     measure(call, festival);
     Fair& fair = fairOf(call);
-    const auto before = fair.collected.find(call.uid());
-    const std::int64_t more = festival.collected - (before == fair.collected.end() ? 0 : before->second);
-    if (more > 0 && call.now() < round.end()) {
-        fair.collected[call.uid()] = festival.collected;
-        tellOf(call, fair, call.uid(), more);
+    if (const std::int64_t collected = collectedBy(call, festival); collected > 0) {
+        const std::int64_t more = collected - std::exchange(fair.collected[call.uid()], collected);
+        if (more > 0)
+            tellOf(call, fair, call.uid(), more);
     }
     festival.sum = fair.sum();
     festival.log = fair.log;
@@ -230,7 +240,7 @@ const T& drawnFrom(const std::vector<const T*>& all, auto&& oddsOf)
 
 void breakEgg(Call& call)
 {
-    constexpr std::size_t longest = 20;
+    constexpr std::size_t longest = 12;
     const Egg egg = call.read<BreakEgg>().type;
     const ThemeActivity& festival = openFestival(call);
     call.require(festival.eggs_start <= call.now() && call.now() < festival.eggs_end, "activity_alreadyEnd");
@@ -289,6 +299,23 @@ void like(Call& call)
     call.answer(writeRecord(Liked{festival.base_data->like_num}));
 }
 
+// So many days after a harvest fair began. On its first day he has done something for each kind of task, and has got
+// all that the fair takes.
+Actions::Handler atTheFair(int day)
+{
+    return [day](Call& call) {
+        constexpr int fourFestivals = 4 * int((lasts + claims) / secondsADay);
+        call.begin("lord60");
+        ageWorld(call, fourFestivals + day);
+        call.as(call.uid(), call.now() - day * secondsADay, [](Call& his) {
+            festivalOf(his);
+            his.grant({{"S_HAMMER", 300}, {"G_HAMMER", 20}, {"MTIT2", 60}});
+            for (const Measure& it : measures)
+                his.note(it.deed, it.what, 25);
+        });
+    };
+}
+
 }
 
 void addFestival(Actions& actions)
@@ -313,16 +340,9 @@ void addFestival(Actions& actions)
     });
     actions.on("FeedAction.getLikeReward", like);
 
-    // On the first day of a harvest fair: has done something for each kind of task, and has all that the fair takes.
-    actions.prepared("fairgoer", [](Call& call) {
-        constexpr int fourFestivals = 4 * int((lasts + claims) / secondsADay);
-        call.begin("lord60");
-        ageWorld(call, fourFestivals);
-        festivalOf(call);
-        call.grant({{"S_HAMMER", 300}, {"G_HAMMER", 20}, {"MTIT2", 60}});
-        for (const Measure& it : measures)
-            call.note(it.deed, it.what, 25);
-    });
+    actions.prepared("fairgoer", atTheFair(0));
+    actions.prepared("fairgoer_week2", atTheFair(8));
+    actions.prepared("fairgoer_late", atTheFair(15)); // it is over, and its rewards are given out
 }
 
 }

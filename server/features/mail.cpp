@@ -1,6 +1,6 @@
 #include "server/features/mail.h"
 
-#include "core/letters.h"
+#include "core/folded.h"
 #include "server/engine/texts.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
@@ -130,10 +130,9 @@ void listFriends(Call& call)
 // known, letter_hears_1, and its answers, letter_says_1_1, letter_says_1_2, ...; the last one suits everything.
 std::string answerTo(const std::string& letter, Call& player, Texts& texts)
 {
-    const std::string heard = lowered(letter);
-    const auto isAbout = [&heard](const std::string& words) {
-        return std::ranges::any_of(std::views::split(words, '|'), [&heard](const auto& word) {
-            return heard.find(std::string_view(word.begin(), word.end())) != std::string::npos;
+    const auto isAbout = [&letter](const std::string& words) {
+        return std::ranges::any_of(std::views::split(words, '|'), [&letter](const auto& word) {
+            return speaksOf(letter, std::string_view(word.begin(), word.end()));
         });
     };
     int subject = 1;

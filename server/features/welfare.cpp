@@ -2,6 +2,7 @@
 
 #include "charge/rules/products.h"
 #include "core/days.h"
+#include "festival/rules/theme.h"
 #include "server/features/activities.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
@@ -239,6 +240,9 @@ void take(Call& call)
     case WelfareKind::online: {
         ActivityCourse& course = onlineCourse(call);
         got.item_list = claimStep(call, course, onlineOf(call), index);
+        Items coins = coinsOfTheDay(call);
+        call.grant(coins);
+        got.item_list.merge(coins);
         course.measure = 0;
         course.began = call.now();
         got.next_time = untilOnline(onlineOf(call));

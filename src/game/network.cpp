@@ -93,6 +93,19 @@ std::optional<ServerReply> readReply(const std::string& body)
     return reply;
 }
 
+// For the log of what a new player does: state 0 as a request is sent, 1 as it is answered.
+constexpr const char* sendsRequest = "SendRequestAction";
+
+void tellOf(const GlobalEvent& events, const std::string& action, const HttpRequest& http, int state)
+{
+    if (!events.hasEvent(sendsRequest))
+        return;
+    const auto index = http.form.find("index");
+    events.dispatchEvent(
+        {sendsRequest,
+         {{"state", state}, {"action", action}, {"index", index == http.form.end() ? std::string() : index->second}}});
+}
+
 // An answer sets the clock to its own moment, by which all that it changes is dated. One that is old by now, as it has
 // waited for others or in the server's memory, doesn't keep it there.
 void goOn(ServerTime& clock, double present, double given, double sinceAsked)
@@ -200,6 +213,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     waiting_.insert(request);
     if (request->isOfSession())
         line_.push_back(request);
+    tellOf(game_.events, action, request->http, 0);
     if (game_.device.config.ENABLE_NET_LOG)
         times_.sent(methodOf(action), game_.user.uid(), form[versionField], game_.device.clock.now());
     attempt(request);
@@ -295,6 +309,8 @@ void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpR
     waiting_.erase(request);
     request->reply =
         reply.value_or(ServerReply{.msg = answer.status == 0 ? "err_code_12" : "err_code_2", .answered = false});
+    if (reply)
+        tellOf(game_.events, request->action, request->http, 1);
     if (reply && game_.device.config.ENABLE_NET_LOG)
         times_.received(methodOf(request->action), game_.user.uid(), request->http.form[versionField],
                         game_.device.clock.now());

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "core/digest.h"
+#include "game/plot_event.h"
+#include "login/model/login_mgr.h"
 #include "tour/visit.h"
 
 #include <thread>
@@ -7,31 +10,49 @@
 namespace vq
 {
 
-// A second player on a visit's server, with a whole game of his own that nobody sees. His time passes with the visit's,
-// for as long as the visit's game lasts.
+// A second player on a visit's server, with a whole game of his own that nobody sees. His time passes with the visit's.
+// At his end his books are compared, too.
 class Companion
 {
 public:
-    Companion(Visit& visit, const std::string& account) : game(visit.device())
+    // As a new account of that kind; without a name as a newcomer, who signs up like anybody.
+    explicit Companion(Visit& visit, const std::string& account = {}) : game(visit.device()), visit_(visit)
     {
-        const Value made = visit.ask("TestAction.prepare", {{"name", account}}).at("info");
-        pump_ = visit.game().stage.root().add<Node>();
-        pump_->onFrame([this](float seconds) { step(seconds); });
+        visit.passed.bind(life_, [this](double seconds) { step(seconds); });
         game.start();
-        game.user.login({.uid = made.at("uid"), .pw = made.at("pw"), .reg = 0});
+        Owner choosing;
+        game.events.addTaskListener(choosing, PlotEvent::PrePlayStory, [this](const TaskEvent&) {
+            if (!game.user.hasSelectLord())
+                game.user.initData({{"lord", Visit::firstLord}});
+        });
+        game.user.login(accountFor(account));
         visit.waitFor("the companion's way in", [this] {
             return game.scenes.getScene() && game.scenes.getScene()->getSceneId() == User::cityScene;
         });
     }
     ~Companion()
     {
-        if (pump_)
-            pump_->removeNow();
+        if (!guard("check of the companion's books", [this] { visit_.checkBooks(game); }))
+            failTest("the companion's books can't be checked");
+    }
+
+    template <class M>
+    M& get()
+    {
+        return game.get<M>();
     }
 
     Game game;
 
 private:
+    LoginData accountFor(const std::string& account) const
+    {
+        if (account.empty())
+            return {.uid = randomHex(8), .name = LoginMgr::guestName(), .pw = randomHex(8)};
+        const Value made = visit_.ask("TestAction.prepare", {{"name", account}}).at("info");
+        return {.uid = made.at("uid"), .pw = made.at("pw"), .reg = 0};
+    }
+
     // As in the visit, the clock stands still while the server answers.
     void step(double seconds)
     {
@@ -43,7 +64,8 @@ private:
         }
     }
 
-    Weak<Node> pump_;
+    Visit& visit_;
+    Owner life_;
 };
 
 }

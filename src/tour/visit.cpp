@@ -21,7 +21,6 @@ namespace
 {
 
 constexpr const char* buildPack = "build"; // holds nothing but the configuration
-constexpr int firstLord = 1001;
 constexpr double frame = 1 / 30.0;
 constexpr double stride = 20;                        // the player counts as away after a longer frame
 constexpr auto patience = std::chrono::seconds(150); // of real time, for one answer
@@ -181,10 +180,10 @@ void Visit::enter(const std::string& account)
     signIn();
 }
 
-Value Visit::ask(const std::string& action, const Value& params)
+Value Visit::ask(const Game& as, const std::string& action, const Value& params)
 {
-    HttpRequest request{.url = game().network.serverUrl() + "proxy.php?method=" + action,
-                        .form = {{"access_token", game().network.token()}}};
+    HttpRequest request{.url = as.network.serverUrl() + "proxy.php?method=" + action,
+                        .form = {{"access_token", as.network.token()}}};
     for (const auto& [name, value] : params.items())
         request.form[name] = value.is_string() ? value.get<std::string>() : value.dump();
     std::optional<HttpReply> reply;
@@ -197,19 +196,19 @@ Value Visit::ask(const std::string& action, const Value& params)
     return Value::parse(reply->body);
 }
 
-void Visit::checkBooks()
+void Visit::checkBooks(Game& of)
 {
-    if (game().user.uid().empty() || game().over())
+    if (of.user.uid().empty() || of.over())
         return;
-    const auto load = [this](const Books::Loader& from) {
-        const Value reply = ask(from.action, from.params);
+    const auto load = [&](const Books::Loader& from) {
+        const Value reply = ask(of, from.action, from.params);
         require(reply.at("msg") == "success", fmt::format("{} is refused: {}", from.action, reply.at("msg").dump()));
         return reply.at("info");
     };
     std::vector<std::string> found;
     // A request or a push may still be on its way.
     for (int round = 0; round < 5; ++round) {
-        found = game().books.audit(load);
+        found = of.books.audit(load);
         std::erase_if(found, [this](const std::string& line) { return differences_.contains(line); });
         if (found.empty())
             return;
@@ -269,6 +268,7 @@ void Visit::step(double seconds)
         naps.take();
         player_->step(0);
     }
+    passed.raise(seconds);
 }
 
 void Visit::wait(double seconds)
@@ -333,6 +333,12 @@ void Visit::tap(const Node& node, double thenWait)
 {
     const Size& size = node.size();
     const Vec2 at = size.width > 0 ? node.worldOf({size.width / 2, size.height / 2}) : node.worldBounds().centre();
+    // What he has just been given lies there: he sends it on its way first.
+    while (const Node* cover = foremostListener(game().stage.root(), at)) {
+        if (!whereabouts(*cover).ends_with("GainRewardView/stage/band"))
+            break;
+        tapAt(at, 0.7);
+    }
     // Something in front of the node's children that feels the finger and lets it through. It leaves no trace.
     bool reached = false;
     const Weak<Node> feeler(

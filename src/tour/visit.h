@@ -38,6 +38,8 @@ public:
         int patience = 0; // minutes of processor time after which a script that gets nowhere is given up; 0: never
     };
 
+    static constexpr int firstLord = 1001; // whom a newcomer is given
+
     // Stands at the sign-in.
     explicit Visit(Options options);
     // Comes in as an account that the server prepares under this name; without a name as a new guest.
@@ -75,6 +77,8 @@ public:
     void waitFor(std::string_view what, FunctionRef<bool()> holds, double seconds = 30);
     // Hours or days, in long strides; the player stays.
     void pass(double seconds);
+    // So many seconds have just passed: for whoever plays beside him.
+    Signal<double> passed;
 
     // ---- Touches. Each is real and is followed by a wait. A tap on something that can't be reached throws; tapAt
     // takes whatever lies there.
@@ -111,9 +115,11 @@ public:
 
     // Loads the account again, and reports every field in which the client's records differ from it. Each picture does
     // this, and so does the end of a visit.
-    void checkBooks();
+    void checkBooks() { checkBooks(game()); }
+    void checkBooks(Game& of);
     // Asks the server past the client, as the player who is in. Gives the whole reply.
-    Value ask(const std::string& action, const Value& params = Value::object());
+    Value ask(const std::string& action, const Value& params = Value::object()) { return ask(game(), action, params); }
+    Value ask(const Game& as, const std::string& action, const Value& params);
 
     // ---- The tour
 

@@ -83,6 +83,20 @@ void takeTurn(Call& call, Dice& dice, Texts& texts)
     speak(call, texts, toGuild ? guild->gid : 0, toGuild ? "guild" : "any", dice.roll(1000));
 }
 
+// Whoever comes into a world that has just opened finds some lords talking already.
+void greetEachOther(Call& call, Texts& texts)
+{
+    constexpr std::int64_t anHour = 3600, pause = anHour / 6;
+    if (boardOf(call, 0).last != 0)
+        return;
+    const std::vector<std::string> lords = inventedLords();
+    for (std::int64_t before = anHour; before > 0; before -= pause) {
+        const auto moment = call.now() - before + std::int64_t(Call::roll(pause));
+        call.as(lords[Call::roll(lords.size())], moment,
+                [&](Call& his) { speak(his, texts, 0, "any", Call::roll(1000)); });
+    }
+}
+
 struct CommentOn {
     int about = 0;
     std::int64_t gid = 0;
@@ -110,6 +124,7 @@ void comment(Call& call, Texts& texts)
 
 void letTalk(Call& call, Texts& texts)
 {
+    greetEachOther(call, texts);
     const Pastime talking{
         .name = "chat", .timesADay = 0.4, .turn = [&texts](Call& his, Dice& dice) { takeTurn(his, dice, texts); }};
     catchUp(call, talking);

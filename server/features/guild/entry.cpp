@@ -1,5 +1,5 @@
 #include "core/days.h"
-#include "core/letters.h"
+#include "core/folded.h"
 #include "lord/rules/growth.h"
 #include "server/features/guild/gifts.h"
 #include "server/features/guild/guild.h"
@@ -61,12 +61,11 @@ void showPage(Call& call)
 
 void search(Call& call)
 {
-    const std::string wanted = lowered(trimmedName(call.read<SearchGuild>().gid));
+    const std::string wanted = trimmedName(call.read<SearchGuild>().gid);
     call.require(!wanted.empty());
     FoundGuilds found;
     for (const GuildCard& card : allCards(call))
-        if (const std::string number = std::to_string(card.gid);
-            number == wanted || lowered(card.g_name).find(wanted) != std::string::npos)
+        if (const std::string number = std::to_string(card.gid); number == wanted || speaksOf(card.g_name, wanted))
             found.group_arr[number] = card;
     call.answer(writeRecord(found));
 }
@@ -85,7 +84,7 @@ void found(Call& call, Texts& texts)
     call.require(name.size() >= shortestGuildName && name.size() <= longestGuildName, "guild_createGuildT");
     call.require(isPlain(name), "lord_name_odd");
     for (const Guild* other : allGuilds(call))
-        call.require(lowered(other->name) != lowered(name), "guild_name_taken");
+        call.require(folded(other->name) != folded(name), "guild_name_taken");
     call.pay(foundingPrice(call));
     Guild& guild = foundGuild(call, call.uid(), name);
     guild.notice = textFrom(call, wish.msg, longestNotice);

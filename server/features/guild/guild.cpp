@@ -6,6 +6,7 @@
 #include "server/features/features.h"
 #include "server/features/guild/together.h"
 #include "server/features/mail.h"
+#include "server/features/war/war.h"
 #include "server/features/world/lords.h"
 
 namespace vq::server
@@ -248,6 +249,7 @@ Value toldOfGuild(Call& call, Texts& texts)
         told.group.wait = guild->wait;
         told.group.recruit_num = advertsLeft(call, *guild);
         told.group.boss_time = int(bossStays(call, *guild));
+        told.group.timer = int(untilWar(call, guild->gid));
     }
     return writeRecord(told);
 }

@@ -436,6 +436,12 @@ double armyLeftInWar(Call& call)
     return war.isOn(call.now()) && own != war.warriors.end() && !own->second.isDead() ? own->second.health : 1;
 }
 
+std::int64_t untilWar(Call& call, std::int64_t gid)
+{
+    const std::int64_t war = placeInWar(call, gid);
+    return war == 0 ? 0 : std::max<std::int64_t>(0, warOf(call, war).start - call.now());
+}
+
 void addGuildWar(Actions& actions)
 {
     const auto host = std::make_shared<WarHost>();

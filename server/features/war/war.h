@@ -111,6 +111,9 @@ struct WarSpot {
     }
 };
 
+// Seconds until this guild's next war begins; 0 while that isn't settled.
+std::int64_t untilWar(Call& call, std::int64_t gid);
+
 struct War {
     static constexpr auto block = "guild_war";
 

@@ -1,3 +1,4 @@
+#include "bag/model/gained.h"
 #include "bag/model/item_mgr.h"
 #include "tour/walk.h"
 #include "ui/windows/spend_diamonds.h"
@@ -115,9 +116,34 @@ void diamonds(Visit& visit)
     visit.picture("short");
 }
 
+// What the player is given: a few things, something rare, a heap, and a hero.
+void given(Visit& visit)
+{
+    const std::pair<const char*, Rewards> gifts[] = {{"few", {.items = {{"D", 100}, {"G", 100000}, {"RES3", 2}}}},
+                                                     {"rare", {.items = {{"H5S", 20}, {"EQ6_2", 1}}}},
+                                                     {"heap",
+                                                      {.items = {{"D", 10},
+                                                                 {"G", 5000},
+                                                                 {"W", 5000},
+                                                                 {"PW1", 5},
+                                                                 {"BS1", 20},
+                                                                 {"MT1", 3},
+                                                                 {"MT2", 40},
+                                                                 {"RES3", 2},
+                                                                 {"H1S", 5}}}},
+                                                     {"hero", {.items = {{"H5", 1}}, .style = IconType::HERO}}};
+    for (const auto& [name, gift] : gifts) {
+        showRewards(visit.game(), gift);
+        visit.wait(0.9);
+        visit.picture(name);
+        visit.tapAt(visit.game().stage.centre(), 1);
+    }
+}
+
 const Walk walks[] = {
-    {"bag", "lord60", pages},    {"bag-sale", "lord60", sale},         {"bag-apart", "lord60", takingApart},
-    {"bag-use", "lord60", uses}, {"bag-hero", Walk::guest, firstHero}, {"bag-diamonds", Walk::guest, diamonds},
+    {"bag", "lord60", pages},         {"bag-sale", "lord60", sale},         {"bag-apart", "lord60", takingApart},
+    {"bag-use", "lord60", uses},      {"bag-hero", Walk::guest, firstHero}, {"bag-diamonds", Walk::guest, diamonds},
+    {"bag-rewards", "lord60", given},
 };
 
 }

@@ -18,6 +18,14 @@ void write(Visit& visit, const std::string& words)
     visit.tap("send", 1);
 }
 
+// What the world has said comes over a line of its own.
+void awaitTalk(Visit& visit)
+{
+    visit.waitFor("the world's talk",
+                  [&] { return !visit.get<ChatMgr>().at(CHAT_CHANNEL_TYPE::WORLD).messages->empty(); });
+    visit.wait();
+}
+
 void announce(Visit& visit)
 {
     visit.get<ChatMgr>().announce(
@@ -26,7 +34,7 @@ void announce(Visit& visit)
 
 // Talks to the world and to the guild, while another lord listens and answers.
 const Walk talking{"chat", "guildLeader", [](Visit& visit) {
-                       visit.wait(2);
+                       awaitTalk(visit);
                        visit.picture("line");
                        Companion other(visit, "lord60");
                        visit.tap("chat");
@@ -66,6 +74,7 @@ const Walk news{"chat-news", "lord60", [](Visit& visit) {
                 }};
 
 const Walk young{"chat-young", Walk::guest, [](Visit& visit) {
+                     awaitTalk(visit);
                      visit.tap("chat");
                      write(visit, "Good morning!");
                      visit.picture("refused");

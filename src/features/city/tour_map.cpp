@@ -41,6 +41,32 @@ const Walk newCity{"city-map-new", Walk::guest, [](Visit& visit) {
                        visit.picture("built");
                    }};
 
+// The castle in all its looks, the town around it in its first years, and the last change as it is seen.
+void grow(Visit& visit)
+{
+    CityView& map = cityMap(visit);
+    const Town town = visit.get<CityMgr>().town();
+    BuildingBase& castle = *map.getBuilding(town.slotOf(BuildId::castle));
+    map.lookAt({1162, 1700}, {.scale = 0.8f});
+    for (const std::size_t age : {0, 1, 2, 3}) {
+        castle.comeOfAge(age);
+        visit.wait(0.1);
+        visit.picture(fmt::format("castle-{}", age + 1));
+    }
+    castle.refresh();
+    visit.wait(1.1);
+    visit.picture("dust");
+    visit.wait(1);
+    visit.picture("palace");
+    for (const auto& [slot, building] : town.city.building_list)
+        if (BuildingBase* each = map.getBuilding(slot))
+            each->comeOfAge(0);
+    map.lookAt({1700, 1450}, {.scale = CityView::MIN_SCALE});
+    visit.wait(0.1);
+    visit.picture("young");
+}
+const Walk growing{"city-grows", "lord60", grow};
+
 const Walk fullCity{"city-map-full",
                     "lord60",
                     [](Visit& visit) {

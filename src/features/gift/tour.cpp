@@ -23,6 +23,10 @@ const Walk walks[] = {
      [](Visit& visit) {
          visit.tap("gift", 1.5);
          visit.picture("");
+         visit.tap("close", 0.5);
+         visit.picture("into-its-icon");
+         visit.wait();
+         visit.tap("gift", 1.5);
          visit.tap("act", 1.5);
          topUp(visit, "offer_1/buy");
          visit.tap("frame_close", 1.5);

@@ -1,8 +1,8 @@
 #include "battle/model/battle_mgr.h"
-#include "guild_war/view/war_scene.h"
 #include "lord/model/lord_mgr.h"
 #include "tour/companion.h"
 #include "tour/walk.h"
+#include "tour/war_steps.h"
 
 namespace vq
 {
@@ -10,44 +10,10 @@ namespace vq
 namespace
 {
 
-GuildWarScene* fieldOf(Game& game)
-{
-    return dynamic_cast<GuildWarScene*>(game.scenes.getScene());
-}
-
-// He may be watching a fight.
-GuildWarScene& awaitField(Visit& visit)
-{
-    constexpr double longestFight = 250;
-    visit.waitFor(
-        "the field", [&] { return fieldOf(visit.game()) != nullptr; }, longestFight);
-    visit.wait();
-    return *fieldOf(visit.game());
-}
-
 void openPanel(Visit& visit)
 {
     visit.tap("union");
     visit.tap(*visit.findText("word_chaoticBattlefield", "activities"));
-}
-
-// Leads a lord to a place of the war's map, out of his camp if he is there, and back to it after each fight.
-void march(Visit& visit, Game& game, int place)
-{
-    const WarMap::Dot& goal = *warMap(game.device.tables).find(place);
-    for (int seconds = 0; seconds < 300; ++seconds) {
-        if (GuildWarScene* field = fieldOf(game)) {
-            WalkingMap& map = field->map();
-            const Cell stop =
-                approachCell(map.grid, map.getLordActor()->getGirdPos(), map.grid.netPixel2Gird({goal.x, goal.y}));
-            if (map.getLordActor()->getGirdPos() == stop)
-                return;
-            if (map.getLordActor()->getState() == CamelotActor::STATE_STAND)
-                map.playerRunTo(stop);
-        }
-        visit.wait(1);
-    }
-    throw Error("the lord doesn't get there");
 }
 
 const Walk before{"guild-war-before", "warLeader", [](Visit& visit) {
@@ -118,7 +84,6 @@ const Walk end{"guild-war-end", "warLeader", [](Visit& visit) {
 // Friends and enemies whom others play.
 const Walk together{"guild-war-together", "warLeader", [](Visit& visit) {
                         visit.pass(301);
-                        GuildWarMgr& war = visit.get<GuildWarMgr>();
                         Companion ally(visit, "warAlly"), enemy(visit, "warEnemy");
                         for (Game* game : {&visit.game(), &ally.game, &enemy.game}) {
                             game->get<GuildWarMgr>().enter();
@@ -136,15 +101,9 @@ const Walk together{"guild-war-together", "warLeader", [](Visit& visit) {
                         visit.picture("without-him");
 
                         visit.pass(warCampTime);
-                        const std::string him = enemy.game.user.uid();
-                        const int meeting = landingOf(war.groupOf(war.field.lords.get(him).gid));
-                        march(visit, enemy.game, meeting);
-                        WalkingMap& his = fieldOf(enemy.game)->map();
-                        const Cell landed = his.getLordActor()->getGirdPos();
-                        his.playerRunTo({landed.x + 5, landed.y + 2});
-                        march(visit, visit.game(), meeting);
+                        marchToEnemy(visit, enemy.game);
                         visit.picture("enemy");
-                        visit.tap(awaitField(visit).map().crowd.find(him)->touchArea());
+                        visit.tap(fieldOf(visit.game())->map().crowd.find(enemy.game.user.uid())->touchArea());
                         visit.waitFor(
                             "the fight", [&] { return visit.game().scenes.getScene()->getSceneId() == battleScene; },
                             30);

@@ -135,7 +135,6 @@ const Walk side{"tasks-side", "story_side", [](Visit& visit) {
                     expectState(visit, "BQ_40", TaskStep::accepted);
                     visit.wait(5);
                     visit.picture("way");
-                    visit.tap("CP1", 2);
                     visit.tap("BR1_1");
                     visit.tap("sweep_often", 4);
                     expectState(visit, "BQ_40", TaskStep::complete);

@@ -87,7 +87,7 @@ void collector(Visit& visit)
     visit.picture("in-town");
 }
 
-// The limited sales are over as shipped, so this client is given new dates for a suit and a mount.
+// The limited sales have their seasons, so this client is given new dates for a suit and a mount.
 void sales(Visit& visit)
 {
     const TempFolder pack;
@@ -95,7 +95,8 @@ void sales(Visit& visit)
         const double now = visit.device().clock.now();
         Value rows;
         for (const char* id : ids)
-            rows[id]["end_time"] = getTimeString(now + 3 * 24 * 3600, TimeForm::dateClock, "-");
+            rows[id] = {{"start_time", getTimeString(now - 24 * 3600, TimeForm::dateClock, "-")},
+                        {"end_time", getTimeString(now + 3 * 24 * 3600, TimeForm::dateClock, "-")}};
         pack.write(std::string("amends/tables/") + table, rows.dump());
     };
     amend("lord_fashion.json", {"1011", "1111", "1211"});

@@ -29,6 +29,7 @@ struct ClaimableRow {
     ClaimControl control = ClaimControl::go;
     std::string words;         // in place of the control's own: "word_accept", or what opens a locked one
     std::function<void()> act; // follows a tap on its button; without it the button is grey
+    bool calls = false;        // a red dot stands on its button
     bool chosen = false;
 
     // The time until a moment of the server's clock stands below the control or, for what `lasts` so many seconds, in
@@ -43,7 +44,7 @@ struct ClaimableRow {
 //     list("tasks").show(tasks, [this](ListRow& row, const Task& task) { showClaimable(game, row, told(task)); });
 void showClaimable(Game& game, ListRow& row, const ClaimableRow& it);
 
-// For "go": closes the window and follows a route. If that place isn't built, the window stays and the player is told.
+// For "go": closes the window and follows a route.
 void leaveFor(BaseView& window, const std::string& route, const Value& params = Value::object());
 
 // Puts an icon for each thing side by side into a node, from its left end and as high as it is: experience and

@@ -6,6 +6,13 @@
 namespace vq
 {
 
+namespace
+{
+
+constexpr float rimRadius = 184, prizeSide = 66; // as the picture of the wheel has it
+
+}
+
 std::vector<double> wheelPace(int slots, int slot)
 {
     constexpr int rounds = 7, slowing = 8;
@@ -20,8 +27,9 @@ std::vector<double> wheelPace(int slots, int slot)
     return pace;
 }
 
-PrizeWheel::PrizeWheel(const Options& options)
-    : options_(options), slots_(add<Node>()), light_(add<Sprite>("select")), prize_(add<Sprite>("select"))
+PrizeWheel::PrizeWheel(const Options&)
+    : wheel_(add<Sprite>("prize_wheel")), slots_(add<Node>()), light_(add<Sprite>("select")),
+      prize_(add<Sprite>("select"))
 {
     light_.visible(false).z(1);
     prize_.visible(false).z(1);
@@ -34,18 +42,18 @@ void PrizeWheel::show(const std::vector<Items>& prizes)
     for (const Items& prize : prizes)
         slots_.add<QEIcons>(QEIcons::Options{.tips = true})
             .show({.id = prize.begin()->first, .num = prize.begin()->second})
-            .size(options_.icon, options_.icon);
+            .size(prizeSide, prizeSide);
     arrange();
 }
 
 void PrizeWheel::arrange()
 {
     const Vec2 centre = size().vec() * 0.5f;
+    wheel_.pos(centre);
     const auto& all = slots_.children();
     for (std::size_t slot = 0; slot < all.size(); ++slot) {
         const double angle = 2 * std::numbers::pi * double(slot) / double(all.size());
-        all[slot]->pos(centre.x + options_.radius * float(std::sin(angle)),
-                       centre.y + options_.radius * float(std::cos(angle)));
+        all[slot]->pos(centre.x + rimRadius * float(std::sin(angle)), centre.y + rimRadius * float(std::cos(angle)));
     }
 }
 
@@ -53,7 +61,7 @@ void PrizeWheel::light(std::size_t slot, bool isPrize)
 {
     constexpr float rim = 14;
     Sprite& frame = isPrize ? prize_ : light_;
-    frame.size(options_.icon + rim, options_.icon + rim);
+    frame.size(prizeSide + rim, prizeSide + rim);
     frame.pos(slots_.children()[slot]->pos());
     light_.visible(!isPrize);
     prize_.visible(isPrize);

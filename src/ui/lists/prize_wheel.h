@@ -10,7 +10,7 @@ namespace vq
 // faster and faster, and slower again over the last eight. Slots count from 1.
 std::vector<double> wheelPace(int slots, int slot);
 
-// Prizes in a circle. A light runs round, and stops at the one that the server has drawn:
+// Prizes on the rim of a wheel. A light runs round, and stops at the one that the server has drawn:
 //
 //     wheel.show({{"D", 50}, {"SPD2", 1}, ...});
 //     wheel.spinTo(answer.index, [this] { showRewards(game, {answer.item_list}); });
@@ -20,16 +20,9 @@ class PrizeWheel : public Node
 {
 public:
     struct Options {
-        float radius = 190;
-        float icon = 72;
-
-        static void fields(auto& f)
-        {
-            f("radius", &Options::radius);
-            f("icon", &Options::icon);
-        }
+        static void fields(auto&) {}
     };
-    explicit PrizeWheel(const Options& options);
+    explicit PrizeWheel(const Options& = {});
 
     // One each, from the top and clockwise.
     void show(const std::vector<Items>& prizes);
@@ -45,7 +38,7 @@ private:
     void advance(double seconds);
     void light(std::size_t slot, bool isPrize);
 
-    Options options_;
+    Sprite& wheel_;
     Node& slots_;
     Sprite &light_, &prize_;
     std::vector<double> pace_; // of the spin under way

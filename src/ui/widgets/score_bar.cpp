@@ -41,7 +41,7 @@ void ScoreBar::addBox(std::size_t place)
     auto& chest = spot.add<RewardBox>(RewardBox::Options{chests[fromLast]});
     chest.name(fmt::format("box_{}", place + 1)).size(chestSide, chestSide).pos(0, 6 + chestSide / 2);
     chest.onClick([this, place](const Touch&) { tapped(place); });
-    spot.add<Sprite>("row_dark").size(46, 26);
+    spot.add<Sprite>("row_dark");
     spot.add<QELabel>(TextOptions{.size = "qe_16", .face = "bold"}).pos(0, 1);
 }
 
@@ -67,10 +67,14 @@ void ScoreBar::arrange()
     for (std::size_t place = 0; place < score_.boxes.size(); ++place) {
         const Claimable& box = score_.boxes[place];
         Node& spot = *boxes_.children()[place];
-        spot.pos(size().width * static_cast<float>(box.goal) / static_cast<float>(score_.most), barY);
-        auto& chest = static_cast<RewardBox&>(*spot.children().front());
+        auto& chest = static_cast<RewardBox&>(*spot.children()[0]);
         bindRedDot(chest.show(box.state()), {.offset = {-2, -14}}).setShow(box.ready());
-        static_cast<QELabel&>(*spot.children().back()).plain(std::to_string(box.goal));
+        auto& goal = static_cast<QELabel&>(*spot.children()[2]);
+        goal.plain(std::to_string(box.goal));
+        const float plate = std::max(46.0f, goal.size().width + 14);
+        spot.children()[1]->size(plate, 26);
+        const float along = size().width * static_cast<float>(box.goal) / static_cast<float>(score_.most);
+        spot.pos(std::min(along, size().width - plate / 2), barY); // the last one ends with the bar
     }
 }
 

@@ -1,6 +1,6 @@
 #include "ui/windows/verify_frame.h"
 
-#include "core/letters.h"
+#include "core/folded.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/text_input.h"
 
@@ -56,7 +56,7 @@ private:
     {
         const std::string typed = part<QETextInput>("input").getText();
         const bool matches =
-            typed == options_.word || (options_.caseInsensitive && lowered(typed) == lowered(options_.word));
+            typed == options_.word || (options_.caseInsensitive && folded(typed) == folded(options_.word));
         if (matches || !options_.keepOpenUntilMatch)
             answer(matches);
     }

@@ -1,4 +1,5 @@
 #include "analytics/model/log_mgr.h"
+#include "core/files.h"
 #include "game/game_fixture.h"
 #include "game/plot_event.h"
 #include "net/frames.h"
@@ -17,6 +18,7 @@ namespace
 {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 // Takes one connection and counts the records of each message on it.
 class LogServer
@@ -81,6 +83,30 @@ TEST_F(LogTest, whatCameBeforeTheFirstConnectionGoesInGroups)
     }
     ASSERT_TRUE(server.isDone());
     EXPECT_THAT(server.records, ElementsAre(50u, 50u, 20u));
+}
+
+// The log goes out over the network unseen; developers read it on the device.
+TEST_F(LogTest, whatANewPlayerAsksOfTheServerIsLogged)
+{
+    asio::io_context io;
+    const asio::ip::udp::socket logServer(io, {asio::ip::address_v4::loopback(), 0});
+    device->config.DEBUG = 1;
+    game->user.login({.uid = "guest", .pw = "secret"});
+    http->answer(success({{"access_token", "abc"}, {"have_lord", 1}}));
+    http->answer(success({{"user_info", Value::object()}, {"lord", {{"uid", "7_1"}}}}));
+    const auto ask = [this] { game->network.sendMsgToServer(*game, "HeroAction.up", {{"index", 3}}, [](auto&) {}); };
+    ask();
+    game->user.actorInfo.client_log_server_udp_url = "127.0.0.1";
+    game->user.actorInfo.client_log_server_udp_port = logServer.local_endpoint().port();
+    game->events.dispatchEvent({PlotEvent::PrePlayStory, {{"bNewUser", true}}});
+    logs->onLogin({}, {});
+    ask();
+    http->answer(success(), http->waiting() - 1);
+
+    const std::string log = readFile(folder / "logCash.txt");
+    EXPECT_THAT(log, HasSubstr(R"("c":"HeroAction.up&index=3","st":0)"));
+    EXPECT_THAT(log, HasSubstr(R"("st":1)"));
+    EXPECT_EQ(std::ranges::count(log, '\n'), 2) << "but not what others ask";
 }
 
 TEST_F(LogTest, aPartThatCameBeforeTheSignInIsToldAfterItAndOnlyOnce)

@@ -60,6 +60,12 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
     const std::set<std::string> single = {"need_item", "item_id", "item", "advance_eq_id"};
     const std::set<std::string> maps = {"item_sell",   "item_purchase", "resolve",   "reward",
                                         "reward_list", "item_list",     "need_item", "item"};
+    // What stands for any gem leads to where they are sold, and nobody could open it.
+    const auto checkGift = [&](const std::string& id, const std::string& place) {
+        const ItemKind* kind = items.find(id);
+        if (kind && kind->type == ItemType::GEM_BOX && !kind->useable)
+            missing += fmt::format("{} gives {}\n", place, id);
+    };
     const std::function<void(const Value&, const std::string&)> search = [&](const Value& value,
                                                                              const std::string& place) {
         if (!value.is_structured())
@@ -67,6 +73,11 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
         for (const auto& [key, inner] : value.items()) {
             if (single.contains(key) && inner.is_string() && !items.find(inner.get<std::string>()))
                 missing += fmt::format("{}.{}: no item {}\n", place, key, inner.get<std::string>());
+            if (key == "item" && inner.is_string())
+                checkGift(inner, place);
+            if ((maps.contains(key) || key == "effect") && inner.is_object())
+                for (const auto& [id, amount] : inner.items())
+                    checkGift(id, place);
             if (maps.contains(key) && inner.is_object())
                 for (const auto& [id, amount] : inner.items())
                     if (amount.is_number() && !items.find(id) && !heroes.contains(id))
@@ -85,6 +96,30 @@ TEST(ItemTable, whatIsNamedAnywhereExists)
                     missing += fmt::format("{} holds no good {}\n", id, held);
         }
     EXPECT_EQ(missing, "");
+}
+
+// Who is sent to a shop for something finds it there.
+TEST(ItemTable, theShopsThatAnItemNamesSellIt)
+{
+    const std::map<int, const char*> shops{
+        {14, "f_stonestore_item"},  {20, "daily_store_item"},     {22, "hero_store_item"}, {23, "arena_store"},
+        {24, "f_store_item"},       {25, "union_war_store_item"}, {26, "isres_store"},     {27, "union_store"},
+        {29, "hallow_arena_store"}, {30, "cross_arena_store"}};
+    Packs packs;
+    packs.open(inSource("content"));
+    Tables tables(packs);
+    std::map<int, std::string> goods;
+    for (const auto& [way, table] : shops)
+        goods[way] = tables.rows(table).dump();
+    const auto sells = [&](int way, const std::string& id) {
+        return goods[way].find('"' + id + '"') != std::string::npos;
+    };
+    for (const auto& [id, kind] : tables.get<ItemKind>())
+        for (const auto* ways : {&kind.get_way, &kind.get_way_tips})
+            for (const int way : *ways)
+                EXPECT_TRUE(!shops.contains(way) || sells(way, id) ||
+                            (kind.type == ItemType::GEM && sells(way, "GEMB1")))
+                    << id << " by way " << way;
 }
 
 }

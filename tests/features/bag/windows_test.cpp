@@ -71,10 +71,14 @@ TEST_F(BagScreenTest, rewardsComeOneAfterTheOtherAndNeverEmpty)
     showRewards(*game, {.items = {{"H5", 1}}, .style = IconType::HERO});
     showRewards(*game, {{{"H5S", 10}}});
     EXPECT_EQ(heard, "nothing ");
-    for (const char* shown : {"G PW1 ", "H5 ", "H5S ", ""}) {
+    for (const char* shown : {"G PW1 ", "H5 ", "H5S "}) {
         EXPECT_EQ(icons(), shown);
-        pass(1.7);
+        pass(1.1);
+        EXPECT_EQ(icons(), shown) << "it can be read";
+        game->stage.tap({1, 1}); // and a tap sends it on its way
+        pass(0.7);
     }
+    EXPECT_EQ(icons(), "");
     EXPECT_EQ(heard, "nothing first ");
 }
 

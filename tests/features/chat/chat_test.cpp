@@ -92,6 +92,33 @@ TEST(Chat, twoLordsTalkAndFollowALink)
     EXPECT_TRUE(visit.findText("guild_tips19")) << "he has applied there";
 }
 
+TEST(Chat, newsWaitsUntilNoWindowIsOpen)
+{
+    Visit visit("lord60");
+    const auto announce = [&] {
+        visit.get<ChatMgr>().announce(
+            {.type = int(SYSTEM_MSG_TYPE::START_KING_GIFT), .priority = 2, .told = {{"minutes", 10}}});
+        visit.wait();
+    };
+    visit.tap("btn_bag");
+    announce();
+    EXPECT_FALSE(visit.find("marquee/bar"));
+    visit.tap("frame_close");
+    EXPECT_TRUE(visit.find("marquee/bar"));
+    visit.tap("btn_bag");
+    EXPECT_FALSE(visit.find("marquee/bar")) << "not even while it runs";
+    visit.tap("frame_close");
+    EXPECT_TRUE(visit.find("marquee/bar"));
+    visit.wait(30);
+    EXPECT_FALSE(visit.find("marquee/bar"));
+
+    visit.tap("btn_bag");
+    announce();
+    visit.pass(310);
+    visit.tap("frame_close");
+    EXPECT_FALSE(visit.find("marquee/bar")) << "that is no news any more";
+}
+
 TEST(Chat, goesOnWithoutItsLine)
 {
     Visit visit(Visit::Options{});

@@ -91,6 +91,51 @@ TEST(Festival, CoinsComeFromItsTasksAndAreSpentThere)
     EXPECT_EQ(buy("2", "1", "0"), "msg_code_1");
 }
 
+// Each kind of task has something that the server counts, and the last evening counts too, whoever looks when.
+TEST(Festival, WhatIsDoneUntilItsLastHourCounts)
+{
+    TestServer server;
+    Fairgoer lord(server, "fairgoer");
+    const auto progress = [&](const char* kind) { return lord.look()["state"]["task"][kind]["num"]; };
+    for (int festivals = 0; festivals < 2; ++festivals) {
+        lord.pass(13 * secondsADay);
+        const Value festival = lord.look();
+        for (const auto& [kind, task] : festival["state"]["task"].items())
+            if (kind != std::to_string(collection) && festivals == 0)
+                EXPECT_EQ(task["num"], 25) << kind;
+        const std::int64_t before = festival["state"]["task"]["2"]["num"];
+        const std::int64_t ranked = festival["base_data"]["num"];
+        const std::string coin = festival["state"]["coins"].items().begin().key();
+        const auto fight = [&] {
+            lord.call("TestAction.note", {{"deed", "stage_battle"}, {"what", ""}, {"times", "3"}});
+        };
+        fight();
+        lord.call("TestAction.grant", {{"items", server::writeJson({{coin, 7}})}});
+        lord.pass(secondsADay);
+        fight();
+        lord.call("TestAction.grant", {{"items", server::writeJson({{coin, 7}})}});
+        EXPECT_EQ(progress("2"), before + 3);
+        EXPECT_EQ(lord.look()["base_data"]["num"], ranked + 7);
+        lord.pass(3 * secondsADay);
+    }
+}
+
+TEST(Festival, ItsCoinsComeWithTheDaysTasksToo)
+{
+    TestServer server;
+    Fairgoer lord(server, "fairgoer");
+    const std::int64_t before = lord.coins();
+    EXPECT_EQ(lord.call("DailyTaskAction.getDailyTaskReward", {{"index", "DQ_5"}})["msg"], done);
+    EXPECT_EQ(lord.coins(), before + 3);
+    lord.pass(100);
+    const Value stay = lord.call("FeedAction.getAccumulateReward", {{"type", "1"}, {"index", "1"}})["info"];
+    EXPECT_EQ(stay["item_list"]["S_HAMMER"], 3);
+    EXPECT_EQ(lord.coins(), before + 6);
+    lord.pass(15 * secondsADay);
+    EXPECT_EQ(lord.call("DailyTaskAction.getDailyTaskReward", {{"index", "DQ_5"}})["msg"], done);
+    EXPECT_EQ(lord.coins(), before + 6) << "it is over";
+}
+
 TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)
 {
     TestServer server;

@@ -167,6 +167,15 @@ TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
     EXPECT_EQ(visit.get<OfferMgr>().flash->packs.size(), 1u) << "the next one is a flash sale";
 }
 
+TEST(Offers, standWhereTheBuildHasThemSwitchedOn)
+{
+    Visit visit(Visit::Options{});
+    visit.configure({{"OPEN_RANDOM_BOX", false}, {"OPEN_TARGET_GIFT", false}});
+    visit.enter("boxHunter");
+    EXPECT_FALSE(visit.get<CommunicateUIMgr>().offers.contains("RANDOM_CHEST"));
+    EXPECT_EQ(visit.get<GiftMgr>().target, 0);
+}
+
 }
 
 }

@@ -72,9 +72,11 @@ TEST(Hub, ATalkHandsATaskInAndTheNextOneLeadsToItsStage)
     visit.tap("btn_npc_close");
 
     talkToWren();
-    visit.tap("btn_task_1", 4);
+    visit.tap("btn_task_1", 1);
     ASSERT_EQ(visit.get<TaskMgr>().getNowMQTask()->id, "MQ_180");
-    talkToWren();
+    awaitNpcDialog(visit);
+    EXPECT_NE(visit.findText("task_dialog_MQ_180_1"), nullptr) << "the next task comes in the same talk";
+    turnToLastPage(visit);
     const Cell besideWren = lordsCell(visit);
     visit.tap("btn_task_1", 3);
     EXPECT_EQ(visit.get<TaskMgr>().getNowMQTask()->state, TaskStep::accepted);

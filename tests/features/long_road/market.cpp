@@ -56,6 +56,8 @@ void goShopping(Traveller& lord)
     if (!lord.get<TaskMgr>().isFinishNoviceGuide())
         return;
     ArenaMgr& arena = lord.get<ArenaMgr>();
+    if (lord.has("ARENA") && lord.occurs("the arena's shops")) // his place there opens some goods
+        lord.act("look at the arena", [&](Owner&, Traveller::Then then) { arena.look(then); });
     visitShop(lord, "ARENA", arena.heroShop);
     visitShop(lord, "ARENA", arena.hallowShop);
     visitShop(lord, "CROSS_ARENA", lord.get<CrossArenaMgr>().itemShop);
@@ -77,7 +79,7 @@ void joinFestival(Traveller& lord)
     if (lord.occurs("festival"))
         lord.act(
             "look at the festival", [&] { fair.openThemeActivityView(); }, [] { return true; });
-    for (const auto& [kind, steps] : fair.theme()->task)
+    for (const auto& [kind, steps] : fair.theme().task)
         for (int index = 1; index <= std::ssize(steps); ++index)
             if (themeStep(lord.me(), {kind, index}).ready())
                 lord.act("festival", fair.getReward, {kind, index});
@@ -85,7 +87,7 @@ void joinFestival(Traveller& lord)
         lord.act("festival's place", fair.getRankReward);
     const std::int64_t now = lord.me().now();
     visitShop(lord, "THEME_ACTIVITY", fair.store);
-    while (fair.festival.time_arr->runs(now) && lord.canPay({{fair.theme()->coin, 10 * fair.theme()->consume}}))
+    while (fair.festival.time_arr->runs(now) && lord.canPay({{fair.theme().coin, 10 * fair.theme().consume}}))
         lord.act("wheel", fair.getLotteryReward);
     for (const Egg egg : {Egg::silver, Egg::gold})
         while (now < fair.festival.eggs_end && lord.canPay({{hammerFor(egg), hammersForAnEgg}}))

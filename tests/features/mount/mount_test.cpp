@@ -42,7 +42,7 @@ TEST_F(MountRules, everyMountOwnedAddsAndStarsReplaceEachOther)
 TEST_F(MountRules, anOfferIncludesBothItsEnds)
 {
     const MountKind& ram = tables.get<MountKind>().at("MT2_505");
-    const auto start = static_cast<std::int64_t>(changeTimeToSec("2016-03-01 00:00:00")), end = start + 2 * 24 * 3600;
+    const auto start = static_cast<std::int64_t>(changeTimeToSec("2016-03-01 00:00:00")), end = start + 14 * 24 * 3600;
     for (const auto& [now, offered] : {std::pair{start - 1, false}, {start, true}, {end, true}, {end + 1, false}})
         EXPECT_EQ(ram.onOfferAt(now), offered) << now - start;
 }

@@ -110,6 +110,23 @@ TEST_F(SettingTest, theNoticeOfRecruitsNamesThem)
     EXPECT_EQ(told[job.subject], tr("remind_tips4", tr("arms_name_" + job.subject)));
 }
 
+TEST_F(SettingTest, thePhoneKnowsWhenWarGiantsAndHarvestCome)
+{
+    visit.enter("warLeader");
+    visit.device().config.OPEN_LOCAL_PUSH_NOTICE = true;
+    for (const PnId kind : {PnId::GUILD_WAR_S, PnId::W_BOSS_S, PnId::RES_PRODUCE_F})
+        visit.get<PushNoticeHelp>().setOn(kind, true);
+    visit.game().routes.goTo("guild");
+    visit.wait(2);
+    std::map<PnId, double> moments;
+    for (const auto& [what, with] : phone.asked)
+        if (what == "pushNotice")
+            moments[PnId(with.value("id", 0))] = with.value("tip_time", 0.0);
+    EXPECT_EQ(moments.size(), 3u);
+    for (const auto& [kind, moment] : moments)
+        EXPECT_GT(moment, visit.game().serverTime.now()) << int(kind);
+}
+
 TEST_F(SettingTest, noticesReachThePhoneOnlyWhileBuildAndPlayerWantThem)
 {
     auto& notices = visit.get<PushNoticeHelp>();

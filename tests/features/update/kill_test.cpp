@@ -67,21 +67,22 @@ TEST_F(KillTest, whoeverIsKilledDuringAnUpdatePlaysTheOldGameOrTheNewOne)
 {
     const char* const wish = std::getenv("KILLS");
     const int kills = wish ? std::atoi(wish) : 10;
+    using Clock = std::chrono::steady_clock;
+    renew();
+    const auto began = Clock::now();
+    run(0);
+    const auto whole = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - began);
     std::map<std::string, int> seen;
     for (int round = 0; round < kills; ++round) {
-        write(round % 2 == 0 ? "new" : "old");
+        write(round % 2 == 0 ? "old" : "new");
         release(fmt::format("release {}", round));
-        run(anyFrom(1, 250));
+        run(anyFrom(1, static_cast<int>(whole.count())));
         std::filesystem::remove(work / "seen");
         run(0);
         ++seen[readFile(work / "seen")];
     }
-    int whole = 0;
-    for (const auto& [what, times] : seen) {
-        EXPECT_TRUE(what == allOld || what == allNew) << what;
-        whole += times;
-    }
-    EXPECT_EQ(whole, kills);
+    for (const auto& [what, times] : seen)
+        EXPECT_TRUE(what == allOld || what == allNew) << what << ", " << times << " times";
     EXPECT_EQ(seen.size(), 2u) << "updates come through";
 }
 

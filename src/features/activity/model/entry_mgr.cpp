@@ -2,6 +2,7 @@
 
 #include "guild/model/guild_mgr.h"
 #include "lord/model/lord_mgr.h"
+#include "setting/model/push_notices.h"
 
 namespace vq
 {
@@ -11,6 +12,12 @@ ActivityEntryMgr::ActivityEntryMgr(Game& its)
       enterActivity(*this, "AttackAction.ActivityView",
                     {.done = [this](auto&, const ActivityEntryList& list) { takeOver(list); }, .silent = true})
 {
+    game.get<PushNoticeHelp>().follow(PnId::W_BOSS_S, [this]() -> std::vector<Notice> {
+        const auto giants = challenge("WORLDBOSS");
+        if (!giants || !giants->isOpen() || giants->fights || !giants->until)
+            return {};
+        return {{1, double(*giants->until)}};
+    });
 }
 
 void ActivityEntryMgr::onLogin(const LoginBlocks&, Hold)
@@ -30,6 +37,7 @@ void ActivityEntryMgr::takeOver(const ActivityEntryList& list)
         expedition->second.state = ActivityEntry::open;
     told_ = game.books.now();
     entries.updateTo(std::move(fresh));
+    game.get<PushNoticeHelp>().push(PnId::W_BOSS_S);
 }
 
 std::optional<Challenge> ActivityEntryMgr::challenge(const std::string& key) const

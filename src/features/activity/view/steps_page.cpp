@@ -27,6 +27,11 @@ std::optional<Activity::Clock> clockOf(Game& game, const Activity& activity)
     return Activity::Clock{*end, [](double left) { return tr("activity_ends", getAtvTimerStr(left)); }};
 }
 
+std::string wordsOf(Game& game, const Activity& activity, const std::string& key)
+{
+    return activity.wordsOf ? activity.wordsOf(game, key) : key;
+}
+
 class StepsPage final : public View
 {
 public:
@@ -34,10 +39,11 @@ public:
 
     void build() override
     {
-        setTitleName(activity_.name);
+        const std::string name = wordsOf(game, activity_, activity_.name);
+        setTitleName(name);
         part<Sprite>("sign").picture(activity_.picture);
-        label("name").setString(activity_.name);
-        fitInto(label("about").setString(activity_.about), {size().width - roomBeside, 44});
+        label("name").setString(name);
+        fitInto(label("about").setString(wordsOf(game, activity_, activity_.about)), {size().width - roomBeside, 44});
         part<QERichText>("standing").onLink([this](const std::string& route) { game.routes.goTo(route); });
         button("rules").onClicked([this] { showRules(); }).visible(!activity_.rules.empty());
         list("steps").show(
@@ -123,7 +129,9 @@ private:
 
 ClaimableRow rowOf(BaseView& page, const Activity& activity, const ActivityStep& step)
 {
-    ClaimableRow row{.title = tr(activity.asks, step.target), .picture = activity.picture, .rewards = step.rewards};
+    ClaimableRow row{.title = tr(wordsOf(page.game, activity, activity.asks), step.target),
+                     .picture = activity.picture,
+                     .rewards = step.rewards};
     if (step.reached)
         row.progress = {*step.reached, step.target};
     if (step.left)
@@ -139,6 +147,7 @@ ClaimableRow rowOf(BaseView& page, const Activity& activity, const ActivityStep&
             row.words = "word_soldOut";
     } else if (step.state == StepState::ready) {
         row.control = ClaimControl::claim;
+        row.calls = true;
         row.act = [&page, &activity, step] { activity.claim(page.game, step); };
     } else if (activity.go.empty() || !page.game.routes.leadsAnywhere(activity.go)) {
         row.control = ClaimControl::locked;

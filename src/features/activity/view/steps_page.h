@@ -37,8 +37,10 @@ struct Activity {
     // The rest only where there is something to say.
     std::function<void(Game&)> refresh;               // asks the server anew when the page is opened
     std::function<std::optional<double>(Game&)> ends; // on the server's clock; nothing can be claimed from then on
-    std::function<std::string(Game&)> standing;       // where the player is: "Topped up so far: 300"; links are routes
-    std::vector<std::string> rules;                   // behind a question mark, a line each
+    // The key that a key stands for at the moment, where an activity comes in different costumes.
+    std::function<std::string(Game&, const std::string& key)> wordsOf;
+    std::function<std::string(Game&)> standing; // where the player is: "Topped up so far: 300"; links are routes
+    std::vector<std::string> rules;             // behind a question mark, a line each
     // What the head says of time, and until when. Without it, that is the time until the end.
     struct Clock {
         double until;

@@ -18,7 +18,7 @@ namespace
 constexpr const char* quietLoads = "QUIET_LOAD_STATUS"; // its `load` says of each part whether the server was told
 constexpr int told = 1;
 constexpr std::size_t mostKept = 1000; // records of each kind; older ones are forgotten
-constexpr std::size_t filesAtOnce = 50;
+constexpr std::size_t mostInMessage = 50;
 constexpr double betweenFiles = 1; // seconds from one message about them to the next
 constexpr int stp = 2;             // of every message
 
@@ -88,6 +88,10 @@ void LogMgr::startLog()
         constexpr double every = 5;
         datagrams_ = std::make_unique<SocketUDP>(info.client_log_server_udp_url, info.client_log_server_udp_port);
         game.tracking.userAction.bind(*this, [this](const std::string& tag) { logUserAction(tag); });
+        game.events.addTaskListener(*this, "SendRequestAction", [this](const TaskEvent& request) {
+            const Event& what = request.event;
+            logRequest(what.get<int>("state"), what.get<std::string>("action"), what.get<std::string>("index"));
+        });
         game.timers.start(*this, "LOG_ACTION_TO_SERVER", Timers::forever, every,
                           [this](const TimerEvent&) { sendActions(); });
     }
@@ -106,13 +110,9 @@ void LogMgr::logUserAction(const std::string& tag)
            {"t", game.serverTime.now()}});
 }
 
-void LogMgr::logRequest(int state, const std::string& action, const Value& params)
+void LogMgr::logRequest(int state, const std::string& action, const std::string& index)
 {
-    const auto index = params.find("index");
-    const std::string what =
-        index == params.end()
-            ? action
-            : fmt::format("{}&index={}", action, index->is_string() ? index->get<std::string>() : index->dump());
+    const std::string what = index.empty() ? action : fmt::format("{}&index={}", action, index);
     cache({{"tp", "r"}, {"u", game.user.uid()}, {"c", what}, {"st", state}, {"t", game.serverTime.now()}});
 }
 
@@ -120,6 +120,7 @@ void LogMgr::cache(Value record)
 {
     if (game.user.uid().empty())
         return;
+    saveLogLocal(record);
     actions_.push_back(std::move(record));
     keepNewest(actions_);
 }
@@ -127,8 +128,14 @@ void LogMgr::cache(Value record)
 // One alone waits for the next.
 void LogMgr::sendActions()
 {
-    if (actions_.size() > 1 && datagrams_->sendto(message({actions_.begin(), actions_.end()})))
-        actions_.clear();
+    while (actions_.size() > 1) {
+        const auto end = actions_.begin() + static_cast<std::ptrdiff_t>(std::min(actions_.size(), mostInMessage));
+        const Value group = message({actions_.begin(), end});
+        if (!datagrams_->sendto(group))
+            return;
+        saveLogLocal(group, "send");
+        actions_.erase(actions_.begin(), end);
+    }
 }
 
 Value LogMgr::message(const std::vector<Value>& records) const
@@ -160,9 +167,12 @@ void LogMgr::sendUsage(int minutes)
         [](const HttpReply&) {});
 }
 
+// Developers read what was told in the file logCash.txt of the game's folder, which begins anew when it gets long.
 void LogMgr::saveLogLocal(const Value& record, std::string_view tag) const
 {
     constexpr std::uintmax_t longest = 1 << 20;
+    if (!game.device.config.isDeveloperBuild())
+        return;
     const auto file = game.device.folder / "logCash.txt";
     std::error_code none;
     const bool isLong = std::filesystem::exists(file, none) && std::filesystem::file_size(file, none) > longest;
@@ -187,6 +197,7 @@ void LogMgr::addDlLog(const FileRecord& record, bool atOnce)
         line["sp"] = fmt::format("{:.2f}", *record.speed);
         line["fs"] = record.size;
     }
+    saveLogLocal(line);
     files_.push_back(std::move(line));
     keepNewest(files_);
     unsent_ = std::min(unsent_ + 1, files_.size());
@@ -214,7 +225,7 @@ void LogMgr::sendDlLog()
 {
     if (unsent_ == 0 || line_.getState() != SocketBase::State::alreadyConnected)
         return;
-    const std::size_t count = std::min(unsent_, filesAtOnce);
+    const std::size_t count = std::min(unsent_, mostInMessage);
     const auto first = files_.end() - static_cast<std::ptrdiff_t>(unsent_);
     std::vector<Value> records(first, first + static_cast<std::ptrdiff_t>(count));
     for (Value& record : records)
@@ -225,6 +236,7 @@ void LogMgr::sendDlLog()
         all["t"] = std::int64_t(game.serverTime.now());
     if (!line_.sendMsg(all))
         return;
+    saveLogLocal(all, "send");
     unsent_ -= count;
     sentAt_ = game.device.clock.now();
 }
@@ -257,10 +269,8 @@ void LogMgr::tellParts()
         }
 }
 
-void LogMgr::printLog(std::string_view kind) const
+void LogMgr::printLog() const
 {
-    if (kind == "qdl_log")
-        return printInfo("LogMgr -printLog {}", game.device.local.getData(quietLoads).dump());
     for (const Value& record : files_)
         printInfo("LogMgr -printLog {}", record.dump());
 }

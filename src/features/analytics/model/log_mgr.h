@@ -20,9 +20,10 @@ public:
     void init() override;
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 
-    // A step of the player's, and a request to the game server with its state. They go out in groups.
+    // A step of the player's, and a request to the game server: 0 as it is sent, 1 as it is answered. They go out in
+    // groups.
     void logUserAction(const std::string& tag);
-    void logRequest(int state, const std::string& action, const Value& params);
+    void logRequest(int state, const std::string& action, const std::string& index);
 
     // A file is begun, or has come at so many bytes a second.
     struct FileRecord {
@@ -39,10 +40,8 @@ public:
     void setChanel(const std::string& name) { channel_ = name; }
     std::string getChanel() const;
 
-    // For developers: a line in the file logCash.txt of the game's folder, which begins anew when it gets long.
-    void saveLogLocal(const Value& record, std::string_view tag = "add") const;
-    // For developers, a line each: the files of this run with "dl_log", the parts of the large pack with "qdl_log".
-    void printLog(std::string_view kind = "dl_log") const;
+    // For developers: the files of this run, a line each.
+    void printLog() const;
 
 private:
     void upload(const Event& wish);
@@ -54,6 +53,7 @@ private:
     void tellParts();
     Value message(const std::vector<Value>& records) const;
     void cache(Value record);
+    void saveLogLocal(const Value& record, std::string_view tag = "add") const;
 
     const ServerAction<QuietLoad> mbQuietLoad_;
     bool isNewPlayer_ = false;

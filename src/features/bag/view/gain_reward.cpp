@@ -1,4 +1,5 @@
 #include "bag/view/pages.h"
+#include "scene/particles.h"
 
 namespace vq
 {
@@ -6,12 +7,15 @@ namespace vq
 namespace
 {
 
-constexpr float slot = 90; // from icon to icon
-constexpr double opening = 0.12, admire = 1, flight = 0.5, bumpTime = 0.05;
+constexpr float slot = 112, rowHeight = 132; // from icon to icon, with the names below
+constexpr std::size_t mostInRow = 8;
+constexpr double opening = 0.12, flight = 0.5, bumpTime = 0.05;
 constexpr float veiled = 110; // the opacity of the dark over all else
 constexpr std::array backdrop{"veil", "band", "rails", "rays", "title", "words"};
 
-// What the player has just got: in a row to look at, and then each thing flies to where it is kept.
+// What the player has just got: in rows to look at, with names and amounts, and then each thing flies to where it is
+// kept. It stands long enough to be read, and a touch anywhere sends it on its way. Only the band keeps touches from
+// what lies below, so that whoever collects one thing after the other needn't wait.
 class GainRewardView final : public View
 {
 public:
@@ -20,7 +24,7 @@ public:
     void build() override
     {
         picture("veil").color(rgb(0));
-        picture("band").color(rgb(0x2a1408));
+        picture("band").color(rgb(0x2a1408)).onTouch([](Touch&) { return true; });
     }
 
     void show(const ViewArgs& args) override
@@ -28,29 +32,119 @@ public:
         const auto rewards = args.as<Rewards>();
         shown_ = rewards.shown;
         home_ = rewards.home;
-        areItems_ = rewards.style == IconType::ITEM;
+        style_ = rewards.style;
         label("words").setString(rewards.title);
         for (const char* name : backdrop)
             part<Node>(name).visible(!rewards.title.empty());
-        unfold();
-        Node& row = part<Node>("stage").add<Node>();
-        row.pos(part<Node>("stage").size().width / 2, part<Node>("stage").size().height / 2 - 12);
-        const float width = slot * static_cast<float>(rewards.items.size());
-        row.setScale(std::min(1.0f, size().width / width));
-        float x = (slot - width) / 2;
-        for (const auto& [id, num] : rewards.items) {
-            auto& icon = row.add<QEIcons>(QEIcons::Options{.style = rewards.style});
-            icon.show({.id = id, .num = areItems_ ? num : -1}).pos(x, 0);
-            icon.showStampEft(0.15, 0.05 * static_cast<double>(icons_.size()));
-            icons_.push_back(&icon);
-            x += slot;
-        }
-        performWithDelay([this] { leave(); }, admire);
+        layOut(rewards.items);
+        const double reading = secondsToRead();
+        unfold(reading);
+        performWithDelay([this] { leave(); }, reading, leaveTag);
+        awaitTouch();
+    }
+
+protected:
+    void onCleanup() override
+    {
+        if (lookout_)
+            lookout_->removeNow();
     }
 
 private:
+    static constexpr int leaveTag = 1;
+
+    void layOut(const Items& items)
+    {
+        Node& stage = part<Node>("stage");
+        const std::size_t rows = (items.size() + mostInRow - 1) / mostInRow, inRow = (items.size() + rows - 1) / rows;
+        const float height = rowHeight * float(rows);
+        Node& all = stage.add<Node>();
+        all.setScale(std::min({1.0f, size().width / (slot * float(inRow)), 0.7f * size().height / height}));
+        makeRoom((height - rowHeight) * all.scale().y);
+        all.pos(stage.size().width / 2, stage.size().height / 2);
+        for (const auto& [id, num] : items) {
+            const std::size_t row = icons_.size() / inRow, column = icons_.size() % inRow;
+            const std::size_t inThis = std::min(inRow, items.size() - row * inRow);
+            place(all, {id, isCounted() ? num : -1},
+                  {slot * (float(column) - float(inThis - 1) / 2), (height - rowHeight) / 2 - rowHeight * float(row)});
+        }
+    }
+
+    // For more than one row the band is higher.
+    void makeRoom(float more)
+    {
+        for (const char* name : {"band", "rails"}) {
+            Node& strip = part<Node>(name);
+            strip.size(strip.size().width, strip.size().height + more);
+        }
+        for (const char* name : {"title", "words"})
+            part<Node>(name).pos(part<Node>(name).pos() + Vec2{0, more / 2});
+    }
+
+    void place(Node& all, const IconData& data, Vec2 at)
+    {
+        constexpr Size nameRoom{slot - 6, 42};
+        constexpr float iconAbove = 16, nameBelow = -46;
+        auto& icon = all.add<QEIcons>(QEIcons::Options{.style = style_});
+        icon.show(data).pos(at + Vec2{0, iconAbove});
+        const double delay = 0.05 * double(icons_.size());
+        icon.showStampEft(0.15, delay);
+        icons_.push_back(&icon);
+        auto& name = all.add<QELabel>(TextOptions{.size = "qe_18", .color = "white", .outline = "darkbrown", .outlineWidth = 2.5f});
+        fitInto(name.setString(nameOf(data.id)), nameRoom);
+        name.pos(at + Vec2{0, nameBelow}).opacity(0).run(sequence(wait(delay), fadeIn(0.15)));
+        names_.push_back(&name);
+        if (isRare(data.id))
+            shineBehind(icon, delay);
+    }
+
+    void shineBehind(Node& icon, double delay)
+    {
+        Sprite& shine = icon.parent()->add<Sprite>("rays_gold").glowing(true);
+        shine.pos(icon.pos())
+            .z(-1)
+            .setScale(0)
+            .run(sequence(wait(delay), ease(Ease::backOut, scaleTo(0.3, 0.9f)), rotateBy(8, 120)));
+        icon.parent()->add<Particles>("spark").pos(icon.pos());
+        names_.push_back(&shine);
+    }
+
+    std::string nameOf(const std::string& id) const
+    {
+        const char* const kind = style_ == IconType::HERO      ? "hero_name_"
+                                 : style_ == IconType::FASHION ? "fashion_name_"
+                                                               : "item_name_";
+        return kind + id;
+    }
+    bool isCounted() const { return style_ == IconType::ITEM; }
+    bool isRare(const std::string& id) const
+    {
+        constexpr int orange = 5;
+        return !isCounted() || kindOf(game.books, id).quality >= orange;
+    }
+
+    // The more there is, and longer for rare things.
+    double secondsToRead() const
+    {
+        constexpr double first = 1.1, each = 0.25, rare = 0.8, most = 3.5;
+        const bool anyRare = std::ranges::any_of(icons_, [this](auto* icon) { return isRare(icon->data().id); });
+        return std::min(first + each * double(icons_.size()) + (anyRare ? rare : 0), most);
+    }
+
+    void awaitTouch()
+    {
+        Node& lookout = game.stage.root().add<Node>();
+        lookout.anchor(0, 0).size(game.stage.size()).z(std::numeric_limits<int>::max());
+        lookout.onTouchFirst([this](Touch& touch) {
+            if (touch.began() && running(leaveTag))
+                performWithDelay([this] { leave(); }, 0, leaveTag);
+            return false;
+        });
+        lookout_ = lookout;
+    }
+
     // The band opens and the light comes, while the things themselves fall into their places.
-    void unfold()
+    void unfold(double reading)
     {
         game.device.music.playEffect("reward");
         Node& rays = part<Node>("rays");
@@ -59,13 +153,16 @@ private:
         for (const char* name : {"band", "rails"})
             part<Node>(name).setScale(1, 0).run(scaleTo(opening, 1));
         rays.setScale(0).run(ease(Ease::backOut, scaleTo(2 * opening, wide)));
-        rays.run(rotateBy(admire + flight, 40));
+        rays.run(rotateBy(reading + flight, 40));
         for (const char* name : {"title", "words"})
             part<Node>(name).setScale(0, 1).run(ease(Ease::backOut, scaleTo(2 * opening, 1)));
     }
 
     void leave()
     {
+        stop(leaveTag);
+        for (Node* name : names_)
+            name->run(fadeOut(flight / 2));
         for (QEIcons* icon : icons_) {
             Node* home = homeOf(icon->data().id);
             const Vec2 target = home ? home->worldBounds().centre() : Vec2{game.stage.size().width / 2, 0};
@@ -90,7 +187,7 @@ private:
     // The screen shows currencies and the lord; all else goes into the bag.
     Node* homeOf(const std::string& id) const
     {
-        const bool isTheLords = !areItems_ || kindOf(game.books, id).type == ItemType::EQ;
+        const bool isTheLords = !isCounted() || kindOf(game.books, id).type == ItemType::EQ;
         const Controls::Control* place = game.controls.getControlById(isTheLords ? "purse_EXPL" : "purse_" + id);
         if (!place || !place->ctrl)
             place = game.controls.getControlById(home_);
@@ -98,8 +195,10 @@ private:
     }
 
     std::vector<QEIcons*> icons_;
-    bool areItems_ = true;
+    std::vector<Node*> names_; // and all else that stays behind when they fly
+    IconType style_ = IconType::ITEM;
     std::string home_;
+    Weak<Node> lookout_;
     Hold shown_;
 };
 

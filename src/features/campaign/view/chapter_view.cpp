@@ -1,5 +1,6 @@
 #include "campaign/view/campaign.h"
 #include "campaign/view/scenery.h"
+#include "game/popups.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
 #include "ui/lists/page_view.h"
@@ -17,7 +18,6 @@ namespace
 constexpr float skyHeight = 112;
 constexpr int stagesAGroup = 4; // then comes the place of their boss's box
 constexpr int starBoxes = 3;
-constexpr int settleTag = 1;
 
 // A place on a chapter's page, from its left top. A layout is a list of them.
 struct PagePlace {
@@ -148,7 +148,6 @@ private:
     void addBossBox(ListRow& page, const StageRow& stage, Vec2 place);
     void turned();
     void settled();
-    void afterPopups(std::function<void()> step);
     void showBoxBar();
     void tapStage(const StageRow& stage);
     void showGuideArrow();
@@ -159,6 +158,7 @@ private:
     const StageRow* lead_ = nullptr;
     bool leadIsLocked_ = false; // he has tapped it in vain: the arrow shows what comes first
     bool arrived_ = false;
+    Owner resting_; // ends when the page is turned
 };
 
 void DungeonMapDetail::build()
@@ -260,6 +260,8 @@ void DungeonMapDetail::addBossBox(ListRow& page, const StageRow& stage, Vec2 pla
 
 void DungeonMapDetail::turned()
 {
+    constexpr int settleTag = 1;
+    resting_.end();
     label("number").tr("chapter_index", chapter().index);
     label("name").setString(chapter().name());
     label("story").setString(chapter().story());
@@ -282,19 +284,7 @@ void DungeonMapDetail::settled()
     if (!campaign_.isFinishNoviceGuide())
         return;
     showGuideArrow();
-    afterPopups([this] { offerReadyBox(); });
-}
-
-// What is being celebrated comes first.
-void DungeonMapDetail::afterPopups(std::function<void()> step)
-{
-    BaseView* popup = game.scenes.popup();
-    if (!popup)
-        return step();
-    popup->life().bind(*this, [this, step](Life life) {
-        if (life == Life::cleanup)
-            performWithDelay([this, step] { afterPopups(step); }, 0, settleTag);
-    });
+    afterPopups(game, resting_, [this] { offerReadyBox(); });
 }
 
 void DungeonMapDetail::showBoxBar()

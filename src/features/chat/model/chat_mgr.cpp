@@ -93,18 +93,11 @@ void ChatMgr::onLogin(const LoginBlocks& blocks, Hold)
     const auto place = readWire<ChatPlace>(blocks.info);
     host_ = place.chat_url.empty() ? game.user.actorInfo.broadcast_url : place.chat_url;
     port_ = place.chat_port;
-    translates = game.get<ClientDataMgr>().getData("1", "state") == 1;
     game.events.addTaskListener(*this, PlotEvent::EnterCity, [this](const TaskEvent& entry) {
         if (!entry.event.get<bool>("isFirst"))
             return;
         entry.removeMe();
         connect();
-    });
-    // What another guild has said is none of his business any more.
-    game.get<GuildMgr>().info.group.gid.bindWrites(*this, [this](std::int64_t gid) {
-        std::vector<ChatRecord> all = guild_.messages;
-        if (std::erase_if(all, [gid](const ChatRecord& said) { return said.gid != gid; }) > 0)
-            guild_.messages = std::move(all), guild_.unread = 0;
     });
     rememberArena(readWire<ArenaTime>(blocks.block(ArenaTime::block), ArenaTime::block));
     // The King's gifts are announced when their time comes near, also to who has just signed in.
@@ -136,10 +129,19 @@ void ChatMgr::rememberArena(const ArenaTime& arena)
 
 void ChatMgr::connect()
 {
+    translates = game.get<ClientDataMgr>().getData("1", "state") == 1;
     if (host_.empty())
         startPolling();
     else
         socket_.connect(host_, port_, [this] { return introduce(); });
+    // What another guild has said is none of his business any more, and what his new one has said he asks for.
+    game.get<GuildMgr>().info.group.gid.bindWrites(*this, [this](std::int64_t gid) {
+        std::vector<ChatRecord> all = guild_.messages;
+        if (std::erase_if(all, [gid](const ChatRecord& said) { return said.gid != gid; }) > 0)
+            guild_.messages = std::move(all), guild_.unread = 0;
+        if (gid != 0)
+            poll();
+    });
 }
 
 Value ChatMgr::introduce() const
@@ -216,22 +218,17 @@ void ChatMgr::add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch)
 
 void ChatMgr::take(const std::vector<ChatRecord>& notices)
 {
-    bool isNews = false;
     for (const ChatRecord& notice : notices) {
         if (!notice.priority || std::ranges::find(known_, notice) != known_.end())
             continue;
-        isNews = true;
         known_.push_back(notice);
         headlines_.push_back(notice);
     }
     add(CHAT_CHANNEL_TYPE::WORLD, notices);
-    if (!isNews)
-        return;
     std::ranges::stable_sort(headlines_, {}, &ChatRecord::priority);
     headlines_.resize(std::min(headlines_.size(), CHAT_MAX_STROE_MSG));
     if (known_.size() > mostHeadlines)
         known_.erase(known_.begin(), known_.end() - std::ptrdiff_t(mostHeadlines));
-    headlines.raise();
 }
 
 void ChatMgr::announce(ChatRecord notice)
@@ -247,6 +244,10 @@ void ChatMgr::announce(ChatRecord notice)
 
 std::optional<ChatRecord> ChatMgr::takeHeadline()
 {
+    constexpr double staysNews = 300; // seconds
+    std::erase_if(headlines_, [oldest = (game.serverTime.now() - staysNews) * 1000](const ChatRecord& notice) {
+        return double(notice.mtime) < oldest;
+    });
     if (headlines_.empty())
         return {};
     ChatRecord first = std::move(headlines_.front());

@@ -27,8 +27,7 @@ public:
 
     // A notice that this client makes by itself.
     void announce(ChatRecord notice);
-    // The notices for the marquee: more have come, and the one that is next.
-    Signal<> headlines;
+    // The marquee's next notice. One that had to wait for minutes stands in the chat, and is no news any more.
     std::optional<ChatRecord> takeHeadline();
 
     // Leads to what a notice speaks of.

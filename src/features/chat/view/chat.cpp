@@ -49,7 +49,7 @@ public:
     }
 
 private:
-    // Who reads what was said before isn't torn away from it.
+    // Who reads what was said before isn't torn away from it, unless he speaks himself.
     void showAll(const std::vector<ChatRecord>& all)
     {
         const bool hasGuild = channel_ == CHAT_CHANNEL_TYPE::WORLD || game.user.gid != 0;
@@ -57,7 +57,9 @@ private:
         label("why").setString(hasGuild ? "chat_silent" : "chat_no_guild");
         label("hint").setString(hasGuild ? "chat_silent_hint" : "chat_no_guild_hint");
         QEScrollList& said = list("said");
-        const bool reads = said.isSideBottom();
+        const ChatRecord newest = all.empty() ? ChatRecord() : all.back();
+        const bool speaks = !(std::exchange(newest_, newest) == newest) && newest.uid_w == game.user.uid();
+        const bool reads = said.isSideBottom() && !speaks;
         const Vec2 place = said.scrolled();
         said.show(all, [this](ListRow& row, const ChatRecord& record) { fill(row, record); });
         reads ? said.scrollTo(place) : said.toBottom();
@@ -111,6 +113,7 @@ private:
     ChatMgr& chat_;
     CHAT_CHANNEL_TYPE channel_;
     bool hasNews_ = false;
+    ChatRecord newest_;
 };
 
 class ChatTabWorldView final : public ChatTabView
@@ -197,16 +200,19 @@ private:
 void letSpeak(WalkingMap& map)
 {
     ChatMgr& chat = map.game.get<ChatMgr>();
-    for (const CHAT_CHANNEL_TYPE channel : chatChannels)
-        chat.at(channel).messages.bindWrites(map, [&map, channel](const std::vector<ChatRecord>& all) {
-            if (all.empty())
+    for (const CHAT_CHANNEL_TYPE channel : chatChannels) {
+        const auto& held = chat.at(channel).messages;
+        const ChatRecord before = held->empty() ? ChatRecord() : held->back();
+        held.bindWrites(map, [&map, channel, said = before](const std::vector<ChatRecord>& all) mutable {
+            if (all.empty() || all.back() == said)
                 return;
-            const ChatRecord& last = all.back();
+            const ChatRecord& last = said = all.back();
             const bool isHeard =
                 channel == CHAT_CHANNEL_TYPE::WORLD || (map.game.user.gid != 0 && last.gid == map.game.user.gid);
             if (CamelotActor* speaker = map.crowd.find(last.uid_w); speaker && isHeard && !last.isNotice())
                 speaker->say(plainWords(getData(map.game, last).content));
         });
+    }
 }
 
 void registerChat(Features& features)

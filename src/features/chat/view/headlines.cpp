@@ -72,6 +72,7 @@ private:
 };
 
 // News that runs from right to left at the upper edge, as often as it asks to. It is no window and takes no touches.
+// Over an open one it would hide something, so it waits until that is closed, and then begins anew.
 class BroadcastView final : public View
 {
 public:
@@ -79,41 +80,45 @@ public:
 
     void build() override
     {
-        chat_.headlines.bind(*this, [this] {
-            if (!visible())
-                play();
-        });
-        play();
+        bar_ = &part<Node>("bar").visible(false);
+        onFrame([this](float) { follow(); });
     }
 
 private:
-    void play()
+    void follow()
     {
-        const std::optional<ChatRecord> notice = chat_.takeHeadline();
-        visible(notice.has_value());
-        if (!notice)
+        const bool hasRoom = !game.scenes.getScene()->views.top();
+        if (hasRoom && !notice_)
+            notice_ = chat_.takeHeadline();
+        const bool shows = hasRoom && notice_;
+        if (shows == bar_->visible())
             return;
+        bar_->visible(shows);
+        shows ? play(*notice_) : part<Node>("news").stopAll();
+    }
+
+    void play(const ChatRecord& notice)
+    {
         place();
-        const FormattedNotice words = getData(game, *notice);
+        const FormattedNotice words = getData(game, notice);
         QELabel& title = label("title").plain("【" + words.title + "】");
         Node& room = part<Node>("room");
         const float left = title.pos().x + title.size().width + 6;
-        room.size(part<Node>("bar").size().width - left - 12, room.size().height).pos(left, room.pos().y);
+        room.size(bar_->size().width - left - 12, room.size().height).pos(left, room.pos().y);
         part<QERichText>("news").setString(words.content);
-        run(std::max(1, notice->replay));
+        run(std::max(1, notice.replay));
     }
 
     // Where a scene keeps room for messages; elsewhere below its upper edge.
     void place()
     {
         constexpr float fromTop = 26, widest = 610, fromTopElsewhere = 125;
-        Node& bar = part<Node>("bar");
         const Controls::Control* kept = game.controls.getControlById("messages");
         if (kept && kept->ctrl) {
             const Rect room = kept->ctrl->worldBounds();
-            bar.size(std::min(room.width, widest), bar.size().height).pos(room.centre().x, room.top() - fromTop);
+            bar_->size(std::min(room.width, widest), bar_->size().height).pos(room.centre().x, room.top() - fromTop);
         } else {
-            bar.size(widest, bar.size().height).pos(size().width / 2, size().height - fromTopElsewhere);
+            bar_->size(widest, bar_->size().height).pos(size().width / 2, size().height - fromTopElsewhere);
         }
     }
 
@@ -124,10 +129,18 @@ private:
         const float width = part<Node>("room").size().width, height = part<Node>("room").size().height / 2;
         news.pos(width, height).stopAll();
         news.run(sequence(moveTo((width + news.size().width) / MSG_MOVE_SPEED, {-news.size().width, height}),
-                          call([this, times] { times > 1 ? run(times - 1) : play(); })));
+                          call([this, times] { times > 1 ? run(times - 1) : end(); })));
+    }
+
+    void end()
+    {
+        notice_.reset();
+        bar_->visible(false);
     }
 
     ChatMgr& chat_;
+    Node* bar_ = nullptr;
+    std::optional<ChatRecord> notice_; // that runs, or waits to
 };
 
 }

@@ -103,6 +103,7 @@ void CityMgr::onLogin(const LoginBlocks& blocks, Hold)
     inside_->watch.begin();
     inside_->renewNotices(JobKind::build);
     inside_->renewNotices(JobKind::train);
+    game.get<PushNoticeHelp>().push(PnId::RES_PRODUCE_F);
 }
 
 void CityMgr::Inside::ended(const Job& job)
@@ -130,6 +131,17 @@ static Notice noticeOf(const Job& job)
     return {std::stoi(job.subject.substr(1)), double(job.end), tr("remind_tips4", tr("arms_name_" + job.subject))};
 }
 
+// The moment when the last of his farms and mines is full.
+static std::vector<Notice> whenAllIsRipe(const Town& town)
+{
+    double full = 0;
+    for (const auto& [slot, building] : town.city.building_list)
+        if (const auto made = town.productionAt(slot); made && made->base_speed > 0)
+            full = std::max(full, double(town.now) +
+                                      double(made->h_limit - made->amount) / (made->base_speed + made->extra_speed()));
+    return std::vector<Notice>(full > 0 ? 1 : 0, {1, full});
+}
+
 void CityMgr::Inside::followNotices()
 {
     for (const auto& [id, kind] :
@@ -141,6 +153,9 @@ void CityMgr::Inside::followNotices()
                     due.push_back(noticeOf(job));
             return due;
         });
+    game.get<PushNoticeHelp>().follow(PnId::RES_PRODUCE_F, [this] { return whenAllIsRipe(city.town()); });
+    game.events.addTaskListener(city, CityEvent::COLLECT_RES,
+                                [this](const TaskEvent&) { game.get<PushNoticeHelp>().push(PnId::RES_PRODUCE_F); });
 }
 
 void CityMgr::Inside::renewNotices(JobKind kind)

@@ -19,12 +19,14 @@ DailyTaskMgr::DailyTaskMgr(Game& its)
     : ModuleBase(its),
       getDailyTaskView(*this, "DailyTaskAction.TaskView",
                        {.loads = DailyTasks::block, .done = [this](auto&, auto&) { askAtDayEnd(); }, .silent = true}),
-      getDailyTaskReward(
-          *this, "DailyTaskAction.getDailyTaskReward",
-          {.rule = [](Ledger& me, auto& task, auto&) { claimDailyTask(me, task.index); },
-           .done = [this](auto& task,
-                          auto&) { showRewards(game, {game.books.table<DailyTask>().at(task.index).allRewards()}); },
-           .refused = [this](auto&, const ServerReply& reply) { disagreed(reply); }}),
+      getDailyTaskReward(*this, "DailyTaskAction.getDailyTaskReward",
+                         {.rule = [](Ledger& me, auto& task, auto&) { claimDailyTask(me, task.index); },
+                          .done =
+                              [this](auto& task, auto&) {
+                                  showRewards(game,
+                                              {dailyReward(game.books, game.books.table<DailyTask>().at(task.index))});
+                              },
+                          .refused = [this](auto&, const ServerReply& reply) { disagreed(reply); }}),
       getDailyTaskBox(
           *this, "DailyTaskAction.openBox",
           {.rule = [](Ledger& me, auto& box, auto&) { openDailyBox(me, box.index); },

@@ -151,11 +151,11 @@ const std::vector<TaskType>& taskTypes()
         {.type = stageCleared,     .with = stageBattle,               .standing = clearedStage},
         {.type = heroStageCleared, .with = stageBattle,               .standing = clearedStage},
 
-        // What a feature will show once it is there.
-        {.type = towerFloor,      .with = towerBattle,  .deed = {"tower_floor"}, .counts = never}, // see SevenDayTaskMgr
-        {.type = expeditionStage, .with = expedition,   .deed = {"expedition_stage"}, .counts = never}, // there too
-        {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .deed = {"union_boss_level"}, .counts = never}, // there too
-        {.type = guildResearch,   .with = donation,     .counts = never}, // there too
+        // What other managers know: see SevenDayTaskMgr.
+        {.type = towerFloor,      .with = towerBattle,  .deed = {"tower_floor"}, .counts = never},
+        {.type = expeditionStage, .with = expedition,   .deed = {"expedition_stage"}, .counts = never},
+        {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .deed = {"union_boss_level"}, .counts = never},
+        {.type = guildResearch,   .with = donation,     .counts = never},
     };
     // clang-format on
     return all;

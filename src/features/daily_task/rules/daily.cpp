@@ -1,13 +1,16 @@
 #include "daily_task/rules/daily.h"
 
+#include "festival/rules/theme.h"
+
 namespace vq
 {
 
-Items DailyTask::allRewards() const
+Items dailyReward(Ledger& me, const DailyTask& task)
 {
-    Items all = reward;
-    if (lord_exp > 0)
-        all["EXPL"] += lord_exp;
+    Items all = task.reward;
+    if (task.lord_exp > 0)
+        all["EXPL"] += task.lord_exp;
+    all.merge(coinsOfTheDay(me));
     return all;
 }
 
@@ -37,7 +40,8 @@ void claimDailyTask(Ledger& me, const std::string& id)
 {
     const DailyTask& task = me.need(me.table<DailyTask>().find(id));
     DailyTasks& today = me.mine<DailyTasks>();
-    claim(me, {task.allRewards(), today.index_arr.get(id), task.num, today.single_task.get(id) == DailyState::claimed});
+    claim(me,
+          {dailyReward(me, task), today.index_arr.get(id), task.num, today.single_task.get(id) == DailyState::claimed});
     today.single_task.set(id, DailyState::claimed);
 }
 

@@ -29,7 +29,6 @@ struct DailyTask {
 
     // Pouring experience and the expedition bring points, but stand in no list.
     bool listed() const { return num > 0 && type != CheckType::pouring && type != CheckType::expedition; }
-    Items allRewards() const;
 
     static void fields(auto& f)
     {
@@ -96,6 +95,8 @@ struct DailyBoxId {
 // The score of a day on which everything was done.
 int getAllScore(const Table<DailyTask>& tasks);
 
+// All that a task brings today: the lord's experience with it, and the coins of a festival.
+Items dailyReward(Ledger& me, const DailyTask& task);
 // Counts up to what the task asks for, and from there its points count.
 void countDailyTask(Ledger& me, const std::string& id, std::int64_t times);
 void claimDailyTask(Ledger& me, const std::string& id);

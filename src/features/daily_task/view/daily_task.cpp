@@ -78,7 +78,7 @@ private:
                          .picture = task.picture,
                          .badge = fmt::format("+{}", task.score),
                          .progress = {{mgr_.today.index_arr.get(id), task.num}},
-                         .rewards = task.allRewards(),
+                         .rewards = dailyReward(game.books, task),
                          .act = [this, &task] { goTo(task); }};
         switch (mgr_.stateOf(id)) {
         case DailyState::open:

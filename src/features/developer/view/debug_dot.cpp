@@ -1,3 +1,4 @@
+#include "analytics/model/log_mgr.h"
 #include "battle/model/battle_set_mgr.h"
 #include "core/log.h"
 #include "developer/view/developer.h"
@@ -30,6 +31,7 @@ void tellSilentDownload(Game& game)
     const Value state = game.device.local.getData("QUIET_LOAD_STATUS");
     const std::string text = tr("dev_silent_download", state.empty() ? tr("dev_no_download") : state.dump());
     printInfo("{}", text);
+    game.get<LogMgr>().printLog();
     game.prompts->showMsg(text);
 }
 

@@ -1,5 +1,6 @@
 #include "factory/view/factory.h"
 
+#include "core/folded.h"
 #include "core/time_text.h"
 #include "factory/model/factory_mgr.h"
 #include "ui/icons/icon.h"
@@ -183,7 +184,7 @@ private:
 
     bool isListed(const Factory::Friend& one) const
     {
-        return one.send == 1 && one.fname.find(part<QETextInput>("search").getText()) != std::string::npos;
+        return one.send == 1 && speaksOf(one.fname, part<QETextInput>("search").getText());
     }
     const char* whyNobody() const
     {

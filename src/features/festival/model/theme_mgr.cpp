@@ -1,6 +1,7 @@
 #include "festival/model/theme_mgr.h"
 
 #include "bag/model/gained.h"
+#include "game/plot_event.h"
 #include "overlay/model/ui_mgr.h"
 
 namespace vq
@@ -9,7 +10,8 @@ namespace vq
 namespace
 {
 
-constexpr auto viewAction = "FeedAction.themeActivity", icon = "THEME_ACTIVITY";
+constexpr auto viewAction = "FeedAction.themeActivity", feature = "THEME_ACTIVITY";
+constexpr std::array homes{"CityScene", "CamelotScene", "ResIslandScene"};
 
 std::vector<ShopOffer> goodsOf(const std::vector<ThemeGood>& goods, const BindableArray<int, int>& bought)
 {
@@ -28,16 +30,17 @@ std::vector<ShopOffer> goodsOf(const std::vector<ThemeGood>& goods, const Bindab
 
 std::vector<ShopOffer> boxesOf(const std::vector<MountBox>& boxes)
 {
-    constexpr int most = 99;
     std::vector<ShopOffer> offers;
     for (const MountBox& box : boxes) {
-        Items goods = box.item_receive;
-        goods.insert(box.gift.begin(), box.gift.end());
+        std::vector<std::string> gifts;
+        for (const auto& [id, num] : box.gift)
+            gifts.push_back(fmt::format("+{} {}", num, tr("item_name_" + id)));
         offers.push_back({.id = std::to_string(offers.size() + 1),
-                          .goods = goods,
+                          .goods = box.item_receive,
                           .price = {{"D", box.price}},
                           .usualPrice = box.original_price,
-                          .limit = most});
+                          .limit = mostBoxesAtOnce,
+                          .gives = listed(gifts)});
     }
     return offers;
 }
@@ -49,14 +52,26 @@ ThemeShop::ThemeShop(ThemeActivityMgr& manager, ThemeShopType type, const char* 
 {
 }
 
+std::vector<std::string> ThemeShop::coins() const
+{
+    return type_ == ThemeShopType::store ? std::vector{manager_.theme().coin} : std::vector<std::string>();
+}
+
 void ThemeShop::load()
 {
-    const Theme* theme = manager_.theme();
-    const ThemeState& state = manager_.festival.state;
-    if (theme)
-        shelf = {.offers = type_ == ThemeShopType::mountBox ? boxesOf(theme->mount_box_price)
-                           : type_ == ThemeShopType::store  ? goodsOf(theme->store, state.shop)
-                                                            : goodsOf(theme->mount_store, state.shop2)};
+    const Theme& theme = manager_.theme();
+    const ThemeActivity& festival = manager_.festival;
+    switch (type_) {
+    case ThemeShopType::store:
+        shelf = {.offers = goodsOf(theme.store, festival.state.shop), .closes = double(festival.time_arr->reward_time)};
+        break;
+    case ThemeShopType::mountStore:
+        shelf = {.offers = goodsOf(theme.mount_store, festival.state.shop2),
+                 .closes = double(festival.time_arr->reward_time)};
+        break;
+    case ThemeShopType::mountBox:
+        shelf = {.offers = boxesOf(theme.mount_box_price), .closes = double(festival.shop1.end)};
+    }
 }
 
 void ThemeShop::buy(const ShopOffer& offer, int count)
@@ -87,7 +102,7 @@ ThemeActivityMgr::ThemeActivityMgr(Game& its)
                      .done = [this](auto&, auto&) { showRewards(game, {themePlace(game.books).reward}); }}),
       getLikeReward(*this, "FeedAction.getLikeReward",
                     {.rule = [](Ledger& me, auto& whom, auto&) { likeInTheme(me, whom.uid_w); },
-                     .done = [this](auto&, auto&) { showRewards(game, {theme()->like_reward}); }}),
+                     .done = [this](auto&, auto&) { showRewards(game, {theme().like_reward}); }}),
       store(*this, ThemeShopType::store, "THEMESTORE"),
       mountStore(*this, ThemeShopType::mountStore, "THEMEMOUNTS"),
       mountBox(*this, ThemeShopType::mountBox, "THEMEBOXES"),
@@ -96,6 +111,10 @@ ThemeActivityMgr::ThemeActivityMgr(Game& its)
 // clang-format on
 {
     keep(festival);
+    game.events.addTaskListener(*this, PlotEvent::EnterScene, [this](const TaskEvent& entry) {
+        if (std::ranges::count(homes, entry.event.get<std::string>("scene")) > 0)
+            comeHome();
+    });
 }
 
 void ThemeActivityMgr::onLogin(const LoginBlocks&, Hold)
@@ -103,23 +122,51 @@ void ThemeActivityMgr::onLogin(const LoginBlocks&, Hold)
     follow();
 }
 
-bool ThemeActivityMgr::isOpen() const
+const Theme& ThemeActivityMgr::theme() const
 {
-    return game.device.config.OPEN_THEME_ACTIVITY && theme() && !festival.time_arr->isOver(game.books.now());
+    static const Theme none;
+    const Theme* known = themeOf(game.books);
+    return known ? *known : none;
 }
 
-// The icon stands while there is a festival. With its end another begins, which only the server knows.
+std::string ThemeActivityMgr::wordsOf(const std::string& key) const
+{
+    std::string own = fmt::format("{}_{}", key, festival.theme_id);
+    return LangManager::current().hasKey(own) ? own : key;
+}
+
+bool ThemeActivityMgr::isOpen() const
+{
+    return game.device.config.OPEN_THEME_ACTIVITY && themeOf(game.books) &&
+           !festival.time_arr->isOver(game.books.now());
+}
+
+// The icon stands while there is a festival, in its costume. Only the server knows who is the best at its end, and what
+// comes after it.
 void ThemeActivityMgr::follow()
 {
+    told_ = game.serverTime.now();
     auto& offers = game.get<CommunicateUIMgr>().offers;
+    const IconOffer offer{.picture = "go_theme_" + festival.theme_id, .text = "theme_" + festival.theme_id};
     if (!isOpen())
-        offers.remove(icon);
-    else if (!offers.contains(icon))
-        offers.set(icon, {});
+        offers.remove(feature);
+    else if (offers.get(feature).text != offer.text)
+        offers.set(feature, offer);
     alarm_.end();
-    if (const double left = double(festival.time_arr->reward_time) - game.serverTime.now(); left > 0)
+    const ThemePeriod& time = festival.time_arr.get();
+    const bool runs = told_ < double(time.end_time);
+    if (const double left = double(runs ? time.end_time : time.reward_time) - told_; left > 0)
         game.timers.performWithDelay(
             alarm_, [this] { refresh_(); }, left + 1);
+}
+
+// What the player has done out there may have finished a task. Only the server counts it.
+void ThemeActivityMgr::comeHome()
+{
+    constexpr double fresh = 30;
+    if (game.device.config.OPEN_THEME_ACTIVITY && !festival.theme_id.empty() &&
+        game.unlocks.whyLocked(feature).empty() && game.serverTime.now() - told_ > fresh)
+        refresh_();
 }
 
 void ThemeActivityMgr::openThemeActivityView()

@@ -13,6 +13,7 @@ class ThemeShop final : public Shop
 public:
     ThemeShop(class ThemeActivityMgr& manager, ThemeShopType type, const char* key);
 
+    std::vector<std::string> coins() const override;
     void load() override;
     void buy(const ShopOffer& offer, int count) override;
 
@@ -33,9 +34,11 @@ public:
 
     ThemeActivity festival;
 
-    // Null for one that this program doesn't know.
-    const Theme* theme() const { return themeOf(game.books); }
+    // Blank for one that this program doesn't know, which isn't open.
+    const Theme& theme() const;
     bool isOpen() const;
+    // The key of a text in the words of the theme, where it has its own: "theme_about_2_WINTER" for "theme_about_2".
+    std::string wordsOf(const std::string& key) const;
 
     // Asks for its newest state, and opens the window.
     void openThemeActivityView();
@@ -55,8 +58,10 @@ private:
 
     void onLogin(const LoginBlocks& blocks, Hold) override;
     void follow();
+    void comeHome();
 
     const ServerAction<NoParams> view_, refresh_;
+    double told_ = 0; // when the server last told of it
     Owner alarm_;
 };
 

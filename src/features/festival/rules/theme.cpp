@@ -1,6 +1,7 @@
 #include "festival/rules/theme.h"
 
 #include "core/days.h"
+#include "task/rules/measures.h"
 
 namespace vq
 {
@@ -58,6 +59,14 @@ const Theme* themeOf(Ledger& me)
     return me.table<Theme>().find(me.mine<ThemeActivity>().theme_id);
 }
 
+Items coinsOfTheDay(Ledger& me)
+{
+    const Theme* theme = themeOf(me);
+    const bool comes = theme && theme->daily > 0 && me.mine<ThemeActivity>().time_arr->runs(me.now()) &&
+                       isFeatureOpen(me, "THEME_ACTIVITY");
+    return comes ? Items{{theme->coin, theme->daily}} : Items();
+}
+
 Claimable themeStep(Ledger& me, const OfThemeStep& which)
 {
     const ThemeActivity& festival = me.mine<ThemeActivity>();
@@ -93,11 +102,10 @@ Items themeGoods(Ledger& me, const BuyInTheme& order)
 
 void buyInTheme(Ledger& me, const BuyInTheme& order, const Items& got)
 {
-    constexpr int mostBoxes = 99;
     const Theme& theme = running(me);
     ThemeState& state = me.mine<ThemeActivity>().state;
     if (order.type == ThemeShopType::mountBox) {
-        me.require(order.num >= 1 && order.num <= mostBoxes);
+        me.require(order.num >= 1 && order.num <= mostBoxesAtOnce);
         me.pay({{"D", rowAt(me, theme.mount_box_price, order.id).price}}, order.num);
     } else {
         const bool isStore = order.type == ThemeShopType::store;

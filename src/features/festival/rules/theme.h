@@ -60,6 +60,7 @@ struct Theme {
     static constexpr auto table = "themeactivity";
 
     std::string coin;                           // only worth something in this festival
+    int daily = 0;                              // of them with each daily task and each reward for staying
     std::map<int, std::vector<ThemeStep>> task; // by kind, the smallest condition first
     std::vector<Items> rank;                    // what the first places get
     Items like_reward;                          // for each lord that one admires
@@ -75,13 +76,14 @@ struct Theme {
     static void fields(auto& f)
     {
         f("coin", &Theme::coin, needed);
+        f("daily", &Theme::daily);
         f("task", &Theme::task, needed);
-        f("rank", &Theme::rank, needed);
-        f("like_reward", &Theme::like_reward, needed);
-        f("like_limit", &Theme::like_limit, needed);
-        f("consume", &Theme::consume, needed);
-        f("lottery", &Theme::lottery, needed);
-        f("store", &Theme::store, needed);
+        f("rank", &Theme::rank);
+        f("like_reward", &Theme::like_reward);
+        f("like_limit", &Theme::like_limit);
+        f("consume", &Theme::consume);
+        f("lottery", &Theme::lottery);
+        f("store", &Theme::store);
         f("mount_store", &Theme::mount_store);
         f("mount_box_price", &Theme::mount_box_price);
         f("eggs", &Theme::eggs);
@@ -107,18 +109,25 @@ struct EggPrize {
 // ---- What both sides know of the festival that runs
 
 // Running until `end_time`; until `reward_time` what was reached can still be claimed.
-struct ThemePeriod {
+struct ThemeTimes {
     std::int64_t start_time = 0, end_time = 0, reward_time = 0;
-    std::string theme_id;
 
     bool runs(std::int64_t now) const { return start_time <= now && now < end_time; }
     bool isOver(std::int64_t now) const { return now >= reward_time; }
 
     static void fields(auto& f)
     {
-        f("start_time", &ThemePeriod::start_time);
-        f("end_time", &ThemePeriod::end_time);
-        f("reward_time", &ThemePeriod::reward_time);
+        f("start_time", &ThemeTimes::start_time);
+        f("end_time", &ThemeTimes::end_time);
+        f("reward_time", &ThemeTimes::reward_time);
+    }
+};
+struct ThemePeriod : ThemeTimes {
+    std::string theme_id;
+
+    static void fields(auto& f)
+    {
+        ThemeTimes::fields(f);
         f("theme_id", &ThemePeriod::theme_id);
     }
 };
@@ -219,7 +228,7 @@ struct ThemeActivity {
 
     std::string theme_id;
     Observable<ThemePeriod> time_arr;
-    std::map<int, ThemePeriod> task_time_arr; // the kinds of tasks that there are
+    std::map<int, ThemeTimes> task_time_arr; // the kinds of tasks that there are
     ThemeState state;
     Observable<std::int64_t> sum{0}; // coins that the whole world has collected
     Observable<std::vector<ThemeNews>> log;
@@ -229,8 +238,7 @@ struct ThemeActivity {
     std::string king_s_1, king_s_2; // "12:00": when the king's gifts come
     BoxSale shop1;
 
-    std::int64_t round = -1;    // of all festivals, by the server's count
-    std::int64_t collected = 0; // coins that he has ever had in this one
+    std::int64_t round = -1; // of all festivals, by the server's count
 
     static void fields(auto& f)
     {
@@ -247,7 +255,6 @@ struct ThemeActivity {
         f("king_s_1", &ThemeActivity::king_s_1, apart), f("king_s_2", &ThemeActivity::king_s_2, apart);
         f("shop1", &ThemeActivity::shop1, apart);
         f("round", &ThemeActivity::round, serverOnly);
-        f("collected", &ThemeActivity::collected, serverOnly);
     }
 };
 
@@ -263,6 +270,7 @@ struct OfThemeStep {
     }
 };
 
+inline constexpr int mostBoxesAtOnce = 99;
 enum class ThemeShopType { store = 1, mountBox, mountStore };
 struct BuyInTheme {
     ThemeShopType type = ThemeShopType::store;
@@ -321,6 +329,11 @@ struct Liked {
 
 // Null for a theme that this program doesn't know.
 const Theme* themeOf(Ledger& me);
+
+// The deed of finding some of a festival's coins, by coin.
+inline constexpr auto foundCoins = "festival_coins";
+// Those that come on top of a daily task's reward and of one for staying, as long as the festival runs.
+Items coinsOfTheDay(Ledger& me);
 
 Claimable themeStep(Ledger& me, const OfThemeStep& which);
 void claimThemeStep(Ledger& me, const OfThemeStep& which);

@@ -22,29 +22,40 @@ public:
     void build() override
     {
         const ThemeActivity& it = themes_.festival;
-        const Theme& theme = *themes_.theme();
+        const Theme& theme = themes_.theme();
         const double now = game.serverTime.now();
         const auto isNow = [now](std::int64_t start, std::int64_t end) {
             return double(start) < now && now < double(end);
         };
         setTitleName("theme_" + it.theme_id);
+        // It stays with its festival: the next one has other pages.
+        it.time_arr.bind(*this, [this, id = it.theme_id](const ThemePeriod& time) {
+            if (time.theme_id == id)
+                return;
+            game.prompts->showMsg("activity_alreadyEnd");
+            closeView();
+        });
         std::vector<WindowTab> tabs{{.text = "word_CurrentTopic", .page = topicPage}};
         if (isNow(it.shop1.start, it.shop1.end))
             tabs.push_back(shopTab("mt4_panel_1", themes_.mountBox));
         if (it.task_time_arr.contains(collection))
-            tabs.push_back({.text = "theme_task_8", .page = collectionPage, .redDots = {dotOf(collection)}});
-        if (isNow(it.rank_time.start_time, it.rank_time.end_time))
-            tabs.push_back({.text = "theme_ranking", .page = themeRankPage});
+            tabs.push_back(
+                {.text = themes_.wordsOf("theme_task_8"), .page = collectionPage, .redDots = {dotOf(collection)}});
+        if (!theme.rank.empty() && isNow(it.rank_time.start_time, it.rank_time.end_time))
+            tabs.push_back({.text = "theme_ranking", .page = themeRankPage, .redDots = {placeDot}});
         if (isNow(it.eggs_start, it.eggs_end))
             tabs.push_back({.text = "eggs_name_1", .page = eggPage});
-        tabs.push_back({.text = "lottery_name_1", .page = wheelPage});
+        if (!theme.lottery.empty())
+            tabs.push_back({.text = "lottery_name_1", .page = wheelPage});
         for (const auto& [kind, time] : it.task_time_arr)
             if (kind != collection && !theme.steps(kind).empty())
-                tabs.push_back(
-                    {.text = fmt::format("theme_task_{}", kind), .page = taskPage(kind), .redDots = {dotOf(kind)}});
+                tabs.push_back({.text = themes_.wordsOf(fmt::format("theme_task_{}", kind)),
+                                .page = taskPage(kind),
+                                .redDots = {dotOf(kind)}});
         if (!theme.mount_store.empty())
             tabs.push_back(shopTab("mount_panel_1", themes_.mountStore));
-        tabs.push_back(shopTab("store_name_1", themes_.store));
+        if (!theme.store.empty())
+            tabs.push_back(shopTab("store_name_1", themes_.store));
         if (isNow(it.king_start, it.king_end))
             tabs.push_back({.text = "kingGift_tips4", .page = kingPage});
         setTabs(std::move(tabs));
@@ -80,19 +91,19 @@ public:
 private:
     void showTime()
     {
-        showThemeClock(*this, game.get<ThemeActivityMgr>().festival.time_arr, [this] { showTime(); });
+        showThemeClock(*this, game.get<ThemeActivityMgr>().festival.time_arr.get(), [this] { showTime(); });
     }
 };
 
 }
 
-ThemeClock clockOf(const ThemePeriod& period, double now)
+ThemeClock clockOf(const ThemeTimes& period, double now)
 {
     return now < double(period.end_time) ? ThemeClock{"duel_tips5", double(period.end_time)}
                                          : ThemeClock{"theme_claims", double(period.reward_time)};
 }
 
-void showThemeClock(View& page, const ThemePeriod& period, std::function<void()> turned)
+void showThemeClock(View& page, const ThemeTimes& period, std::function<void()> turned)
 {
     const ThemeClock clock = clockOf(period, page.game.serverTime.now());
     page.label("phase").setString(clock.says);

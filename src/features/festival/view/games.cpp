@@ -24,7 +24,7 @@ public:
 
     void build() override
     {
-        const Theme& theme = *themes_.theme();
+        const Theme& theme = themes_.theme();
         part<PrizeWheel>("wheel").show(theme.lottery);
         part<CostRow>("price").show(game, {{theme.coin, theme.consume}});
         button("begin").onClicked([this] { begin(); });
@@ -35,27 +35,32 @@ protected:
     // Whoever doesn't wait for the light sees at once what he has won.
     void onExit() override
     {
-        if (!won_.empty())
-            showRewards(game, {std::exchange(won_, {})});
+        showWon();
         View::onExit();
     }
 
 private:
+    void showWon()
+    {
+        if (!won_.empty())
+            showRewards(game, {std::exchange(won_, {})});
+    }
+
     void showTime()
     {
-        showThemeClock(*this, themes_.festival.time_arr, [this] { showTime(); });
+        showThemeClock(*this, themes_.festival.time_arr.get(), [this] { showTime(); });
     }
 
     void begin()
     {
         auto& wheel = part<PrizeWheel>("wheel");
-        const Theme& theme = *themes_.theme();
+        const Theme& theme = themes_.theme();
         if (wheel.spins() || themes_.getLotteryReward.waiting() ||
             !checkPrice(*this, game, {{theme.coin, theme.consume}}))
             return;
         themes_.getLotteryReward({}, *this, [this, &wheel](const WheelStop& stop) {
             won_ = stop.reward_list;
-            wheel.spinTo(stop.index, [this] { showRewards(game, {std::exchange(won_, {})}); });
+            wheel.spinTo(stop.index, [this] { showWon(); });
         });
     }
 
@@ -83,7 +88,21 @@ public:
         showTime();
     }
 
+protected:
+    // Nor need he wait for the egg.
+    void onExit() override
+    {
+        showWon();
+        View::onExit();
+    }
+
 private:
+    void showWon()
+    {
+        if (!won_.empty())
+            showRewards(game, {std::exchange(won_, {})});
+    }
+
     static std::string nameOf(Egg egg) { return egg == Egg::silver ? "silver" : "gold"; }
 
     void showTime()
@@ -94,7 +113,8 @@ private:
 
     void strike(Egg egg)
     {
-        if (breaks_ || themes_.breakEgg.waiting() || !checkPrice(*this, game, {{hammerFor(egg), hammersForAnEgg}}))
+        if (!won_.empty() || themes_.breakEgg.waiting() ||
+            !checkPrice(*this, game, {{hammerFor(egg), hammersForAnEgg}}))
             return;
         themes_.breakEgg({egg}, *this, [this, egg](const InTheEgg& got) {
             constexpr double frame = 0.06, frames = 12;
@@ -103,13 +123,12 @@ private:
             broken->pos(whole.pos());
             Node& piece = content().addChild(std::move(broken));
             whole.visible(false);
-            breaks_ = true;
+            won_ = got.reward;
             performWithDelay(
-                [this, &whole, &piece, won = got.reward] {
-                    breaks_ = false;
+                [this, &whole, &piece] {
                     piece.removeSelf();
                     whole.visible(true);
-                    showRewards(game, {won});
+                    showWon();
                 },
                 frame * frames);
         });
@@ -117,8 +136,9 @@ private:
 
     void showLog(const std::vector<EggLog::Entry>& log)
     {
+        constexpr std::size_t newest = 12; // as many as the screen has room for
         std::string lines;
-        for (const EggLog::Entry& it : log)
+        for (const EggLog::Entry& it : log | std::views::take(newest))
             for (const auto& [id, num] : it.reward)
                 lines += fmt::format("{}{}", lines.empty() ? "" : "<br/>",
                                      tr(fmt::format("Esteregg_tip_{}", int(it.type)), tr("item_name_" + id), num));
@@ -126,7 +146,7 @@ private:
     }
 
     ThemeActivityMgr& themes_;
-    bool breaks_ = false;
+    Items won_; // from the egg that breaks
 };
 
 // What one of the eggs can hold.

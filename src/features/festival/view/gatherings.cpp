@@ -1,4 +1,5 @@
 #include "activity/view/steps_page.h"
+#include "core/time_text.h"
 #include "festival/view/pages.h"
 #include "hub/rules/gifts.h"
 #include "ui/lists/ranked_list.h"
@@ -24,7 +25,7 @@ public:
 
     void build() override
     {
-        const std::string& coin = themes_.theme()->coin;
+        const std::string& coin = themes_.theme().coin;
         picture("coin").picture(coin + "_28_28");
         bindHeld(game, *this, coin, [this](std::int64_t held) { label("own").plain(std::to_string(held)); });
         list("steps").show(shown_, [this](ListRow& row, const ActivityStep& step) {
@@ -45,14 +46,14 @@ public:
 private:
     void showTime()
     {
-        showThemeClock(*this, themes_.festival.time_arr, [this] { showTime(); });
+        showThemeClock(*this, themes_.festival.time_arr.get(), [this] { showTime(); });
     }
 
     void refresh()
     {
         const auto steps = steps_.steps(game);
         label("sum").plain(std::to_string(themes_.festival.sum.get()));
-        ScoreBar::Score score{.score = int(themes_.festival.sum), .how = "theme_step_8"};
+        ScoreBar::Score score{.score = int(themes_.festival.sum), .how = themes_.wordsOf("theme_step_8")};
         for (const ActivityStep& step : steps) {
             score.most = int(step.target);
             score.boxes.push_back(themeStep(game.books, {collection, step.index}));
@@ -71,10 +72,10 @@ private:
         if (lines_.empty())
             return label("news").plain("").visible(false), void();
         const ThemeNews& it = lines_[line_ = line_ % lines_.size()];
-        const std::string& coin = themes_.theme()->coin;
+        const std::string& coin = themes_.theme().coin;
         label("news")
-            .plain(tr(fmt::format("NationalDay_tips{}", it.key), it.name,
-                      fmt::format("{} x{}", tr("item_name_" + coin), it.num)))
+            .plain(tr(themes_.wordsOf(fmt::format("NationalDay_tips{}", it.key)), it.name,
+                      fmt::format("{} ×{}", tr("item_name_" + coin), it.num)))
             .visible(true);
         label("news").opacity(0).run(sequence(fadeIn(0.4), wait(stands), fadeOut(0.4)));
         ++line_;
@@ -116,7 +117,7 @@ private:
 
     void showRanking(const ThemeRanking& it)
     {
-        const Theme& theme = *themes_.theme();
+        const Theme& theme = themes_.theme();
         label("score").plain(std::to_string(it.num));
         label("likes").plain(std::to_string(isClosed() ? std::max(0, theme.like_limit - it.like_num) : 0));
         const Claimable place = themePlace(game.books);
@@ -138,6 +139,9 @@ private:
                            .button = "theme_admire",
                            .act = [this, uid = lord.uid_w] { admire(uid); }}}};
         }
+        // What the other places bring is worth knowing before anybody has them.
+        for (int at = int(page.rows.size()) + 1; at <= std::ssize(theme.rank); ++at)
+            page.rows[at] = {.name = tr("word_NoRanking"), .cells = {{}, {.rewards = theme.rank[std::size_t(at - 1)]}}};
         part<RankedList>("ranks").show(game, page);
     }
 
@@ -165,6 +169,9 @@ public:
         button("rules").onClicked([this, most] {
             game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{tr("activity_rule_2", most)}});
         });
+        const ThemeActivity& it = themes_.festival;
+        const auto date = [](std::int64_t moment) { return getTimeString(double(moment), TimeForm::dateClock); };
+        label("period").plain(fmt::format("{} – {}", date(it.king_start), date(it.king_end)));
         showTime();
     }
 
@@ -191,6 +198,10 @@ void registerThemeGatherings(Features& features)
     features.view<ThemeactivityCollection>(collectionPage);
     features.view<ThemeactivityRank>(themeRankPage);
     features.view<ThemeactivityGiftFromKing>(kingPage);
+    features.redDots.push_back(
+        {placeDot.id, placeDot.extId,
+         [](Game& game) -> Value { return game.get<ThemeActivityMgr>().isOpen() && themePlace(game.books).ready(); },
+         [](Game& game, RedDotWatch& watch) { watch.on(game.get<ThemeActivityMgr>().festival.base_data); }});
 }
 
 }

@@ -17,6 +17,8 @@ inline constexpr const char *topicPage = "app.View.ThemeActivity.ThemeTopic",
                             *wheelPage = "app.View.ThemeActivity.ThemeActivityLottery",
                             *kingPage = "app.View.ThemeActivity.themeactivityGiftFromKing";
 std::string taskPage(int kind);
+// Lit while the reward of the player's place waits.
+inline const RedDotId placeDot{RedDot::THEME_ACTIVITY, "theme_rank"};
 // The steps of a kind, as a page or for one.
 Activity themeTask(int kind);
 
@@ -25,9 +27,9 @@ struct ThemeClock {
     const char* says;
     double until;
 };
-ThemeClock clockOf(const ThemePeriod& period, double now);
+ThemeClock clockOf(const ThemeTimes& period, double now);
 // Shows it in a page's parts "phase" and "left". `turned` follows when it has run out.
-void showThemeClock(View& page, const ThemePeriod& period, std::function<void()> turned);
+void showThemeClock(View& page, const ThemeTimes& period, std::function<void()> turned);
 
 void registerThemeTasks(Features& features);
 void registerThemeGames(Features& features);

@@ -35,7 +35,7 @@ std::vector<ActivityStep> stepsOf(Game& game, int kind)
     if (!themes.isOpen())
         return {};
     std::vector<ActivityStep> steps;
-    for (const ThemeStep& it : themes.theme()->steps(kind)) {
+    for (const ThemeStep& it : themes.theme().steps(kind)) {
         const int index = int(steps.size()) + 1;
         const Claimable state = themeStep(game.books, {kind, index});
         const bool isLate = !themes.festival.time_arr->runs(game.books.now());
@@ -56,6 +56,16 @@ std::optional<Activity::Clock> timeOf(Game& game)
     const ThemeClock clock = clockOf(game.get<ThemeActivityMgr>().festival.time_arr, game.serverTime.now());
     return Activity::Clock{
         clock.until, [says = clock.says](double left) { return fmt::format("{} {}", tr(says), getAtvTimerStr(left)); }};
+}
+
+// "Topped up so far: 300". A bar only shows how much of a step that is.
+std::function<std::string(Game&)> diamondsOf(int kind)
+{
+    const char* says = kind == 7 ? "theme_topped_up" : kind == 9 ? "theme_spent" : nullptr;
+    if (!says)
+        return {};
+    return
+        [kind, says](Game& game) { return tr(says, game.get<ThemeActivityMgr>().festival.state.task.get(kind).num); };
 }
 
 }
@@ -88,6 +98,8 @@ Activity themeTask(int kind)
             .ends = [](Game& game) -> std::optional<double> {
                 return double(game.get<ThemeActivityMgr>().festival.time_arr->reward_time);
             },
+            .wordsOf = [](Game& game, const std::string& key) { return game.get<ThemeActivityMgr>().wordsOf(key); },
+            .standing = diamondsOf(kind),
             .clock = timeOf,
             .go = way.route,
             .inOrder = true};

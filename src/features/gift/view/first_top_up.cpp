@@ -4,6 +4,8 @@
 #include "hero/view/look.h"
 #include "lord/rules/fashion.h"
 #include "lord/view/parts.h"
+#include "overlay/model/ui_mgr.h"
+#include "scene/gpu/capture.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/claimable_row.h"
 #include "ui/tips/tips_lord.h"
@@ -43,6 +45,22 @@ public:
         game.user.actorInfo.first_pay_gift.bind(*this, [this](const std::optional<int>& state) { showState(state); });
     }
 
+protected:
+    // It flies into its icon, so that he knows where to find it again.
+    bool onCloseView() override
+    {
+        constexpr double flight = 0.8;
+        if (const Node* icon = game.get<CommunicateUIMgr>().getIcon("gift"); icon && !std::exchange(flies_, true)) {
+            auto picture = std::make_unique<Sprite>(snapshot(content(), 1));
+            picture->pos(content().worldOf(content().size().vec() * 0.5f));
+            picture->run(sequence(together(ease(Ease::sineIn, moveTo(flight, icon->worldPos())),
+                                           ease(Ease::sineIn, scaleTo(flight, 0.05f))),
+                                  removal()));
+            game.scenes.addTopView(std::move(picture));
+        }
+        return View::onCloseView();
+    }
+
 private:
     void showState(const std::optional<int>& state)
     {
@@ -59,6 +77,7 @@ private:
     }
 
     GiftMgr& mgr_;
+    bool flies_ = false;
 };
 
 }

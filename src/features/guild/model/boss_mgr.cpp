@@ -2,9 +2,11 @@
 
 #include "chat/model/chat_mgr.h"
 #include "formation/model/formation_mgr.h"
+#include "game/plot_event.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
 #include "session/rules/socket_stp.h"
+#include "setting/model/push_notices.h"
 
 namespace vq
 {
@@ -48,9 +50,12 @@ GuildBossMgr::GuildBossMgr(Game& its)
 // clang-format on
 {
     game.broadcast.onData(*this, int(SOCKET_STP::GUILD_BOSS), [this](const Value& message) {
-        if (message.is_object() && message.contains("info"))
-            merge(message["info"]);
+        if (!message.is_object() || !message.contains("info"))
+            return;
+        merge(message["info"]);
+        tellOfNewBoss();
     });
+    game.get<PushNoticeHelp>().follow(PnId::G_BOSS_S, [this] { return std::vector<Notice>(isUp() ? 1 : 0); });
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
         if (!isMember)
             take({});
@@ -84,6 +89,15 @@ void GuildBossMgr::merge(const Value& told)
     changed.revive_time = std::int64_t(std::max(0.0, revives - now));
     patchWire(changed, told);
     take(std::move(changed));
+}
+
+// Once for each boss.
+void GuildBossMgr::tellOfNewBoss()
+{
+    if (!isUp() || (std::exchange(hasTold_, true) && boss->boss_hp < boss->boss_hp_max))
+        return;
+    game.get<PushNoticeHelp>().push(PnId::G_BOSS_S);
+    game.events.dispatchEvent({PlotEvent::ActivityStateChange});
 }
 
 // One that still stands when its time is over has escaped.

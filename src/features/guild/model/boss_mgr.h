@@ -39,10 +39,12 @@ private:
     void take(GuildBoss told);
     // Takes over what an answer or a push tells of it.
     void merge(const Value& told);
+    void tellOfNewBoss();
     void awaitEnd();
 
     const ServerAction<NoParams, GuildBossView> refresh_;
     Owner alarm_;
+    bool hasTold_ = false; // the phone and the guide, of the boss that is there
 };
 
 }

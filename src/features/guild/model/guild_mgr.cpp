@@ -3,6 +3,7 @@
 #include "lord/model/lord_mgr.h"
 #include "session/rules/session.h"
 #include "session/rules/socket_stp.h"
+#include "setting/model/push_notices.h"
 
 namespace vq
 {
@@ -30,8 +31,11 @@ void enter(Ledger& me, const OwnGuild& group, Post post, const std::string& mess
 GuildMgr::GuildMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildMgr"),
       refreshGuildMainInfo(*this, "GroupAction.myGroup", {.loads = GuildInfo::block, .done = [this](auto&, auto&) {
-          const int stays = info.group.boss_time;
-          bossEnds = stays > 0 ? game.serverTime.now() + stays : 0;
+          const double now = game.serverTime.now();
+          const int stays = info.group.boss_time, untilWar = info.group.timer;
+          bossEnds = stays > 0 ? now + stays : 0;
+          if (std::exchange(warBegins_, untilWar > 0 ? now + untilWar : 0) == 0)
+              game.get<PushNoticeHelp>().push(PnId::GUILD_WAR_S);
       }}),
       getGroupRanking(*this, "GroupAction.groupRanking"),
       search(*this, "GroupAction.searchGroup"),
@@ -77,11 +81,15 @@ GuildMgr::GuildMgr(Game& its)
       sendRecruitAdv(*this, "GroupAction.groupReAdv", {.rule = [](Ledger& me, auto&, auto&) {
           guildIn(me).recruit_num = std::max(0, guildIn(me).recruit_num - 1);
       }}),
-      getLog(*this, "GroupAction.groupLog")
+      getLog(*this, "GroupAction.groupLog"),
+      learn_(*this, "GroupAction.myGroup", {.loads = GuildInfo::block, .silent = true})
 // clang-format on
 {
     keepLater(info);
     follow();
+    game.get<PushNoticeHelp>().follow(PnId::GUILD_WAR_S, [this] {
+        return isMember() && warBegins_ > 0 ? std::vector<Notice>{{1, warBegins_}} : std::vector<Notice>{};
+    });
 }
 
 void GuildMgr::onLogin(const LoginBlocks& blocks, Hold)
@@ -109,7 +117,11 @@ void GuildMgr::follow()
             step(message.is_object() ? message.value("info", Value::object()) : Value::object());
         });
     };
-    onPush(SOCKET_STP::GUILD_APPROVAL, [this](const Value&) { info.isAgree = 1; });
+    // From now on he can talk there and help, though he hears of it when he next goes to his guild.
+    onPush(SOCKET_STP::GUILD_APPROVAL, [this](const Value&) {
+        info.isAgree = 1;
+        learn_();
+    });
     onPush(SOCKET_STP::GUILD_KICK_OUT, [this](const Value& who) {
         if (readWire<KickedOut>(who).u != game.user.uid())
             return;

@@ -72,6 +72,9 @@ private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
     void follow();
     void leave();
+
+    const ServerAction<NoParams> learn_; // the whole of it, without keeping him waiting
+    double warBegins_ = 0; // on the server's clock; 0 before that is known
 };
 
 }

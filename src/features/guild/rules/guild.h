@@ -99,6 +99,7 @@ struct OwnGuild {
     Observable<int> wait{0};
     Observable<int> recruit_num{0}; // advertisements left today
     Observable<int> boss_time{0};   // seconds for which the boss stays, as they were at the reply
+    Observable<int> timer{0};       // and those until the guild war begins
 
     static void fields(auto& f)
     {
@@ -113,6 +114,7 @@ struct OwnGuild {
         f("wait", &OwnGuild::wait, apart);
         f("recruit_num", &OwnGuild::recruit_num, apart);
         f("boss_time", &OwnGuild::boss_time, apart);
+        f("timer", &OwnGuild::timer, apart);
     }
 };
 

@@ -12,17 +12,18 @@ namespace vq
 namespace
 {
 
-// Something that a guild has to offer, and the route there. It is shown once this program has the place.
+// Something that a guild has to offer, and the route there.
 struct GuildWay {
     const char *route, *title, *icon;
     RedDotId dot = {};
+    bool BuildConfig::*closed = nullptr; // what a build leaves it out with
     bool hasBossTime = false;
 };
 
 const std::vector<GuildWay> activities{
     {"guild_daily", "word_dailyActivity", "guild_daily_img"},
-    {"guildBoss", "word_guildBoss", "guild_main_boss_img", {}, true},
-    {"guild_war", "word_chaoticBattlefield", "guild_war_img"},
+    {"guildBoss", "word_guildBoss", "guild_main_boss_img", {}, &BuildConfig::IS_CLOSE_UNION_BOSS, true},
+    {"guild_war", "word_chaoticBattlefield", "guild_war_img", {}, &BuildConfig::IS_CLOSE_UNIONWAR},
     {"guild_technology", "guild_TechnologyDonation", "guild_tech_img"},
     {"guild_gifts", "union_gift", "guild_gift_icon", {RedDot::GUILD_TIP, "guild_gift_tip"}},
 };
@@ -93,10 +94,10 @@ private:
 
     void showWays(const char* name, const std::vector<GuildWay>& all)
     {
-        std::vector<GuildWay> built;
-        std::ranges::copy_if(all, std::back_inserter(built),
-                             [this](const GuildWay& way) { return game.routes.leadsAnywhere(way.route); });
-        list(name).show(built, [this](ListRow& row, const GuildWay& way) {
+        std::vector<GuildWay> open = all;
+        std::erase_if(open,
+                      [&config = game.device.config](const GuildWay& way) { return way.closed && config.*way.closed; });
+        list(name).show(open, [this](ListRow& row, const GuildWay& way) {
             row.picture("icon").picture(way.icon);
             row.label("title").setString(way.title);
             auto& dot = row.part<QERedDot>("dot");

@@ -242,10 +242,10 @@ private:
                     game.prompts->showMsg("Interface_Unlock_tips2");
             });
         };
+        const char* promptKey =
+            kind == DonationKind::great ? "greate_diamond_donate_prompt_key" : "dimona_donate_prompt_key";
         if (price->id == "D")
-            spendDiamonds(
-                game, {.num = int(price->num), .tips = "guild_tips9", .promptKey = "greate_diamond_donate_prompt_key"},
-                *this, send);
+            spendDiamonds(game, {.num = int(price->num), .tips = "guild_tips9", .promptKey = promptKey}, *this, send);
         else if (checkPrice(*this, game, {{price->id, price->num}}))
             send();
     }

@@ -3,6 +3,7 @@
 #include "game/server_action.h"
 #include "guild_war/rules/messages.h"
 #include "guild_war/rules/war.h"
+#include "scene/pictures.h"
 #include "shop/model/shop.h"
 #include "walking/model/map_session.h"
 
@@ -117,8 +118,9 @@ public:
     // What he is told when he is back from a fight.
     std::string pendingMessage;
     std::optional<WarKill> pendingKill;
-    // How he has set his display, which each fight takes away.
+    // How he has set his display, which each fight takes away; and its small map, which is drawn once.
     bool isMapLarge = true, isBoardFolded = false;
+    std::optional<Picture> smallGround;
 
 private:
     void entered(const WarEntered& told);

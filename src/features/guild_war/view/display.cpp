@@ -27,7 +27,7 @@ class Radar
 public:
     Radar(GuildWarScene& scene, Node& room)
         : war_(scene.game.get<GuildWarMgr>()), map_(scene.map()),
-          field_(room.add<MiniMap>(map_, sketchTown(map_, pixels), Size{large, large}))
+          field_(room.add<MiniMap>(map_, ground(), Size{large, large}))
     {
         field_.anchor(1, 1).name("field");
         field_.tapped.bind(field_, [this](Vec2 point) { map_.playerRunTo(map_.pixel2Gird(point)); });
@@ -56,6 +56,13 @@ public:
 
 private:
     static constexpr float large = 320, small = 158, pixels = 400, nearer = 5;
+
+    const Picture& ground()
+    {
+        if (!war_.smallGround)
+            war_.smallGround = sketchTown(map_, pixels);
+        return *war_.smallGround;
+    }
 
     void follow()
     {

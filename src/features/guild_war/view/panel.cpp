@@ -25,6 +25,7 @@ public:
 
     void build() override
     {
+        button("back").onClicked([this] { closeView(); });
         button("rules").onClicked([this] {
             game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"cB_rule"}, "guild_war_rules"});
         });
@@ -55,6 +56,9 @@ public:
 
     void show(const ViewArgs&) override
     {
+        GuildMgr& guild = game.get<GuildMgr>();
+        if (guild.info.group.g_img->empty()) // the sign-in doesn't tell the guild's flag
+            guild.refreshGuildMainInfo();
         war_.getMainViewInfo({}, *this, [this](const WarView& told) {
             told_ = told;
             showPhase();

@@ -15,6 +15,11 @@ std::string lineKey(const NpcTask& task, int line)
     return fmt::format("{}_{}", task.lines.empty() ? "task_dialog_" + task.id : task.lines, line);
 }
 
+int firstLineOf(const NpcTask& task)
+{
+    return task.state == NpcTask::State::complete ? firstLineHandingIn : firstLine;
+}
+
 // Where the story has no words for the player, he says the obvious.
 std::string replyTo(const NpcTask& task, int line)
 {
@@ -61,8 +66,8 @@ std::string HubMgr::greet(int npc)
 {
     constexpr double moment = 180;
     const double now = game.device.clock.now();
-    const bool again = greeter_ == npc && now - greetedAt_ < moment;
-    greeter_ = npc, greetedAt_ = now;
+    const bool again = std::exchange(greeter_, npc) == npc && now - greetedAt_[npc] < moment;
+    greetedAt_[npc] = now;
     const std::vector<NpcTask> listed = tasksOf(npc);
     if (!again || listed.empty() || listed.front().state == NpcTask::State::accepted)
         return greetingOf(game, npc);
@@ -71,19 +76,26 @@ std::string HubMgr::greet(int npc)
 
 void HubMgr::talk(int npc, std::function<void(const NpcTask&)> onTask)
 {
+    const Errand errand = std::exchange(errand_, {});
+    const std::vector<NpcTask> listed = tasksOf(npc);
+    const auto wanted = std::ranges::find(listed, errand.task, &NpcTask::id);
+    if (wanted != listed.end() && wanted->state != NpcTask::State::accepted && wanted->opensAt == 0 &&
+        (errand.midTalk || greetedAt_.contains(npc))) {
+        openView(NpcPage::view, pageOf(npc, *wanted, firstLineOf(*wanted), onTask));
+        return;
+    }
     openView(NpcPage::view, NpcPage{.npcId = npc,
                                     .content = greet(npc),
-                                    .tasks = tasksOf(npc),
+                                    .tasks = listed,
                                     .chosen = [this, npc, onTask](const NpcTask& task) {
                                         if (task.opensAt > 0)
                                             return game.prompts->showMsg(tr("word_unlockL", task.opensAt));
-                                        const bool handsIn = task.state == NpcTask::State::complete;
-                                        showPage(npc, task, handsIn ? firstLineHandingIn : firstLine, onTask);
+                                        showPage(npc, task, firstLineOf(task), onTask);
                                     }});
 }
 
 // He says the odd lines, and the player answers with the even ones.
-void HubMgr::showPage(int npc, const NpcTask& task, int line, const std::function<void(const NpcTask&)>& onTask)
+NpcPage HubMgr::pageOf(int npc, const NpcTask& task, int line, const std::function<void(const NpcTask&)>& onTask)
 {
     const bool isLast = line + 2 == firstLineHandingIn || !LangManager::current().hasKey(lineKey(task, line + 2));
     NpcPage page{.npcId = npc,
@@ -100,7 +112,13 @@ void HubMgr::showPage(int npc, const NpcTask& task, int line, const std::functio
             taskAccepted.raise(task.id);
         onTask(task);
     };
-    if (isLast && task.state == NpcTask::State::complete && getView(NpcPage::receiveView))
+    return page;
+}
+
+void HubMgr::showPage(int npc, const NpcTask& task, int line, const std::function<void(const NpcTask&)>& onTask)
+{
+    const NpcPage page = pageOf(npc, task, line, onTask);
+    if (page.isLast && task.state == NpcTask::State::complete && getView(NpcPage::receiveView))
         removeView(NpcPage::receiveView);
     // With the next frame, when the tap that turns the page is over; a dialog that was closed meanwhile stays so.
     if (BaseView* dialog = getView(NpcPage::view))

@@ -27,6 +27,8 @@ struct NpcTask {
     const char* mark() const;
 };
 
+struct NpcPage;
+
 // What the hub's people have to say, and how the tasks hear of it.
 class HubMgr final : public MgrBase
 {
@@ -48,6 +50,9 @@ public:
     std::vector<NpcTask> tasksOf(int npc) const;
     // The picture above his head; empty for none.
     std::string markOf(int npc) const;
+    // The lord comes for a task: whoever he talks to next begins with it. In the middle of a talk nobody greets him
+    // first, and otherwise only who hasn't done so yet.
+    void comeFor(std::string task, bool midTalk = false) { errand_ = {std::move(task), midTalk}; }
     // Opens his dialog. `onTask` hears of a task that the lord is to set out for.
     void talk(int npc, std::function<void(const NpcTask&)> onTask);
 
@@ -56,11 +61,16 @@ public:
 
 private:
     std::string greet(int npc);
+    NpcPage pageOf(int npc, const NpcTask& task, int line, const std::function<void(const NpcTask&)>& onTask);
     void showPage(int npc, const NpcTask& task, int line, const std::function<void(const NpcTask&)>& onTask);
 
-    // Who has greeted the lord last, and when.
-    int greeter_ = 0;
-    double greetedAt_ = 0;
+    struct Errand {
+        std::string task;
+        bool midTalk = false;
+    };
+    Errand errand_;
+    std::map<int, double> greetedAt_; // by who has greeted him since the start
+    int greeter_ = 0;                 // the last of them
 };
 
 // One page of a dialog with one of the people.

@@ -46,7 +46,7 @@ HubPlace* HubPlace::current(Game& game)
 
 void HubPlace::runToTransferMatrix3(const DungeonChoice& choice)
 {
-    Value params{{"bAutoOpen", !scene_.game.get<CommunicateUIMgr>().tracked->guideOver}};
+    Value params{{"bAutoOpen", !choice.stage.empty() || !scene_.game.get<CommunicateUIMgr>().tracked->guideOver}};
     if (!choice.stage.empty())
         params.update({{"lead_stage", choice.stage}, {"lead_task", choice.task}});
     else if (choice.type != 0)

@@ -49,6 +49,8 @@ public:
 
     // Opens the campaign's map at once.
     void runToTransferMatrix3(const DungeonChoice& choice = {});
+    // Opens somebody's dialog, wherever he stands.
+    void showNPCDlg(int npc);
     // One sheet that swallows all touches, and its end.
     void disableClick();
     void enableClick();
@@ -58,7 +60,6 @@ protected:
     virtual ~HubPlace() = default;
 
     static void proceed(const Then& then) { then ? then() : void(); }
-    void showNPCDlg(int npc);
 
 private:
     BaseScene& scene_;

@@ -261,11 +261,15 @@ void addTownscape(WalkingMap& map)
 
 Picture sketchTown(WalkingMap& map, float pixels)
 {
+    // At its own size the ground would need a picture that no phone can hold.
+    constexpr float finer = 4;
     const Size whole = map.getMapLayer().size();
+    const float scale = finer * pixels / whole.width;
     const TownPlan plan = planOf(map);
-    Ground ground(plan, nullptr);
-    ground.size(whole);
-    return snapshot(ground, pixels / whole.width);
+    Node sheet;
+    sheet.size(whole.width * scale, whole.height * scale);
+    sheet.add<Ground>(plan, nullptr).anchor(0, 0).size(whole).setScale(scale);
+    return snapshot(sheet, 1 / finer);
 }
 
 }

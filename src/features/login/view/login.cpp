@@ -169,7 +169,9 @@ void registerLogin(Features& features)
         game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL);
     };
     features.manager<LoginMgr>();
-    features.scene<LoginScene>("LoginScene", {"ui", "login*"}, {"loading_back", "army"});
+    features.scene<LoginScene>("LoginScene",
+                               {"ui", "login*", "particles", "large_MH1", "large_MH5", "large_MH16", "large_MH28"},
+                               {"loading_back", "army"});
     features.view<LoginView>(loginView);
     features.view<QQBindingView>(bindingView);
 }

@@ -1,6 +1,6 @@
 #include "lord/rules/fashion.h"
 
-#include "core/time_text.h"
+#include "core/season.h"
 #include "task/rules/measures.h"
 
 namespace vq
@@ -60,8 +60,7 @@ void store(Lord& lord, int site, int id, OwnedFashion owned)
 bool Fashion::onSaleAt(std::int64_t now) const
 {
     const auto moment = static_cast<double>(now);
-    return buy == 1 && (start_time.empty() || changeTimeToSec(start_time) <= moment) &&
-           (end_time.empty() || moment <= changeTimeToSec(end_time));
+    return buy == 1 && seasonAt(start_time, end_time, moment).isOn(moment);
 }
 
 const FashionLevel* nextFashionLevel(Tables& tables, int id, int strength)

@@ -1,5 +1,6 @@
 #include "mail/view/pages.h"
 
+#include "core/folded.h"
 #include "core/time_text.h"
 #include "lord/model/lord_mgr.h"
 #include "ui/icons/player_head.h"
@@ -170,7 +171,7 @@ private:
         const std::string& wanted = part<QETextInput>("search").getText();
         std::vector<Friend> found;
         for (const auto& [uid, it] : mail_.friends)
-            if (it.fname.find(wanted) != std::string::npos)
+            if (speaksOf(it.fname, wanted))
                 found.push_back(it);
         std::ranges::stable_sort(found, {}, &Friend::fname);
         label("empty").setString(mail_.friends.empty() ? "mail_no_friends" : "search_tips3").visible(found.empty());

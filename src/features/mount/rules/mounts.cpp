@@ -1,7 +1,7 @@
 #include "mount/rules/mounts.h"
 
 #include "bag/rules/trades.h"
-#include "core/time_text.h"
+#include "core/season.h"
 #include "lord/rules/lord.h"
 #include "task/rules/measures.h"
 
@@ -64,7 +64,7 @@ int numberOfMount(const std::string& id)
 bool MountKind::onOfferAt(std::int64_t now) const
 {
     const auto moment = static_cast<double>(now);
-    return if_mb_on && (!isLimited() || (changeTimeToSec(start_time) <= moment && moment <= changeTimeToSec(end_time)));
+    return if_mb_on && (!isLimited() || seasonAt(start_time, end_time, moment).isOn(moment));
 }
 
 const MountKind* mountOfGrade(Tables& tables, int grade)

@@ -2,7 +2,7 @@
 
 #include "bag/model/item_mgr.h"
 #include "bag/rules/trades.h"
-#include "core/time_text.h"
+#include "core/season.h"
 #include "game/plot_event.h"
 #include "lord/model/outfit.h"
 #include "lord/model/way_back.h"
@@ -298,7 +298,8 @@ private:
         showStep(stars);
         const bool runsOut = chosen->isLimited() && !owns(*chosen) && chosen->onOfferAt(game.books.now());
         if (part<Node>("time").visible(runsOut && !canExchange(game.books, *chosen, mgr.getServerLv())).visible())
-            showTimeLeft(game, part<QECountdown>("left"), changeTimeToSec(chosen->end_time));
+            showTimeLeft(game, part<QECountdown>("left"),
+                         seasonAt(chosen->start_time, chosen->end_time, game.serverTime.now()).ends);
     }
 
     void showStep(int stars)

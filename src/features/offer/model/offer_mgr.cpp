@@ -45,7 +45,7 @@ void OfferMgr::placeAll()
     Offer sale, some;
     if (told_.panic_buying)
         sale = offer(flashPacks, *told_.panic_buying);
-    if (told_.rand_gift_data) {
+    if (told_.rand_gift_data && game.device.config.OPEN_RANDOM_BOX) {
         some = offer(randomBoxes, *told_.rand_gift_data);
         std::erase_if(some.packs,
                       [this](const auto& pack) { return told_.rand_gift_data->box_list.contains(pack.first); });

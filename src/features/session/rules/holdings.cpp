@@ -79,6 +79,8 @@ const Holding currencies{
     [](Ledger& me, Id id) { return kindOf(me, id).pack == ItemKind::purse; },
     [](Ledger& me, Id id) { return me.mine<ActorInfo>().user_info.score.get(id); },
     [](Ledger& me, Id id, std::int64_t amount) {
+        if (id == "D" && amount < 0)
+            me.note("spend_diamonds", "", -amount);
         if (me.isTold(id))
             return;
         auto& purse = me.mine<ActorInfo>().user_info.score;
@@ -95,7 +97,8 @@ const Holding festiveCoins{
         if (!festival.state.coins.contains(id))
             return; // they belong to another festival
         festival.state.coins.set(id, std::max<std::int64_t>(0, festival.state.coins.get(id) + amount));
-        festival.collected += std::max<std::int64_t>(0, amount);
+        if (amount > 0)
+            me.note(foundCoins, id, amount);
     },
 };
 

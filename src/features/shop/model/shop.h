@@ -18,6 +18,8 @@ public:
     // Its row in the table of shops.
     const std::string& key() const { return key_; }
     Observable<Shelf> shelf;
+    // What the player sees of his money there, where its row can't say.
+    virtual std::vector<std::string> coins() const { return {}; }
 
     // Asks for what stands there now.
     virtual void load() = 0;

@@ -132,6 +132,7 @@ struct ShopRefresh {
 struct Shelf {
     std::vector<ShopOffer> offers; // in the order in which they stand
     double renewal = 0;            // the moment at which they change; 0 when they don't
+    double closes = 0;             // or the one at which the shop closes for good
     std::optional<ShopRefresh> refresh;
 };
 

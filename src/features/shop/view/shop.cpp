@@ -34,7 +34,7 @@ void ExchangeShopView::build()
 {
     std::vector<std::string> shops;
     for (const auto& [id, row] : game.device.tables.get<ShopRow>())
-        if (row.open == 1 && game.routes.leadsAnywhere(row.route))
+        if (row.open == 1 && (row.entrance_id != "CROSS_ARENA" || game.device.config.OPEN_CROSS_ARENA))
             shops.push_back(id);
     std::ranges::stable_sort(shops, {}, [this](const std::string& id) { return levelFor(id); });
     part<Node>("shop").visible(!shops.empty());

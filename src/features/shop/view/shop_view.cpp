@@ -1,6 +1,7 @@
 #include "bag/model/item_mgr.h"
 #include "game/plot_event.h"
 #include "hero/rules/growth.h"
+#include "seven_day/model/seven_day_mgr.h"
 #include "shop/model/shop.h"
 #include "shop/view/shop.h"
 #include "ui/icons/icon.h"
@@ -78,7 +79,9 @@ void ShopView::show(const ViewArgs& args)
     setTitleName(row().title);
     if (!given.aside.empty())
         standBeside(given.aside);
-    list("purses").show(row().purses(), [this](ListRow& purse, const std::string& coin) { showPurse(purse, coin); });
+    const std::vector<std::string> coins = shop_->coins();
+    list("purses").show(coins.empty() ? row().purses() : coins,
+                        [this](ListRow& purse, const std::string& coin) { showPurse(purse, coin); });
     shop_->shelf.bind(shown_, [this](const Shelf& shelf) { showShelf(shelf); });
     // Refreshes are counted by the day, whenever the goods change.
     game.events.addTaskListener(shown_, PlotEvent::NewDay, [this](const TaskEvent&) {
@@ -128,9 +131,14 @@ void ShopView::showShelf(const Shelf& shelf)
         standing[offer.id] = {int(standing.size()), offer};
     offers_.updateTo(std::move(standing));
     label("empty").visible(shelf.offers.empty());
-    part<Node>("renewal").visible(shelf.renewal > 0);
+    auto& left = part<QECountdown>("left");
+    part<Node>("renewal").visible(shelf.renewal > 0 || shelf.closes > 0);
+    picture("clock").visible(shelf.renewal > 0);
+    label("renewal_is").setString(shelf.renewal > 0 ? "word_SRT" : "duel_tips5");
     if (shelf.renewal > 0)
-        awaitNewGoods(part<QECountdown>("left"), game, *shop_);
+        awaitNewGoods(left, game, *shop_);
+    else if (shelf.closes > 0)
+        left.format(getAtvTimerStr).until(game.serverTime, shelf.closes);
     showRefresh(shelf.refresh);
 }
 
@@ -172,7 +180,8 @@ void ShopView::buy(const ShopOffer& offer)
                   .button = "word_buy",
                   .id = offer.goods.begin()->first,
                   .most = offer.left(),
-                  .num = int(std::clamp<std::int64_t>(affordable, 1, offer.left())),
+                  // Nobody spends all of his diamonds by mistake.
+                  .num = coin == "D" ? 1 : int(std::clamp<std::int64_t>(affordable, 1, offer.left())),
                   .coin = coin,
                   .price = [each = price](int count) { return each * count; }},
                  *this, [this, offer](int count) { shop_->buy(offer, count); });

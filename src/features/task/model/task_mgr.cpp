@@ -54,15 +54,6 @@ Task taskOf(const std::string& id, const TaskRow* row, int lordLv)
     return task;
 }
 
-// The popup shows what there was, but not how much.
-Items shownOf(const TaskRow& row, TaskKind kind)
-{
-    Items shown = kind == TaskKind::growth ? row.res : row.reward;
-    for (auto& [id, count] : shown)
-        count = -1;
-    return shown;
-}
-
 }
 
 bool comesFirst(const Task& a, const Task& b)
@@ -282,7 +273,7 @@ void TaskMgr::handedIn(const std::string& id)
 void TaskMgr::celebrate(const std::string& id, int oldLv, std::int64_t oldSword)
 {
     const TaskRow* row = taskRow(game.device.tables, id);
-    const Items items = row ? shownOf(*row, getTaskAtt(id)) : Items();
+    const Items items = row ? row->rewards() : Items();
     const auto show = [=, this](std::function<void()> shown) {
         game.scenes.openSeq(bannerView, id);
         showRewards(game, {items}, *this, std::move(shown));

@@ -1,7 +1,9 @@
 #include "task/model/task_signs.h"
 
 #include "city/model/city_mgr.h"
+#include "game/popups.h"
 #include "hub/model/hub_mgr.h"
+#include "hub/model/hub_ways.h"
 #include "overlay/model/ui_mgr.h"
 #include "task/model/task_ways.h"
 
@@ -82,12 +84,29 @@ TaskSigns::TaskSigns(Game& its) : ModuleBase(its), tasks_(its.get<TaskMgr>())
 
     HubMgr& hub = game.get<HubMgr>();
     hub.taskAccepted.bind(*this, [this](const std::string& id) { tasks_.acceptTaskRequest(id, *this); });
-    hub.taskHandedIn.bind(*this, [this](const std::string& id) { tasks_.getTaskRewardRequest(id, *this); });
+    hub.taskHandedIn.bind(*this, [this](const std::string& id) {
+        tasks_.getTaskRewardRequest(id, *this, [this, id](bool success) {
+            if (success && getTaskAtt(id) == TaskKind::main)
+                afterPopups(game, *this, [this] { talkOn(); });
+        });
+    });
     hub.walkBegan.bind(*this, [this](int x, int y) { walkBegan({x, y}); });
     hub.ledThere.bind(*this, [this] {
         guide_.reset();
         showArrows();
     });
+}
+
+// In the same talk the lord hears what comes next, if need be from somebody who joins it.
+void TaskSigns::talkOn()
+{
+    const Task* next = tasks_.getNowMQTask();
+    HubPlace* hub = HubPlace::current(game);
+    if (!hub || !next || next->state != TaskStep::offered || next->opensAt > 0 || !tasks_.isGuideTaskOver() ||
+        isSettledOnTheSpot(game, *next) || game.scenes.getScene()->views.top())
+        return;
+    game.get<HubMgr>().comeFor(next->id, true);
+    hub->showNPCDlg(npcOf(game, *next));
 }
 
 void TaskSigns::show()

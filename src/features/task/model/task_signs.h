@@ -27,6 +27,7 @@ private:
         bool followed = false;
     };
 
+    void talkOn();
     void show();
     void showTracked();
     void showPeople();

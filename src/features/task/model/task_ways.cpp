@@ -1,6 +1,7 @@
 #include "task/model/task_ways.h"
 
 #include "city/model/city_mgr.h"
+#include "hub/model/hub_mgr.h"
 #include "hub/model/hub_ways.h"
 #include "hub/rules/people.h"
 
@@ -84,8 +85,7 @@ void goToStage(Game& game, const std::string& id, const std::string& stage)
     if (tasks.isUnLockCamelot())
         goToTransferDungeon(game, [=](HubPlace& hub) { hub.runToTransferMatrix3({stage, id}); });
     else
-        game.routes.goTo("dungeon",
-                         {{"lead_stage", stage}, {"lead_task", id}, {"bAutoOpen", !tasks.isGuideTaskOver()}});
+        game.routes.goTo("dungeon", {{"lead_stage", stage}, {"lead_task", id}, {"bAutoOpen", true}});
 }
 
 void goDo(Game& game, const std::string& id, const StoryRow& row)
@@ -130,8 +130,12 @@ void goGrow(Game& game, const GrowthRow& row)
         goRaise(game, row.goal());
 }
 
-void walkTo(Game& game, int npc)
+// To whoever offers the task or takes it in. In the first hour the guide explains his dialog, and it begins with a
+// greeting.
+void walkTo(Game& game, int npc, const std::string& task)
 {
+    if (game.get<TaskMgr>().isGuideTaskOver())
+        game.get<HubMgr>().comeFor(task);
     const NpcRow* row = game.device.tables.get<NpcRow>().find(std::to_string(npc));
     if (!row || row->castle != NpcRow::hub)
         game.prompts->showMsg("task_far_away");
@@ -186,7 +190,7 @@ void followTask(Game& game, const Task& task)
     else if (story && isUnderWay(task))
         goDo(game, task.id, *story);
     else if (story)
-        walkTo(game, npcOf(game, task));
+        walkTo(game, npcOf(game, task), task.id);
 }
 
 }

@@ -122,7 +122,7 @@ public:
 
     void show(const ViewArgs& args) override
     {
-        constexpr double growing = 0.8, fading = 0.4;
+        constexpr double growing = 0.5, fading = 0.6;
         const auto id = args.as<std::string>();
         Node& banner = part<Node>("banner");
         game.device.music.playEffect("task_complete");

@@ -145,7 +145,14 @@ private:
 class UpdateScene final : public BaseScene
 {
 public:
-    UpdateScene(Game& its, const ViewArgs&) : BaseScene(its, "UpdateScene") { openView(updateView); }
+    // While the resource server is asked, the sign-in's pictures are unpacked.
+    UpdateScene(Game& its, const ViewArgs&) : BaseScene(its, "UpdateScene")
+    {
+        const Features& features = game.device.features;
+        if (const auto next = features.scenes.find("LoginScene"); game.device.pictures && next != features.scenes.end())
+            game.device.pictures->preload(game, next->second.resources, [](int, int) {});
+        openView(updateView);
+    }
 };
 
 }

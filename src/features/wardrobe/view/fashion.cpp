@@ -1,6 +1,6 @@
 #include "bag/model/item_mgr.h"
 #include "bag/rules/trades.h"
-#include "core/time_text.h"
+#include "core/season.h"
 #include "lord/model/fashion_mgr.h"
 #include "lord/model/way_back.h"
 #include "lord/view/parts.h"
@@ -236,9 +236,11 @@ private:
         showBonus(row.list("bonus"), suitOf(suit));
         row.list("bonus").filter(isWhole(suit) ? Filter() : greyFilter());
         const int sword = pieceOf(suit, swordSite);
-        const std::string end = sword ? fashionOf(tables, sword).end_time : "";
-        if (row.part<Node>("clock").visible(!end.empty() && changeTimeToSec(end) > game.serverTime.now()).visible())
-            showTimeLeft(game, row.part<QECountdown>("left"), changeTimeToSec(end));
+        const Fashion* piece = sword ? &fashionOf(tables, sword) : nullptr;
+        const bool runsOut = piece && !piece->end_time.empty() && piece->onSaleAt(game.books.now());
+        if (row.part<Node>("clock").visible(runsOut).visible())
+            showTimeLeft(game, row.part<QECountdown>("left"),
+                         seasonAt(piece->start_time, piece->end_time, game.serverTime.now()).ends);
     }
 
     // There is room for what a suit gives, but not for what it doesn't.

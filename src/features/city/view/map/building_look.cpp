@@ -21,6 +21,13 @@ const BuildingLook& lookOf(Tables& tables, const std::string& kind)
     return look ? *look : plain;
 }
 
+const std::vector<BuildingAge>& agesOf(Tables& tables, const std::string& kind)
+{
+    static constexpr auto shared = "great";
+    const BuildingLook& own = lookOf(tables, kind);
+    return own.ages.empty() && own.side == BuildingLook::largePlot ? lookOf(tables, shared).ages : own.ages;
+}
+
 void addTurning(Node& holder, const BuildingLife& life)
 {
     // A circle on a left wall is seen as an oval that lies aslant.
@@ -51,11 +58,33 @@ void addLife(Node& parent, const BuildingLife& life)
 }
 
 BuildingBody::BuildingBody(Tables& tables, const std::string& kind)
-    : look(lookOf(tables, kind)), picture(add<Sprite>(kind)), life(add<Node>())
+    : look(lookOf(tables, kind)), picture(add<Sprite>()), life(add<Node>()), usual_(lookOf(tables, kind)),
+      ages_(agesOf(tables, kind)), kind_(kind)
 {
-    picture.size(picture.size().width / look.zoom, picture.size().height / look.zoom);
     picture.anchor(0.5f, 0).pos(0, -look.side / 2 - pictureRim);
-    for (const BuildingLife& each : look.life)
+    const auto usual = std::ranges::find(ages_, "", &BuildingAge::picture);
+    comeOfAge(usual == ages_.end() ? 0 : std::size_t(usual - ages_.begin()));
+}
+
+std::size_t BuildingBody::ageAt(int level) const
+{
+    const auto later = std::ranges::find_if(ages_, [level](const BuildingAge& age) { return age.from > level; });
+    return std::size_t(std::max<std::ptrdiff_t>(later - ages_.begin() - 1, 0));
+}
+
+void BuildingBody::comeOfAge(std::size_t age)
+{
+    static const BuildingAge ageless;
+    age_ = age;
+    const BuildingAge& now = age < ages_.size() ? ages_[age] : ageless;
+    look.high = now.high > 0 ? now.high : usual_.high * now.scale + now.lift;
+
+    const Picture shown =
+        Pictures::current().get(now.picture.empty() ? kind_ : fmt::format(fmt::runtime(now.picture), kind_));
+    picture.picture(shown).size(shown.size.width / look.zoom, shown.size.height / look.zoom);
+    life.removeAllChildren();
+    life.setScale(now.scale).pos(0, now.lift);
+    for (const BuildingLife& each : now.life ? *now.life : usual_.life)
         addLife(life, each);
 }
 

@@ -32,6 +32,21 @@ constexpr auto wordsOf(BuildingLife::Plane)
     return std::array{"left", "ground"};
 }
 
+// How a building looks from some level on. What it doesn't say is as its kind has it.
+struct BuildingAge {
+    int from = 1;
+    std::string picture; // "{}" stands for the kind
+    float high = 0;
+    float scale = 1, lift = 0; // of what moves on it, where the building itself is drawn smaller or higher
+    std::optional<std::vector<BuildingLife>> life;
+
+    static void fields(auto& f)
+    {
+        f("from", &BuildingAge::from), f("picture", &BuildingAge::picture), f("high", &BuildingAge::high);
+        f("scale", &BuildingAge::scale), f("lift", &BuildingAge::lift), f("life", &BuildingAge::life);
+    }
+};
+
 // How a kind of building stands on the map. Its picture has the kind's name.
 struct BuildingLook {
     static constexpr auto table = "city_look";
@@ -44,6 +59,7 @@ struct BuildingLook {
     IsoPlace yard{};                            // where soldiers drill
     std::optional<IsoPlace> badge;              // of its level, where that isn't the plot's left edge
     std::vector<BuildingLife> life;
+    std::vector<BuildingAge> ages; // from hut to palace; those on large plots that have none share those of "great"
 
     Vec2 middle() const { return centre ? Vec2{(*centre)[0], (*centre)[1]} : Vec2{0, side / 2}; }
     // No neighbour's roof or bubble reaches there.
@@ -53,7 +69,7 @@ struct BuildingLook {
     {
         f("side", &BuildingLook::side), f("centre", &BuildingLook::centre), f("high", &BuildingLook::high);
         f("zoom", &BuildingLook::zoom), f("yard", &BuildingLook::yard), f("badge", &BuildingLook::badge);
-        f("life", &BuildingLook::life);
+        f("life", &BuildingLook::life), f("ages", &BuildingLook::ages);
     }
 };
 
@@ -63,12 +79,23 @@ class BuildingBody : public Node
 public:
     BuildingBody(Tables& tables, const std::string& kind);
 
-    const BuildingLook& look;
+    BuildingLook look; // as high as it is now
     Sprite& picture;
     Node& life;
 
     // Whether a point, from the middle of the plot, lies on the plot or on what stands there.
     bool covers(Vec2 point) const;
+
+    // The number of its age at a level, from 0. It begins as its kind is known.
+    std::size_t ageAt(int level) const;
+    std::size_t age() const { return age_; }
+    void comeOfAge(std::size_t age);
+
+private:
+    const BuildingLook& usual_;
+    const std::vector<BuildingAge>& ages_;
+    const std::string kind_;
+    std::size_t age_ = 0;
 };
 
 // Whether a point lies in the diamond that fits into a rectangle. Edges count as inside.

@@ -13,8 +13,18 @@ namespace vq
 namespace
 {
 
-enum Tag { blinkTag = 1, wakeTag };
+enum Tag { blinkTag = 1, wakeTag, growTag };
 constexpr Vec2 bubbleMiddle{50, 58};
+
+// The ages in which the player has last seen his buildings, by their slots.
+class AgesSeen final : public ModuleBase
+{
+public:
+    static constexpr const char* key = "cityAgesSeen";
+    using ModuleBase::ModuleBase;
+
+    std::map<int, std::size_t> bySlot;
+};
 
 ActionPtr wobble()
 {
@@ -39,6 +49,12 @@ void addRays(Node& holder, const char* picture, float width)
 
 }
 
+bool hasLevels(const Town& town, const std::string& kind)
+{
+    const BuildingRow* first = town.tables.building(kind, 1);
+    return first && first->upgrade;
+}
+
 Sprite& addBubble(Node& parent, std::string_view back, std::string_view picture)
 {
     Sprite& bubble = parent.add<Sprite>(back);
@@ -52,6 +68,48 @@ BuildingBase::BuildingBase(Game& game, int slot, std::string kind, Node& signLay
     : BuildingBody(game.device.tables, kind), build_idu(slot), build_id(std::move(kind)), game_(game),
       signs_(signLayer.add<Node>().name(fmt::format("signs_{}", slot)))
 {
+    comeOfAge(game.get<AgesSeen>().bySlot.try_emplace(slot, ageNow()).first->second);
+}
+
+void BuildingBase::registerMemory(Features& features)
+{
+    features.manager<AgesSeen>();
+}
+
+std::size_t BuildingBase::ageNow() const
+{
+    const Town town = game_.get<CityMgr>().town();
+    return hasLevels(town, build_id) ? ageAt(town.getBuildLvByIdu(build_idu)) : age();
+}
+
+// Not behind a window, nor while something else is celebrated.
+void BuildingBase::growWhenSeen()
+{
+    constexpr double pause = 0.6;
+    const auto look = [this] {
+        if (game_.scenes.popup() || game_.scenes.getScene()->views.top())
+            return growWhenSeen();
+        if (const std::size_t now = ageNow(); now != age())
+            grow(now);
+    };
+    performWithDelay(look, pause, growTag);
+}
+
+// Dust hides the change, and light greets what stands there then.
+void BuildingBase::grow(std::size_t age)
+{
+    constexpr double shaking = 0.1, settling = 0.5;
+    constexpr int shakes = 6;
+    game_.get<AgesSeen>().bySlot[build_idu] = age;
+    game_.device.music.playEffect("building_start_public");
+    Node& cloud = signs_->add<Particles>("city_rebuild");
+    cloud.size(look.side * 1.4f, look.high * 0.7f).pos(0, look.high * 0.3f).z(-2);
+    picture.run(sequence(repeat(shakes, sequence(moveBy(shaking / 2, {5, 0}), moveBy(shaking / 2, {-5, 0}))),
+                         call([this, age] {
+                             comeOfAge(age);
+                             refresh();
+                         }),
+                         wait(settling), call([this] { playingUpgradeAnimation(); })));
 }
 
 void BuildingBase::onCleanup()
@@ -81,6 +139,8 @@ void BuildingBase::refresh()
     const bool locked = lockOf(game_, build_idu).has_value();
     const BuildingRow* row = town.rowAt(build_idu);
     showPlate(row && row->upgrade && !locked, town.getBuildLvByIdu(build_idu));
+    if (ageNow() != age() && !running(growTag) && !picture.running())
+        growWhenSeen();
     if (Node* holder = renew(lock_, *signs_, locked ? "locked" : ""))
         holder->add<Sprite>("icon_lock").size(60, 60).pos(0, look.high * 0.4f).name("lock");
     if (Node* holder = renew(idle_, *this, isIdle(game_, build_idu) ? "idle" : ""))

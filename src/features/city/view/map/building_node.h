@@ -1,5 +1,6 @@
 #pragma once
 
+#include "city/rules/town.h"
 #include "city/view/map/building_look.h"
 #include "city/view/map/building_offers.h"
 
@@ -32,6 +33,9 @@ public:
     void burn(bool burning);
     void showLightning(bool shown);
 
+    // Whoever saw it last sees it grow when he comes back.
+    static void registerMemory(Features& features);
+
 protected:
     void onCleanup() override;
 
@@ -44,6 +48,9 @@ private:
     // The empty node for what is to be shown now. Null when that stands there already, or is nothing.
     Node* renew(Piece& piece, Node& parent, std::string shows);
 
+    std::size_t ageNow() const;
+    void growWhenSeen();
+    void grow(std::size_t age);
     void showPlate(bool hasLevels, int level);
     void showJob(const std::optional<Job>& job, std::int64_t now);
     void showBar(Node& holder, const Job& job);
@@ -58,6 +65,9 @@ private:
     std::optional<Offer> offer_;
     bool bubbleEnabled_ = true;
 };
+
+// One without levels always looks as its kind is known.
+bool hasLevels(const Town& town, const std::string& kind);
 
 // A bubble with a picture, which stands on its tip and wobbles now and then.
 Sprite& addBubble(Node& parent, std::string_view back, std::string_view picture);

@@ -117,6 +117,7 @@ void CityScene::setBackgroundVisible(bool seen)
 void registerCityMap(Features& features)
 {
     features.manager<CitySigns>();
+    BuildingBase::registerMemory(features);
     features.scene<CityScene>(User::cityScene, {"city_ground*", "city_land*", "city_buildings*", "city_signs*", "folk"},
                               {"campaign*", "hero_windows*", "hero_bg_nor", "lord", "lord_hall", "lord_items*"});
     features.targets["view_city_building"] = showTheWay;

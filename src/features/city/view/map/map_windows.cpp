@@ -102,7 +102,10 @@ private:
         if (preview_)
             preview_->removeNow();
         const Vec2 middle = map_->middleOf(slot_);
-        preview_ = map_->add<BuildingBody>(game.device.tables, kind_).pos(middle).z(getZorderByPosY(middle.y));
+        auto& preview = map_->add<BuildingBody>(game.device.tables, kind_);
+        if (hasLevels(city.town(), kind_))
+            preview.comeOfAge(preview.ageAt(1));
+        preview_ = preview.pos(middle).z(getZorderByPosY(middle.y));
         preview_->name("preview").setScale(0.9f).run(ease(Ease::backOut, scaleTo(0.2, 1)));
         label("name").tr("build_name_" + kind_);
         label("count").plain(fmt::format("{}: {}", tr("castle_built"), choice.build_num));

@@ -45,7 +45,8 @@ public:
     int deedsInAll = 0;
     std::map<std::string, int> defeats, defeatsInAll; // by place; the first in this sitting
 
-    void sitDown() { defeats.clear(), thoughts_.clear(); }
+    int sittings = 0;
+    void sitDown() { ++sittings, defeats.clear(), thoughts_.clear(); }
     // True when he thinks of it for the first time in this sitting.
     bool occurs(const std::string& thought) { return thoughts_.insert(thought).second; }
 

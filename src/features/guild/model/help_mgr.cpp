@@ -180,6 +180,8 @@ void GuildHelpMgr::helped(const HelpNews& it)
     if (const auto running = runningJob(game, job)) {
         game.get<CityMgr>().decreaseColdTime(*running, it.save_time);
         news.raise(tr(wordsFor(job.type).helped, it.name, nameOf(job)));
+    } else {
+        game.get<CityMgr>().refresh(); // it was over when the news came, and so a little earlier than the player saw
     }
 }
 

@@ -37,7 +37,7 @@ std::optional<Job> runningJob(Game& game, const HelpedJob& it)
 
 std::string nameOf(const HelpedJob& job)
 {
-    return fmt::format("{} Lv.{}", tr(wordsFor(job.type).name + job.subject()), job.level());
+    return tr("city_at_level", tr(wordsFor(job.type).name + job.subject()), job.level());
 }
 
 // clang-format off

@@ -1,9 +1,14 @@
 #include "server/engine/texts.h"
 
-#include "core/record.h"
+#include "core/language.h"
 
 namespace vq::server
 {
+
+void setLanguage(Call& call, const std::string& language)
+{
+    call.mine<Reader>().language = call.table<Language>().find(language) ? language : "en";
+}
 
 const Texts::Lines& Texts::in(const std::string& language)
 {

@@ -105,7 +105,6 @@ void collect(Call& call)
     call.require(factory.today_get < giftsADay(call.tables()), "factory_enough");
     const GiftContents& contents = call.table<GiftContents>().at(call.mine<Lord>().lv < 30 ? "0" : "30");
     const GiftFound found{drawByOdds(contents.rows).item};
-    factory.gift_list.remove(std::string(factory.gift_list.begin()->first));
     collectGift(call, found);
     call.answer(writeRecord(found));
 }

@@ -97,7 +97,7 @@ void tellOf(Call& call, Fair& fair, const std::string& uid, std::int64_t num)
 // About as much in a turn as an hour's play brings, so that whoever plays one can be among the first.
 void collect(Call& call, Dice& dice)
 {
-    constexpr std::int64_t least = 15, spread = 30;
+    constexpr std::int64_t least = 9, spread = 19;
     const std::int64_t found = least + std::int64_t(dice.roll(spread));
     const bool isTold = dice.happens(0.1);
     if (call.now() >= roundNow(call).end())
@@ -299,6 +299,23 @@ void like(Call& call)
     call.answer(writeRecord(Liked{festival.base_data->like_num}));
 }
 
+// So many days after a harvest fair began. On its first day he has done something for each kind of task, and has got
+// all that the fair takes.
+Actions::Handler atTheFair(int day)
+{
+    return [day](Call& call) {
+        constexpr int fourFestivals = 4 * int((lasts + claims) / secondsADay);
+        call.begin("lord60");
+        ageWorld(call, fourFestivals + day);
+        call.as(call.uid(), call.now() - day * secondsADay, [](Call& his) {
+            festivalOf(his);
+            his.grant({{"S_HAMMER", 300}, {"G_HAMMER", 20}, {"MTIT2", 60}});
+            for (const Measure& it : measures)
+                his.note(it.deed, it.what, 25);
+        });
+    };
+}
+
 }
 
 void addFestival(Actions& actions)
@@ -323,16 +340,9 @@ void addFestival(Actions& actions)
     });
     actions.on("FeedAction.getLikeReward", like);
 
-    // On the first day of a harvest fair: has done something for each kind of task, and has all that the fair takes.
-    actions.prepared("fairgoer", [](Call& call) {
-        constexpr int fourFestivals = 4 * int((lasts + claims) / secondsADay);
-        call.begin("lord60");
-        ageWorld(call, fourFestivals);
-        festivalOf(call);
-        call.grant({{"S_HAMMER", 300}, {"G_HAMMER", 20}, {"MTIT2", 60}});
-        for (const Measure& it : measures)
-            call.note(it.deed, it.what, 25);
-    });
+    actions.prepared("fairgoer", atTheFair(0));
+    actions.prepared("fairgoer_week2", atTheFair(8));
+    actions.prepared("fairgoer_late", atTheFair(15)); // it is over, and its rewards are given out
 }
 
 }

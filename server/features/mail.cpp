@@ -1,6 +1,7 @@
 #include "server/features/mail.h"
 
 #include "core/folded.h"
+#include "server/engine/texts.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
@@ -13,20 +14,6 @@ namespace
 
 constexpr std::size_t longestTalk = 100; // messages; older ones are forgotten
 constexpr auto friendAnswers = "mail.friend", masterAnswers = "mail.master";
-
-// What somebody whom nobody plays says when he hears one of some words. A row without any fits everything.
-struct SmallTalk {
-    static constexpr auto table = "small_talk";
-
-    std::vector<std::string> hears; // in small letters
-    std::vector<std::string> says;
-
-    static void fields(auto& f)
-    {
-        f("hears", &SmallTalk::hears);
-        f("says", &SmallTalk::says, needed);
-    }
-};
 
 // Puts a message into a player's talk and tells him of it, unless it is his own.
 void talk(Call& call, const std::string& uid, const std::string& key, Envelope envelope, MailMessage message)
@@ -139,6 +126,26 @@ void listFriends(Call& call)
 
 // ---- Who answers
 
+// What somebody whom nobody plays says to a letter, in the player's language. Each subject has the words by which it is
+// known, letter_hears_1, and its answers, letter_says_1_1, letter_says_1_2, ...; the last one suits everything.
+std::string answerTo(const std::string& letter, Call& player, Texts& texts)
+{
+    const auto isAbout = [&letter](const std::string& words) {
+        return std::ranges::any_of(std::views::split(words, '|'), [&letter](const auto& word) {
+            return speaksOf(letter, std::string_view(word.begin(), word.end()));
+        });
+    };
+    int subject = 1;
+    for (std::string words; !(words = texts.get(player, fmt::format("letter_hears_{}", subject))).empty(); ++subject)
+        if (isAbout(words))
+            break;
+    std::vector<std::string> answers;
+    for (std::string line;
+         !(line = texts.get(player, fmt::format("letter_says_{}_{}", subject, answers.size() + 1))).empty();)
+        answers.push_back(std::move(line));
+    return answers.empty() ? "" : answers[Call::roll(answers.size())];
+}
+
 // The player's last words in a talk, unless they have been answered already.
 const MailMessage* unanswered(Call& call, const std::string& uid, const MailRef& it)
 {
@@ -154,16 +161,15 @@ void answerAsMaster(Call& call)
 }
 
 // The call stands for the friend.
-void answerAsFriend(Call& call)
+void answerAsFriend(Call& call, Texts& texts)
 {
     const std::string player = call.params().at("player"), self = call.uid();
     const MailMessage* asked = unanswered(call, player, {self, MSG_TYPE::MAIL});
     if (!asked)
         return;
-    const auto hears = [&](const std::string& word) { return speaksOf(asked->content, word); };
-    for (const auto& [id, row] : call.table<SmallTalk>())
-        if (row.hears.empty() || std::ranges::any_of(row.hears, hears))
-            return sendMessage(call, self, player, row.says.at(Call::roll(row.says.size())));
+    const std::string words = call.as(player, [&](Call& his) { return answerTo(asked->content, his, texts); });
+    if (!words.empty())
+        sendMessage(call, self, player, words);
 }
 
 }
@@ -208,7 +214,8 @@ void sendMessage(Call& call, const std::string& from, const std::string& to, con
 
 void addMail(Actions& actions)
 {
-    actions.prepared("correspondent", [](Call& call) {
+    const auto texts = actions.common<Texts>();
+    actions.prepared("correspondent", [texts](Call& call) {
         call.begin("lord60");
         sendLetter(call, call.uid(),
                    {.subject = "mail_achievement_subject",
@@ -221,10 +228,10 @@ void addMail(Actions& actions)
                     .words = {"achievement_name_ACH20_1"},
                     .things = {{"D", 30}}});
         for (const std::string& friendly : {inventedLords()[99], inventedLords()[180]})
-            sendMessage(call, friendly, call.uid(), call.table<SmallTalk>().at("06_hello").says.front());
+            sendMessage(call, friendly, call.uid(), texts->get(call, "letter_says_6_1"));
     });
     actions.block<Mailbox>();
-    actions.job(friendAnswers, answerAsFriend);
+    actions.job(friendAnswers, [texts](Call& call) { answerAsFriend(call, *texts); });
     actions.job(masterAnswers, answerAsMaster);
     actions.on("MailAction.getAllMail", [](Call& call) { call.answer(writeRecord(call.mine<Mailbox>())); });
     actions.on("MailAction.getMailInfo", listSome);

@@ -2,6 +2,7 @@
 
 #include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
+#include "server/engine/texts.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "session/rules/session.h"
@@ -27,6 +28,7 @@ struct SignIn {
     std::string pf_access_token;
     double mb_version = 0;
     std::string act_unique_version;
+    std::string lang;
 
     static void fields(auto& f)
     {
@@ -40,6 +42,7 @@ struct SignIn {
         f("pf_access_token", &SignIn::pf_access_token);
         f("mb_version", &SignIn::mb_version);
         f("act_unique_version", &SignIn::act_unique_version);
+        f("lang", &SignIn::lang);
     }
 };
 
@@ -86,6 +89,7 @@ void signIn(Call& call)
         call.require(who.reg == 1, wrongAccount);
         makePlayer(call, who.uid, secret, who.name);
     }
+    setLanguage(call, who.lang);
     Update& update = call.mine<Update>();
     if (who.mb_version > update.version)
         update = {.version = who.mb_version, .reward = update.version > 0};

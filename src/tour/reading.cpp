@@ -24,7 +24,8 @@ struct Seen {
     const Node* node;
     const BaseView* view; // that it belongs to
     std::string text;
-    Rect ink; // on the screen, without the room above and below the letters
+    Rect ink; // what shows of it on the screen, without the room above and below the letters
+    bool moves = false;
 };
 
 template <class T>
@@ -43,19 +44,20 @@ bool isInside(const Node* node, const Node* outer)
 }
 
 // The texts of a screen, from the back to the front, and what is wrong with them. Those on a map are left out: they may
-// be half out of sight, far away and behind one another.
+// be half out of sight, far away and behind one another. So are the samples of the showcase, which are too long on
+// purpose. What is on its way, a toast or a card that turns over, is only read for what it says, not for where it is.
 class Reader
 {
 public:
     explicit Reader(Stage& stage) : screen_{0, 0, stage.size().width, stage.size().height}
     {
-        look(stage.root(), screen_);
+        look(stage.root(), screen_, false);
         for (std::size_t i = 0; i < seen_.size(); ++i)
             for (std::size_t k = i + 1; k < seen_.size(); ++k) {
                 const Seen &below = seen_[i], &above = seen_[k];
                 const Rect both = below.ink.cutBy(above.ink);
-                if (below.view && below.view == above.view && both.width > touching && both.height > touching &&
-                    !isInside(above.node, below.node))
+                if (below.view && below.view == above.view && !below.moves && !above.moves && both.width > touching &&
+                    both.height > touching && !isInside(above.node, below.node))
                     tell(fmt::format("\"{}\" runs over", above.text), below);
             }
     }
@@ -63,7 +65,7 @@ public:
     std::vector<std::string> faults;
 
 private:
-    void look(const Node& node, const Rect& inside)
+    void look(const Node& node, const Rect& inside, bool moves)
     {
         if (!node.visible() || node.opacity() < 50 || dynamic_cast<const PanMap*>(&node))
             return;
@@ -72,34 +74,41 @@ private:
         // A window takes the touches of all that lies behind it, and hides it from the reader as well.
         if (node.takesTouches() && dynamic_cast<const BaseView*>(&node))
             std::erase_if(seen_, [&](const Seen& text) { return place.contains(text.ink.centre()); });
+        moves = !dynamic_cast<const BaseView*>(&node) && (moves || node.running());
         if (const auto* label = dynamic_cast<const Label*>(&node))
-            read(node, label->text(), label->block(), label->origin(), label->style().size, inside);
+            read(node, label->text(), label->block(), label->origin(), label->style().size, inside, moves);
         else if (const auto* rich = dynamic_cast<const RichText*>(&node))
-            read(node, rich->text(), rich->block(), {}, 0, inside);
+            read(node, rich->text(), rich->block(), {}, 0, inside, moves);
         std::vector<const Node*> children;
         for (const auto& child : node.children())
             children.push_back(child.get());
         std::ranges::stable_sort(children, {}, [](const Node* child) { return child->z(); });
         for (const Node* child : children)
-            look(*child, clips ? inside.cutBy(place) : inside);
+            look(*child, clips ? inside.cutBy(place) : inside, moves);
     }
 
     void read(const Node& node, const std::string& text, const TextBlock& block, Vec2 origin, float size,
-              const Rect& inside)
+              const Rect& inside, bool moves)
     {
         Rect ink = block.ink();
         ink = node.toWorld().around({ink.x + origin.x, ink.y + origin.y, ink.width, ink.height});
         const float air = std::min(ink.height / 4, 6.0f);
-        const Seen seen{&node, around<BaseView>(&node), text, {ink.x, ink.y + air, ink.width, ink.height - 2 * air}};
-        if (ink.width < 2 || !inside.contains(seen.ink.centre()))
+        const Seen seen{.node = &node,
+                        .view = around<BaseView>(&node),
+                        .text = text,
+                        .ink = Rect{ink.x, ink.y + air, ink.width, ink.height - 2 * air}.cutBy(inside),
+                        .moves = moves};
+        if (ink.width < 2 || !inside.contains(ink.centre()) || (seen.view && seen.view->path().starts_with("showcase")))
             return;
+        // Some shrink the letters, others the whole text.
+        const float shrunk = block.shrunk() * (moves ? 1 : std::min(1.0f, std::abs(node.scale().y)));
         const float scale = std::abs(node.toWorld().apply({0, 1}).y - node.toWorld().apply({0, 0}).y);
         if (block.cut() && text.size() < aPreview)
             tell("is cut off:", seen);
-        if (block.shrunk() < mostShrunk ||
-            (block.shrunk() < 1 && size > 0 && size * block.shrunk() * scale < smallestLetters))
-            tell(fmt::format("shrank to {:.0f} %:", 100 * block.shrunk()), seen);
-        if (!around<ClipRect>(&node) && (ink.x < -touching || ink.right() > screen_.right() + touching))
+        if (shrunk < mostShrunk ||
+            (shrunk < 1 && !moves && size > 0 && size * block.shrunk() * scale < smallestLetters))
+            tell(fmt::format("shrank to {:.0f} %:", 100 * shrunk), seen);
+        if (!moves && !around<ClipRect>(&node) && (ink.x < -touching || ink.right() > screen_.right() + touching))
             tell("leaves the screen:", seen);
         seen_.push_back(seen);
     }

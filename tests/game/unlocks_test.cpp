@@ -82,12 +82,12 @@ TEST_F(UnlocksTest, aFactWithoutAnOwnerCountsAsReachedButFavoursNobody)
 TEST_F(UnlocksTest, aRiseOfTheLevelAnnouncesWhatItOpens)
 {
     start();
-    EXPECT_EQ(unlocks().getUnlockItem(6, 5), std::vector<std::string>({"ACTIVITY", "DAILYSTORE"}));
+    EXPECT_EQ(unlocks().getUnlockItem(10, 9), std::vector<std::string>({"ACTIVITY", "ARENA"}));
     const auto several = unlocks().getUnlockItem(8, 4);
     EXPECT_EQ(several.front(), "CHAT");
-    EXPECT_TRUE(std::ranges::find(several, "STRENGTHEN") != several.end());
-    EXPECT_TRUE(std::ranges::find(several, "RANDOM_CHEST") == several.end()) << "it isn't worth a word";
-    EXPECT_EQ(unlocks().getUnlockItem(15, 14), std::vector<std::string>({"ELF", "ISRES"}));
+    EXPECT_TRUE(std::ranges::find(several, "SEVENDAY") != several.end());
+    EXPECT_TRUE(std::ranges::find(several, "POWERGIVING") == several.end()) << "it isn't worth a word";
+    EXPECT_EQ(unlocks().getUnlockItem(15, 14), std::vector<std::string>({"ISRES"}));
     for (const std::string& feature : unlocks().getUnlockItem(200, 0)) {
         EXPECT_TRUE(device->tables.get<Route>().find(feature)) << feature << " can't be announced without its way";
         EXPECT_NE(feature, "BOX_WAR") << "what is only announced doesn't open";

@@ -140,6 +140,12 @@ TEST_F(TextTest, fitsItsRoomByAnEllipsisOrSmallerLetters)
     label.shrink(whole / 2);
     EXPECT_NEAR(label.size().width, whole / 2, 0.1);
     EXPECT_NEAR(label.size().height, lineHeight * 10, 0.1);
+    label.shrink(whole * 0.6f, lineHeight * 40);
+    EXPECT_NEAR(label.size().height, lineHeight * 40, 0.1) << "there is room for two lines";
+    label.shrink(whole / 2, lineHeight * 30);
+    EXPECT_GT(label.size().height, lineHeight * 24) << "two smaller lines are larger than one";
+    EXPECT_LE(label.size().height, lineHeight * 30);
+    EXPECT_LE(label.size().width, whole / 2);
     label.shrink(whole + 10);
     EXPECT_EQ(label.size().width, whole) << "letters never grow";
     label.size(300, 100);

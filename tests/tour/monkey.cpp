@@ -1,6 +1,7 @@
 #include "monkey.h"
 
 #include "../bench/draw_frame.h"
+#include "battle/model/battle_args.h"
 #include "guide/model/guide_mgr.h"
 #include "scene/clip.h"
 #include "server/engine/dice.h"
@@ -18,6 +19,9 @@ namespace
 
 constexpr std::size_t trailLength = 40;
 constexpr double oneFrame = 1 / 30.0;
+// What the game asks and notes by itself. No server refuses that, and nothing else would make up for it.
+const std::set<std::string> ownBusiness{"FeedAction.viewWeekAccumulated", "FriendAction.giftView",
+                                        "UserAction.setClientData"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)
@@ -48,8 +52,8 @@ std::string kindOfNode(const Node& node)
 bool soundsLikeWayOut(std::string_view name)
 {
     const std::string_view last = name.substr(name.rfind('/') + 1);
-    return std::ranges::any_of(std::array{"close", "back", "exit", "leave", "skip", "mainCity"},
-                               [&](const char* word) { return last.find(word) != last.npos; });
+    return last == "ok" || std::ranges::any_of(std::array{"close", "back", "exit", "leave", "skip", "quit", "mainCity"},
+                                               [&](const char* word) { return last.find(word) != last.npos; });
 }
 
 // A battle lies behind several of these in a row, which chance alone seldom finds.
@@ -79,7 +83,8 @@ Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.featur
         // The guide asks again about a task, though not for the hub's people. A lesson whose own deed is refused it
         // gives up, and reports that.
         const bool mayRefuse =
-            !visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene);
+            (!visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene)) &&
+            !ownBusiness.contains(action);
         const std::string& version = request.form.at("act_unique_version");
         // As the server does, he says the same to a repeat.
         const auto [known, isFirst] = refused_.try_emplace(version, luck() < 0.08 && mayRefuse);
@@ -364,7 +369,6 @@ bool Monkey::isHome(const std::vector<Target>& open)
 bool Monkey::goHome()
 {
     constexpr int patience = 600; // a whole battle fits in
-    constexpr int headStart = 3;
     calmDown();
     tapped_ = nullptr;
     std::map<std::string, int> tried;
@@ -373,18 +377,20 @@ bool Monkey::goHome()
         std::erase_if(open, [](const Target& target) { return target.covered; });
         if (isHome(open))
             return true;
-        // One thing after the other, the likely ones first.
+        // One thing after the other, and every second time what is likely.
         std::ranges::shuffle(open, dice_);
         const std::string here = place();
-        const Target& target = *std::ranges::min_element(open, {}, [&](const Target& each) {
-            return tried[here + each.name] - headStart * soundsLikeWayOut(each.name);
-        });
+        const auto likely = std::ranges::find_if(open, soundsLikeWayOut, &Target::name);
+        const Target& target =
+            likely != open.end() && oneIn(2)
+                ? *likely
+                : *std::ranges::min_element(open, {}, [&](const Target& each) { return tried[here + each.name]; });
         if (!obeyGuide()) {
             ++tried[here + target.name];
             note("on the way home, tap", target);
             tap(target.at, 0);
         }
-        visit_.wait(0.5);
+        visit_.wait(scene() == battleScene ? 3 : 0.5); // there are battles that nobody can leave
     }
     return false;
 }

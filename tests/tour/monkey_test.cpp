@@ -1,4 +1,5 @@
 #include "monkey.h"
+#include "rival.h"
 
 #include "guide/model/guide_mgr.h"
 
@@ -38,11 +39,47 @@ void expectTrueRedDots(Visit& visit)
 }
 
 // In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
-// passes, so that jobs end. The next one begins at a place to which chance alone seldom leads.
-void letLoose(Visit& visit)
+// passes, so that jobs end. The next one begins at a place to which chance alone seldom leads. Meanwhile another lord
+// attacks him again and again.
+void letLoose(Visit& visit, Rival* rival = nullptr)
 {
-    constexpr int round = 500;
-    constexpr std::array farAway{"challenge_dungeon", "lord", "mount", "task", "hero", "summon"};
+    constexpr int round = 500, truce = 60;
+    constexpr std::array farAway{"challenge_dungeon",
+                                 "view_arena",
+                                 "res_island",
+                                 "guild",
+                                 "expedition",
+                                 "lord",
+                                 "theme_activity",
+                                 "world_boss",
+                                 "ancient_expedition",
+                                 "mount",
+                                 "city_fairies",
+                                 "exchange_store",
+                                 "task",
+                                 "activity_gather",
+                                 "view_cross_arena",
+                                 "guild_war",
+                                 "island_challenge",
+                                 "hero",
+                                 "newActivity",
+                                 "sevenDayTask",
+                                 "gem",
+                                 "Shop",
+                                 "summon",
+                                 "peerage",
+                                 "camelot",
+                                 "mail",
+                                 "guildBoss",
+                                 "fashion",
+                                 "guild_technology",
+                                 "rank",
+                                 "res_island_reward",
+                                 "chat",
+                                 "escort",
+                                 "lord_suit",
+                                 "activities",
+                                 "total_login"};
     const int touches = std::stoi(fromShell("MONKEY_TOUCHES", "1000"));
     Monkey monkey(visit, seed());
     Device& device = visit.device();
@@ -53,6 +90,8 @@ void letLoose(Visit& visit)
     };
     for (int done = 1; done <= touches; ++done) {
         monkey.touch();
+        if (rival && done % truce == 0)
+            rival->strike();
         expectNoFault(done);
         if (done % round != 0 && done != touches)
             continue;
@@ -69,6 +108,8 @@ void letLoose(Visit& visit)
     EXPECT_THAT(device.pictures->missing(), testing::IsEmpty());
     EXPECT_THAT(device.language.missing(), testing::IsEmpty());
     EXPECT_THAT(device.music.missing(), testing::IsEmpty());
+    if (rival)
+        fmt::print("{} battles with his rival\n", rival->blows());
     fmt::print("{} touches\nplaces: {}\nactions: {}\n", touches, fmt::join(monkey.seen(), " "),
                fmt::join(monkey.asked(), " "));
 }
@@ -82,13 +123,18 @@ TEST(Monkey, doesNoHarmToANewAccount)
 TEST(Monkey, doesNoHarmToARichAccount)
 {
     // Each opens other things.
-    constexpr std::array accounts{"climber",     "campaigner",  "peer",        "rider",      "jeweller",  "city_busy",
-                                  "collector",   "dandy",       "lordSmith",   "city_young", "veteran",   "patron",
-                                  "masterRider", "highestPeer", "wellDressed", "conqueror",  "tactician", "lord60"};
+    constexpr std::array accounts{"gladiator",   "climber",     "campaigner", "guildLeader", "islandVeteran",
+                                  "traveller",   "peer",        "rider",      "fairgoer",    "jeweller",
+                                  "fairyFriend", "city_busy",   "warLeader",  "collector",   "dandy",
+                                  "islandAlly",  "lordSmith",   "city_young", "veteran",     "patron",
+                                  "masterRider", "highestPeer", "homecomer",  "wellDressed", "conqueror",
+                                  "tactician",   "fairyHouse",  "champion",   "lord60"};
     Visit visit(Visit::Options{});
     visit.configure({{"PEERAGE", true}, {"OPEN_LOCAL_PUSH_NOTICE", true}});
-    visit.enter(fromShell("MONKEY_ACCOUNT", accounts.at(seed() % accounts.size())));
-    letLoose(visit);
+    const std::string account = fromShell("MONKEY_ACCOUNT", accounts.at(seed() % accounts.size()));
+    visit.enter(account);
+    Rival rival(visit, account);
+    letLoose(visit, &rival);
 }
 
 TEST(Monkey, doesNoHarmToTheFirstHour)

@@ -1,5 +1,4 @@
 #include "city/rules/town.h"
-#include "core/language.h"
 #include "server/features/chat/board.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
@@ -19,13 +18,9 @@ struct ChatManners {
     static constexpr auto block = "chatManners";
 
     std::int64_t spoke = 0;
-    std::string language = "en";
     int castle = 0; // its level when he was last heard of
 
-    static void fields(auto& f)
-    {
-        f("spoke", &ChatManners::spoke), f("language", &ChatManners::language), f("castle", &ChatManners::castle);
-    }
+    static void fields(auto& f) { f("spoke", &ChatManners::spoke), f("castle", &ChatManners::castle); }
 };
 
 struct CallKind {
@@ -49,7 +44,7 @@ ChatContents contentsFor(Call& call, Texts& texts)
 {
     constexpr std::int64_t news = 60'000; // milliseconds
     letTalk(call, texts);
-    const std::string& language = call.mine<ChatManners>().language;
+    const std::string& language = call.mine<Reader>().language;
     const auto told = [&](std::vector<ChatLine> lines) {
         std::vector<Value> records;
         for (ChatLine& line : lines) {
@@ -74,12 +69,10 @@ void lookAtCastle(Call& call)
 
 void comeIn(Call& call, Texts& texts)
 {
-    std::string& language = call.mine<ChatManners>().language;
-    const std::string spoken = call.read<ChatLogin>().l;
-    language = call.table<Language>().find(spoken) ? spoken : "en";
+    setLanguage(call, call.read<ChatLogin>().l);
     lookAtCastle(call);
     const Value contents = writeRecord(contentsFor(call, texts));
-    call.shared<ChatReaders>().languages[call.uid()] = language;
+    call.shared<ChatReaders>().languages[call.uid()] = call.mine<Reader>().language;
     const Value& switches = call.mine<ClientData>().get("state");
     constexpr int closed = 2;
     const Value translate = switches.is_object() ? switches.value("1", Value(closed)) : Value(closed);

@@ -124,10 +124,10 @@ void comment(Call& call, Texts& texts)
 
 void letTalk(Call& call, Texts& texts)
 {
-    greetEachOther(call, texts);
     const Pastime talking{
         .name = "chat", .timesADay = 0.4, .turn = [&texts](Call& his, Dice& dice) { takeTurn(his, dice, texts); }};
     catchUp(call, talking);
+    greetEachOther(call, texts);
 }
 
 // What they tell of themselves passes without a word: their pastimes throw no dice but their own.

@@ -76,7 +76,7 @@ void requireFreeLord(Call& call)
     call.require(!guildOf(call, call.uid()), "guild_tips20");
 }
 
-void found(Call& call)
+void found(Call& call, Texts& texts)
 {
     const auto wish = call.read<FoundGuild>();
     requireFreeLord(call);
@@ -88,10 +88,10 @@ void found(Call& call)
     call.pay(foundingPrice(call));
     Guild& guild = foundGuild(call, call.uid(), name);
     guild.notice = textFrom(call, wish.msg, longestNotice);
-    call.answer(toldOfGuild(call));
+    call.answer(toldOfGuild(call, texts));
 }
 
-void join(Call& call)
+void join(Call& call, Texts& texts)
 {
     const auto wish = call.read<OfGuild>();
     requireFreeLord(call);
@@ -105,7 +105,7 @@ void join(Call& call)
         return;
     }
     enlist(call, guild, call.uid());
-    Value told = toldOfGuild(call);
+    Value told = toldOfGuild(call, texts);
     told.erase("isMember");
     call.answer(told);
     call.answer({{"pass", 1}});
@@ -161,7 +161,7 @@ void beLeader(Call& call)
     Guild& guild = foundGuild(call, call.uid(), "Evening Star");
     guild.flag = "BAN3";
     guild.wait = 1;
-    guild.notice = "Supper at eight. Whoever builds late gets help first!";
+    guild.notice = "guild_motto_13";
     int number = 0;
     for (const std::string& uid : inventedLords()) {
         if (number == 14 || guildOf(call, uid))
@@ -177,6 +177,7 @@ void beLeader(Call& call)
 
 void addGuildEntry(Actions& actions)
 {
+    const auto texts = actions.common<Texts>();
     actions.onEnter([](Call& call) {
         if (const Guild* guild = guildOf(call, call.uid()))
             call.answer(
@@ -188,8 +189,8 @@ void addGuildEntry(Actions& actions)
     actions.prepared("guildLeader", beLeader);
     actions.on("GroupAction.groupRanking", showPage);
     actions.on("GroupAction.searchGroup", search);
-    actions.on("GroupAction.create", found);
-    actions.on("GroupAction.join", join);
+    actions.on("GroupAction.create", [texts](Call& call) { found(call, *texts); });
+    actions.on("GroupAction.join", [texts](Call& call) { join(call, *texts); });
     actions.on("GroupAction.cancelJoin", withdraw);
     actions.on("GroupAction.doQuit", quit);
     actions.on("GroupAction.doDismiss", [](Call& call) { dissolve(call, ownGuild(call, GuildRight::dissolve)); });

@@ -92,18 +92,12 @@ void inventGuilds(Call& call, GuildBook& book)
         int size, wait;
     };
     constexpr Invented invented[] = {
-        {"Order of the Oak", "BAN1", "Help whoever asks, and study when you can. Well met!", 30, 1},
-        {"Dawnwatch", "BAN7", "The boss comes down together or not at all.", 30, 1},
-        {"Silver Heron", "BAN4", "Donate daily. The wheel is for the lucky.", 30, 1},
-        {"Ember Court", "BAN10", "We rise early and sleep late.", 30, 0},
-        {"Wolves of Winter", "BAN2", "The pack looks after its own.", 18, 0},
-        {"Lantern Folk", "BAN3", "New here? Ask anything.", 14, 0},
-        {"Iron Bell", "BAN5", "When the bell rings, we march.", 12, 1},
-        {"Salt and Sail", "BAN6", "Islands first, sleep second.", 10, 0},
-        {"The Wayfarers", "BAN8", "No haste, good company.", 8, 0},
-        {"Thornwall", "BAN9", "Nobody passes.", 8, 1},
-        {"Merry Company", "BAN11", "Songs at sunset.", 6, 0},
-        {"Last Candle", "BAN3", "Small, but it burns.", 4, 0},
+        {"Order of the Oak", "BAN1", "guild_motto_1", 30, 1}, {"Dawnwatch", "BAN7", "guild_motto_2", 30, 1},
+        {"Silver Heron", "BAN4", "guild_motto_3", 30, 1},     {"Ember Court", "BAN10", "guild_motto_4", 30, 0},
+        {"Wolves of Winter", "BAN2", "guild_motto_5", 18, 0}, {"Lantern Folk", "BAN3", "guild_motto_6", 14, 0},
+        {"Iron Bell", "BAN5", "guild_motto_7", 12, 1},        {"Salt and Sail", "BAN6", "guild_motto_8", 10, 0},
+        {"The Wayfarers", "BAN8", "guild_motto_9", 8, 0},     {"Thornwall", "BAN9", "guild_motto_10", 8, 1},
+        {"Merry Company", "BAN11", "guild_motto_11", 6, 0},   {"Last Candle", "BAN3", "guild_motto_12", 4, 0},
     };
     std::vector<std::string> lords;
     for (const std::string& uid : inventedLords())
@@ -236,13 +230,14 @@ std::string textFrom(Call& call, const std::string& written, std::size_t mostLet
     return text;
 }
 
-Value toldOfGuild(Call& call)
+Value toldOfGuild(Call& call, Texts& texts)
 {
     GuildInfo told;
     if (Guild* guild = guildOf(call, call.uid())) {
         told.isMember = 1;
         told.status = guild->members.at(call.uid());
-        told.message = guild->notice;
+        const std::string motto = texts.get(call, guild->notice); // as long as no player has written another one
+        told.message = motto.empty() ? guild->notice : motto;
         told.group.gid = guild->gid;
         told.group.g_name = guild->name;
         told.group.g_img = guild->flag;

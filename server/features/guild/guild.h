@@ -2,6 +2,7 @@
 
 #include "guild/rules/requests.h"
 #include "server/engine/actions.h"
+#include "server/engine/texts.h"
 
 // The guilds of the world, and what other features may ask of them.
 //
@@ -74,7 +75,7 @@ void pushToGuild(Call& call, const Guild& guild, SOCKET_STP type, const Value& i
 // What a player has written for others to read, trimmed. Too much of it is refused.
 std::string textFrom(Call& call, const std::string& written, std::size_t mostLetters);
 // The caller's guild as his windows know it, or that he has none.
-Value toldOfGuild(Call& call);
+Value toldOfGuild(Call& call, Texts& texts);
 
 // ---- For whoever moves lords about: those whom nobody plays, prepared accounts
 

@@ -49,11 +49,13 @@ struct Helped {
 
     std::vector<HelpLog::Entry> log; // the newest first
     int goddess = 1;                 // as he was told last: his client reckons with that
+    std::int64_t looked = 0;         // when that was
 
     static void fields(auto& f)
     {
         f("log", &Helped::log);
         f("goddess", &Helped::goddess);
+        f("looked", &Helped::looked);
     }
 };
 
@@ -273,13 +275,15 @@ void helpOne(Call& call)
     call.note("union_member", "");
 }
 
+// All whom he has seen. Who has asked since then waits for the next time, or his client would count too few.
 void helpAll(Call& call)
 {
     const Guild& guild = ownGuild(call);
+    const std::int64_t looked = call.mine<Helped>().looked;
     int count = 0;
     for (auto& [uid, requests] : aidOf(call, guild).requests)
         for (OpenRequest& it : requests)
-            if (canHelp(call, uid, it))
+            if (canHelp(call, uid, it) && (looked == 0 || it.start_time <= looked))
                 help(call, guild, uid, it), ++count;
     call.require(count > 0, "guild_help_tips1");
     call.note("union_member", "", count);
@@ -289,6 +293,7 @@ void showHelp(Call& call)
 {
     const Aid& aid = aidOf(call, ownGuild(call));
     call.mine<Helped>().goddess = aid.goddess;
+    call.mine<Helped>().looked = call.now();
     GuildHelp told{.god_lv = aid.goddess,
                    .god_exp = aid.exp,
                    .cd_time = int(std::max<std::int64_t>(0, aid.restsUntil - call.now()))};

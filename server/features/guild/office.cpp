@@ -157,7 +157,8 @@ void advertise(Call& call)
 
 void addGuildOffice(Actions& actions)
 {
-    actions.on("GroupAction.myGroup", [](Call& call) { call.answer(toldOfGuild(call)); });
+    actions.on("GroupAction.myGroup",
+               [texts = actions.common<Texts>()](Call& call) { call.answer(toldOfGuild(call, *texts)); });
     actions.on("GroupAction.viewJoinList", showApplicants);
     actions.on("GroupAction.agreeJoin", admitAll);
     actions.on("GroupAction.refuseJoin", refuseAll);

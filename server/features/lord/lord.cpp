@@ -1,6 +1,7 @@
 #include "server/features/lord/lord.h"
 
 #include "core/days.h"
+#include "core/folded.h"
 #include "lord/rules/equipment.h"
 #include "lord/rules/fashion.h"
 #include "lord/rules/growth.h"
@@ -157,7 +158,9 @@ std::string_view whyNoName(Call& call, std::string_view name)
         return "RoleName_tips1";
     if (!isPlain(name))
         return "lord_name_odd";
-    const auto isAnothers = [&](const Lord& lord) { return lord.name.get() == name && lord.uid != call.uid(); };
+    const auto isAnothers = [&, wanted = folded(name)](const Lord& lord) {
+        return lord.uid != call.uid() && folded(lord.name.get()) == wanted;
+    };
     return std::ranges::any_of(call.lords(), isAnothers) ? "lord_name_taken" : "";
 }
 

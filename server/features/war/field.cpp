@@ -635,6 +635,12 @@ void WarField::watch(const std::string& uid, const Bout& bout)
     tellState(uid);
 }
 
+bool WarField::isHeard(const Warrior& warrior) const
+{
+    constexpr std::int64_t underWay = 3; // seconds that a frame may take
+    return warrior.watchesUntil - longestReplay + underWay <= now_;
+}
+
 void WarField::triumph(const std::string& uid, double left)
 {
     constexpr int forVictory = 10, forEachBefore = 2, forGuild = 5;

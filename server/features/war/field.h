@@ -52,6 +52,9 @@ public:
     int seize(const std::string& uid, int tower);
     int strike(const std::string& uid, const std::string& foe);
     int strikeGuard(const std::string& uid, int guard);
+    // What somebody has asked for before he could know that he is in a fight is void. It would cost him the peace in
+    // which he watches it.
+    bool isHeard(const Warrior& warrior) const;
     // The fight that he has just begun, for him to watch.
     WarFight shown;
 

@@ -31,12 +31,11 @@ struct OfBlessing {
 };
 
 // A frame comes from somebody who has entered, and who isn't watching a fight any more.
-Warrior& present(Call& call, WarField& field)
+void requirePresent(Call& call, WarField& field)
 {
     const auto warrior = field.war.warriors.find(call.uid());
-    call.require(warrior != field.war.warriors.end() && warrior->second.isHere);
+    call.require(warrior != field.war.warriors.end() && warrior->second.isHere && field.isHeard(warrior->second));
     warrior->second.watchesUntil = 0;
-    return warrior->second;
 }
 
 void enter(Call& call, WarHost& host)
@@ -113,7 +112,7 @@ void addWarLine(Actions& actions, const std::shared_ptr<WarHost>& host)
             War& war = ownWar(call, *host);
             call.require(war.isOn(call.now()));
             WarField field(call, war, *host);
-            present(call, field);
+            requirePresent(call, field);
             deed(call, field);
         };
     };

@@ -442,7 +442,6 @@ std::int64_t untilWar(Call& call, std::int64_t gid)
     return war == 0 ? 0 : std::max<std::int64_t>(0, warOf(call, war).start - call.now());
 }
 
-
 void addGuildWar(Actions& actions)
 {
     const auto host = std::make_shared<WarHost>();

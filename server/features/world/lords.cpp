@@ -74,14 +74,15 @@ struct Strengths {
 // How far lords get who play for an hour a day.
 int levelAfter(double days)
 {
-    constexpr std::array<std::pair<double, double>, 11> road{{{0, 1},
+    constexpr std::array<std::pair<double, double>, 12> road{{{0, 1},
                                                               {0.2, 12},
-                                                              {1, 24},
-                                                              {3, 31},
-                                                              {7, 43},
-                                                              {10, 49},
-                                                              {16, 57},
-                                                              {60, 75},
+                                                              {1, 21},
+                                                              {3, 26},
+                                                              {5, 30},
+                                                              {10, 39},
+                                                              {20, 52},
+                                                              {30, 60},
+                                                              {60, 74},
                                                               {180, 90},
                                                               {365, 100},
                                                               {1000, 110}}};

@@ -50,15 +50,15 @@ const Walk fair{"festival", "fairgoer", [](Visit& visit) {
                     visit.picture("king");
                 }};
 
-const Walk after{"festival-after", "fairgoer", [](Visit& visit) {
-                     visit.pass(8 * secondsADay);
-                     visit.wait(2);
-                     enter(visit);
-                     visit.tapTab("mt4_panel_1");
-                     visit.picture("mount-boxes");
-                     visit.tap("frame_close");
-                     visit.pass(7 * secondsADay);
-                     visit.wait(2);
+const Walk secondWeek{"festival-week2", "fairgoer_week2", [](Visit& visit) {
+                          enter(visit);
+                          visit.tapTab("mt4_panel_1");
+                          visit.picture("mount-chests");
+                          visit.tap("offers/1/buy", 1);
+                          visit.picture("how-many");
+                      }};
+
+const Walk after{"festival-after", "fairgoer_late", [](Visit& visit) {
                      enter(visit);
                      visit.tapTab("theme_ranking");
                      visit.picture("places");
@@ -80,6 +80,8 @@ const Walk after{"festival-after", "fairgoer", [](Visit& visit) {
                      visit.drag({120, 160}, {120, 560});
                      visit.tapTab("store_name_1");
                      visit.picture("winter-store");
+                     visit.tap("offers/1/buy", 2);
+                     visit.picture("ways-to-coins");
                  }};
 
 }

@@ -78,6 +78,10 @@ void largePack(Visit& visit)
     visit.picture("here");
     visit.tap("download");
     visit.picture("thanks");
+    visit.back();
+    visit.back();
+    visit.wait();
+    require(!visit.find("download_reward"), "the large pack is offered to somebody who has it and its thanks");
 }
 
 void lockedPack(Visit& visit)

@@ -32,8 +32,13 @@ public:
     // Lines wrap at this width, so that they look well, and the label gets as high as they need; 0 means one line a
     // paragraph.
     Label& wrap(float width) { return flow(width, false); }
-    // Letters get smaller where a line would be wider than this.
-    Label& shrink(float width) { return flow(width, true); }
+    // Letters get smaller where a line would be wider than this. In a room that is high enough there are more lines
+    // before.
+    Label& shrink(float width, float height = 0)
+    {
+        flow_.height = height;
+        return flow(width, true);
+    }
     // What goes beyond so many lines becomes an ellipsis.
     Label& maxLines(int lines);
     Label& lineSpacing(float units);

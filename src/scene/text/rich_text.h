@@ -39,8 +39,12 @@ public:
     RichText& show(std::vector<TextPart> parts);
     // Lines wrap at this width; 0 means one line a paragraph.
     RichText& wrap(float width) { return flow(width, false); }
-    // Letters and pictures get smaller where a line would be wider than this.
-    RichText& shrink(float width) { return flow(width, true); }
+    // Letters and pictures get smaller where a line would be wider than this, or the lines higher than such a room.
+    RichText& shrink(float width, float height = 0)
+    {
+        flow_.height = height;
+        return flow(width, true);
+    }
     // Where lines stand: 0 left, 0.5 centre, 1 right.
     RichText& align(float place);
     RichText& lineSpacing(float units);

@@ -104,7 +104,6 @@ void TextBlock::shape(std::string text)
 void TextBlock::arrange(const Flow& flow)
 {
     flow_ = flow;
-    shrunk_ = 1;
     if (shaped_ != text_)
         shape(text_);
     flowLines();
@@ -150,6 +149,27 @@ std::vector<float> TextBlock::widths(const Paragraph& paragraph) const
 
 void TextBlock::flowLines()
 {
+    shrunk_ = 1;
+    const float widest = layLines(!flow_.shrink);
+    if (!flow_.shrink || flow_.width <= 0 || widest <= flow_.width)
+        return;
+    const float onOneLine = flow_.width / widest;
+    if (flow_.height > 0) {
+        constexpr float step = 0.96f;
+        for (shrunk_ = std::min(1.0f, flow_.width / longestWord()); shrunk_ > onOneLine; shrunk_ *= step) {
+            layLines(true);
+            stackLines();
+            if (size_.height <= flow_.height)
+                return;
+        }
+    }
+    shrunk_ = onOneLine;
+    layLines(false);
+}
+
+// Tells how wide the widest paragraph is on one line.
+float TextBlock::layLines(bool mayWrap)
+{
     lines_.clear();
     float widest = 0;
     for (const Paragraph& paragraph : paragraphs_) {
@@ -157,16 +177,33 @@ void TextBlock::flowLines()
         for (std::size_t i = paragraph.firstGlyph; i < paragraph.lastGlyph; ++i)
             width += advance(glyphs_[i]);
         widest = std::max(widest, width);
-        if (flow_.width > 0 && width > flow_.width && !flow_.shrink)
+        if (mayWrap && flow_.width > 0 && width > flow_.width)
             wrap(paragraph);
         else
             lines_.push_back({paragraph.begin, paragraph.end, width});
     }
-    if (flow_.shrink && flow_.width > 0 && widest > flow_.width) {
-        shrunk_ = flow_.width / widest;
-        for (Line& line : lines_)
-            line.width *= shrunk_;
+    return widest;
+}
+
+// What has to stand on one line: a word, or each part of one that may be parted.
+float TextBlock::longestWord() const
+{
+    float longest = 1;
+    for (const Paragraph& paragraph : paragraphs_) {
+        const std::string_view text =
+            std::string_view(shaped_).substr(paragraph.begin, paragraph.end - paragraph.begin);
+        const std::vector<float> before = widths(paragraph);
+        std::size_t begin = 0;
+        for (const std::size_t next : lineBreaks(text)) {
+            std::size_t end = next;
+            while (end > begin && text[end - 1] == ' ')
+                --end;
+            const bool parted = text.substr(0, end).ends_with(softHyphen);
+            longest = std::max(longest, before[end] - before[begin] + (parted ? widthOf("-", paragraph.begin) : 0));
+            begin = next;
+        }
     }
+    return longest;
 }
 
 // Parts a paragraph into as few lines as it needs, in the way that looks best.

@@ -41,6 +41,7 @@ public:
     struct Flow {
         float width = 0;     // lines wrap there; 0 means never
         bool shrink = false; // instead of wrapping, all letters get smaller
+        float height = 0;    // when shrinking: so high a room may be filled with lines, so that they needn't so much
         float align = 0;     // 0 left, 0.5 centre, 1 right
         float spacing = 0;   // between the lines
         int maxLines = 0;    // an ellipsis stands for the rest; 0 means no limit
@@ -101,6 +102,8 @@ private:
     std::vector<float> widths(const Paragraph& paragraph) const;
     void shape(std::string text);
     void flowLines();
+    float layLines(bool mayWrap);
+    float longestWord() const;
     void wrap(const Paragraph& paragraph);
     bool showHyphens();
     float widthOf(std::string_view sign, std::size_t byte) const;

@@ -194,7 +194,7 @@ void QEIcons::drawHero()
     }
 
     if (auto* level = part<QELabel>("level", data_.lv >= 0, words(18)))
-        level->plain(fmt::format("Lv.{}", data_.lv)).anchor(0, 1).pos(6, side - 3).z(3);
+        level->tr("lord_level", data_.lv).anchor(0, 1).pos(6, side - 3).z(3);
     if (Sprite* type = part<Sprite>("type", !data_.type.empty()))
         type->picture("hero_type_" + data_.type).setScale(0.8f).pos(9, side - 32).z(3);
 
@@ -247,7 +247,7 @@ void QEIcons::showLevelUp(int levels, double delay)
     rays.pos(middle).z(-2).setScale(0.3f).opacity(0);
     rays.run(sequence(wait(delay), together(fadeIn(0.2), scaleTo(0.3, 1), rotateBy(2.2, 40)), fadeOut(0.3), removal()));
     auto& text = body_.add<QELabel>(words(numberSize, "grassgreen"));
-    text.plain(fmt::format("Lv+{}", levels)).pos(middle).z(6).opacity(0);
+    text.tr("lord_level", fmt::format("+{}", levels)).pos(middle).z(6).opacity(0);
     text.run(sequence(wait(delay), fadeIn(0), moveTo(1, {side / 2, side + 15}), fadeOut(0.25),
                       call([&text] { text.plain(tr("word_upgrade") + "!").opacity(255); }), wait(1.2), removal()));
 }

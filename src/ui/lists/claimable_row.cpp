@@ -6,6 +6,7 @@
 #include "ui/look.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"
+#include "ui/widgets/red_dot.h"
 #include "ui/widgets/rich_text.h"
 
 namespace vq
@@ -31,6 +32,7 @@ void showControl(ListRow& row, const ClaimableRow& it)
     row.button("go").visible(goes);
     if (claims || goes)
         row.button(claims ? "claim" : "go").setLabelString(words).setIsEnabled(bool(it.act)).onClicked(it.act);
+    row.part<QERedDot>("dot").setShow(it.calls);
 
     const bool signs = it.control == ClaimControl::locked || it.control == ClaimControl::claimed;
     row.picture("lock").visible(it.control == ClaimControl::locked);

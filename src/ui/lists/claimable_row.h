@@ -29,6 +29,7 @@ struct ClaimableRow {
     ClaimControl control = ClaimControl::go;
     std::string words;         // in place of the control's own: "word_accept", or what opens a locked one
     std::function<void()> act; // follows a tap on its button; without it the button is grey
+    bool calls = false;        // a red dot stands on its button
     bool chosen = false;
 
     // The time until a moment of the server's clock stands below the control or, for what `lasts` so many seconds, in

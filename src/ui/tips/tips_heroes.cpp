@@ -143,7 +143,7 @@ void explain(QEIconTips& tips, const SkillTips& skill)
     tips.head({.icon = {.id = skill.id},
                .style = IconType::SKILL,
                .title = prefix + "name_" + skill.id,
-               .note = fmt::format("Lv.{}", skill.lv),
+               .note = tr("lord_level", skill.lv),
                .under = energy});
     if (!skill.missing.empty())
         tips.text(skill.missing, "lightred");
@@ -170,7 +170,7 @@ void explain(QEIconTips& tips, const HeroTips& its)
     tips.head({.icon = {.id = hero.id, .star = hero.star, .military_lv = hero.military_lv, .type = hero.type},
                .style = IconType::HERO,
                .title = "hero_name_" + hero.id,
-               .note = fmt::format("Lv.{}", hero.lv)});
+               .note = tr("lord_level", hero.lv)});
     tips.line();
     const int quality = std::clamp(hero.quality, 1, Hero::topQuality);
     tips.value("Qulity_item", fmt::format("hero_quality_{}", quality), {}, colorOfHeroQuality(quality));

@@ -23,8 +23,8 @@ std::string levelOf(const FairyTips& fairy)
 {
     if (fairy.lv <= 0)
         return {};
-    return fairy.need > 0 ? fmt::format("Lv.{} ({}/{})", fairy.lv, fairy.exp, fairy.need)
-                          : fmt::format("Lv.{}", fairy.lv);
+    return fairy.need > 0 ? fmt::format("{} ({}/{})", tr("lord_level", fairy.lv), fairy.exp, fairy.need)
+                          : tr("lord_level", fairy.lv);
 }
 
 void addMissing(QEIconTips& tips, const std::string& missing)
@@ -43,7 +43,8 @@ void explain(QEIconTips& tips, const EquipTips& piece)
     tips.head({.icon = {.id = piece.id},
                .title = "item_name_" + piece.id,
                .color = colorOfItem(piece.id),
-               .note = fmt::format("<color={}>Lv.{}</color>", piece.tooHigh ? "lightred" : "ricewhite", piece.lv)});
+               .note = fmt::format("<color={}>{}</color>", piece.tooHigh ? "lightred" : "ricewhite",
+                                   tr("lord_level", piece.lv))});
     tips.line();
     addAttributes(tips, piece.attributes);
     if (piece.forging)
@@ -152,8 +153,8 @@ void explain(QEIconTips& tips, const ForgingTips& forging)
     int level = 0;
     for (const ForgingTips::Help& help : forging.levels)
         tips.columns({std::to_string(++level),
-                      help.success_lv > 0 ? fmt::format("Lv.1-Lv.{}", help.success_lv) : "Lv.0",
-                      fmt::format("Lv.{}", help.Bottom_lv)});
+                      help.success_lv > 0 ? tr("lord_level", fmt::format("1–{}", help.success_lv)) : "–",
+                      tr("lord_level", help.Bottom_lv)});
 }
 
 }

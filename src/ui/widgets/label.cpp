@@ -37,7 +37,7 @@ QELabel::QELabel(const Options& options)
     if (options.wrap > 0)
         wrap(options.wrap);
     if (options.shrink > 0)
-        shrink(options.shrink);
+        shrink(options.shrink, options.height);
     if (!options.paint.empty())
         fill(Pictures::current().get(options.paint));
     setString(options.text);

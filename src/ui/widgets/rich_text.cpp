@@ -9,7 +9,7 @@ QERichText::QERichText(const Options& options) : look_(textStyle(options))
 {
     align(placeOf(options.align).x);
     if (options.shrink > 0)
-        shrink(options.shrink);
+        shrink(options.shrink, options.height);
     else
         wrap(options.wrap);
     setString(options.text);

@@ -1,5 +1,6 @@
 #include "ui/windows/verify_frame.h"
 
+#include "core/folded.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/text_input.h"
 
@@ -22,7 +23,9 @@ public:
     void build() override
     {
         registerViewType(ViewType::UNKOWN_TYPE_VIEW); // what it is about stays in sight
-        fitInto(part<QERichText>("label_prompt").setString(options_.prompt), promptRoom);
+        fitInto(
+            part<QERichText>("label_prompt").setString(game.device.language.tryGet(options_.prompt, {options_.word})),
+            promptRoom);
         button("btn_OK").onClicked([this] { confirm(); });
         addOutside();
         closeWithout(answered);
@@ -51,11 +54,9 @@ private:
 
     void confirm()
     {
-        const auto letter = [this](char c) {
-            return options_.caseInsensitive && c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
-        };
+        const std::string typed = part<QETextInput>("input").getText();
         const bool matches =
-            std::ranges::equal(part<QETextInput>("input").getText(), options_.word, {}, letter, letter);
+            typed == options_.word || (options_.caseInsensitive && folded(typed) == folded(options_.word));
         if (matches || !options_.keepOpenUntilMatch)
             answer(matches);
     }

@@ -6,9 +6,9 @@ namespace vq
 {
 
 struct VerifyOptions {
-    std::string prompt; // a key, or markup as it stands
-    std::string word = "yes";
-    bool caseInsensitive = true;    // for the letters from a to z
+    std::string prompt; // a key, or markup as it stands; {1} is the word
+    std::string word = tr("word_verify");
+    bool caseInsensitive = true;
     bool keepOpenUntilMatch = true; // else a wrong word is a no
 };
 

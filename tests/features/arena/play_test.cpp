@@ -51,6 +51,22 @@ TEST(ArenaPlay, WhoHasMovedOnIsNotFoughtAndTheListIsNew)
     EXPECT_EQ(visit.views().top()->path(), arenaMain);
 }
 
+TEST(ArenaPlay, SomebodyElsesClimbIsToldAndLeavesThePlayersPreparationsAlone)
+{
+    Visit visit("gladiator");
+    openArena(visit);
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("Test.climb",
+                   [](server::Call& call) { call.push(call.uid(), SOCKET_STP::ARENA_REFRESH, Value::object()); });
+    });
+    tapFighter(visit, arenaOpponents(visit.get<ArenaMgr>()).front().rank);
+    const std::string before = visit.views().top()->path();
+    EXPECT_NE(before, arenaMain);
+    visit.ask("Test.climb");
+    visit.waitFor("the news", [&] { return visit.findText("arena_tips32"); });
+    EXPECT_EQ(visit.views().top()->path(), before);
+}
+
 TEST(ArenaPlay, TheEveningsBellClosesTheWindow)
 {
     Visit visit("gladiator");

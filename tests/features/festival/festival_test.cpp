@@ -126,14 +126,14 @@ TEST(Festival, ItsCoinsComeWithTheDaysTasksToo)
     Fairgoer lord(server, "fairgoer");
     const std::int64_t before = lord.coins();
     EXPECT_EQ(lord.call("DailyTaskAction.getDailyTaskReward", {{"index", "DQ_5"}})["msg"], done);
-    EXPECT_EQ(lord.coins(), before + 2);
+    EXPECT_EQ(lord.coins(), before + 3);
     lord.pass(100);
     const Value stay = lord.call("FeedAction.getAccumulateReward", {{"type", "1"}, {"index", "1"}})["info"];
-    EXPECT_EQ(stay["item_list"]["S_HAMMER"], 2);
-    EXPECT_EQ(lord.coins(), before + 4);
+    EXPECT_EQ(stay["item_list"]["S_HAMMER"], 3);
+    EXPECT_EQ(lord.coins(), before + 6);
     lord.pass(15 * secondsADay);
     EXPECT_EQ(lord.call("DailyTaskAction.getDailyTaskReward", {{"index", "DQ_5"}})["msg"], done);
-    EXPECT_EQ(lord.coins(), before + 4) << "it is over";
+    EXPECT_EQ(lord.coins(), before + 6) << "it is over";
 }
 
 TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)

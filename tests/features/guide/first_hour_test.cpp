@@ -27,9 +27,11 @@ TEST(FirstHour, AStrangerWhoTapsWhatHeIsShownArrives)
     Visit visit({.firstHour = true});
     skipOpening(visit);
     Pupil pupil(visit);
+    const double began = visit.device().clock.now(), mostMinutes = 10;
     pupil.follow([] { return false; });
     expectArrival(visit);
     EXPECT_LT(pupil.longestWait, 20);
+    EXPECT_LT((visit.device().clock.now() - began) / 60, mostMinutes);
 
     visit.tap("btn_bag");
     EXPECT_NE(visit.views().top(), nullptr) << "the game is his";

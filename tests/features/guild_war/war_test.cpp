@@ -162,6 +162,9 @@ TEST_F(Wars, LossesLastAndTheFallenRestInTheirCamp)
         EXPECT_GT(winner.hp(), 0);
         EXPECT_LT(winner.health, 1);
         EXPECT_EQ(field.strike(me, foe), isWon ? targetDead : hasFallen);
+        EXPECT_FALSE(field.isHeard(own)) << "he watches, and a tap that was under way changes nothing";
+        field.pass(field.now() + 5);
+        EXPECT_TRUE(field.isHeard(own));
     });
 }
 

@@ -73,6 +73,7 @@ public:
             return;
         keepArmy();
         drillArmy();
+        study(1);
         if (town().getUnusedQueue() == 0)
             return;
         raise(BuildId::castle, town().castleLv() + 1);
@@ -82,6 +83,10 @@ public:
         for (int level = 2; level <= town().castleLv(); ++level)
             for (const char* kind : producerKinds)
                 raise(kind, level, countAt(lord_.me(), GrowthType::buildings, 1, kind));
+        for (int level = 2; level <= town().castleLv(); ++level)
+            for (const auto& [id, row] : town().tables.buildings)
+                if (row.lv == 1)
+                    raise(row.build_id, level);
     }
 
 private:

@@ -56,6 +56,8 @@ void goShopping(Traveller& lord)
     if (!lord.get<TaskMgr>().isFinishNoviceGuide())
         return;
     ArenaMgr& arena = lord.get<ArenaMgr>();
+    if (lord.has("ARENA") && lord.occurs("the arena's shops")) // his place there opens some goods
+        lord.act("look at the arena", [&](Owner&, Traveller::Then then) { arena.look(then); });
     visitShop(lord, "ARENA", arena.heroShop);
     visitShop(lord, "ARENA", arena.hallowShop);
     visitShop(lord, "CROSS_ARENA", lord.get<CrossArenaMgr>().itemShop);

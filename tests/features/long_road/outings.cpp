@@ -18,7 +18,7 @@ namespace
 
 // Each tells whether there was a battle.
 
-// Against the highest who isn't clearly stronger.
+// Against the highest who isn't clearly stronger, or else against the weakest: a defeat pays, too.
 bool enterArena(Traveller& lord, Arena& hall)
 {
     if (!lord.has(hall.arena.feature))
@@ -30,11 +30,14 @@ bool enterArena(Traveller& lord, Arena& hall)
     const double now = lord.game().serverTime.now();
     if (hall.getAttackNums() == 0 || hall.restsUntil->value_or(0) > now)
         return false;
-    const ArenaFighter* rival = nullptr;
-    for (const auto& [place, fighter] : hall.opponents.get())
-        if (!rival && (hall.ownRank() == 0 || place < hall.ownRank()) &&
-            fighter.sword * 10 <= hall.info->my_info->sword * 11)
+    const ArenaFighter *rival = nullptr, *weakest = nullptr;
+    for (const auto& [place, fighter] : hall.opponents.get()) {
+        if (!rival && fighter.sword * 10 <= hall.info->my_info->sword * 11)
             rival = &fighter;
+        if (!weakest || fighter.sword < weakest->sword)
+            weakest = &fighter;
+    }
+    rival = rival ? rival : weakest;
     if (!rival)
         return false;
     duel(lord, hall.arena.abroad ? "cross-arena" : "arena", hall.arena.feature,
@@ -127,12 +130,18 @@ bool sail(Traveller& lord)
     ResIslandMgr& islands = lord.get<ResIslandMgr>();
     if (islands.day.win_times >= lastChest)
         return false;
+    // What he has least of.
+    std::map<std::int64_t, std::string> open;
     for (const auto& [id, point] : islands.island.builds)
         if (!point.isMine() && !islands.isProtected(point) && lord.defeats[id] == 0) {
-            fight(lord, "island", id, islands.battleFor(id));
-            return true;
+            const IslandType yields = lord.me().table<IslandProduce>().at(id).is_type;
+            open.emplace(lord.me().count(std::string(letterOf(yields))), id);
         }
-    return false;
+    if (open.empty())
+        return false;
+    const std::string id = open.begin()->second;
+    fight(lord, "island", id, islands.battleFor(id));
+    return true;
 }
 
 // The weakest first.
@@ -160,12 +169,28 @@ bool challengeWorld(Traveller& lord)
 
 }
 
+// Each sitting begins with another of them, so that none is always left out when time runs short.
 void goOut(Traveller& lord)
 {
-    if (lord.get<TaskMgr>().isFinishNoviceGuide())
-        strikeGuildBoss(lord) || enterArena(lord, lord.get<ArenaMgr>()) || travel(lord, Trail::expedition) ||
-            travel(lord, Trail::ancient) || enterArena(lord, lord.get<CrossArenaMgr>()) || challengeWorld(lord) ||
-            sail(lord);
+    if (!lord.get<TaskMgr>().isFinishNoviceGuide())
+        return;
+    using Outing = std::function<bool()>;
+    const std::array outings{
+        Outing([&] { return enterArena(lord, lord.get<ArenaMgr>()); }),
+        Outing([&] { return travel(lord, Trail::expedition) || travel(lord, Trail::ancient); }),
+        Outing([&] { return sail(lord); }),
+        Outing([&] { return enterArena(lord, lord.get<CrossArenaMgr>()) || challengeWorld(lord); }),
+        Outing([&] {
+            const int before = lord.deedsInAll;
+            climbTowers(lord);
+            return lord.deedsInAll != before;
+        }),
+    };
+    if (strikeGuildBoss(lord))
+        return;
+    for (std::size_t turn = 0; turn < outings.size(); ++turn)
+        if (outings[(std::size_t(lord.sittings) + turn) % outings.size()]())
+            return;
 }
 
 }

@@ -3,6 +3,7 @@
 #include "battle/model/battle_args.h"
 #include "battle/model/battle_run.h"
 #include "battle/model/battle_set_mgr.h"
+#include "festival/model/theme_mgr.h"
 #include "formation/rules/formation_use.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
@@ -143,6 +144,8 @@ void Traveller::reckon(const std::string& deed)
     for (const auto& [key, shop] : me().table<ShopRow>())
         for (const std::string& coin : shop.purses())
             now[coin] = me().count(coin);
+    for (const auto& [coin, held] : get<ThemeActivityMgr>().festival.state.coins)
+        now[coin] = held;
     for (const auto& [id, held] : now)
         if (const std::int64_t more = held - wealth_[id]; more > 0)
             accounts[id].earned[deed] += more;

@@ -45,7 +45,8 @@ public:
     int deedsInAll = 0;
     std::map<std::string, int> defeats, defeatsInAll; // by place; the first in this sitting
 
-    void sitDown() { defeats.clear(), thoughts_.clear(); }
+    int sittings = 0;
+    void sitDown() { ++sittings, defeats.clear(), thoughts_.clear(); }
     // True when he thinks of it for the first time in this sitting.
     bool occurs(const std::string& thought) { return thoughts_.insert(thought).second; }
 
@@ -77,7 +78,7 @@ void growLord(Traveller& lord);
 void goToWar(Traveller& lord);
 // One floor. It takes no stamina.
 void climbTowers(Traveller& lord);
-// One battle of all those that cost nothing: arenas, islands, expeditions, the guild's boss.
+// One battle of all those that cost nothing: towers, arenas, islands, expeditions, the guild's boss.
 void goOut(Traveller& lord);
 void serveGuild(Traveller& lord);
 void callFairies(Traveller& lord);

@@ -59,7 +59,7 @@ TEST(LordServer, refusesWhatNoHonestClientAsks)
         {"LordAction.addLordStamina", {{"item_id", "PW2"}, {"type", "1"}, {"item_num", "-1"}}, "msg_code_1"},
         {"LordAction.addLordStamina", {{"item_id", "PW2"}, {"item_num", "5"}}, "boss_tips9"},
         {"LordAction.setLordTitle", {{"title", "TT65"}}, "lord_title_ended"},
-        {"LordAction.changeName", {{"name", "Aldric Ashford"}}, "lord_name_taken"},
+        {"LordAction.changeName", {{"name", "aldric ASHFORD"}}, "lord_name_taken"},
         {"LordAction.changeName", {{"name", "<b>"}}, "lord_name_odd"},
         {"LordAction.changeName", {{"name", std::string(21, 'a')}}, "RoleName_tips1"},
         {"UserAction.view", {{"fid_w", "nobody"}}, "lord_unknown"},

@@ -44,6 +44,20 @@ TEST(Mail, WhatOneWritesStandsInTheTalkOfBoth)
     EXPECT_EQ(anna.list("1")[bert.uid()]["fn"], Envelope::read);
 }
 
+TEST(Mail, LordsWhomNobodyPlaysAnswerInThePlayersLanguage)
+{
+    TestServer server;
+    Writer lord(server, "correspondent");
+    lord.account["lang"] = "de";
+    lord.signIn();
+    const std::string neighbour = lord.list("1").begin().key();
+    ASSERT_EQ(lord.write(neighbour, "DANKE, Nachbar!"), "success");
+    lord.wait(3600);
+    const std::string answer = lord.asks("readMail", {{"mail", neighbour}, {"type", "1"}})["con"].back()["content"];
+    EXPECT_TRUE(answer.starts_with("Gern ") || answer.starts_with("Keine ") || answer.starts_with("Jederzeit"))
+        << answer;
+}
+
 TEST(Mail, RefusesWhatCantBeWritten)
 {
     TestServer server;

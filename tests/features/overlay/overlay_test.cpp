@@ -38,14 +38,18 @@ TEST(Overlay, anIconStandsWhileItsFeatureIsBuiltOpenAndOnOffer)
 
 TEST(Overlay, aMessageHidesNothingThatThePlayerTaps)
 {
-    Visit visit;
-    visit.game().prompts->showMsg("castle_tips17");
-    visit.wait();
-    const Node* words = visit.findText("castle_tips17");
-    ASSERT_NE(words, nullptr);
-    const Rect message = words->parent()->worldBounds();
-    for (const char* name : {"plate", "purse_R", "sevenday", "diamondCenter", "back_in"})
-        EXPECT_TRUE(message.cutBy(visit.part(name).worldBounds()).empty()) << name;
+    const std::map<std::string, std::vector<const char*>> inSight{
+        {"", {"plate", "purse_R", "diamondCenter", "back_in"}}, {"day1", {"sevenday"}}};
+    for (const auto& [account, names] : inSight) {
+        Visit visit(account);
+        visit.game().prompts->showMsg("castle_tips17");
+        visit.wait();
+        const Node* words = visit.findText("castle_tips17");
+        ASSERT_NE(words, nullptr);
+        const Rect message = words->parent()->worldBounds();
+        for (const char* name : names)
+            EXPECT_TRUE(message.cutBy(visit.part(name).worldBounds()).empty()) << name;
+    }
 }
 
 TEST(Overlay, theBottomRowFoldsWithItsPanelAndComesBackWithoutIt)

@@ -147,6 +147,7 @@ ClaimableRow rowOf(BaseView& page, const Activity& activity, const ActivityStep&
             row.words = "word_soldOut";
     } else if (step.state == StepState::ready) {
         row.control = ClaimControl::claim;
+        row.calls = true;
         row.act = [&page, &activity, step] { activity.claim(page.game, step); };
     } else if (activity.go.empty() || !page.game.routes.leadsAnywhere(activity.go)) {
         row.control = ClaimControl::locked;

@@ -45,7 +45,7 @@ private:
             card.part<QEPlayerHead>("head").show(game, fighter.picture());
             card.label("place").tr("arena_place", fighter.rank);
             card.label("name").plain(nameIn(arena_, fighter));
-            card.label("level").plain(fmt::format("Lv.{}", fighter.lv.value_or(1)));
+            card.label("level").tr("lord_level", fighter.lv.value_or(1));
             card.onClicked([this, place = fighter.rank] {
                 choose(place);
                 list("opponents").refresh();

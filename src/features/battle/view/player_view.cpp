@@ -53,11 +53,14 @@ BattlePlayerView::BattlePlayerView(Game& its, BattleOpponent opponent, bool with
 void BattlePlayerView::build()
 {
     part<QEPlayerHead>("head").show(game, opponent_);
-    label("level").plain(fmt::format("Lv.{}", opponent_.lv));
+    label("level").tr("lord_level", opponent_.lv);
     auto& vip = part<VipSign>("vip");
     vip.setVip(opponent_.vip.value_or(0)).setGray(!opponent_.active).visible(opponent_.vip.has_value());
     const float taken = vip.visible() ? vip.bounds().width + 4 : 0;
-    label("name").plain(nameOf(game.device.tables, opponent_)).shrink(150 - taken).pos(label("name").pos() + Vec2{taken, 0});
+    label("name")
+        .plain(nameOf(game.device.tables, opponent_))
+        .shrink(150 - taken, withMedals_ ? 26 : 38)
+        .pos(label("name").pos() + Vec2{taken, 0});
     part<QEAtlasNum>("sword").number(opponent_.sword);
     part<QEAtlasNum>("medal").number(opponent_.medal);
     part<Node>("medals").visible(withMedals_);

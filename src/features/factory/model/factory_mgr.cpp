@@ -3,6 +3,7 @@
 #include "bag/model/gained.h"
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
+#include "game/plot_event.h"
 #include "peerage/rules/peerage.h"
 #include "session/rules/socket_stp.h"
 #include "setting/model/push_notices.h"
@@ -22,7 +23,7 @@ DiamondFactoryMgr::DiamondFactoryMgr(Game& its)
                .done =
                    [this](auto&, auto& found) {
                        showRewards(game, {.items = found.item_list, .home = "btn_bag"});
-                       updateData(); // which one it was the server knows
+                       updateData(); // another server may have taken another one
                    }}),
       compositionDiamond(*this, "FriendAction.combineDiamond",
                          {.rule = [](Ledger& me, auto& of, auto&) { combine(me, of.type); }}),
@@ -49,6 +50,9 @@ DiamondFactoryMgr::DiamondFactoryMgr(Game& its)
             due.push_back({.time = double(factory.end_time)});
         return due;
     });
+    // Nobody tells a player who is away of what friends send.
+    for (const char* event : {PlotEvent::NewDay, "APP_ENTER_FOREGROUND_EVENT"})
+        game.events.addTaskListener(*this, event, [this](const TaskEvent&) { updateData(); });
     game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::COM_REFRESH_INF), [this](const Value& message) {
         const Value info = message.is_object() ? message.value("info", Value::object()) : Value::object();
         if (readWire<CommonRefresh>(info).type == static_cast<int>(COM_REFRESH_TYPE::GIFT_SENDER_INFO))

@@ -69,6 +69,8 @@ void collectGift(Ledger& me, const GiftFound& found)
     Factory& factory = me.mine<Factory>();
     for (const auto& [part, count] : found.item_list)
         factory.my_gift.set(part, factory.my_gift.get(part) + count);
+    if (!factory.gift_list.empty())
+        factory.gift_list.remove(std::string(factory.gift_list.begin()->first));
     factory.today_get = factory.today_get + 1;
 }
 

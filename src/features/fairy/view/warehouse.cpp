@@ -86,7 +86,7 @@ private:
     {
         label.visible(fairy && FairyGrade::of(fairy->id).quality > 0);
         if (fairy)
-            label.plain(fmt::format("Lv.{}", fairy->lv)).color(colorOf(colorOfItem(fairy->id)));
+            label.tr("lord_level", fairy->lv).color(colorOf(colorOfItem(fairy->id)));
     }
 
     // ---- The hero
@@ -113,7 +113,7 @@ private:
         if (!his)
             return;
         part<Figure>("figure").costume(largeModelOf(his->id));
-        label("name").plain(fmt::format("{} Lv.{}", tr("hero_name_" + his->id), his->lv));
+        label("name").tr("city_at_level", tr("hero_name_" + his->id), his->lv);
         showRank(label("rank"), his->military_lv);
         if (auto& power = part<QEAtlasNum>("power"); shownHero_ == hero_ && power.number() != his->sword)
             power.roll(his->sword);
@@ -127,9 +127,7 @@ private:
             showLevel(level, fairy ? &*fairy : nullptr);
             picture(fmt::format("lock_{}", slot)).visible(!isOpen(slot));
             if (!isOpen(slot)) // the hero's level that opens it
-                level.plain(fmt::format("Lv.{}", fairySlotOpensAt(tables(), slot)))
-                    .color(colorOf("ricewhite"))
-                    .visible(true);
+                level.tr("lord_level", fairySlotOpensAt(tables(), slot)).color(colorOf("ricewhite")).visible(true);
         }
     }
 

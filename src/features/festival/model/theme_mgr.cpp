@@ -141,7 +141,8 @@ bool ThemeActivityMgr::isOpen() const
            !festival.time_arr->isOver(game.books.now());
 }
 
-// The icon stands while there is a festival, in its costume. With its end another begins, which only the server knows.
+// The icon stands while there is a festival, in its costume. Only the server knows who is the best at its end, and what
+// comes after it.
 void ThemeActivityMgr::follow()
 {
     told_ = game.serverTime.now();
@@ -152,7 +153,9 @@ void ThemeActivityMgr::follow()
     else if (offers.get(feature).text != offer.text)
         offers.set(feature, offer);
     alarm_.end();
-    if (const double left = double(festival.time_arr->reward_time) - game.serverTime.now(); left > 0)
+    const ThemePeriod& time = festival.time_arr.get();
+    const bool runs = told_ < double(time.end_time);
+    if (const double left = double(runs ? time.end_time : time.reward_time) - told_; left > 0)
         game.timers.performWithDelay(
             alarm_, [this] { refresh_(); }, left + 1);
 }

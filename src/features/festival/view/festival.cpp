@@ -42,7 +42,7 @@ public:
             tabs.push_back(
                 {.text = themes_.wordsOf("theme_task_8"), .page = collectionPage, .redDots = {dotOf(collection)}});
         if (!theme.rank.empty() && isNow(it.rank_time.start_time, it.rank_time.end_time))
-            tabs.push_back({.text = "theme_ranking", .page = themeRankPage});
+            tabs.push_back({.text = "theme_ranking", .page = themeRankPage, .redDots = {placeDot}});
         if (isNow(it.eggs_start, it.eggs_end))
             tabs.push_back({.text = "eggs_name_1", .page = eggPage});
         if (!theme.lottery.empty())

@@ -198,6 +198,10 @@ void registerThemeGatherings(Features& features)
     features.view<ThemeactivityCollection>(collectionPage);
     features.view<ThemeactivityRank>(themeRankPage);
     features.view<ThemeactivityGiftFromKing>(kingPage);
+    features.redDots.push_back(
+        {placeDot.id, placeDot.extId,
+         [](Game& game) -> Value { return game.get<ThemeActivityMgr>().isOpen() && themePlace(game.books).ready(); },
+         [](Game& game, RedDotWatch& watch) { watch.on(game.get<ThemeActivityMgr>().festival.base_data); }});
 }
 
 }

@@ -17,6 +17,8 @@ inline constexpr const char *topicPage = "app.View.ThemeActivity.ThemeTopic",
                             *wheelPage = "app.View.ThemeActivity.ThemeActivityLottery",
                             *kingPage = "app.View.ThemeActivity.themeactivityGiftFromKing";
 std::string taskPage(int kind);
+// Lit while the reward of the player's place waits.
+inline const RedDotId placeDot{RedDot::THEME_ACTIVITY, "theme_rank"};
 // The steps of a kind, as a page or for one.
 Activity themeTask(int kind);
 

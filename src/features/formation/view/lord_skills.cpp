@@ -44,7 +44,7 @@ private:
     void showSkill(ListRow& row, const std::string& skill) const
     {
         row.picture("icon").picture(iconOf(skill)).size(44, 44);
-        row.label("level").plain(fmt::format("Lv.{}", std::max(1, lord().have_skill.get(skill))));
+        row.label("level").tr("lord_level", std::max(1, lord().have_skill.get(skill)));
     }
 
     void fill(ListRow& row, int slot)

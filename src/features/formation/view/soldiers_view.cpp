@@ -154,7 +154,7 @@ void HeroInBattleInfoView::fillKind(ListRow& row, const Kind& kind)
     row.picture("face").picture("avatar_" + kind.id).size(72, 72);
     row.label("grade").plain(kind.grade < std::ssize(numerals) ? numerals[std::size_t(kind.grade)] : "");
     row.label("name").tr("arms_name_" + kind.id);
-    row.label("level").plain(fmt::format("Lv.{}", std::max(1, stock.lv)));
+    row.label("level").tr("lord_level", std::max(1, stock.lv));
     row.part<QERichText>("stock")
         .tr(stock.wnum > 0 ? "formation_stock_wounded" : "formation_stock", tr("word_stock"), stock.curnum, stock.wnum)
         .visible(showsStock());

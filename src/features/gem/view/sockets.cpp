@@ -170,7 +170,10 @@ private:
         row.picture("lock").visible(locked);
         row.picture("gem").visible(holds);
         row.label("bonus").visible(holds);
-        row.label("name").pos(row.label("name").pos().x, row.size().height / 2 + (holds ? 12 : 0));
+        constexpr float nameWidth = 196, nameHeight = 26, nameAlone = 52;
+        row.label("name")
+            .shrink(nameWidth, holds ? nameHeight : nameAlone)
+            .pos(row.label("name").pos().x, row.size().height / 2 + (holds ? 12 : 0));
         Sprite& glow = row.picture("glow");
         glow.visible(holds).opacity(255);
         if (!holds) {

@@ -85,7 +85,13 @@ GiftMgr::GiftMgr(Game& its)
 {
     game.books.keep(*this, gifts, Books::Source::allOfIt);
     for (const char* event : {paymentSuccess, PlotEvent::NewDay})
-        game.events.addTaskListener(*this, event, [this](const TaskEvent&) { requestTotalPayment(); });
+        game.events.addTaskListener(*this, event, [this](const TaskEvent&) {
+            // An answer that is on its way may not know of it yet.
+            if (requestTotalPayment.waiting())
+                requestTotalPayment({}, *this, [this](auto&) { requestTotalPayment(); });
+            else
+                requestTotalPayment();
+        });
 }
 
 void GiftMgr::onLogin(const LoginBlocks& blocks, Hold)

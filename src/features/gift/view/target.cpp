@@ -44,7 +44,7 @@ private:
         if (isReady)
             act.setLabelString(target->action == Act::go ? "word_goTo" : "word_receive");
         else
-            act.setLabelString(fmt::format("Lv.{}", target->lord_lv));
+            act.setLabelString(tr("lord_level", target->lord_lv));
         act.onClicked([this, id, goes = target->action == Act::go] {
             if (goes)
                 game.routes.goTo("activity_gather", {{"tabIndex", "LEVEL_GIFT"}});

@@ -37,7 +37,7 @@ std::optional<Job> runningJob(Game& game, const HelpedJob& it)
 
 std::string nameOf(const HelpedJob& job)
 {
-    return fmt::format("{} Lv.{}", tr(wordsFor(job.type).name + job.subject()), job.level());
+    return tr("city_at_level", tr(wordsFor(job.type).name + job.subject()), job.level());
 }
 
 // clang-format off
@@ -180,6 +180,8 @@ void GuildHelpMgr::helped(const HelpNews& it)
     if (const auto running = runningJob(game, job)) {
         game.get<CityMgr>().decreaseColdTime(*running, it.save_time);
         news.raise(tr(wordsFor(job.type).helped, it.name, nameOf(job)));
+    } else {
+        game.get<CityMgr>().refresh(); // it was over when the news came, and so a little earlier than the player saw
     }
 }
 

@@ -65,7 +65,7 @@ private:
         row.part<QEPlayerHead>("head").show(game, it);
         row.label("name").plain(it.name);
         row.part<QEPower>("power").show(it.sword);
-        row.label("level").plain(fmt::format("Lv.{}", it.lv));
+        row.label("level").tr("lord_level", it.lv);
         row.picture("tick").visible(isTicked);
         row.onClicked([this, uid = row.key()] {
             if (!ticked_.erase(uid))

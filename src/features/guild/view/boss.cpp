@@ -80,7 +80,7 @@ private:
 
         std::vector<std::string> texts;
         for (int level = it.max_level; level >= 1; --level)
-            texts.push_back(fmt::format("Lv.{}", level));
+            texts.push_back(tr("lord_level", level));
         auto& levels = part<QEDropDownList>("levels");
         levels.setTexts(std::move(texts));
         level_ = bosses_.isUp() ? it.now_level : it.max_level;
@@ -185,7 +185,7 @@ public:
             Items all = reward.reward;
             for (const Items& more : {rankReward(reward, 1), reward.final_kill_reward})
                 all.insert(more.begin(), more.end());
-            row.label("level").plain(fmt::format("Lv.{}", level));
+            row.label("level").tr("lord_level", level);
             showRewardIcons(row.part<Node>("rewards"), all);
         });
         label("more").setString(tr("allianceBattle_tips13", top));

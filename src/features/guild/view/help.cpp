@@ -69,7 +69,7 @@ private:
         Tables& tables = game.device.tables;
         const GoddessLevel& now = goddessLevel(tables, it.god_lv);
         const bool isHighest = it.god_lv >= highestGoddess(tables);
-        label("level").plain(fmt::format("Lv.{}", it.god_lv));
+        label("level").tr("lord_level", it.god_lv);
         const int need = isHighest ? 1 : goddessLevel(tables, it.god_lv + 1).exp_need;
         auto& bar = part<QEProgressBar>("exp");
         bar.updateScale(isHighest ? 1 : float(it.god_exp) / float(need));

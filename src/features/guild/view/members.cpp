@@ -119,7 +119,7 @@ private:
         row.part<Node>("member").visible(true);
         row.part<QEPlayerHead>("head").show(game, it);
         row.label("name").plain(it.name);
-        row.label("level").plain(fmt::format("Lv.{}", it.lv));
+        row.label("level").tr("lord_level", it.lv);
         row.part<QEPower>("power").show(it.sword);
         row.label("status").visible(isOwn_ && !postsOnly_);
         row.label("status").color(colorOf(isHere ? "darkgreen" : "brown"));

@@ -116,7 +116,7 @@ private:
         row.picture("back").picture(it.technology == chosen_ ? "row_selected" : "row");
         row.picture("icon").picture(shown.icon + "_80_80");
         row.label("name").setString("Research_name_" + it.technology);
-        row.label("level").plain(fmt::format("Lv.{}", progressOf(it.technology).lv));
+        row.label("level").tr("lord_level", progressOf(it.technology).lv);
         showStars(row.part<Node>("stars"), starsAt(it.technology), GuildTechnology::stars);
         row.picture("studied").visible(isStudied);
         row.onClicked([this, id = it.technology] { choose(id); });
@@ -156,7 +156,7 @@ private:
         const bool isTop = progress.lv >= it.topLevel();
         const auto effectAt = [&](int level) { return level == 0 ? 0 : it.levels.at(level).effect.number; };
         picture("icon").picture(it.icon + "_80_80");
-        label("name").plain(fmt::format("{}  Lv.{}", tr("Research_name_" + chosen_), progress.lv));
+        label("name").tr("city_at_level", tr("Research_name_" + chosen_), progress.lv);
         label("about").setString("Research_desc_" + chosen_);
         label("now").plain(
             fmt::format("{} {}", tr(isTop ? "word_max" : "forging_currentEf"), effectWords(effectAt(progress.lv))));
@@ -242,10 +242,10 @@ private:
                     game.prompts->showMsg("Interface_Unlock_tips2");
             });
         };
+        const char* promptKey =
+            kind == DonationKind::great ? "greate_diamond_donate_prompt_key" : "dimona_donate_prompt_key";
         if (price->id == "D")
-            spendDiamonds(
-                game, {.num = int(price->num), .tips = "guild_tips9", .promptKey = "greate_diamond_donate_prompt_key"},
-                *this, send);
+            spendDiamonds(game, {.num = int(price->num), .tips = "guild_tips9", .promptKey = promptKey}, *this, send);
         else if (checkPrice(*this, game, {{price->id, price->num}}))
             send();
     }

@@ -25,6 +25,7 @@ public:
 
     void build() override
     {
+        button("back").onClicked([this] { closeView(); });
         button("rules").onClicked([this] {
             game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"cB_rule"}, "guild_war_rules"});
         });

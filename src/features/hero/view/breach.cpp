@@ -40,7 +40,7 @@ private:
         Hero next = hero;
         ++next.quality;
         next.star = stage->advance_star;
-        label("name").plain(fmt::format("{} Lv.{}", tr("hero_name_" + hero.id), hero.lv));
+        label("name").tr("city_at_level", tr("hero_name_" + hero.id), hero.lv);
         part<QEAtlasNum>("power").number(hero.sword);
         const auto lines = growthLines(hero, next);
         showSide("now", hero, lines, &Upgrade::Line::now);

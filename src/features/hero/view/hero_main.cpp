@@ -166,7 +166,7 @@ private:
 
     void refresh() override
     {
-        label("name").plain(fmt::format("{} Lv.{}", tr("hero_name_" + hero.id), hero.lv));
+        label("name").tr("city_at_level", tr("hero_name_" + hero.id), hero.lv);
         showQuality(label("quality"), hero.quality);
         showStars(part<Node>("stars"), owned ? hero.star : 0, hero.max_star);
         picture("aura").color(lightOfQuality(hero.quality)).visible(hero.quality > 1);

@@ -50,9 +50,9 @@ Way wayToStage(Game& game, const StageWay& stage, const ItemAccess& access)
 
 std::string iconOfWay(int way)
 {
-    static const std::map<int, const char*> icons{{1, "go_map"},  {2, "go_summon"},   {3, "go_days"},
-                                                  {4, "go_gift"}, {5, "go_map"},      {8, "go_map"},
-                                                  {9, "go_map"},  {11, "go_dungeon"}, {33, "go_guild"}};
+    static const std::map<int, const char*> icons{
+        {1, "go_map"}, {2, "go_summon"},   {3, "go_days"},   {4, "go_gift"},   {5, "go_map"},   {8, "go_map"},
+        {9, "go_map"}, {11, "go_dungeon"}, {33, "go_guild"}, {34, "go_theme"}, {35, "go_tasks"}};
     return icons.contains(way) ? icons.at(way) : "go_shop";
 }
 

@@ -62,7 +62,7 @@ private:
         QEIcons& icon = row.part<QEIcons>("icon").show({.id = skill.id, .grey = level == 0});
         icon.onClicked([&icon, id = skill.id, level] { showTips(icon, SkillTips{id, std::max(level, 1)}); });
         row.label("name").setString("name_" + skill.id).color(colorOf(level > 0 ? "darkorange" : "gray"));
-        row.label("level").plain(level > 0 ? fmt::format("Lv.{}", level) : "");
+        row.label("level").plain(level > 0 ? tr("lord_level", level) : "");
         row.label("note").tr("hero_skill_from", tr(fmt::format("rank_name_RK{}", skill.need_rank))).visible(level == 0);
         row.label("mastered").visible(level > 0 && !next);
         row.picture("lock").visible(level == 0);

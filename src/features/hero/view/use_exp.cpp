@@ -24,7 +24,7 @@ protected:
     void showEater(int levelsGained = 0)
     {
         part<QEIcons>("head").show(portraitOf(hero));
-        label("name").plain(fmt::format("{} Lv.{}", tr("hero_name_" + hero.id), hero.lv));
+        label("name").tr("city_at_level", tr("hero_name_" + hero.id), hero.lv);
         showExp(part<QEProgressBar>("exp"), hero, levelsGained);
         if (levelsGained > 0)
             part<QEIcons>("head").showLevelUp(levelsGained, 0);

@@ -137,7 +137,7 @@ private:
     {
         row.name("friend_" + row.key());
         row.label("name").plain(it.name);
-        row.label("level").plain(fmt::format("Lv.{}", it.lv));
+        row.label("level").tr("lord_level", it.lv);
         row.label("server").plain(fmt::format("S{}", it.s_id));
         const bool canCheer = it.send_mail == 1 && !cheered_.contains(uid);
         row.button("cheer").visible(canCheer);

@@ -44,7 +44,7 @@ public:
     void show(const ViewArgs& args) override
     {
         const ProfileLord other = args.as<Profile>().lord_data;
-        label("name").plain(other.name + "  " + tr("castle_tips14", "", other.lv));
+        label("name").tr("castle_tips14", other.name, other.lv);
         part<QEAtlasNum>("sword").number(other.sword);
         showLord(part<Node>("figure"), lookOf(other));
         const LordAttributes base = baseAttributes(tables, other.lv);
@@ -107,7 +107,7 @@ private:
         label("name").plain(
             fmt::format("{} ({})", tr("hero_name_" + id), tr(fmt::format("hero_quality_{}", hero.quality))));
         label("name").color(colorOf(colorOfHeroQuality(hero.quality)));
-        label("level").tr("castle_tips14", "", hero.lv);
+        label("level").tr("lord_level", hero.lv);
         label("rank").setString(fmt::format("rank_name_RK{}", hero.mi_lv));
         part<QEAtlasNum>("sword").number(0).roll(hero.sword);
         showStars(part<Node>("stars"), hero.star, 5);
@@ -163,7 +163,7 @@ private:
         std::ranges::stable_sort(buildings, std::greater(), &std::pair<std::string, int>::second);
         std::vector<SheetRow> rows{{heading}};
         for (const auto& [id, level] : buildings)
-            rows.push_back({"build_name_" + id, tr("castle_tips14", "", level), "", id + "_94_94"});
+            rows.push_back({"build_name_" + id, tr("lord_level", level), "", id + "_94_94"});
         return rows;
     }
 };

@@ -93,6 +93,7 @@ private:
     {
         Node &gift = part<Node>("target_gift"), &tracker = part<Node>("hub_tracker");
         const auto place = [this, &gift, &tracker, home = gift.pos().x, top = tracker.pos().y] {
+            showEntries();
             const float icon = bars_->has(IconBar::left) ? 84 : 0;
             gift.pos(place_ == hub ? part<Node>("tracker").bounds().right() - home : home + icon, gift.pos().y);
             tracker.pos(tracker.pos().x, top - icon);
@@ -197,10 +198,19 @@ private:
         showTips(picture("plate"), storage);
     }
 
+    // What he can't enter yet takes no room.
+    void showEntries()
+    {
+        const auto isOpen = [this](const char* feature, const char* route) {
+            return game.unlocks.whyLocked(feature).empty() && game.routes.leadsAnywhere(route);
+        };
+        part<Node>("resIsland").visible(place_ != island && isOpen("ISRES", "island_entry"));
+        button("chat").visible(isOpen("CHAT", "chat"));
+    }
+
     void addEntries()
     {
         lead("leftEntry", "island_entry");
-        part<Node>("resIsland").visible(place_ != island && button("leftEntry").visible());
         game.controls.registerControlID("btn_menu_res_island", {.ctrl = &button("leftEntry")});
 
         const bool inCity = place_ == User::cityScene;

@@ -13,7 +13,7 @@ namespace
 std::string soldiersOf(const TeamReport& team)
 {
     return team.soldier_id.empty() ? tr("battle_no_soldiers")
-                                   : fmt::format("{} Lv.{}", tr("arms_name_" + team.soldier_id), team.soldier_lv);
+                                   : tr("city_at_level", tr("arms_name_" + team.soldier_id), team.soldier_lv);
 }
 
 std::string aboutTeam(const TeamReport& team)

@@ -112,7 +112,8 @@ void ShopView::standBeside(const std::string& path)
 
 void ShopView::showPurse(ListRow& purse, const std::string& coin)
 {
-    purse.label("coin").setString("item_name_" + coin);
+    constexpr float beside = 98, alone = 240; // another purse
+    purse.label("coin").setString("item_name_" + coin).shrink(row().purses().size() > 1 ? beside : alone);
     purse.part<QEIcons>("icon").show({.id = coin});
     bindHeld(game, purse, coin, [this, &purse](std::int64_t held) {
         purse.label("held").plain(convertNumber(double(held)));

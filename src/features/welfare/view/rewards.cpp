@@ -3,6 +3,7 @@
 #include "ui/icons/icon.h"
 #include "ui/lists/claimable_row.h"
 #include "ui/widgets/countdown.h"
+#include "ui/widgets/red_dot.h"
 #include "ui/windows/tabbed_window.h"
 #include "welfare/model/activity_mgr.h"
 #include "welfare/view/pages.h"
@@ -90,6 +91,7 @@ private:
                 mgr_.getReward({kind, step.index});
             })
             .visible(step.waits());
+        row.part<QERedDot>("dot").setShow(step.waits());
         row.part<Node>("left").visible(step.until.has_value());
         if (step.until)
             row.part<QECountdown>("left").until(game.serverTime, *step.until);

@@ -30,7 +30,7 @@ private:
         if (!scene || game.get<CitySigns>().guided || !game.unlocks.whyLocked("LEVEL_GIFT").empty() ||
             (scene->getSceneId() != User::cityScene && scene->getSceneId() != "CamelotScene"))
             return;
-        const FloatMsg news{"LV_GROW_GIFT", "word_growthReward", fmt::format("Lv.{}", level), "word_receive", "D"};
+        const FloatMsg news{"LV_GROW_GIFT", "word_growthReward", tr("lord_level", level), "word_receive", "D"};
         const auto card = showFloatMsg(game, news, *this, [this] {
             game.routes.goTo("activity_gather", {{"tabIndex", "LEVEL_GIFT"}});
         });

@@ -142,7 +142,7 @@ void WorldBossHud::showGiant(const BossThing& giant, bool shielded)
     const std::string head = "avatar_" + creatureOf(game.device.tables, kind);
     picture("head").picture(Pictures::current().has(head) ? head : "LordIcon_1001");
     label("name").tr("boss_name_" + kind);
-    label("level").plain(fmt::format("Lv.{}", giant.level()));
+    label("level").tr("lord_level", giant.level());
     label("shielded").visible(shielded && giant.health() > 0);
     const bool hasFallen = !shielded && giant.health() <= 0;
     part<Node>("time").visible(!hasFallen);

@@ -60,9 +60,16 @@ public:
         button.pos(width / 2, iconHeight - 36);
         if (feature.need_flash && !ui.tapped.contains(key))
             shine_ = &addChild(getPlayingAnimation("RewardCircle")).pos(button.pos() + Vec2{0, 1});
-        TextOptions words{
-            .size = "qe_16", .face = "bold", .outline = "darkbrown", .outlineWidth = 2, .shrink = width - 4};
-        add<QELabel>(words).setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text).pos(width / 2, 11);
+        TextOptions words{.size = "qe_16",
+                          .face = "bold",
+                          .outline = "darkbrown",
+                          .outlineWidth = 2,
+                          .shrink = width - 4,
+                          .height = 30};
+        add<QELabel>(words)
+            .setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text)
+            .anchor(0.5f, 1)
+            .pos(width / 2, 21);
         if (offer.until) {
             words.color = "grassgreen";
             add<QECountdown>(words).until(game.serverTime, *offer.until).pos(width / 2, 28);

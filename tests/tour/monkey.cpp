@@ -19,8 +19,9 @@ namespace
 
 constexpr std::size_t trailLength = 40;
 constexpr double oneFrame = 1 / 30.0;
-// What the game asks by itself when something has changed. No server refuses that, and nothing else would bring it.
-const std::set<std::string> refreshes{"FeedAction.viewWeekAccumulated", "FriendAction.giftView"};
+// What the game asks and notes by itself. No server refuses that, and nothing else would make up for it.
+const std::set<std::string> ownBusiness{"FeedAction.viewWeekAccumulated", "FriendAction.giftView",
+                                        "UserAction.setClientData"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)
@@ -83,7 +84,7 @@ Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.featur
         // gives up, and reports that.
         const bool mayRefuse =
             (!visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene)) &&
-            !refreshes.contains(action);
+            !ownBusiness.contains(action);
         const std::string& version = request.form.at("act_unique_version");
         // As the server does, he says the same to a repeat.
         const auto [known, isFirst] = refused_.try_emplace(version, luck() < 0.08 && mayRefuse);

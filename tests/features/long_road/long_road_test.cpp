@@ -40,8 +40,6 @@ void sit(Traveller& lord, double longest)
         for (const auto habit : {claimRewards, emptyBag, visitTavern, tendCity, growHeroes, growLord, serveGuild,
                                  joinFestival, goShopping, callFairies, goToWar, goOut})
             habit(lord);
-        if (lord.deedsInAll == before)
-            climbTowers(lord);
         if (lord.deedsInAll != before)
             continue;
         const Town town = lord.get<CityMgr>().town();

@@ -180,6 +180,11 @@ void goOut(Traveller& lord)
         Outing([&] { return travel(lord, Trail::expedition) || travel(lord, Trail::ancient); }),
         Outing([&] { return sail(lord); }),
         Outing([&] { return enterArena(lord, lord.get<CrossArenaMgr>()) || challengeWorld(lord); }),
+        Outing([&] {
+            const int before = lord.deedsInAll;
+            climbTowers(lord);
+            return lord.deedsInAll != before;
+        }),
     };
     if (strikeGuildBoss(lord))
         return;

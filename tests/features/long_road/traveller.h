@@ -78,7 +78,7 @@ void growLord(Traveller& lord);
 void goToWar(Traveller& lord);
 // One floor. It takes no stamina.
 void climbTowers(Traveller& lord);
-// One battle of all those that cost nothing: arenas, islands, expeditions, the guild's boss.
+// One battle of all those that cost nothing: towers, arenas, islands, expeditions, the guild's boss.
 void goOut(Traveller& lord);
 void serveGuild(Traveller& lord);
 void callFairies(Traveller& lord);

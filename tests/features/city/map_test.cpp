@@ -39,6 +39,25 @@ std::string kindAt(Visit& visit, int slot)
 
 }
 
+TEST(CityMap, theCastleGrowsBeforeThePlayersEyes)
+{
+    Visit visit("lord60");
+    BuildingBase& castle = *cityMap(visit).getBuilding(slotAt(visit, "B1"));
+    const std::size_t palace = castle.age();
+    EXPECT_EQ(palace, 4u);
+    EXPECT_EQ(castle.ageAt(2), 0u);
+    EXPECT_EQ(castle.ageAt(3), 1u);
+
+    castle.comeOfAge(0);
+    visit.tap("btn_bag");
+    castle.refresh();
+    visit.wait(3);
+    EXPECT_EQ(castle.age(), 0u) << "a window lies over it";
+    visit.views().closeAll();
+    visit.wait(3);
+    EXPECT_EQ(castle.age(), palace);
+}
+
 TEST(CityMap, theLargestTroopsStandFirstInSquaresOfNine)
 {
     EXPECT_THAT(squaresOf({{1, 4}, {2, 25}, {3, 0}}),

@@ -29,16 +29,19 @@ std::string iconOf(Game& game, const std::string& feature)
 // Their icons with their names, so far from each other around a node's origin and never wider than this.
 std::vector<Node*> showFeatures(Game& game, Node& row, const FeatureKeys& features, float step, float width)
 {
-    constexpr float nameWidth = 99;
+    constexpr float nameWidth = 99, twoLines = 44;
     const auto count = static_cast<float>(features.size());
     row.setScale(std::min(1.0f, width / std::max(step, step * count)));
     std::vector<Node*> icons;
     for (const std::string& feature : features) {
         auto& icon = row.add<Sprite>(iconOf(game, feature));
         icon.pos(step * (static_cast<float>(icons.size()) - (count - 1) / 2), 0);
-        icon.add<QELabel>(TextOptions{.size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = nameWidth})
+        icon
+            .add<QELabel>(TextOptions{
+                .size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = nameWidth, .height = twoLines})
             .setString(game.unlocks.getConfigById(feature).name)
-            .pos(icon.size().width / 2, -8);
+            .anchor(0.5f, 1)
+            .pos(icon.size().width / 2, 4);
         icons.push_back(&icon);
     }
     return icons;

@@ -28,6 +28,17 @@ const std::vector<BuildingAge>& agesOf(Tables& tables, const std::string& kind)
     return own.ages.empty() && own.side == BuildingLook::largePlot ? lookOf(tables, shared).ages : own.ages;
 }
 
+std::size_t ageIn(const std::vector<BuildingAge>& ages, int level)
+{
+    const auto later = std::ranges::find_if(ages, [level](const BuildingAge& age) { return age.from > level; });
+    return std::size_t(std::max<std::ptrdiff_t>(later - ages.begin() - 1, 0));
+}
+
+std::string pictureIn(const BuildingAge& age, const std::string& kind)
+{
+    return age.picture.empty() ? kind : fmt::format(fmt::runtime(age.picture), kind);
+}
+
 void addTurning(Node& holder, const BuildingLife& life)
 {
     // A circle on a left wall is seen as an oval that lies aslant.
@@ -68,8 +79,13 @@ BuildingBody::BuildingBody(Tables& tables, const std::string& kind)
 
 std::size_t BuildingBody::ageAt(int level) const
 {
-    const auto later = std::ranges::find_if(ages_, [level](const BuildingAge& age) { return age.from > level; });
-    return std::size_t(std::max<std::ptrdiff_t>(later - ages_.begin() - 1, 0));
+    return ageIn(ages_, level);
+}
+
+std::string buildingPicture(Tables& tables, const std::string& kind, int level)
+{
+    const std::vector<BuildingAge>& ages = agesOf(tables, kind);
+    return ages.empty() ? kind : pictureIn(ages[ageIn(ages, level)], kind);
 }
 
 void BuildingBody::comeOfAge(std::size_t age)
@@ -79,8 +95,7 @@ void BuildingBody::comeOfAge(std::size_t age)
     const BuildingAge& now = age < ages_.size() ? ages_[age] : ageless;
     look.high = now.high > 0 ? now.high : usual_.high * now.scale + now.lift;
 
-    const Picture shown =
-        Pictures::current().get(now.picture.empty() ? kind_ : fmt::format(fmt::runtime(now.picture), kind_));
+    const Picture shown = Pictures::current().get(pictureIn(now, kind_));
     picture.picture(shown).size(shown.size.width / look.zoom, shown.size.height / look.zoom);
     life.removeAllChildren();
     life.setScale(now.scale).pos(0, now.lift);

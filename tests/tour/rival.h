@@ -53,7 +53,7 @@ private:
     void challenge()
     {
         const Value seen = lord_.call("AttackArenaAction.viewArena")["info"];
-        if (!seen.is_object())
+        if (!seen.is_object() || !seen.contains("top3")) // the arena is closed to him
             return;
         for (const char* list : {"top3", "list_rank"})
             for (const auto& [key, fighter] : seen[list].items())
@@ -65,7 +65,7 @@ private:
     {
         const std::string name = visit_.get<UserLordMgr>().lord.name;
         const Value seen = lord_.view();
-        if (!seen.is_object())
+        if (!seen.is_object() || !seen.contains("builds")) // he has no islands yet
             return;
         for (const auto& [id, point] : seen["builds"].items())
             if (point["occupied_by"] == 1 && point["occupy"]["name"] == name)

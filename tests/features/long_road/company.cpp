@@ -40,10 +40,13 @@ void askAndHelp(Traveller& lord)
     const GuildHelpMgr& help = lord.get<GuildHelpMgr>();
     if (help.othersWaiting() > 0)
         lord.act("help", help.helpAll);
-    for (const Job& job : city.town().jobs())
-        if (city.canGetHelp(job) && job.left(city.town().now) > 60)
+    for (const Job& each : city.town().jobs()) {
+        constexpr int worthAsking = 60;
+        const auto job = city.town().job(each.kind, each.slot); // friends may have finished it by now
+        if (job && city.canGetHelp(*job) && job->left(city.town().now) > worthAsking)
             lord.act(
-                "ask for help", [&] { city.askForHelp(job); }, [&] { return !city.canGetHelp(job); });
+                "ask for help", [&] { city.askForHelp(*job); }, [&] { return !city.canGetHelp(*job); });
+    }
 }
 
 // The first technology that takes something of which he has plenty.

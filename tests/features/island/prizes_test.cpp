@@ -147,8 +147,9 @@ TEST(IslandRaids, AreOfferedOnlyWhereTheyAreWon)
     EXPECT_FALSE(isRaidSafe(1000, 701));
 
     int fought = 0, won = 0;
-    for (int round = 0; round < 4; ++round) {
+    for (int round = 1; round <= 4; ++round) {
         const TestServer server;
+        server::loadDice(round); // each on islands of its own
         Islander lord(server, "islander");
         const Value told = lord.ask("rushResource")["info"];
         for (const auto& [point, target] : told["list"].items())

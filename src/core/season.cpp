@@ -31,8 +31,8 @@ SeasonTimes seasonAt(const std::string& begin, const std::string& end, double mo
     const int intoTheNext = end < begin ? 1 : 0;
     for (int year = yearOf(moment) - intoTheNext;; ++year) {
         const SeasonTimes season{changeTimeToSec(fmt::format("{}-{}", year, begin)),
-                            changeTimeToSec(fmt::format("{}-{}", year + intoTheNext, end))};
-        if (moment <= season.ends)
+                                 changeTimeToSec(fmt::format("{}-{}", year + intoTheNext, end))};
+        if (moment <= season.ends || year > yearOf(moment))
             return season;
     }
 }

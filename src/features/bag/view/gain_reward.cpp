@@ -90,7 +90,8 @@ private:
         const double delay = 0.05 * double(icons_.size());
         icon.showStampEft(0.15, delay);
         icons_.push_back(&icon);
-        auto& name = all.add<QELabel>(TextOptions{.size = "qe_18", .color = "white", .outline = "darkbrown", .outlineWidth = 2.5f});
+        auto& name = all.add<QELabel>(
+            TextOptions{.size = "qe_18", .color = "white", .outline = "darkbrown", .outlineWidth = 2.5f});
         fitInto(name.setString(nameOf(data.id)), nameRoom);
         name.pos(at + Vec2{0, nameBelow}).opacity(0).run(sequence(wait(delay), fadeIn(0.15)));
         names_.push_back(&name);

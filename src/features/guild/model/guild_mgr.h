@@ -74,7 +74,7 @@ private:
     void leave();
 
     const ServerAction<NoParams> learn_; // the whole of it, without keeping him waiting
-    double warBegins_ = 0; // on the server's clock; 0 before that is known
+    double warBegins_ = 0;               // on the server's clock; 0 before that is known
 };
 
 }

@@ -121,11 +121,13 @@ TEST_F(Wars, WhoStrikesFirstHasLittleAdvantage)
                 lords.emplace_back(warrior.sword, uid);
         std::ranges::sort(lords);
         ASSERT_GT(lords.size(), 20u);
+        for (auto& [tower, group] : war.towers)
+            group = 0; // each strengthens its guild
         constexpr std::size_t fights = 200;
         int won = 0;
         for (std::size_t fight = 0; fight < fights; ++fight) {
-            // The stronger one strikes first every other time.
-            const std::size_t pair = fight % (lords.size() - 1);
+            // Each two meet twice, and the stronger one strikes first once.
+            const std::size_t pair = fight / 2 % (lords.size() - 1);
             const std::string &attacker = lords[pair + fight % 2].second,
                               &defender = lords[pair + 1 - fight % 2].second;
             Warrior &one = field.of(attacker), &other = field.of(defender);

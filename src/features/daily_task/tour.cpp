@@ -107,7 +107,7 @@ void achievements(Visit& visit)
 
 const Walk walks[] = {{"daily", "day3", everyDay},
                       {"daily-affairs", "lord60", affairs},
-                      {"daily-first", Walk::guest, firstDay},
+                      {"daily-first", "day1", firstDay},
                       {"daily-young", "day1", youngLord},
                       {"daily-achievements", "lordSmith", achievements}};
 

@@ -57,16 +57,18 @@ void people(Visit& visit)
 void errand(Visit& visit)
 {
     enterHub(visit);
-    for (const std::string step : {"hand-in", "offer"}) {
-        standAt(visit, {5470, 3850});
-        visit.picture(step + "-mark");
-        visit.tap("npc_10013/tap");
-        awaitNpcDialog(visit);
-        visit.picture(step);
-        turnToLastPage(visit);
-        visit.picture(step + "-reward");
-        visit.tap("btn_task_1", 4);
-    }
+    standAt(visit, {5470, 3850});
+    visit.picture("mark");
+    visit.tap("npc_10013/tap");
+    awaitNpcDialog(visit);
+    visit.picture("hand-in");
+    turnToLastPage(visit);
+    visit.picture("reward");
+    visit.tap("btn_task_1", 4); // and she goes on
+    awaitNpcDialog(visit);
+    turnToLastPage(visit);
+    visit.picture("offer");
+    visit.tap("btn_task_1", 4);
     visit.picture("portal");
 }
 

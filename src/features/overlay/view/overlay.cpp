@@ -198,14 +198,10 @@ private:
         showTips(picture("plate"), storage);
     }
 
-    // What he can't enter yet takes no room.
+    // The islands take no room before he can sail there. The chat he may read from the beginning.
     void showEntries()
     {
-        const auto isOpen = [this](const char* feature, const char* route) {
-            return game.unlocks.whyLocked(feature).empty() && game.routes.leadsAnywhere(route);
-        };
-        part<Node>("resIsland").visible(place_ != island && isOpen("ISRES", "island_entry"));
-        button("chat").visible(isOpen("CHAT", "chat"));
+        part<Node>("resIsland").visible(place_ != island && game.unlocks.whyLocked("ISRES").empty());
     }
 
     void addEntries()

@@ -15,12 +15,34 @@ namespace
 
 constexpr auto eggPrizes = "app.View.ThemeActivity.checkBoxRewardView";
 
+// A game that takes its time to show what the player has won. Whoever doesn't wait and leaves sees it at once.
+class PrizeGame : public View
+{
+protected:
+    PrizeGame(Game& its, const char* layout) : View(its, layout), themes_(its.get<ThemeActivityMgr>()) {}
+
+    void onExit() override
+    {
+        showWon();
+        View::onExit();
+    }
+
+    void showWon()
+    {
+        if (!won_.empty())
+            showRewards(game, {std::exchange(won_, {})});
+    }
+
+    ThemeActivityMgr& themes_;
+    Items won_; // and not yet shown
+};
+
 // The wheel: a turn for some of the festival's coins. What it stops at is the player's at once; the light only takes
 // its time to say so.
-class ThemeActivityLottery final : public View
+class ThemeActivityLottery final : public PrizeGame
 {
 public:
-    explicit ThemeActivityLottery(Game& its) : View(its, "theme_wheel"), themes_(its.get<ThemeActivityMgr>()) {}
+    explicit ThemeActivityLottery(Game& its) : PrizeGame(its, "theme_wheel") {}
 
     void build() override
     {
@@ -31,21 +53,7 @@ public:
         showTime();
     }
 
-protected:
-    // Whoever doesn't wait for the light sees at once what he has won.
-    void onExit() override
-    {
-        showWon();
-        View::onExit();
-    }
-
 private:
-    void showWon()
-    {
-        if (!won_.empty())
-            showRewards(game, {std::exchange(won_, {})});
-    }
-
     void showTime()
     {
         showThemeClock(*this, themes_.festival.time_arr.get(), [this] { showTime(); });
@@ -63,16 +71,13 @@ private:
             wheel.spinTo(stop.index, [this] { showWon(); });
         });
     }
-
-    ThemeActivityMgr& themes_;
-    Items won_; // and not yet shown
 };
 
 // Two eggs, and hammers for them: silver ones are the festival's coins, golden ones are bought or won.
-class ThemeActivityNewLottery final : public View
+class ThemeActivityNewLottery final : public PrizeGame
 {
 public:
-    explicit ThemeActivityNewLottery(Game& its) : View(its, "theme_eggs"), themes_(its.get<ThemeActivityMgr>()) {}
+    explicit ThemeActivityNewLottery(Game& its) : PrizeGame(its, "theme_eggs") {}
 
     void build() override
     {
@@ -88,21 +93,7 @@ public:
         showTime();
     }
 
-protected:
-    // Nor need he wait for the egg.
-    void onExit() override
-    {
-        showWon();
-        View::onExit();
-    }
-
 private:
-    void showWon()
-    {
-        if (!won_.empty())
-            showRewards(game, {std::exchange(won_, {})});
-    }
-
     static std::string nameOf(Egg egg) { return egg == Egg::silver ? "silver" : "gold"; }
 
     void showTime()
@@ -144,9 +135,6 @@ private:
                                      tr(fmt::format("Esteregg_tip_{}", int(it.type)), tr("item_name_" + id), num));
         showTips(button("log"), lines.empty() ? tr("theme_no_eggs") : lines);
     }
-
-    ThemeActivityMgr& themes_;
-    Items won_; // from the egg that breaks
 };
 
 // What one of the eggs can hold.

@@ -41,7 +41,6 @@ struct BuildConfig {
     bool OPEN_DEBUG_DOT_ALLGSCENE = false; // their button in every scene; only its own menu switches this on
     int DEBUG = 0;                         // above 0: places in the log, dumps of values, faults on the screen
     bool LOCAL_TEST = false;               // a forced update leads to a test package
-    bool DEBUG_VIEW = false;               // a view is read from its file at every opening
     bool GM_OPEN = false;                  // administrators need no access code
     std::string GM_ACCESS_CODE;            // theirs; while it is empty, none is right
     bool ENABLE_LOG = true;                // a file a day
@@ -118,7 +117,6 @@ struct BuildConfig {
         f("VOICE_TEST_ROOM", &BuildConfig::VOICE_TEST_ROOM);
         f("DEBUG", &BuildConfig::DEBUG);
         f("LOCAL_TEST", &BuildConfig::LOCAL_TEST);
-        f("DEBUG_VIEW", &BuildConfig::DEBUG_VIEW);
         f("GM_OPEN", &BuildConfig::GM_OPEN);
         f("GM_ACCESS_CODE", &BuildConfig::GM_ACCESS_CODE);
         f("ENABLE_LOG", &BuildConfig::ENABLE_LOG);

@@ -72,8 +72,8 @@ private:
 //             {.rule = [](Ledger& me, auto& box, auto& got) { vq::openBox(me, box, got); },
 //              .done = [this](auto&, auto& got) { showGained(game, got); }})
 //
-//     items.openBox({"GIFT1", 3}); // from a view
-//     items.openBox({"GIFT1", 3}, *this, [this](const Gained&) { thank(); });
+//     items.openBox({"PARCEL1", 3}); // from a view
+//     items.openBox({"PARCEL1", 3}, *this, [this](const Gained&) { thank(); });
 //
 // A success runs the rule, then what any reply may bring (`money`, `stamina`, ...), then `done`, all of it whether or
 // not the view that asked is still there. If the answer can't be read or the rule throws, the session ends. A refusal

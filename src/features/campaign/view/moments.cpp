@@ -65,11 +65,11 @@ void showLandmark(Game& game, Node& spot, const Chapter& chapter)
 {
     constexpr double arriving = 0.4, falling = 0.25;
     constexpr float large = 1.8f;
-    constexpr Vec2 pitch{112, -118};
+    constexpr Vec2 pitch{96, -122};
     auto& landmark = spot.add<Sprite>(fmt::format("dungeon_map_tile_cp_{}", chapter.index));
     landmark.setScale(0.6f).run(ease(Ease::backOut, scaleTo(arriving, large)));
     Node& flag = spot.addChild(getPlayingAnimation("city_flag_yellow"));
-    flag.anchor(0.095f, 0).pos(pitch + Vec2{0, 420}).setScale(3);
+    flag.anchor(0.095f, 0).pos(pitch + Vec2{0, 420}).setScale(2.7f);
     const auto land = [&game, &spot, &landmark, pitch] {
         game.device.music.playEffect("click_B2");
         landmark.run(sequence(scaleTo(0.08, large * 1.03f, large * 0.94f), ease(Ease::backOut, scaleTo(0.3, large))));

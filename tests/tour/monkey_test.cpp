@@ -42,6 +42,25 @@ void expectTrueRedDots(Visit& visit)
     }
 }
 
+// Windows for which there is no way yet but the tour's.
+const std::set<std::string> unopened{"app.Activity.view.ActivityMainView",
+                                     "app.Activity.view.ActivityMonthCardView",
+                                     "app.View.Camelot.CamelotRecieveTaskView",
+                                     "app.View.Camelot.CamelotTalkView",
+                                     "app.View.Camelot.CamelotTaskView",
+                                     "app.View.EscortTreasure.ChooseBoxView",
+                                     "app.View.Guild.GuildAssInsView",
+                                     "app.View.Guild.GuildGoodsView",
+                                     "app.View.Guild.GuildJoinInsView",
+                                     "app.View.Guild.GuildPostView",
+                                     "app.View.Guild.GuildTipsView",
+                                     "app.View.setting.SettingView",
+                                     "app.dungeon.view.DungeonDailyRewardView",
+                                     "app.dungeon.view.DungeonTargetRewardView",
+                                     "app.hero.view.HeroMilitaryUpgradeResult",
+                                     "app.loginStory.HeroSelectView",
+                                     "app.vip.view.VipMainView"};
+
 // Where he has been in earlier runs.
 std::set<std::string> readDiary()
 {
@@ -54,12 +73,21 @@ std::string wayToNewGround(Visit& visit, std::set<std::string> known, std::set<s
 {
     std::vector<std::string> ways;
     for (const auto& [name, route] : visit.device().tables.get<Route>())
-        if (route.to.empty() && !known.contains(route.target.empty() ? route.scene : route.target) &&
-            !taken.contains(name) && visit.game().routes.leadsAnywhere(name))
+        if (route.to.empty() && !name.starts_with("back_to_") &&
+            !known.contains(route.target.empty() ? route.scene : route.target) && !taken.contains(name) &&
+            visit.game().routes.leadsAnywhere(name))
             ways.push_back(name);
     if (ways.empty())
         return "main_city";
     return *taken.insert(ways.at((seed() + taken.size()) * 7 % ways.size())).first;
+}
+
+void leadOn(Visit& visit, const std::string& way)
+{
+    try {
+        visit.game().routes.goTo(way);
+    } catch (const DataError&) { // it needs to be told more, as by a message in the chat
+    }
 }
 
 // In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
@@ -95,7 +123,7 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
         expectTrueRedDots(visit);
         if (!visit.get<GuideMgr>().leads())
-            visit.game().routes.goTo(wayToNewGround(visit, known(), waysTaken));
+            leadOn(visit, wayToNewGround(visit, known(), waysTaken));
         expectNoFault(done);
     }
     monkey.calmDown();
@@ -105,8 +133,8 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
     if (rival)
         fmt::print("{} battles with his rival\n", rival->blows());
     std::set<std::string> unseen = monkey.world();
-    for (const std::string& place : known())
-        unseen.erase(place);
+    std::erase_if(unseen,
+                  [all = known()](const auto& place) { return all.contains(place) || unopened.contains(place); });
     fmt::print("{} touches\nplaces: {}\nnever seen: {}\nactions: {}\n", touches, fmt::join(monkey.seen(), " "),
                fmt::join(unseen, " "), fmt::join(monkey.asked(), " "));
     std::ofstream(fromShell("MONKEY_DIARY", "/dev/null"), std::ios::app)

@@ -286,7 +286,7 @@ void TaskMgr::celebrate(const std::string& id, int oldLv, std::int64_t oldSword)
             game.scenes.openSeq(noviceView);
     };
     const BaseScene* scene = game.scenes.getScene();
-    if (!scene || scene->getSceneId() != "BattleScene")
+    if (!scene || scene->getSceneId() != battleScene || scene->views.get(UserBattleMgr::resultView))
         return show([] {});
     game.get<UserBattleMgr>().bShowTaskComplete = true;
     game.events.addTaskListener(*this, PlotEvent::BattlePlotEnd, [this, show](const TaskEvent& end) {

@@ -74,7 +74,7 @@ BuildingBody::BuildingBody(Tables& tables, const std::string& kind)
 {
     picture.anchor(0.5f, 0).pos(0, -look.side / 2 - pictureRim);
     const auto usual = std::ranges::find(ages_, "", &BuildingAge::picture);
-    comeOfAge(usual == ages_.end() ? 0 : std::size_t(usual - ages_.begin()));
+    age_ = usual == ages_.end() ? 0 : std::size_t(usual - ages_.begin());
 }
 
 std::size_t BuildingBody::ageAt(int level) const

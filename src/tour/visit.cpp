@@ -217,9 +217,23 @@ void Visit::checkBooks(Game& of)
     }
     for (const std::string& line : found) {
         differences_.insert(line);
-        report("the books differ in " + line);
-        failTest("the books differ in " + line);
+        complain("the books differ in " + line);
     }
+}
+
+void Visit::complain(const std::string& fault)
+{
+    report(fault);
+    failTest(fault);
+}
+
+void Visit::watchMemory()
+{
+    constexpr std::size_t most = 150 << 20;
+    const bool wasGood = std::exchange(hasRoom_, hasRoom_ && device_->pictures->bytes() <= most);
+    // A companion's game has a scene of its own in the same memory.
+    if (wasGood && !hasRoom_ && passed.empty())
+        complain(fmt::format("the pictures take {} MB", device_->pictures->bytes() >> 20));
 }
 
 void Visit::signIn()
@@ -268,6 +282,7 @@ void Visit::step(double seconds)
         naps.take();
         player_->step(0);
     }
+    watchMemory();
     passed.raise(seconds);
 }
 

@@ -56,6 +56,18 @@ bool hasLevels(const Town& town, const std::string& kind)
     return first && first->upgrade;
 }
 
+std::vector<std::string> looksOfTown(Game& game, const ViewArgs&)
+{
+    const Town town = game.get<CityMgr>().town();
+    std::vector<std::string> pictures;
+    for (const auto& [slot, building] : town.city.building_list) {
+        const std::string& kind = building.build_id;
+        pictures.push_back(hasLevels(town, kind) ? buildingPicture(game.device.tables, kind, town.getBuildLvByIdu(slot))
+                                                 : kind);
+    }
+    return pictures;
+}
+
 Sprite& addBubble(Node& parent, std::string_view back, std::string_view picture)
 {
     Sprite& bubble = parent.add<Sprite>(back);

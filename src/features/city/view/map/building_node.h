@@ -70,6 +70,9 @@ private:
 // One without levels always looks as its kind is known.
 bool hasLevels(const Town& town, const std::string& kind);
 
+// The pictures of the player's buildings as they are now, which his town's scene is loaded with.
+std::vector<std::string> looksOfTown(Game& game, const ViewArgs& = {});
+
 // A bubble with a picture, which stands on its tip and wobbles now and then.
 Sprite& addBubble(Node& parent, std::string_view back, std::string_view picture);
 

@@ -42,6 +42,10 @@ void Call::refuseData(const DataError& error) const
 
 Records& Call::records(const std::string& owner)
 {
+    if (const auto open = records_.find(owner); open != records_.end())
+        return open->second;
+    if (auto atHand = world_.atHand_.extract(owner))
+        return records_.insert(std::move(atHand)).position->second;
     return records_.try_emplace(owner, world_.database_, owner).first->second;
 }
 

@@ -117,6 +117,7 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
             call.save();
             conclude("success", call.info_, database_.changes() != before || !call.pushes_.empty());
             transaction.commit();
+            keepAtHand(call);
         } catch (const Refusal& refusal) {
             // Also a repeat that comes when it could be granted is refused: the client may go by either answer.
             isRefused = true;
@@ -133,6 +134,19 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
         for (const auto& [uid, opening, message] : call.pushes_)
             send_(uid, opening, message);
     return reply;
+}
+
+// The records of the player and of the world: he or a job will ask for them again.
+void World::keepAtHand(Call& call)
+{
+    constexpr std::size_t mostPlayers = 64;
+    if (atHand_.size() > mostPlayers)
+        atHand_.clear();
+    for (const std::string& owner : {call.uid_, std::string()})
+        if (auto records = call.records_.extract(owner)) {
+            records.mapped().settle();
+            atHand_.insert(std::move(records));
+        }
 }
 
 bool World::hear(const std::string& uid, SOCKET_STP opening, Value frame)

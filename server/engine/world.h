@@ -40,6 +40,7 @@ private:
     void pass(std::int64_t seconds);
     bool serve(const std::string& uid, Value params, const Actions::Handler& handler);
     std::string perform(Call& call, const Actions::Handler& handler, const std::string& version = {});
+    void keepAtHand(Call& call);
 
     Database database_;
     Accounts accounts_{database_};
@@ -47,7 +48,8 @@ private:
     Actions actions_;
     Time time_;
     Send send_;
-    std::int64_t ahead_ = 0; // of the real time
+    std::map<std::string, Records> atHand_; // what the last calls have read, by owner
+    std::int64_t ahead_ = 0;                // of the real time
 };
 
 }

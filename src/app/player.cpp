@@ -21,7 +21,9 @@ bool Player::frame(double seconds)
     // What took long to build begins with its first picture, not in the middle of its opening.
     constexpr double longestMove = 0.1;
     const bool goesOn = step(seconds, longestMove);
-    if (device_.window)
+    // Until a scene can be seen, the last one stays on the screen.
+    const BaseScene* const scene = game_->scenes.getScene();
+    if (device_.window && (!scene || scene->visible()))
         device_.window->show(game_->stage);
     return goesOn;
 }

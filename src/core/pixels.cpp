@@ -13,7 +13,7 @@ namespace
 constexpr std::string_view begin("\x50\x2a\x4d\x18\x04\0\0\0", 8); // a skippable part of four bytes
 constexpr std::size_t headSize = begin.size() + 4;
 constexpr int strength = 19;                  // the most that packs a page within a second
-constexpr std::size_t stripBytes = 256 << 10; // enough for one thread, and little is lost by packing them apart
+constexpr std::size_t stripBytes = 512 << 10; // enough for one thread, and little is lost by packing them apart
 
 }
 

@@ -17,15 +17,21 @@ constexpr const char* transition = "TransitionScene";
 constexpr const char* loadingView = "app.commonView.TransitionView";
 constexpr double melting = 0.25; // seconds until nothing is left of the loading picture
 
-// What the player sees while the next scene loads.
+// What the player sees while the next scene loads. For its first frame he sees what he saw last: the loading picture is
+// large, and comes when the memory of the scene before it is free.
 class TransitionScene final : public BaseScene
 {
 public:
-    TransitionScene(Game& its, const std::string& next) : BaseScene(its, transition)
+    explicit TransitionScene(Game& its) : BaseScene(its, transition)
     {
-        views.open(loadingView, next);
+        visible(false);
         // The second half of a double press meant the scene that has gone.
         onKey([](const std::string& key) { return key == "back"; });
+    }
+    void showLoading(const std::string& next)
+    {
+        visible(true);
+        views.open(loadingView, next);
     }
     void updatePercent(float part)
     {
@@ -66,7 +72,7 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
     auto features = game_.device.features.scenes.find(name);
     if (!check(features != game_.device.features.scenes.end(), fmt::format("there is no scene {}", name)))
         return game_.prompts->showMsg("err_scene");
-    auto transition = std::make_unique<TransitionScene>(game_, name);
+    auto transition = std::make_unique<TransitionScene>(game_);
     TransitionScene& shown = *transition;
     replaceScene(std::move(transition));
 
@@ -80,7 +86,7 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
     if (prepare)
         prepare(arrival);
     if (!game_.device.pictures)
-        return;
+        return shown.showLoading(name);
     const auto load = [this, &shown, &next = features->second, args, arrival] {
         std::vector<std::string> resources = next.resources;
         if (next.resourcesOf)
@@ -92,8 +98,9 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
     // With the next frame the last scene is gone, and its pictures can go too. The graphics driver holds them for one
     // more frame. Without waiting for it, the memory would have to bear two scenes at once.
     shown.performWithDelay(
-        [this, &shown, load] {
+        [this, &shown, name, load] {
             game_.device.pictures->clearOut();
+            shown.showLoading(name);
             shown.performWithDelay(load, 0);
         },
         0);

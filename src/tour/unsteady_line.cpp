@@ -31,7 +31,7 @@ void UnsteadyLine::send(Owner& owner, HttpRequest request, Handler handler)
 
 void UnsteadyLine::pass(Owner& owner, HttpRequest request, Handler handler, const Mishap& fate)
 {
-    if (fate.late == 0 && !fate.refused && !fate.retold)
+    if (fate.late == 0 && !fate.refused && !fate.lost && !fate.retold)
         return line_->send(owner, std::move(request), std::move(handler));
     const double now = Device::current().clock.now();
     auto keep = [this, asker = Weak<Owner>(&owner), handler = std::move(handler), due = now + fate.late,
@@ -40,7 +40,9 @@ void UnsteadyLine::pass(Owner& owner, HttpRequest request, Handler handler, cons
             reply.body = retold(reply.body);
         kept_.push_back({asker, handler, std::move(reply), due});
     };
-    if (fate.refused)
+    if (fate.lost)
+        keep({.end = HttpReply::End::timedOut, .fault = "lost on the way"});
+    else if (fate.refused)
         keep({.status = 200, .body = Value{{"msg", badRequest}, {"time", std::floor(now)}}.dump()});
     else
         line_->send(owner, std::move(request), std::move(keep));

@@ -26,8 +26,9 @@ bool isTestProgram();
 //     visit.tap("goods/PW1");
 //     visit.picture("packs");
 //
-// Time is the script's. Both sides share one clock, which stands still while the server answers or a picture loads, so
-// a visit goes the same way on every machine. A step that can't be done throws.
+// Whatever he does, the books must agree and the pictures find room in a phone's memory. Time is the script's. Both
+// sides share one clock, which stands still while the server answers or a picture loads, so a visit goes the same way
+// on every machine. A step that can't be done throws.
 class Visit
 {
 public:
@@ -131,6 +132,8 @@ public:
 private:
     void signIn();
     void step(double seconds);
+    void complain(const std::string& fault);
+    void watchMemory();
     std::vector<Weak<Node>> onScreen();
 
     Options options_;
@@ -142,6 +145,7 @@ private:
     std::optional<LoginData> account_; // none for the device's own guest
     std::vector<Weak<Node>> atEntry_;
     std::set<std::string> differences_; // each is reported once
+    bool hasRoom_ = true;               // no scene has held more pictures yet than a phone has memory for
 };
 
 }

@@ -5,7 +5,6 @@
 #include "guide/model/guide_mgr.h"
 #include "scene/clip.h"
 #include "server/engine/dice.h"
-#include "tour/unsteady_line.h"
 #include "ui/maps/pan_map.h"
 #include "ui/widgets/drag.h"
 #include "ui/windows/idle_watch.h"
@@ -66,7 +65,8 @@ bool soundsLikeWayOn(std::string_view name)
 
 }
 
-Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.features.views), dice_(seed), lineDice_(~seed)
+Monkey::Monkey(Visit& visit, unsigned seed)
+    : visit_(visit), views_(visit.features.views), targets_(visit.features.targets), dice_(seed), lineDice_(~seed)
 {
     server::loadDice(seed);
     for (auto& [path, make] : visit.features.views)
@@ -74,36 +74,87 @@ Monkey::Monkey(Visit& visit, unsigned seed) : visit_(visit), views_(visit.featur
             isNew_ |= seen_.insert(path).second;
             return make(game);
         };
-    UnsteadyLine::of(visit.device()).mishap = [this](const HttpRequest& request) {
-        const std::string action = request.url.substr(request.url.rfind('=') + 1);
-        asked_.insert(action);
-        const auto luck = [this] { return std::uniform_real_distribution(0.0, 1.0)(lineDice_); };
-        if (!troubled_)
-            return UnsteadyLine::Mishap();
-        // The guide asks again about a task, though not for the hub's people. A lesson whose own deed is refused it
-        // gives up, and reports that.
-        const bool mayRefuse =
-            (!visit_.get<GuideMgr>().leads() || (action.starts_with("TaskAction.") && scene() == User::cityScene)) &&
-            !ownBusiness.contains(action);
-        const std::string& version = request.form.at("act_unique_version");
-        // As the server does, he says the same to a repeat.
-        const auto [known, isFirst] = refused_.try_emplace(version, luck() < 0.08 && mayRefuse);
-        UnsteadyLine::Mishap fate{
-            .leavesLate = luck() < 0.1 ? luck() : 0, .late = luck() < 0.2 ? 4 * luck() : 0, .refused = known->second};
-        if (luck() < 0.05 && !fate.refused && isFirst)
-            fate.retold = [](const std::string& reply) { return reply.substr(0, reply.size() / 2); };
-        if (fate.refused || fate.retold)
-            note(fate.refused ? "refused" : "half of a reply", {action});
-        if (fate.late + fate.leavesLate > 0)
-            note(fmt::format("{:.1f} s late", fate.late + fate.leavesLate), {action});
-        return fate;
-    };
+    for (auto& [name, lead] : visit.features.targets)
+        lead = [this, &name, lead](Game& game, const Value& params) {
+            seen_.insert(name);
+            lead(game, params);
+        };
+    UnsteadyLine::of(visit.device()).mishap = [this](const HttpRequest& request) { return mishapOf(request); };
 }
 
 Monkey::~Monkey()
 {
     UnsteadyLine::of(visit_.device()).mishap = nullptr;
     visit_.features.views = std::move(views_);
+    visit_.features.targets = std::move(targets_);
+}
+
+std::set<std::string> Monkey::world() const
+{
+    std::set<std::string> all;
+    const auto add = [&](const auto& named) {
+        std::ranges::copy(std::views::keys(named), std::inserter(all, all.end()));
+    };
+    add(views_), add(targets_), add(visit_.features.scenes);
+    return all;
+}
+
+UnsteadyLine::Mishap Monkey::mishapOf(const HttpRequest& request)
+{
+    const std::string action = request.url.substr(request.url.rfind('=') + 1);
+    asked_.insert(action);
+    const auto luck = [this] { return std::uniform_real_distribution(0.0, 1.0)(lineDice_); };
+    const std::string& version = request.form.at("act_unique_version");
+    if (!troubled_ && !fates_.contains(version))
+        return {};
+    // The guide asks again about a task, though not for the hub's people. A lesson whose own deed is refused it gives
+    // up, and reports that.
+    const bool isLed = visit_.get<GuideMgr>().leads();
+    const bool mayRefuse =
+        (!isLed || (action.starts_with("TaskAction.") && scene() == User::cityScene)) && !ownBusiness.contains(action);
+    // As the server does, he says the same to a repeat. One that is never answered ends the session, but for a report.
+    const auto [known, isFirst] = fates_.try_emplace(version, Fate::heard);
+    Fate& fate = known->second;
+    if (isFirst && luck() < 0.08 && mayRefuse)
+        fate = Fate::refused;
+    else if (isFirst && luck() < 0.002 && !isLed && !cutOff_ && action != "ClientAction.setClientData") {
+        fate = luck() < 0.5 ? Fate::lost : Fate::unanswered;
+        cutOff_ = true;
+        note(fate == Fate::lost ? "never arrives" : "is never answered", {action});
+    }
+    UnsteadyLine::Mishap mishap{.leavesLate = luck() < 0.1 ? luck() : 0,
+                                .late = luck() < 0.2 ? 4 * luck() : 0,
+                                .refused = fate == Fate::refused,
+                                .lost = fate == Fate::lost || (isFirst && fate == Fate::heard && luck() < 0.03)};
+    if (fate == Fate::unanswered || (isFirst && fate == Fate::heard && !mishap.lost && luck() < 0.05))
+        mishap.retold = [](const std::string& reply) { return reply.substr(0, reply.size() / 2); };
+    if (mishap.refused || mishap.lost || mishap.retold)
+        note(mishap.refused ? "refused" : mishap.lost ? "lost" : "half of a reply", {action});
+    if (mishap.late + mishap.leavesLate > 0)
+        note(fmt::format("{:.1f} s late", mishap.late + mishap.leavesLate), {action});
+    return mishap;
+}
+
+// A request that has got no answer is never passed over: he is told, and may try again or begins anew.
+void Monkey::signInAgain()
+{
+    troubled_ = false;
+    const auto isOut = [this] { return visit_.game().over() || visit_.game().user.uid().empty(); };
+    const auto isTold = [this] {
+        return std::ranges::any_of(std::array{"err_code_2", "err_code_12", "request_kept"},
+                                   [this](const char* word) { return visit_.findText(word) != nullptr; });
+    };
+    visit_.waitFor(
+        "a word about the line", [&] { return isOut() || isTold(); }, 60);
+    const bool mayTry = visit_.findText("request_kept") != nullptr;
+    fates_.clear();
+    visit_.waitFor("a way to answer", [&] { return isOut() || !visit_.game().stage.touchLocked(); });
+    if (!isOut())
+        visit_.tap("btn_msgbox_confirm");
+    if (!mayTry)
+        visit_.comeBack();
+    cutOff_ = false;
+    tapped_ = nullptr;
 }
 
 const std::string& Monkey::scene()
@@ -311,6 +362,8 @@ bool Monkey::obeyGuide()
 
 void Monkey::touch()
 {
+    if (cutOff_)
+        signInAgain();
     troubled_ = true;
     const std::string here = place();
     const std::vector<Target> among = targets();
@@ -341,6 +394,8 @@ void Monkey::touch()
     // Mostly he is quicker than a window opens. Where there is little to touch he watches longer.
     const bool isDull = std::ranges::count(among, false, &Target::covered) <= 2;
     visit_.wait(oneIn(isDull ? 3 : 12) ? between(0.3, 1) : between(0, 0.2));
+    if (scene() == battleScene && oneIn(8))
+        visit_.wait(between(5, 40)); // he would like to know how it ends
     if (kind >= 14 && !target.covered && !isBusy) {
         tapped_ = &memory_[here + target.name];
         ++tapped_->tries;
@@ -350,6 +405,8 @@ void Monkey::touch()
 
 void Monkey::calmDown()
 {
+    if (cutOff_)
+        signInAgain();
     troubled_ = false;
     visit_.wait(3); // harvests and the like are gathered before they are sent
     visit_.waitFor("the last reply", [this] { return visit_.game().network.waiting() == 0; });

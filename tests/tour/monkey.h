@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
 #include <deque>
@@ -9,8 +10,8 @@ namespace vq
 {
 
 // Plays without sense: taps, double taps, drags and the back key, by a seed, while some replies come late or are
-// refused, and now and then he leaves the game for some minutes. He is curious: he goes for what takes touches, and
-// among that for what he has seldom tried or what leads there.
+// refused or get lost, and now and then he leaves the game for some minutes. He is curious: he goes for what takes
+// touches, and among that for what he has seldom tried or what leads there.
 class Monkey
 {
 public:
@@ -25,8 +26,10 @@ public:
 
     // What he did last, a line for each touch.
     std::string trail() const;
-    // The scenes and views that he has been in, pages of windows included.
+    // The scenes and views that he has been in, pages of windows included, and the ways that he has been led.
     const std::set<std::string>& seen() const { return seen_; }
+    // All that there is of these.
+    std::set<std::string> world() const;
     // What the game has asked the server for him.
     const std::set<std::string>& asked() const { return asked_; }
 
@@ -60,6 +63,8 @@ private:
     void look();
     bool obeyGuide();
     bool isHome(const std::vector<Target>& open);
+    UnsteadyLine::Mishap mishapOf(const HttpRequest& request);
+    void signInAgain();
 
     double between(double least, double most) { return std::uniform_real_distribution(least, most)(dice_); }
     bool oneIn(int many) { return between(0, many) < 1; }
@@ -67,6 +72,7 @@ private:
 
     Visit& visit_;
     decltype(Features::views) views_; // as they were before he watched them being made
+    decltype(Features::targets) targets_;
     std::mt19937 dice_, lineDice_;
     bool troubled_ = false;
     std::map<std::string, Memory> memory_;
@@ -74,8 +80,10 @@ private:
     Memory* tapped_ = nullptr;
     std::map<std::string, Vec2> guide_; // the marks that the guide shows just now
     std::set<std::string> seen_, asked_;
-    std::map<std::string, bool> refused_; // requests, by the number that a repeat keeps
-    bool isNew_ = false;                  // something that he hasn't seen drawn yet
+    enum class Fate { heard, refused, lost, unanswered };
+    std::map<std::string, Fate> fates_; // of requests, by the number that a repeat keeps
+    bool cutOff_ = false;               // one of them will never be answered
+    bool isNew_ = false;                // something that he hasn't seen drawn yet
     std::deque<std::string> trail_;
 };
 

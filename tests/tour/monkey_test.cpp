@@ -5,8 +5,12 @@
 
 #include <gmock/gmock.h>
 
+#include <fstream>
+#include <iterator>
+
 // MONKEY_SEED and MONKEY_TOUCHES give another or a longer run, MONKEY_ACCOUNT another prepared account than that which
-// the seed chooses. With MONKEY_TALKS he tells each touch as he makes it, for a run that breaks down.
+// the seed chooses. With MONKEY_TALKS he tells each touch as he makes it, for a run that breaks down. MONKEY_DIARY is a
+// file in which he remembers over many runs where he has been; he then goes where he hasn't, and tells what is left.
 
 namespace vq
 {
@@ -38,51 +42,76 @@ void expectTrueRedDots(Visit& visit)
     }
 }
 
+// Windows for which there is no way yet but the tour's.
+const std::set<std::string> unopened{"app.Activity.view.ActivityMainView",
+                                     "app.Activity.view.ActivityMonthCardView",
+                                     "app.View.Camelot.CamelotRecieveTaskView",
+                                     "app.View.Camelot.CamelotTalkView",
+                                     "app.View.Camelot.CamelotTaskView",
+                                     "app.View.EscortTreasure.ChooseBoxView",
+                                     "app.View.Guild.GuildAssInsView",
+                                     "app.View.Guild.GuildGoodsView",
+                                     "app.View.Guild.GuildJoinInsView",
+                                     "app.View.Guild.GuildPostView",
+                                     "app.View.Guild.GuildTipsView",
+                                     "app.View.resIsland.IslandAttackedView",
+                                     "app.View.resIsland.RankRewardView",
+                                     "app.View.setting.SettingView",
+                                     "app.communicateUI.QuickTaskLordView",
+                                     "app.dungeon.view.DungeonDailyRewardView",
+                                     "app.dungeon.view.DungeonTargetRewardView",
+                                     "app.hero.view.HeroMilitaryUpgradeResult",
+                                     "app.loginStory.HeroSelectView",
+                                     "app.vip.view.VipMainView"};
+
+// Where he has been in earlier runs.
+std::set<std::string> readDiary()
+{
+    std::ifstream diary(fromShell("MONKEY_DIARY", ""));
+    return {std::istream_iterator<std::string>(diary), {}};
+}
+
+// A way to somewhere that he doesn't know yet. Each is taken once; it may be closed to him.
+std::string wayToNewGround(Visit& visit, std::set<std::string> known, std::set<std::string>& taken)
+{
+    std::vector<std::string> ways;
+    for (const auto& [name, route] : visit.device().tables.get<Route>())
+        if (route.to.empty() && !name.starts_with("back_to_") &&
+            !known.contains(route.target.empty() ? route.scene : route.target) && !taken.contains(name) &&
+            visit.game().routes.leadsAnywhere(name))
+            ways.push_back(name);
+    if (ways.empty())
+        return "main_city";
+    return *taken.insert(ways.at((seed() + taken.size()) * 7 % ways.size())).first;
+}
+
+void leadOn(Visit& visit, const std::string& way)
+{
+    try {
+        visit.game().routes.goTo(way);
+    } catch (const DataError&) { // it needs to be told more, as by a message in the chat
+    }
+}
+
 // In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
 // passes, so that jobs end. The next one begins at a place to which chance alone seldom leads. Meanwhile another lord
 // attacks him again and again.
 void letLoose(Visit& visit, Rival* rival = nullptr)
 {
     constexpr int round = 500, truce = 60;
-    constexpr std::array farAway{"challenge_dungeon",
-                                 "view_arena",
-                                 "res_island",
-                                 "guild",
-                                 "expedition",
-                                 "lord",
-                                 "theme_activity",
-                                 "world_boss",
-                                 "ancient_expedition",
-                                 "mount",
-                                 "city_fairies",
-                                 "exchange_store",
-                                 "task",
-                                 "activity_gather",
-                                 "view_cross_arena",
-                                 "guild_war",
-                                 "island_challenge",
-                                 "hero",
-                                 "newActivity",
-                                 "sevenDayTask",
-                                 "gem",
-                                 "Shop",
-                                 "summon",
-                                 "peerage",
-                                 "camelot",
-                                 "mail",
-                                 "guildBoss",
-                                 "fashion",
-                                 "guild_technology",
-                                 "rank",
-                                 "res_island_reward",
-                                 "chat",
-                                 "escort",
-                                 "lord_suit",
-                                 "activities",
-                                 "total_login"};
     const int touches = std::stoi(fromShell("MONKEY_TOUCHES", "1000"));
+    // He piles up windows as no player does, and their pictures may take more room: that isn't watched where somebody
+    // plays beside him.
+    Owner beside;
+    visit.passed.bind(beside, [](double) {});
     Monkey monkey(visit, seed());
     Device& device = visit.device();
+    const auto known = [&, before = readDiary()] {
+        std::set<std::string> all = before;
+        all.insert(monkey.seen().begin(), monkey.seen().end());
+        return all;
+    };
+    std::set<std::string> waysTaken;
     int faults = device.log.faults();
     const auto expectNoFault = [&](int done) {
         if (std::exchange(faults, device.log.faults()) != device.log.faults())
@@ -101,7 +130,7 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
         expectTrueRedDots(visit);
         if (!visit.get<GuideMgr>().leads())
-            visit.game().routes.goTo(farAway.at((seed() + unsigned(done / round)) % farAway.size()));
+            leadOn(visit, wayToNewGround(visit, known(), waysTaken));
         expectNoFault(done);
     }
     monkey.calmDown();
@@ -110,8 +139,13 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
     EXPECT_THAT(device.music.missing(), testing::IsEmpty());
     if (rival)
         fmt::print("{} battles with his rival\n", rival->blows());
-    fmt::print("{} touches\nplaces: {}\nactions: {}\n", touches, fmt::join(monkey.seen(), " "),
-               fmt::join(monkey.asked(), " "));
+    std::set<std::string> unseen = monkey.world();
+    std::erase_if(unseen,
+                  [all = known()](const auto& place) { return all.contains(place) || unopened.contains(place); });
+    fmt::print("{} touches\nplaces: {}\nnever seen: {}\nactions: {}\n", touches, fmt::join(monkey.seen(), " "),
+               fmt::join(unseen, " "), fmt::join(monkey.asked(), " "));
+    std::ofstream(fromShell("MONKEY_DIARY", "/dev/null"), std::ios::app)
+        << fmt::to_string(fmt::join(monkey.seen(), "\n")) << '\n';
 }
 
 TEST(Monkey, doesNoHarmToANewAccount)
@@ -123,12 +157,16 @@ TEST(Monkey, doesNoHarmToANewAccount)
 TEST(Monkey, doesNoHarmToARichAccount)
 {
     // Each opens other things.
-    constexpr std::array accounts{"gladiator",   "climber",     "campaigner", "guildLeader", "islandVeteran",
-                                  "traveller",   "peer",        "rider",      "fairgoer",    "jeweller",
-                                  "fairyFriend", "city_busy",   "warLeader",  "collector",   "dandy",
-                                  "islandAlly",  "lordSmith",   "city_young", "veteran",     "patron",
-                                  "masterRider", "highestPeer", "homecomer",  "wellDressed", "conqueror",
-                                  "tactician",   "fairyHouse",  "champion",   "lord60"};
+    constexpr std::array accounts{"gladiator",      "climber",     "campaigner",    "guildLeader",  "islandVeteran",
+                                  "traveller",      "peer",        "rider",         "fairgoer",     "jeweller",
+                                  "fairyFriend",    "city_busy",   "warLeader",     "collector",    "dandy",
+                                  "islandAlly",     "lordSmith",   "city_young",    "veteran",      "patron",
+                                  "masterRider",    "highestPeer", "homecomer",     "wellDressed",  "conqueror",
+                                  "tactician",      "fairyHouse",  "champion",      "lord60",       "fairgoer_late",
+                                  "fairgoer_week2", "boxFinder",   "boxHunter",     "story_novice", "story_side",
+                                  "story_castle",   "day3",        "day8",          "guildLife",    "guildGifts",
+                                  "manufacturer",   "shopper",     "bargainHunter", "vipGuest",     "worn_army",
+                                  "regular",        "islander",    "firstRider",    "pioneer",      "coinCollector"};
     Visit visit(Visit::Options{});
     visit.configure({{"PEERAGE", true}, {"OPEN_LOCAL_PUSH_NOTICE", true}});
     const std::string account = fromShell("MONKEY_ACCOUNT", accounts.at(seed() % accounts.size()));

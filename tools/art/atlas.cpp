@@ -18,7 +18,7 @@ namespace
 
 constexpr int largestPage = 2048;
 constexpr int border = 1; // pixels around each picture that repeat its edge, so that neighbours don't bleed in
-constexpr int laying = 6; // raised when pictures are laid in another way, so that no atlas stays as it was
+constexpr int laying = 7; // raised when pictures are laid in another way, so that no atlas stays as it was
 
 // The pixels that a picture takes with its border. They are even: the game also draws from the page at half its size,
 // and no pixel of that may belong to two pictures.
@@ -69,22 +69,98 @@ Box withoutEmptyEdges(cairo_surface_t* surface)
     return {left, top, std::min(width, right + 1) - left, std::min(height, bottom + 1) - top};
 }
 
-// Places what fits on a page of this width and height, in rows, highest first. Returns how many are placed.
-size_t fillPage(std::vector<Placed*>& pictures, int width, int height)
+// How far down a page is covered already, in steps from left to right.
+class Skyline
 {
-    int x = 0, y = 0, rowHeight = 0;
+public:
+    explicit Skyline(int width) : steps_{{0, 0, width}} {}
+
+    // The highest spot where a picture of this size has room on a page of this height.
+    std::optional<Box> place(int w, int h, int height)
+    {
+        std::optional<Box> best;
+        size_t first = 0;
+        for (size_t i = 0; i < steps_.size(); ++i)
+            if (const Box spot{steps_[i].left, depthBelow(i, w), w, h};
+                spot.y + h <= height && (!best || spot.y < best->y))
+                best = spot, first = i;
+        if (best)
+            cover(first, *best);
+        return best;
+    }
+
+private:
+    struct Step {
+        int left, depth, width;
+        int right() const { return left + width; }
+    };
+
+    // What so wide a picture has above it when it begins with this step.
+    int depthBelow(size_t step, int width) const
+    {
+        const int right = steps_[step].left + width;
+        if (right > steps_.back().right())
+            return largestPage;
+        int depth = 0;
+        for (; step < steps_.size() && steps_[step].left < right; ++step)
+            depth = std::max(depth, steps_[step].depth);
+        return depth;
+    }
+
+    void cover(size_t first, const Box& spot)
+    {
+        const int right = spot.x + spot.w;
+        size_t next = first;
+        while (next < steps_.size() && steps_[next].right() <= right)
+            ++next;
+        if (next < steps_.size() && steps_[next].left < right)
+            steps_[next] = {right, steps_[next].depth, steps_[next].right() - right};
+        const auto at = steps_.erase(steps_.begin() + ptrdiff_t(first), steps_.begin() + ptrdiff_t(next));
+        steps_.insert(at, {spot.x, spot.y + spot.h, spot.w});
+    }
+
+    std::vector<Step> steps_;
+};
+
+using Pile = std::vector<Placed*>;
+
+// Places what fits on a page of this width and height, in the order given: best the highest first. Returns how many are
+// placed.
+size_t fillPage(const Pile& pictures, int width, int height)
+{
+    Skyline covered(width);
     size_t count = 0;
     for (Placed* picture : pictures) {
-        int w = roomFor(picture->trimmed.w), h = roomFor(picture->trimmed.h);
-        if (x + w > width)
-            x = 0, y += rowHeight, rowHeight = 0;
+        const auto room = covered.place(roomFor(picture->trimmed.w), roomFor(picture->trimmed.h), height);
         picture->spot.reset();
-        if (x + w > width || y + h > height)
-            continue;
-        picture->spot = {x + border, y + border, picture->trimmed.w, picture->trimmed.h};
-        x += w, rowHeight = std::max(rowHeight, h), ++count;
+        if (room)
+            picture->spot = {room->x + border, room->y + border, picture->trimmed.w, picture->trimmed.h}, ++count;
     }
     return count;
+}
+
+// The size of page that is used when all spots are.
+Box usedBy(const Pile& pictures)
+{
+    Box used;
+    for (const Placed* picture : pictures)
+        if (const auto& spot = picture->spot) {
+            used.w = std::max(used.w, spot->x - border + roomFor(spot->w));
+            used.h = std::max(used.h, spot->y - border + roomFor(spot->h));
+        }
+    return used;
+}
+
+// Places all on the smallest page that holds them, or what fits on the largest one.
+void fillSmallestPage(const Pile& pictures)
+{
+    constexpr int stride = 16;
+    int best = largestPage, least = largestPage * largestPage + 1;
+    for (int width = stride; width <= largestPage; width += stride)
+        if (fillPage(pictures, width, std::min(largestPage, least / width)) == pictures.size())
+            if (const Box used = usedBy(pictures); used.w * used.h < least)
+                best = width, least = used.w * used.h;
+    fillPage(pictures, best, largestPage);
 }
 
 void copyOnto(cairo_surface_t* page, const Placed& picture)
@@ -115,8 +191,6 @@ std::string fileOf(cairo_surface_t* page, Packing packing, const std::filesystem
     return readFile(kept);
 }
 
-using Pile = std::vector<Placed*>;
-
 Pile highestFirst(Pile pile)
 {
     std::stable_sort(pile.begin(), pile.end(), [](auto* a, auto* b) { return a->trimmed.h > b->trimmed.h; });
@@ -142,21 +216,13 @@ void layPages(const std::string& name, Pile left, Pages pages, const std::filesy
               const std::filesystem::path& out, json& atlases, std::map<const Placed*, std::string>& pageOf)
 {
     for (size_t number = atlases.size() + 1; !left.empty(); ++number) {
-        int width = 64, height = 64;
-        while (fillPage(left, width, height) < left.size() && height < largestPage)
-            (width <= height ? width : height) *= 2;
+        fillSmallestPage(left);
         if (std::none_of(left.begin(), left.end(), [](auto* p) { return p->spot.has_value(); }))
             throw Error(fmt::format("{}: a picture is larger than a page", name));
 
         std::string page = number == 1 ? name : fmt::format("{}-{}", name, number);
-        int used = 0;
-        width = 0;
-        for (Placed* picture : left)
-            if (picture->spot) {
-                width = std::max(width, picture->spot->x - border + roomFor(picture->spot->w));
-                used = std::max(used, picture->spot->y - border + roomFor(picture->spot->h));
-            }
-        Surface surface = newSurface(width, used);
+        const Box used = usedBy(left);
+        Surface surface = newSurface(used.w, used.h);
         std::vector<Placed*> rest;
         bool stretches = false;
         for (Placed* picture : left) {
@@ -172,7 +238,7 @@ void layPages(const std::string& name, Pile left, Pages pages, const std::filesy
         const Packing packing = pages.dense && !stretches ? Packing::dense : Packing::ready;
         std::string file = fmt::format("atlas/{}.{}", page, packing == Packing::dense ? "webp" : "zst");
         keepFile(out / file, fileOf(surface.get(), packing, cache));
-        atlases[page] = {{"file", file}, {"size", {width, used}}};
+        atlases[page] = {{"file", file}, {"size", {used.w, used.h}}};
         if (pages.large)
             atlases[page]["large"] = true;
         left = std::move(rest);

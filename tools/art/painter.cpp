@@ -64,18 +64,26 @@ void swapRedAndBlue(std::span<std::uint8_t> pixels)
 }
 
 // Noise that no eye sees takes most of the room. So a pixel that is almost the last one, or the one above, becomes it.
+// Where its neighbours differ much from it, the eye is less exact.
 void calm(std::span<std::uint8_t> pixels, std::size_t row)
 {
-    const auto like = [&](std::size_t at, std::size_t other) {
-        const std::uint8_t *a = &pixels[at], *b = &pixels[other];
-        return a[3] == b[3] && std::abs(a[0] - b[0]) <= 1 && std::abs(a[1] - b[1]) <= 1 && std::abs(a[2] - b[2]) <= 1;
+    const auto difference = [&](std::size_t at, std::size_t other) {
+        int most = 0;
+        for (std::size_t part = 0; part < 4 && other < pixels.size(); ++part)
+            most = std::max(most, std::abs(pixels[at + part] - pixels[other + part]));
+        return most;
     };
-    for (std::size_t at = row; at < pixels.size(); at += 4)
+    for (std::size_t at = row; at < pixels.size(); at += 4) {
+        int contrast = 0;
+        for (const std::size_t other : {at - 4, at - row, at + 4, at + row})
+            contrast = std::max(contrast, difference(at, other));
+        const int unseen = std::clamp(contrast / 3, 1, 4);
         for (const std::size_t other : {at - 4, at - row})
-            if (like(at, other)) {
+            if (difference(at, other) <= unseen) {
                 std::copy_n(&pixels[other], 4, &pixels[at]);
                 break;
             }
+    }
 }
 
 std::string packedPixels(cairo_surface_t* surface)

@@ -3,6 +3,7 @@
 #include "core/files.h"
 #include "formation/view/board.h"
 #include "hero/model/hero_mgr.h"
+#include "hero/view/item_access.h"
 #include "lord/model/lord_mgr.h"
 #include "test_battle/model/debug_mgr.h"
 #include "tour/formation_steps.h"
@@ -332,6 +333,23 @@ TEST(LoseTips, OneThatHasBeenSeenToSlidesAwayAndTheListIsSortedAnew)
     visit.wait();
     EXPECT_NE(second().name(), "LT_HEROSTAR");
     EXPECT_EQ(second().part<Node>("body").pos().x, 0);
+}
+
+// From a hero's window he is sent on to a shop, which closes all others.
+TEST_F(Formation, WhoGoesShoppingAfterALostBattleComesBackToItsResult)
+{
+    openSparring(visit, 110);
+    visit.tap("duel");
+    seeResult();
+    visit.tap("tips/0");
+    showWays(visit.game(), "HS1", AccessWay::heroMainSoul, "H2");
+    visit.wait();
+    visit.tapText("get_way_22");
+    EXPECT_EQ(visit.views().get(UserBattleMgr::resultView), nullptr);
+    visit.tap("frame_close");
+    ASSERT_EQ(visit.views().top(), visit.views().get(UserBattleMgr::resultView));
+    visit.tap("close");
+    waitForScene(User::cityScene);
 }
 
 TEST(LordSkills, TheOneThatIsChosenGoesIntoBattle)

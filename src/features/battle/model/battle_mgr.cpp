@@ -46,6 +46,22 @@ HarmRank readHarmRank(const Value& info)
     return rank;
 }
 
+// The window at a battle's end is the only way out. What sends the player on to a shop closes all windows, this one
+// too, so it comes back when he has closed the shop.
+void openWayOut(UserBattleMgr& battles, Owner& showing, const char* window)
+{
+    Game& game = battles.game;
+    if (!game.scenes.getScene()->views.open(window))
+        return battles.quitBattleScene();
+    game.events.addTaskListener(showing, PlotEvent::ExitView, [&game, window](const TaskEvent&) {
+        const auto comeBack = [&scene = *game.scenes.getScene(), window] {
+            if (scene.getSceneId() == battleScene && !scene.views.top())
+                scene.views.open(window);
+        };
+        game.scenes.performWithDelay(comeBack, 0); // another one may open in its place
+    });
+}
+
 }
 
 // The ways of a battle:
@@ -252,8 +268,8 @@ void UserBattleMgr::battleEnd(const BattleOutcome& outcome, bool isReplay)
     Value record = sim::writeStatistics(outcome.statistics);
     last_->start["replay"] = record["replay"];
     record["replay"]["is_mb"] = 1;
-    game.events.dispatchTaskEvent(showing_, ended, [this, text = sim::writeExact(record)] {
-        direct_fight || last_->isTest ? quitBattleScene() : report(last_, text);
+    game.events.dispatchTaskEvent(showing_, ended, [this, battle = last_, text = sim::writeExact(record)] {
+        direct_fight || battle->isTest ? quitBattleScene() : report(battle, text);
     });
 }
 
@@ -311,10 +327,10 @@ void UserBattleMgr::showBattleEndResult()
 
 void UserBattleMgr::openResult()
 {
-    if (!bShowTaskComplete) {
-        game.scenes.getScene()->views.open(resultView);
-        return;
-    }
+    if (game.scenes.getScene()->getSceneId() != battleScene)
+        return; // he has gone meanwhile
+    if (!bShowTaskComplete)
+        return openWayOut(*this, showing_, resultView);
     game.events.addTaskListener(showing_, "TASK_COMPLETE_EFT_OVER", [this](const TaskEvent& over) {
         over.removeMe();
         openResult();
@@ -338,7 +354,10 @@ void UserBattleMgr::fightAgain()
 
 void UserBattleMgr::showDamageAnalysis()
 {
-    game.scenes.getScene()->views.open(analysisView);
+    if (last_->isHistory)
+        openWayOut(*this, showing_, analysisView);
+    else
+        game.scenes.getScene()->views.open(analysisView);
 }
 
 void UserBattleMgr::quitBattleScene()

@@ -53,9 +53,11 @@ void registerHub(Features& features)
     features.manager<HubMgr>();
     features.manager<KingGiftMgr>(true);
     features.scene<CamelotScene>(hubScene, {"hub_floors*", "hub_things*", "hub_town*", "hub_signs*", "hub_people*"});
-    std::vector<std::string> small = features.scenes.at(User::cityScene).resources;
+    const Features::Scene& city = features.scenes.at(User::cityScene);
+    std::vector<std::string> small = city.resources;
     small.emplace_back("miniCamelotBG");
     features.scene<MiniCamelotScene>(smallHubScene, small);
+    features.scenes[smallHubScene].resourcesOf = city.resourcesOf;
     registerHubWindows(features);
 
     features.targets["func_camelot"] = [](Game& game, const Value& params) {

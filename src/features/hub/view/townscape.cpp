@@ -139,9 +139,9 @@ public:
         std::vector<Prop> props = layOut(plan_).props;
         std::ranges::stable_sort(props, {}, [](const Prop& prop) { return prop.at.y; });
         for (Prop& prop : props) {
-            const Picture picture = Pictures::current().get("hub_" + prop.name);
-            const Vec2 size = picture.size.vec() * scaleOf(prop), corner = feetOf(prop) - size * feet;
-            all_.push_back({std::move(prop), picture, {corner.x, corner.y, size.x, size.y}});
+            const Vec2 size = Pictures::current().get(pictureOf(prop)).size.vec() * scaleOf(prop);
+            const Vec2 corner = feetOf(prop) - size * feet;
+            all_.push_back({std::move(prop), {corner.x, corner.y, size.x, size.y}});
         }
         onFrame([this](float seconds) {
             followCamera();
@@ -156,6 +156,7 @@ public:
         if (near_.contains({seen.x, seen.y}) && near_.contains({seen.right(), seen.top()}))
             return;
         near_ = seen.grownBy(ahead);
+        keepPictures();
         hiding_.clear();
         for (Standing& each : all_) {
             const bool isNear = !each.bounds.cutBy(near_).empty();
@@ -174,18 +175,39 @@ private:
 
     struct Standing {
         Prop prop;
-        Picture picture;
         Rect bounds;
         Weak<Node> node;
     };
 
+    static std::string pictureOf(const Prop& prop) { return "hub_" + prop.name; }
     static float scaleOf(const Prop& prop) { return prop.size * kitUnit / painted; }
     Vec2 feetOf(const Prop& prop) const { return {prop.at.x, map_.grid.getFlipY(prop.at.y)}; }
+
+    // What the lord may soon come by is loaded ahead, and what he has left behind needs no memory.
+    void keepPictures()
+    {
+        constexpr float soon = 700;
+        std::set<std::string> around;
+        for (const Standing& each : all_)
+            if (!each.bounds.cutBy(near_.grownBy(soon)).empty())
+                around.insert(pictureOf(each.prop));
+        std::erase_if(kept_, [&](const auto& each) { return !around.contains(each.first); });
+        std::vector<std::string> coming;
+        std::ranges::copy_if(around, std::back_inserter(coming),
+                             [this](const std::string& name) { return !kept_.contains(name); });
+        if (coming.empty())
+            return;
+        Pictures::current().preload(*this, coming, [this, coming](int done, int total) {
+            for (const std::string& name : coming)
+                if (done == total)
+                    kept_.emplace(name, Pictures::current().get(name));
+        });
+    }
 
     Node& make(const Standing& each)
     {
         const PropKind& kind = *each.prop.kind;
-        Node& sprite = (kind.flat ? *this : map_.getActorLayer()).add<Sprite>(each.picture);
+        Node& sprite = (kind.flat ? *this : map_.getActorLayer()).add<Sprite>(pictureOf(each.prop));
         sprite.anchor(feet).pos(feetOf(each.prop)).setScale(scaleOf(each.prop));
         sprite.z(map_.grid.netPixel2Gird(each.prop.at).y);
         for (const PropLife& life : kind.life)
@@ -237,6 +259,7 @@ private:
     WalkingMap& map_;
     std::vector<Standing> all_;
     std::vector<const Standing*> hiding_;
+    std::map<std::string, Picture> kept_; // by their names
     Rect near_;
 };
 

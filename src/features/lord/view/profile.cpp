@@ -1,3 +1,4 @@
+#include "city/view/map/building_look.h"
 #include "hero/rules/attributes.h"
 #include "hero/rules/skills.h"
 #include "lord/rules/power.h"
@@ -157,13 +158,14 @@ public:
     }
 
 private:
-    static std::vector<SheetRow> rowsOf(const char* heading, const Levels& levels)
+    std::vector<SheetRow> rowsOf(const char* heading, const Levels& levels)
     {
         std::vector<std::pair<std::string, int>> buildings(levels.begin(), levels.end());
         std::ranges::stable_sort(buildings, std::greater(), &std::pair<std::string, int>::second);
         std::vector<SheetRow> rows{{heading}};
         for (const auto& [id, level] : buildings)
-            rows.push_back({"build_name_" + id, tr("lord_level", level), "", id + "_94_94"});
+            rows.push_back(
+                {"build_name_" + id, tr("lord_level", level), "", buildingIcon(game.device.tables, id, level)});
         return rows;
     }
 };

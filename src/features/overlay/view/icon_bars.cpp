@@ -194,7 +194,15 @@ void IconBars::keepRoomForMessages()
         right = icons.bounds().right();
         lines = std::max(lines, std::ceil(count / perLine));
     }
+    if (lines > 1)
+        right = std::min(right, messagesEnd_);
     part<Node>("messages").size(right - left, iconHeight).pos(left, size().height - lines * iconHeight);
+}
+
+void IconBars::endMessagesAt(float right)
+{
+    messagesEnd_ = right;
+    keepRoomForMessages();
 }
 
 // With the button for more.

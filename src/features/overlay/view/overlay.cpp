@@ -67,7 +67,8 @@ public:
         else if (place_ != island)
             addPage(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
         addGuests();
-        keepClearOfLeftBar();
+        bars_->changed.bind(*this, [this] { makeRoom(); });
+        makeRoom();
         ui_.hidden.bind(*this, [this](bool hidden) {
             constexpr int comingBack = 1;
             visible(!hidden);
@@ -77,19 +78,22 @@ public:
     }
 
 private:
-    // The gift stands beside its icons, and the hub's tracker below the one that it has there. In the hub the gift
-    // changes sides with the tracker.
-    void keepClearOfLeftBar()
+    // The gift stands beside the icons at the left, and the hub's tracker below the one that it has there. In the hub
+    // the gift changes sides with the tracker, and messages end before it.
+    void makeRoom()
     {
+        constexpr float halfGift = 50;
+        View::onResize(); // all are at home again
+        showEntries();
         Node &gift = part<Node>("target_gift"), &tracker = part<Node>("hub_tracker");
-        const auto place = [this, &gift, &tracker, home = gift.pos().x, top = tracker.pos().y] {
-            showEntries();
-            const float icon = bars_->has(IconBar::left) ? 84 : 0;
-            gift.pos(place_ == hub ? part<Node>("tracker").bounds().right() - home : home + icon, gift.pos().y);
-            tracker.pos(tracker.pos().x, top - icon);
-        };
-        place();
-        bars_->changed.bind(*this, place);
+        const float icon = bars_->has(IconBar::left) ? 84 : 0;
+        if (place_ == hub) {
+            gift.pos(part<Node>("tracker").bounds().right() - gift.pos().x, gift.pos().y);
+            tracker.pos(tracker.pos() - Vec2{0, icon});
+            bars_->endMessagesAt(gift.pos().x - halfGift);
+        } else {
+            gift.pos(gift.pos() + Vec2{icon, 0});
+        }
     }
 
     QEButton& lead(const char* name, const char* route)
@@ -270,8 +274,10 @@ private:
     void onResize() override
     {
         View::onResize();
-        if (bars_)
-            bars_->size(size()).pos(size().width / 2, size().height / 2);
+        if (!bars_)
+            return;
+        bars_->size(size()).pos(size().width / 2, size().height / 2);
+        makeRoom();
     }
 
     std::string place_; // the scene that it stands over

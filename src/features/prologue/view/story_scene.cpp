@@ -144,6 +144,10 @@ void registerStoryScene(Features& features)
 {
     features.scene<LoginStoryScene>(User::storyScene, {"city_ground*", "city_land*", "city_buildings*", "army",
                                                        "battle", "prologue", "large_MCH11"});
+    features.scenes[User::storyScene].resourcesOf = [](Game& game, const ViewArgs&) {
+        game.get<LoginStoryMgr>().raiseTown();
+        return looksOfTown(game);
+    };
     features.targets["func_after_prologue_battle"] = [](Game& game, const Value&) {
         game.user.enterPreGuidScene(LoginStoryMgr::afterBattle);
     };

@@ -267,13 +267,15 @@ void TaskMgr::handedIn(const std::string& id)
         game.events.dispatchEvent({FINISH_ALL_BRANCH_TASK_ID});
 }
 
-// The banner, the reward, a new level and what the task has opened, one after the other. In a battle they wait for its
-// end, and its result for them.
+// The banner, the reward, a new level and what the task has opened, one after the other; before them the end of the
+// story. In a battle they wait for its end, and its result for them.
 void TaskMgr::celebrate(const std::string& id, int oldLv, std::int64_t oldSword)
 {
     const TaskRow* row = taskRow(game.device.tables, id);
     const Items items = row ? row->rewards() : Items();
     const auto show = [=, this](std::function<void()> shown) {
+        if (getTaskAtt(id) == TaskKind::main && taskNumber(id) == MainTask::lastOfStory)
+            game.scenes.openSeq(endingView);
         game.scenes.openSeq(bannerView, id);
         showRewards(game, {items}, *this, std::move(shown));
         game.get<UserLordMgr>().openLordLvUpView({oldLv, oldSword, id});
@@ -283,7 +285,7 @@ void TaskMgr::celebrate(const std::string& id, int oldLv, std::int64_t oldSword)
             game.scenes.openSeq(noviceView);
     };
     const BaseScene* scene = game.scenes.getScene();
-    if (!scene || scene->getSceneId() != "BattleScene")
+    if (!scene || scene->getSceneId() != battleScene || scene->views.get(UserBattleMgr::resultView))
         return show([] {});
     game.get<UserBattleMgr>().bShowTaskComplete = true;
     game.events.addTaskListener(*this, PlotEvent::BattlePlotEnd, [this, show](const TaskEvent& end) {

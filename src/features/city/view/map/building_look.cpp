@@ -74,7 +74,7 @@ BuildingBody::BuildingBody(Tables& tables, const std::string& kind)
 {
     picture.anchor(0.5f, 0).pos(0, -look.side / 2 - pictureRim);
     const auto usual = std::ranges::find(ages_, "", &BuildingAge::picture);
-    comeOfAge(usual == ages_.end() ? 0 : std::size_t(usual - ages_.begin()));
+    age_ = usual == ages_.end() ? 0 : std::size_t(usual - ages_.begin());
 }
 
 std::size_t BuildingBody::ageAt(int level) const
@@ -86,6 +86,12 @@ std::string buildingPicture(Tables& tables, const std::string& kind, int level)
 {
     const std::vector<BuildingAge>& ages = agesOf(tables, kind);
     return ages.empty() ? kind : pictureIn(ages[ageIn(ages, level)], kind);
+}
+
+std::string buildingIcon(Tables& tables, const std::string& kind, int level)
+{
+    const std::vector<BuildingAge>& ages = lookOf(tables, kind).ages; // those that share theirs keep one icon
+    return (ages.empty() ? kind : pictureIn(ages[ageIn(ages, level)], kind)) + "_94_94";
 }
 
 void BuildingBody::comeOfAge(std::size_t age)

@@ -86,7 +86,7 @@ public:
     // Whether a point, from the middle of the plot, lies on the plot or on what stands there.
     bool covers(Vec2 point) const;
 
-    // The number of its age at a level, from 0. It begins as its kind is known.
+    // The number of its age at a level, from 0. Until it comes of one that is how its kind is known, and it isn't seen.
     std::size_t ageAt(int level) const;
     std::size_t age() const { return age_; }
     void comeOfAge(std::size_t age);
@@ -98,8 +98,9 @@ private:
     std::size_t age_ = 0;
 };
 
-// What a kind of building with levels is shown by at one of them.
+// What a kind of building with levels is shown by at one of them, on the map and in lists.
 std::string buildingPicture(Tables& tables, const std::string& kind, int level);
+std::string buildingIcon(Tables& tables, const std::string& kind, int level);
 
 // Whether a point lies in the diamond that fits into a rectangle. Edges count as inside.
 bool isPointIn45AngleRect(const Rect& rect, Vec2 point);

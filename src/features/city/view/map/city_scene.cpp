@@ -114,22 +114,6 @@ void CityScene::setBackgroundVisible(bool seen)
     covered_ = seen ? Hold() : game.get<CommunicateUIMgr>().hide();
 }
 
-namespace
-{
-
-// The looks that this player's buildings have now.
-std::vector<std::string> looksOfTown(Game& game, const ViewArgs&)
-{
-    const Town town = game.get<CityMgr>().town();
-    std::vector<std::string> pictures;
-    for (const auto& [slot, building] : town.city.building_list)
-        if (hasLevels(town, building.build_id))
-            pictures.push_back(buildingPicture(game.device.tables, building.build_id, town.getBuildLvByIdu(slot)));
-    return pictures;
-}
-
-}
-
 void registerCityMap(Features& features)
 {
     features.manager<CitySigns>();

@@ -103,8 +103,7 @@ private:
             preview_->removeNow();
         const Vec2 middle = map_->middleOf(slot_);
         auto& preview = map_->add<BuildingBody>(game.device.tables, kind_);
-        if (hasLevels(city.town(), kind_))
-            preview.comeOfAge(preview.ageAt(1));
+        preview.comeOfAge(hasLevels(city.town(), kind_) ? preview.ageAt(1) : preview.age());
         preview_ = preview.pos(middle).z(getZorderByPosY(middle.y));
         preview_->name("preview").setScale(0.9f).run(ease(Ease::backOut, scaleTo(0.2, 1)));
         label("name").tr("build_name_" + kind_);

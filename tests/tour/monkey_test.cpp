@@ -54,7 +54,10 @@ const std::set<std::string> unopened{"app.Activity.view.ActivityMainView",
                                      "app.View.Guild.GuildJoinInsView",
                                      "app.View.Guild.GuildPostView",
                                      "app.View.Guild.GuildTipsView",
+                                     "app.View.resIsland.IslandAttackedView",
+                                     "app.View.resIsland.RankRewardView",
                                      "app.View.setting.SettingView",
+                                     "app.communicateUI.QuickTaskLordView",
                                      "app.dungeon.view.DungeonDailyRewardView",
                                      "app.dungeon.view.DungeonTargetRewardView",
                                      "app.hero.view.HeroMilitaryUpgradeResult",
@@ -68,18 +71,23 @@ std::set<std::string> readDiary()
     return {std::istream_iterator<std::string>(diary), {}};
 }
 
-// A way to somewhere that he doesn't know yet. Each is taken once; it may be closed to him.
-std::string wayToNewGround(Visit& visit, std::set<std::string> known, std::set<std::string>& taken)
+// A way to somewhere that he doesn't know yet, or when there is none, to anywhere. Each is taken once; it may be closed
+// to him.
+std::string nextWay(Visit& visit, const std::set<std::string>& known, std::set<std::string>& taken)
 {
-    std::vector<std::string> ways;
-    for (const auto& [name, route] : visit.device().tables.get<Route>())
-        if (route.to.empty() && !name.starts_with("back_to_") &&
-            !known.contains(route.target.empty() ? route.scene : route.target) && !taken.contains(name) &&
-            visit.game().routes.leadsAnywhere(name))
-            ways.push_back(name);
-    if (ways.empty())
+    std::vector<std::string> ways, fresh;
+    for (const auto& [name, route] : visit.device().tables.get<Route>()) {
+        if (!route.to.empty() || name.starts_with("back_to_") || taken.contains(name) ||
+            !visit.game().routes.leadsAnywhere(name))
+            continue;
+        ways.push_back(name);
+        if (!known.contains(route.target.empty() ? route.scene : route.target))
+            fresh.push_back(name);
+    }
+    const std::vector<std::string>& open = fresh.empty() ? ways : fresh;
+    if (open.empty())
         return "main_city";
-    return *taken.insert(ways.at((seed() + taken.size()) * 7 % ways.size())).first;
+    return *taken.insert(open.at((seed() + taken.size()) * 7 % open.size())).first;
 }
 
 void leadOn(Visit& visit, const std::string& way)
@@ -97,6 +105,10 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
 {
     constexpr int round = 500, truce = 60;
     const int touches = std::stoi(fromShell("MONKEY_TOUCHES", "1000"));
+    // He piles up windows as no player does, and their pictures may take more room: that isn't watched where somebody
+    // plays beside him.
+    Owner beside;
+    visit.passed.bind(beside, [](double) {});
     Monkey monkey(visit, seed());
     Device& device = visit.device();
     const auto known = [&, before = readDiary()] {
@@ -123,7 +135,7 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
         expectTrueRedDots(visit);
         if (!visit.get<GuideMgr>().leads())
-            leadOn(visit, wayToNewGround(visit, known(), waysTaken));
+            leadOn(visit, nextWay(visit, known(), waysTaken));
         expectNoFault(done);
     }
     monkey.calmDown();
@@ -150,12 +162,16 @@ TEST(Monkey, doesNoHarmToANewAccount)
 TEST(Monkey, doesNoHarmToARichAccount)
 {
     // Each opens other things.
-    constexpr std::array accounts{"gladiator",   "climber",     "campaigner", "guildLeader", "islandVeteran",
-                                  "traveller",   "peer",        "rider",      "fairgoer",    "jeweller",
-                                  "fairyFriend", "city_busy",   "warLeader",  "collector",   "dandy",
-                                  "islandAlly",  "lordSmith",   "city_young", "veteran",     "patron",
-                                  "masterRider", "highestPeer", "homecomer",  "wellDressed", "conqueror",
-                                  "tactician",   "fairyHouse",  "champion",   "lord60"};
+    constexpr std::array accounts{"gladiator",      "climber",     "campaigner",    "guildLeader",  "islandVeteran",
+                                  "traveller",      "peer",        "rider",         "fairgoer",     "jeweller",
+                                  "fairyFriend",    "city_busy",   "warLeader",     "collector",    "dandy",
+                                  "islandAlly",     "lordSmith",   "city_young",    "veteran",      "patron",
+                                  "masterRider",    "highestPeer", "homecomer",     "wellDressed",  "conqueror",
+                                  "tactician",      "fairyHouse",  "champion",      "lord60",       "fairgoer_late",
+                                  "fairgoer_week2", "boxFinder",   "boxHunter",     "story_novice", "story_side",
+                                  "story_castle",   "day3",        "day8",          "guildLife",    "guildGifts",
+                                  "manufacturer",   "shopper",     "bargainHunter", "vipGuest",     "worn_army",
+                                  "regular",        "islander",    "firstRider",    "pioneer",      "coinCollector"};
     Visit visit(Visit::Options{});
     visit.configure({{"PEERAGE", true}, {"OPEN_LOCAL_PUSH_NOTICE", true}});
     const std::string account = fromShell("MONKEY_ACCOUNT", accounts.at(seed() % accounts.size()));

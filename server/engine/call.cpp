@@ -42,6 +42,10 @@ void Call::refuseData(const DataError& error) const
 
 Records& Call::records(const std::string& owner)
 {
+    if (const auto open = records_.find(owner); open != records_.end())
+        return open->second;
+    if (auto atHand = world_.atHand_.extract(owner))
+        return records_.insert(std::move(atHand)).position->second;
     return records_.try_emplace(owner, world_.database_, owner).first->second;
 }
 
@@ -139,8 +143,10 @@ void Call::sendFields(const std::string& uid, SOCKET_STP opening, SOCKET_STP typ
 
 void Call::later(std::int64_t seconds, std::string_view job, const Value& params)
 {
-    world_.database_.run("INSERT INTO job (due, uid, name, params) VALUES (?, ?, ?, ?)",
-                         now_ + std::max<std::int64_t>(seconds, 1), uid_, job, writeJson(params));
+    const std::int64_t due = now_ + std::max<std::int64_t>(seconds, 1);
+    world_.database_.run("INSERT INTO job (due, uid, name, params) VALUES (?, ?, ?, ?)", due, uid_, job,
+                         writeJson(params));
+    world_.nextJob_ = std::min(world_.nextJob_.load(), due);
 }
 
 void Call::note(std::string_view deed, std::string_view what, std::int64_t times)

@@ -11,12 +11,22 @@ Database::Rows Records::find(std::string_view block)
 void Records::save()
 {
     for (auto& [block, kept] : kept_) {
+        if (!kept->isOpen)
+            continue;
         std::string text = kept->text();
         if (text == kept->saved)
             continue;
         database_.run("INSERT OR REPLACE INTO kept (owner, block, data) VALUES (?, ?, ?)", owner_, block, text);
         kept->saved = std::move(text);
+        kept->hasChanged = true;
     }
+}
+
+void Records::settle()
+{
+    std::erase_if(kept_, [](const auto& entry) { return entry.second->hasChanged; });
+    for (auto& [block, kept] : kept_)
+        kept->isOpen = false;
 }
 
 }

@@ -10,6 +10,9 @@ namespace vq::server
 
 // What one player keeps, or the world itself. Any record type that names its `block` can be asked for; it is read on
 // the first use, and save() writes those that have changed.
+//
+// Most requests only look at most of what they open, and reading a record costs more than anything else that they do.
+// So the world hands what a call has left unchanged to the next one, which begins with settle().
 class Records
 {
 public:
@@ -29,17 +32,21 @@ public:
             }
             kept = std::move(fresh);
         }
+        kept->isOpen = true;
         return static_cast<KeptAs<T>&>(*kept).value;
     }
 
     bool has(std::string_view block) { return find(block).next(); }
     void save();
+    // The call is over. What it has changed is read anew, so that nobody ever finds more in a record than was saved.
+    void settle();
 
 private:
     struct Kept {
         virtual ~Kept() = default;
         virtual std::string text() const = 0;
         std::string saved;
+        bool isOpen = false, hasChanged = false; // in this call
     };
     template <class T>
     struct KeptAs final : Kept {

@@ -117,6 +117,7 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
             call.save();
             conclude("success", call.info_, database_.changes() != before || !call.pushes_.empty());
             transaction.commit();
+            keepAtHand(call);
         } catch (const Refusal& refusal) {
             // Also a repeat that comes when it could be granted is refused: the client may go by either answer.
             isRefused = true;
@@ -133,6 +134,19 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
         for (const auto& [uid, opening, message] : call.pushes_)
             send_(uid, opening, message);
     return reply;
+}
+
+// The records of the player and of the world: he or a job will ask for them again.
+void World::keepAtHand(Call& call)
+{
+    constexpr std::size_t mostPlayers = 64;
+    if (atHand_.size() > mostPlayers)
+        atHand_.clear();
+    for (const std::string& owner : {call.uid_, std::string()})
+        if (auto records = call.records_.extract(owner)) {
+            records.mapped().settle();
+            atHand_.insert(std::move(records));
+        }
 }
 
 bool World::hear(const std::string& uid, SOCKET_STP opening, Value frame)
@@ -165,13 +179,13 @@ bool World::serve(const std::string& uid, Value params, const Actions::Handler& 
 
 void World::runJobs()
 {
-    while (true) {
+    while (isJobDue()) {
         std::int64_t id = 0, due = 0;
         std::string uid, name, params;
         {
-            auto row = database_.ask(
-                "SELECT id, due, uid, name, params FROM job WHERE due <= ? ORDER BY due, id LIMIT 1", now());
-            if (!row.next())
+            auto row = database_.ask("SELECT id, due, uid, name, params FROM job ORDER BY due, id LIMIT 1");
+            nextJob_ = row.next() ? row.number(1) : std::numeric_limits<std::int64_t>::max();
+            if (!isJobDue())
                 return;
             id = row.number(0), due = row.number(1), uid = row.text(2), name = row.text(3), params = row.text(4);
         }

@@ -44,8 +44,8 @@ bool isInside(const Node* node, const Node* outer)
 }
 
 // The texts of a screen, from the back to the front, and what is wrong with them. Those on a map are left out: they may
-// be half out of sight, far away and behind one another. So are the samples of the showcase, which are too long on
-// purpose. What is on its way, a toast or a card that turns over, is only read for what it says, not for where it is.
+// be half out of sight, far away and behind one another. What is on its way, a toast or a card that turns over, is only
+// read for what it says, not for where it is.
 class Reader
 {
 public:
@@ -98,7 +98,7 @@ private:
                         .text = text,
                         .ink = Rect{ink.x, ink.y + air, ink.width, ink.height - 2 * air}.cutBy(inside),
                         .moves = moves};
-        if (ink.width < 2 || !inside.contains(ink.centre()) || (seen.view && seen.view->path().starts_with("showcase")))
+        if (ink.width < 2 || !inside.contains(ink.centre()))
             return;
         // Some shrink the letters, others the whole text.
         const float shrunk = block.shrunk() * (moves ? 1 : std::min(1.0f, std::abs(node.scale().y)));

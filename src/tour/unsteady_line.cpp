@@ -41,7 +41,7 @@ void UnsteadyLine::pass(Owner& owner, HttpRequest request, Handler handler, cons
         kept_.push_back({asker, handler, std::move(reply), due});
     };
     if (fate.lost)
-        keep({.end = HttpReply::End::failed, .fault = "the line is cut"});
+        keep({.end = HttpReply::End::timedOut, .fault = "lost on the way"});
     else if (fate.refused)
         keep({.status = 200, .body = Value{{"msg", badRequest}, {"time", std::floor(now)}}.dump()});
     else

@@ -206,14 +206,15 @@ void Visit::checkBooks(Game& of)
         return reply.at("info");
     };
     std::vector<std::string> found;
-    // A request or a push may still be on its way.
+    // A request or a push may still be on its way. After a late answer the client's clock is some seconds behind, and
+    // so is what falls due on both sides.
     for (int round = 0; round < 5; ++round) {
         found = of.books.audit(load);
         std::erase_if(found, [this](const std::string& line) { return differences_.contains(line); });
         if (found.empty())
             return;
         std::this_thread::sleep_for(std::chrono::milliseconds(20 << round));
-        step(0);
+        step(round < 2 ? 0 : 1);
     }
     for (const std::string& line : found) {
         differences_.insert(line);
@@ -276,11 +277,15 @@ void Visit::step(double seconds)
         server_->catchUp();
     player_->step(seconds);
     device_->workers.finish();
-    const auto giveUp = std::chrono::steady_clock::now() + patience;
+    // Whatever has failed twice is tried again some seconds later, so after a while time goes on.
+    const auto begun = std::chrono::steady_clock::now();
     for (Naps naps; game().network.waiting() > UnsteadyLine::of(*device_).keptBack();) {
-        require(std::chrono::steady_clock::now() < giveUp, "the server doesn't answer");
+        const auto waited = std::chrono::steady_clock::now() - begun;
+        require(waited < patience, "the server doesn't answer");
         naps.take();
-        player_->step(0);
+        const double goesOn = waited > patience / 10 ? frame : 0;
+        now_ = now_ + goesOn;
+        player_->step(goesOn);
     }
     watchMemory();
     passed.raise(seconds);

@@ -137,9 +137,12 @@ TEST_F(TextTest, fitsItsRoomByAnEllipsisOrSmallerLetters)
     EXPECT_EQ(label.text(), words) << "the text itself stays whole";
     label.wrap(0);
     EXPECT_EQ(label.size().width, whole);
+    label.shrink(whole * 0.8f);
+    EXPECT_NEAR(label.size().width, whole * 0.8f, 0.1);
+    EXPECT_NEAR(label.size().height, lineHeight * 16, 0.1);
     label.shrink(whole / 2);
-    EXPECT_NEAR(label.size().width, whole / 2, 0.1);
-    EXPECT_NEAR(label.size().height, lineHeight * 10, 0.1);
+    EXPECT_GT(label.size().height, lineHeight * 24) << "nobody reads one line of tiny letters";
+    EXPECT_LE(label.size().height, lineHeight * 28);
     label.shrink(whole * 0.6f, lineHeight * 40);
     EXPECT_NEAR(label.size().height, lineHeight * 40, 0.1) << "there is room for two lines";
     label.shrink(whole / 2, lineHeight * 30);
@@ -284,9 +287,9 @@ TEST_F(TextTest, putsNodesBetweenWordsAndHearsLinks)
     EXPECT_NEAR(guest.worldBounds().x, 100, 0.1) << "it went to the second line";
     text.wrap(0);
     const float whole = text.size().width;
-    text.shrink(whole / 2);
-    EXPECT_NEAR(text.size().width, whole / 2, 0.1);
-    EXPECT_NEAR(guest.worldBounds().width, 25, 0.1) << "what stands between the words gets smaller with them";
+    text.shrink(whole * 0.8f);
+    EXPECT_NEAR(text.size().width, whole * 0.8f, 0.1);
+    EXPECT_NEAR(guest.worldBounds().width, 40, 0.1) << "what stands between the words gets smaller with them";
     text.shrink(whole * 2);
     EXPECT_NEAR(text.size().width, whole, 0.1);
     EXPECT_NEAR(guest.worldBounds().width, 50, 0.1);

@@ -394,6 +394,8 @@ void Monkey::touch()
     // Mostly he is quicker than a window opens. Where there is little to touch he watches longer.
     const bool isDull = std::ranges::count(among, false, &Target::covered) <= 2;
     visit_.wait(oneIn(isDull ? 3 : 12) ? between(0.3, 1) : between(0, 0.2));
+    if (scene() == battleScene && oneIn(8))
+        visit_.wait(between(5, 40)); // he would like to know how it ends
     if (kind >= 14 && !target.covered && !isBusy) {
         tapped_ = &memory_[here + target.name];
         ++tapped_->tries;

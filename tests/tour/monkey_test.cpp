@@ -42,6 +42,28 @@ void expectTrueRedDots(Visit& visit)
     }
 }
 
+// Windows for which there is no way yet but the tour's.
+const std::set<std::string> unopened{"app.Activity.view.ActivityMainView",
+                                     "app.Activity.view.ActivityMonthCardView",
+                                     "app.View.Camelot.CamelotRecieveTaskView",
+                                     "app.View.Camelot.CamelotTalkView",
+                                     "app.View.Camelot.CamelotTaskView",
+                                     "app.View.EscortTreasure.ChooseBoxView",
+                                     "app.View.Guild.GuildAssInsView",
+                                     "app.View.Guild.GuildGoodsView",
+                                     "app.View.Guild.GuildJoinInsView",
+                                     "app.View.Guild.GuildPostView",
+                                     "app.View.Guild.GuildTipsView",
+                                     "app.View.resIsland.IslandAttackedView",
+                                     "app.View.resIsland.RankRewardView",
+                                     "app.View.setting.SettingView",
+                                     "app.communicateUI.QuickTaskLordView",
+                                     "app.dungeon.view.DungeonDailyRewardView",
+                                     "app.dungeon.view.DungeonTargetRewardView",
+                                     "app.hero.view.HeroMilitaryUpgradeResult",
+                                     "app.loginStory.HeroSelectView",
+                                     "app.vip.view.VipMainView"};
+
 // Where he has been in earlier runs.
 std::set<std::string> readDiary()
 {
@@ -49,17 +71,31 @@ std::set<std::string> readDiary()
     return {std::istream_iterator<std::string>(diary), {}};
 }
 
-// A way to somewhere that he doesn't know yet. Each is taken once; it may be closed to him.
-std::string wayToNewGround(Visit& visit, std::set<std::string> known, std::set<std::string>& taken)
+// A way to somewhere that he doesn't know yet, or when there is none, to anywhere. Each is taken once; it may be closed
+// to him.
+std::string nextWay(Visit& visit, const std::set<std::string>& known, std::set<std::string>& taken)
 {
-    std::vector<std::string> ways;
-    for (const auto& [name, route] : visit.device().tables.get<Route>())
-        if (route.to.empty() && !known.contains(route.target.empty() ? route.scene : route.target) &&
-            !taken.contains(name) && visit.game().routes.leadsAnywhere(name))
-            ways.push_back(name);
-    if (ways.empty())
+    std::vector<std::string> ways, fresh;
+    for (const auto& [name, route] : visit.device().tables.get<Route>()) {
+        if (!route.to.empty() || name.starts_with("back_to_") || taken.contains(name) ||
+            !visit.game().routes.leadsAnywhere(name))
+            continue;
+        ways.push_back(name);
+        if (!known.contains(route.target.empty() ? route.scene : route.target))
+            fresh.push_back(name);
+    }
+    const std::vector<std::string>& open = fresh.empty() ? ways : fresh;
+    if (open.empty())
         return "main_city";
-    return *taken.insert(ways.at((seed() + taken.size()) * 7 % ways.size())).first;
+    return *taken.insert(open.at((seed() + taken.size()) * 7 % open.size())).first;
+}
+
+void leadOn(Visit& visit, const std::string& way)
+{
+    try {
+        visit.game().routes.goTo(way);
+    } catch (const DataError&) { // it needs to be told more, as by a message in the chat
+    }
 }
 
 // In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
@@ -69,6 +105,10 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
 {
     constexpr int round = 500, truce = 60;
     const int touches = std::stoi(fromShell("MONKEY_TOUCHES", "1000"));
+    // He piles up windows as no player does, and their pictures may take more room: that isn't watched where somebody
+    // plays beside him.
+    Owner beside;
+    visit.passed.bind(beside, [](double) {});
     Monkey monkey(visit, seed());
     Device& device = visit.device();
     const auto known = [&, before = readDiary()] {
@@ -95,7 +135,7 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
         expectTrueRedDots(visit);
         if (!visit.get<GuideMgr>().leads())
-            visit.game().routes.goTo(wayToNewGround(visit, known(), waysTaken));
+            leadOn(visit, nextWay(visit, known(), waysTaken));
         expectNoFault(done);
     }
     monkey.calmDown();
@@ -105,8 +145,8 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
     if (rival)
         fmt::print("{} battles with his rival\n", rival->blows());
     std::set<std::string> unseen = monkey.world();
-    for (const std::string& place : known())
-        unseen.erase(place);
+    std::erase_if(unseen,
+                  [all = known()](const auto& place) { return all.contains(place) || unopened.contains(place); });
     fmt::print("{} touches\nplaces: {}\nnever seen: {}\nactions: {}\n", touches, fmt::join(monkey.seen(), " "),
                fmt::join(unseen, " "), fmt::join(monkey.asked(), " "));
     std::ofstream(fromShell("MONKEY_DIARY", "/dev/null"), std::ios::app)
@@ -122,12 +162,16 @@ TEST(Monkey, doesNoHarmToANewAccount)
 TEST(Monkey, doesNoHarmToARichAccount)
 {
     // Each opens other things.
-    constexpr std::array accounts{"gladiator",   "climber",     "campaigner", "guildLeader", "islandVeteran",
-                                  "traveller",   "peer",        "rider",      "fairgoer",    "jeweller",
-                                  "fairyFriend", "city_busy",   "warLeader",  "collector",   "dandy",
-                                  "islandAlly",  "lordSmith",   "city_young", "veteran",     "patron",
-                                  "masterRider", "highestPeer", "homecomer",  "wellDressed", "conqueror",
-                                  "tactician",   "fairyHouse",  "champion",   "lord60"};
+    constexpr std::array accounts{"gladiator",      "climber",     "campaigner",    "guildLeader",  "islandVeteran",
+                                  "traveller",      "peer",        "rider",         "fairgoer",     "jeweller",
+                                  "fairyFriend",    "city_busy",   "warLeader",     "collector",    "dandy",
+                                  "islandAlly",     "lordSmith",   "city_young",    "veteran",      "patron",
+                                  "masterRider",    "highestPeer", "homecomer",     "wellDressed",  "conqueror",
+                                  "tactician",      "fairyHouse",  "champion",      "lord60",       "fairgoer_late",
+                                  "fairgoer_week2", "boxFinder",   "boxHunter",     "story_novice", "story_side",
+                                  "story_castle",   "day3",        "day8",          "guildLife",    "guildGifts",
+                                  "manufacturer",   "shopper",     "bargainHunter", "vipGuest",     "worn_army",
+                                  "regular",        "islander",    "firstRider",    "pioneer",      "coinCollector"};
     Visit visit(Visit::Options{});
     visit.configure({{"PEERAGE", true}, {"OPEN_LOCAL_PUSH_NOTICE", true}});
     const std::string account = fromShell("MONKEY_ACCOUNT", accounts.at(seed() % accounts.size()));

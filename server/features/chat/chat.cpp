@@ -85,7 +85,6 @@ void answerBeat(Call& call)
 {
     call.sendFields(call.uid(), SOCKET_STP::CHAT_LOGIN, SOCKET_STP::CHAT_HEART_BEAT,
                     {{"t", call.params().value("t", Value(0))}});
-    lookAtCastle(call);
 }
 
 // What the message calls to: whatever was asked, it is what is really there.
@@ -141,6 +140,8 @@ void addChat(Actions& actions)
         if (call.now() - *went < pause)
             return;
         *went = call.now();
+        for (const auto& [reader, language] : call.shared<ChatReaders>().languages)
+            call.as(reader, lookAtCastle);
         letTalk(call, *texts);
         for (const Actions::Handler& look : *rounds)
             look(call);

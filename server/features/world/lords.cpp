@@ -71,6 +71,14 @@ struct Strengths {
     }
 };
 
+// What the list of all says of a player's heroes.
+struct Weighed {
+    static constexpr auto block = "weighed";
+
+    std::int64_t heroes = -1;
+    static void fields(auto& f) { f("heroes", &Weighed::heroes); }
+};
+
 // How far lords get who play for an hour a day.
 int levelAfter(double days)
 {
@@ -152,11 +160,12 @@ void rise(Call& call)
         }
 }
 
+// Follows every request, so the list of all is opened only when there is something to write.
 void weighHeroes(Call& call)
 {
     const std::int64_t heroes = heroesStrength(call);
-    if (std::int64_t& known = call.shared<Strengths>().heroes[call.uid()]; known != heroes)
-        known = heroes;
+    if (std::exchange(call.mine<Weighed>().heroes, heroes) != heroes)
+        call.shared<Strengths>().heroes[call.uid()] = heroes;
 }
 
 }

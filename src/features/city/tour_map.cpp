@@ -1,5 +1,6 @@
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
+#include "city/view/dialogs/dialog.h"
 #include "city/view/map/city_scene.h"
 #include "city/view/map/city_view.h"
 #include "city/view/map/prologue_march.h"
@@ -58,6 +59,12 @@ void grow(Visit& visit)
     visit.picture("dust");
     visit.wait(1);
     visit.picture("palace");
+    for (const int level : {2, 3, 10}) {
+        celebrateCastle(visit.game(), level - 1, level);
+        visit.wait(3);
+        visit.picture(fmt::format("moment-{}", level));
+        visit.tap("glass");
+    }
     for (const auto& [slot, building] : town.city.building_list)
         if (BuildingBase* each = map.getBuilding(slot))
             each->comeOfAge(0);

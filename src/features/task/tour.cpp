@@ -101,6 +101,12 @@ void castleForTheQueen(Visit& visit)
     };
     raise({{73, "B11"}, {1, "B1"}, {69, "B3"}, {69, "B3"}, {1, "B1"}});
     expectState(visit, "MQ_203", TaskStep::complete);
+    for (const char* risen : {"second-room", "manor"}) {
+        visit.waitFor("the castle to be admired", [&] { return visit.find("go_on") != nullptr; });
+        visit.wait();
+        visit.picture(risen);
+        visit.tap("glass");
+    }
     visit.tap("btn_task");
     visit.tap("tasks/MQ_203/claim");
     talkThrough(visit, "thanks");

@@ -20,6 +20,9 @@ constexpr std::string_view softHyphen = "\u00ad";
 constexpr float finelyPlaced = 28;
 // Larger ones are painted so large and stretched.
 constexpr float mostPixels = 200;
+// Rather two lines of small letters than one of tiny ones: so much higher than a line they may be where nobody has
+// said.
+constexpr float twoLines = 1.4f;
 // A line holds no more, even if they are as thin as nothing.
 constexpr std::size_t mostWords = 250;
 
@@ -154,15 +157,16 @@ void TextBlock::flowLines()
     if (!flow_.shrink || flow_.width <= 0 || widest <= flow_.width)
         return;
     const float onOneLine = flow_.width / widest;
-    if (flow_.height > 0) {
-        constexpr float step = 0.96f;
+    stackLines();
+    const float height = flow_.height > 0 ? flow_.height : size_.height * twoLines;
+    constexpr float step = 0.96f;
+    if (flow_.height > 0 || onOneLine < 1 / twoLines)
         for (shrunk_ = std::min(1.0f, flow_.width / longestWord()); shrunk_ > onOneLine; shrunk_ *= step) {
             layLines(true);
             stackLines();
-            if (size_.height <= flow_.height)
+            if (size_.height <= height)
                 return;
         }
-    }
     shrunk_ = onOneLine;
     layLines(false);
 }

@@ -40,12 +40,18 @@ Size screenOf(const Walk& walk)
     return asked;
 }
 
+// Sheets of what there is, with samples that are too long or too small on purpose. Nobody reads in them.
+bool showsSamples(const Walk& walk)
+{
+    return walk.name.starts_with("showcase") || walk.name == "battle-effects";
+}
+
 // Leaves its pictures in the folder under their numbers.
 Findings take(const Walk& walk, const fs::path& folder)
 {
     Findings found;
     std::set<std::string> unreadable; // each is told once
-    const bool reads = std::getenv("TOUR_LANGUAGE") != nullptr;
+    const bool reads = std::getenv("TOUR_LANGUAGE") && !showsSamples(walk);
     const auto photograph = [&](Visit& visit, const std::string& name) {
         Window& window = *visit.device().window;
         window.show(visit.game().stage);

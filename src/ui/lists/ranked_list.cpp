@@ -13,6 +13,7 @@ namespace
 
 constexpr float titlesHeight = 37, columnGap = 6;
 constexpr float placeWidth = 96, nameMargin = 12;
+constexpr float twoLines = 46; // of a long name, or of a long note below one
 constexpr float footLine = 25;
 constexpr std::array medals{"Arena1st", "Arena2nd", "Arena3rd"};
 
@@ -167,8 +168,11 @@ void RankedList::fill(ListRow& row, const RankedRow& it)
     const bool pictured = it.head || !it.flag.empty();
     const float left = edges[0] + (pictured ? 78 : nameMargin), width = edges[1] - left - (look ? 44 : nameMargin);
     QELabel &name = row.label("name"), &note = row.label("note");
-    name.plain(it.name).shrink(width).anchor(0, 0.5f).pos(left, it.note.empty() ? middle : middle + 12);
-    note.plain(it.note).shrink(width).anchor(0, 0.5f).pos(left, middle - 14);
+    name.plain(it.name).shrink(width, it.note.empty() ? twoLines : 0);
+    note.plain(it.note).shrink(width, twoLines);
+    const float below = it.note.empty() ? 0 : note.size().height;
+    name.anchor(0, 0).pos(left, middle + (below - name.size().height) / 2);
+    note.anchor(0, 1).pos(left, name.pos().y);
 
     Node& cells = row.part<Node>("cells");
     while (std::ssize(cells.children()) < std::ssize(options_.columns) - 1)

@@ -58,10 +58,11 @@ void ResultRoll::unroll(std::size_t index)
     const float height = headHeight + iconStep * float((items.size() + aLine - 1) / aLine) + rowGap;
     Node& row = content().add<Sprite>(entry.stressed ? "row_selected" : "row").size(width, height);
     row.name(fmt::format("entry{}", index + 1));
-    row.add<QELabel>(TextOptions{.text = entry.title, .color = "darkorange", .face = "bold", .align = "left"})
-        .anchor(0, 0.5f)
-        .pos(margin, height - headHeight / 2 - 2);
+    auto& title =
+        row.add<QELabel>(TextOptions{.text = entry.title, .color = "darkorange", .face = "bold", .align = "left"});
+    title.anchor(0, 0.5f).pos(margin, height - headHeight / 2 - 2);
     row.add<QERichText>(TextOptions{.text = entry.note, .size = "qe_18", .color = "brown"})
+        .shrink(width - 3 * margin - title.size().width)
         .anchor(1, 0.5f)
         .pos(width - margin, height - headHeight / 2 - 2);
     for (std::size_t i = 0; i < items.size(); ++i) {

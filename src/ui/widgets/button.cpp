@@ -88,16 +88,25 @@ void QEButton::arrange()
     face_.size(size()).pos(size().width / 2, size().height / 2);
     const float iconWidth = icon_ ? icon_->size().width * icon_->scale().x + (label_.text().empty() ? 0 : iconGap) : 0;
     const float room = size().width - textRoom;
-    // Long words in some language take two lines, and shrink before they leave the button.
+    const auto fitting = [&](float rim) {
+        const Size words = label_.textSize();
+        return std::min({1.0f, room / std::max(1.0f, iconWidth + words.width),
+                         (size().height - rim) / std::max(1.0f, words.height)});
+    };
+    // Long words in some language take two lines where those are easier to read, and shrink before they leave the
+    // button.
     label_.wrap(0);
+    float fit = fitting(lineRoom);
     const float lineWidth = room / twoLines - iconWidth;
-    const bool wraps = label_.textSize().width > lineWidth && wordsFit(label_, lineWidth);
-    if (wraps)
+    if (label_.textSize().width > lineWidth && wordsFit(label_, lineWidth)) {
         label_.wrap(lineWidth);
-    const float height = size().height - (wraps ? linesRoom : lineRoom);
+        const float onTwo = fitting(linesRoom);
+        if (onTwo < fit)
+            label_.wrap(0);
+        fit = std::max(fit, onTwo);
+    }
     const Size words = label_.textSize();
     const float width = iconWidth + words.width;
-    const float fit = std::min({1.0f, room / std::max(1.0f, width), height / std::max(1.0f, words.height)});
     const float left = (size().width - width * fit) / 2, middle = size().height / 2 + 2;
     if (icon_)
         icon_->pos(left + icon_->size().width * icon_->scale().x * fit / 2, middle);

@@ -68,7 +68,7 @@ void UpgradePanel::onResize()
     const float costsFrom = buttonHeight + (upgrade_.gate.empty() ? 6 : gateHeight + 2);
     const float sheetFrom = costsFrom + (upgrade_.price.empty() && upgrade_.atLimit.empty() ? 0 : costsHeight) + 4;
     button_.pos(middle, buttonHeight / 2);
-    gate_.pos(middle, buttonHeight + gateHeight / 2 + 2);
+    gate_.shrink(width).pos(middle, buttonHeight + gateHeight / 2 + 2);
     costs_.size(width, costsHeight).pos(middle, costsFrom + costsHeight / 2);
     limit_.wrap(width - 40);
     limit_.pos(middle, sheetFrom * 0.66f);

@@ -50,9 +50,10 @@ void MomentView::write(const Moment& moment)
 
 void MomentView::showOpenings(const std::vector<Moment::Opening>& opens)
 {
-    constexpr float step = 108;
+    constexpr float step = 108, inRow = 3;
     constexpr Size room{100, 78};
     Node& row = part<Node>("openings");
+    row.setScale(std::min(1.0f, inRow / float(opens.size())));
     float x = -step * (float(opens.size()) - 1) / 2;
     for (const Moment::Opening& opening : opens) {
         Node& place = row.add<Node>().pos(x, 0);

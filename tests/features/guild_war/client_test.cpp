@@ -1,7 +1,6 @@
 #include "guild_war/view/war_scene.h"
 #include "server/engine/server.h"
 #include "tour/companion.h"
-#include "ui/widgets/label.h"
 
 #include <gmock/gmock.h>
 
@@ -120,6 +119,30 @@ TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)
     visit.waitFor("the new entry", [&] { return war.getState() == GuildWarMgr::STATE_LOGIN; });
     const Cell now = scene.map().getLordActor()->getGirdPos();
     EXPECT_LT(std::hypot(now.x - camp.x, now.y - camp.y), 22) << "he went as far as the moat";
+}
+
+TEST_F(InTheWar, whoHasNoWayToTheLightStaysWhereHeIs)
+{
+    GuildWarScene& scene = enter(game);
+    scene.switchPortal(true);
+    WalkingMap& map = scene.map();
+    CamelotActor& lord = *map.getLordActor();
+    const int camp = campOf(war.groupOf(war.field.lords.get(game.user.uid()).gid));
+    const WarMap::Dot& middle = *warMap(game.device.tables).find(camp);
+    const Cell light = map.grid.netPixel2Gird({middle.x, middle.y});
+    const auto isCutOff = [&](Cell cell) {
+        lord.mapMoveTo(cell);
+        return scene.canOpenFormation() && map.findPath(cell, light).empty();
+    };
+    constexpr int farthest = 30;
+    std::optional<Cell> moat;
+    for (int x = -farthest; x <= farthest && !moat; ++x)
+        for (int y = -farthest; y <= farthest && !moat; ++y)
+            if (const Cell cell{light.x + x, light.y + y}; cell != light && isCutOff(cell))
+                moat = cell;
+    ASSERT_TRUE(moat);
+    EXPECT_FALSE(map.playerRunTo({1, 1}));
+    EXPECT_EQ(lord.getGirdPos(), *moat);
 }
 
 TEST_F(InTheWar, diamondsBuyBootsAndTheBooksAgree)

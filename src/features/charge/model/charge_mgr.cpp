@@ -107,7 +107,13 @@ std::string ChargeMgr::originalPriceOf(const Product& product) const
     if (listed == prices->end())
         return amountText(product.original_price);
     const double now = static_cast<double>(listed->second.micros) / micro;
-    return fmt::format("{:.0f}", std::ceil(now * product.original_price / product.price));
+    const std::string amount = fmt::format("{:.0f}", std::ceil(now * product.original_price / product.price));
+    // Written as the store writes the price: "$0.99" gives "$5".
+    constexpr const char* digits = "0123456789";
+    const std::string& text = listed->second.text;
+    const std::size_t first = text.find_first_of(digits);
+    return first == std::string::npos ? amount
+                                      : text.substr(0, first) + amount + text.substr(text.find_last_of(digits) + 1);
 }
 
 void ChargeMgr::refreshView()

@@ -71,7 +71,8 @@ std::int64_t ChatSocket::clock() const
 
 void ChatSocket::beat()
 {
-    if (socket_.getState() != SocketBase::State::alreadyConnected)
+    // A long frame holds several beats, and one is enough.
+    if (socket_.getState() != SocketBase::State::alreadyConnected || std::exchange(lastBeat_, clock()) == clock())
         return;
     if (std::exchange(isWaiting_, true))
         ping = unanswered;

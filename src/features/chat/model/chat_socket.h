@@ -44,6 +44,7 @@ private:
     Weak<Node> pump_; // gives the socket its turn in every frame
     int failures_ = 0;
     bool isWaiting_ = false; // for the answer to a beat
+    std::int64_t lastBeat_ = -1;
 };
 
 }

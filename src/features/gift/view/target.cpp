@@ -38,15 +38,19 @@ private:
         if (target->hero.empty())
             picture("sign").picture("target_" + target->name);
         picture("shine").visible(isReady && target->action == Act::claim);
-        QEButton& act = button("act");
         // Once he is old enough for a hero, he only has to find him.
-        act.setIsEnabled(isReady).visible(isReady || game.get<UserLordMgr>().lord.lv < target->lord_lv);
-        if (isReady)
-            act.setLabelString(target->action == Act::go ? "word_goTo" : "word_receive");
+        const bool isOldEnough = game.get<UserLordMgr>().lord.lv >= target->lord_lv;
+        const bool seeks = !isReady && isOldEnough && !target->hero.empty();
+        QEButton& act = button("act");
+        act.setIsEnabled(isReady || seeks).visible(isReady || seeks || !isOldEnough);
+        if (isReady || seeks)
+            act.setLabelString(target->action == Act::claim ? "word_receive" : "word_goTo");
         else
             act.setLabelString(tr("lord_level", target->lord_lv));
-        act.onClicked([this, id, goes = target->action == Act::go] {
-            if (goes)
+        act.onClicked([this, id, seeks, goes = target->action == Act::go] {
+            if (seeks)
+                game.routes.goTo("summon");
+            else if (goes)
                 game.routes.goTo("activity_gather", {{"tabIndex", "LEVEL_GIFT"}});
             else
                 mgr_.getTarget({id});

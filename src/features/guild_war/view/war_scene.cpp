@@ -52,7 +52,7 @@ GuildWarScene::GuildWarScene(Game& its, const ViewArgs&)
     takeTaps();
     followFights();
     map_.actorMove.bind(*this, [this](const std::vector<Pixel>& path) { war_.actorMove(path); });
-    map_.cannotFindPath.bind(*this, [this](Cell) { leaveCamp(); });
+    map_.cannotFindPath.bind(*this, [this](Cell goal) { leaveCamp(goal); });
 
     game.events.addTaskListener(*this, "APP_ENTER_BACKGROUND_EVENT", [this](auto&) { war_.leave(); });
     game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT", [this](auto&) {
@@ -225,12 +225,12 @@ void GuildWarScene::goTo(Cell stop, std::function<void()> then)
     map_.playerRunTo(stop, std::move(then));
 }
 
-// Nothing but the light in its middle leads out of a camp.
-void GuildWarScene::leaveCamp()
+// Nothing but the light in its middle leads out of a camp, to any goal but itself.
+void GuildWarScene::leaveCamp(Cell goal)
 {
     const WarField::Lord* own = war_.field.lords.find(game.user.uid());
     const auto exit = exits_.find(own ? war_.groupOf(own->gid) : 0);
-    if (exit != exits_.end() && exit->second->visible() && canOpenFormation())
+    if (exit != exits_.end() && exit->second->visible() && canOpenFormation() && goal != cellOf(campOf(exit->first)))
         game.events.dispatchEvent({GuildWarPortal::EVENT_ON_CLICK, {{"portal", exit->first}}});
 }
 

@@ -38,7 +38,7 @@ private:
 
     // Leads him there and lets him act.
     void goTo(Cell stop, std::function<void()> then);
-    void leaveCamp();
+    void leaveCamp(Cell goal);
     void attack(const std::string& uid, Cell seenAt);
     void watch(const WarFight& fight, const std::string& foe, int camp);
     void tellKill(const WarKill& kill);

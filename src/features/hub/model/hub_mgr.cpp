@@ -1,5 +1,7 @@
 #include "hub/model/hub_mgr.h"
 
+#include "task/rules/tasks.h"
+
 namespace vq
 {
 
@@ -8,7 +10,6 @@ namespace
 
 constexpr std::size_t mostTasksListed = 3;
 constexpr int firstLine = 1, firstLineHandingIn = 11;
-constexpr const char* lastOfStory = "MQ_2000"; // it gives the people their sleep back
 
 std::string lineKey(const NpcTask& task, int line)
 {
@@ -31,8 +32,8 @@ std::string replyTo(const NpcTask& task, int line)
 std::string greetingOf(Game& game, int npc)
 {
     const std::string rested = fmt::format("npc_rested_{}", npc);
-    const bool sleepsAgain =
-        LangManager::current().hasKey(rested) && game.unlocks.reaches(Fact::taskDone, 1, lastOfStory);
+    const bool sleepsAgain = LangManager::current().hasKey(rested) &&
+                             game.unlocks.reaches(Fact::taskDone, 1, fmt::format("MQ_{}", MainTask::lastOfStory));
     return tr(sleepsAgain ? rested : fmt::format("npc_dialog_{}", npc));
 }
 

@@ -113,8 +113,7 @@ private:
                 card->closeView();
         });
         Node& icon = card->part<Node>("icon");
-        Node& badge = icon.visible(false).parent()->add<Node>();
-        showTitle(badge.setScale(0.56f).pos(icon.pos()), id);
+        icon.visible(false).parent()->add<Sprite>("lord_title_" + id).setScale(0.56f).pos(icon.pos());
     }
 
     void showBest(std::int64_t sword)

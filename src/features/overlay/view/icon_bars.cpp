@@ -72,7 +72,7 @@ public:
             .pos(width / 2, 21);
         if (offer.until) {
             words.color = "grassgreen";
-            add<QECountdown>(words).until(game.serverTime, *offer.until).pos(width / 2, 28);
+            add<QECountdown>(words).until(game.serverTime, *offer.until).pos(width / 2, 31);
         }
         for (const MainIcon::Dot& dot : row.red_dots)
             bindRedDot(button, {{{dot.id, dot.extId}}, {-13, -13}});
@@ -194,7 +194,15 @@ void IconBars::keepRoomForMessages()
         right = icons.bounds().right();
         lines = std::max(lines, std::ceil(count / perLine));
     }
+    if (lines > 1)
+        right = std::min(right, messagesEnd_);
     part<Node>("messages").size(right - left, iconHeight).pos(left, size().height - lines * iconHeight);
+}
+
+void IconBars::endMessagesAt(float right)
+{
+    messagesEnd_ = right;
+    keepRoomForMessages();
 }
 
 // With the button for more.

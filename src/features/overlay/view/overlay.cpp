@@ -59,15 +59,16 @@ public:
         addResources();
         addEntries();
         showFps();
-        bars_ = &put(*this, std::make_unique<IconBars>(game, place_));
+        bars_ = &addPage(*this, std::make_unique<IconBars>(game, place_));
         ui_.showTaskQuickGuide(true);
         // In the hub it keeps clear of the lord in the middle, and of whom he stands beside.
         if (place_ == hub)
-            put(part<Node>("hub_tracker"), std::make_unique<QuickLeadTaskView>(game, TaskTracker::Edge::left));
+            addPage(part<Node>("hub_tracker"), std::make_unique<QuickLeadTaskView>(game, TaskTracker::Edge::left));
         else if (place_ != island)
-            put(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
+            addPage(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
         addGuests();
-        keepClearOfLeftBar();
+        bars_->changed.bind(*this, [this] { makeRoom(); });
+        makeRoom();
         ui_.hidden.bind(*this, [this](bool hidden) {
             constexpr int comingBack = 1;
             visible(!hidden);
@@ -77,35 +78,27 @@ public:
     }
 
 private:
-    template <class V>
-    V& put(Node& room, std::unique_ptr<V> view)
+    // The gift stands beside the icons at the left, and the hub's tracker below the one that it has there. In the hub
+    // the gift changes sides with the tracker, and messages end before it.
+    void makeRoom()
     {
-        V& page = *view;
-        page.asPage(*this, room.size());
-        page.prepare();
-        room.addChild(std::move(view)).pos(room.size().width / 2, room.size().height / 2);
-        return page;
-    }
-
-    // The gift stands beside its icons, and the hub's tracker below the one that it has there. In the hub the gift
-    // changes sides with the tracker.
-    void keepClearOfLeftBar()
-    {
+        constexpr float halfGift = 50;
+        View::onResize(); // all are at home again
+        showEntries();
         Node &gift = part<Node>("target_gift"), &tracker = part<Node>("hub_tracker");
-        const auto place = [this, &gift, &tracker, home = gift.pos().x, top = tracker.pos().y] {
-            showEntries();
-            const float icon = bars_->has(IconBar::left) ? 84 : 0;
-            gift.pos(place_ == hub ? part<Node>("tracker").bounds().right() - home : home + icon, gift.pos().y);
-            tracker.pos(tracker.pos().x, top - icon);
-        };
-        place();
-        bars_->changed.bind(*this, place);
+        const float icon = bars_->has(IconBar::left) ? 84 : 0;
+        if (place_ == hub) {
+            gift.pos(part<Node>("tracker").bounds().right() - gift.pos().x, gift.pos().y);
+            tracker.pos(tracker.pos() - Vec2{0, icon});
+            bars_->endMessagesAt(gift.pos().x - halfGift);
+        } else {
+            gift.pos(gift.pos() + Vec2{icon, 0});
+        }
     }
 
-    // A button that stands only where this program has what it leads to.
-    void lead(const char* name, const char* route)
+    QEButton& lead(const char* name, const char* route)
     {
-        button(name).onClicked([this, route] { game.routes.goTo(route); }).visible(game.routes.leadsAnywhere(route));
+        return button(name).onClicked([this, route] { game.routes.goTo(route); });
     }
 
     void addPlayerInfo()
@@ -199,10 +192,7 @@ private:
     }
 
     // The islands take no room before he can sail there. The chat he may read from the beginning.
-    void showEntries()
-    {
-        part<Node>("resIsland").visible(place_ != island && game.unlocks.whyLocked("ISRES").empty());
-    }
+    void showEntries() { part<Node>("resIsland").visible(place_ != island && game.unlocks.whyLocked("ISRES").empty()); }
 
     void addEntries()
     {
@@ -215,14 +205,11 @@ private:
         entry.name(inCity ? "camelot" : "mainCity");
         entry.onClicked([this, inCity] { inCity ? goToHub() : void(game.routes.goTo("main_city")); });
         label("entryName").setString(inCity ? "word_CAMELOT_MB" : "word_castle");
-        part<Node>("otherScene").visible(!inCity || game.routes.leadsAnywhere("camelot"));
         for (const char* id : {"btn_camelot", "btn_menu_city_entry"})
             game.controls.registerControlID(id, {.ctrl = &entry});
 
         lead("chat", "chat");
-        lead("battle", "test_formation");
-        if (!game.device.config.BATTLE_TEMPORARY_ENTRY)
-            button("battle").visible(false);
+        lead("battle", "test_formation").visible(game.device.config.BATTLE_TEMPORARY_ENTRY);
     }
 
     // Until the story opens the hub, its gate leads to the campaign.
@@ -240,14 +227,12 @@ private:
     void addGuests()
     {
         for (const auto& [path, row] : game.device.tables.get<MainPlace>()) {
-            const auto make = game.device.features.views.find(path);
             Node* icon = ui_.getIcon(row.place);
             Node* room = icon ? icon : child(row.place);
-            if (make == game.device.features.views.end() || !room ||
-                (!row.scenes.empty() && std::ranges::find(row.scenes, place_) == row.scenes.end()))
+            if (!room || (!row.scenes.empty() && std::ranges::find(row.scenes, place_) == row.scenes.end()))
                 continue;
             guard("widget of the overlay", [&] {
-                std::unique_ptr<BaseView> guest = make->second(game);
+                std::unique_ptr<BaseView> guest = game.device.features.views.at(path)(game);
                 guest->prepare();
                 if (icon)
                     guest->anchor(0.5f, 0).pos(icon->size().width / 2, icon->size().height);
@@ -289,8 +274,10 @@ private:
     void onResize() override
     {
         View::onResize();
-        if (bars_)
-            bars_->size(size()).pos(size().width / 2, size().height / 2);
+        if (!bars_)
+            return;
+        bars_->size(size()).pos(size().width / 2, size().height / 2);
+        makeRoom();
     }
 
     std::string place_; // the scene that it stands over

@@ -46,17 +46,19 @@ struct PaintingLayer {
     }
 };
 
-// One scene of the opening: the picture of its id, the layers before it, and the camera's slow way over it.
+// One scene of a film: a picture, the layers before it, and the camera's slow way over it.
 struct PaintingRow {
     static constexpr auto table = "story_painting";
 
+    std::string picture;       // its id, unless told
     StoryPair focus{570, 320}; // stays in its place while the camera zooms
     StoryPair zoom{1, 1.1f};
     std::vector<PaintingLayer> layers;
 
     static void fields(auto& f)
     {
-        f("focus", &PaintingRow::focus), f("zoom", &PaintingRow::zoom), f("layers", &PaintingRow::layers);
+        f("picture", &PaintingRow::picture), f("focus", &PaintingRow::focus), f("zoom", &PaintingRow::zoom);
+        f("layers", &PaintingRow::layers);
     }
 };
 
@@ -73,7 +75,7 @@ struct FilmShot {
     }
 };
 
-// A telling of the opening: the foreword, a curtain that opens on the first shot, and the others.
+// A part of the story in paintings: the foreword, a curtain that opens on the first shot, and the others.
 struct FilmRow {
     static constexpr auto table = "story_film";
 

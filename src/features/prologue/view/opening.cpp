@@ -3,6 +3,7 @@
 #include "prologue/model/story.h"
 #include "scene/figure.h"
 #include "scene/particles.h"
+#include "task/model/task_mgr.h"
 #include "ui/look.h"
 #include "ui/view.h"
 #include "ui/widgets/rich_text.h"
@@ -52,6 +53,11 @@ void addLayer(Node& painting, const PaintingLayer& layer)
     holder.onFrame([pose, time = 0.0f](float seconds) mutable { pose(time += seconds); });
 }
 
+const std::string& pictureOf(const std::string& id, const PaintingRow& row)
+{
+    return row.picture.empty() ? id : row.picture;
+}
+
 // It covers its parent, and the camera moves over it for so many seconds.
 Node& addPainting(Node& parent, const std::string& id, const PaintingRow& row, double seconds)
 {
@@ -61,21 +67,21 @@ Node& addPainting(Node& parent, const std::string& id, const PaintingRow& row, d
     const Vec2 focus = onCanvas(row.focus);
     Node& painting = frame.add<Node>().size(canvas).anchor(focus.x / canvas.width, focus.y / canvas.height).pos(focus);
     painting.setScale(row.zoom[0]).run(ease(Ease::sineOut, scaleTo(seconds, row.zoom[1])));
-    painting.add<Sprite>(id).size(canvas).anchor(0, 0);
+    painting.add<Sprite>(pictureOf(id, row)).size(canvas).anchor(0, 0);
     for (const PaintingLayer& layer : row.layers)
         addLayer(painting, layer);
     return frame;
 }
 
-// The illustrated opening: a foreword, then painting after painting with its caption, and a button to skip it.
-class OpeningView final : public View
+// The story in paintings: a foreword, then painting after painting with its caption, and a button to skip it.
+class OpeningView : public View
 {
 public:
     explicit OpeningView(Game& its) : View(its, "opening") {}
 
     void build() override
     {
-        onTouch([](Touch&) { return true; });
+        stopTouches();
         part<Node>("skip").touchMargin(25).onClick([this](const Touch&) {
             if (args_.passed)
                 args_.passed(shot_);
@@ -173,8 +179,9 @@ private:
         Pictures::current().releaseUnused();
         if (shot == std::ssize(film_->shots))
             return;
-        std::vector<std::string> names{film_->shots[shot].painting};
-        for (const PaintingLayer& layer : paintingOf(shot).layers)
+        const PaintingRow& next = paintingOf(shot);
+        std::vector<std::string> names{pictureOf(film_->shots[shot].painting, next)};
+        for (const PaintingLayer& layer : next.layers)
             if (layer.particles.empty())
                 names.push_back(layer.picture + layer.figure);
         Pictures::current().preload(*this, names, [](int, int) {});
@@ -234,11 +241,21 @@ private:
     Sound sound_;
 };
 
+// The Bell rings again.
+class EndingView final : public OpeningView
+{
+public:
+    using OpeningView::OpeningView;
+
+    void show(const ViewArgs&) override { OpeningView::show(OpeningArgs{.film = "ending"}); }
+};
+
 }
 
 void registerOpening(Features& features)
 {
     features.view<OpeningView>(openingView);
+    features.view<EndingView>(TaskMgr::endingView);
 }
 
 }

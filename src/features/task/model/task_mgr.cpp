@@ -6,7 +6,6 @@
 #include "game/plot_event.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
-#include "task/model/task_ways.h"
 #include "task/rules/measures.h"
 
 namespace vq
@@ -268,13 +267,15 @@ void TaskMgr::handedIn(const std::string& id)
         game.events.dispatchEvent({FINISH_ALL_BRANCH_TASK_ID});
 }
 
-// The banner, the reward, a new level and what the task has opened, one after the other. In a battle they wait for its
-// end, and its result for them.
+// The banner, the reward, a new level and what the task has opened, one after the other; before them the end of the
+// story. In a battle they wait for its end, and its result for them.
 void TaskMgr::celebrate(const std::string& id, int oldLv, std::int64_t oldSword)
 {
     const TaskRow* row = taskRow(game.device.tables, id);
     const Items items = row ? row->rewards() : Items();
     const auto show = [=, this](std::function<void()> shown) {
+        if (getTaskAtt(id) == TaskKind::main && taskNumber(id) == MainTask::lastOfStory)
+            game.scenes.openSeq(endingView);
         game.scenes.openSeq(bannerView, id);
         showRewards(game, {items}, *this, std::move(shown));
         game.get<UserLordMgr>().openLordLvUpView({oldLv, oldSword, id});

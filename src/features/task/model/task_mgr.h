@@ -29,7 +29,7 @@ class TaskMgr final : public MgrBase
 public:
     static constexpr const char* key = "taskMgr";
     static constexpr auto taskView = "app.View.Task.TaskView", noviceView = "app.View.Task.noviceRewardView",
-                          bannerView = "app.task.TaskCompleteEft";
+                          bannerView = "app.task.TaskCompleteEft", endingView = "app.task.StoryEnding";
     explicit TaskMgr(Game& its);
 
     // On the game's event bus, beside TaskStart, TaskAccept, TaskComplete and TaskOver of PlotEvent.

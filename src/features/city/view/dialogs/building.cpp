@@ -3,6 +3,7 @@
 #include "city/view/dialogs/job_buttons.h"
 #include "city/view/dialogs/jobs.h"
 #include "city/view/dialogs/requirement_list.h"
+#include "city/view/map/building_look.h"
 #include "overlay/model/ui_mgr.h"
 
 namespace vq
@@ -59,7 +60,7 @@ private:
     void showLevel(const Town& town, const BuildingRow& row)
     {
         setTitleName(titleOf(row));
-        fitPicture(picture("building"), row.build_id, {250, 176});
+        fitPicture(picture("building"), buildingPicture(game.device.tables, row.build_id, row.lv), {250, 176});
         label("level").tr("city_level", row.lv);
         label("about").tr("castle_explain_" + row.build_id);
         part<EffectDescView>("effects").show(town, slot_);
@@ -154,11 +155,8 @@ private:
 
     void askToDemolish()
     {
-        createMsgBox(game, {.text = "build_prompt_M5", .type = MsgBoxType::eQuery}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             city.demolish(slot_, *this, closing());
-                     });
+        askToConfirm(game, {.text = "build_prompt_M5", .type = MsgBoxType::eQuery}, *this,
+                     [this] { city.demolish(slot_, *this, closing()); });
     }
 
     int slot_ = 0;

@@ -3,6 +3,7 @@
 #include "city/view/dialogs/dialog.h"
 #include "city/view/dialogs/item_row.h"
 #include "city/view/dialogs/jobs.h"
+#include "city/view/map/building_look.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/windows/message_box.h"
 
@@ -75,10 +76,7 @@ private:
         const MsgBoxOptions question{.text = "recharge_tips2",
                                      .needItem = ItemCount{"D", int(priceOf(id))},
                                      .promptKey = "recharge_tips2_prompt_key"};
-        createMsgBox(game, question, *this, [use](const MsgBoxAnswer& answer) {
-            if (answer.confirmed)
-                use();
-        });
+        askToConfirm(game, question, *this, [use] { use(); });
     }
 
     UserItemMgr& items_;
@@ -111,7 +109,9 @@ public:
             yields_[letter].vip = speed;
         for (const auto& [letter, speed] : report.tech_add.value_or(Properties()))
             yields_[letter].tech = speed;
-        label("level").tr("city_at_level", buildingName(BuildId::castle), town.getBuildLvByIdu(report.build_idu));
+        const int level = town.getBuildLvByIdu(report.build_idu);
+        picture("castle").picture(buildingIcon(game.device.tables, BuildId::castle, level));
+        label("level").tr("city_at_level", buildingName(BuildId::castle), level);
         list("resources")
             .show(std::vector<std::string>(resourceLetters.begin(), resourceLetters.end()),
                   [this](ListRow& row, const std::string& letter) { fillResource(row, letter); });

@@ -42,6 +42,9 @@ std::string named(std::string_view key, std::string_view value);
 void fitPicture(Sprite& sprite, std::string_view name, Size room);
 std::string pictureOf(const TechRow& technology);
 
+// The castle has risen from one level to another. Where the story has a line for that, it has a moment of its own.
+void celebrateCastle(Game& game, int before, int now);
+
 // Each file of dialogs adds its own.
 void registerBuildingDialogs(Features& features);
 void registerBarracks(Features& features);
@@ -52,6 +55,7 @@ void registerInstitute(Features& features);
 void registerExpPool(Features& features);
 void registerUseItem(Features& features);
 void registerCastleDialogs(Features& features);
+void registerCastleMoment(Features& features);
 void registerCityNotices(Features& features);
 
 }

@@ -54,9 +54,9 @@ void registerCity(Features& features)
     registerWidget<EffectDescView>(features, "effects");
     registerWidget<JobButtons>(features, "job_buttons");
     registerWidget<RequirementList>(features, "requirements");
-    for (const auto add :
-         {registerBuildingDialogs, registerBarracks, registerArmyDialogs, registerTrainingGround, registerHospital,
-          registerInstitute, registerExpPool, registerUseItem, registerCastleDialogs, registerCityNotices})
+    for (const auto add : {registerBuildingDialogs, registerBarracks, registerArmyDialogs, registerTrainingGround,
+                           registerHospital, registerInstitute, registerExpPool, registerUseItem, registerCastleDialogs,
+                           registerCastleMoment, registerCityNotices})
         add(features);
 }
 

@@ -2,6 +2,7 @@
 
 #include "city/view/dialogs/dialog.h"
 #include "city/view/dialogs/jobs.h"
+#include "city/view/map/building_look.h"
 #include "scene/shapes.h"
 #include "ui/look.h"
 #include "ui/widgets/countdown.h"
@@ -42,15 +43,16 @@ std::string wordsOf(const Requirement& one)
     return one.kind == Kind::resource ? convertNumber(double(one.need)) : tr("city_at_level", nameOf(one), one.need);
 }
 
-std::string iconOf(const CityTables& tables, const Requirement& one)
+std::string iconOf(Game& game, const Requirement& one)
 {
+    const CityTables& tables = game.get<CityMgr>().town().tables;
     if (one.kind == Kind::resource)
         return one.id + "_40_40";
     if (one.kind == Kind::lord)
         return "mLord_press";
     if (const TechRow* technology = tables.technology(one.id))
         return pictureOf(*technology);
-    return tables.building(one.id) ? one.id + "_94_94" : "avatar_" + one.id;
+    return tables.building(one.id) ? buildingIcon(game.device.tables, one.id, int(one.need)) : "avatar_" + one.id;
 }
 
 }
@@ -74,7 +76,7 @@ void RequirementList::fill(ListRow& row, const Requirement& one)
 {
     const float across = one.kind == Kind::resource ? std::max(std::floor(size().width / resourceWidth), 1.f) : 1;
     row.size(std::floor((size().width + rowGap) / across - rowGap), rowHeight);
-    fitPicture(row.picture("icon"), iconOf(game_->get<CityMgr>().town().tables, one), {38, 38});
+    fitPicture(row.picture("icon"), iconOf(*game_, one), {38, 38});
     const bool busy = one.kind == Kind::busy;
     row.label("words").plain(wordsOf(one)).shrink(row.size().width - (busy ? 190 : 104));
     row.label("words").color(colorOf(one.met ? "brown" : "red"));

@@ -17,14 +17,15 @@ namespace
 Node& addCry(Node& speech, int number)
 {
     constexpr float widest = 280, margin = 14;
+    constexpr float toLeft = 40; // away from the icons at the screen's edge
     Node& bubble = speech.add<Node>();
-    Node& back = bubble.add<Sprite>("bubble").anchor(0.5f, 0);
+    Node& back = bubble.add<Sprite>("bubble").anchor(0.5f, 0).pos(-toLeft, 0);
     bubble.add<Sprite>("bubble_beak").anchor(0.5f, 1).pos(0, 3);
     auto& words =
         bubble.add<QERichText>(TextOptions{.text = fmt::format("Shop_Propaganda_tips{}", number), .color = "brown"});
     words.wrap(widest);
     back.size(words.textSize().width + 2 * margin, words.textSize().height + 2 * margin);
-    words.pos(0, back.size().height / 2);
+    words.pos(-toLeft, back.size().height / 2);
     return bubble;
 }
 

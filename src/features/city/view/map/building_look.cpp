@@ -88,6 +88,12 @@ std::string buildingPicture(Tables& tables, const std::string& kind, int level)
     return ages.empty() ? kind : pictureIn(ages[ageIn(ages, level)], kind);
 }
 
+std::string buildingIcon(Tables& tables, const std::string& kind, int level)
+{
+    const std::vector<BuildingAge>& ages = lookOf(tables, kind).ages; // those that share theirs keep one icon
+    return (ages.empty() ? kind : pictureIn(ages[ageIn(ages, level)], kind)) + "_94_94";
+}
+
 void BuildingBody::comeOfAge(std::size_t age)
 {
     static const BuildingAge ageless;

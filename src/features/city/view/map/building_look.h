@@ -98,8 +98,9 @@ private:
     std::size_t age_ = 0;
 };
 
-// What a kind of building with levels is shown by at one of them.
+// What a kind of building with levels is shown by at one of them, on the map and in lists.
 std::string buildingPicture(Tables& tables, const std::string& kind, int level);
+std::string buildingIcon(Tables& tables, const std::string& kind, int level);
 
 // Whether a point lies in the diamond that fits into a rectangle. Edges count as inside.
 bool isPointIn45AngleRect(const Rect& rect, Vec2 point);

@@ -1,6 +1,7 @@
 #include "city/view/map/building_node.h"
 
 #include "city/model/city_mgr.h"
+#include "city/view/dialogs/dialog.h"
 #include "city/view/dialogs/jobs.h"
 #include "city/view/map/walkers.h"
 #include "game/game.h"
@@ -13,17 +14,17 @@ namespace vq
 namespace
 {
 
-enum Tag { blinkTag = 1, wakeTag, growTag };
+enum Tag { blinkTag = 1, wakeTag, riseTag };
 constexpr Vec2 bubbleMiddle{50, 58};
 
-// The ages in which the player has last seen his buildings, by their slots.
-class AgesSeen final : public ModuleBase
+// The levels at which the player has last seen his buildings, by their slots.
+class LevelsSeen final : public ModuleBase
 {
 public:
-    static constexpr const char* key = "cityAgesSeen";
+    static constexpr const char* key = "cityLevelsSeen";
     using ModuleBase::ModuleBase;
 
-    std::map<int, std::size_t> bySlot;
+    std::map<int, int> bySlot;
 };
 
 ActionPtr wobble()
@@ -80,31 +81,47 @@ BuildingBase::BuildingBase(Game& game, int slot, std::string kind, Node& signLay
     : BuildingBody(game.device.tables, kind), build_idu(slot), build_id(std::move(kind)), game_(game),
       signs_(signLayer.add<Node>().name(fmt::format("signs_{}", slot)))
 {
-    comeOfAge(game.get<AgesSeen>().bySlot.try_emplace(slot, ageNow()).first->second);
+    const int now = game.get<CityMgr>().town().getBuildLvByIdu(slot);
+    comeOfAge(ageOf(game.get<LevelsSeen>().bySlot.try_emplace(slot, now).first->second));
 }
 
 void BuildingBase::registerMemory(Features& features)
 {
-    features.manager<AgesSeen>();
+    features.manager<LevelsSeen>();
 }
 
-std::size_t BuildingBase::ageNow() const
+std::size_t BuildingBase::ageOf(int level) const
 {
-    const Town town = game_.get<CityMgr>().town();
-    return hasLevels(town, build_id) ? ageAt(town.getBuildLvByIdu(build_idu)) : age();
+    return hasLevels(game_.get<CityMgr>().town(), build_id) ? ageAt(level) : age();
 }
 
 // Not behind a window, nor while something else is celebrated.
-void BuildingBase::growWhenSeen()
+void BuildingBase::whenSeen(double delay, std::function<void()> step)
 {
-    constexpr double pause = 0.6;
-    const auto look = [this] {
-        if (game_.scenes.popup() || game_.scenes.getScene()->views.top())
-            return growWhenSeen();
-        if (const std::size_t now = ageNow(); now != age())
-            grow(now);
-    };
-    performWithDelay(look, pause, growTag);
+    performWithDelay(
+        [this, delay, step = std::move(step)]() mutable {
+            if (game_.scenes.popup() || game_.scenes.getScene()->views.top())
+                return whenSeen(delay, std::move(step));
+            step();
+        },
+        delay, riseTag);
+}
+
+// The castle's new level is told once its light has gone.
+void BuildingBase::rise()
+{
+    constexpr double glory = 1.4, growing = 1.2;
+    const auto seen = [this]() -> int& { return game_.get<LevelsSeen>().bySlot[build_idu]; };
+    const int level = game_.get<CityMgr>().town().getBuildLvByIdu(build_idu);
+    const bool grows = ageOf(level) != age();
+    if (grows)
+        grow(ageOf(level));
+    if (build_id != BuildId::castle || level <= seen()) {
+        seen() = level;
+        return;
+    }
+    whenSeen(glory + (grows ? growing : 0),
+             [this, seen, level] { celebrateCastle(game_, std::exchange(seen(), level), level); });
 }
 
 // Dust hides the change, and light greets what stands there then.
@@ -112,7 +129,6 @@ void BuildingBase::grow(std::size_t age)
 {
     constexpr double shaking = 0.1, settling = 0.5;
     constexpr int shakes = 6;
-    game_.get<AgesSeen>().bySlot[build_idu] = age;
     game_.device.music.playEffect("building_start_public");
     Node& cloud = signs_->add<Particles>("city_rebuild");
     cloud.size(look.side * 1.4f, look.high * 0.7f).pos(0, look.high * 0.3f).z(-2);
@@ -150,9 +166,11 @@ void BuildingBase::refresh()
     signs_->pos(pos()).z(z());
     const bool locked = lockOf(game_, build_idu).has_value();
     const BuildingRow* row = town.rowAt(build_idu);
-    showPlate(row && row->upgrade && !locked, town.getBuildLvByIdu(build_idu));
-    if (ageNow() != age() && !running(growTag) && !picture.running())
-        growWhenSeen();
+    const int level = town.getBuildLvByIdu(build_idu);
+    showPlate(row && row->upgrade && !locked, level);
+    const bool isNews = level != game_.get<LevelsSeen>().bySlot[build_idu] || ageOf(level) != age();
+    if (isNews && !running(riseTag) && !picture.running())
+        whenSeen(0.6, [this] { rise(); });
     if (Node* holder = renew(lock_, *signs_, locked ? "locked" : ""))
         holder->add<Sprite>("icon_lock").size(60, 60).pos(0, look.high * 0.4f).name("lock");
     if (Node* holder = renew(idle_, *this, isIdle(game_, build_idu) ? "idle" : ""))

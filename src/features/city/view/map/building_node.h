@@ -33,7 +33,7 @@ public:
     void burn(bool burning);
     void showLightning(bool shown);
 
-    // Whoever saw it last sees it grow when he comes back.
+    // Whoever saw it last sees it rise when he comes back.
     static void registerMemory(Features& features);
 
 protected:
@@ -48,8 +48,9 @@ private:
     // The empty node for what is to be shown now. Null when that stands there already, or is nothing.
     Node* renew(Piece& piece, Node& parent, std::string shows);
 
-    std::size_t ageNow() const;
-    void growWhenSeen();
+    std::size_t ageOf(int level) const;
+    void whenSeen(double delay, std::function<void()> step);
+    void rise();
     void grow(std::size_t age);
     void showPlate(bool hasLevels, int level);
     void showJob(const std::optional<Job>& job, std::int64_t now);

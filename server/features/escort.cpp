@@ -5,7 +5,7 @@
 namespace vq::server
 {
 
-// No cart sets out yet, so there is only the state of somebody who has all his escorts before him.
+// No cart ever sets out, so there is only the state of somebody who has all his escorts before him.
 void addEscort(Actions& actions)
 {
     actions.on("EscortAction.view", [](Call& call) {

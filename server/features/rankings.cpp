@@ -1,5 +1,6 @@
 #include "city/rules/town.h"
 #include "ranking/rules/ranking.h"
+#include "server/engine/page.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
@@ -9,8 +10,6 @@ namespace vq::server
 
 namespace
 {
-
-constexpr int aPage = 20, mostListed = 100;
 
 std::int64_t valueOf(const Ranked& it, Ranking type)
 {
@@ -73,15 +72,14 @@ void tellRanking(Call& call)
     std::ranges::stable_sort(all, std::greater(), [&](const Ranked& it) {
         return std::pair(valueOf(it, asked.type), it.sword.value_or(0));
     });
-    const int listed = std::min(mostListed, int(all.size()));
-    RankingAnswer told{.page = asked.page, .page_max = std::max(1, (listed + aPage - 1) / aPage)};
-    call.require(told.page >= 1 && told.page <= told.page_max);
+    const Page page = rankedPage(call, asked.page, all.size());
+    RankingAnswer told{.page = page.number, .page_max = page.pages};
 
     const Guild* ownGuild = guildOf(call, call.uid());
     const auto own = std::ranges::find_if(
         all, [&](const Ranked& it) { return ofGuilds ? ownGuild && it.gid == ownGuild->gid : it.uid_w == call.uid(); });
     told.my_rank = std::to_string(own == all.end() ? 0 : own - all.begin() + 1);
-    for (int rank = (told.page - 1) * aPage + 1; rank <= std::min(listed, told.page * aPage); ++rank) {
+    for (int rank = page.first; rank <= page.last; ++rank) {
         Ranked& it = told.rank_list.emplace_back(std::move(all[std::size_t(rank - 1)]));
         it.rank = rank;
         if (const Guild* guild = ofGuilds ? nullptr : guildOf(call, it.uid_w))

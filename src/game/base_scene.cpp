@@ -85,7 +85,7 @@ void BaseScene::createGuideMask()
     closeGuideMask();
     Node& mask = add<Node>().anchor(0, 0).z(SceneManager::GUIDE_LEVEL_2);
     for (int i = 0; i < 4; ++i)
-        mask.add<Node>().anchor(0, 0).onTouch([](Touch&) { return true; });
+        mask.add<Node>().anchor(0, 0).stopTouches();
     // The back key closes nothing that the guide is about.
     mask.onKey([this](const std::string& key) {
         if (key == "back")

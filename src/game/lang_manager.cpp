@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/record.h"
 #include "core/settings.h"
+#include "core/time_text.h"
 #include "scene/pictures.h"
 #include "scene/text/plain_text.h"
 
@@ -210,6 +211,11 @@ std::string LangManager::fill(std::string_view key, const std::string& text, con
 std::string listed(const std::vector<std::string>& words)
 {
     return fmt::format("{}", fmt::join(words, tr("word_listComma")));
+}
+
+std::string ago(double seconds)
+{
+    return changeTimeFormat(seconds, [](const char* key, int a, int b) { return tr(key, a, b); });
 }
 
 std::string trPicture(std::string_view pattern)

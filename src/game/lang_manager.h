@@ -123,6 +123,9 @@ std::string _TB(std::string_view key, const Args&... args)
     return "(" + tr(key, args...) + ")";
 }
 
+// So many seconds in words, as one tells how long ago something was: "3 days 2 hours".
+std::string ago(double seconds);
+
 // "Ann, Ben, Cid", with the comma of the player's language.
 std::string listed(const std::vector<std::string>& words);
 

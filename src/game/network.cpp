@@ -3,7 +3,6 @@
 #include "core/log.h"
 #include "core/outside.h"
 #include "game/game.h"
-#include "game/plot_event.h"
 
 namespace vq
 {

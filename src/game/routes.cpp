@@ -2,7 +2,6 @@
 
 #include "core/log.h"
 #include "game/game.h"
-#include "game/has_place.h"
 
 namespace vq
 {
@@ -12,21 +11,6 @@ namespace
 
 constexpr const char* downloadView = "app.View.BigPackage.BigPackageMainView";
 
-bool isIn(const Features& features, const Route& route)
-{
-    return (route.target.empty() || features.targets.contains(route.target) || features.views.contains(route.target)) &&
-           (route.scene.empty() || features.scenes.contains(route.scene));
-}
-
-}
-
-bool hasPlace(Device& device, std::string_view key)
-{
-    const Table<Route>& routes = device.tables.get<Route>();
-    const Route* route = routes.find(key);
-    for (std::size_t steps = 0; route && !route->to.empty() && steps < routes.size(); ++steps)
-        route = routes.find(route->to);
-    return route && route->to.empty() && isIn(device.features, *route);
 }
 
 bool Routes::goTo(std::string_view key, Value params)
@@ -52,12 +36,18 @@ bool Routes::goTo(std::string_view key, Value params)
 
 bool Routes::leadsAnywhere(std::string_view key) const
 {
-    return hasPlace(game_.device, key);
+    const Table<Route>& routes = game_.device.tables.get<Route>();
+    const Route* route = routes.find(key);
+    for (std::size_t steps = 0; route && !route->to.empty() && steps < routes.size(); ++steps)
+        route = routes.find(route->to);
+    return route && route->to.empty() && isBuilt(*route);
 }
 
 bool Routes::isBuilt(const Route& route) const
 {
-    return isIn(game_.device.features, route);
+    const Features& features = game_.device.features;
+    return (route.target.empty() || features.targets.contains(route.target) || features.views.contains(route.target)) &&
+           (route.scene.empty() || features.scenes.contains(route.scene));
 }
 
 bool Routes::passes(const Route& route)

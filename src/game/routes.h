@@ -43,7 +43,7 @@ public:
 
     // Whether the way was free. If not, the player has been told why.
     bool goTo(std::string_view key, Value params = Value::object());
-    // Whether this program has the place, open or not. What leads to one that it lacks needn't be shown.
+    // Whether there is such a place, open or not. An updated table may name one that this program doesn't know.
     bool leadsAnywhere(std::string_view key) const;
     // The ways to get an item, by the numbers that the item tables have for them.
     bool accessRoute(int accessId, Value params = Value::object()) { return goTo(std::to_string(accessId), params); }

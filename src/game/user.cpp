@@ -1,7 +1,6 @@
 #include "game/user.h"
 
 #include "core/log.h"
-#include "core/outside.h"
 #include "game/game.h"
 #include "game/plot_event.h"
 #include "session/rules/socket_stp.h"

@@ -293,7 +293,7 @@ void Node::render(Canvas& canvas, const Matrix& above, Color shadeAbove)
     Color shade = shadeAbove == Color() ? color_ : color_ * shadeAbove;
     if (opacity_ < 255) {
         shade.a = static_cast<std::uint8_t>(static_cast<float>(shade.a) * std::max(0.0f, opacity_) / 255 + 0.5f);
-        if (shade.a == 0 && opacityReaches_)
+        if (shade.a == 0)
             return;
     }
 
@@ -322,7 +322,7 @@ void Node::renderTree(Canvas& canvas, const Matrix& at, Color shade)
     Color below;
     if (colorReaches_)
         below = shade;
-    below.a = opacityReaches_ ? shade.a : 255;
+    below.a = shade.a;
     visit(canvas, at, shade, below);
 }
 
@@ -470,6 +470,12 @@ void Node::refreshPause(bool above)
 void Node::onTouch(TouchHandler handler)
 {
     extras().touch.push_back(std::make_shared<TouchHandler>(std::move(handler)));
+}
+
+Node& Node::stopTouches()
+{
+    onTouch([](Touch&) { return true; });
+    return *this;
 }
 
 void Node::onTouchFirst(TouchHandler handler)

@@ -106,16 +106,11 @@ public:
         visible_ = shown;
         return *this;
     }
-    // 0 to 255. Descendants fade with the node unless it is told to keep its opacity for itself.
+    // 0 to 255. Descendants fade with the node.
     float opacity() const { return opacity_; }
     Node& opacity(float value)
     {
         opacity_ = value;
-        return *this;
-    }
-    Node& opacityReachesChildren(bool reaches)
-    {
-        opacityReaches_ = reaches;
         return *this;
     }
     // Multiplied with the picture's own colours. It stays with the node unless it is told to reach its descendants.
@@ -183,6 +178,8 @@ public:
     void onTouch(TouchHandler handler);
     // The same before the node's children; false at "began" keeps the touch from the node and its children.
     void onTouchFirst(TouchHandler handler);
+    // Nothing below the node can be touched through it.
+    Node& stopTouches();
     // A tap that strays no more than 20 units.
     void onClick(std::function<void(const Touch&)> step);
     // A press: `step` comes every half second while it lasts, or once for a short one; `end` hears how often it came.
@@ -272,7 +269,6 @@ private:
     bool pausedTree_ = false; // by a hold on the tree here or above
     mutable bool moved_ = true;
     bool visible_ = true;
-    bool opacityReaches_ = true;
     bool colorReaches_ = false;
     bool touchEnabled_ = true;
     bool laidOut_ = false;

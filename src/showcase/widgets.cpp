@@ -84,10 +84,10 @@ void widgetRooms(Visit& visit)
         view.performWithDelay([&view] { dynamic_cast<QETextInput&>(*view.child("typing")).startEditing(); }, 0.5);
     });
     visit.stop("rules", [](Game& game) {
-        views(game).open(RulesView::path, RulesArgs{{"loding_tips1", "loding_tips4",
-                                                     "<color=QEColor.green>Every day</color> at midnight the shops "
-                                                     "fill up again.<br/>What you didn't buy is gone by then.",
-                                                     "loding_tips13"}});
+        showRules(game, {"loding_tips1", "loding_tips4",
+                         "<color=QEColor.green>Every day</color> at midnight the shops "
+                         "fill up again.<br/>What you didn't buy is gone by then.",
+                         "loding_tips13"});
     });
     visit.stop(
         "gains",

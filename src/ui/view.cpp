@@ -56,12 +56,6 @@ void showGoing(Node& panel, const Sprite* mask, Node& layer)
 
 }
 
-void View::asPage(View& window, Size room)
-{
-    window_ = &window;
-    size(room);
-}
-
 void View::prepare()
 {
     const std::string file = "layouts/" + layoutName_ + ".json";
@@ -95,7 +89,7 @@ void View::buildFrom(const std::string& text, const std::string& file)
     } else if (!standing.size.is_null()) {
         panel_ = content_ = &add<Node>();
         panel_->size(layout_->sizeIn(game.stage.size()));
-        panel_->onTouch([](Touch&) { return true; });
+        panel_->stopTouches();
     } else {
         size(game.stage.size());
         if (standing.full)
@@ -123,6 +117,29 @@ bool View::goBack()
         return false;
     closeView();
     return true;
+}
+
+View& View::addPage(Node& room, std::unique_ptr<View> page)
+{
+    View& added = *page;
+    added.window_ = this;
+    added.size(room.size());
+    added.prepare();
+    room.addChild(std::move(page)).pos(room.size().vec() * 0.5f);
+    return added;
+}
+
+View& View::addPage(Node& room, const std::string& path)
+{
+    const auto& views = game.device.features.views;
+    const auto factory = views.find(path);
+    if (factory == views.end())
+        throw Error(fmt::format("there is no view {}", path));
+    std::unique_ptr<BaseView> made = factory->second(game);
+    auto* page = dynamic_cast<View*>(made.get());
+    require(page, "a page comes from a layout");
+    made.release();
+    return addPage(room, std::unique_ptr<View>(page));
 }
 
 void View::setTitleName(std::string_view keyOrText)

@@ -27,8 +27,6 @@ public:
     {
     }
 
-    // Before it is prepared: it will stand inside another view, and to close it is to close that.
-    void asPage(View& window, Size room);
     void prepare() override;
 
     void setTitleName(std::string_view keyOrText);
@@ -42,6 +40,16 @@ public:
                 closeView();
         });
     }
+
+    // Prepares a view as a page of this one, which fills `room`. To close the page is to close this view.
+    View& addPage(Node& room, std::unique_ptr<View> page);
+    template <class V>
+    V& addPage(Node& room, std::unique_ptr<V> page)
+    {
+        return static_cast<V&>(addPage(room, std::unique_ptr<View>(std::move(page))));
+    }
+    // One that a feature has registered under this path.
+    View& addPage(Node& room, const std::string& path);
 
 protected:
     // The room for the view's parts.

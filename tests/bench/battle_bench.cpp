@@ -1,4 +1,3 @@
-#include "core/files.h"
 #include "core/table_files.h"
 #include "places.h"
 #include "sim/battle.h"

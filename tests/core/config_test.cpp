@@ -1,5 +1,4 @@
 #include "core/config.h"
-#include "core/enums.h"
 #include "core/language.h"
 #include "core/log.h"
 #include "core/tables.h"

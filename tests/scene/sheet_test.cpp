@@ -1,6 +1,5 @@
 #include "core/log.h"
 #include "places.h"
-#include "scene/animation.h"
 #include "scene/clip.h"
 #include "scene/effects.h"
 #include "scene/figure.h"

@@ -1,4 +1,3 @@
-#include "net/frames.h"
 #include "net/socket.h"
 #include "places.h"
 #include "server/engine/broadcast.h"

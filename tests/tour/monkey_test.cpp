@@ -71,18 +71,23 @@ std::set<std::string> readDiary()
     return {std::istream_iterator<std::string>(diary), {}};
 }
 
-// A way to somewhere that he doesn't know yet. Each is taken once; it may be closed to him.
-std::string wayToNewGround(Visit& visit, std::set<std::string> known, std::set<std::string>& taken)
+// A way to somewhere that he doesn't know yet, or when there is none, to anywhere. Each is taken once; it may be closed
+// to him.
+std::string nextWay(Visit& visit, const std::set<std::string>& known, std::set<std::string>& taken)
 {
-    std::vector<std::string> ways;
-    for (const auto& [name, route] : visit.device().tables.get<Route>())
-        if (route.to.empty() && !name.starts_with("back_to_") &&
-            !known.contains(route.target.empty() ? route.scene : route.target) && !taken.contains(name) &&
-            visit.game().routes.leadsAnywhere(name))
-            ways.push_back(name);
-    if (ways.empty())
+    std::vector<std::string> ways, fresh;
+    for (const auto& [name, route] : visit.device().tables.get<Route>()) {
+        if (!route.to.empty() || name.starts_with("back_to_") || taken.contains(name) ||
+            !visit.game().routes.leadsAnywhere(name))
+            continue;
+        ways.push_back(name);
+        if (!known.contains(route.target.empty() ? route.scene : route.target))
+            fresh.push_back(name);
+    }
+    const std::vector<std::string>& open = fresh.empty() ? ways : fresh;
+    if (open.empty())
         return "main_city";
-    return *taken.insert(ways.at((seed() + taken.size()) * 7 % ways.size())).first;
+    return *taken.insert(open.at((seed() + taken.size()) * 7 % open.size())).first;
 }
 
 void leadOn(Visit& visit, const std::string& way)
@@ -130,7 +135,7 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
         expectTrueRedDots(visit);
         if (!visit.get<GuideMgr>().leads())
-            leadOn(visit, wayToNewGround(visit, known(), waysTaken));
+            leadOn(visit, nextWay(visit, known(), waysTaken));
         expectNoFault(done);
     }
     monkey.calmDown();

@@ -162,7 +162,7 @@ TEST_F(ScrollTest, FollowsTheWheelWhereNothingCoversIt)
     EXPECT_EQ(view.scrolled().y, 60) << "beside it";
     game->stage.wheel({50, 50}, -1);
     EXPECT_EQ(view.scrolled().y, 100) << "its end";
-    put<Node>({100, 200}).onTouch([](Touch&) { return true; });
+    put<Node>({100, 200}).stopTouches();
     game->stage.wheel({50, 50}, 1);
     EXPECT_EQ(view.scrolled().y, 100);
 }

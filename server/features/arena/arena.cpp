@@ -1,6 +1,6 @@
 #include "core/days.h"
-#include "server/features/arena/ladder.h"
-#include "server/features/battle/formations.h"
+#include "server/engine/page.h"
+#include "server/features/arena/hall.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
@@ -18,46 +18,6 @@ namespace vq::server
 
 namespace
 {
-
-// How a player fares in one of them.
-struct Fortune {
-    std::int64_t day = 0;
-    int used = 0, bought = 0; // tries, on that day
-
-    std::int64_t rested = 0, renewed = 0; // until then no battle, and no other opponents
-    std::map<int, std::string> offered;   // who stood where; without a name it was the computer
-    int offeredAt = -1;                   // the place that he had then
-
-    int fighting = 0; // for this place, against him
-    std::string rival;
-    ArenaBouts log;
-
-    int streak = 0;      // victories in a row
-    int beaten = 0;      // by others since he last looked
-    bool awaits = false; // his reward at the next settlement
-
-    static void fields(auto& f)
-    {
-        f("day", &Fortune::day);
-        f("used", &Fortune::used);
-        f("bought", &Fortune::bought);
-        f("rested", &Fortune::rested);
-        f("renewed", &Fortune::renewed);
-        f("offered", &Fortune::offered);
-        f("offeredAt", &Fortune::offeredAt);
-        f("fighting", &Fortune::fighting);
-        f("rival", &Fortune::rival);
-        f("log", &Fortune::log);
-        f("streak", &Fortune::streak);
-        f("beaten", &Fortune::beaten);
-        f("awaits", &Fortune::awaits);
-    }
-};
-struct Fortunes {
-    static constexpr auto block = "arenaFortunes";
-    std::map<std::string, Fortune> byArena;
-    static void fields(auto& f) { f("byArena", &Fortunes::byArena); }
-};
 
 // The job that pays a player for his place.
 std::string settlement(const ArenaKind& arena)
@@ -82,64 +42,7 @@ void offerFrom(std::vector<int>& places, int first, int last, int count)
     }
 }
 
-// All that one of the arenas does for its players.
-class Hall
-{
-public:
-    Hall(const ArenaKind& its, AutoFight fights)
-        : arena(its),
-          fightOut_(std::move(fights)), climbing_{.name = its.feature,
-                                                  .timesADay = 3,
-                                                  .turn = [this](Call& call, Dice& dice) { climb(call, dice); },
-                                                  .abroad = its.abroad}
-    {
-    }
-
-    const ArenaKind& arena;
-
-    void view(Call& call);
-    void refresh(Call& call);
-    void ranking(Call& call);
-    void admire(Call& call);
-    void log(Call& call);
-    void buyTry(Call& call);
-    void rest(Call& call);
-    void settle(Call& call);
-
-    BattleSide army(Call& call, const BattleOrder&);
-    BattleSide meet(Call& call, const BattleOrder& order);
-    void fought(Call& call, const Fight& fight, BattleServerResult& result);
-    void scout(Call& call);
-    std::string film(Call& call);
-
-    Fortune& fortune(Call& call);
-
-private:
-    const ArenaRules& rules(Call& call) const { return arenaRules(call.tables(), arena); }
-    ArenaLadder& ladder(Call& call);
-    int triesLeft(Call& call, const Fortune& his) const
-    {
-        return std::max(0, rules(call).free_time + his.bought - his.used);
-    }
-    void awaitSettlement(Call& call, Fortune& his);
-
-    void offer(Call& call, Fortune& his);
-    const std::map<int, std::string>& offered(Call& call, Fortune& his);
-    ArenaFighter fighterAt(Call& call, int place);
-    ArenaFighters fighters(Call& call, const std::map<int, std::string>& places);
-
-    void climb(Call& call, Dice& dice);
-    void attackPlayer(Call& call, Dice& dice, int place);
-    void spreadNews(Call& call, Fortune& his, const ArenaBout& bout);
-    std::string freeKey(Call& call, const Fortune& his);
-    static void enter(Fortune& his, const ArenaBout& bout);
-
-    static constexpr std::size_t mostInLog = 20;
-
-    AutoFight fightOut_;
-    Pastime climbing_;
-    std::string looking_; // who is being told how all stand, and so needs no news of it
-};
+}
 
 Fortune& Hall::fortune(Call& call)
 {
@@ -274,14 +177,11 @@ void Hall::refresh(Call& call)
 
 void Hall::ranking(Call& call)
 {
-    constexpr int aPage = 20, mostListed = 100;
     const ArenaLadder& standing = ladder(call);
-    const int listed = std::min(mostListed, lastPlace(call, arena));
-    ArenaRanking told{.page = call.read<ArenaRankPage>().page.value_or(1),
-                      .total_page = (listed + aPage - 1) / aPage,
-                      .myRank = standing.placeOf(call.uid())};
-    call.require(told.page >= 1 && told.page <= told.total_page);
-    for (int place = (told.page - 1) * aPage + 1; place <= std::min(listed, told.page * aPage); ++place) {
+    const Page page =
+        rankedPage(call, call.read<ArenaRankPage>().page.value_or(1), std::size_t(lastPlace(call, arena)));
+    ArenaRanking told{.page = page.number, .total_page = page.pages, .myRank = standing.placeOf(call.uid())};
+    for (int place = page.first; place <= page.last; ++place) {
         const std::string uid = standing.holderOf(place);
         const Lord& lord = call.of<Lord>(uid);
         ArenaRanked row{{.img = lord.img, .head = lord.head}, uid, lord.name, place, lord.lv,
@@ -364,176 +264,8 @@ void Hall::settle(Call& call)
         awaitSettlement(call, his);
 }
 
-// ---- Battles
-
-BattleSide Hall::army(Call& call, const BattleOrder&)
+namespace
 {
-    BattleSide army = arenaArmy(call, call.uid());
-    requireRoom(call, army.teams.size());
-    return army;
-}
-
-BattleSide Hall::meet(Call& call, const BattleOrder& order)
-{
-    requireOpen(call, arena.feature);
-    Fortune& his = fortune(call);
-    const ArenaLadder& standing = standingLadder(call, arena);
-    const int place = std::atoi(order.b_id.c_str()), own = standing.placeOf(call.uid());
-    const std::string rival = standing.holderOf(place);
-    const bool onPodium = !arena.abroad && place >= 1 && place <= 3 && opensPodium(own);
-    const auto offered = his.offered.find(place);
-    call.require(onPodium || (offered != his.offered.end() && offered->second == rival), "msg_code_817");
-    call.require(rival != call.uid(), "arena_tips7");
-    call.require(his.rested <= call.now(), "msg_code_4");
-    call.require(triesLeft(call, his) > 0, "arena_tips9");
-    ++his.used;
-    his.fighting = place, his.rival = rival;
-    return defenceAt(call, arena, place, rival);
-}
-
-void Hall::fought(Call& call, const Fight& fight, BattleServerResult& result)
-{
-    Fortune& his = fortune(call);
-    const ArenaLadder& standing = standingLadder(call, arena);
-    const int points = fight.won() ? rules(call).score_win : rules(call).score_failure;
-    result.item_list[rules(call).coin] = points;
-    for (const std::string& hero : fight.heroes())
-        result.hero_list[hero] = heroResult(call, hero);
-    settleArenaBattle(call, arena, result);
-    if (!arena.abroad) {
-        call.note("arena", fight.won() ? "win" : "lose");
-        call.note("arena_score", "", points);
-    }
-    if (!fight.won())
-        his.rested = call.now() + rules(call).cool_time;
-
-    // Meanwhile others may have changed places. It is the rival who was beaten, wherever he stands now.
-    const int own = standing.placeOf(call.uid());
-    const int place =
-        his.rival.empty() ? (standing.holderOf(his.fighting).empty() ? his.fighting : 0) : standing.placeOf(his.rival);
-    ArenaBout bout{.time = call.now(),
-                   .stored = true,
-                   .attacker = call.uid(),
-                   .defender = his.rival,
-                   .from = own,
-                   .to = his.fighting,
-                   .won = fight.won(),
-                   .climbed = fight.won() && place > 0 && (own == 0 || place < own)};
-    if (bout.climbed) {
-        bout.to = place;
-        takePlace(call, arena, call.uid(), place);
-        awaitSettlement(call, his);
-    }
-    bout.key = storeBattle(call, fight, freeKey(call, his));
-    enterBout(call, arena, bout);
-    spreadNews(call, his, bout);
-    enter(his, bout);
-    if (!his.rival.empty() && !isInvented(his.rival))
-        call.as(his.rival, [&](Call& other) {
-            enter(fortune(other), bout);
-            if (bout.climbed)
-                other.push(other.uid(), SOCKET_STP::ARENA_REFRESH, Value::object());
-        });
-}
-
-void Hall::spreadNews(Call& call, Fortune& his, const ArenaBout& bout)
-{
-    his.streak = bout.won ? his.streak + 1 : 0;
-    if (arena.abroad)
-        return;
-    if (bout.climbed && bout.to == 1)
-        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::ARENA_PK_1ST});
-    if (!bout.defender.empty())
-        raiseReached(call, SYSTEM_MSG_TYPE::ARENA_WIN_CONTINUE, his.streak - 1, his.streak,
-                     {{"offensive", {{"name", call.mine<Lord>().name.get()}}},
-                      {"defensive", {{"name", call.of<Lord>(bout.defender).name.get()}}},
-                      {"num", his.streak}});
-}
-
-// A full log lets go of its oldest battle, whose place the new one takes unless somebody else remembers it.
-std::string Hall::freeKey(Call& call, const Fortune& his)
-{
-    if (his.log.size() < mostInLog)
-        return {};
-    const ArenaBout& oldest = his.log.front();
-    const ArenaLadder& standing = standingLadder(call, arena);
-    const bool isRead = std::ranges::count(standing.top, oldest.key, &ArenaBout::key) > 0 ||
-                        std::ranges::count(standing.latest, oldest.key, &ArenaBout::key) > 0;
-    const auto plays = [](const std::string& uid) { return !uid.empty() && !isInvented(uid); };
-    return isRead || (plays(oldest.attacker) && plays(oldest.defender)) ? "" : oldest.key;
-}
-
-void Hall::enter(Fortune& his, const ArenaBout& bout)
-{
-    his.log.push_back(bout);
-    if (his.log.size() > mostInLog)
-        his.log.erase(his.log.begin());
-}
-
-void Hall::scout(Call& call)
-{
-    const int place = call.read<OfArenaPlace>().rank;
-    call.require(place >= 1 && place <= lastPlace(call, arena));
-    const BattleSide side = defenceAt(call, arena, place, standingLadder(call, arena).holderOf(place));
-    call.answer(scoutReport(side, side.lord["sword"]));
-}
-
-struct OfFilm {
-    std::string pk_key;
-    static void fields(auto& f) { f("pk_key", &OfFilm::pk_key, needed); }
-};
-
-// A battle between others is fought when somebody first wants to see it.
-std::string Hall::film(Call& call)
-{
-    const std::string key = call.read<OfFilm>().pk_key;
-    ArenaLadder& standing = standingLadder(call, arena);
-    for (ArenaBouts* bouts : {&standing.top, &standing.latest})
-        for (ArenaBout& bout : *bouts)
-            if (bout.key == key && !std::exchange(bout.stored, true))
-                storeBattle(call, refight(call, arena, fightOut_, bout), key);
-    return key;
-}
-
-// ---- The lords whom nobody plays
-
-void Hall::climb(Call& call, Dice& dice)
-{
-    climbLadder(call, dice, arena, [this](Call& his, Dice& luck, int place) { attackPlayer(his, luck, place); });
-}
-
-// Who plays is left alone after a few defeats, until he has looked again. Only who is about as strong attacks him, and
-// the battle is really fought.
-void Hall::attackPlayer(Call& call, Dice& dice, int place)
-{
-    constexpr int mostDefeats = 3;
-    const std::string player = standingLadder(call, arena).holderOf(place), attacker = call.uid();
-    const int from = standingLadder(call, arena).placeOf(attacker);
-    Fortune& his = call.of<Fortunes>(player).byArena[arena.feature];
-    const BattleSide defence = arenaArmy(call, player);
-    const double ratio = double(heroesOf(call, attacker)) / std::max(1.0, defence.lord["sword"].get<double>());
-    if (his.beaten >= mostDefeats || ratio < 0.8 || ratio > 1.6)
-        return;
-    const Fight fight =
-        fightOut_(call, startOf(arena.battle, arenaArmy(call, attacker), defence, 1 + dice.roll(1'000'000)));
-    const ArenaBout bout{.time = call.now(),
-                         .key = storeBattle(call, fight, freeKey(call, his)),
-                         .stored = true,
-                         .attacker = attacker,
-                         .defender = player,
-                         .from = from,
-                         .to = place,
-                         .won = fight.won(),
-                         .climbed = fight.won()};
-    if (fight.won()) {
-        ++his.beaten;
-        takePlace(call, arena, attacker, place);
-        if (player != looking_)
-            call.push(player, SOCKET_STP::ARENA_REFRESH, Value::object());
-    }
-    enterBout(call, arena, bout);
-    enter(his, bout);
-}
 
 void addHall(Actions& actions, const ArenaKind& arena)
 {

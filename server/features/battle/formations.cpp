@@ -226,13 +226,18 @@ BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule sol
     return side;
 }
 
-void strengthen(BattleSide& side, double more)
+void strengthen(BattleSide& side, const std::map<std::string, double>& shares)
 {
     for (Value& team : side.teams)
         for (const char* group : {"buff", "soldier_buff"})
-            for (const char* attack : {"atk_p", "atk_m"})
-                if (more > 0)
-                    team[group][attack] = team[group].value(attack, 0.0) + more;
+            for (const auto& [what, share] : shares)
+                team[group][what] = team[group].value(what, 0.0) + share;
+}
+
+void strengthen(BattleSide& side, double more)
+{
+    if (more > 0)
+        strengthen(side, {{"atk_p", more}, {"atk_m", more}});
 }
 
 void addFormations(Actions& actions)

@@ -4,7 +4,6 @@
 #include "city/rules/works.h"
 #include "server/features/guild/together.h"
 #include "server/features/world/lords.h"
-#include "session/rules/session.h"
 #include "vip/rules/vip.h"
 
 // Each job can be helped as often as its owner's embassy allows, and once by each member. Lords whom nobody plays ask

@@ -1,6 +1,5 @@
 #include "server/features/island/islands.h"
 
-#include "city/rules/army.h"
 #include "city/rules/town.h"
 #include "hero/rules/team.h"
 #include "island/rules/day.h"
@@ -67,11 +66,7 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
 {
     const std::string& id = fight.order.b_id;
     const std::string foe = call.mine<IslandKeep>().keepers.at(id).uid;
-    IslandLogRecord record{.time = call.now(),
-                           .build_id = id,
-                           .win = fight.statistics.winner,
-                           .offensive = sideOf(call, call.uid()),
-                           .defensive = sideOf(call, foe)};
+    IslandLogRecord record = recordOf(call, fight, id, foe);
     for (const std::string& hero : fight.heroes())
         result.hero_list[hero] = heroResult(call, hero);
     std::int64_t medals = 0;
@@ -107,17 +102,18 @@ BattleSide defenceOf(Call& call, const std::string& id)
         return armyOf(holder, FormationProxyType::DEFENCE, 1, SoldierRule::full);
     });
     if (!uid.empty()) {
-        const Lord& lord = call.of<Lord>(uid);
-        side.name = lord.name;
-        side.lord.update({{"name", lord.name},
-                          {"lv", lord.lv.get()},
-                          {"img", lord.img},
-                          {"head", lord.head.get()},
-                          {"medal", medalsOf(call, uid)}});
+        showAs(side, call.of<Lord>(uid));
+        side.lord["medal"] = medalsOf(call, uid);
     }
     side.lord["is_npc"] = uid.empty();
     side.lord["sword"] = powerAt(call, id);
     return side;
+}
+
+void showAs(BattleSide& side, const Lord& lord)
+{
+    side.name = lord.name;
+    side.lord.update({{"name", lord.name}, {"lv", lord.lv.get()}, {"img", lord.img}, {"head", lord.head.get()}});
 }
 
 std::int64_t powerAt(Call& call, const std::string& id)

@@ -189,9 +189,7 @@ BattleSide meetFoe(Call& call, const BattleOrder& order)
     call.require(triesLeft(call, contest) > 0, "island_no_tries");
     BattleSide side =
         call.as(foe.uid, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE, 1, SoldierRule::full); });
-    const Lord& lord = call.of<Lord>(foe.uid);
-    side.name = lord.name;
-    side.lord.update({{"name", lord.name}, {"lv", lord.lv.get()}, {"img", lord.img}, {"head", lord.head.get()}});
+    showAs(side, call.of<Lord>(foe.uid));
     return side;
 }
 

@@ -133,13 +133,9 @@ void avenge(Call& call, GuildCall& entry, const std::string& replay)
 
 std::string storeRevenge(Call& call, const GuildCall& entry, const Fight& fight)
 {
-    IslandLogRecord record{.time = call.now(),
-                           .build_id = castleInJournal,
-                           .win = fight.statistics.winner,
-                           .group_revenge = 1,
-                           .name = entry.name,
-                           .offensive = sideOf(call, call.uid()),
-                           .defensive = sideOf(call, entry.enemy)};
+    IslandLogRecord record = recordOf(call, fight, castleInJournal, entry.enemy);
+    record.group_revenge = 1;
+    record.name = entry.name;
     return enterJournals(call, record, fight);
 }
 

@@ -61,6 +61,8 @@ struct IslandKeep {
 IslandView& islandsOf(Call& call);
 // Who defends a point of his map, whoever holds it, and what a victory there brings.
 BattleSide defenceOf(Call& call, const std::string& id);
+// In the battle it is seen as this lord's army.
+void showAs(BattleSide& side, const Lord& lord);
 Items lootOf(Call& call, const std::string& id);
 // Gives the point a new holder for whom the player is a match.
 void findRival(Call& call, const std::string& id);

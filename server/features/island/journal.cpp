@@ -60,6 +60,15 @@ IslandLogSide sideOf(Call& call, const std::string& uid)
     return {{.img = lord.img, .head = lord.head}, uid, lord.name, guildNameOf(call, uid), lord.lv, medalsOf(call, uid)};
 }
 
+IslandLogRecord recordOf(Call& call, const Fight& fight, const std::string& place, const std::string& foe)
+{
+    return {.time = call.now(),
+            .build_id = place,
+            .win = fight.statistics.winner,
+            .offensive = sideOf(call, call.uid()),
+            .defensive = sideOf(call, foe)};
+}
+
 std::string enterJournals(Call& call, IslandLogRecord record, const Fight& fight,
                           const ByCampAndSlot<TeamLosses>& losses)
 {

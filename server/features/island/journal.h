@@ -35,6 +35,9 @@ struct IslandJournal {
 // A lord as others see him; without a uid, guards whom nobody leads.
 IslandLogSide sideOf(Call& call, const std::string& uid);
 
+// What a journal says of the caller's fight for a place, before anything is won.
+IslandLogRecord recordOf(Call& call, const Fight& fight, const std::string& place, const std::string& foe);
+
 // Enters a battle into the attacker's journal and the defender's; both can watch it under the key that it gives. The
 // sides need no more than sideOf tells, their losses are added here. Invented lords keep no journal.
 std::string enterJournals(Call& call, IslandLogRecord record, const Fight& fight,

@@ -2,6 +2,7 @@
 #include "island/rules/contest.h"
 #include "island/rules/day.h"
 #include "island/rules/ranking.h"
+#include "server/engine/page.h"
 #include "server/features/island/islands.h"
 #include "server/features/shops.h"
 #include "server/features/world/lords.h"
@@ -74,16 +75,12 @@ std::vector<Placed> rankedLords(Call& call)
 
 void tellRanking(Call& call)
 {
-    constexpr int aPage = 20, mostListed = 100;
-    const auto asked = call.read<IslandRankPage>();
     const std::vector<Placed> placed = rankedLords(call);
-    const int listed = std::min(mostListed, int(placed.size()));
-    IslandRanking told{
-        .page = asked.page, .total_page = std::max(1, (listed + aPage - 1) / aPage), .nowtime = call.now()};
-    call.require(told.page >= 1 && told.page <= told.total_page);
+    const Page page = rankedPage(call, call.read<IslandRankPage>().page, placed.size());
+    IslandRanking told{.page = page.number, .total_page = page.pages, .nowtime = call.now()};
     const auto own = std::ranges::find(placed, call.uid(), [](const Placed& it) { return it.lord.uid; });
     told.myRank = own == placed.end() ? 0 : int(own - placed.begin()) + 1;
-    for (int rank = (told.page - 1) * aPage + 1; rank <= std::min(listed, told.page * aPage); ++rank) {
+    for (int rank = page.first; rank <= page.last; ++rank) {
         const auto& [lord, medals] = placed[std::size_t(rank - 1)];
         told.rank[rank] = {
             .uid_w = lord.uid, .name = lord.name, .rank = rank, .lv = lord.lv, .sword = lord.sword, .num = medals};

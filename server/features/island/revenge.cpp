@@ -3,6 +3,7 @@
 #include "hero/rules/growth.h"
 #include "island/rules/day.h"
 #include "lord/rules/lord.h"
+#include "server/engine/page.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
@@ -52,17 +53,12 @@ void tellJournal(Call& call)
     const IslandJournal& journal = call.mine<IslandJournal>();
     call.require(asked.type == IslandLog::attack || asked.type == IslandLog::defence);
     const auto& records = (asked.type == IslandLog::attack ? journal.attacks : journal.defences).records;
-    constexpr int aPage = 10;
-    const int count = int(records.size());
-    IslandLogPage<IslandLogRecord> page{
-        .nowtime = call.now(), .page = asked.page, .total_page = std::max(1, (count + aPage - 1) / aPage)};
-    call.require(page.page >= 1 && page.page <= page.total_page);
-    for (auto it = std::next(records.rbegin(), (page.page - 1) * aPage);
-         it != records.rend() && std::ssize(page.island_log) < aPage; ++it)
-        page.island_log.insert(*it);
+    const Page page(call, asked.page, records.size(), 10);
+    IslandLogPage<IslandLogRecord> told{.nowtime = call.now(), .page = page.number, .total_page = page.pages};
+    told.island_log.insert(std::next(records.rbegin(), page.first - 1), std::next(records.rbegin(), page.last));
     if (asked.type == IslandLog::defence)
-        page.can_revenge_num = revengesLeft(call);
-    call.answer(writeRecord(page));
+        told.can_revenge_num = revengesLeft(call);
+    call.answer(writeRecord(told));
 }
 
 // One who plays can't lose more than he has.
@@ -91,11 +87,7 @@ void settleVengeance(Call& call, const Fight& fight, BattleServerResult& result)
     const std::string& raider = fight.order.fid_w;
     ++revengesToday(call);
     std::int64_t medals = 0;
-    IslandLogRecord record{.time = call.now(),
-                           .build_id = castleInJournal,
-                           .win = fight.statistics.winner,
-                           .offensive = sideOf(call, call.uid()),
-                           .defensive = sideOf(call, raider)};
+    IslandLogRecord record = recordOf(call, fight, castleInJournal, raider);
     if (fight.won()) {
         IslandLogRecord& raid = raidOf(call, raider, fight.order.pk_key);
         raid.have_revenge = 1;
@@ -129,13 +121,8 @@ BattleSide atHome(Call& call, const std::string& raider)
 {
     BattleSide side =
         call.as(raider, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE, 1, SoldierRule::full); });
-    const Lord& lord = call.of<Lord>(raider);
-    side.name = lord.name;
-    side.lord.update({{"name", lord.name},
-                      {"lv", lord.lv.get()},
-                      {"img", lord.img},
-                      {"head", lord.head.get()},
-                      {"sword", heroesOf(call, raider)}});
+    showAs(side, call.of<Lord>(raider));
+    side.lord["sword"] = heroesOf(call, raider);
     return side;
 }
 
@@ -185,14 +172,9 @@ void addIslandRevenge(Actions& actions)
         for (const auto& [id, keeper] : std::map(call.mine<IslandKeep>().keepers))
             if (!call.mine<IslandView>().builds.find(id)->isMine() && call.mine<IslandJournal>().attacks.last < 4) {
                 const Fight fight = fightOut(call, startOf(BattleType::pveRes, own, defenceOf(call, id), 1));
-                enterJournals(call,
-                              {.time = call.now(),
-                               .build_id = id,
-                               .win = fight.statistics.winner,
-                               .res = lootOf(call, id),
-                               .offensive = sideOf(call, call.uid()),
-                               .defensive = sideOf(call, keeper.uid)},
-                              fight);
+                IslandLogRecord record = recordOf(call, fight, id, keeper.uid);
+                record.res = lootOf(call, id);
+                enterJournals(call, record, fight);
             }
     });
 }

@@ -165,6 +165,10 @@ void addPreparedTasks(Actions& actions)
         holdTask(call, "MQ_203");
         holdGrowthTasks(call, "GD_10");
     });
+    actions.prepared("story_end", [](Call& call) {
+        call.begin("conqueror");
+        holdTask(call, fmt::format("MQ_{}", MainTask::lastOfStory), TaskStep::complete);
+    });
     // Tasks in every state, and a main task that he is too young for.
     actions.prepared("story_busy", [](Call& call) {
         setLordLevel(call, 21);

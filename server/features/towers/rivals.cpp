@@ -1,5 +1,6 @@
 #include "server/features/towers/rivals.h"
 
+#include "server/engine/page.h"
 #include "server/features/battle/formations.h"
 #include "server/features/chat/notices.h"
 #include "server/features/world/lords.h"
@@ -98,13 +99,10 @@ Climber climberOf(Call& call, const std::string& uid)
 
 void ranking(Call& call)
 {
-    constexpr int aPage = 20, mostListed = 100;
     const auto& standings = ladderOf(call).standings;
-    const int listed = std::min(mostListed, int(standings.size()));
-    TowerRanking told{.page = call.read<TowerRankPage>().page.value_or(1),
-                      .max_page = std::max(1, (listed + aPage - 1) / aPage)};
-    call.require(told.page >= 1 && told.page <= told.max_page);
-    for (int rank = (told.page - 1) * aPage + 1; rank <= std::min(listed, told.page * aPage); ++rank) {
+    const Page page = rankedPage(call, call.read<TowerRankPage>().page.value_or(1), standings.size());
+    TowerRanking told{.page = page.number, .max_page = page.pages};
+    for (int rank = page.first; rank <= page.last; ++rank) {
         const Standing& it = standings[std::size_t(rank - 1)];
         const Lord& lord = call.of<Lord>(it.uid);
         told.rank_list[rank] = {climberOf(call, it.uid),       it.uid,  lord.lv, lord.sword,

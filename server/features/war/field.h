@@ -133,7 +133,9 @@ private:
     WarActor actorOf(const std::string& uid);
     void findWatchers();
 
-    static constexpr double leastHealth = 0.01; // of a living army
+    static constexpr double leastHealth = 0.01;    // of a living army
+    static constexpr int reachOfTower = 11;        // in cells; things and lords are tapped from where the client stops
+    static constexpr std::int64_t safeAtFirst = 8; // seconds
 
     WarHost& host_;
     std::int64_t now_;

@@ -11,19 +11,9 @@ namespace
 std::vector<Cell> campAround(const WalkGrid& grid, Cell exit)
 {
     constexpr int clear = 3;
-    WalkGrid seen(grid.info());
-    std::vector<Cell> open{exit}, camp;
-    while (!open.empty()) {
-        const Cell cell = open.back();
-        open.pop_back();
-        if (!grid.isWalkEnable(cell) || !seen.isWalkEnable(cell))
-            continue;
-        seen.set(cell, GridState::NO_WALKING);
-        if (std::abs(cell.x - exit.x) > clear || std::abs(cell.y - exit.y) > clear - 1)
-            camp.push_back(cell);
-        open.insert(open.end(),
-                    {{cell.x - 1, cell.y}, {cell.x + 1, cell.y}, {cell.x, cell.y - 1}, {cell.x, cell.y + 1}});
-    }
+    std::vector<Cell> camp = grid.reachableFrom({exit});
+    std::erase_if(
+        camp, [&](Cell cell) { return std::abs(cell.x - exit.x) <= clear && std::abs(cell.y - exit.y) <= clear - 1; });
     return camp;
 }
 

@@ -202,7 +202,6 @@ struct WarHost {
 };
 
 // ---- The parts of addGuildWar
-void addWarTimetable(Actions& actions, const std::shared_ptr<WarHost>& host);
 void addWarLine(Actions& actions, const std::shared_ptr<WarHost>& host);
 
 }

@@ -1,5 +1,4 @@
 #include "charge/model/charge_mgr.h"
-#include "gift/model/gift_mgr.h"
 #include "offer/model/offer_mgr.h"
 #include "tour/tower_steps.h"
 #include "tour/walk.h"

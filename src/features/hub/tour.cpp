@@ -118,7 +118,7 @@ void sword(Visit& visit)
     visit.picture("after");
 }
 
-// The hub's pack is missing, and the dialogs that nothing opens yet.
+// The hub's pack is missing, and the dialogs that no talk opens.
 void reduced(Visit& visit)
 {
     visit.features.facts[Fact::packHere] = [](Game&, const std::string& pack) { return pack != "camelot"; };

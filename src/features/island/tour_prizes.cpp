@@ -1,6 +1,4 @@
 #include "island/model/challenge_mgr.h"
-#include "island/model/journal_mgr.h"
-#include "island/model/prizes_mgr.h"
 #include "island/model/raids_mgr.h"
 #include "island/view/pages.h"
 #include "tour/island_steps.h"

@@ -1,5 +1,4 @@
 #include "core/days.h"
-#include "launch/view/pages.h"
 #include "tour/walk.h"
 #include "ui/widgets/text_input.h"
 

@@ -19,7 +19,7 @@ TrackedTasks someTasks()
              {.kind = Kind::growth, .id = "GD_0", .state = State::complete, .progress = {{1, 3}}}}};
 }
 
-// As if every feature were built and had something on offer.
+// As if every feature had something on offer.
 void offerEverything(Visit& visit)
 {
     visit.comeBack();
@@ -27,12 +27,6 @@ void offerEverything(Visit& visit)
     device.packs.open(inSource("src/showcase")); // the texts of the tour's own tasks
     device.language.loadLangConfig(device.packs, device.settings.langVersion);
     Game& game = visit.game();
-    for (const auto& [key, route] : game.device.tables.get<Route>()) {
-        if (!route.target.empty() && !visit.features.views.contains(route.target))
-            visit.features.targets.try_emplace(route.target, [](Game&, const Value&) {});
-        if (!route.scene.empty())
-            visit.features.scenes.try_emplace(route.scene);
-    }
     dynamic_cast<DesktopPlatform&>(*game.device.platform).channel = "GooglePlay";
     auto& ui = visit.get<CommunicateUIMgr>();
     for (const auto& [key, icon] : game.device.tables.get<MainIcon>())

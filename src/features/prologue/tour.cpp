@@ -1,6 +1,7 @@
 #include "prologue/model/story_mgr.h"
 #include "prologue/view/lord_choice.h"
 #include "task/model/task_mgr.h"
+#include "tour/hub_steps.h"
 #include "tour/opening_steps.h"
 #include "tour/walk.h"
 
@@ -36,9 +37,15 @@ void opening(Visit& visit)
     visit.picture("chosen");
 }
 
+// The last talk of the story, what it tells then, and the reward.
 void ending(Visit& visit)
 {
-    visit.game().scenes.openSeq(TaskMgr::endingView);
+    constexpr int king = 10001;
+    runAndTalkWithNPCByIdInOtherScene(visit.game(), king);
+    awaitNpcDialog(visit);
+    turnToLastPage(visit);
+    visit.tap("btn_task_1", 0);
+    visit.waitFor("the ending", [&] { return visit.views().get(TaskMgr::endingView) != nullptr; });
     visit.wait(4);
     visit.picture("foreword");
     for (const auto& [painting, name, after] :
@@ -48,6 +55,8 @@ void ending(Visit& visit)
         visit.picture(name);
     }
     visit.waitFor("the end", [&] { return !visit.views().get(TaskMgr::endingView); });
+    visit.wait(1.5);
+    visit.picture("reward");
 }
 
 // The scenes by themselves; the guide's own walk shows them with its talk.
@@ -99,7 +108,7 @@ const Walk walks[] = {
     {"opening", Walk::firstHour, opening},
     {"siege", Walk::atSignIn, siege},
     {"sign-in-carousel", Walk::atSignIn, carousel},
-    {"ending", "lord60", ending},
+    {"ending", "story_end", ending},
 };
 
 }

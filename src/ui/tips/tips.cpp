@@ -2,7 +2,6 @@
 
 #include "game/scene_manager.h"
 #include "scene/stage.h"
-#include "ui/look.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/countdown.h"
 
@@ -44,7 +43,7 @@ QEIconTips::QEIconTips() : card_(add<Node>()), rows_(card_.add<Node>()), depth_(
         close();
         return false;
     });
-    card_.onTouch([](Touch&) { return true; });
+    card_.stopTouches();
     onKey([this](const std::string& key) {
         if (key == "back")
             close();

@@ -2,7 +2,6 @@
 
 #include "bag/rules/items.h"
 #include "game/device.h"
-#include "game/has_place.h"
 #include "ui/look.h"
 
 namespace vq
@@ -83,12 +82,10 @@ void explain(QEIconTips& tips, const ChargeVipTips& gift)
 
 std::vector<std::string> waysTo(const std::string& id)
 {
-    constexpr int eventsAndGifts = 4; // come from many places
     std::vector<std::string> names;
     if (const ItemKind* kind = Device::current().tables.get<ItemKind>().find(id))
         for (const int way : kind->get_way_tips)
-            if (way == eventsAndGifts || hasPlace(Device::current(), std::to_string(way)))
-                names.push_back(fmt::format("get_way_{}", way));
+            names.push_back(fmt::format("get_way_{}", way));
     return names;
 }
 

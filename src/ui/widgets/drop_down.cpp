@@ -2,7 +2,6 @@
 
 #include "game/device.h"
 #include "scene/stage.h"
-#include "ui/look.h"
 
 namespace vq
 {

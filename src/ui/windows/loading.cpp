@@ -11,7 +11,7 @@ QELoading::QELoading(Size screen)
     constexpr double patience = 0.5, turn = 1.2;
 
     anchor(0, 0).size(screen);
-    onTouch([](Touch&) { return true; });
+    stopTouches();
     performWithDelay(
         [this, screen] {
             Node& sign = add<Node>().pos(screen.width / 2, screen.height / 2).opacity(0);

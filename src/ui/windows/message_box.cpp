@@ -210,4 +210,12 @@ QEMsgBox* createMsgBox(Game& game, const MsgBoxOptions& options, Owner& owner, M
     return &box;
 }
 
+QEMsgBox* askToConfirm(Game& game, const MsgBoxOptions& options, Owner& owner, std::function<void()> confirmed)
+{
+    return createMsgBox(game, options, owner, [confirmed = std::move(confirmed)](const MsgBoxAnswer& answer) {
+        if (answer.confirmed)
+            confirmed();
+    });
+}
+
 }

@@ -62,11 +62,8 @@ using MsgBoxHandler = std::function<void(const MsgBoxAnswer&)>;
 // Tells or asks the player something above what is open, and closes with his answer or with whoever asked:
 //
 //     createMsgBox(game, {.text = "guild_tips1"});
-//     createMsgBox(game, {.text = tr("guild_kick", name), .type = MsgBoxType::eQuery}, *this,
-//                  [this](const MsgBoxAnswer& answer) {
-//                      if (answer.confirmed)
-//                          guild().kick(member);
-//                  });
+//     askToConfirm(game, {.text = tr("guild_kick", name), .type = MsgBoxType::eQuery}, *this,
+//                  [this] { guild().kick(member); });
 class QEMsgBox : public View
 {
 public:
@@ -109,6 +106,8 @@ private:
 
 // Opens one. Null when the player has asked not to be asked again: then the answer came at once.
 QEMsgBox* createMsgBox(Game& game, const MsgBoxOptions& options, Owner& owner, MsgBoxHandler answered);
+// The same for a question whose only answer that matters is yes.
+QEMsgBox* askToConfirm(Game& game, const MsgBoxOptions& options, Owner& owner, std::function<void()> confirmed);
 // One that only tells something.
 QEMsgBox& createMsgBox(Game& game, const MsgBoxOptions& options);
 

@@ -5,6 +5,11 @@
 namespace vq
 {
 
+void showRules(Game& game, std::vector<std::string> paragraphs, std::string title)
+{
+    game.scenes.getScene()->views.open(RulesView::path, RulesArgs{std::move(paragraphs), std::move(title)});
+}
+
 void RulesView::show(const ViewArgs& args)
 {
     const auto rules = args.as<RulesArgs>();

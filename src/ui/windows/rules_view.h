@@ -5,11 +5,13 @@
 namespace vq
 {
 
-// What the question marks open:
+// What the question marks open: a paragraph each, keys or markup as it stands.
 //
-//     views.open(RulesView::path, RulesArgs{{"arena_rules1", "arena_rules2"}});
+//     showRules(game, {"arena_rules1", "arena_rules2"});
+void showRules(Game& game, std::vector<std::string> paragraphs, std::string title = "word_explain");
+
 struct RulesArgs {
-    std::vector<std::string> data; // a paragraph each: keys, or markup as it stands
+    std::vector<std::string> data;
     std::string titleName = "word_explain";
 
     static void fields(auto& f)

@@ -105,19 +105,7 @@ void TabbedWindow::open(const std::string& path)
 {
     if (page_)
         page_->removeNow();
-    const auto& views = game.device.features.views;
-    const auto factory = views.find(path);
-    if (factory == views.end())
-        throw Error(fmt::format("there is no view {}", path));
-    std::unique_ptr<BaseView> made = factory->second(game);
-    auto* page = dynamic_cast<View*>(made.get());
-    require(page, "a page comes from a layout");
-    Node& room = part<Node>("page");
-    page->asPage(*this, room.size());
-    page->prepare();
-    page->pos(room.size().width / 2, room.size().height / 2);
-    room.addChild(std::move(made));
-    page_ = page;
+    page_ = &addPage(part<Node>("page"), path);
 }
 
 // The bar shows the page that is there.

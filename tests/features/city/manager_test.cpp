@@ -2,7 +2,6 @@
 #include "city/model/city_mgr.h"
 #include "city/rules/army.h"
 #include "city/rules/works.h"
-#include "game/plot_event.h"
 #include "server/engine/server.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"

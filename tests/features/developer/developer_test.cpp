@@ -1,5 +1,4 @@
 #include "city/model/city_mgr.h"
-#include "developer/model/gm_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "task/model/task_mgr.h"
 #include "test_battle/model/debug_mgr.h"

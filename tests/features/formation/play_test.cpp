@@ -352,6 +352,18 @@ TEST_F(Formation, WhoGoesShoppingAfterALostBattleComesBackToItsResult)
     waitForScene(User::cityScene);
 }
 
+TEST_F(Formation, AResultThatCantBeShownLeadsHomeWithAWord)
+{
+    visit.features.views[UserBattleMgr::resultView] = [](Game&) -> std::unique_ptr<BaseView> {
+        throw Error("the window is broken");
+    };
+    visit.get<UserBattleMgr>().startBattleToServer({.order = {.battle_type = BattleType::eveDebug, .b_id = "2"}});
+    waitForScene(battleScene);
+    visit.waitFor(
+        "a word", [&] { return visit.findText("err_view") != nullptr; }, 200);
+    waitForScene(User::cityScene);
+}
+
 TEST(LordSkills, TheOneThatIsChosenGoesIntoBattle)
 {
     Visit visit("tactician");

@@ -1,7 +1,6 @@
 #include "guild_war/view/war_scene.h"
 #include "server/engine/server.h"
 #include "tour/companion.h"
-#include "ui/widgets/label.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,3 @@
-#include "login/view/update_reward.h"
 #include "tour/visit.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,6 @@
 #include "traveller.h"
 
 #include "city/model/city_mgr.h"
-#include "guild/model/boss_mgr.h"
 #include "guild/model/gift_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"

@@ -13,13 +13,11 @@ namespace
 using Kind = TrackedTask::Kind;
 using State = TrackedTask::State;
 
-TEST(Overlay, anIconStandsWhileItsFeatureIsBuiltOpenAndOnOffer)
+TEST(Overlay, anIconStandsWhileItsFeatureIsOpenAndOnOffer)
 {
     Visit visit("lord60");
     auto& ui = visit.get<CommunicateUIMgr>();
-    const auto path = visit.features.views.extract("app.View.Sale.LimitSaleView");
-    ui.offers.set("FLASH_SALE", {});
-    EXPECT_EQ(ui.getIcon("flash_sale"), nullptr) << "its route leads nowhere";
+    EXPECT_EQ(ui.getIcon("flash_sale"), nullptr);
 
     int taps = 0;
     visit.features.targets["app.View.Sale.LimitSaleView"] = [&](Game&, const Value&) { ++taps; };

@@ -3,7 +3,6 @@
 #include "city/model/city_mgr.h"
 #include "game/plot_event.h"
 #include "hub/model/hub_mgr.h"
-#include "lord/model/lord_mgr.h"
 #include "overlay/model/ui_mgr.h"
 #include "task/model/task_ways.h"
 #include "task/rules/measures.h"

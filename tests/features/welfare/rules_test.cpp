@@ -1,5 +1,4 @@
 #include "activity/rules/challenges.h"
-#include "core/days.h"
 #include "welfare/rules/feast.h"
 #include "welfare/rules/top_ups.h"
 

@@ -71,8 +71,7 @@ private:
         tabs_.clear(), keys_.clear();
         for (const std::string& key : game.unlocks.getActivitySetsIcon()) {
             const ActivityTab* tab = game.device.tables.get<ActivityTab>().find(key);
-            if (!tab || !game.device.features.views.contains(tab->page) ||
-                (tab->offered && !game.get<CommunicateUIMgr>().offers.contains(key)))
+            if (!tab || (tab->offered && !game.get<CommunicateUIMgr>().offers.contains(key)))
                 continue;
             const FunctionUnlock& feature = game.unlocks.getConfigById(key);
             keys_.push_back(key);

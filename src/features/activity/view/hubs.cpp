@@ -16,13 +16,12 @@ namespace vq
 namespace
 {
 
-// A card of either hub, under the key of the feature to which it leads. One that leads nowhere isn't shown.
+// A card of either hub, under the key of the feature to which it leads.
 struct HubCard {
     static constexpr auto table = "activity_hub";
 
     std::string route;
     std::string fight;               // straight to the boss, while one is up
-    std::string behind;              // leads to what the route only shows the way to
     std::string time = "duel_tips5"; // what comes when the time on it has run out
     std::vector<std::string> rules;  // a paragraph each
     std::vector<std::string> takes;  // items that one needs there
@@ -33,7 +32,6 @@ struct HubCard {
     {
         f("route", &HubCard::route, needed);
         f("fight", &HubCard::fight);
-        f("behind", &HubCard::behind);
         f("time", &HubCard::time);
         f("rules", &HubCard::rules);
         f("takes", &HubCard::takes);
@@ -64,14 +62,7 @@ protected:
         bool fights = false; // a boss is up
     };
 
-    const HubCard* cardOf(const std::string& key) const
-    {
-        const HubCard* card = game.device.tables.get<HubCard>().find(key);
-        const auto leads = [this](const std::string& route) {
-            return route.empty() || game.routes.leadsAnywhere(route);
-        };
-        return card && leads(card->route) && leads(card->behind) ? card : nullptr;
-    }
+    const HubCard* cardOf(const std::string& key) const { return game.device.tables.get<HubCard>().find(key); }
 
     void showCard(ListRow& row, const std::string& key, const Look& look)
     {
@@ -91,11 +82,9 @@ protected:
         Node& swords = row.part<Node>("swords");
         if (swords.children().empty()) // a new row, which will stand for other cards too
             connect(row, swords);
-        swords.visible(isOpen && look.fights && game.routes.leadsAnywhere(card.fight));
+        swords.visible(isOpen && look.fights);
         fitInto(row.label("about").setString("feature_use_" + key), {step - 30, 64});
-        row.button("rules")
-            .onClicked([this, &card] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{card.rules}); })
-            .visible(!card.rules.empty());
+        row.button("rules").onClicked([this, &card] { showRules(game, card.rules); }).visible(!card.rules.empty());
 
         auto& left = row.part<QECountdown>("left");
         row.label("time").setString(look.until && look.words.empty() ? card.time : look.words).visible(isOpen);

@@ -78,13 +78,12 @@ private:
     // One answer changes many things.
     void changed()
     {
-        if (!std::exchange(isStale_, true))
-            performWithDelay([this] { showAll(); }, 0);
+        constexpr int refreshTag = 1;
+        performWithDelay([this] { showAll(); }, 0, refreshTag);
     }
 
     void showAll()
     {
-        isStale_ = false;
         steps_.updateTo(byIndex(activity_.steps(game)));
         label("empty").visible(steps_.empty());
         part<QERichText>("standing").setString(activity_.standing ? activity_.standing(game) : "");
@@ -122,7 +121,6 @@ private:
 
     const Activity& activity_;
     BindableArray<ActivityStep, int> steps_;
-    bool isStale_ = false;
 };
 
 }
@@ -149,7 +147,7 @@ ClaimableRow rowOf(BaseView& page, const Activity& activity, const ActivityStep&
         row.control = ClaimControl::claim;
         row.calls = true;
         row.act = [&page, &activity, step] { activity.claim(page.game, step); };
-    } else if (activity.go.empty() || !page.game.routes.leadsAnywhere(activity.go)) {
+    } else if (activity.go.empty()) {
         row.control = ClaimControl::locked;
         row.words = "word_notReached";
     } else {

@@ -33,9 +33,8 @@ void ArenaHall::build()
     button("rewards").onClicked([this] { arena_.openWindow(Arena::REWARD); });
     button("help").onClicked([this] {
         const int tries = arenaRules(game.device.tables, arena_.arena).free_time;
-        game.scenes.getScene()->views.open(RulesView::path,
-                                           RulesArgs{{"arena_tips1", tr("arena_tips2", tries), "arena_tips3",
-                                                      "arena_tips4", "arena_tips5", "arena_tips6", "arena_tips24"}});
+        showRules(game, {"arena_tips1", tr("arena_tips2", tries), "arena_tips3", "arena_tips4", "arena_tips5",
+                         "arena_tips6", "arena_tips24"});
     });
     button("more").onClicked([this] { buyTry(); });
     button("finish").onClicked([this] { endRest(); });
@@ -120,7 +119,7 @@ void ArenaHall::showNews()
         line.pos(0, i == 0 ? 0 : -room.size().height).name(fmt::format("news{}", i));
         const float middle = room.size().height / 2;
         auto& age = line.add<QELabel>(TextOptions{.size = "qe_16", .color = "grassgreen", .align = "left"});
-        age.plain(ageOf(arena_, battle)).anchor(0, 0.5f).pos(0, middle);
+        age.plain(ago(game.serverTime.now() - double(battle.time))).anchor(0, 0.5f).pos(0, middle);
         auto& camera = line.add<QEButton>(QEButton::Options{.image = "arena_camera"});
         camera.pos(age.textSize().width + 30, middle).name("play");
         auto& text = line.add<QERichText>(TextOptions{.size = "qe_18", .align = "left"});

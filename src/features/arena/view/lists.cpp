@@ -136,7 +136,7 @@ private:
         list("battles").show(std::move(battles), [this](ListRow& row, const ArenaBattle& battle) {
             auto& text = row.part<QERichText>("text");
             createNewLogText(text, arena_, battle);
-            row.label("time").plain(ageOf(arena_, battle));
+            row.label("time").plain(ago(game.serverTime.now() - double(battle.time)));
             row.button("play").onClicked([this, key = battle.pk_key] { arena_.PlayBack(key); });
         });
     }

@@ -1,7 +1,5 @@
 #include "arena/view/parts.h"
 
-#include "core/time_text.h"
-#include "ui/look.h"
 
 namespace vq
 {
@@ -35,12 +33,6 @@ void createNewLogText(QERichText& text, const Arena& arena, const ArenaBattle& b
         text.tr(found->key, defender, attacker);
     else
         text.tr(found->key, attacker, defender, battle.defensive.rank.value_or(0));
-}
-
-std::string ageOf(const Arena& arena, const ArenaBattle& battle)
-{
-    return changeTimeFormat(std::max(0.0, arena.game.serverTime.now() - double(battle.time)),
-                            [](const char* key, int a, int b) { return tr(key, a, b); });
 }
 
 std::string medalOf(int place)

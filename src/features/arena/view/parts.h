@@ -35,7 +35,6 @@ std::string nameIn(const Arena& arena, const Somebody& who)
 // Who fought whom and how it ended; nothing for an end that isn't known.
 void createNewLogText(QERichText& text, const Arena& arena, const ArenaBattle& battle);
 // How long ago it was.
-std::string ageOf(const Arena& arena, const ArenaBattle& battle);
 
 // "Arena1st" to "Arena3rd"; empty for other places.
 std::string medalOf(int place);

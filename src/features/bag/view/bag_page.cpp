@@ -183,14 +183,11 @@ private:
                          });
             return;
         }
-        createMsgBox(
+        askToConfirm(
             game,
             {.text = tr("bag_sell_piece", tr("item_name_" + goods.id), convertNumber(static_cast<double>(price))),
              .type = MsgBoxType::eQuery},
-            *this, [this, sale = SellItem{goods.id, 1, chosen_}](const MsgBoxAnswer& answer) {
-                if (answer.confirmed)
-                    items_.sellItem(sale);
-            });
+            *this, [this, sale = SellItem{goods.id, 1, chosen_}] { items_.sellItem(sale); });
     }
 
     UserItemMgr& items_;

@@ -24,7 +24,7 @@ public:
     void build() override
     {
         picture("veil").color(rgb(0));
-        picture("band").color(rgb(0x2a1408)).onTouch([](Touch&) { return true; });
+        picture("band").color(rgb(0x2a1408)).stopTouches();
     }
 
     void show(const ViewArgs& args) override

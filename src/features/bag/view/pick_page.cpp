@@ -40,8 +40,7 @@ public:
         part<QECheckBoxGroup>("qualities").onSelectChanged(*this, [this](int box, bool on) {
             picks_->pickQuality(box + 1, on);
         });
-        button("rules").onClicked(
-            [this] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{deal_->rules}}); });
+        button("rules").onClicked([this] { showRules(game, {deal_->rules}); });
         button("go").onClicked([this] { confirm(); });
     }
 
@@ -106,11 +105,8 @@ private:
     {
         if (deal_->question.empty())
             return go();
-        createMsgBox(game, {.text = deal_->question, .type = MsgBoxType::eQuery, .promptKey = "equip_resolve"}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             go();
-                     });
+        askToConfirm(game, {.text = deal_->question, .type = MsgBoxType::eQuery, .promptKey = "equip_resolve"}, *this,
+                     [this] { go(); });
     }
 
     void go()

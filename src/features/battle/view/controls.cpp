@@ -31,7 +31,7 @@ public:
 
     void build() override
     {
-        onTouch([](Touch&) { return true; });
+        stopTouches();
         picture("dark").color(rgb(0x0a0612));
         button("continue").onClicked([this] {
             pause_.release();

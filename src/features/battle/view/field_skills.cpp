@@ -1,7 +1,6 @@
 #include "battle/model/battle_set_mgr.h"
 #include "battle/view/field_view.h"
 #include "game/game.h"
-#include "ui/look.h"
 #include "ui/widgets/label.h"
 
 // What the field shows of the skills of heroes and lords.

@@ -2,7 +2,6 @@
 
 #include "bag/model/item_mgr.h"
 #include "bag/rules/trades.h"
-#include "game/game_scene.h"
 #include "lord/model/stamina_mgr.h"
 #include "scene/gpu/filters.h"
 #include "ui/windows/message_box.h"
@@ -102,10 +101,7 @@ void openMap(Game& game, const Value& params)
 bool checkCanStartBattle(Game& game, const StageRow& stage, int count)
 {
     if (!game.get<StaminaMgr>().isPowerEnough(count * rewardOf(game.device.tables, stage).P_win)) {
-        createMsgBox(game, {.text = "boss_tips12"}, *game.scenes.getScene(), [&game](const MsgBoxAnswer& answer) {
-            if (answer.confirmed)
-                game.routes.goTo("addItem");
-        });
+        askToConfirm(game, {.text = "boss_tips12"}, *game.scenes.getScene(), [&game] { game.routes.goTo("addItem"); });
         return false;
     }
     if (triesOf(game.books, stage).retain() >= count)

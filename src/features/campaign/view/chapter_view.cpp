@@ -166,7 +166,7 @@ void DungeonMapDetail::build()
     button("previous").onClicked([this] { pages().turnPage(-1, false); });
     button("next").onClicked([this] { pages().turnPage(1, false); });
     button("help").onClicked([this] { showTips(button("help"), std::string_view("copy_tips20")); });
-    part<Node>("bar").onTouch([](Touch&) { return true; });
+    part<Node>("bar").stopTouches();
     pages().onPageChange(*this, [this](int) { turned(); });
     campaign_.progress.box.bindWrites(*this, [this](const auto&) { showBoxBar(); });
     for (int number = 1; number <= starBoxes; ++number)

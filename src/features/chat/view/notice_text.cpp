@@ -127,7 +127,7 @@ bool leads(Game& game, const ChatRecord& record, const NoticeKind& kind)
 {
     if (record.kind() == SYSTEM_MSG_TYPE::GAIN_FST_PAY_GIFT && game.user.actorInfo.first_pay_gift.get() == 1)
         return false; // he has it, too
-    return game.routes.leadsAnywhere(kind.route);
+    return !kind.route.empty();
 }
 
 }

@@ -334,8 +334,7 @@ void CityMgr::speedUp(const Job& job, const std::string& item, int count, Owner&
 
 bool CityMgr::canGetHelp(const Job& job) const
 {
-    return rowOf(job.kind).help != 0 && game.routes.leadsAnywhere("askHelp") &&
-           game.unlocks.whyLocked("UNION").empty() &&
+    return rowOf(job.kind).help != 0 && game.unlocks.whyLocked("UNION").empty() &&
            std::ranges::none_of(inside_->helped, [&](const Job& one) { return one.is(job); });
 }
 

@@ -147,7 +147,7 @@ private:
     {
         const Size whole{menuRow.width, menuRow.height * float(std::size(dotEntries))};
         menu_ = &dot_->add<Node>().size(whole).anchor(0, 0.5f).pos(dotSide + 10, dotSide / 2);
-        menu_->onTouch([](Touch&) { return true; });
+        menu_->stopTouches();
         float y = whole.height - menuRow.height / 2;
         for (const DotEntry& entry : dotEntries) {
             Node& row = menu_->add<Sprite>("row_dark").size(menuRow).pos(whole.width / 2, y).name(entry.text);

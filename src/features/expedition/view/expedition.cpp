@@ -76,9 +76,7 @@ void TrailView::build()
     button("after").onClicked([this] { maps().turnPage(1); });
     maps().onPageChange(*this, [this](int) { showButtons(); });
     button("help").onClicked([this] {
-        game.scenes.getScene()->views.open(
-            RulesView::path,
-            RulesArgs{{isAncient() ? "ancient_rule_tips" : "Expedition_rule_tips", "BattleDescription_Hero"}});
+        showRules(game, {isAncient() ? "ancient_rule_tips" : "Expedition_rule_tips", "BattleDescription_Hero"});
     });
     isAncient() ? buildAncient() : buildExpedition();
 }
@@ -261,22 +259,18 @@ void TrailView::askForReset()
     const Items price = resetPrice(game.device.tables, used);
     if (expeditions_.resetsLeft() == 0) {
         const auto level = levelWithMoreResets(game.device.tables, used);
-        createMsgBox(game, {.text = tr("Expedition_tips6", level.value_or(0))}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed && game.routes.goTo("big_package") && game.routes.goTo("vip_entry"))
-                             closeView();
-                     });
+        askToConfirm(game, {.text = tr("Expedition_tips6", level.value_or(0))}, *this, [this] {
+            if (game.routes.goTo("more_vip"))
+                closeView();
+        });
     } else if (!price.empty()) {
         spendDiamonds(game, {.num = int(price.at("D")), .tips = "Expedition_tips10"}, *this,
                       [this] { expeditions_.reset(); });
     } else {
-        createMsgBox(game,
+        askToConfirm(game,
                      {.text = progress().pass >= stagesOfATrail ? "Expedition_tips4" : "Expedition_tips5",
                       .type = MsgBoxType::eQuery},
-                     *this, [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             expeditions_.reset();
-                     });
+                     *this, [this] { expeditions_.reset(); });
     }
 }
 

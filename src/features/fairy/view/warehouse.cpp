@@ -53,8 +53,7 @@ public:
             closeView();
             fairies.openSummonSpriteView();
         });
-        button("rules").onClicked(
-            [this] { game.scenes.getScene()->openView(RulesView::path, RulesArgs{{"Spirit_rule_tips"}}); });
+        button("rules").onClicked([this] { showRules(game, {"Spirit_rule_tips"}); });
         button("combine").onClicked([this] { askForLesson(); });
         button("lock").onClicked([this] { setLocking(!locking_); });
     }
@@ -282,11 +281,8 @@ private:
 
     void ask(const std::string& question, const CombineFairies& order)
     {
-        createMsgBox(game, {.text = question, .btns = {{.text = "word_synthesis", .confirms = true}}}, *this,
-                     [this, order](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             fairies_.spriteCombine(order);
-                     });
+        askToConfirm(game, {.text = question, .btns = {{.text = "word_synthesis", .confirms = true}}}, *this,
+                     [this, order] { fairies_.spriteCombine(order); });
     }
 
     SpriteMgr& fairies_ = game.get<SpriteMgr>();

@@ -83,8 +83,7 @@ public:
         picture("banner").picture("themact_pic_" + theme);
         label("name").setString("theme_" + theme);
         label("about").setString("theme_" + theme + "_about");
-        button("rules").onClicked(
-            [this, theme] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{theme + "_rule"}}); });
+        button("rules").onClicked([this, theme] { showRules(game, {theme + "_rule"}); });
         showTime();
     }
 

@@ -2,7 +2,6 @@
 #include "festival/view/pages.h"
 #include "scene/animation.h"
 #include "ui/lists/prize_wheel.h"
-#include "ui/look.h"
 #include "ui/tips/tips.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"

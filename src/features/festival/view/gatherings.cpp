@@ -166,9 +166,7 @@ public:
         const int most = giftRule(game.device.tables).get_num_limit;
         label("boxes").plain(fmt::format("{}/{}", game.user.actorInfo.king_box_get.get(), most));
         button("go").onClicked([this] { leaveFor(*this, "camelot"); });
-        button("rules").onClicked([this, most] {
-            game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{tr("activity_rule_2", most)}});
-        });
+        button("rules").onClicked([this, most] { showRules(game, {tr("activity_rule_2", most)}); });
         const ThemeActivity& it = themes_.festival;
         const auto date = [](std::int64_t moment) { return getTimeString(double(moment), TimeForm::dateClock); };
         label("period").plain(fmt::format("{} – {}", date(it.king_start), date(it.king_end)));

@@ -133,7 +133,7 @@ void FormationBoard::doGuide(const FormationGuide& guide, const Node* origin)
     if (!guide.bGuide)
         return;
     guideMask_ = parent()->add<Node>().anchor(0, 0).size(size()).pos(pos()).z(z() - 1);
-    guideMask_->onTouch([](Touch&) { return true; });
+    guideMask_->stopTouches();
     if (!origin && guide.org_pos != 0)
         origin = &area_.box(guide.org_pos);
     if (!origin || guide.tag_pos == 0)

@@ -22,7 +22,7 @@ IconData headOf(const Hero& hero)
 
 void openSoldierIntro(Game& game)
 {
-    game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"arms_attribute_tips"}, "arms_introduce"});
+    showRules(game, {"arms_attribute_tips"}, "arms_introduce");
 }
 
 void registerFormation(Features& features)

@@ -103,7 +103,7 @@ void FormationView::build()
     part<Node>("tools").visible(false);
     button("back").onClicked([this] { closeView(); });
 
-    const auto openRules = [this] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{rulesOf(*use_)}); };
+    const auto openRules = [this] { showRules(game, rulesOf(*use_)); };
     button("rules").onClicked(openRules);
     part<Node>("count").onClick([openRules](const Touch&) { openRules(); });
     button("intro").onClicked([this] { openSoldierIntro(game); }).visible(use_->soldier_intro);
@@ -403,16 +403,13 @@ void FormationView::challenge()
         return lineup_->missingSoldiers() > 0 ? offerSoldiers() : goToBattle();
     if (!lineup_->lacksHeroes())
         return checkSoldiers();
-    createMsgBox(game,
+    askToConfirm(game,
                  {.text = "formation_tips6",
                   .btns = {{"word_battle", "red", true}},
                   .promptKey = use_->lack_key,
                   .ticked = true,
                   .viewId = "view_lack_hero_pop"},
-                 *this, [this](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         checkSoldiers();
-                 });
+                 *this, [this] { checkSoldiers(); });
 }
 
 void FormationView::checkSoldiers()

@@ -112,26 +112,20 @@ bool GiftMgr::canGetNewLoginGift() const
 // Icons and tabs stand for as long as there is something to be had.
 void GiftMgr::followIcons()
 {
-    const auto stand = [this](const char* icon, bool stands) {
-        auto& offers = game.get<CommunicateUIMgr>().offers;
-        if (!stands)
-            offers.remove(icon);
-        else if (!offers.contains(icon))
-            offers.set(icon, {});
-    };
+    CommunicateUIMgr& icons = game.get<CommunicateUIMgr>();
     game.user.actorInfo.first_pay_gift.bind(
-        *this, [stand](const std::optional<int>& state) { stand("GIFT", state.value_or(0) == 0); });
-    const auto standForLogins = [this, stand](auto&&...) {
+        *this, [&icons](const std::optional<int>& state) { icons.offer("GIFT", state.value_or(0) == 0); });
+    const auto standForLogins = [this, &icons](auto&&...) {
         int taken = 0;
         for (const auto& [index, state] : gifts.login_days_fn)
             taken += state == Gifts::taken;
-        stand("TOTALLOGIN", taken < totalLogins);
+        icons.offer("TOTALLOGIN", taken < totalLogins);
     };
     gifts.login_days_fn.bindUpdate(*this, standForLogins);
     standForLogins();
-    const auto standForFirstDays = [this, stand](auto&&...) {
+    const auto standForFirstDays = [this, &icons](auto&&...) {
         const auto isTaken = [](const ActivityStep& day) { return day.state == StepState::taken; };
-        stand("LOGINNOVICE", !std::ranges::all_of(noviceSteps(game.books), isTaken));
+        icons.offer("LOGINNOVICE", !std::ranges::all_of(noviceSteps(game.books), isTaken));
     };
     gifts.noobView.state.bindUpdate(*this, standForFirstDays);
     standForFirstDays();

@@ -85,8 +85,8 @@ private:
                                  row().condition_svip, tr("hero_name_" + row().giving_hero)),
                       .type = MsgBoxType::eLvUpVip},
                      *this, [this](const MsgBoxAnswer& answer) {
-                         if (answer.btnTag > 0 && game.routes.goTo("big_package"))
-                             game.routes.goTo("vip_entry");
+                         if (answer.btnTag > 0)
+                             game.routes.goTo("more_vip");
                      });
     }
 

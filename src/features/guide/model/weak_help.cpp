@@ -108,10 +108,9 @@ bool canGoOnWithTasks(const Asked& it)
     return !it.tasks().bolSpecialGuideMainTask() && it.tasks().bolExistUndoneTask() && it.tasks().bolMainTaskLvMatch();
 }
 
-// No hint leads to a window that the game doesn't have.
 bool hasEarnedVip(const Asked& it)
 {
-    return it.tasks().bolFinishTask("MQ_201") && it.game.routes.leadsAnywhere("vip_entry");
+    return it.tasks().bolFinishTask("MQ_201");
 }
 
 bool giftWaits(const Asked& it)

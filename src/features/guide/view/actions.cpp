@@ -111,7 +111,7 @@ void clickRectWaitEvent(GuideStep& step)
 {
     if (textOf(step.param()) == "null") {
         Node& sheet = step.scene().add<Node>().anchor(0, 0).size(step.scene().size()).z(SceneManager::MASK_LEVEL);
-        sheet.onTouch([](Touch&) { return true; });
+        sheet.stopTouches();
         removeWith(step.acting, sheet);
         return awaitEvent(step, clickEvent(step.param(1)), step.finisher());
     }

@@ -90,9 +90,7 @@ void GuildHelpMgr::onLogin(const LoginBlocks& blocks, Hold ready)
     seen_ = std::int64_t(blocks.time);
     if (readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).gid == 0)
         return;
-    login_ = std::move(ready);
-    refresh_(
-        {}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
+    refresh_({}, *this, [ready](auto&) {}); // the way in waits for any answer
 }
 
 const std::vector<HelpRequest>& GuildHelpMgr::own() const

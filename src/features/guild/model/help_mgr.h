@@ -46,7 +46,6 @@ private:
 
     const ServerAction<NoParams, GuildHelp> refresh_, look_;
     const ServerAction<AskHelp> ask_;
-    Hold login_;
     Owner alarm_;
     std::int64_t seen_ = 0; // up to here the city has all that the goddess has done
 };

@@ -73,9 +73,7 @@ void GuildTechMgr::onLogin(const LoginBlocks& blocks, Hold ready)
 {
     if (readWire<GuildAtLogin>(blocks.block(GuildAtLogin::block)).gid == 0)
         return;
-    login_ = std::move(ready);
-    refresh_(
-        {}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
+    refresh_({}, *this, [ready](auto&) {}); // the way in waits for any answer
 }
 
 bool GuildTechMgr::mustRest() const

@@ -43,7 +43,6 @@ private:
 
     const ServerAction<NoParams, GuildStudies> refresh_;
     std::int64_t told_ = 0; // the moment of the last answer
-    Hold login_;
     Owner alarm_;
 };
 

@@ -40,7 +40,7 @@ public:
             std::vector<std::string> lines;
             for (int line = 1; line <= 7; ++line)
                 lines.push_back(fmt::format("union_activity_tips{}", line));
-            game.scenes.getScene()->views.open(RulesView::path, RulesArgs{lines});
+            showRules(game, lines);
         });
         button("fight").onClicked([this] { bosses_.chanllengeGuildBoss(); });
         button("revive").onClicked([this] { revive(); });
@@ -123,14 +123,11 @@ private:
             return;
         if (bosses_.points < bossRules(game.device.tables).need_score)
             return game.prompts->showMsg("msg_code_235");
-        createMsgBox(game,
+        askToConfirm(game,
                      {.text = tr("union_boss_tips5", level_),
                       .type = MsgBoxType::eQuery,
                       .promptKey = "union_summon_boss_prompt_key"},
-                     *this, [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             bosses_.summonGroupBoss({level_});
-                     });
+                     *this, [this] { bosses_.summonGroupBoss({level_}); });
     }
 
     void buySummons()

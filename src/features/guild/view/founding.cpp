@@ -44,10 +44,7 @@ private:
         if (const std::int64_t price = diamondsToFound(game); price > 0)
             spendDiamonds(game, {.num = int(price), .tips = "guild_tips4"}, *this, [this, name] { found(name); });
         else
-            createMsgBox(game, {.text = "guild_tips4"}, *this, [this, name](const MsgBoxAnswer& answer) {
-                if (answer.confirmed)
-                    found(name);
-            });
+            askToConfirm(game, {.text = "guild_tips4"}, *this, [this, name] { found(name); });
     }
 
     void found(const std::string& name)

@@ -32,11 +32,9 @@ public:
             [](const GuildGift& a, const GuildGift& b) { return a.time < b.time; });
         gifts_.gifts.bindUpdateTo(*this, [this] { showEmpty(); });
         gifts_.gifts.bindRemove(*this, [this](int, const GuildGift&) { showEmpty(); });
-        button("top_up").visible(game.routes.leadsAnywhere("payDiamond"));
         button("top_up").onClicked([this] { game.routes.goTo("payDiamond"); });
         button("rules").onClicked([this] {
-            game.scenes.getScene()->views.open(RulesView::path,
-                                               RulesArgs{{"union_gift_tips1", "union_gift_tips2", "union_gift_tips3"}});
+            showRules(game, {"union_gift_tips1", "union_gift_tips2", "union_gift_tips3"});
         });
         button("clear").onClicked([this] {
             if (gifts_.gifts.empty())

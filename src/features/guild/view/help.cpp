@@ -45,9 +45,7 @@ public:
             showRequests(it);
         });
         helps_.goddessRests.bind(*this, [this](double end) { showRest(end); });
-        button("rules").onClicked([this] {
-            game.scenes.getScene()->views.open(RulesView::path, RulesArgs{goddessRules(game.device.tables)});
-        });
+        button("rules").onClicked([this] { showRules(game, goddessRules(game.device.tables)); });
         button("raise").onClicked([this] { raise(); });
         button("help_all").onClicked([this] {
             if (helps_.othersWaiting() > 0)

@@ -33,8 +33,7 @@ public:
                            });
         part<Node>("room").onTouchFirst([this](Touch& touch) { return follow(touch); });
         button("help").onClicked([this] {
-            game.scenes.getScene()->views.open(
-                RulesView::path, RulesArgs{{"union_member_tips1", "union_member_tips2", "union_member_tips3"}});
+            showRules(game, {"union_member_tips1", "union_member_tips2", "union_member_tips3"});
         });
         button("help").visible(false);
         label("hint").visible(false);
@@ -161,12 +160,11 @@ private:
 
     void remove(const std::string& uid)
     {
-        createMsgBox(game, {.text = tr("guild_tips17") + "?"}, *this, [this, uid](const MsgBoxAnswer& answer) {
-            if (answer.confirmed)
-                guild.doKick({uid}, *this, [this, uid](auto&) {
-                    std::erase_if(members_, [&](const GuildMember& it) { return it.uid == uid; });
-                    arrange();
-                });
+        askToConfirm(game, {.text = tr("guild_tips17") + "?"}, *this, [this, uid] {
+            guild.doKick({uid}, *this, [this, uid](auto&) {
+                std::erase_if(members_, [&](const GuildMember& it) { return it.uid == uid; });
+                arrange();
+            });
         });
     }
 

@@ -1,7 +1,6 @@
 #include "core/time_text.h"
 #include "guild/view/parts.h"
 #include "lord/rules/growth.h"
-#include "ui/look.h"
 #include "ui/widgets/text_input.h"
 
 namespace vq

@@ -1,5 +1,4 @@
 #include "guild/view/parts.h"
-#include "ui/look.h"
 #include "ui/windows/message_box.h"
 #include "ui/windows/spend_diamonds.h"
 #include "ui/windows/verify_frame.h"
@@ -65,11 +64,8 @@ private:
 
     void quit()
     {
-        createMsgBox(game, {.text = "guild_tips22", .titleName = "word_RefundWill", .mustAgree = "word_konw"}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             guild.doQuit();
-                     });
+        askToConfirm(game, {.text = "guild_tips22", .titleName = "word_RefundWill", .mustAgree = "word_konw"}, *this,
+                     [this] { guild.doQuit(); });
     }
 };
 

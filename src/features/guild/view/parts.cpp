@@ -1,6 +1,5 @@
 #include "guild/view/parts.h"
 
-#include "core/time_text.h"
 
 namespace vq
 {
@@ -24,11 +23,6 @@ const Language& languageOf(Game& game, const std::string& code)
     const auto& languages = game.device.tables.get<Language>();
     const Language* known = languages.find(code);
     return known ? *known : languages.at("en");
-}
-
-std::string ago(double seconds)
-{
-    return changeTimeFormat(std::max(0.0, seconds), [](const char* key, int a, int b) { return tr(key, a, b); });
 }
 
 }

@@ -25,8 +25,6 @@ protected:
 std::string flagPicture(Game& game, const std::string& flag);
 // A guild's language as its speakers call it; English for one that nobody knows.
 const Language& languageOf(Game& game, const std::string& code);
-// How long ago something was: "2 min".
-std::string ago(double seconds);
 void registerGuildHome(Features& features);
 void registerGuildOffice(Features& features);
 void registerGuildNotes(Features& features);

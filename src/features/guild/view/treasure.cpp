@@ -34,9 +34,7 @@ public:
             label("tries").plain(fmt::format("{}/{}", std::max(0, it.max - it.today_num), it.max));
         });
         button("begin").onClicked([this] { begin(); });
-        button("rules").onClicked([this] {
-            game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"union_TH_rule_tips"}, "word_prompt"});
-        });
+        button("rules").onClicked([this] { showRules(game, {"union_TH_rule_tips"}, "word_prompt"); });
         button("earn").onClicked([this] {
             closeView();
             game.routes.goTo("guild_technology");

@@ -342,7 +342,7 @@ private:
 
     void addWays()
     {
-        button("chat").onClicked([this] { game.routes.goTo("chat"); }).visible(game.routes.leadsAnywhere("chat"));
+        button("chat").onClicked([this] { game.routes.goTo("chat"); });
         button("standings").onClicked([this] { war_.setRanking(false); });
         button("warriors").onClicked([this] {
             war_.checkWarriors({}, *this, [this](const WarRoster& told) { war_.openView(GuildWarMgr::ROSTER, told); });
@@ -352,11 +352,7 @@ private:
                                                 {.locked = scene_.canOpenFormation() ? "" : "allianceBattle_tips30"});
         });
         button("leave").onClicked([this] {
-            createMsgBox(game, {.text = "guild_war_leave", .type = MsgBoxType::eQuery}, *this,
-                         [this](const MsgBoxAnswer& answer) {
-                             if (answer.confirmed)
-                                 leave();
-                         });
+            askToConfirm(game, {.text = "guild_war_leave", .type = MsgBoxType::eQuery}, *this, [this] { leave(); });
         });
     }
 

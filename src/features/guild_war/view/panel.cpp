@@ -26,9 +26,7 @@ public:
     void build() override
     {
         button("back").onClicked([this] { closeView(); });
-        button("rules").onClicked([this] {
-            game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"cB_rule"}, "guild_war_rules"});
-        });
+        button("rules").onClicked([this] { showRules(game, {"cB_rule"}, "guild_war_rules"); });
         button("store").onClicked([this] { war_.shop.open(); });
         button("warriors").onClicked([this] {
             war_.checkWarriors({}, *this, [this](const WarRoster& told) { war_.openView(GuildWarMgr::ROSTER, told); });

@@ -26,7 +26,7 @@ public:
 
     void build() override
     {
-        picture("night").onTouch([](Touch&) { return true; });
+        picture("night").stopTouches();
         picture("halo").run(forever(rotateBy(30, 360)));
         button("ok").onClicked([this] { closeView(); });
     }
@@ -187,8 +187,7 @@ private:
         for (int next = rank + 1; next <= highest; ++next)
             names.push_back(tr(fmt::format("rank_name_RK{}", next)));
         if (highest > highestKnownRank(result_.growth.before.military_lv))
-            showFloatMsg(game, {.text1 = tr("Interface_Unlock_tips4", listed(names))},
-                         game);
+            showFloatMsg(game, {.text1 = tr("Interface_Unlock_tips4", listed(names))}, game);
     }
 
     bool onCloseView() override

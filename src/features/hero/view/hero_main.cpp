@@ -237,13 +237,7 @@ private:
     void showPage(std::size_t tab)
     {
         if (!pages_.at(tab)) {
-            Node& room = part<Node>("page");
-            std::unique_ptr<HeroWindow> page = makePage[tab](game);
-            page->asPage(*this, room.size());
-            page->prepare();
-            page->pos(room.size().vec() * 0.5f);
-            pages_[tab] = page.get();
-            room.addChild(std::move(page));
+            pages_[tab] = &addPage(part<Node>("page"), makePage[tab](game));
             pages_[tab]->turnTo(hero.id);
         }
         for (HeroWindow* page : pages_)

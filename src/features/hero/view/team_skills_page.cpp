@@ -1,7 +1,6 @@
 #include "hero/rules/skills.h"
 #include "hero/view/look.h"
 #include "hero/view/pages.h"
-#include "ui/look.h"
 #include "ui/widgets/rich_text.h"
 
 namespace vq

@@ -3,7 +3,6 @@
 #include "hero/view/look.h"
 #include "hero/view/windows.h"
 #include "lord/rules/lord.h"
-#include "ui/look.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/slider_bar.h"
 

@@ -59,7 +59,7 @@ void HubPlace::disableClick()
     if (sheet_)
         return;
     sheet_ = scene_.add<Node>().anchor(0, 0).size(scene_.size()).z(SceneManager::GUIDE_LEVEL);
-    sheet_->onTouch([](Touch&) { return true; });
+    sheet_->stopTouches();
 }
 
 void HubPlace::enableClick()

@@ -241,19 +241,12 @@ private:
     // So that every tap finds a way.
     WalkGrid reachable() const
     {
-        WalkGrid reached(grid_.info(), GridState::NO_WALKING);
-        std::vector<Cell> open{grid_.netPixel2Gird({plan_.heart[0], plan_.heart[1]})};
+        std::vector<Cell> hearts{grid_.netPixel2Gird({plan_.heart[0], plan_.heart[1]})};
         for (const Place& heart : plan_.hearts)
-            open.push_back(grid_.netPixel2Gird({heart[0], heart[1]}));
-        while (!open.empty()) {
-            const Cell cell = open.back();
-            open.pop_back();
-            if (!grid_.isWalkEnable(cell) || reached.isWalkEnable(cell))
-                continue;
+            hearts.push_back(grid_.netPixel2Gird({heart[0], heart[1]}));
+        WalkGrid reached(grid_.info(), GridState::NO_WALKING);
+        for (const Cell cell : grid_.reachableFrom(std::move(hearts)))
             reached.set(cell, grid_.at(cell));
-            open.insert(open.end(),
-                        {{cell.x - 1, cell.y}, {cell.x + 1, cell.y}, {cell.x, cell.y - 1}, {cell.x, cell.y + 1}});
-        }
         return reached;
     }
 

@@ -133,11 +133,11 @@ private:
             bindRedDot(button("entry"), {.ids = {{RedDot::NPC_DIALOG_ENTRY, feature}}});
     }
 
-    // A feature that this program lacks has no button.
+    // Who has no feature has no button.
     void offer(const char* name, const std::string& feature, const std::string& words)
     {
         QEButton& entry = button(name);
-        if (!entry.visible(game.routes.leadsAnywhere(feature)).visible())
+        if (!entry.visible(!feature.empty()).visible())
             return;
         game.controls.registerControlID(fmt::format("btn_npc_{}", name), {.ctrl = &entry});
         entry.setLabelString(tr("npc_entrance", tr(words))).onClicked([this, feature] {
@@ -194,7 +194,6 @@ public:
         });
         button("world").onClicked([this] { gifts_.share(held_.box, GiftShare::Channel::world); });
         button("guild").onClicked([this] { gifts_.share(held_.box, GiftShare::Channel::guild); });
-        part<Node>("calls").visible(game.routes.leadsAnywhere("chat"));
     }
 
     void show(const ViewArgs& args) override

@@ -116,10 +116,7 @@ private:
         };
         if (!mgr_.holdsPrecious())
             return pay();
-        createMsgBox(game, {.text = "refresh_tips1", .type = MsgBoxType::eQuery}, *this, [pay](auto& answer) {
-            if (answer.confirmed)
-                pay();
-        });
+        askToConfirm(game, {.text = "refresh_tips1", .type = MsgBoxType::eQuery}, *this, [pay] { pay(); });
     }
 
     IaTaskMgr& mgr_;

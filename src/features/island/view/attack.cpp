@@ -55,11 +55,7 @@ void checkStores(Game& game, Owner& owner, const std::string& id, const char* pr
     const SpyReport* report = game.get<ResIslandMgr>().spied.find(id);
     if (!report || !overflows(game, report->reward))
         return go();
-    createMsgBox(game, {.text = "castle_tips7", .btns = {{"word_ok", "green", true}}, .promptKey = promptKey}, owner,
-                 [go](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         go();
-                 });
+    askToConfirm(game, {.text = "castle_tips7", .promptKey = promptKey}, owner, [go] { go(); });
 }
 
 }
@@ -76,23 +72,18 @@ void attackPoint(Game& game, Owner& owner, const std::string& id, const char* pr
     }
     if (point->occupied_by != OCCUPIED_BY::eOther || !islands.isProtected())
         return checkStores(game, owner, id, promptKey, std::move(begun));
-    createMsgBox(game, {.text = "Territory_defense_5", .type = MsgBoxType::eQuery}, owner,
-                 [&game, &owner, id, promptKey, begun = std::move(begun)](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         checkStores(game, owner, id, promptKey, begun);
-                 });
+    askToConfirm(
+        game, {.text = "Territory_defense_5", .type = MsgBoxType::eQuery}, owner,
+        [&game, &owner, id, promptKey, begun = std::move(begun)] { checkStores(game, owner, id, promptKey, begun); });
 }
 
 void askForRival(Game& game, const std::string& id)
 {
     ResIslandMgr& islands = game.get<ResIslandMgr>();
-    createMsgBox(
+    askToConfirm(
         game,
         {.text = "island_replaceOpp", .type = MsgBoxType::eQuery, .viewId = "app.View.resIsland.ChangeRivalPopView"},
-        islands, [&islands, id](const MsgBoxAnswer& answer) {
-            if (answer.confirmed)
-                islands.changeRival(id);
-        });
+        islands, [&islands, id] { islands.changeRival(id); });
 }
 
 void askToLiftFog(Game& game, const std::string& id)
@@ -105,16 +96,11 @@ void askToLiftFog(Game& game, const std::string& id)
         return;
     }
     ResIslandMgr& islands = game.get<ResIslandMgr>();
-    MsgBoxOptions options{.text = "island_unlockClouds",
-                          .btns = {{"word_ok", "green", true}},
-                          .titleName = "word_unlock",
-                          .viewId = "app.View.resIsland.FogUnlockPopView"};
+    MsgBoxOptions options{
+        .text = "island_unlockClouds", .titleName = "word_unlock", .viewId = "app.View.resIsland.FogUnlockPopView"};
     if (!fog->need_res.empty())
         options.needItem = {fog->need_res.begin()->first, int(fog->need_res.begin()->second)};
-    QEMsgBox* box = createMsgBox(game, options, islands, [&islands, id](const MsgBoxAnswer& answer) {
-        if (answer.confirmed)
-            islands.unlockFog({id});
-    });
+    QEMsgBox* box = askToConfirm(game, options, islands, [&islands, id] { islands.unlockFog({id}); });
     if (box)
         box->getButtonByIndex(1)->setIsEnabled(isCanUnlock(game.books, *fog));
 }

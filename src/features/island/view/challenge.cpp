@@ -53,8 +53,7 @@ public:
 
     void build() override
     {
-        button("help").onClicked(
-            [this] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"territory_tips7"}}); });
+        button("help").onClicked([this] { showRules(game, {"territory_tips7"}); });
         button("more_tries").onClicked([this] { buyTry(); });
         button("refresh").onClicked([this] { sendForOthers(); });
         challenge_.season.bind(*this, [this](const std::optional<WorldChallenge>& season) {

@@ -1,4 +1,3 @@
-#include "core/time_text.h"
 #include "guild/model/guild_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/model/journal_mgr.h"
@@ -31,12 +30,6 @@ struct JournalEntry {
     int revengesLeft = 0;
 };
 
-std::string agoText(std::int64_t seconds)
-{
-    return changeTimeFormat(double(std::max<std::int64_t>(0, seconds)),
-                            [](const char* key, int a, int b) { return tr(key, a, b); });
-}
-
 // A lord with his level, or the guards whom nobody leads.
 std::string nameOf(const IslandLogSide& side)
 {
@@ -59,13 +52,8 @@ void offerRevenge(Game& game, const RevengeCall& call)
         return game.prompts->showMsg("revenge_tips3");
     if (call.fsword > game.get<UserLordMgr>().lord.sword)
         return game.prompts->showMsg("revenge_tips4");
-    createMsgBox(
-        game,
-        {.text = tr("allianceBattle_tips53", call.name, journal.helpsLeft()), .btns = {{"word_ok", "green", true}}},
-        journal, [&journal, call](const MsgBoxAnswer& answer) {
-            if (answer.confirmed)
-                journal.helpRevenge(call);
-        });
+    askToConfirm(game, {.text = tr("allianceBattle_tips53", call.name, journal.helpsLeft())}, journal,
+                 [&journal, call] { journal.helpRevenge(call); });
 }
 
 // The journal at the left edge of the map: how others have attacked the player, and he them. A tap on a battle leads
@@ -78,14 +66,13 @@ public:
     void build() override
     {
         Node& panel = part<Node>("panel");
-        panel.onTouch([](Touch&) { return true; });
+        panel.stopTouches();
         const Vec2 home = panel.pos();
         panel.pos(home.x - panel.size().width, home.y).run(moveTo(slide, home));
         journal_.isOpen = true;
         button("back").onClicked([this] { slideOut(); });
         button("help").onClicked([this] {
-            game.scenes.getScene()->views.open(
-                RulesView::path, RulesArgs{{"world_RefreshRule_tips", "world_TrophyRule_tips", "world_protect_tips"}});
+            showRules(game, {"world_RefreshRule_tips", "world_TrophyRule_tips", "world_protect_tips"});
         });
         part<QECheckBoxGroup>("news")
             .setCheckedAt(0, journal_.withoutNews)
@@ -164,7 +151,7 @@ private:
         row.part<QEPlayerHead>("head").show(game, call);
         row.part<QERichText>("text").tr("revenge_tips15", call.name, call.fname);
         row.label("power").plain(std::to_string(call.fsword));
-        row.label("time").plain(agoText(now_ - call.time));
+        row.label("time").plain(ago(double(now_ - call.time)));
         const bool over = now_ - call.time > RevengeCall::lasts, own = call.uid_w == game.get<UserLordMgr>().lord.uid;
         row.label("state").setString(over ? "word_Expired" : "island_avenged").visible(over || call.win == 1);
         row.button("help").setIsEnabled(!own).onClicked([this, call] { offerRevenge(game, call); });
@@ -201,7 +188,7 @@ private:
         const IslandLogSide& other = log_ == IslandLog::attack ? battle.defensive : battle.offensive;
         row.part<QERichText>("text").tr(textFor(battle), nameOf(other), battle.name);
         row.label("guild").plain(other.group_name);
-        row.label("time").plain(agoText(now_ - battle.time));
+        row.label("time").plain(ago(double(now_ - battle.time)));
         row.onClicked([this, number = std::stoi(row.key())] { select(number); });
     }
 
@@ -248,7 +235,7 @@ public:
 
     void build() override
     {
-        part<Node>("panel").onTouch([](Touch&) { return true; });
+        part<Node>("panel").stopTouches();
         button("back").onClicked([this] { closeView(); });
         button("report").onClicked(
             [this] { game.scenes.getScene()->views.open(IslandJournalMgr::reportView, entry_.battle); });
@@ -335,14 +322,12 @@ private:
         const int left = helpRules(game.device.tables).request_revenge_num - game.user.actorInfo.island_group_help;
         if (left <= 0)
             return game.prompts->showMsg("msg_code_313");
-        createMsgBox(game, {.text = tr("revenge_tips1", left), .btns = {{"word_ok", "green", true}}}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             journal_.askGuild({entry_.battle.pk_key}, *this, [this](auto&) {
-                                 entry_.battle.ask_help = 1;
-                                 game.prompts->showMsg("island_help_asked");
-                             });
-                     });
+        askToConfirm(game, {.text = tr("revenge_tips1", left)}, *this, [this] {
+            journal_.askGuild({entry_.battle.pk_key}, *this, [this](auto&) {
+                entry_.battle.ask_help = 1;
+                game.prompts->showMsg("island_help_asked");
+            });
+        });
     }
 
     void avenge()
@@ -379,7 +364,7 @@ public:
         part<QERichText>("text").tr(news.refresh == 1 ? "island_place_changed" : "battlefield_tips15",
                                     row ? tr(fmt::format("island_IS_{}", letterOf(row->is_type))) : tr("word_myCastle"),
                                     news.offensive.name);
-        label("time").plain(agoText(news.intervalTime));
+        label("time").plain(ago(double(news.intervalTime)));
         button("go").onClicked([this, id = news.build_id] { goTo(id); });
     }
 

@@ -27,10 +27,8 @@ public:
     {
         game.get<ResIslandMgr>().island.medal.bind(
             *this, [this](std::int64_t medals) { part<QEAtlasNum>("medals").number(medals); });
-        const bool leads = game.routes.leadsAnywhere(challenge);
-        button("more").onClicked([this] { game.routes.goTo(challenge); }).visible(leads);
-        if (leads)
-            part<Node>("purse").onClick([this](const Touch&) { game.routes.goTo(challenge); });
+        button("more").onClicked([this] { game.routes.goTo(challenge); });
+        part<Node>("purse").onClick([this](const Touch&) { game.routes.goTo(challenge); });
     }
 };
 
@@ -42,8 +40,7 @@ public:
 
     void build() override
     {
-        const bool leads = game.routes.leadsAnywhere(tasks);
-        button("tasks").onClicked([this] { game.routes.goTo(tasks); }).visible(leads);
+        button("tasks").onClicked([this] { game.routes.goTo(tasks); });
         game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
         button("help").onClicked([this] { showTips(button("help"), std::string_view("world_task_tips5")); });
         const auto follow = [this](const auto& fact) { fact.bindWrites(*this, [this](const auto&) { refresh(); }); };
@@ -77,7 +74,6 @@ public:
 
     void build() override
     {
-        visible(game.routes.leadsAnywhere(protection));
         button("open").onClicked([this] { game.routes.goTo(protection); });
         game.get<ResIslandMgr>().island.end_safe_time.bind(*this, [this](std::int64_t until) { showTime(until); });
     }

@@ -91,11 +91,7 @@ private:
         };
         if (!game.get<ResIslandMgr>().isProtected() || std::ranges::none_of(raids_.chosen, isLord))
             return begin();
-        createMsgBox(game, {.text = "Territory_defense_5", .btns = {{"word_ok", "green", true}}}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             begin();
-                     });
+        askToConfirm(game, {.text = "Territory_defense_5"}, *this, [this] { begin(); });
     }
 
     void begin()

@@ -46,11 +46,7 @@ void showPlace(Game& game, Sprite& picture, const std::string& id, float room, b
 
 void offerVip(Game& game, Owner& owner, const char* question)
 {
-    createMsgBox(game, {.text = question, .btns = {{"word_ok", "green", true}}}, owner,
-                 [&game](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         game.routes.goTo("vip_entry");
-                 });
+    askToConfirm(game, {.text = question}, owner, [&game] { game.routes.goTo("vip_entry"); });
 }
 
 void registerIslandWindows(Features& features)

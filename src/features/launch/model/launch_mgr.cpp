@@ -15,15 +15,6 @@ namespace
 
 constexpr auto topUps = "D_payment", topUpsBlock = "fourteenpayView";
 
-void offer(Game& game, const std::string& icon, bool stands)
-{
-    auto& offers = game.get<CommunicateUIMgr>().offers;
-    if (!stands)
-        offers.remove(icon);
-    else if (!offers.contains(icon))
-        offers.set(icon, {});
-}
-
 // What the basic information says of the world's launch.
 struct WorldLaunch {
     std::int64_t serv_start_time = 0; // the midnight before its opening
@@ -139,10 +130,11 @@ void NewServerActivityMgr::follow()
                 next = next > 0 ? std::min(next, *end) : *end;
     }
     isYoung_ = hasGoals || hasRaces;
-    offer(game, "SERVER", hasWindow_ && hasGoals);
-    offer(game, "NEW_SERVER", hasRaces);
+    CommunicateUIMgr& icons = game.get<CommunicateUIMgr>();
+    icons.offer("SERVER", hasWindow_ && hasGoals);
+    icons.offer("NEW_SERVER", hasRaces);
     const Launch paid = launches.get(topUps);
-    offer(game, "FOURTEEN_PAYMENT", !paid.steps.empty() && paid.ends.value_or(0) > now);
+    icons.offer("FOURTEEN_PAYMENT", !paid.steps.empty() && paid.ends.value_or(0) > now);
     untilNextEnd_.endTies();
     if (next > 0)
         game.timers.performWithDelay(
@@ -188,7 +180,7 @@ void ServerStartMgr::beginDay()
 {
     constexpr int lastDay = 30;
     const bool runs = opened_ > 0 && today() <= lastDay;
-    offer(game, "SERVER_START", runs);
+    game.get<CommunicateUIMgr>().offer("SERVER_START", runs);
     if (runs)
         getUserData();
 }
@@ -211,4 +203,5 @@ void ServerStartMgr::take(const OpeningDays& told)
     }
     days.updateTo(std::move(steps));
 }
+
 }

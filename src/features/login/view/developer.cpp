@@ -276,10 +276,7 @@ private:
 
 void addDeveloperTools(View& login, Node& row, Node& version, std::function<void()> channelChanged)
 {
-    auto& tools = login.add<DeveloperTools>(login.game, row, std::move(channelChanged));
-    tools.asPage(login, login.size());
-    tools.pos(login.size().vec() * 0.5f);
-    tools.prepare();
+    auto& tools = login.addPage(login, std::make_unique<DeveloperTools>(login.game, row, std::move(channelChanged)));
     version.touchMargin(12).onClick([&tools](const Touch&) { tools.versionTapped(); });
 }
 

@@ -105,11 +105,8 @@ private:
         if (type != LoginType::LOGIN_WITH_NONE || manager().offered().size() < 2 || knows)
             return manager().login(type);
         const std::string text = tr("system_tips5") + "<br/>" + tr("system_tips6") + "<br/>" + tr("system_tips7");
-        createMsgBox(game, {.text = text, .btns = {{.text = "word_EG", .confirms = true}}}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             manager().login(LoginType::LOGIN_WITH_NONE);
-                     });
+        askToConfirm(game, {.text = text, .btns = {{.text = "word_EG", .confirms = true}}}, *this,
+                     [this] { manager().login(LoginType::LOGIN_WITH_NONE); });
     }
 
     void chooseQQ()

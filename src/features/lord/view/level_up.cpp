@@ -64,11 +64,10 @@ public:
         constexpr double sparkFlight = 0.8;
         before_ = args.as<LevelUp>();
         unlocked_ = game.unlocks.getUnlockItem(lord.lv, before_.oldLv);
-        // What this program lacks, or the server doesn't offer, is no news.
+        // What the server doesn't offer is no news.
         std::erase_if(unlocked_, [this](const std::string& feature) {
             const MainIcon* icon = tables.get<MainIcon>().find(feature);
-            return !game.routes.leadsAnywhere(feature) ||
-                   (icon && icon->offered && !game.get<CommunicateUIMgr>().offers.contains(feature));
+            return icon && icon->offered && !game.get<CommunicateUIMgr>().offers.contains(feature);
         });
         showLord(part<Node>("figure"), lookOf(lord));
         part<Node>("confetti").add<Particles>("reward");

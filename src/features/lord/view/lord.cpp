@@ -8,7 +8,6 @@
 #include "lord/model/title_mgr.h"
 #include "lord/model/way_back.h"
 #include "lord/view/parts.h"
-#include "vip/model/vip_mgr.h"
 
 namespace vq
 {

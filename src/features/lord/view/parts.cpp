@@ -9,7 +9,6 @@
 #include "scene/figure.h"
 #include "scene/gpu/filters.h"
 #include "scene/particles.h"
-#include "ui/look.h"
 #include "ui/tips/tips_lord.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"

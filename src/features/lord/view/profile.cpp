@@ -179,20 +179,16 @@ public:
     void show(const ViewArgs& args) override
     {
         const auto profile = args.as<Profile>();
-        const auto where = [this](const char* page, bool has) {
-            return [shown = has && game.device.features.views.contains(page)] { return shown; };
-        };
-        const bool dressed = profile.lord_data.lv >= game.unlocks.getConfigById("FASHION").lord_lv &&
-                             profile.dress_data.contains("dressOn") && !profile.dress_data["dressOn"].empty();
+        const bool rides = profile.ride_data.size() >= 4;
+        const bool isDressed = profile.lord_data.lv >= game.unlocks.getConfigById("FASHION").lord_lv &&
+                               profile.dress_data.contains("dressOn") && !profile.dress_data["dressOn"].empty();
         setTitleName("word_see");
-        setTabs({{.text = "word_LORD", .page = lordPage, .args = args},
-                 {.text = "word_HERO", .page = heroPage, .args = args},
-                 {.text = "word_MOUNT",
-                  .page = mountPage,
-                  .args = args,
-                  .shown = where(mountPage, profile.ride_data.size() >= 4)},
-                 {.text = "word_FASHION", .page = fashionPage, .args = args, .shown = where(fashionPage, dressed)},
-                 {.text = "word_architecture", .page = cityPage, .args = args}});
+        setTabs(
+            {{.text = "word_LORD", .page = lordPage, .args = args},
+             {.text = "word_HERO", .page = heroPage, .args = args},
+             {.text = "word_MOUNT", .page = mountPage, .args = args, .shown = [rides] { return rides; }},
+             {.text = "word_FASHION", .page = fashionPage, .args = args, .shown = [isDressed] { return isDressed; }},
+             {.text = "word_architecture", .page = cityPage, .args = args}});
         TabbedWindow::show({});
     }
 };

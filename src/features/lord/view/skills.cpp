@@ -90,16 +90,13 @@ protected:
 
     void choose(const std::string& id) override
     {
-        createMsgBox(
+        askToConfirm(
             game,
             {.text = fmt::format("{}: <color=darkorange>{}</color>", tr("boss_skActivation"), tr("lord_name_" + id)),
              .moreText = "boss_tips1",
              .btns = {{"word_confirm", "green", true}},
              .viewId = "app.lord.view.UnlockLordSkillTip"},
-            *this, [this, id](const MsgBoxAnswer& answer) {
-                if (answer.confirmed)
-                    learn(id);
-            });
+            *this, [this, id] { learn(id); });
     }
 
     QEIcons* iconOf(const std::string& id) override
@@ -193,16 +190,16 @@ private:
             fmt::format("{}<br/>({})<br/>{}: {} {} {}", tr("hero_tips9"),
                         tr("hero_returnMa", fmt::format("{}%", skillResetPercent)), tr("hero_resetCon"),
                         priceText("D", skillResetDiamonds), tr("word_perhaps"), priceText(skillResetBook, 1));
-        createMsgBox(game,
+        askToConfirm(game,
                      {.text = question,
                       .btns = {{"word_reset", "green", true}},
                       .needItem = ItemCount{coin, static_cast<int>(amount)},
                       .promptKey = "lord_reset_skill",
                       .viewId = "app.lord.view.LordResetSkillView"},
-                     *this, [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed && missingOf(game.books, skillResetPrice(game.books)).empty())
+                     *this, [this] {
+                         if (missingOf(game.books, skillResetPrice(game.books)).empty())
                              skills.resetLordSkill({});
-                         else if (answer.confirmed)
+                         else
                              game.prompts->showMsg("hero_tips8");
                      });
     }

@@ -82,7 +82,7 @@ void addResearch(Sheet& sheet, const Town& town)
             sheet.push_back({"Research_name_" + id, percent(row ? row->effect.rate : 0, row != nullptr)});
         }
     };
-    // Nothing in the game raises these yet.
+    // Nothing in the game raises these.
     const auto unstudied = [&](const char* text, std::initializer_list<const char*> things) {
         for (const char* thing : things)
             sheet.push_back({tr(text, tr(thing)), percent(0, false)});

@@ -186,7 +186,8 @@ private:
         row.part<QEPlayerHead>("head").show(game, pictureOn(*it));
         row.label("name").plain(nameOn(row.key(), *it, game.get<UserLordMgr>().lord.uid));
         row.label("preview").plain(previewOn(*it)).maxLines(2);
-        row.label("age").plain(it->date > 0 && !it->preview.empty() ? ageOf(game, it->date) : "");
+        row.label("age").plain(it->date > 0 && !it->preview.empty() ? ago(game.serverTime.now() - double(it->date))
+                                                                    : "");
         row.picture("things").visible(it->holdsThings());
         row.part<QERedDot>("letterDot").setShow(mail_.calls(row.key(), *it));
         row.onClicked([this, letter = MailRef{row.key(), type}] { open(letter); });
@@ -220,12 +221,7 @@ private:
             page_->removeNow();
         mail_.shown = shown;
         isKept_ = std::as_const(mail_.box).of(shown.type).contains(shown.mail);
-        Node& room = sheet_->content();
-        page->asPage(*this, room.size());
-        page->prepare();
-        page->pos(room.size().width / 2, room.size().height / 2);
-        page_ = page.get();
-        room.addChild(std::move(page));
+        page_ = &addPage(sheet_->content(), std::move(page));
         list("letters").refresh();
     }
 
@@ -247,7 +243,7 @@ private:
         frame.run(moveTo(slide, {size().width / 2 - sheetAway / 2, frame.pos().y}), slideTag);
         shield_ = &add<Node>().z(-1);
         shield_->size(3 * game.stage.size().width, 3 * game.stage.size().height);
-        shield_->pos(size().width / 2, size().height / 2).onTouch([](Touch&) { return true; });
+        shield_->pos(size().width / 2, size().height / 2).stopTouches();
     }
 
     void slideBack()

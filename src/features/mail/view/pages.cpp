@@ -137,7 +137,7 @@ private:
         who.plain(own ? lord.name.get() : master ? "GM" : talk ? talk->fname : with_).anchor(side, 0.5f).pos(lineX, y);
         const float beside = who.textSize().width + 10;
         row.label("age")
-            .plain(ageOf(game, message.date))
+            .plain(ago(game.serverTime.now() - double(message.date)))
             .anchor(side, 0.5f)
             .pos(own ? lineX - beside : lineX + beside, y);
     }
@@ -201,12 +201,6 @@ std::unique_ptr<View> talkPage(Game& game, const MailRef& talk, const std::strin
 std::unique_ptr<View> friendsPage(Game& game, std::function<void(const Friend&)> choose)
 {
     return std::make_unique<FriendsPage>(game, std::move(choose));
-}
-
-std::string ageOf(Game& game, std::int64_t date)
-{
-    return changeTimeFormat(game.serverTime.now() - double(date),
-                            [](const char* key, int a, int b) { return tr(key, a, b); });
 }
 
 }

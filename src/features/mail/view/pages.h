@@ -16,8 +16,6 @@ std::unique_ptr<View> talkPage(Game& game, const MailRef& talk, const std::strin
 // To whom a new message shall go.
 std::unique_ptr<View> friendsPage(Game& game, std::function<void(const Friend&)> choose);
 
-// "3 h 12 min", which lists tell anew every minute.
-std::string ageOf(Game& game, std::int64_t date);
-inline constexpr double aMinute = 60;
+inline constexpr double aMinute = 60; // so often lists tell anew how old a message is
 
 }

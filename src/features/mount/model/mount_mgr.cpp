@@ -34,9 +34,7 @@ MountMgr::MountMgr(Game& its)
 // The sign-in goes on without mounts too.
 void MountMgr::onLogin(const LoginBlocks&, Hold ready)
 {
-    login_ = std::move(ready);
-    view_(
-        {}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
+    view_({}, *this, [ready](auto&) {});
 }
 
 void MountMgr::loaded()

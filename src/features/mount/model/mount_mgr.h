@@ -45,7 +45,6 @@ private:
 
     const ServerAction<NoParams> view_;
     bool loaded_ = false;
-    Hold login_;
 };
 
 }

@@ -15,6 +15,14 @@ CommunicateUIMgr::CommunicateUIMgr(Game& its)
         offers.set("FACEBOOK", {});
 }
 
+void CommunicateUIMgr::offer(const std::string& icon, bool isThere)
+{
+    if (!isThere)
+        offers.remove(icon);
+    else if (!offers.contains(icon))
+        offers.set(icon, {});
+}
+
 Node* CommunicateUIMgr::getIcon(std::string_view name) const
 {
     const auto found = icons.find(name);
@@ -31,7 +39,7 @@ std::vector<std::string> CommunicateUIMgr::getCfgByDir(IconBar bar, std::string_
 bool CommunicateUIMgr::stands(const std::string& iconKey) const
 {
     const MainIcon* icon = game.device.tables.get<MainIcon>().find(iconKey);
-    return icon && game.routes.leadsAnywhere(icon->route) && (!icon->offered || offers.contains(iconKey)) &&
+    return icon && (!icon->offered || offers.contains(iconKey)) &&
            (icon->channel.empty() || icon->channel == game.device.platform->channelType()) &&
            game.unlocks.whyLocked(iconKey).empty();
 }

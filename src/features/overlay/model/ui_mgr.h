@@ -58,6 +58,8 @@ public:
 
     // By the icon's key, such as "GIFT". The icon comes and goes with its entry.
     BindableArray<IconOffer> offers;
+    // For a plain one, which is only there or not.
+    void offer(const std::string& icon, bool isThere);
 
     // The tasks write what is next, and hear of a tap on it.
     Observable<TrackedTasks> tracked;

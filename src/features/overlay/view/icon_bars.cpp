@@ -72,7 +72,7 @@ public:
             .pos(width / 2, 21);
         if (offer.until) {
             words.color = "grassgreen";
-            add<QECountdown>(words).until(game.serverTime, *offer.until).pos(width / 2, 28);
+            add<QECountdown>(words).until(game.serverTime, *offer.until).pos(width / 2, 31);
         }
         for (const MainIcon::Dot& dot : row.red_dots)
             bindRedDot(button, {{{dot.id, dot.extId}}, {-13, -13}});

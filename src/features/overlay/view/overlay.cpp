@@ -59,13 +59,13 @@ public:
         addResources();
         addEntries();
         showFps();
-        bars_ = &put(*this, std::make_unique<IconBars>(game, place_));
+        bars_ = &addPage(*this, std::make_unique<IconBars>(game, place_));
         ui_.showTaskQuickGuide(true);
         // In the hub it keeps clear of the lord in the middle, and of whom he stands beside.
         if (place_ == hub)
-            put(part<Node>("hub_tracker"), std::make_unique<QuickLeadTaskView>(game, TaskTracker::Edge::left));
+            addPage(part<Node>("hub_tracker"), std::make_unique<QuickLeadTaskView>(game, TaskTracker::Edge::left));
         else if (place_ != island)
-            put(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
+            addPage(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
         addGuests();
         bars_->changed.bind(*this, [this] { makeRoom(); });
         makeRoom();
@@ -78,16 +78,6 @@ public:
     }
 
 private:
-    template <class V>
-    V& put(Node& room, std::unique_ptr<V> view)
-    {
-        V& page = *view;
-        page.asPage(*this, room.size());
-        page.prepare();
-        room.addChild(std::move(view)).pos(room.size().width / 2, room.size().height / 2);
-        return page;
-    }
-
     // The gift stands beside the icons at the left, and the hub's tracker below the one that it has there. In the hub
     // the gift changes sides with the tracker, and messages end before it.
     void makeRoom()
@@ -106,10 +96,9 @@ private:
         }
     }
 
-    // A button that stands only where this program has what it leads to.
-    void lead(const char* name, const char* route)
+    QEButton& lead(const char* name, const char* route)
     {
-        button(name).onClicked([this, route] { game.routes.goTo(route); }).visible(game.routes.leadsAnywhere(route));
+        return button(name).onClicked([this, route] { game.routes.goTo(route); });
     }
 
     void addPlayerInfo()
@@ -203,10 +192,7 @@ private:
     }
 
     // The islands take no room before he can sail there. The chat he may read from the beginning.
-    void showEntries()
-    {
-        part<Node>("resIsland").visible(place_ != island && game.unlocks.whyLocked("ISRES").empty());
-    }
+    void showEntries() { part<Node>("resIsland").visible(place_ != island && game.unlocks.whyLocked("ISRES").empty()); }
 
     void addEntries()
     {
@@ -219,14 +205,11 @@ private:
         entry.name(inCity ? "camelot" : "mainCity");
         entry.onClicked([this, inCity] { inCity ? goToHub() : void(game.routes.goTo("main_city")); });
         label("entryName").setString(inCity ? "word_CAMELOT_MB" : "word_castle");
-        part<Node>("otherScene").visible(!inCity || game.routes.leadsAnywhere("camelot"));
         for (const char* id : {"btn_camelot", "btn_menu_city_entry"})
             game.controls.registerControlID(id, {.ctrl = &entry});
 
         lead("chat", "chat");
-        lead("battle", "test_formation");
-        if (!game.device.config.BATTLE_TEMPORARY_ENTRY)
-            button("battle").visible(false);
+        lead("battle", "test_formation").visible(game.device.config.BATTLE_TEMPORARY_ENTRY);
     }
 
     // Until the story opens the hub, its gate leads to the campaign.
@@ -244,14 +227,12 @@ private:
     void addGuests()
     {
         for (const auto& [path, row] : game.device.tables.get<MainPlace>()) {
-            const auto make = game.device.features.views.find(path);
             Node* icon = ui_.getIcon(row.place);
             Node* room = icon ? icon : child(row.place);
-            if (make == game.device.features.views.end() || !room ||
-                (!row.scenes.empty() && std::ranges::find(row.scenes, place_) == row.scenes.end()))
+            if (!room || (!row.scenes.empty() && std::ranges::find(row.scenes, place_) == row.scenes.end()))
                 continue;
             guard("widget of the overlay", [&] {
-                std::unique_ptr<BaseView> guest = make->second(game);
+                std::unique_ptr<BaseView> guest = game.device.features.views.at(path)(game);
                 guest->prepare();
                 if (icon)
                     guest->anchor(0.5f, 0).pos(icon->size().width / 2, icon->size().height);

@@ -29,7 +29,7 @@ TaskTracker::TaskTracker(Game& its, Edge at) : View(its, "task_tracker"), edge(a
 void TaskTracker::build()
 {
     button("away").onClicked([this] { ui.showTaskQuickGuide(false); });
-    picture("back").onTouch([](Touch&) { return true; });
+    picture("back").stopTouches();
     bindRedDot(part<Node>("arrow"),
                {.ids = {{RedDot::TASK, "special_guide_main_task"}, {RedDot::TASK_GROWTH, "grow_task"}},
                 .arrow = edge == Edge::right ? GuideArrow::Side::left : GuideArrow::Side::right});

@@ -80,7 +80,7 @@ public:
     void build() override
     {
         z(SceneManager::GUIDE_LEVEL);
-        onTouch([](Touch&) { return true; });
+        stopTouches();
         picture("back").visible(game.scenes.getScene()->getSceneId() != User::storyScene);
         button("choose").onClicked([this] { choose(); });
         fadeForever(picture("light").glowing(true), 0.6, 40, 200);

@@ -81,7 +81,7 @@ public:
 
     void build() override
     {
-        onTouch([](Touch&) { return true; });
+        stopTouches();
         part<Node>("skip").touchMargin(25).onClick([this](const Touch&) {
             if (args_.passed)
                 args_.passed(shot_);

@@ -141,15 +141,8 @@ public:
 private:
     void turnTo(std::size_t tab)
     {
-        if (!pages_.at(tab)) {
-            Node& room = part<Node>("page");
-            auto page = std::make_unique<RankServiceView>(game, tab == 1);
-            page->asPage(*this, room.size());
-            page->prepare();
-            page->pos(room.size().width / 2, room.size().height / 2);
-            pages_[tab] = page.get();
-            room.addChild(std::move(page));
-        }
+        if (!pages_.at(tab))
+            pages_[tab] = &addPage(part<Node>("page"), std::make_unique<RankServiceView>(game, tab == 1));
         for (std::size_t i = 0; i < pages_.size(); ++i)
             if (pages_[i])
                 pages_[i]->visible(i == tab);

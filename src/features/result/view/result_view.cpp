@@ -96,7 +96,7 @@ void BattleResultView::build()
     const bool won = result().won(), lost = result().win == enemyCamp;
     if (result().win == 0)
         report("BattleResultView createResult, error result: win = 0.");
-    part<Node>("dim").onTouch([](Touch&) { return true; });
+    part<Node>("dim").stopTouches();
     part<Figure>("bust")
         .costume(bustOf(won ? "self" : guideFigure, game.get<UserLordMgr>().lord.head))
         .loop(won ? "stand" : "console");

@@ -101,11 +101,8 @@ private:
         row.picture("chosen").visible(chosen);
         row.label("name").plain(language.name);
         row.onClicked([this, code, &language] {
-            createMsgBox(game, {.text = tr("language_Choice_tips2", language.name), .type = MsgBoxType::eQuery}, game,
-                         [&game = game, code](const MsgBoxAnswer& answer) {
-                             if (answer.confirmed)
-                                 restartIn(game, code);
-                         });
+            askToConfirm(game, {.text = tr("language_Choice_tips2", language.name), .type = MsgBoxType::eQuery}, game,
+                         [&game = game, code] { restartIn(game, code); });
         });
     }
 };

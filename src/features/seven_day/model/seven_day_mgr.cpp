@@ -146,12 +146,7 @@ void SevenDayTaskMgr::update(int flag)
         if (over)
             game.events.dispatchEvent({EVENT_RESIDE_OVER, {{"atv_flag", flag}}});
     }
-
-    auto& offers = game.get<CommunicateUIMgr>().offers;
-    if (const std::string icon = flag == 1 ? "SEVENDAY" : "SEVENDAY2"; !runs)
-        offers.remove(icon);
-    else if (!offers.contains(icon))
-        offers.set(icon, {});
+    game.get<CommunicateUIMgr>().offer(flag == 1 ? "SEVENDAY" : "SEVENDAY2", runs);
 }
 
 double SevenDayTaskMgr::endOfDay(int its) const

@@ -34,14 +34,9 @@ public:
         game.get<UserLordMgr>().celebrateAfter(*this);
         button("rules").onClicked([this] { showTips(button("rules"), "Sdaytask_rule_tips"); });
         part<QETabBar>("days").onTabClicked(*this, [this](int place) { tapped(firstDayOf(flag_) + place); });
-        part<Node>("not_yet").onTouch([](Touch&) { return true; });
+        part<Node>("not_yet").stopTouches();
         label("hero_quality").tr(fmt::format("hero_quality_{}", game.device.tables.get<HeroKind>().at(hero).quality));
-
-        Node& room = part<Node>("page");
-        auto page = std::make_unique<SevenDayTaskTabView>(game);
-        page->asPage(*this, room.size());
-        page->prepare();
-        page_ = &static_cast<View&>(room.addChild(std::move(page)).pos(room.size().vec() * 0.5f));
+        page_ = &addPage(part<Node>("page"), std::make_unique<SevenDayTaskTabView>(game));
     }
 
     void show(const ViewArgs& args) override

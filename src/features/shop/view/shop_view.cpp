@@ -99,12 +99,7 @@ void ShopView::standBeside(const std::string& path)
     constexpr float gap = 4;
     Node &room = part<Node>("aside"), &offers = list("offers");
     if (room.children().empty()) {
-        std::unique_ptr<BaseView> made = game.device.features.views.at(path)(game);
-        auto& view = dynamic_cast<View&>(*made);
-        view.asPage(*this, room.size());
-        view.prepare();
-        room.addChild(std::move(made)).pos(room.size().vec() * 0.5f);
-        view.show({});
+        addPage(room, path).show({});
         const float taken = room.size().width + gap;
         offers.size(offers.size().width - taken, offers.size().height).pos(offers.pos() + Vec2{taken / 2, 0});
     }
@@ -119,9 +114,9 @@ void ShopView::showPurse(ListRow& purse, const std::string& coin)
         purse.label("held").plain(convertNumber(double(held)));
         list("offers").refresh();
     });
-    purse.button("more").onClicked([this, coin] { showWayTo(game, coin, 0); });
-    const auto leads = [this](int way) { return game.routes.leadsAnywhere(std::to_string(way)); };
-    purse.button("more").visible(std::ranges::any_of(kindOf(game.books, coin).get_way, leads));
+    purse.button("more")
+        .onClicked([this, coin] { showWayTo(game, coin, 0); })
+        .visible(!kindOf(game.books, coin).get_way.empty());
 }
 
 void ShopView::showShelf(const Shelf& shelf)
@@ -206,15 +201,12 @@ void ShopView::askForRefresh(const ShopRefresh& refresh)
     if (!checkPrice(*this, game, refresh.price))
         return;
     const auto& [coin, num] = *refresh.price.begin();
-    createMsgBox(game,
+    askToConfirm(game,
                  {.text = tr("shop_refresh_question", num, tr("item_name_" + coin)),
                   .moreText = tr("Expedition_tips8", refresh.used),
                   .type = MsgBoxType::eQuery,
                   .promptKey = refresh.promptKey},
-                 *this, [this](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         shop_->refresh();
-                 });
+                 *this, [this] { shop_->refresh(); });
 }
 
 }

@@ -44,7 +44,6 @@ private:
                 .until(game.serverTime, double(card().end_time->value_or(0)), [this] { refresh(); });
         QEButton& act = button("act");
         act.setLabelString(waits ? "word_receive" : runs ? "word_aReceive" : "word_buy").setIsEnabled(waits || !runs);
-        act.visible(runs || game.routes.leadsAnywhere("activity_gather"));
         act.onClicked([this, runs] {
             runs ? welfare_.getMonthCardReward(CardKind::normal)
                  : leaveFor(*this, "activity_gather", {{"tabIndex", "MONTH_CARD"}});

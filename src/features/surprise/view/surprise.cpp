@@ -6,7 +6,6 @@
 #include "task/model/task_mgr.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/claimable_row.h"
-#include "ui/look.h"
 #include "ui/tips/tips_items.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/rich_text.h"
@@ -39,7 +38,7 @@ public:
     {
         picture("rays").run(forever(rotateBy(12, 360)));
         picture("more_rays").run(forever(rotateBy(12, -360)));
-        button("about").onClicked([this] { mgr_.openView(RulesView::path, RulesArgs{{"M_box_rule_tips"}}); });
+        button("about").onClicked([this] { showRules(game, {"M_box_rule_tips"}); });
         picture("box").onClick([this](const Touch&) {
             RewardTips tips;
             for (const auto& [id, num] : contentOf(game.device.tables, box_))

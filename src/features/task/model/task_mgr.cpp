@@ -6,7 +6,6 @@
 #include "game/plot_event.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
-#include "task/model/task_ways.h"
 #include "task/rules/measures.h"
 
 namespace vq

@@ -43,7 +43,7 @@ public:
 
     void build() override
     {
-        onTouch([](Touch&) { return true; });
+        stopTouches();
         connectPurses();
         for (const Offer& offer : offers) {
             button(offer.button).onClicked([this, &offer] { ask(offer.type, false); });

@@ -112,9 +112,7 @@ void DungeonMainView::build()
     button("buy").onClicked([this] { showTipsBuyRetryTimes(); });
     button("give_up").onClicked([this] { giveUp(); });
     button("sweep").onClicked([this] { sweep(); });
-    label("rules").onClick([this](const Touch&) {
-        game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"dungeons_condition_tips"}});
-    });
+    label("rules").onClick([this](const Touch&) { showRules(game, {"dungeons_condition_tips"}); });
     towers_.run.bindWrites(*this, [this](const TowerRun&) { refreshBuyTimes(); });
 }
 
@@ -213,26 +211,20 @@ void DungeonMainView::showTipsBuyRetryTimes()
     const int most = towerRules(tables()).buy_num, price = retryPrice(tables(), climb().buy_num);
     if (climb().buy_num >= most)
         return game.prompts->showMsg("msg_code_804");
-    createMsgBox(game,
+    askToConfirm(game,
                  {.text = tr("dungeons_increase", price),
                   .moreText = tr("dungeons_bought_today", climb().buy_num, most),
                   .type = MsgBoxType::eUseDiamond,
                   .needItem = ItemCount{"D", price},
                   .promptKey = promptKey,
                   .viewId = ChallengeDungeonMgr::USE_DIAMOND},
-                 *this, [this](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         towers_.buyTimes();
-                 });
+                 *this, [this] { towers_.buyTimes(); });
 }
 
 void DungeonMainView::giveUp()
 {
-    createMsgBox(game, {.text = "dungeons_tips48", .type = MsgBoxType::eQuery}, *this,
-                 [this](const MsgBoxAnswer& answer) {
-                     if (answer.confirmed)
-                         towers_.giveUpDNF({}, *this, [this](const NoAnswer&) { closeView(); });
-                 });
+    askToConfirm(game, {.text = "dungeons_tips48", .type = MsgBoxType::eQuery}, *this,
+                 [this] { towers_.giveUpDNF({}, *this, [this](const NoAnswer&) { closeView(); }); });
 }
 
 void DungeonMainView::sweep()

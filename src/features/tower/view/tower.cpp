@@ -51,12 +51,9 @@ private:
 
 void DungeonEntryView::build()
 {
-    button("help").onClicked(
-        [this] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"dungeons_rule_tips"}}); });
+    button("help").onClicked([this] { showRules(game, {"dungeons_rule_tips"}); });
     button("ranking").onClicked([this] { towers_.openRanking(); });
-    button("shop").onClicked([this] { game.routes.goTo(towerShop); }).visible(game.routes.leadsAnywhere(towerShop));
-    if (!button("shop").visible())
-        button("ranking").pos(button("shop").pos());
+    button("shop").onClicked([this] { game.routes.goTo(towerShop); });
     towers_.towers.bindWrites(*this, [this](const TowerList&) { list("cards").refresh(); });
 }
 
@@ -185,8 +182,8 @@ void DungeonEntryView::choose(const std::string& id)
                       *this, [this, id] { towers_.enter(id); });
         return;
     }
-    createMsgBox(game, {.text = "dungeons_tips50"}, *this, [this](const MsgBoxAnswer& answer) {
-        if (answer.confirmed && game.routes.goTo("big_package") && game.routes.goTo("vip_entry"))
+    askToConfirm(game, {.text = "dungeons_tips50"}, *this, [this] {
+        if (game.routes.goTo("more_vip"))
             closeView();
     });
 }
@@ -209,6 +206,7 @@ void registerTowers(Features& features)
     features.view<ClaimView>(ChallengeDungeonMgr::REWARD);
     registerTowerClimb(features);
     registerTowerLists(features);
+    registerTowerSummit(features);
     features.redDots.push_back({RedDot::REWARD_DUNGEON_DNF, "", towerDots, [](Game& game, RedDotWatch& watch) {
                                     const auto& towers = game.get<ChallengeDungeonMgr>();
                                     watch.on(towers.towers).on(towers.run);

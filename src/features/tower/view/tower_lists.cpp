@@ -51,8 +51,7 @@ public:
 
     void build() override
     {
-        button("help").onClicked(
-            [this] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"videotape_clearance_rule"}}); });
+        button("help").onClicked([this] { showRules(game, {"videotape_clearance_rule"}); });
     }
 
     void show(const ViewArgs& args) override

@@ -22,13 +22,8 @@ void PackMgr::onLogin(const LoginBlocks&, Hold)
 
 void PackMgr::offer()
 {
-    constexpr const char* icon = "DOWNLOAD_REWARD";
-    auto& offers = game.get<CommunicateUIMgr>().offers;
     const bool isOver = game.get<LargePack>().isHere(mainPart) && hasPackReward(game.books);
-    if (isOver && offers.contains(icon))
-        offers.remove(icon);
-    else if (!isOver && !offers.contains(icon))
-        offers.set(icon, {});
+    game.get<CommunicateUIMgr>().offer("DOWNLOAD_REWARD", !isOver);
 }
 
 }

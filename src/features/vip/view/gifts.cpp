@@ -26,10 +26,7 @@ public:
     void build() override
     {
         vips_.initVip();
-        button("about").onClicked([this] {
-            if (game.routes.goTo("big_package"))
-                game.routes.goTo("vip_entry");
-        });
+        button("about").onClicked([this] { game.routes.goTo("more_vip"); });
         button("draw").onClicked([this] {
             VipMgr& vips = vips_;
             closeView();

@@ -16,13 +16,10 @@ bool offerMoreVip(Game& game, const std::string& item)
         return false;
     const bool timeHelps = !checkVipEnabled(game.books) && *allowance > player.special.get(item);
     const bool canRise = timeHelps || level < getMaxVipLv(game.device.tables);
-    createMsgBox(
+    askToConfirm(
         game,
         {.text = timeHelps ? "VIP_tips5" : "VIP_tips6", .type = canRise ? MsgBoxType::eQuery : MsgBoxType::eConfirm},
-        game, [&game](const MsgBoxAnswer& answer) {
-            if (answer.confirmed && game.routes.goTo("big_package"))
-                game.routes.goTo("vip_entry");
-        });
+        game, [&game] { game.routes.goTo("more_vip"); });
     return true;
 }
 

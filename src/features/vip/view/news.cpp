@@ -3,7 +3,6 @@
 #include "game/plot_event.h"
 #include "scene/particles.h"
 #include "task/model/task_mgr.h"
-#include "ui/look.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/rich_text.h"
 #include "vip/view/pages.h"

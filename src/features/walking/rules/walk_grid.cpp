@@ -141,4 +141,21 @@ std::vector<Cell> WalkGrid::freeAround(Cell centre, int least, int most) const
     return free;
 }
 
+std::vector<Cell> WalkGrid::reachableFrom(std::vector<Cell> starts) const
+{
+    std::vector<bool> seen(cells_.size());
+    std::vector<Cell> reached, open = std::move(starts);
+    while (!open.empty()) {
+        const Cell cell = open.back();
+        open.pop_back();
+        if (!isWalkEnable(cell) || seen[placeOf(cell)])
+            continue;
+        seen[placeOf(cell)] = true;
+        reached.push_back(cell);
+        open.insert(open.end(),
+                    {{cell.x - 1, cell.y}, {cell.x + 1, cell.y}, {cell.x, cell.y - 1}, {cell.x, cell.y + 1}});
+    }
+    return reached;
+}
+
 }

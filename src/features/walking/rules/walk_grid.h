@@ -73,6 +73,8 @@ public:
 
     // The walkable cells that lie from `least` to `most` cells away in each of the two axes.
     std::vector<Cell> freeAround(Cell centre, int least, int most) const;
+    // All that one can walk to from any of these.
+    std::vector<Cell> reachableFrom(std::vector<Cell> starts) const;
 
 private:
     std::size_t placeOf(Cell cell) const

@@ -15,11 +15,8 @@ SuitMgr::SuitMgr(Game& its)
 
 void SuitMgr::onLogin(const LoginBlocks&, Hold ready)
 {
-    if (!game.device.config.OPEN_LORD_SUIT)
-        return;
-    login_ = std::move(ready);
-    loginCallback_(
-        {}, *this, [this](auto&) { login_ = {}; }, [this] { login_ = {}; });
+    if (game.device.config.OPEN_LORD_SUIT)
+        loginCallback_({}, *this, [ready](auto&) {});
 }
 
 void SuitMgr::openDetailView(const std::string& suit)

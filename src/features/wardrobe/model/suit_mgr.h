@@ -26,7 +26,6 @@ public:
 
 private:
     const ServerAction<NoParams> loginCallback_;
-    Hold login_;
 };
 
 }

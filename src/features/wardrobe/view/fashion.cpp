@@ -211,8 +211,7 @@ public:
     {
         button("save").onClicked([this] { save(); });
         button("buy").onClicked([this] { offer(); });
-        button("shop").onClicked(
-            [this] { game.routes.leadsAnywhere("Shop") ? void(game.routes.goTo("Shop")) : showWayTo(game, yarn, 0); });
+        button("shop").onClicked([this] { game.routes.goTo("Shop"); });
         button("summary").onClicked([this] { showSummary(); });
         bindHeld(game, *this, yarn, [this](std::int64_t held) { label("held").plain(std::to_string(held)); });
     }

@@ -68,14 +68,11 @@ private:
         const int power = game.get<UserLordMgr>().lord.power;
         if (power + feastStamina < staminaRule(game.device.tables).power_max)
             return mgr_.getDailyStamina();
-        createMsgBox(game,
+        askToConfirm(game,
                      {.text = tr("feast_full", feastStamina),
                       .type = MsgBoxType::eQuery,
                       .promptKey = "get_stamina_activity_prompt"},
-                     *this, [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             mgr_.getDailyStamina();
-                     });
+                     *this, [this] { mgr_.getDailyStamina(); });
     }
 
     // She says something, keeps silent for a while, and says something else.

@@ -42,13 +42,12 @@ private:
     // One answer changes many things.
     void changed()
     {
-        if (!std::exchange(isStale_, true))
-            performWithDelay([this] { showAll(); }, 0);
+        constexpr int refreshTag = 1;
+        performWithDelay([this] { showAll(); }, 0, refreshTag);
     }
 
     void showAll()
     {
-        isStale_ = false;
         days_.updateTo(byIndex(dailySteps(mgr_.welfare)));
         online_.updateTo(byIndex(onlineSteps(mgr_.welfare)));
         showCard();
@@ -123,7 +122,6 @@ private:
 
     ActivityMgr& mgr_;
     BindableArray<ActivityStep, int> days_, online_;
-    bool isStale_ = false;
 };
 
 // Both kinds of rewards in a window of their own.

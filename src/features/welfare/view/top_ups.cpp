@@ -23,19 +23,11 @@ public:
     explicit TopUpRankingMgr(Game& its)
         : ModuleBase(its), requestPaymentRankView(*this, "FeedAction.viewAccumulatedRank")
     {
-        game.get<VipMgr>().vip.svip_lv.bind(*this, [this](int level) {
-            auto& offers = game.get<CommunicateUIMgr>().offers;
-            if (level < 1)
-                offers.remove(tab);
-            else if (!offers.contains(tab))
-                offers.set(tab, {});
-        });
+        game.get<VipMgr>().vip.svip_lv.bind(
+            *this, [this](int level) { game.get<CommunicateUIMgr>().offer("PAYMENT_RANKING", level >= 1); });
     }
 
     const ServerAction<NoParams, TopUpRanking> requestPaymentRankView;
-
-private:
-    static constexpr auto tab = "PAYMENT_RANKING";
 };
 
 // Those who are ranked, and what awaits each place.

@@ -2,7 +2,6 @@
 
 #include "activity/view/steps_page.h"
 #include "city/model/city_signs.h"
-#include "lord/model/lord_mgr.h"
 #include "ui/notices/float_msg.h"
 #include "welfare/model/activity_mgr.h"
 #include "welfare/view/pages.h"

@@ -56,7 +56,7 @@ public:
 private:
     void fill(const Parts& line, const HarmPlace& it, Color color)
     {
-        line.label("place").plain(fmt::format("No.{}", it.rank)).color(color);
+        line.label("place").plain(it.rank > 0 ? fmt::format("No.{}", it.rank) : "–").color(color);
         line.label("name").plain(it.name).color(color);
         line.label("harm").plain(it.harm.empty() ? "0" : harmText(it, isPercent_)).color(color);
     }
@@ -97,7 +97,7 @@ void WorldBossHud::build()
 
     button("back").onClicked([this] { closeView(); });
     button("formation").onClicked([this] { game.get<FormationMgr>().toOpenView(FormationPath::eFormationWorldBoss); });
-    button("chat").onClicked([this] { game.routes.goTo("chat"); }).visible(game.routes.leadsAnywhere("chat"));
+    button("chat").onClicked([this] { game.routes.goTo("chat"); });
     button("inspire").onClicked([this] { askToInspire(game, *this); });
     button("revive").onClicked([this] {
         spendDiamonds(game,
@@ -106,7 +106,7 @@ void WorldBossHud::build()
                        .promptKey = "world_boss_revive_immed"},
                       *this, [this] { giants_.revive(); });
     });
-    part<Node>("sheet").onTouch([](Touch&) { return true; });
+    part<Node>("sheet").stopTouches();
     giants_.inspired.bind(*this, [this](int num) { label("bonus").plain(inspireText(game, num)); });
     giants_.revives.bind(*this, [this](double until) { showRest(until); });
     if (const WorldBoss* giant = giants_.present())
@@ -115,12 +115,7 @@ void WorldBossHud::build()
 
 WorldBossRankView& WorldBossHud::addRanks(const char* room, const char* title, bool isPercent)
 {
-    Node& place = part<Node>(room);
-    auto panel = std::make_unique<WorldBossRankView>(game, title, isPercent);
-    panel->asPage(*this, place.size());
-    panel->prepare();
-    return static_cast<WorldBossRankView&>(
-        place.addChild(std::move(panel)).pos(place.size().width / 2, place.size().height / 2));
+    return addPage(part<Node>(room), std::make_unique<WorldBossRankView>(game, title, isPercent));
 }
 
 // The lord stands there in grey, and nothing but the ways out can be touched.

@@ -161,10 +161,7 @@ void WorldBossScene::quitScene()
         giants_.present() && std::ranges::any_of(bosses_, [](const auto& it) { return it.second->health() > 0; });
     if (!goesOn)
         return game.user.enterCityScene();
-    createMsgBox(game, {.text = "WB_tips15"}, *this, [this](const MsgBoxAnswer& answer) {
-        if (answer.confirmed)
-            game.user.enterCityScene();
-    });
+    askToConfirm(game, {.text = "WB_tips15"}, *this, [this] { game.user.enterCityScene(); });
 }
 
 void WorldBossScene::forceQuite(bool fallen)

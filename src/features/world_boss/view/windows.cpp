@@ -32,8 +32,7 @@ public:
                 showDetails();
         });
         giants_.inspired.bind(*this, [this](int num) { label("bonus").plain(inspireText(game, num)); });
-        button("rules").onClicked(
-            [this] { game.scenes.getScene()->views.open(RulesView::path, RulesArgs{{"WB_rule_tips"}}); });
+        button("rules").onClicked([this] { showRules(game, {"WB_rule_tips"}); });
         button("inspire").onClicked([this] { askToInspire(game, *this); });
         button("fight").onClicked([this] { giants_.enterScene(); });
         button("rewards").onClicked([this] { giants_.openView(WorldBossMgr::REWARDS, chosen_); });

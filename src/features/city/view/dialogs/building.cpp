@@ -155,11 +155,8 @@ private:
 
     void askToDemolish()
     {
-        createMsgBox(game, {.text = "build_prompt_M5", .type = MsgBoxType::eQuery}, *this,
-                     [this](const MsgBoxAnswer& answer) {
-                         if (answer.confirmed)
-                             city.demolish(slot_, *this, closing());
-                     });
+        askToConfirm(game, {.text = "build_prompt_M5", .type = MsgBoxType::eQuery}, *this,
+                     [this] { city.demolish(slot_, *this, closing()); });
     }
 
     int slot_ = 0;

@@ -76,10 +76,7 @@ private:
         const MsgBoxOptions question{.text = "recharge_tips2",
                                      .needItem = ItemCount{"D", int(priceOf(id))},
                                      .promptKey = "recharge_tips2_prompt_key"};
-        createMsgBox(game, question, *this, [use](const MsgBoxAnswer& answer) {
-            if (answer.confirmed)
-                use();
-        });
+        askToConfirm(game, question, *this, [use] { use(); });
     }
 
     UserItemMgr& items_;

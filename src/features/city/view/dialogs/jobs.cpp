@@ -45,10 +45,7 @@ void askToHarvest(Game& game, int slot)
         return city.harvest(slot);
     if (game.scenes.getScene()->views.get(question))
         return;
-    createMsgBox(game, {.text = "castle_tips7", .viewId = question}, city, [&city, slot](const MsgBoxAnswer& answer) {
-        if (answer.confirmed)
-            city.harvest(slot);
-    });
+    askToConfirm(game, {.text = "castle_tips7", .viewId = question}, city, [&city, slot] { city.harvest(slot); });
 }
 
 std::string pictureOf(const Job& job)

@@ -147,10 +147,7 @@ private:
     {
         if (!worthAWarning)
             return step();
-        createMsgBox(game, warning, *this, [step](const MsgBoxAnswer& answer) {
-            if (answer.confirmed)
-                step();
-        });
+        askToConfirm(game, warning, *this, [step] { step(); });
     }
 
     void speedUp(const std::string& id, int count)

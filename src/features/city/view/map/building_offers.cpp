@@ -68,7 +68,7 @@ constexpr OwnEntry ownEntries[] = {
 bool isOffered(Game& game, const OwnEntry& own, int slot)
 {
     const Town town = game.get<CityMgr>().town();
-    if ((own.needsBuilding && town.buildingAt(slot)) || (own.route && !game.routes.leadsAnywhere(own.route)))
+    if (own.needsBuilding && town.buildingAt(slot))
         return false;
     if (own.kind == BuildId::hospital)
         return town.woundedSoldiers() > 0 && !town.workAt(slot);
@@ -251,8 +251,7 @@ bool isIdle(Game& game, int slot)
         return false;
     if (std::ranges::find(BARRACK_BUILD, kind) != BARRACK_BUILD.end())
         return town.canTrainSoldier(kind);
-    return kind == BuildId::institute || kind == BuildId::trainingGround ||
-           (kind == BuildId::diamondFactory && game.routes.leadsAnywhere("city_diamonds"));
+    return kind == BuildId::institute || kind == BuildId::trainingGround || kind == BuildId::diamondFactory;
 }
 
 CanUpgrade buildingLvUp(Game& game, int slot)

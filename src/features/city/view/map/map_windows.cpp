@@ -24,7 +24,7 @@ public:
 
     void build() override
     {
-        onTouch([](Touch&) { return true; });
+        stopTouches();
         for (const char* name : {"shade", "wheel_page"})
             appear(part<Node>(name));
         wheel().chosen.bind(*this, [this](int index) { choose(choices_.at(static_cast<std::size_t>(index))); });
@@ -174,7 +174,7 @@ public:
 
     void build() override
     {
-        part<Node>("banner").onTouch([](Touch&) { return true; });
+        part<Node>("banner").stopTouches();
         button("close").onClicked([this] { closeView(); });
     }
     void show(const ViewArgs& args) override

@@ -143,8 +143,10 @@ void Call::sendFields(const std::string& uid, SOCKET_STP opening, SOCKET_STP typ
 
 void Call::later(std::int64_t seconds, std::string_view job, const Value& params)
 {
-    world_.database_.run("INSERT INTO job (due, uid, name, params) VALUES (?, ?, ?, ?)",
-                         now_ + std::max<std::int64_t>(seconds, 1), uid_, job, writeJson(params));
+    const std::int64_t due = now_ + std::max<std::int64_t>(seconds, 1);
+    world_.database_.run("INSERT INTO job (due, uid, name, params) VALUES (?, ?, ?, ?)", due, uid_, job,
+                         writeJson(params));
+    world_.nextJob_ = std::min(world_.nextJob_.load(), due);
 }
 
 void Call::note(std::string_view deed, std::string_view what, std::int64_t times)

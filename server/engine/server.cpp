@@ -90,7 +90,8 @@ Actions Server::actions(const Options& options)
 
 void Server::catchUp()
 {
-    asio::post(loop_, std::packaged_task<void()>([this] { world_->runJobs(); })).get();
+    if (world_->isJobDue())
+        asio::post(loop_, std::packaged_task<void()>([this] { world_->runJobs(); })).get();
 }
 
 void Server::extend(const std::function<void(Actions&)>& add)

@@ -179,13 +179,13 @@ bool World::serve(const std::string& uid, Value params, const Actions::Handler& 
 
 void World::runJobs()
 {
-    while (true) {
+    while (isJobDue()) {
         std::int64_t id = 0, due = 0;
         std::string uid, name, params;
         {
-            auto row = database_.ask(
-                "SELECT id, due, uid, name, params FROM job WHERE due <= ? ORDER BY due, id LIMIT 1", now());
-            if (!row.next())
+            auto row = database_.ask("SELECT id, due, uid, name, params FROM job ORDER BY due, id LIMIT 1");
+            nextJob_ = row.next() ? row.number(1) : std::numeric_limits<std::int64_t>::max();
+            if (!isJobDue())
                 return;
             id = row.number(0), due = row.number(1), uid = row.text(2), name = row.text(3), params = row.text(4);
         }

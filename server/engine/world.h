@@ -4,6 +4,8 @@
 #include "server/engine/accounts.h"
 #include "server/engine/actions.h"
 
+#include <atomic>
+
 namespace vq::server
 {
 
@@ -28,6 +30,8 @@ public:
     void hangUp(const std::string& uid, SOCKET_STP opening);
 
     void runJobs();
+    // False while runJobs has nothing to do. Any thread may ask.
+    bool isJobDue() const { return now() >= nextJob_; }
 
     std::int64_t now() const;
     Accounts& accounts() { return accounts_; }
@@ -49,7 +53,8 @@ private:
     Time time_;
     Send send_;
     std::map<std::string, Records> atHand_; // what the last calls have read, by owner
-    std::int64_t ahead_ = 0;                // of the real time
+    std::atomic<std::int64_t> ahead_ = 0;   // of the real time
+    std::atomic<std::int64_t> nextJob_ = 0; // no job is due before this
 };
 
 }

@@ -358,6 +358,14 @@ MusicManager::Chunk MusicManager::keep(const std::string& name, const Chunk& chu
 {
     if (!chunk)
         tellMissing(soundPath(name));
+    // Decoded, all effects of the game would take half as much memory as its pictures. One that is forgotten is decoded
+    // again within a frame or two.
+    constexpr std::size_t most = 24 << 20;
+    std::size_t bytes = 0;
+    for (const auto& [other, known] : chunks_)
+        bytes += known ? known->alen : 0;
+    if (bytes > most)
+        std::erase_if(chunks_, [](const auto& entry) { return entry.second.use_count() <= 1; });
     return chunks_.try_emplace(name, chunk).first->second;
 }
 

@@ -272,6 +272,20 @@ TEST_F(SoundTest, aBattlesEffectsAreDecodedAhead)
     workers.finish();
 }
 
+TEST_F(SoundTest, effectsThatTakeMuchMemoryAreForgotten)
+{
+    const auto name = [](int number) { return fmt::format("song_{}", number); };
+    constexpr int last = 8; // each takes 3.5 MB
+    for (int i = 0; i <= last; ++i)
+        folder.write(fmt::format("sound/{}.ogg", name(i)), tone(20, 100));
+    packs.open(folder.path());
+    for (int i = 0; i <= last; ++i)
+        play(name(i).c_str()).stop();
+    std::filesystem::remove_all(folder / "sound");
+    EXPECT_TRUE(play(name(last).c_str()));
+    EXPECT_FALSE(play(name(0).c_str()));
+}
+
 TEST_F(SoundTest, withoutADeviceEverythingRunsUnheard)
 {
     sounds.reset();

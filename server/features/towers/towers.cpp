@@ -299,6 +299,11 @@ void addTowers(Actions& actions)
         for (auto& [id, tower] : call.mine<Climbs>().towers)
             tower.rewarded = lastNumberOf(id) < 7, tower.spent = id == "DG6";
     });
+    // One floor below the top of the first tower.
+    actions.prepared("topClimber", [](Call& call) {
+        call.begin("lord60");
+        climbUpTo(call, 1, 29);
+    });
     // Has coins to spend.
     actions.prepared("coinCollector", [](Call& call) {
         call.begin("lord60");

@@ -45,6 +45,10 @@ const Walk highTowers{"tower-high", "climber", [](Visit& visit) {
                           visit.tap("DG7/chest");
                           visit.picture("chest");
                           visit.tap("take", 5);
+                          visit.game().scenes.openSeq(ChallengeDungeonMgr::SUMMIT, std::string("DG7"));
+                          visit.wait(2.5);
+                          visit.picture("top");
+                          visit.tap("glass");
                           visit.tap("ranking");
                           visit.picture("ranking");
                           visit.tap("frame_close");

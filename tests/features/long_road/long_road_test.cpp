@@ -2,6 +2,7 @@
 
 #include "campaign/rules/campaign.h"
 #include "city/model/city_mgr.h"
+#include "core/days.h"
 #include "daily_task/model/daily_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
@@ -17,6 +18,10 @@ namespace
 {
 
 constexpr double minute = 60, hour = 60 * minute;
+
+// When he comes, by the server's clocks. A giant has just come each time, or is about to fall, and in the evening the
+// king's gifts stand in Camelot.
+constexpr std::array sittings{9 * hour, 15 * hour, 20.5 * hour};
 
 // A dot that stays lit when he has done all that he can would send a player looking in vain. Those for gems and forging
 // aren't among them: they also speak of pieces that he doesn't wear.
@@ -38,7 +43,7 @@ void sit(Traveller& lord, double longest)
     while (clock.now() < began + longest) {
         const int before = lord.deedsInAll;
         for (const auto habit : {claimRewards, emptyBag, visitTavern, tendCity, growHeroes, growLord, serveGuild,
-                                 joinFestival, goShopping, callFairies, goToWar, goOut})
+                                 meetOthers, joinFestival, goShopping, callFairies, goToWar, goOut})
             habit(lord);
         if (lord.deedsInAll != before)
             continue;
@@ -111,24 +116,27 @@ void writeDiary(Traveller& lord, int day)
     std::fflush(stdout);
 }
 
-// Morning, afternoon and evening. The books are checked whenever he leaves.
+// The books are checked whenever he leaves.
 void liveDay(Traveller& lord, int day)
 {
-    constexpr std::array hoursUntilNextSitting{5, 6, 13};
     constexpr double signingIn = 10.5; // it takes more frames on a busy machine, but he begins at the same moment
     constexpr int fewestDeeds = 10;
     const Clock& clock = lord.visit.device().clock;
+    const auto today = double(dayStart(clock.now()));
     lord.deeds.clear();
-    for (const int hours : hoursUntilNextSitting) {
+    for (std::size_t sitting = 0; sitting < sittings.size(); ++sitting) {
         const int before = lord.deedsInAll;
-        const double came = std::floor(clock.now() / hour) * hour;
+        const double came = std::floor(clock.now() / (hour / 2)) * (hour / 2);
         lord.visit.pass(came + signingIn - clock.now());
         sit(lord, before == 0 ? hour : 25 * minute);
         EXPECT_GE(lord.deedsInAll - before, fewestDeeds);
+        joinWar(lord);
         compareCounts(lord);
-        if (hours == hoursUntilNextSitting.back())
+        const bool goesToBed = sitting + 1 == sittings.size();
+        if (goesToBed)
             writeDiary(lord, day);
-        lord.visit.comeBack(came + hours * hour - clock.now());
+        const double next = goesToBed ? secondsADay + sittings.front() : sittings[sitting + 1];
+        lord.visit.comeBack(today + next - clock.now());
     }
 }
 

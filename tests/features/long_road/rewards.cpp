@@ -145,7 +145,7 @@ void openSurprises(Traveller& lord)
     MisteryBoxMgr& surprises = lord.get<MisteryBoxMgr>();
     const std::map<std::string, SurpriseBox> boxes(surprises.boxes.begin(), surprises.boxes.end());
     for (const auto& [key, box] : boxes)
-        if (!box.fid_w.empty() && surprises.helpsLeft() > 0)
+        if (!box.fid_w.empty() && surprises.helpsLeft() > 0 && box.end_time > lord.me().now() + 5)
             lord.act("help with a box", surprises.helpOpenMysteryBox, {box.end_time, box.fid_w});
         else if (box.fid_w.empty() && box.end_time <= lord.me().now())
             lord.act("surprise", surprises.getBoxReward, {.index = box.end_time});

@@ -6,6 +6,7 @@
 #include "festival/model/theme_mgr.h"
 #include "formation/rules/formation_use.h"
 #include "game/plot_event.h"
+#include "guild_war/model/war_mgr.h"
 #include "lord/model/lord_mgr.h"
 #include "server/engine/dice.h"
 #include "shop/rules/shop.h"
@@ -58,6 +59,12 @@ public:
     }
 };
 
+class BareField final : public BaseScene
+{
+public:
+    BareField(Game& its, const ViewArgs&) : BaseScene(its, GuildWarMgr::SCENE) {}
+};
+
 // Fought as by a player who has switched on the automatic skills.
 class UnseenBattle final : public BaseScene
 {
@@ -91,6 +98,7 @@ Traveller::Traveller(std::uint64_t seed)
     for (const auto& [path, use] : visit.device().tables.get<FormationUse>())
         features.views[path] = [this](Game& game) { return makeHastyFormation(*this, game); };
     features.scene<BareCity>(User::cityScene);
+    features.scene<BareField>(GuildWarMgr::SCENE);
     features.scene<UnseenBattle>(battleScene);
     visit.configure(Value::object());
     server::loadDice(seed);

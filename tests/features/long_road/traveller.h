@@ -84,6 +84,10 @@ void serveGuild(Traveller& lord);
 void callFairies(Traveller& lord);
 void goShopping(Traveller& lord);
 void joinFestival(Traveller& lord);
+// The king's gifts, and one giant a day.
+void meetOthers(Traveller& lord);
+// Takes up to half an hour, in which he does nothing else.
+void joinWar(Traveller& lord);
 
 // Follows a challenge into its battle and comes back. Tells whether he has won. The deed is what the diary calls it.
 bool duel(Traveller& lord, const std::string& deed, const std::string& place, FunctionRef<void()> challenge);

@@ -46,6 +46,27 @@ TEST(TowerPlay, AWonFloorPaysOnceAndLeadsBackToTheStairsInTheHub)
         EXPECT_EQ(visit.get<SevenDayTaskMgr>().event(1).task_info.of(books.table<SevenDayTask>().at(task)), state);
 }
 
+TEST(TowerPlay, WhoReachesATopForTheFirstTimeSeesTheNextTowerOpen)
+{
+    Visit visit("topClimber");
+    openTowers(visit);
+    visit.tap("DG1/enter");
+    visit.tap("sweep");
+    visit.tap("sweep");
+    awaitView(visit, ChallengeDungeonMgr::ENTRY);
+    EXPECT_FALSE(visit.find("DG2/enter"));
+    visit.tap("DG1/enter");
+    visit.tap("challenge");
+    startFight(visit);
+    watchResult(visit);
+    visit.tap("close");
+    visit.waitFor("the view from the top", [&] { return visit.find("go_on") != nullptr; });
+    EXPECT_TRUE(visit.findText("dungeons_difficulty_2"));
+    visit.tap("glass");
+    awaitView(visit, ChallengeDungeonMgr::ENTRY);
+    EXPECT_TRUE(visit.find("DG2/enter"));
+}
+
 TEST(TowerPlay, RetriesAndResetsRunOutAndComeBackWithTheDayBeforeHisEyes)
 {
     Visit visit("climber");

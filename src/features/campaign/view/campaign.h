@@ -28,6 +28,10 @@ Filter lockedLook();
 // Puts the parts of a layout file into a node.
 void addLayout(Game& game, Node& node, const std::string& name);
 
+// For a moment: what has been won stands in its light, and the player's flag comes down on it, at a place around the
+// spot's origin.
+void showConquest(Game& game, Node& spot, std::string_view picture, float scale, Vec2 pitch);
+
 RedDotId starBoxDot(const Chapter& chapter, int stars);
 RedDotId bossBoxDot(const StageRow& stage);
 // Those of all its boxes.

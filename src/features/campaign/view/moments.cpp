@@ -60,25 +60,6 @@ void showFall(Node& spot, const std::string& boss)
     });
 }
 
-// The land is the player's: his flag comes down on it, and it feels that.
-void showLandmark(Game& game, Node& spot, const Chapter& chapter)
-{
-    constexpr double arriving = 0.4, falling = 0.25;
-    constexpr float large = 1.8f;
-    constexpr Vec2 pitch{96, -122};
-    auto& landmark = spot.add<Sprite>(fmt::format("dungeon_map_tile_cp_{}", chapter.index));
-    landmark.setScale(0.6f).run(ease(Ease::backOut, scaleTo(arriving, large)));
-    Node& flag = spot.addChild(getPlayingAnimation("city_flag_yellow"));
-    flag.anchor(0.095f, 0).pos(pitch + Vec2{0, 420}).setScale(2.7f);
-    const auto land = [&game, &spot, &landmark, pitch] {
-        game.device.music.playEffect("click_B2");
-        landmark.run(sequence(scaleTo(0.08, large * 1.03f, large * 0.94f), ease(Ease::backOut, scaleTo(0.3, large))));
-        spot.add<Particles>("city_rebuild").size(120, 20).pos(pitch);
-        spot.add<Particles>("reward").setScale(1.6f);
-    };
-    flag.run(sequence(wait(arriving), ease(Ease::powerIn, moveTo(falling, pitch)), call(land)));
-}
-
 Moment::Opening openingOf(Game& game, const Chapter& chapter, DungeonType from)
 {
     const ChapterLock lock = lockOf(game.books, chapter);
@@ -110,7 +91,9 @@ Moment momentOf(Game& game, const StageRow& won)
         moment.name = chapter.name(), moment.place = namesOf(won.mode()).title;
         moment.line = fmt::format("moment_line_{}_{}", won.mode() == DungeonType::ELITE ? "elite" : "hero",
                                   (chapter.index - 1) % lines + 1);
-        moment.show = [&game, &chapter](Node& spot) { showLandmark(game, spot, chapter); };
+        moment.show = [&game, &chapter](Node& spot) {
+            showConquest(game, spot, fmt::format("dungeon_map_tile_cp_{}", chapter.index), 1.8f, {96, -122});
+        };
     } else if (stageAfter(game.device.tables, won)) {
         moment.occasion = "boss";
         moment.name = (won.boss_id.starts_with("CH") ? "creeps_name_" : "hero_name_") + won.boss_id;
@@ -135,6 +118,22 @@ public:
     }
 };
 
+}
+
+void showConquest(Game& game, Node& spot, std::string_view picture, float scale, Vec2 pitch)
+{
+    constexpr double arriving = 0.4, falling = 0.25;
+    auto& land = spot.add<Sprite>(picture);
+    land.setScale(scale / 3).run(ease(Ease::backOut, scaleTo(arriving, scale)));
+    Node& flag = spot.addChild(getPlayingAnimation("city_flag_yellow"));
+    flag.anchor(0.095f, 0).pos(pitch + Vec2{0, 420}).setScale(2.7f);
+    const auto strike = [&game, &spot, &land, scale, pitch] {
+        game.device.music.playEffect("click_B2");
+        land.run(sequence(scaleTo(0.08, scale * 1.03f, scale * 0.94f), ease(Ease::backOut, scaleTo(0.3, scale))));
+        spot.add<Particles>("city_rebuild").size(120, 20).pos(pitch);
+        spot.add<Particles>("reward").setScale(1.6f);
+    };
+    flag.run(sequence(wait(arriving), ease(Ease::powerIn, moveTo(falling, pitch)), call(strike)));
 }
 
 void registerMoments(Features& features)

@@ -79,6 +79,8 @@ void ChallengeDungeonMgr::showList(TowerList list)
         chooseType_.clear();
     towers = std::move(list);
     openView(ENTRY);
+    if (!newTop_.empty())
+        game.scenes.openSeq(SUMMIT, std::exchange(newTop_, {}));
 }
 
 void ChallengeDungeonMgr::showRun(TowerRun told)
@@ -103,8 +105,11 @@ void ChallengeDungeonMgr::fought(const TowerFloor& floor, bool won)
     if (!won)
         return changeRun([](TowerRun& it) { ++it.rev_num; });
     changeRun([&](TowerRun& it) { it.dnf_info[floorKey(it.type, floor.lv)].dc_lv = floor.dc_lv; });
-    if (floor.lv == getMaxLvByType(game.device.tables, run->type))
-        chooseType_.clear();
+    if (floor.lv < getMaxLvByType(game.device.tables, run->type))
+        return;
+    chooseType_.clear();
+    if (run->max_lv < floor.lv)
+        newTop_ = run->type;
 }
 
 void ChallengeDungeonMgr::swept(const TowerSweep& sweep)

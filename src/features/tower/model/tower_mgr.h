@@ -32,6 +32,7 @@ public:
                                 *RANK = "app.dungeon.view.DungeonRankView", *VIDEO = "app.dungeon.view.DnfVideoView",
                                 *DAILY_REWARD = "app.dungeon.view.DungeonDailyRewardView",
                                 *TARGET_REWARD = "app.dungeon.view.DungeonTargetRewardView",
+                                *SUMMIT = "app.dungeon.view.DungeonSummitView", // opened with the tower
                                 *SHOP = "app.View.Expedition.ExpeditionShop";
     explicit ChallengeDungeonMgr(Game& its);
 
@@ -80,6 +81,7 @@ private:
 
     const ServerAction<ViewTowers, Value> view_;
     std::string chooseType_;
+    std::string newTop_; // the tower that he has just climbed for the first time
     int dc_lv_ = hardestClimb;
 };
 

@@ -206,6 +206,7 @@ void registerTowers(Features& features)
     features.view<ClaimView>(ChallengeDungeonMgr::REWARD);
     registerTowerClimb(features);
     registerTowerLists(features);
+    registerTowerSummit(features);
     features.redDots.push_back({RedDot::REWARD_DUNGEON_DNF, "", towerDots, [](Game& game, RedDotWatch& watch) {
                                     const auto& towers = game.get<ChallengeDungeonMgr>();
                                     watch.on(towers.towers).on(towers.run);

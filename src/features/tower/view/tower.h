@@ -11,5 +11,6 @@ void registerTowers(Features& features);
 // Its parts.
 void registerTowerClimb(Features& features);
 void registerTowerLists(Features& features);
+void registerTowerSummit(Features& features);
 
 }

@@ -14,8 +14,6 @@ void topUp(Visit& visit)
     visit.tapTab("word_SVIP");
     visit.tap("pay", 1.5);
     visit.picture("");
-    visit.tap("offer_1/gift");
-    visit.picture("gift");
     visit.tap("offer_1/buy");
     visit.picture("store");
     visit.tapText("word_cancel");
@@ -30,6 +28,8 @@ void topUp(Visit& visit)
     visit.wait(flight + 2);
     visit.tap("page_2");
     visit.picture("sold-for-today");
+    visit.tap("offer_2/gift");
+    visit.picture("gift");
 }
 
 // Short of diamonds in front of what he wants: he tops up, comes back and buys.

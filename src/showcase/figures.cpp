@@ -143,9 +143,10 @@ void figureRooms(Visit& visit)
         for (int hero = 1; hero <= 31; ++hero)
             parade.add(fmt::format("MH{}", hero)).face(Facing::back);
     });
-    // Each bust has a page of its own, so a phone holds no more than half of them.
-    visit.stop("hero-busts", [](Game& game) { busts(game, {{"hero_bust_H", 1, 16}}); });
-    visit.stop("hero-busts-late", [](Game& game) { busts(game, {{"hero_bust_H", 17, 31}}); });
+    // Each bust has a page of its own, so a phone holds no more than a third of them.
+    visit.stop("hero-busts", [](Game& game) { busts(game, {{"hero_bust_H", 1, 11}}); });
+    visit.stop("hero-busts-middle", [](Game& game) { busts(game, {{"hero_bust_H", 12, 21}}); });
+    visit.stop("hero-busts-late", [](Game& game) { busts(game, {{"hero_bust_H", 22, 31}}); });
     visit.stop("creep-busts", [](Game& game) { busts(game, {{"creeps_bust_CH", 1, 13}, {"creeps_bust_SH", 1, 1}}); });
     visit.stop("other-busts", [](Game& game) {
         busts(game, {{"npc_bust_", 10001, 10015},

@@ -1,4 +1,5 @@
 #include "campaign/view/campaign.h"
+#include "game/fighter_name.h"
 #include "scene/animation.h"
 #include "scene/figure.h"
 #include "scene/particles.h"
@@ -96,7 +97,7 @@ Moment momentOf(Game& game, const StageRow& won)
         };
     } else if (stageAfter(game.device.tables, won)) {
         moment.occasion = "boss";
-        moment.name = (won.boss_id.starts_with("CH") ? "creeps_name_" : "hero_name_") + won.boss_id;
+        moment.name = fighterNameKey(won.boss_id);
         moment.show = [boss = won.boss_id](Node& spot) { showFall(spot, boss); };
     } else {
         moment.occasion = "shard";

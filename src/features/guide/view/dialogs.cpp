@@ -1,5 +1,6 @@
 #include "guide/view/dialogs.h"
 
+#include "game/fighter_name.h"
 #include "guide/view/pointer.h"
 #include "lord/model/lord_mgr.h"
 #include "scene/figure.h"
@@ -201,7 +202,7 @@ std::string nameKeyOf(const GuideLine& line)
         return {};
     const std::string& name = line.name.empty() ? line.id : line.name;
     const bool isNumber = line.id.find_first_not_of("0123456789") == std::string::npos;
-    return (isNumber ? "npc_name_" : name.starts_with("CH") ? "creeps_name_" : "hero_name_") + name;
+    return isNumber ? "npc_name_" + name : fighterNameKey(name);
 }
 
 void registerGuideDialogs(Features& features)

@@ -1,4 +1,5 @@
 #include "battle/model/battle_mgr.h"
+#include "game/fighter_name.h"
 #include "result/rules/analysis.h"
 #include "result/view/result.h"
 #include "ui/tips/tips.h"
@@ -18,9 +19,7 @@ std::string soldiersOf(const TeamReport& team)
 
 std::string aboutTeam(const TeamReport& team)
 {
-    const std::string name = team.heroid.empty()             ? "arms_name_" + team.soldier_id
-                             : team.heroid.starts_with("CH") ? "creeps_name_" + team.heroid
-                                                             : "hero_name_" + team.heroid;
+    const std::string name = team.heroid.empty() ? "arms_name_" + team.soldier_id : fighterNameKey(team.heroid);
     return fmt::format("{}\n{}: {}\n{}: {}/{}\n{}: {}/{}\n{}: {}", tr(name), tr("panelLe_arms"), soldiersOf(team),
                        tr("word_death"), team.losses.dead, team.num, tr("word_injured"), team.losses.hurt, team.num,
                        tr("word_hurt"), team.h_damage);

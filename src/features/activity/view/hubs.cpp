@@ -97,7 +97,7 @@ protected:
         auto& enter = row.button("go");
         enter.onClicked([this, key] { go(key); }).visible(isOpen);
         row.part<Node>("shut").visible(!isOpen);
-        fitInto(row.label("why").setString(look.shut), {step - 60, 40});
+        fitInto(row.label("why").setString(look.shut), {step - 36, 46});
         auto& dot = row.part<QERedDot>("dot");
         dot.reSet();
         if (isOpen)

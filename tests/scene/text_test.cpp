@@ -125,6 +125,17 @@ TEST_F(TextTest, partsALongWordWhereItMayBeParted)
     EXPECT_LE(label.textSize().width, first + 1);
 }
 
+TEST_F(TextTest, keepsAWordWholeThatIsALittleTooLong)
+{
+    const float whole = Label("Perlendame", 20).size().width;
+    Label label("Die Perlendame", 20);
+    label.wrap(0.8f * whole);
+    EXPECT_LT(label.size().height, 2 * lineHeight * 20) << "two lines of smaller letters";
+    EXPECT_LE(label.textSize().width, 0.8f * whole);
+    label.wrap(0.5f * whole);
+    EXPECT_GE(label.size().height, 3 * lineHeight * 20) << "a word that is much too long is parted";
+}
+
 TEST_F(TextTest, fitsItsRoomByAnEllipsisOrSmallerLetters)
 {
     const std::string_view words = "Ausrüstungsverbesserung für alle Bogenschützen";

@@ -23,6 +23,8 @@ constexpr float mostPixels = 200;
 // Rather two lines of small letters than one of tiny ones: so much higher than a line they may be where nobody has
 // said.
 constexpr float twoLines = 1.4f;
+// Letters get no smaller than this to keep a word in one piece.
+constexpr float leastForAWord = 0.7f;
 // A line holds no more, even if they are as thin as nothing.
 constexpr std::size_t mostWords = 250;
 
@@ -154,8 +156,17 @@ void TextBlock::flowLines()
 {
     shrunk_ = 1;
     const float widest = layLines(!flow_.shrink);
-    if (!flow_.shrink || flow_.width <= 0 || widest <= flow_.width)
+    if (flow_.width <= 0 || widest <= flow_.width)
         return;
+    if (!flow_.shrink) {
+        // A word that is a little too long for a line makes all letters smaller: in two pieces nobody could read it.
+        const float fits = flow_.width / (longestWord() + 0.1f);
+        if (fits < 1 && fits >= leastForAWord && !flow_.typed) {
+            shrunk_ = fits;
+            layLines(true);
+        }
+        return;
+    }
     const float onOneLine = flow_.width / widest;
     stackLines();
     const float height = flow_.height > 0 ? flow_.height : size_.height * twoLines;

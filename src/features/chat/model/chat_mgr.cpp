@@ -68,7 +68,8 @@ ChatMgr::ChatMgr(Game& its)
     socket_.on(*this, SOCKET_STP::CHAT_LOGIN, [this](const Value& frame) {
         const auto reply = readWire<LineReply>(frame);
         hear(reply.contents, false);
-        if (reply.translate == 1 || reply.translate == 2)
+        // He may have changed his mind while the answer was under way.
+        if ((reply.translate == 1 || reply.translate == 2) && translates == translatedAtLogin_)
             translates = reply.translate == 1;
     });
     socket_.on(*this, SOCKET_STP::CHAT_MSG, [this](const Value& frame) {
@@ -144,8 +145,9 @@ void ChatMgr::connect()
     });
 }
 
-Value ChatMgr::introduce() const
+Value ChatMgr::introduce()
 {
+    translatedAtLogin_ = translates;
     const ActorInfo& info = game.user.actorInfo;
     return {{"a", info.app_id},
             {"z", info.zone},

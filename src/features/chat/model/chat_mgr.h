@@ -57,7 +57,7 @@ public:
 private:
     void onLogin(const LoginBlocks& blocks, Hold) override;
     void connect();
-    Value introduce() const;
+    Value introduce();
     void hear(const ChatContents& contents, bool isPolled);
     void add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch);
     void take(const std::vector<ChatRecord>& notices);
@@ -74,6 +74,7 @@ private:
     std::string host_;
     int port_ = 0;
     bool isPolling_ = false, isAsking_ = false;
+    bool translatedAtLogin_ = false; // what the line was told
     Channel world_, guild_;
     std::vector<ChatRecord> headlines_, known_; // those that wait, and the latest that ever did
 };

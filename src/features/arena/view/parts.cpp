@@ -1,6 +1,5 @@
 #include "arena/view/parts.h"
 
-
 namespace vq
 {
 

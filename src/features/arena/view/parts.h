@@ -34,7 +34,6 @@ std::string nameIn(const Arena& arena, const Somebody& who)
 
 // Who fought whom and how it ended; nothing for an end that isn't known.
 void createNewLogText(QERichText& text, const Arena& arena, const ArenaBattle& battle);
-// How long ago it was.
 
 // "Arena1st" to "Arena3rd"; empty for other places.
 std::string medalOf(int place);

@@ -1,6 +1,5 @@
 #include "guild/view/parts.h"
 
-
 namespace vq
 {
 

@@ -32,7 +32,7 @@ public:
                                 *RANK = "app.dungeon.view.DungeonRankView", *VIDEO = "app.dungeon.view.DnfVideoView",
                                 *DAILY_REWARD = "app.dungeon.view.DungeonDailyRewardView",
                                 *TARGET_REWARD = "app.dungeon.view.DungeonTargetRewardView",
-                                *SUMMIT = "app.dungeon.view.DungeonSummitView", // opened with the tower
+                                *SUMMIT = "app.dungeon.view.DungeonSummitView",
                                 *SHOP = "app.View.Expedition.ExpeditionShop";
     explicit ChallengeDungeonMgr(Game& its);
 

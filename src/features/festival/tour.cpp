@@ -15,9 +15,9 @@ void enter(Visit& visit)
 // To those that go on below.
 void pullTabsUp(Visit& visit)
 {
-    const Rect tabs = visit.part("tabs").worldBounds();
-    const float pull = 0.4f * tabs.height;
-    visit.drag(tabs.centre() - Vec2{0, pull}, tabs.centre() + Vec2{0, pull});
+    const Node& tabs = visit.part("tabs");
+    const Size& size = tabs.size();
+    visit.drag(tabs.worldOf({size.width / 2, 0.1f * size.height}), tabs.worldOf({size.width / 2, 0.9f * size.height}));
 }
 
 // All that can be done while the festival runs, and what is left when it is over.

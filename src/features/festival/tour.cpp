@@ -12,6 +12,14 @@ void enter(Visit& visit)
     visit.tap("theme_activity", 2);
 }
 
+// To those that go on below.
+void pullTabsUp(Visit& visit)
+{
+    const Node& tabs = visit.part("tabs");
+    const Size& size = tabs.size();
+    visit.drag(tabs.worldOf({size.width / 2, 0.1f * size.height}), tabs.worldOf({size.width / 2, 0.9f * size.height}));
+}
+
 // All that can be done while the festival runs, and what is left when it is over.
 const Walk fair{"festival", "fairgoer", [](Visit& visit) {
                     enter(visit);
@@ -39,7 +47,7 @@ const Walk fair{"festival", "fairgoer", [](Visit& visit) {
                     visit.back();
                     visit.tapTab("theme_task_8");
                     visit.picture("common-goal");
-                    visit.drag({120, 160}, {120, 560}); // the tabs go on below
+                    pullTabsUp(visit);
                     visit.tapTab("store_name_1");
                     visit.picture("store");
                     visit.tap("offers/1/buy", 4);
@@ -77,7 +85,7 @@ const Walk after{"festival-after", "fairgoer_late", [](Visit& visit) {
                      visit.picture("free-places");
                      visit.tapTab("theme_task_9");
                      visit.picture("spenders");
-                     visit.drag({120, 160}, {120, 560});
+                     pullTabsUp(visit);
                      visit.tapTab("store_name_1");
                      visit.picture("winter-store");
                      visit.tap("offers/1/buy", 2);

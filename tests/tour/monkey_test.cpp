@@ -33,6 +33,7 @@ void expectTrueRedDots(Visit& visit)
 {
     visit.wait(0.1);
     Game& game = visit.game();
+    game.redDots.update(); // the last frame may have brought news after it had asked them
     for (const RedDotRow& row : game.device.features.redDots) {
         const Value answer = row.condition(game); // one for a single thing, or a map
         for (const auto& [name, state] : answer.items())

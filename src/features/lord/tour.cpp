@@ -43,9 +43,6 @@ void rising(Visit& visit)
     visit.tap("frame_close");
     visit.wait(1);
     visit.picture("level-up");
-    visit.tap("glass", 0.7);
-    visit.picture("unlocked");
-    visit.wait(1);
     visit.tap("glass", 1);
     visit.picture("flight");
     visit.wait(5);

@@ -90,6 +90,33 @@ void takeTowers(Traveller& lord)
     }
 }
 
+WarView lookAtWar(Traveller& lord)
+{
+    WarView told;
+    lord.act("look at the war", [&](Owner& owner, Traveller::Then then) {
+        lord.get<GuildWarMgr>().getMainViewInfo({}, owner, [&told, then](const WarView& view) {
+            told = view;
+            then();
+        });
+    });
+    return told;
+}
+
+// In seconds, as far as the calendar tells. Nobody in his guild votes, so the last hour that is offered will be chosen.
+double untilWar(const WarView& told)
+{
+    switch (told.time_part) {
+    case WarPhase::war:
+        return 0;
+    case WarPhase::beforeWar:
+        return double(told.timer);
+    case WarPhase::vote:
+        return double(told.option_timer.rbegin()->second);
+    default:
+        return std::numeric_limits<double>::infinity();
+    }
+}
+
 // He hasn't the time to wait long at one.
 void takeKingsGifts(Traveller& lord)
 {
@@ -121,28 +148,22 @@ void takeKingsGifts(Traveller& lord)
 
 }
 
-void joinWar(Traveller& lord)
+void joinWar(Traveller& lord, double latest)
 {
-    constexpr int worthWaiting = 300;
-    GuildWarMgr& war = lord.get<GuildWarMgr>();
-    if (!lord.has("UNIONWAR") || !lord.get<GuildMgr>().isMember() || !lord.occurs("guild war"))
+    if (!lord.has("UNIONWAR") || !lord.get<GuildMgr>().isMember())
         return;
-    WarView told;
-    const auto look = [&] {
-        lord.act("look at the war", [&](Owner& owner, Traveller::Then then) {
-            war.getMainViewInfo({}, owner, [&told, then](const WarView& view) {
-                told = view;
-                then();
-            });
-        });
-    };
-    look();
-    if (told.time_part == WarPhase::beforeWar && told.timer <= worthWaiting) {
-        lord.visit.pass(double(told.timer) + 1);
-        look();
+    const auto now = [&] { return lord.visit.device().clock.now(); };
+    WarView told = lookAtWar(lord);
+    if (const double begins = now() + untilWar(told); begins > now()) {
+        constexpr double worthWaiting = 300;
+        if (begins > latest)
+            return;
+        begins < now() + worthWaiting ? lord.visit.pass(begins + 1 - now()) : lord.visit.comeBack(begins + 1 - now());
+        told = lookAtWar(lord);
     }
     if (!told.isOn())
         return;
+    GuildWarMgr& war = lord.get<GuildWarMgr>();
     war.enter();
     lord.visit.waitFor("the field", [&] { return lord.game().scenes.getScene()->getSceneId() == GuildWarMgr::SCENE; });
     takeTowers(lord);

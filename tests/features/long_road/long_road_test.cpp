@@ -22,6 +22,7 @@ constexpr double minute = 60, hour = 60 * minute;
 // When he comes, by the server's clocks. A giant has just come each time, or is about to fall, and in the evening the
 // king's gifts stand in Camelot.
 constexpr std::array sittings{9 * hour, 15 * hour, 20.5 * hour};
+constexpr double bedtime = 22.5 * hour; // after which he begins nothing more
 
 // A dot that stays lit when he has done all that he can would send a player looking in vain. Those for gems and forging
 // aren't among them: they also speak of pieces that he doesn't wear.
@@ -128,11 +129,12 @@ void liveDay(Traveller& lord, int day)
         const int before = lord.deedsInAll;
         const double came = std::floor(clock.now() / (hour / 2)) * (hour / 2);
         lord.visit.pass(came + signingIn - clock.now());
+        joinWar(lord, clock.now());
         sit(lord, before == 0 ? hour : 25 * minute);
         EXPECT_GE(lord.deedsInAll - before, fewestDeeds);
-        joinWar(lord);
-        compareCounts(lord);
         const bool goesToBed = sitting + 1 == sittings.size();
+        joinWar(lord, today + (goesToBed ? bedtime : sittings[sitting + 1] - 15 * minute));
+        compareCounts(lord);
         if (goesToBed)
             writeDiary(lord, day);
         const double next = goesToBed ? secondsADay + sittings.front() : sittings[sitting + 1];

@@ -86,8 +86,8 @@ void goShopping(Traveller& lord);
 void joinFestival(Traveller& lord);
 // The king's gifts, and one giant a day.
 void meetOthers(Traveller& lord);
-// Takes up to half an hour, in which he does nothing else.
-void joinWar(Traveller& lord);
+// The war that is on, or the next one if it begins soon enough: he comes back for it. It takes up to half an hour.
+void joinWar(Traveller& lord, double latest);
 
 // Follows a challenge into its battle and comes back. Tells whether he has won. The deed is what the diary calls it.
 bool duel(Traveller& lord, const std::string& deed, const std::string& place, FunctionRef<void()> challenge);

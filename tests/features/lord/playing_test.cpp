@@ -81,9 +81,9 @@ TEST_F(Lordship, severalLevelsAreOneEventAndOnePopupWhenTheWindowCloses)
     visit().tap("frame_close", 0.4);
     visit().tap("glass", 0.1);
     EXPECT_TRUE(visit().find("glass")) << "too early to close";
-    visit().wait(0.5);
-    visit().tap("glass", 6);
-    EXPECT_EQ(visit().views().top(), nullptr) << "what has opened announces itself and leaves";
+    visit().wait(1.2);
+    visit().tap("glass", 3);
+    EXPECT_EQ(visit().views().top(), nullptr) << "what has opened flies to its place";
     EXPECT_EQ(bests, 1);
 }
 

@@ -11,7 +11,6 @@ namespace vq
 struct LevelUp {
     int oldLv = 1;
     std::int64_t oldSword = 0;
-    std::string taskId; // whose reward brought the experience, if any
 };
 
 // The player's avatar: who he is, his level and his power. What he can do has managers of its own: `StaminaMgr`,

@@ -17,34 +17,69 @@ namespace vq
 namespace
 {
 
-constexpr const char* unlockView = "app.lord.view.UnlockNewFunction";
 using FeatureKeys = std::vector<std::string>; // of the unlock table
 
-std::string iconOf(Game& game, const std::string& feature)
+// The icon of a part of the game that has just opened. After a while its lock shakes and bursts.
+class OpenedIcon final : public Sprite
 {
-    const std::string& icon = game.unlocks.getConfigById(feature).click_icon;
-    return icon.empty() ? "go_heroes" : icon;
-}
-
-// Their icons with their names, so far from each other around a node's origin and never wider than this.
-std::vector<Node*> showFeatures(Game& game, Node& row, const FeatureKeys& features, float step, float width)
-{
-    constexpr float gap = 6; // between their names
-    const auto count = static_cast<float>(features.size());
-    row.setScale(std::min(1.0f, width / std::max(step, step * count)));
-    std::vector<Node*> icons;
-    for (const std::string& feature : features) {
-        auto& icon = row.add<Sprite>(iconOf(game, feature));
-        icon.pos(step * (static_cast<float>(icons.size()) - (count - 1) / 2), 0);
-        icon.add<QELabel>(TextOptions{.size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = step - gap})
-            .setString(game.unlocks.getConfigById(feature).name)
-            .pos(icon.size().width / 2, -8);
-        icons.push_back(&icon);
+public:
+    OpenedIcon(Game& its, std::string which, double lockedFor) : game_(its), feature_(std::move(which))
+    {
+        constexpr double shakes = 0.5;
+        picture(pictureName());
+        auto& lock = add<Sprite>("icon_lock");
+        lock.setScale(1.3f).pos(size().width / 2, size().height / 2);
+        lock.run(sequence(wait(lockedFor), repeat(3, sequence(rotateTo(shakes / 6, -14), rotateTo(shakes / 6, 14))),
+                          call([this] { flash(*this, "lord_skill_unlock"); }),
+                          together(scaleTo(0.2, 2.4f), fadeOut(0.2)), removal()));
     }
-    return icons;
+
+    // From where it stands to where it is found from now on.
+    void flyHome(double duration) const
+    {
+        flyUnlockedIcon(game_, pictureName(), worldPos(), home(), duration, [&game = game_] {
+            game.get<CommunicateUIMgr>().addNewIcon();
+            game.events.dispatchEvent({UserLordMgr::FINISH_LVUP_NEW_FUNCTION});
+        });
+    }
+
+private:
+    std::string pictureName() const
+    {
+        const std::string& icon = game_.unlocks.getConfigById(feature_).click_icon;
+        return icon.empty() ? "go_heroes" : icon;
+    }
+
+    // Its own icon, that of the feature which it is a part of, or the lower edge.
+    Vec2 home() const
+    {
+        for (std::string key : {feature_, game_.unlocks.getConfigById(feature_).farther_entrance}) {
+            std::ranges::transform(key, key.begin(), [](unsigned char letter) { return std::tolower(letter); });
+            if (const Node* icon = game_.get<CommunicateUIMgr>().getIcon(key))
+                return icon->worldPos();
+        }
+        return {game_.stage.size().width / 2, 0};
+    }
+
+    Game& game_;
+    std::string feature_;
+};
+
+// Sends a window's icons to their places, one after the other, while it is hidden itself.
+void flyHome(Node& window, Node& content, const std::vector<OpenedIcon*>& icons, std::function<void()> then)
+{
+    constexpr double apart = 0.5, travel = 1, beforeTravel = 0.6;
+    content.run(sequence(fadeOut(0.25), vq::hide()));
+    double start = 0;
+    for (const OpenedIcon* icon : icons) {
+        window.performWithDelay([icon] { icon->flyHome(travel); }, start);
+        start += apart;
+    }
+    window.performWithDelay(std::move(then), start - apart + beforeTravel + travel + 0.1);
 }
 
-// The lord has risen: his new level, his power and attributes before and after, and what is open to him from now on.
+// The lord has risen: his new level, his power and attributes before and after, and what is open to him from now on and
+// what that is good for. A tap sends the icons of all that to their places on the screen.
 class LordLvUpView final : public LordView
 {
 public:
@@ -61,11 +96,11 @@ public:
 
     void show(const ViewArgs& args) override
     {
-        constexpr double sparkFlight = 0.8;
+        constexpr double sparkFlight = 0.8, lockShakes = 0.7;
         before_ = args.as<LevelUp>();
-        unlocked_ = game.unlocks.getUnlockItem(lord.lv, before_.oldLv);
+        FeatureKeys unlocked = game.unlocks.getUnlockItem(lord.lv, before_.oldLv);
         // What the server doesn't offer is no news.
-        std::erase_if(unlocked_, [this](const std::string& feature) {
+        std::erase_if(unlocked, [this](const std::string& feature) {
             const MainIcon* icon = tables.get<MainIcon>().find(feature);
             return icon && icon->offered && !game.get<CommunicateUIMgr>().offers.contains(feature);
         });
@@ -78,11 +113,11 @@ public:
         Node& power = part<Node>("power");
         power.pos(power.pos() + Vec2{300, 0}).run(moveBy(0.1, {-300, 0}));
         showAttributes(sparkFlight);
-        showFeatures(game, part<Node>("features"), unlocked_, 105, 760);
+        showFeatures(unlocked, sparkFlight);
         for (const char* name : {"unlocked", "go_on"})
             part<Node>(name).opacity(0).run(sequence(wait(sparkFlight), fadeIn(0.2)));
-        part<Node>("unlocked").visible(!unlocked_.empty());
-        performWithDelay([this] { mayClose_ = true; }, sparkFlight);
+        part<Node>("unlocked").visible(!unlocked.empty());
+        performWithDelay([this] { mayClose_ = true; }, sparkFlight + (unlocked.empty() ? 0 : lockShakes));
     }
 
 protected:
@@ -90,11 +125,13 @@ protected:
     {
         if (!mayClose_)
             return true;
-        // A task that opens something announces it itself.
-        if (unlocked_.empty())
+        if (opened_.empty()) {
             game.events.dispatchEvent({UserLordMgr::FINISH_LVUP_NEW_FUNCTION});
-        else if (before_.taskId.empty() || game.unlocks.getUnlockItemByTaskId(before_.taskId).empty())
-            game.scenes.openSeq(unlockView, unlocked_);
+        } else if (!std::exchange(hasFlown_, true)) {
+            mayClose_ = false;
+            flyHome(*this, part<Node>("all"), opened_, [this] { mayClose_ = true, closeView(); });
+            return true;
+        }
         if (lord.sword > before_.oldSword)
             game.events.dispatchEvent({UserLordMgr::HISTORY_SWORD_UP, {{"sword", lord.sword.get()}}});
         return false;
@@ -129,13 +166,42 @@ private:
         });
     }
 
+    // Each with its name and a sentence beside it: up to three side by side, more in two rows.
+    void showFeatures(const FeatureKeys& features, double lockedFor)
+    {
+        constexpr Size room{930, 152};
+        constexpr float widest = 400, tallest = 92, gap = 10, nameHeight = 24;
+        const int count = int(features.size()), rows = count > 3 ? 2 : 1, columns = (count + rows - 1) / rows;
+        const float width = std::min(widest, room.width / float(std::max(columns, 1)));
+        const float height = room.height / float(rows), text = std::min(tallest, height - 4);
+        for (int i = 0; i < count; ++i) {
+            const int row = i / columns, inRow = std::min(columns, count - row * columns);
+            auto& card = part<Node>("features").add<Node>();
+            card.pos(width * (float(i % columns) - float(inRow) / 2), height * (float(rows - 1) / 2 - float(row)));
+            auto& icon = card.add<OpenedIcon>(game, features[std::size_t(i)], lockedFor);
+            icon.setScale(std::min(1.0f, text / icon.size().height));
+            const float drawn = icon.size().width * icon.scale().x, left = drawn + 2 * gap;
+            icon.pos(gap + drawn / 2, 0);
+            card
+                .add<QELabel>(TextOptions{
+                    .size = "qe_18", .face = "bold", .outline = "darkbrown", .shrink = width - left, .align = "left"})
+                .setString(game.unlocks.getConfigById(features[std::size_t(i)]).name)
+                .anchor(0, 1)
+                .pos(left, text / 2);
+            auto& use = card.add<QELabel>(TextOptions{.size = "qe_18", .outline = "darkbrown", .align = "top-left"});
+            use.setString("feature_use_" + features[std::size_t(i)]).anchor(0, 1).pos(left, text / 2 - nameHeight);
+            fitInto(use, {width - left, text - nameHeight});
+            opened_.push_back(&icon);
+        }
+    }
+
     LevelUp before_;
-    FeatureKeys unlocked_;
-    bool mayClose_ = false;
+    std::vector<OpenedIcon*> opened_;
+    bool mayClose_ = false, hasFlown_ = false;
 };
 
-// Announces what has just opened and what that is good for. It closes by itself or at a tap, and each icon flies to its
-// place on the screen.
+// Announces what a task has opened and what that is good for. It closes by itself or at a tap, and the icon flies to
+// its place on the screen.
 class UnlockNewFunction final : public LordView
 {
 public:
@@ -144,72 +210,34 @@ public:
     void build() override
     {
         picture("dark").color(rgb(0x120803));
-        part<Node>("glass").onClick([this](const Touch&) { flyOut(); });
+        part<Node>("glass").onClick([this](const Touch&) { leave(); });
     }
 
     void show(const ViewArgs& args) override
     {
-        constexpr double locked = 0.5, admired = 1.1, read = 1.5;
-        constexpr float column = 240;
-        features_ = args.as<FeatureKeys>();
-        const std::vector<Node*> icons = showFeatures(game, part<Node>("features"), features_, column, 900);
-        for (std::size_t i = 0; i < icons.size(); ++i) {
-            Node* icon = icons[i];
-            icon->add<QELabel>(
-                    TextOptions{.size = "qe_18", .outline = "darkbrown", .wrap = column - 20, .align = "top"})
-                .setString("feature_use_" + features_[i])
-                .anchor(0.5f, 1)
-                .pos(icon->size().width / 2, -26);
-            auto& lock = icon->add<Sprite>("icon_lock");
-            lock.setScale(1.3f).pos(icon->size().width / 2, icon->size().height / 2);
-            lock.run(sequence(repeat(3, sequence(rotateTo(locked / 6, -14), rotateTo(locked / 6, 14))),
-                              call([icon] { flash(*icon, "lord_skill_unlock"); }),
-                              together(scaleTo(0.2, 2.4f), fadeOut(0.2)), removal()));
-        }
-        performWithDelay([this] { mayLeave_ = true; }, locked + admired);
-        performWithDelay([this] { flyOut(); }, locked + admired + read * double(features_.size()));
+        constexpr double admired = 1.6, read = 1.5;
+        feature_ = args.as<std::string>();
+        icon_ = &part<Node>("icon").add<OpenedIcon>(game, feature_, 0);
+        label("name").setString(game.unlocks.getConfigById(feature_).name);
+        label("use").setString("feature_use_" + feature_);
+        performWithDelay([this] { mayLeave_ = true; }, admired);
+        performWithDelay([this] { leave(); }, admired + read);
     }
 
 private:
-    void flyOut()
+    void leave()
     {
-        constexpr double apart = 0.5, travel = 1, beforeTravel = 0.6;
         if (!std::exchange(mayLeave_, false))
             return;
-        part<Node>("all").run(sequence(fadeOut(0.25), vq::hide()));
-        double start = 0;
-        for (const std::string& feature : features_) {
-            performWithDelay(
-                [this, feature] {
-                    flyUnlockedIcon(game, iconOf(game, feature), placeOf(feature), travel, [&game = game] {
-                        game.get<CommunicateUIMgr>().addNewIcon();
-                        game.events.dispatchEvent({UserLordMgr::FINISH_LVUP_NEW_FUNCTION});
-                    });
-                },
-                start);
-            start += apart;
-        }
-        performWithDelay(
-            [this] {
-                if (!features_.empty() && features_.front() == "MOUNT")
-                    game.routes.goTo("mount");
-                closeView();
-            },
-            start - apart + beforeTravel + travel + 0.1);
+        flyHome(*this, part<Node>("all"), {icon_}, [this] {
+            if (feature_ == "MOUNT")
+                game.routes.goTo("mount");
+            closeView();
+        });
     }
 
-    // Its own icon, that of the feature which it is a part of, or the lower edge.
-    Vec2 placeOf(const std::string& feature) const
-    {
-        for (std::string key : {feature, game.unlocks.getConfigById(feature).farther_entrance}) {
-            std::ranges::transform(key, key.begin(), [](unsigned char letter) { return std::tolower(letter); });
-            if (const Node* icon = game.get<CommunicateUIMgr>().getIcon(key))
-                return icon->worldPos();
-        }
-        return {game.stage.size().width / 2, 0};
-    }
-
-    FeatureKeys features_;
+    std::string feature_;
+    OpenedIcon* icon_ = nullptr;
     bool mayLeave_ = false;
 };
 
@@ -268,7 +296,7 @@ private:
 void registerLevelUp(Features& features)
 {
     features.view<LordLvUpView>("app.lord.view.LordLvUpView");
-    features.view<UnlockNewFunction>(unlockView);
+    features.view<UnlockNewFunction>("app.lord.view.UnlockNewFunction");
     features.view<LordUseExpView>(lordUseExpView);
 }
 

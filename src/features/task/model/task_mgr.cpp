@@ -278,9 +278,9 @@ void TaskMgr::celebrate(const std::string& id, int oldLv, std::int64_t oldSword)
             game.scenes.openSeq(endingView);
         game.scenes.openSeq(bannerView, id);
         showRewards(game, {items}, *this, std::move(shown));
-        game.get<UserLordMgr>().openLordLvUpView({oldLv, oldSword, id});
+        game.get<UserLordMgr>().openLordLvUpView({oldLv, oldSword});
         if (const std::string opened = game.unlocks.getUnlockItemByTaskId(id); !opened.empty())
-            game.scenes.openSeq("app.lord.view.UnlockNewFunction", std::vector{opened});
+            game.scenes.openSeq("app.lord.view.UnlockNewFunction", opened);
         if (getTaskAtt(id) == TaskKind::main && taskNumber(id) == MainTask::noviceReward)
             game.scenes.openSeq(noviceView);
     };

@@ -41,15 +41,18 @@ NameAndLevel splitLevel(std::string_view id);
 template <class Row>
 std::optional<Row> findRow(const Table<Row>& table, std::string_view id)
 {
-    const auto next = std::lower_bound(table.begin(), table.end(), id, [](const auto& entry, std::string_view wanted) {
-        return naturalLess(entry.id, wanted);
-    });
-    if (next == table.end())
+    if (const Row* written = table.find(id))
+        return *written;
+    const auto wanted = record::splitLevel(id);
+    if (!wanted.level)
         return {};
-    if (next->id == id)
-        return next->row;
-    const auto wanted = record::splitLevel(id), above = record::splitLevel(next->id);
-    if (next == table.begin() || !wanted.level || !above.level || above.name != wanted.name)
+    const auto next = std::lower_bound(table.begin(), table.end(), id, [](const auto& entry, std::string_view name) {
+        return naturalLess(entry.id, name);
+    });
+    if (next == table.begin() || next == table.end())
+        return {};
+    const auto above = record::splitLevel(next->id);
+    if (!above.level || above.name != wanted.name)
         return {};
     const auto below = record::splitLevel(std::prev(next)->id);
     if (!below.level || below.name != wanted.name)

@@ -40,6 +40,21 @@ double restOf(const Unit& unit)
     return unit.stats.spdA * (1 + unit.bonuses.spdA);
 }
 
+// Who of a team reaches so far.
+HumanSet thoseInReach(const BattleTeam& team, int distance)
+{
+    HumanSet reaching;
+    for (int column = 1; column <= 3; ++column) {
+        const int lost = team.getAttackDisToFirst(column);
+        const HumanSet here = team.inColumn[column];
+        if (distance <= team.soldier.stats.ranH - lost)
+            reaching.add(here.soldiers());
+        if (here.has(HumanSet::hero) && distance <= team.hero.stats.ranH - lost)
+            reaching.add(HumanSet::hero);
+    }
+    return reaching;
+}
+
 }
 
 // The fights under way, in the order in which they began.
@@ -69,15 +84,12 @@ void BattleField::attack(BattleTeam& team, BattleTeam& target)
     team.state = TeamState::attack;
     const int distance = getTeamAttackDis(team, target);
     const bool fromAbove = team.point.x > target.point.x;
-    const double soldierRest = restOf(team.soldier), heroRest = restOf(team.hero);
-    for (int human : team.alive.without(team.covering)) {
+    const HumanSet ready = thoseInReach(team, distance).among(team.alive).without(team.covering);
+    for (int human : ready.among(team.rested(restOf(team.soldier), restOf(team.hero)))) {
         const bool isHero = human == HumanSet::hero;
-        if (team.attackInterval[human] < (isHero ? heroRest : soldierRest) || (isHero && team.isUsingSkill))
+        if (isHero && team.isUsingSkill)
             continue;
-        const double reach = team.unit(human).stats.ranH - team.getAttackDisToFirstByHuman(human);
         const int place = isHero ? 3 : placeOf(team.slot[human]);
-        if (distance > reach)
-            continue;
         if (isHero && !team.checkNormalAtk() && team.noSkill == 0)
             useActiveSkill(team);
         else

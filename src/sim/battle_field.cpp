@@ -118,6 +118,7 @@ void BattleField::mainLoop()
 void BattleField::checkBattleState()
 {
     TeamList gone;
+    const double passed = loopTime;
     for (TeamList& row : rows) {
         for (BattleTeam* team : row) {
             if (team->removeTag) {
@@ -126,7 +127,7 @@ void BattleField::checkBattleState()
             }
             if (team->isAttacking())
                 for (double& interval : team->attackInterval)
-                    interval += loopTime;
+                    interval += passed;
             if (team->moveLeftTime > 0)
                 --team->moveLeftTime;
         }
@@ -140,9 +141,11 @@ void BattleField::checkBattleState()
     for (int row = 0; row < static_cast<int>(rows.size()); ++row)
         for (std::size_t place = 0; place < rows[row].size(); ++place)
             decide(rows[row][place], row, place);
+    loopTime = 0;
+    if (!observer)
+        return;
     const auto isFighting = [](const BattleTeam& team) { return !team.invalid && team.isAttacking(); };
     tell(&BattleObserver::setAttackingNum, static_cast<int>(std::count_if(teams.begin(), teams.end(), isFighting)));
-    loopTime = 0;
 }
 
 // Camp 1 wins a battle that runs out of time, camp 2 one in which nobody is left.

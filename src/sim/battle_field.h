@@ -214,8 +214,20 @@ public:
     WaitList<std::variant<SkillRelease, LordRelease, AreaRelease>> landings{64};
 };
 
+inline int getTeamDis(const BattleTeam& a, const BattleTeam& b)
+{
+    return std::abs(a.point.x - b.point.x);
+}
+
 // Columns between two teams, as far as the first block column's reach is concerned, and whether it reaches.
-int getTeamAttackDis(const BattleTeam& team, const BattleTeam& target);
-bool checkAttackDis(const BattleTeam& team, const BattleTeam& target);
+inline int getTeamAttackDis(const BattleTeam& team, const BattleTeam& target)
+{
+    const int width = team.direction == target.direction ? target.getBackCellWidth() : target.getFrontCellWidth();
+    return getTeamDis(team, target) - team.getFrontCellWidth() - width + 2;
+}
+inline bool checkAttackDis(const BattleTeam& team, const BattleTeam& target)
+{
+    return getTeamAttackDis(team, target) <= team.getAtkDis();
+}
 
 }

@@ -1,7 +1,6 @@
 #include "sim/battle_team.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace vq::sim
 {
@@ -27,18 +26,6 @@ bool BattleTeam::checkUseSkill() const
     return hasHero() && anger >= fullAnger && sk3 && noSkill == 0;
 }
 
-double BattleTeam::getAtkDis() const
-{
-    return alive.soldiers().empty() ? getHeroAtkDis() : soldier.stats.ranH;
-}
-
-int BattleTeam::getAttackDisToFirstByHuman(int human) const
-{
-    if (!alive.has(human) || teamWidth == 1)
-        return 0;
-    return std::abs(firstRow - columnOf(slot[human])) * soldierWidth;
-}
-
 void BattleTeam::addHpLimit(int human, double value)
 {
     hp[human] += value < 10 ? hp[human] * value : value;
@@ -48,6 +35,9 @@ void BattleTeam::setIndex(int human, int place)
 {
     slot[human] = place;
     humanAt[place] = human;
+    for (HumanSet& column : inColumn)
+        column.remove(human);
+    inColumn[columnOf(place)].add(human);
 }
 
 void BattleTeam::removeHuman(int human)
@@ -64,8 +54,9 @@ Shape BattleTeam::getStruct()
     if (removeTag || !isTeam())
         return shape;
     shape = 0;
-    for (int human : alive)
-        shape |= 1 << (columnOf(slot[human]) - 1);
+    for (int column = 1; column <= 3; ++column)
+        if (!inColumn[column].among(alive).empty())
+            shape |= 1 << (column - 1);
     if (shape == 0)
         return shape;
     // Counted from the team's point, block column 1 reaches 3 cells down, and column 3 as many up.

@@ -9,6 +9,7 @@
 #include <array>
 #include <bit>
 #include <cstdint>
+#include <cstdlib>
 #include <span>
 #include <string>
 #include <vector>
@@ -38,12 +39,14 @@ public:
     constexpr HumanSet(std::uint32_t bits = 0) : bits_(bits) {}
     bool has(int human) const { return bits_ >> human & 1; }
     void add(int human) { bits_ |= 1u << human; }
+    void add(HumanSet others) { bits_ |= others.bits_; }
     void remove(int human) { bits_ &= ~(1u << human); }
     bool empty() const { return bits_ == 0; }
     int count() const { return std::popcount(bits_); }
     int first() const { return std::countr_zero(bits_); }
     HumanSet soldiers() const { return bits_ & ~(1u << hero); }
     HumanSet without(HumanSet others) const { return bits_ & ~others.bits_; }
+    HumanSet among(HumanSet others) const { return bits_ & others.bits_; }
     Iterator begin() const { return Iterator(bits_); }
     Iterator end() const { return Iterator(0); }
 
@@ -104,6 +107,7 @@ struct BattleTeam {
     std::array<double, HumanSet::size> hp{}, attackInterval{};
     std::array<std::int8_t, HumanSet::size> slot{};
     std::array<std::int8_t, 16> humanAt = noHumans();
+    std::array<HumanSet, 4> inColumn; // who has a place in each block column, from 1
     double wallHp = 0, wallMaxHp = 0;
     int leavesAt = 0; // a wall or a monster: about the step in which its time is over
 
@@ -150,12 +154,24 @@ struct BattleTeam {
     bool checkUseSkill() const;
     bool checkNormalAtk() const { return atkOrder[atkIndex] == 0; }
 
-    double getAtkDis() const;
+    double getAtkDis() const { return alive.soldiers().empty() ? getHeroAtkDis() : soldier.stats.ranH; }
     double getHeroAtkDis() const { return hasHero() ? hero.stats.ranH : 0; }
     int getFrontCellWidth() const { return direction == TeamDirection::back ? lowWidth : highWidth; }
     int getBackCellWidth() const { return direction == TeamDirection::back ? highWidth : lowWidth; }
-    // The reach that a figure loses because it stands behind the first block column.
-    int getAttackDisToFirstByHuman(int human) const;
+    // The reach that a figure loses because its block column stands behind the first one.
+    int getAttackDisToFirst(int column) const
+    {
+        return teamWidth == 1 ? 0 : std::abs(firstRow - column) * soldierWidth;
+    }
+
+    // Who of them all has waited so many seconds since the last blow.
+    HumanSet rested(double soldierRest, double heroRest) const
+    {
+        std::uint32_t bits = 0; // without a branch, since nobody can guess whose turn it is
+        for (int human = 0; human < HumanSet::hero; ++human)
+            bits |= static_cast<std::uint32_t>(attackInterval[human] >= soldierRest) << human;
+        return bits | static_cast<std::uint32_t>(attackInterval[HumanSet::hero] >= heroRest) << HumanSet::hero;
+    }
 
     bool isAttacking() const { return state == TeamState::attack; }
     bool checkMoving() const { return moveLeftTime > 0; }

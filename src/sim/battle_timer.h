@@ -3,13 +3,15 @@
 #include "sim/battle_team.h"
 
 #include <cstddef>
+#include <limits>
 #include <vector>
 
 namespace vq::sim
 {
 
 // Things that wait for their time, kept in the order in which they were added. Their times shrink step by step, never
-// by a product, so that rounding lets them fall due at the same step everywhere.
+// by a product, so that rounding lets them fall due at the same step everywhere. Those that are over keep their places
+// until they are many: moving the others up costs more than all the rest.
 template <class Entry>
 class WaitList
 {
@@ -39,23 +41,36 @@ public:
         }
         if (!due)
             return;
-        std::size_t kept = 0;
-        for (std::size_t i = 0; i < left_.size(); ++i) {
-            if (i < known && left_[i] <= 0) {
+        for (std::size_t i = 0; i < known; ++i)
+            if (left_[i] <= 0) {
+                left_[i] = never;
+                ++over_;
                 const Entry entry = entries_[i];
                 run(entry);
-            } else {
-                left_[kept] = left_[i];
-                entries_[kept++] = entries_[i];
             }
-        }
-        left_.resize(kept);
-        entries_.resize(kept);
+        if (2 * over_ > size())
+            dropOver();
     }
 
 private:
+    static constexpr double never = std::numeric_limits<double>::infinity();
+
+    void dropOver()
+    {
+        std::size_t kept = 0;
+        for (std::size_t i = 0; i < size(); ++i)
+            if (left_[i] != never) {
+                left_[kept] = left_[i];
+                entries_[kept++] = entries_[i];
+            }
+        left_.resize(kept);
+        entries_.resize(kept);
+        over_ = 0;
+    }
+
     std::vector<double> left_;
     std::vector<Entry> entries_;
+    std::size_t over_ = 0;
 };
 
 // Something that a team or one of its figures does or suffers later. It is dropped when they are gone by then.

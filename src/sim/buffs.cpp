@@ -56,10 +56,13 @@ void BattleField::addBuff(BattleTeam& team, const BuffRow& row, bool heroOnly)
 // A buff acts at once and then at every tick; the last one ends it. Those that a tick adds wait for the next step.
 void BattleField::updateBuffs()
 {
+    bool someOver = false;
     for (std::size_t i = 0, known = buffs.size(); i < known; ++i) {
         BuffTicker& buff = buffs[i];
-        if (buff.ended || buff.team->invalid)
+        if (buff.ended || buff.team->invalid) {
+            someOver = true;
             continue;
+        }
         buff.left -= stepTime;
         if (buff.left > 0)
             continue;
@@ -67,7 +70,8 @@ void BattleField::updateBuffs()
         buff.ended = --buff.times <= 0;
         handleBuff(BuffTicker(buff), buff.ended ? BuffMoment::end : BuffMoment::tick);
     }
-    std::erase_if(buffs, [](const BuffTicker& buff) { return buff.ended || buff.team->invalid; });
+    if (someOver)
+        std::erase_if(buffs, [](const BuffTicker& buff) { return buff.ended || buff.team->invalid; });
 }
 
 void BattleField::endBuffs(BattleTeam& team, bool harmfulOnly)

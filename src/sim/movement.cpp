@@ -16,10 +16,6 @@ bool isEnemy(const BattleTeam& a, const BattleTeam& b)
 {
     return a.enemy != b.enemy;
 }
-int getTeamDis(const BattleTeam& a, const BattleTeam& b)
-{
-    return std::abs(a.point.x - b.point.x);
-}
 
 bool hasEnemy(const TeamList& row, const BattleTeam& team)
 {
@@ -50,17 +46,6 @@ BattleTeam* nearestEnemy(const TeamList& row, const BattleTeam& team)
     return nearest;
 }
 
-}
-
-int getTeamAttackDis(const BattleTeam& team, const BattleTeam& target)
-{
-    const int width = team.direction == target.direction ? target.getBackCellWidth() : target.getFrontCellWidth();
-    return getTeamDis(team, target) - team.getFrontCellWidth() - width + 2;
-}
-
-bool checkAttackDis(const BattleTeam& team, const BattleTeam& target)
-{
-    return getTeamAttackDis(team, target) <= team.getAtkDis();
 }
 
 void BattleField::decide(BattleTeam& team, int row, std::size_t place)

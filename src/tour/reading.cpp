@@ -4,6 +4,7 @@
 #include "scene/clip.h"
 #include "scene/stage.h"
 #include "scene/text/label.h"
+#include "scene/text/plain_text.h"
 #include "scene/text/rich_text.h"
 #include "ui/maps/pan_map.h"
 
@@ -41,6 +42,18 @@ bool isInside(const Node* node, const Node* outer)
     while (node && node != outer)
         node = node->parent();
     return node;
+}
+
+// Whether a line ends where the language parts no words.
+bool breaksWord(const std::string& text, const TextBlock& block)
+{
+    std::size_t begin = 0;
+    for (const std::size_t next : lineBreaks(text)) {
+        if (block.caret(begin).y != block.caret(characterBefore(text, next)).y)
+            return true;
+        begin = next;
+    }
+    return false;
 }
 
 // The texts of a screen, from the back to the front, and what is wrong with them. Those on a map are left out: they may
@@ -105,6 +118,8 @@ private:
         const float scale = std::abs(node.toWorld().apply({0, 1}).y - node.toWorld().apply({0, 0}).y);
         if (block.cut() && text.size() < aPreview)
             tell("is cut off:", seen);
+        if (breaksWord(text, block))
+            tell("breaks a word:", seen);
         if (shrunk < mostShrunk ||
             (shrunk < 1 && !moves && size > 0 && size * block.shrunk() * scale < smallestLetters))
             tell(fmt::format("shrank to {:.0f} %:", 100 * shrunk), seen);

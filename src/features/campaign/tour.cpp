@@ -79,7 +79,7 @@ const Walk far{"campaign-far", "campaigner", [](Visit& visit) {
                    visit.picture("swept");
                    visit.tap("again");
                    visit.picture("horns-missing");
-                   visit.tapAt({480, 302}, 1.5); // the way to more of them
+                   visit.tapAt(visit.game().stage.centre() - Vec2{0, 18}, 1.5); // the way to more of them
                    visit.picture("month-card");
 
                    visit.tidy();

@@ -1,4 +1,5 @@
 #include "core/days.h"
+#include "tour/pull.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -39,7 +40,7 @@ const Walk fair{"festival", "fairgoer", [](Visit& visit) {
                     visit.back();
                     visit.tapTab("theme_task_8");
                     visit.picture("common-goal");
-                    visit.drag({120, 160}, {120, 560}); // the tabs go on below
+                    pullUp(visit, "tabs");
                     visit.tapTab("store_name_1");
                     visit.picture("store");
                     visit.tap("offers/1/buy", 4);
@@ -77,7 +78,7 @@ const Walk after{"festival-after", "fairgoer_late", [](Visit& visit) {
                      visit.picture("free-places");
                      visit.tapTab("theme_task_9");
                      visit.picture("spenders");
-                     visit.drag({120, 160}, {120, 560});
+                     pullUp(visit, "tabs");
                      visit.tapTab("store_name_1");
                      visit.picture("winter-store");
                      visit.tap("offers/1/buy", 2);

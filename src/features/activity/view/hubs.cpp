@@ -83,7 +83,7 @@ protected:
         if (swords.children().empty()) // a new row, which will stand for other cards too
             connect(row, swords);
         swords.visible(isOpen && look.fights);
-        fitInto(row.label("about").setString("feature_use_" + key), {step - 30, 64});
+        fitInto(row.label("about").setString("feature_use_" + key), {step - 26, 106});
         row.button("rules").onClicked([this, &card] { showRules(game, card.rules); }).visible(!card.rules.empty());
 
         auto& left = row.part<QECountdown>("left");

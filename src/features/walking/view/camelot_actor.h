@@ -72,6 +72,7 @@ public:
 
     struct Run {
         bool lookAt = false;        // the camera follows him
+        float hurry = 1;            // times his pace
         Hold meanwhile;             // let go when the run is over, however it ends
         std::function<void()> done; // only when he arrives
     };

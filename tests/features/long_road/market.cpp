@@ -22,7 +22,7 @@ namespace
 // Diamonds are for heroes, and gold for his city, but for what he has plenty of.
 bool isForOthers(Traveller& lord, const Items& price)
 {
-    constexpr int plenty = 10;
+    constexpr int plenty = 5;
     return price.contains("D") || (price.contains("G") && lord.me().count("G") < plenty * price.at("G"));
 }
 

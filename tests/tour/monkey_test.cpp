@@ -91,14 +91,6 @@ std::string nextWay(Visit& visit, const std::set<std::string>& known, std::set<s
     return *taken.insert(open.at((seed() + taken.size()) * 7 % open.size())).first;
 }
 
-void leadOn(Visit& visit, const std::string& way)
-{
-    try {
-        visit.game().routes.goTo(way);
-    } catch (const DataError&) { // it needs to be told more, as by a message in the chat
-    }
-}
-
 // In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
 // passes, so that jobs end. The next one begins at a place to which chance alone seldom leads. Meanwhile another lord
 // attacks him again and again.
@@ -136,7 +128,7 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
         expectTrueRedDots(visit);
         if (!visit.get<GuideMgr>().leads())
-            leadOn(visit, nextWay(visit, known(), waysTaken));
+            visit.game().routes.goTo(nextWay(visit, known(), waysTaken));
         expectNoFault(done);
     }
     monkey.calmDown();

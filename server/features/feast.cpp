@@ -1,6 +1,7 @@
 #include "welfare/rules/feast.h"
 
 #include "core/days.h"
+#include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/features.h"
 #include "task/rules/measures.h"
@@ -26,9 +27,7 @@ FeastTimes hoursOf(Call& call)
 std::map<int, std::int64_t>& mealsOf(Call& call)
 {
     auto& taken = courseOf(call, "feast").taken;
-    std::erase_if(taken, [&](const auto& meal) {
-        return dayOf(static_cast<double>(meal.second)) != dayOf(static_cast<double>(call.now()));
-    });
+    std::erase_if(taken, [&](const auto& meal) { return dayOf(static_cast<double>(meal.second)) != dayOf(call); });
     return taken;
 }
 

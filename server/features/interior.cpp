@@ -1,6 +1,7 @@
 #include "interior/rules/interior.h"
 
 #include "core/days.h"
+#include "server/engine/day.h"
 #include "server/features/features.h"
 #include "task/rules/measures.h"
 
@@ -66,7 +67,7 @@ void catchUp(Call& call)
 {
     Desk& desk = call.mine<Desk>();
     const auto now = static_cast<double>(call.now());
-    if (std::exchange(desk.day, dayOf(now)) != dayOf(now))
+    if (isNewDay(call, desk.day))
         call.mine<Interior>().refresh = 0;
     if (call.now() < desk.redrawAt)
         return;

@@ -1,6 +1,6 @@
 #include "guild/rules/treasure.h"
 
-#include "core/days.h"
+#include "server/engine/day.h"
 #include "server/features/guild/together.h"
 
 namespace vq::server
@@ -26,7 +26,7 @@ Hunter& hunterToday(Call& call)
 {
     ownGuild(call);
     Hunter& hunter = call.mine<Hunter>();
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(hunter.day, today) != today)
+    if (isNewDay(call, hunter.day))
         hunter.tries = 0;
     return hunter;
 }

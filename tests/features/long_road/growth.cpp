@@ -94,11 +94,9 @@ void arm(Traveller& lord)
     for (const auto& [idu, piece] : std::map(self.equip_bag.begin(), self.equip_bag.end()))
         if (isWorthWearing(lord.tables(), self, piece.id))
             lord.act("wear " + piece.id, smith.setLordEquip, {idu});
-    constexpr int favouritePieces = 3; // they get all the stones
-    int place = 0;
     for (const auto& [slot, piece] : std::map(self.equip_on.begin(), self.equip_on.end())) {
         const ForgeWork work = smith.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
-        if ((++place <= favouritePieces || work == ForgeWork::advance) && smith.canForge(piece, work))
+        if (smith.canForge(piece, work))
             lord.act("forge " + piece.id, smith.doForging, smith.orderFor(piece.eq_idu, work));
     }
 }
@@ -155,6 +153,14 @@ std::vector<std::string> favourites(Traveller& lord, int more)
     std::ranges::stable_sort(ids, std::greater(), [&](const std::string& id) { return heroOf(lord, id).sword; });
     ids.resize(std::min(ids.size(), std::size_t(heroLimit(lord.me()) + more)));
     return ids;
+}
+
+std::vector<std::string> stonesOfFavourites(Traveller& lord)
+{
+    std::vector<std::string> stones;
+    for (const std::string& id : favourites(lord))
+        stones.push_back(soulStonesOf(lord.me(), id).item);
+    return stones;
 }
 
 void growHeroes(Traveller& lord)

@@ -250,7 +250,15 @@ void GuildWarMgr::listen()
         state_ = STATE_UNLOGIN;
         failures_ = 0;
     });
+    hearOfLords();
+    hearOfPlaces();
+    hearOfFights();
+}
 
+// Who comes, walks, grows weak or strong, and goes.
+void GuildWarMgr::hearOfLords()
+{
+    using enum WarStp;
     session_.on<WarActorEnter>(*this, PUSH_ENTER, [this](auto& push) {
         if (!push.player.u.empty() && !field.lords.contains(push.player.u))
             field.lords.set(push.player.u, lordOf(push.player));
@@ -278,6 +286,17 @@ void GuildWarMgr::listen()
             }
         field.lords.remove(push.u);
     });
+    session_.on<WarRevived>(*this, PUSH_REVIVE, [this](auto& push) {
+        for (const WarId& uid : push.uidList)
+            change(uid.id, [](WarField::Lord& lord) { lord.hp = lord.isDead() ? 100 : lord.hp; });
+    });
+    session_.on<WarAttributes>(*this, PUSH_ATT, [this](auto& push) { changeLord(push); });
+}
+
+// What lies and stands on the field, and what the guilds have from it.
+void GuildWarMgr::hearOfPlaces()
+{
+    using enum WarStp;
     session_.on<WarBuffTaken>(*this, PUSH_BUFF, [this](auto& push) { field.blessings.remove(push.id); });
     session_.on<WarBuffsLie>(*this, PUSH_BUFF_UPDATE, [this](auto& push) {
         for (const WarBuffPoint& point : push.list)
@@ -296,15 +315,13 @@ void GuildWarMgr::listen()
         for (const WarGuildScore& guild : push.list)
             field.scores.set(guild.gid, guild.score);
     });
-    session_.on<WarRevived>(*this, PUSH_REVIVE, [this](auto& push) {
-        for (const WarId& uid : push.uidList)
-            change(uid.id, [](WarField::Lord& lord) { lord.hp = lord.isDead() ? 100 : lord.hp; });
-    });
-    session_.on<WarAttributes>(*this, PUSH_ATT, [this](auto& push) { changeLord(push); });
+}
+
+void GuildWarMgr::hearOfFights()
+{
+    using enum WarStp;
     session_.on<WarAttacked>(*this, PUSH_ATK, [this](const WarAttacked& push) {
-        WarFight fight;
-        fight.win = push.win, fight.residualHP = push.residualHP, fight.score = push.score;
-        fight.battleData = push.battleData;
+        const WarFight fight{{}, push.win, push.residualHP, push.score, push.battleData};
         revives = until(push.revive_time);
         fought.raise(fight, push.attackUid, 2);
     });

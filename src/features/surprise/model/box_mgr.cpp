@@ -3,8 +3,8 @@
 #include "bag/model/gained.h"
 #include "campaign/model/campaign_mgr.h"
 #include "chat/rules/chat.h"
+#include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
-#include "session/rules/socket_stp.h"
 
 namespace vq
 {
@@ -47,9 +47,7 @@ MisteryBoxMgr::MisteryBoxMgr(Game& its)
         upDateBoxData();
     });
     game.events.addTaskListener(*this, CampaignEvent::surpriseBoxDue, [this](const TaskEvent&) { due.raise(); });
-    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::MISTERY_BOX_STATUS), [this](const Value& message) {
-        heard(readWire<BoxStatus>(message.value("info", Value::object()), "surprise box"));
-    });
+    onPush<BoxStatus>(*this, SOCKET_STP::MISTERY_BOX_STATUS, [this](const BoxStatus& news) { heard(news); });
 }
 
 void MisteryBoxMgr::onLogin(const LoginBlocks&, Hold)

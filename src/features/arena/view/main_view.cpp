@@ -1,7 +1,6 @@
 #include "arena/view/arena.h"
 #include "arena/view/hall.h"
 #include "lord/model/lord_mgr.h"
-#include "scene/particles.h"
 #include "scene/text/digits.h"
 #include "ui/icons/player_head.h"
 #include "ui/notices/show_msg.h"
@@ -50,7 +49,7 @@ private:
     // He sees by how much he has risen since he was here, and the stands cheer.
     void showPlace(int now)
     {
-        constexpr double untilHeLooks = 0.7;
+        constexpr double untilHeLooks = 0.8;
         QELabel& place = label("rank");
         const int before = std::exchange(arena_.shownRank, now);
         place.stopAll();
@@ -59,19 +58,9 @@ private:
             return;
         }
         place.plain(std::to_string(before));
-        place.run(sequence(wait(untilHeLooks), call([this, &place, rise = before - now] { cheer(place, rise); }),
+        showGainOf(place, before - now);
+        place.run(sequence(wait(untilHeLooks), call([this] { game.device.music.playEffect("Battle_Cheer"); }),
                            countNumber(before, now, [&place](std::int64_t at) { place.plain(std::to_string(at)); })));
-    }
-
-    void cheer(const Node& place, int rise)
-    {
-        game.device.music.playEffect("Battle_Cheer");
-        Node& board = *place.parent();
-        const Vec2 from = place.pos() + Vec2{46, 0};
-        board.add<Particles>("reward").pos(from).z(6);
-        auto& gain = board.add<QEShowMsg>(TextOptions{.size = "qe_30", .color = "grassgreen", .face = "bold"});
-        gain.plain(fmt::format("+{}", rise)).pos(from).z(6);
-        gain.motion(from + Vec2{0, 44});
     }
 
     void showPodium(const std::vector<ArenaFighter>& first)

@@ -179,14 +179,14 @@ bool WalkingMap::playerRunTo(Cell target, std::function<void()> onArrive, bool s
     return true;
 }
 
-// Who is led can only look on, so he runs faster where the way is long.
+// Who is led can only look on, so he runs faster where the way is long. A second tap doesn't slow him down.
 float WalkingMap::hurryAlong(const Path& path) const
 {
     constexpr float patience = 5, fastest = 2.4f; // seconds; times his usual pace
     float way = 0;
     for (Vec2 from = lord_->pos(); const Cell cell : path)
         way += distance(std::exchange(from, gird2Pixel(cell)), gird2Pixel(cell));
-    return std::clamp(way / (CamelotActor::moveSpeed * patience), 1.0f, fastest);
+    return std::clamp(way / (CamelotActor::moveSpeed * patience), lord_->hurry(), fastest);
 }
 
 Hold WalkingMap::markWalk(Cell end, bool showFindPath)

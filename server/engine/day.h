@@ -3,10 +3,12 @@
 #include "core/days.h"
 #include "server/engine/call.h"
 
-// What begins anew at midnight.
+// Hours and days, and what begins anew at midnight.
 
 namespace vq::server
 {
+
+inline constexpr std::int64_t hour = 3600;
 
 using vq::dayOf;
 inline std::int64_t dayOf(const Call& call)

@@ -20,7 +20,6 @@ namespace vq::server
 namespace
 {
 
-constexpr std::int64_t hour = 3600;
 constexpr std::int64_t roundLasts = 4 * hour; // of the gold points' holders
 constexpr std::int64_t reportLasts = 600, restOfRivals = 300;
 constexpr std::int64_t storesFill = 24 * hour; // then a point yields no more until somebody comes

@@ -13,6 +13,7 @@
 #include "lord/model/lord_mgr.h"
 #include "lord/model/skill_mgr.h"
 #include "mount/model/mount_mgr.h"
+#include "wardrobe/model/suit_mgr.h"
 
 namespace vq
 {
@@ -183,6 +184,10 @@ void growHeroes(Traveller& lord)
 void growLord(Traveller& lord)
 {
     arm(lord);
+    if (lord.has("LORD_SUIT"))
+        for (const SuitPart* part : getItemBySuitId(lord.tables(), openSuit))
+            if (canActivate(lord.me(), *part))
+                lord.act("suit " + part->icon, lord.get<SuitMgr>().activeHandle, {part->suit_id, part->icon});
     adorn(lord);
     learn(lord);
     if (!lord.has("MOUNT_INTENSIFY"))

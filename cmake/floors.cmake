@@ -1,3 +1,16 @@
+# keep_link(TO PLACE) makes PLACE a link. One that is right already stays, and another is replaced in one step, since a game
+# may be reading through it.
+function(keep_link to place)
+  if(IS_SYMLINK ${place})
+    file(READ_SYMLINK ${place} now)
+    if(now STREQUAL to)
+      return()
+    endif()
+  endif()
+  file(CREATE_LINK ${to} ${place}.new SYMBOLIC)
+  file(RENAME ${place}.new ${place})
+endfunction()
+
 # floor(NAME ...) makes one floor of the house: a library whose sources can include only what lies below them.
 #
 # Headers are included by their path under src ("core/clock.h"). Each floor has an include root of its own that
@@ -36,7 +49,7 @@ function(floor name)
     if(parent)
       file(MAKE_DIRECTORY ${root}/${parent})
     endif()
-    file(CREATE_LINK ${CMAKE_SOURCE_DIR}/${place} ${root}/${link} SYMBOLIC)
+    keep_link(${CMAKE_SOURCE_DIR}/${place} ${root}/${link})
     # Relative paths, for the project itself may lie in a folder called main.
     file(GLOB_RECURSE found CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/${place}/*.cpp)
     list(FILTER found EXCLUDE REGEX "/main/")

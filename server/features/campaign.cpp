@@ -3,6 +3,7 @@
 #include "core/days.h"
 #include "hero/rules/growth.h"
 #include "lord/rules/growth.h"
+#include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
@@ -19,7 +20,7 @@ namespace
 // Tries and resets end with the day.
 void catchUp(Call& call)
 {
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(call.mine<Campaign>().day, today) != today)
+    if (isNewDay(call, call.mine<Campaign>().day))
         endCampaignDay(call);
 }
 

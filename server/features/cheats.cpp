@@ -72,7 +72,7 @@ void tryStage(Call& call, const AutoFight& fightOut)
 {
     const StageRow& stage = call.need(findStage(call.tables(), call.read<StageToTry>().id));
     const BattleSide guards{.teams = enemyTeams(call.tables(), stage.host), .lord = {{"sword", stage.power}}};
-    const BattleSide own = armyOf(call, FormationProxyType::PRESET, 1, SoldierRule::full);
+    const BattleSide own = armyOf(call, FormationProxyType::PRESET);
     call.require(fightOut(call, startOf(BattleType::eveDebug, own, guards, 1)).won(), "battle_defeat");
 }
 

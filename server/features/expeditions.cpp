@@ -2,6 +2,7 @@
 #include "core/days.h"
 #include "expedition/rules/expedition.h"
 #include "hero/rules/team.h"
+#include "server/engine/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/battle/toll.h"
 #include "server/features/chat/notices.h"
@@ -111,7 +112,7 @@ Journeys& expeditionToday(Call& call)
 {
     call.require(isFeatureOpen(call, "EXPEDITION"), "notUnlock_activity");
     Journeys& journeys = call.mine<Journeys>();
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(journeys.day, today) != today)
+    if (isNewDay(call, journeys.day))
         journeys.resets = 0;
     if (journeys.along(Trail::expedition).power == 0)
         setOut(call, Trail::expedition);
@@ -244,8 +245,7 @@ std::int64_t powerOfNext(Call& call, Trail trail)
 // A young world has no weak lords and no strong one yet, so each comes with as much of his strength as is asked.
 BattleSide rivalArmy(Call& call, const std::string& lord, std::int64_t power)
 {
-    BattleSide side =
-        call.as(lord, [](Call& his) { return armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full); });
+    BattleSide side = call.as(lord, [](Call& his) { return armyOf(his, FormationProxyType::PRESET); });
     const double share = double(power) / double(std::max<std::int64_t>(1, heroesOf(call, lord)));
     for (Value& team : side.teams)
         for (Value* figures : {&team["property"], team.contains("soldier") ? &team["soldier"]["property"] : nullptr})

@@ -1,8 +1,8 @@
 #include "factory/rules/factory.h"
 
-#include "core/days.h"
 #include "peerage/rules/peerage.h"
 #include "server/engine/chance.h"
+#include "server/engine/day.h"
 #include "server/features/features.h"
 #include "server/features/mail.h"
 #include "server/features/world/lords.h"
@@ -64,9 +64,8 @@ Factory& factoryOf(Call& call)
 {
     Factory& factory = call.mine<Factory>();
     FactoryDay& course = call.mine<FactoryDay>();
-    const std::int64_t today = dayOf(double(call.now()));
     const std::vector<std::string> friends = friendsOf(call);
-    if (std::exchange(course.day, today) != today) {
+    if (isNewDay(call, course.day)) {
         course.sentTo.clear();
         factory.today_get = 0;
         for (const std::string& uid : friends)

@@ -1,6 +1,7 @@
 #include "welfare/rules/feast.h"
 
 #include "core/days.h"
+#include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/features.h"
 #include "task/rules/measures.h"
@@ -13,7 +14,6 @@ namespace
 
 FeastTimes hoursOf(Call& call)
 {
-    constexpr std::int64_t hour = 3600;
     const std::int64_t today = dayStart(static_cast<double>(call.now()));
     return {.s1 = today + 12 * hour,
             .e1 = today + 14 * hour,
@@ -26,9 +26,7 @@ FeastTimes hoursOf(Call& call)
 std::map<int, std::int64_t>& mealsOf(Call& call)
 {
     auto& taken = courseOf(call, "feast").taken;
-    std::erase_if(taken, [&](const auto& meal) {
-        return dayOf(static_cast<double>(meal.second)) != dayOf(static_cast<double>(call.now()));
-    });
+    std::erase_if(taken, [&](const auto& meal) { return dayOf(static_cast<double>(meal.second)) != dayOf(call); });
     return taken;
 }
 

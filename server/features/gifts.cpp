@@ -3,6 +3,7 @@
 #include "core/days.h"
 #include "gift/rules/gifts.h"
 #include "hero/rules/attributes.h"
+#include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
@@ -21,8 +22,7 @@ namespace
 void countDay(Call& call)
 {
     Gifts& gifts = call.mine<Gifts>();
-    const std::int64_t today = dayOf(double(call.now()));
-    if (std::exchange(gifts.day, today) == today)
+    if (!isNewDay(call, gifts.day))
         return;
     gifts.login_days = gifts.login_days + 1;
     gifts.noobView.login_days = gifts.noobView.login_days + 1;

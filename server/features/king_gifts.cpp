@@ -1,5 +1,6 @@
 #include "core/days.h"
 #include "hub/rules/gifts.h"
+#include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "session/rules/session.h"
@@ -63,8 +64,7 @@ struct CountedDay {
 
 void beginDay(Call& call)
 {
-    const std::int64_t day = dayOf(double(call.now()));
-    if (std::exchange(call.mine<CountedDay>().day, day) != day)
+    if (isNewDay(call, call.mine<CountedDay>().day))
         call.mine<ActorInfo>().king_box_get = 0;
 }
 

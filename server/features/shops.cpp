@@ -1,6 +1,7 @@
 #include "server/features/shops.h"
 
 #include "core/days.h"
+#include "server/engine/day.h"
 #include "task/rules/measures.h"
 
 namespace vq::server
@@ -46,9 +47,8 @@ Visit& enter(Call& call, const ShopWire& wire)
     const ShopRow& shop = call.table<ShopRow>().at(wire.shop);
     call.require(shop.entrance_id.empty() || isFeatureOpen(call, shop.entrance_id.c_str()), "shop_locked");
     Visit& visit = call.mine<Visits>().shops[wire.shop];
-    const std::int64_t today = dayOf(double(call.now()));
     const bool isFirst = visit.day < 0;
-    if (std::exchange(visit.day, today) != today)
+    if (isNewDay(call, visit.day))
         visit.refreshes = 0;
     if (isFirst || (visit.renewal > 0 && visit.renewal <= call.now())) {
         visit.bought.clear();
@@ -96,7 +96,6 @@ void buy(Call& call, const std::vector<ShopWire>& pages)
 
 std::int64_t nextRenewal(const std::vector<int>& hours, std::int64_t now)
 {
-    constexpr std::int64_t hour = 3600;
     for (const int at : hours)
         if (const std::int64_t moment = dayStart(double(now)) + at * hour; moment > now)
             return moment;

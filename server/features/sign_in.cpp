@@ -128,12 +128,19 @@ void tellServers(Call& call)
     call.answer({{"server", {{"1", {here}}}}, {"user_server", {{"1", mine}}}, {"new_server", newest}});
 }
 
+// A guest's device calls him "lord" and a number.
+bool isNumbered(std::string_view name)
+{
+    constexpr std::string_view title = "lord";
+    return name.starts_with(title) && name.find_first_not_of("0123456789", title.size()) == std::string_view::npos;
+}
+
 // Many keep the name that they find in the field, or that they have at a social network, and everybody else will read
 // it.
 std::string firstName(Call& call, const std::string& wanted)
 {
     const std::string own = trimmedName(cutName(trimmedName(wanted)));
-    if (whyNoName(call, own).empty())
+    if (!isNumbered(own) && whyNoName(call, own).empty())
         return own;
     constexpr std::array names{"Alder", "Ash",   "Aspen", "Briar", "Finch",  "Hazel",
                                "Merle", "Robin", "Rowan", "Sage",  "Sorrel", "Tansy"};

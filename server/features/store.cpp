@@ -2,6 +2,7 @@
 
 #include "core/days.h"
 #include "hero/rules/growth.h"
+#include "server/engine/day.h"
 #include "server/features/features.h"
 #include "server/features/shops.h"
 #include "task/rules/measures.h"
@@ -86,12 +87,6 @@ std::vector<int> hoursOf(const auto& times)
     for (const std::string& time : times)
         hours.push_back(std::stoi(time));
     return hours;
-}
-
-bool isNewDay(Call& call, std::int64_t& day)
-{
-    const std::int64_t today = dayOf(double(call.now()));
-    return std::exchange(day, today) != today;
 }
 
 // ---- What stands on the shelves. Each is called when the player looks, and `other` when he wants other goods.

@@ -1,8 +1,8 @@
 #include "server/features/surprise.h"
 
 #include "chat/rules/chat.h"
-#include "core/days.h"
 #include "server/engine/chance.h"
+#include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/guild/together.h"
@@ -38,8 +38,7 @@ struct BoxHolder {
 BoxHolder& today(Call& call)
 {
     BoxHolder& holder = call.mine<BoxHolder>();
-    const std::int64_t day = dayOf(double(call.now()));
-    if (std::exchange(holder.day, day) != day)
+    if (isNewDay(call, holder.day))
         holder.found = holder.bought = holder.helped = 0;
     return holder;
 }

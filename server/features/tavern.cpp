@@ -1,7 +1,7 @@
-#include "core/days.h"
 #include "hero/rules/attributes.h"
-#include "server/features/chat/notices.h"
 #include "server/engine/chance.h"
+#include "server/engine/day.h"
+#include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/gifts.h"
 #include "server/features/tasks/tasks.h"
@@ -33,7 +33,7 @@ struct Tavern : SummonAllowance {
 Tavern& today(Call& call)
 {
     Tavern& tavern = call.mine<Tavern>();
-    if (const std::int64_t day = dayOf(double(call.now())); std::exchange(tavern.day, day) != day) {
+    if (isNewDay(call, tavern.day)) {
         tavern.goldFree = priceOf(call.tables(), SummonType::ONE).f_time;
         tavern.goldBought = 0;
         tavern.goldAt = 0;

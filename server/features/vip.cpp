@@ -1,7 +1,8 @@
 #include "server/features/vip.h"
 
 #include "bag/rules/requests.h"
-#include "core/days.h"
+#include "server/engine/chance.h"
+#include "server/engine/day.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
 #include "server/features/top_ups.h"
@@ -46,22 +47,17 @@ struct VipDays {
     }
 };
 
-std::int64_t today(Call& call)
-{
-    return dayOf(static_cast<double>(call.now()));
-}
-
 // A day's first visit brings points, the more the more days he has come in a row, and to an SVIP some VIP time.
 void countVisit(Call& call)
 {
     ActorInfo& player = call.mine<ActorInfo>();
     UserInfo& user = player.user_info;
-    const std::int64_t before = std::exchange(call.mine<VipDays>().visited, today(call));
-    player.isFirstLogin = before != today(call);
+    const std::int64_t before = std::exchange(call.mine<VipDays>().visited, dayOf(call));
+    player.isFirstLogin = before != dayOf(call);
     player.svip_lv = call.mine<Vip>().svip_lv;
     if (player.isFirstLogin == 0)
         return;
-    user.vip_login = before + 1 == today(call) ? user.vip_login + 1 : 1;
+    user.vip_login = before + 1 == dayOf(call) ? user.vip_login + 1 : 1;
     addVipScore(call, loginPoints(call.tables(), user.vip_lv, user.vip_login));
     if (player.svip_lv > 0)
         addVipTime(call, getConfigBySvipLv(call.tables(), player.svip_lv).vip_time);
@@ -71,7 +67,7 @@ void countVisit(Call& call)
 void countDraws(Call& call)
 {
     VipDays& days = call.mine<VipDays>();
-    if (std::exchange(days.on, today(call)) != today(call))
+    if (isNewDay(call, days.on))
         days.drawn = 0;
     call.mine<Vip>().lotteryNum = std::max(0, vipEffects(call).vip_draw - static_cast<int>(days.drawn));
 }
@@ -84,18 +80,9 @@ std::vector<LotteryCard> cardsOfToday(Call& call)
     std::vector<LotteryCard> chosen;
     for (std::size_t place = 0; place < std::min(cards, all.size()); ++place)
         chosen.push_back((all.begin() + static_cast<std::ptrdiff_t>(
-                                            (place + cards * static_cast<std::size_t>(today(call))) % all.size()))
+                                            (place + cards * static_cast<std::size_t>(dayOf(call))) % all.size()))
                              ->row);
     return chosen;
-}
-
-const LotteryCard& anyOf(const std::vector<LotteryCard>& cards)
-{
-    int all = 0;
-    for (const LotteryCard& card : cards)
-        all += card.weight;
-    int luck = static_cast<int>(Call::roll(static_cast<std::size_t>(all)));
-    return *std::ranges::find_if(cards, [&](const LotteryCard& card) { return (luck -= card.weight) < 0; });
 }
 
 void showLottery(Call& call)
@@ -110,7 +97,7 @@ void draw(Call& call)
 {
     countDraws(call);
     const std::vector<LotteryCard> cards = cardsOfToday(call);
-    const LotteryCard& drawn = anyOf(cards);
+    const LotteryCard& drawn = drawByOdds(cards, &LotteryCard::weight);
     const Items prize{{drawn.item, drawn.num}};
     takeLotteryPrize(call, prize);
     ++call.mine<VipDays>().drawn;

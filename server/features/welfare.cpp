@@ -3,6 +3,7 @@
 #include "charge/rules/products.h"
 #include "core/days.h"
 #include "festival/rules/theme.h"
+#include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
@@ -43,7 +44,7 @@ constexpr auto byDay = "1", byLevel = "2";
 
 bool isToday(Call& call, std::int64_t moment)
 {
-    return dayOf(static_cast<double>(moment)) == dayOf(static_cast<double>(call.now()));
+    return dayOf(static_cast<double>(moment)) == dayOf(call);
 }
 
 // ---- For staying

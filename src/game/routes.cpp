@@ -11,6 +11,13 @@ namespace
 
 constexpr const char* downloadView = "app.View.BigPackage.BigPackageMainView";
 
+// What is null in the row has to be told by whoever leads there: which lord, or which box.
+bool tellsEnough(const Route& route, const Value& params)
+{
+    return std::ranges::none_of(route.params.items(),
+                                [&](const auto& it) { return it.value().is_null() && params.at(it.key()).is_null(); });
+}
+
 }
 
 bool Routes::goTo(std::string_view key, Value params)
@@ -25,8 +32,11 @@ bool Routes::goTo(std::string_view key, Value params)
             return false;
         Value all = route->params;
         all.update(params);
-        if (route->to.empty())
+        if (route->to.empty()) {
+            if (!tellsEnough(*route, all))
+                break;
             return lead(*route, all);
+        }
         key = route->to;
         params = std::move(all);
     }

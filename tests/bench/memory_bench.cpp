@@ -20,7 +20,7 @@ void goRound(Visit& visit)
     for (const auto& [name, route] : visit.device().tables.get<Route>()) {
         if (!route.to.empty() || !visit.game().routes.leadsAnywhere(name))
             continue;
-        guard("a way that wants to be told more", [&] { visit.game().routes.goTo(name); });
+        visit.game().routes.goTo(name);
         visit.wait(0.6);
         visit.waitFor("a scene", [&] { return scene() != "TransitionScene"; });
         if (scene() != User::cityScene) {

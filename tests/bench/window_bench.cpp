@@ -51,10 +51,8 @@ void EveryWindow(benchmark::State& state)
                 continue;
             if (first)
                 visit.device().pictures->releaseUnused();
-            guard("a way that wants to be told more", [&] {
-                if (const auto time = timeOpening(visit, [&] { visit.game().routes.goTo(name); }))
-                    times.emplace_back(*time, name);
-            });
+            if (const auto time = timeOpening(visit, [&] { visit.game().routes.goTo(name); }))
+                times.emplace_back(*time, name);
             visit.wait(0.2);
             if (visit.game().scenes.getScene()->getSceneId() != User::cityScene) {
                 visit.wait(2);

@@ -9,6 +9,13 @@
 namespace vq
 {
 
+// The city's scene with nothing in it.
+class BareCity final : public BaseScene
+{
+public:
+    BareCity(Game& its, const ViewArgs&) : BaseScene(its, "CityScene") {}
+};
+
 // A game without a screen: the test answers for the server and for the player.
 class GameTest : public testing::Test
 {

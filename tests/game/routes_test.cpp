@@ -95,6 +95,18 @@ TEST_F(RoutesTest, aFeatureMayAnswerForItsTarget)
     EXPECT_EQ(with, Value({{"type", 2}}));
 }
 
+TEST_F(RoutesTest, aPlaceMayHaveToBeToldMore)
+{
+    int answered = 0;
+    features.targets["view_ask_help"] = [&](Game&, const Value&) { ++answered; };
+    startIn("CityScene");
+    EXPECT_FALSE(game->routes.goTo("askHelp"));
+    EXPECT_FALSE(game->routes.goTo("askHelp", {{"type", 1}})) << "nor for which building";
+    EXPECT_EQ(answered, 0);
+    EXPECT_TRUE(game->routes.goTo("askHelp", {{"type", 1}, {"build_idu", 7}}));
+    EXPECT_EQ(answered, 1);
+}
+
 TEST_F(RoutesTest, routesThatLeadInACircleLeadNowhere)
 {
     const TempFolder update;

@@ -33,6 +33,7 @@ void expectTrueRedDots(Visit& visit)
 {
     visit.wait(0.1);
     Game& game = visit.game();
+    game.redDots.update(); // the last frame may have brought news after it had asked them
     for (const RedDotRow& row : game.device.features.redDots) {
         const Value answer = row.condition(game); // one for a single thing, or a map
         for (const auto& [name, state] : answer.items())
@@ -90,14 +91,6 @@ std::string nextWay(Visit& visit, const std::set<std::string>& known, std::set<s
     return *taken.insert(open.at((seed() + taken.size()) * 7 % open.size())).first;
 }
 
-void leadOn(Visit& visit, const std::string& way)
-{
-    try {
-        visit.game().routes.goTo(way);
-    } catch (const DataError&) { // it needs to be told more, as by a message in the chat
-    }
-}
-
 // In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
 // passes, so that jobs end. The next one begins at a place to which chance alone seldom leads. Meanwhile another lord
 // attacks him again and again.
@@ -135,7 +128,7 @@ void letLoose(Visit& visit, Rival* rival = nullptr)
         visit.pass(done % (10 * round) == 0 ? 3600 : 120);
         expectTrueRedDots(visit);
         if (!visit.get<GuideMgr>().leads())
-            leadOn(visit, nextWay(visit, known(), waysTaken));
+            visit.game().routes.goTo(nextWay(visit, known(), waysTaken));
         expectNoFault(done);
     }
     monkey.calmDown();

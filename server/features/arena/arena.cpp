@@ -1,4 +1,5 @@
 #include "core/days.h"
+#include "server/engine/day.h"
 #include "server/engine/page.h"
 #include "server/features/arena/hall.h"
 #include "server/features/chat/notices.h"
@@ -47,7 +48,7 @@ void offerFrom(std::vector<int>& places, int first, int last, int count)
 Fortune& Hall::fortune(Call& call)
 {
     Fortune& his = call.mine<Fortunes>().byArena[arena.feature];
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(his.day, today) != today) {
+    if (isNewDay(call, his.day)) {
         his.used = his.bought = 0;
         beginArenaDay(call, arena);
     }

@@ -46,7 +46,7 @@ void speak(Call& call, Texts& texts, std::int64_t gid, const std::string& occasi
 void callForMembers(Call& call, Texts& texts, const Guild& guild, std::size_t choice)
 {
     const std::string key = freshLine(texts, boardOf(call, 0).notices, "advert", choice);
-    if (!key.empty() && guild.wait == 0 && int(guild.members.size()) < memberLimit(call, guild))
+    if (!key.empty() && guild.wait == 0 && hasRoom(call, guild))
         publish(call, 0,
                 {.record = {.tp = CHAT_MSG_TYPE::SYSTEM_MSG, .type = int(SYSTEM_MSG_TYPE::GUILD_RECRUIT_ADV)},
                  .matter = {{"gid", guild.gid}, {"group_world", ownWorld}},

@@ -2,8 +2,8 @@
 #include "city/rules/attack_log.h"
 #include "city/rules/town.h"
 #include "city/rules/works.h"
-#include "core/days.h"
 #include "hero/rules/hero.h"
+#include "server/engine/day.h"
 #include "server/features/city/prepared.h"
 #include "server/features/features.h"
 
@@ -100,7 +100,7 @@ struct Stocktaking {
 // What lies above the warehouse's limit when a day ends is lost.
 void spill(Call& call)
 {
-    const std::int64_t today = dayOf(double(call.now()));
+    const std::int64_t today = dayOf(call);
     if (std::exchange(call.mine<Stocktaking>().day, today).value_or(today) == today)
         return;
     const Town town = townOf(call);

@@ -1,7 +1,7 @@
 #include "guild/rules/boss.h"
 
 #include "campaign/rules/enemies.h"
-#include "core/days.h"
+#include "server/engine/day.h"
 #include "server/features/battle/battles.h"
 #include "server/features/battle/formations.h"
 #include "server/features/challenges.h"
@@ -83,7 +83,7 @@ Boss& bossOf(Call& call, const Guild& guild)
 {
     catchUp(call, summoning);
     Boss& boss = call.of<Boss>(ownerOf(guild.gid));
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(boss.day, today) != today)
+    if (isNewDay(call, boss.day))
         boss.summons = {};
     return boss;
 }
@@ -250,7 +250,7 @@ BattleSide bossCamp(Call& call, const BattleOrder&)
 
 BattleSide inspiredArmy(Call& call, const BattleOrder& order)
 {
-    BattleSide side = armyOf(call, FormationProxyType::PRESET, order.form.value_or(1), SoldierRule::full);
+    BattleSide side = armyOf(call, FormationProxyType::PRESET, order.form.value_or(1));
     const Fighter& fighter = fighterAgainst(call, bossOf(call, ownGuild(call)));
     strengthen(side, fighter.inspired * bossRules(call.tables()).inspire_rate);
     return side;

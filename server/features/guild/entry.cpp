@@ -96,7 +96,7 @@ void join(Call& call, Texts& texts)
     const auto wish = call.read<OfGuild>();
     requireFreeLord(call);
     Guild& guild = call.need(findGuild(call, wish.gid.value_or(0)), "guild_gone");
-    call.require(int(guild.members.size()) < memberLimit(call, guild), "guild_full");
+    call.require(hasRoom(call, guild), "guild_full");
     if (guild.wait != 0) {
         guild.applicants.try_emplace(call.uid(), call.now());
         if (isInvented(presidentOf(guild)))

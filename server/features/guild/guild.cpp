@@ -1,7 +1,7 @@
 #include "server/features/guild/guild.h"
 
-#include "core/days.h"
 #include "lord/rules/growth.h"
+#include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
 #include "server/features/guild/together.h"
@@ -183,6 +183,11 @@ int memberLimit(Call& call, const Guild& guild)
     return guildRules(call.tables()).baseMembers() + guild.extraMembers;
 }
 
+bool hasRoom(Call& call, const Guild& guild)
+{
+    return int(guild.members.size()) < memberLimit(call, guild);
+}
+
 std::int64_t powerOf(Call& call, Guild& guild)
 {
     constexpr std::int64_t lasts = 600;
@@ -205,7 +210,7 @@ void writeIntoLog(Call& call, Guild& guild, GuildEvent::Type type, const std::st
 
 int advertsLeft(Call& call, Guild& guild)
 {
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(guild.advertDay, today) != today)
+    if (isNewDay(call, guild.advertDay))
         guild.adverts = 0;
     return std::max(0, guildRules(call.tables()).recruit_num - guild.adverts);
 }

@@ -63,6 +63,8 @@ Guild& ownGuild(Call& call);
 Guild& ownGuild(Call& call, GuildRight forWhat);
 
 int memberLimit(Call& call, const Guild& guild);
+// For one more.
+bool hasRoom(Call& call, const Guild& guild);
 // That of all members together, worked out anew every few minutes.
 std::int64_t powerOf(Call& call, Guild& guild);
 int advertsLeft(Call& call, Guild& guild);

@@ -2,6 +2,7 @@
 
 #include "city/rules/town.h"
 #include "city/rules/works.h"
+#include "server/engine/day.h"
 #include "server/features/guild/together.h"
 #include "server/features/world/lords.h"
 #include "vip/rules/vip.h"
@@ -133,7 +134,6 @@ HelpedJob inventedJob(Call& call, Dice& dice)
 
 void askNowAndThen(Call& call, Dice& dice)
 {
-    constexpr std::int64_t hour = 3600;
     const Guild* guild = guildOf(call, call.uid());
     if (!guild || !isPlayed(*guild))
         return;

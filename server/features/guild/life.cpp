@@ -12,11 +12,6 @@ namespace vq::server
 namespace
 {
 
-bool hasRoom(Call& call, const Guild& guild)
-{
-    return int(guild.members.size()) < memberLimit(call, guild);
-}
-
 void knock(Call& call, Guild& guild)
 {
     if (!hasRoom(call, guild))

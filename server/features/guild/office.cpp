@@ -30,14 +30,13 @@ void showApplicants(Call& call)
 void admitAll(Call& call)
 {
     Guild& guild = ownGuild(call, GuildRight::admit);
-    const auto hasRoom = [&] { return int(guild.members.size()) < memberLimit(call, guild); };
     Admitted told;
     for (const std::string& uid : call.read<AnswerApplicants>().uids())
-        if (guild.applicants.contains(uid) && hasRoom()) {
+        if (guild.applicants.contains(uid) && hasRoom(call, guild)) {
             admit(call, guild, uid);
             told.uids.push_back(uid);
         }
-    call.require(!told.uids.empty(), hasRoom() ? "guild_not_applied" : "guild_full");
+    call.require(!told.uids.empty(), hasRoom(call, guild) ? "guild_not_applied" : "guild_full");
     told.member = int(guild.members.size());
     call.answer(writeRecord(told));
 }

@@ -1,6 +1,6 @@
 #include "guild/rules/technology.h"
 
-#include "core/days.h"
+#include "server/engine/day.h"
 #include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
 #include "server/features/shops.h"
@@ -67,7 +67,7 @@ void credit(Call& call, Studies& studies, const std::string& technology, TechGro
     progress.exp =
         std::min(progress.exp + points, call.table<GuildTechnology>().at(technology).next(progress.lv).exp_need);
     studies.points += points;
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(studies.day, today) != today)
+    if (isNewDay(call, studies.day))
         studies.givenToday.clear();
     studies.givenToday[call.uid()] += points;
     studies.given[call.uid()] += points;
@@ -223,7 +223,7 @@ void rankDonors(Call& call)
 {
     const int type = call.read<OfDonorRanking>().type;
     const Studies& studies = studiesOf(call, ownGuild(call));
-    const bool isNew = studies.day != dayOf(double(call.now()));
+    const bool isNew = studies.day != dayOf(call);
     DonorRanking told{.type = type};
     for (const auto& [uid, points] : type != DonorRanking::today ? studies.given : studies.givenToday)
         if (const Lord& lord = call.of<Lord>(uid); type != DonorRanking::today || !isNew) {

@@ -98,9 +98,9 @@ void settle(Call& call, const Fight& fight, BattleServerResult& result)
 BattleSide defenceOf(Call& call, const std::string& id)
 {
     const std::string uid = call.mine<IslandKeep>().keepers.at(id).uid;
-    BattleSide side = uid.empty() || !isGold(call, id) ? guardSide(call, id) : call.as(uid, [](Call& holder) {
-        return armyOf(holder, FormationProxyType::DEFENCE, 1, SoldierRule::full);
-    });
+    BattleSide side = uid.empty() || !isGold(call, id)
+                          ? guardSide(call, id)
+                          : call.as(uid, [](Call& holder) { return armyOf(holder, FormationProxyType::DEFENCE); });
     if (!uid.empty()) {
         showAs(side, call.of<Lord>(uid));
         side.lord["medal"] = medalsOf(call, uid);

@@ -1,6 +1,7 @@
 #include "island/rules/contest.h"
 #include "core/days.h"
 #include "hero/rules/growth.h"
+#include "server/engine/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
 #include "server/features/mail.h"
@@ -49,7 +50,7 @@ struct Contest {
 // Seasons are the world's: all of them begin on the same day for everybody.
 std::int64_t seasonNow(Call& call)
 {
-    return 1 + (dayOf(double(call.now())) - dayOf(double(worldOpening(call)))) / seasonLasts;
+    return 1 + (dayOf(call) - dayOf(double(worldOpening(call)))) / seasonLasts;
 }
 
 std::int64_t seasonEnd(Call& call)
@@ -77,7 +78,7 @@ Contest& contestOf(Call& call)
         endSeason(call, contest);
         call.later(seasonEnd(call) - call.now(), seasonOver);
     }
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(contest.day, today) != today)
+    if (isNewDay(call, contest.day))
         contest.tries = contest.bought = contest.refreshes = 0;
     return contest;
 }
@@ -187,8 +188,7 @@ BattleSide meetFoe(Call& call, const BattleOrder& order)
     const Foe& foe = foeOf(call, contest, order);
     call.require(!foe.beaten, "island_foes_changed");
     call.require(triesLeft(call, contest) > 0, "island_no_tries");
-    BattleSide side =
-        call.as(foe.uid, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE, 1, SoldierRule::full); });
+    BattleSide side = call.as(foe.uid, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE); });
     showAs(side, call.of<Lord>(foe.uid));
     return side;
 }

@@ -174,7 +174,7 @@ void helpOut(Call& call, const AutoFight& fightOut)
     GuildCall* entry = guild ? findCall(call, *guild, whom.caller, whom.pk_key) : nullptr;
     if (!entry)
         return;
-    const BattleSide own = armyOf(call, FormationProxyType::PRESET, 1, SoldierRule::full);
+    const BattleSide own = armyOf(call, FormationProxyType::PRESET);
     const Fight fight =
         fightOut(call, startOf(BattleType::pveRes, own, atHome(call, entry->enemy), 1 + Call::roll(1'000'000)));
     if (fight.won())

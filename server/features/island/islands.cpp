@@ -5,6 +5,7 @@
 #include "hero/rules/growth.h"
 #include "hero/rules/team.h"
 #include "island/rules/day.h"
+#include "server/engine/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
@@ -19,7 +20,6 @@ namespace vq::server
 namespace
 {
 
-constexpr std::int64_t hour = 3600;
 constexpr std::int64_t roundLasts = 4 * hour; // of the gold points' holders
 constexpr std::int64_t reportLasts = 600, restOfRivals = 300;
 constexpr std::int64_t storesFill = 24 * hour; // then a point yields no more until somebody comes
@@ -230,7 +230,7 @@ void turnRound(Call& call)
 IslandDay& today(Call& call)
 {
     IslandDay& day = call.mine<IslandDay>();
-    if (const std::int64_t now = dayOf(double(call.now())); day.day != now) {
+    if (const std::int64_t now = dayOf(call); day.day != now) {
         std::map<int, int> boxes;
         for (const auto& [victories, reward] : bandOf(call.tables(), call.mine<IslandView>().medal).challenge_reward)
             boxes[victories] = IslandDay::ahead;

@@ -2,6 +2,7 @@
 #include "island/rules/contest.h"
 #include "island/rules/day.h"
 #include "island/rules/ranking.h"
+#include "server/engine/day.h"
 #include "server/engine/page.h"
 #include "server/features/island/islands.h"
 #include "server/features/shops.h"
@@ -99,7 +100,7 @@ void settleMedals(Call& call)
     if (medals == 0)
         return;
     reward.reward = bandOf(call.tables(), medals).medal_reward;
-    for (Dice dice = diceOf(call.uid(), "medals", dayOf(double(call.now()))); reward.reward.size() > 3;)
+    for (Dice dice = diceOf(call.uid(), "medals", dayOf(call)); reward.reward.size() > 3;)
         reward.reward.erase(std::next(reward.reward.begin(), std::ptrdiff_t(dice.roll(reward.reward.size()))));
     reward.task_state = MedalReward::waits;
 }

@@ -47,8 +47,7 @@ std::string targetOf(Call& call)
 BattleSide armyOfRaider(Call& call, const std::string& uid, std::int64_t defence)
 {
     constexpr double tooWeak = 0.42;
-    BattleSide army =
-        call.as(uid, [](Call& other) { return armyOf(other, FormationProxyType::PRESET, 1, SoldierRule::full); });
+    BattleSide army = call.as(uid, [](Call& other) { return armyOf(other, FormationProxyType::PRESET); });
     if (Call::roll(2) == 0) {
         const double each = double(heroesOf(call, uid)) / double(army.teams.size());
         const auto most = std::max(1, int(tooWeak * double(defence) / each));
@@ -80,8 +79,7 @@ void raid(Call& call, const AutoFight& fightOut)
         keep.raids.erase(keep.raids.begin());
 
     const BattleSide army = armyOfRaider(call, attacker, power);
-    const BattleSide defence =
-        mine.empty() ? armyOf(call, FormationProxyType::DEFENCE, 1, SoldierRule::full) : defenceOf(call, mine);
+    const BattleSide defence = mine.empty() ? armyOf(call, FormationProxyType::DEFENCE) : defenceOf(call, mine);
     const Fight fight = fightOut(call, startOf(BattleType::pveRes, army, defence, 1 + Call::roll(1'000'000)));
     sufferAttack(call, attacker, mine, fight);
 }

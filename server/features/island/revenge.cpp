@@ -1,8 +1,8 @@
 #include "city/rules/attack_log.h"
-#include "core/days.h"
 #include "hero/rules/growth.h"
 #include "island/rules/day.h"
 #include "lord/rules/lord.h"
+#include "server/engine/day.h"
 #include "server/engine/page.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
@@ -35,7 +35,7 @@ struct Revenges {
 int& revengesToday(Call& call)
 {
     Revenges& revenges = call.mine<Revenges>();
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(revenges.day, today) != today)
+    if (isNewDay(call, revenges.day))
         revenges.taken = 0;
     return revenges.taken;
 }
@@ -119,8 +119,7 @@ IslandLogRecord& raidOf(Call& call, const std::string& raider, const std::string
 
 BattleSide atHome(Call& call, const std::string& raider)
 {
-    BattleSide side =
-        call.as(raider, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE, 1, SoldierRule::full); });
+    BattleSide side = call.as(raider, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE); });
     showAs(side, call.of<Lord>(raider));
     side.lord["sword"] = heroesOf(call, raider);
     return side;
@@ -156,14 +155,14 @@ void addIslandRevenge(Actions& actions)
         for (int victories = 0; victories < 12; ++victories)
             countVictory(call, victories % 4 == 0);
         settleMedals(call);
-        const BattleSide own = armyOf(call, FormationProxyType::PRESET, 1, SoldierRule::full);
+        const BattleSide own = armyOf(call, FormationProxyType::PRESET);
         BattleSide few = own;
         while (few.teams.size() > 2)
             few.teams.erase(few.teams.size() - 1);
         bool surprised = false; // every other time
         for (const Match& match : lordsAbout(call, heroesStrength(call), 5)) {
-            const BattleSide other = call.as(
-                match.uid, [](Call& his) { return armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full); });
+            const BattleSide other =
+                call.as(match.uid, [](Call& his) { return armyOf(his, FormationProxyType::PRESET); });
             surprised = !surprised;
             sufferAttack(call, match.uid, "",
                          fightOut(call, startOf(BattleType::pveRes, other, surprised ? few : own, 1)));

@@ -2,6 +2,7 @@
 
 #include "core/days.h"
 #include "launch/rules/requests.h"
+#include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/features.h"
 #include "server/features/launch/launch.h"
@@ -220,7 +221,7 @@ void claimInvitation(Call& call)
 void listInvited(Call& call)
 {
     const Invitation& own = invitationOf(call);
-    const std::int64_t today = dayOf(double(call.now()));
+    const std::int64_t today = dayOf(call);
     InvitedFriends told;
     for (const auto& [uid, since] : own.guests) {
         const Lord& lord = call.of<Lord>(uid);
@@ -235,7 +236,7 @@ void cheer(Call& call)
     const std::string uid = call.read<CheerFriend>().fid_w;
     Invitation& own = call.mine<Invitation>();
     call.require(own.guests.contains(uid));
-    const std::int64_t today = dayOf(double(call.now()));
+    const std::int64_t today = dayOf(call);
     call.require(std::exchange(own.cheered[uid], today) != today, "Invitation_tips2");
     if (!isInvented(uid))
         sendLetter(

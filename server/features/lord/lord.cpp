@@ -1,12 +1,12 @@
 #include "server/features/lord/lord.h"
 
-#include "core/days.h"
 #include "core/folded.h"
 #include "lord/rules/equipment.h"
 #include "lord/rules/fashion.h"
 #include "lord/rules/growth.h"
 #include "lord/rules/power.h"
 #include "lord/rules/skills.h"
+#include "server/engine/day.h"
 #include "server/features/features.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
@@ -55,7 +55,7 @@ void catchUp(Call& call)
 {
     Lord& lord = call.mine<Lord>();
     Upkeep& upkeep = call.mine<Upkeep>();
-    if (const std::int64_t today = dayOf(static_cast<double>(call.now())); std::exchange(upkeep.day, today) != today)
+    if (isNewDay(call, upkeep.day))
         endLordDay(call);
     const StaminaRule& rule = staminaRule(call.tables());
     if (lord.power >= rule.power_restore) {
@@ -179,7 +179,6 @@ void answerSword(Call& call)
 
 int serverLevel(Call& call)
 {
-    constexpr std::int64_t hour = 3600;
     if (call.shared<WorldLevel>().until > call.now())
         return call.shared<WorldLevel>().level;
     std::vector<int> levels;

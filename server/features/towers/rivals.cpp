@@ -163,8 +163,7 @@ std::map<std::string, Film>& filmsOf(Call& call, const TowerRow& tower, int floo
 Fight inventedWin(Call& call, const AutoFight& fightOut, const TowerFloor& floor, const std::string& lord)
 {
     constexpr std::size_t mostTries = 40;
-    const BattleSide own =
-        call.as(lord, [](Call& his) { return armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full); });
+    const BattleSide own = call.as(lord, [](Call& his) { return armyOf(his, FormationProxyType::PRESET); });
     const BattleSide guards{.teams = enemyTeams(call.tables(), hostOf(call.tables(), floor)),
                             .lord = {{"sword", floor.power}}};
     Fight fight;

@@ -1,4 +1,4 @@
-#include "core/days.h"
+#include "server/engine/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
@@ -70,7 +70,7 @@ struct Climbs {
 Climbs& climbsToday(Call& call)
 {
     Climbs& climbs = call.mine<Climbs>();
-    if (const std::int64_t today = dayOf(double(call.now())); std::exchange(climbs.day, today) != today) {
+    if (isNewDay(call, climbs.day)) {
         climbs.bought = climbs.lost = climbs.resets = 0;
         for (auto& [id, tower] : climbs.towers)
             tower.spent = false;

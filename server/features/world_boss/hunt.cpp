@@ -182,7 +182,7 @@ std::int64_t HuntingGround::usualBlow(Call& call, const Hunt& hunt, const std::s
     trial.giant().hp = std::numeric_limits<std::int64_t>::max();
     const BattleSide enemy = campOf(call, trial, giantPlace);
     return call.as(lord, [&](Call& his) {
-        const BattleSide own = armyOf(his, FormationProxyType::PRESET, 1, SoldierRule::full);
+        const BattleSide own = armyOf(his, FormationProxyType::PRESET);
         return std::max<std::int64_t>(1, harmIn(fight_(his, startOf(BattleType::pvpWorldBoss, own, enemy, 1))));
     });
 }

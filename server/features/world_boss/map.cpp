@@ -134,7 +134,7 @@ void HuntingGround::strike(Call& call)
 
     BattleSide own;
     try {
-        own = armyOf(call, FormationProxyType::PRESET, giantsFormation, SoldierRule::full);
+        own = armyOf(call, FormationProxyType::PRESET, giantsFormation);
     } catch (const Refusal&) {
         return answer({.langid = BossWord::noFormation});
     }

@@ -1,4 +1,5 @@
 #include "core/days.h"
+#include "tour/pull.h"
 #include "tour/walk.h"
 
 namespace vq
@@ -10,14 +11,6 @@ namespace
 void enter(Visit& visit)
 {
     visit.tap("theme_activity", 2);
-}
-
-// To those that go on below.
-void pullTabsUp(Visit& visit)
-{
-    const Node& tabs = visit.part("tabs");
-    const Size& size = tabs.size();
-    visit.drag(tabs.worldOf({size.width / 2, 0.1f * size.height}), tabs.worldOf({size.width / 2, 0.9f * size.height}));
 }
 
 // All that can be done while the festival runs, and what is left when it is over.
@@ -47,7 +40,7 @@ const Walk fair{"festival", "fairgoer", [](Visit& visit) {
                     visit.back();
                     visit.tapTab("theme_task_8");
                     visit.picture("common-goal");
-                    pullTabsUp(visit);
+                    pullUp(visit, "tabs");
                     visit.tapTab("store_name_1");
                     visit.picture("store");
                     visit.tap("offers/1/buy", 4);
@@ -85,7 +78,7 @@ const Walk after{"festival-after", "fairgoer_late", [](Visit& visit) {
                      visit.picture("free-places");
                      visit.tapTab("theme_task_9");
                      visit.picture("spenders");
-                     pullTabsUp(visit);
+                     pullUp(visit, "tabs");
                      visit.tapTab("store_name_1");
                      visit.picture("winter-store");
                      visit.tap("offers/1/buy", 2);

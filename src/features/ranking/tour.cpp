@@ -1,3 +1,4 @@
+#include "tour/pull.h"
 #include "tour/walk.h"
 #include "ui/lists/list.h"
 
@@ -12,13 +13,13 @@ const Walk ranking{"ranking", "lord60", [](Visit& visit) {
                        visit.tap("ranking");
                        visit.picture("power");
                        visit.part<QEScrollList>("ranks/rows").toBottom();
-                       visit.drag({600, 150}, {600, 520}, 1);
+                       pullUp(visit, "ranks/rows");
                        visit.wait();
                        visit.picture("next-page");
                        visit.tap("rows/25", 1.5);
                        visit.picture("profile");
                        visit.tap("frame_close");
-                       visit.tap("options/2");
+                       visit.tapTab("word_castleClass", "kinds");
                        visit.picture("castles");
                        visit.tapTab("word_warZone");
                        visit.picture("realms");

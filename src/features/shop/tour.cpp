@@ -11,7 +11,7 @@ const Walk shops{"shops", "coinCollector", [](Visit& visit) {
                      visit.game().routes.goTo("exchange_store");
                      awaitView(visit, "app.View.store.ExchangeShopView");
                      visit.picture("exchange");
-                     visit.tap("DUNGEONSTORE");
+                     visit.tapTab("panel_key_2", "shops");
                      visit.tap("go");
                      awaitView(visit, ChallengeDungeonMgr::SHOP);
                      visit.picture("towers");

@@ -29,4 +29,14 @@ void QEShowMsg::motion2()
     run(sequence(scaleTo(growing, 2), fadeOut(fading), removal()));
 }
 
+void showGainOf(Node& number, std::int64_t gain)
+{
+    constexpr double untilHeLooks = 0.8;
+    constexpr float below = 50, above = 10;
+    const Rect at = number.bounds();
+    auto& rise = number.parent()->add<QEShowMsg>(TextOptions{.size = "qe_30", .color = "grassgreen", .face = "bold"});
+    rise.plain(fmt::format("+{}", gain)).pos(at.centre().x, at.y - below).z(9).setScale(0);
+    rise.performWithDelay([&rise, to = Vec2{at.centre().x, at.y - above}] { rise.motion(to); }, untilHeLooks);
+}
+
 }

@@ -17,4 +17,7 @@ public:
     void motion2();
 };
 
+// "+3" rises into a number that has grown while the player was away, as in a battle, once he looks there.
+void showGainOf(Node& number, std::int64_t gain);
+
 }

@@ -51,6 +51,18 @@ TEST(Hub, PortalsLeadOnAndTheLordComesBackToWhereHeStood)
     EXPECT_EQ(lordsCell(visit), (Cell{before.x, before.y - 4})) << "he stands on the portal";
 }
 
+TEST(Hub, WhoIsLedAcrossTheWholeTownIsSoonThere)
+{
+    constexpr int wren = 10013;
+    Visit visit("lord60");
+    enterHub(visit);
+    standAt(visit, {760, 2900});
+    const double began = visit.device().clock.now();
+    awaitHub(visit).runAndTalkWithNPCById(wren, {}, true);
+    awaitNpcDialog(visit);
+    EXPECT_LT(visit.device().clock.now() - began, 12);
+}
+
 TEST(Hub, ATalkHandsATaskInAndTheNextOneLeadsToItsStage)
 {
     Visit visit("story_errand");

@@ -110,7 +110,7 @@ TEST(SignIn, aNameFromElsewhereIsBroughtUnderTheRules)
     TestServer server;
     TestPlayer first(server);
     const std::pair<std::string, std::string> names[] = {
-        {std::string(90, 'a'), std::string(20, 'a')}, {"  Kay ", "Kay"}, {"<b>", ""}, {"Kay", ""}};
+        {std::string(90, 'a'), std::string(20, 'a')}, {"  Kay ", "Kay"}, {"<b>", ""}, {"Kay", ""}, {"lord4763464", ""}};
     for (int number = 0; const auto& [given, kept] : names) {
         TestPlayer::Params account{{"uid", std::to_string(++number)}, {"pw", "secret"}, {"reg", "1"}, {"name", given}};
         first.token = first.call("IndexAction.index", account)["info"].value("access_token", "");

@@ -13,6 +13,7 @@
 #include "lord/model/lord_mgr.h"
 #include "lord/model/skill_mgr.h"
 #include "mount/model/mount_mgr.h"
+#include "wardrobe/model/suit_mgr.h"
 
 namespace vq
 {
@@ -94,11 +95,9 @@ void arm(Traveller& lord)
     for (const auto& [idu, piece] : std::map(self.equip_bag.begin(), self.equip_bag.end()))
         if (isWorthWearing(lord.tables(), self, piece.id))
             lord.act("wear " + piece.id, smith.setLordEquip, {idu});
-    constexpr int favouritePieces = 3; // they get all the stones
-    int place = 0;
     for (const auto& [slot, piece] : std::map(self.equip_on.begin(), self.equip_on.end())) {
         const ForgeWork work = smith.canForge(piece, ForgeWork::advance) ? ForgeWork::advance : ForgeWork::strengthen;
-        if ((++place <= favouritePieces || work == ForgeWork::advance) && smith.canForge(piece, work))
+        if (smith.canForge(piece, work))
             lord.act("forge " + piece.id, smith.doForging, smith.orderFor(piece.eq_idu, work));
     }
 }
@@ -157,6 +156,14 @@ std::vector<std::string> favourites(Traveller& lord, int more)
     return ids;
 }
 
+std::vector<std::string> stonesOfFavourites(Traveller& lord)
+{
+    std::vector<std::string> stones;
+    for (const std::string& id : favourites(lord))
+        stones.push_back(soulStonesOf(lord.me(), id).item);
+    return stones;
+}
+
 void growHeroes(Traveller& lord)
 {
     HeroMgr& heroes = lord.get<HeroMgr>();
@@ -177,6 +184,10 @@ void growHeroes(Traveller& lord)
 void growLord(Traveller& lord)
 {
     arm(lord);
+    if (lord.has("LORD_SUIT"))
+        for (const SuitPart* part : getItemBySuitId(lord.tables(), openSuit))
+            if (canActivate(lord.me(), *part))
+                lord.act("suit " + part->icon, lord.get<SuitMgr>().activeHandle, {part->suit_id, part->icon});
     adorn(lord);
     learn(lord);
     if (!lord.has("MOUNT_INTENSIFY"))

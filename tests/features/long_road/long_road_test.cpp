@@ -1,5 +1,6 @@
 #include "traveller.h"
 
+#include "bag/model/item_mgr.h"
 #include "campaign/rules/campaign.h"
 #include "city/model/city_mgr.h"
 #include "core/days.h"
@@ -114,6 +115,8 @@ void writeDiary(Traveller& lord, int day)
         if (account.spent > 0 || !account.earned.empty())
             fmt::print("    {} has {}, paid {}, earned {}\n", currency, lord.wealth().at(currency), account.spent,
                        Value(account.earned).dump());
+    const auto& bag = lord.get<UserItemMgr>().bag.item_list;
+    fmt::print("    in the bag {}\n", Value(Items(bag.begin(), bag.end())).dump());
     std::fflush(stdout);
 }
 

@@ -19,13 +19,15 @@ namespace vq
 namespace
 {
 
-// He doesn't spend there what other things need, too.
-bool isForAnything(const Items& price)
+// Diamonds are for heroes, and gold for his city, but for what he has plenty of.
+bool isForOthers(Traveller& lord, const Items& price)
 {
-    return std::ranges::any_of(price, [](const auto& part) { return part.first == "D" || part.first == "G"; });
+    constexpr int plenty = 5;
+    return price.contains("D") || (price.contains("G") && lord.me().count("G") < plenty * price.at("G"));
 }
 
-// Once a sitting. The dearest that he can pay comes first.
+// Once a sitting. The soul stones of his favourites come first, then the dearest that he can pay. He has other goods
+// brought for cards, which are good for nothing else.
 void visitShop(Traveller& lord, const std::string& feature, Shop& shop)
 {
     if (!lord.has(feature) || !lord.occurs(shop.key()))
@@ -37,15 +39,26 @@ void visitShop(Traveller& lord, const std::string& feature, Shop& shop)
         });
     };
     act("look into " + shop.key(), [&] { shop.load(); });
+    const std::vector<std::string> stones = stonesOfFavourites(lord);
+    const auto worth = [&](const ShopOffer& offer) {
+        return std::pair(std::ranges::count(stones, offer.goods.begin()->first), offer.price.begin()->second);
+    };
+    const auto cardsWillDo = [&] {
+        const auto& others = shop.shelf->refresh;
+        return others && others->price.contains("FCARD") && lord.canPay(others->price);
+    };
     for (;;) {
         const ShopOffer* best = nullptr;
         for (const ShopOffer& offer : shop.shelf->offers)
-            if (!offer.need && offer.left() > 0 && !isForAnything(offer.price) && lord.canPay(offer.price) &&
-                (!best || offer.price.begin()->second > best->price.begin()->second))
+            if (!offer.need && offer.left() > 0 && !isForOthers(lord, offer.price) && lord.canPay(offer.price) &&
+                (!best || worth(offer) > worth(*best)))
                 best = &offer;
         if (!best)
             return;
-        act("buy " + best->goods.begin()->first, [&, offer = *best] { shop.buy(offer, 1); });
+        if (worth(*best).first == 0 && cardsWillDo())
+            act("new goods", [&] { shop.refresh(); });
+        else
+            act("buy " + best->goods.begin()->first, [&, offer = *best] { shop.buy(offer, 1); });
     }
 }
 
@@ -65,6 +78,7 @@ void goShopping(Traveller& lord)
     visitShop(lord, "DUNGEON", lord.get<ChallengeDungeonMgr>().shop);
     visitShop(lord, "ISRES", lord.get<IslandPrizesMgr>().shop);
     visitShop(lord, "HEROSTORE", lord.get<StoreMgr>().heroes);
+    visitShop(lord, "MESTERYSTORE", lord.get<StoreMgr>().mystery);
     if (lord.get<GuildMgr>().isMember()) {
         visitShop(lord, "UNION", lord.get<GuildTechMgr>().shop);
         visitShop(lord, "UNIONWAR", lord.get<GuildWarMgr>().shop);

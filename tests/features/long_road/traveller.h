@@ -98,5 +98,6 @@ std::unique_ptr<BaseView> makeHastyFormation(Traveller& lord, Game& game);
 
 // The heroes whom he takes into battle, the strongest first, and so many more.
 std::vector<std::string> favourites(Traveller& lord, int more = 0);
+std::vector<std::string> stonesOfFavourites(Traveller& lord);
 
 }

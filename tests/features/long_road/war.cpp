@@ -141,16 +141,31 @@ const StageRow* stageOfTasks(Traveller& lord)
     return nullptr;
 }
 
+// What a hero lacks for his next rank.
+void addLacking(Traveller& lord, const Hero& hero, std::vector<std::string>& wanted)
+{
+    for (int place = 1; place <= rankSlots; ++place) {
+        if (hero.wears(place))
+            continue;
+        const std::string& piece = rankOf(lord.tables(), hero).item(place);
+        for (const auto& [item, count] : planCompose(lord.tables(), lord.get<UserItemMgr>().bag, piece).missing)
+            wanted.push_back(item);
+    }
+}
+
 // What a growth task waits for.
 std::vector<std::string> wantedForTasks(Traveller& lord)
 {
     std::vector<std::string> wanted;
     for (const auto& [id, task] : lord.get<TaskMgr>().growth) {
         const GrowthRow& row = lord.me().table<GrowthRow>().at(id);
-        if (row.asks() == GrowthType::heroStars)
-            for (const std::string& hero : favourites(lord))
-                if (lord.get<HeroMgr>().heroes.had.find(hero)->star < row.goal().value)
-                    wanted.push_back(soulStonesOf(lord.me(), hero).item);
+        for (const std::string& id : favourites(lord)) {
+            const Hero& hero = *lord.get<HeroMgr>().heroes.had.find(id);
+            if (row.asks() == GrowthType::heroStars && hero.star < row.goal().value)
+                wanted.push_back(soulStonesOf(lord.me(), id).item);
+            else if (row.asks() == GrowthType::heroRank && hero.military_lv < row.goal().value)
+                addLacking(lord, hero, wanted);
+        }
         if (row.asks() != GrowthType::equipQuality)
             continue;
         for (const auto& [slot, piece] : lord.get<UserLordMgr>().lord.equip_on)
@@ -171,21 +186,7 @@ std::vector<std::string> wantedForRanks(Traveller& lord)
         team.push_back(lord.get<HeroMgr>().heroes.had.find(id));
     std::ranges::stable_sort(team, {}, &Hero::military_lv);
     for (const Hero* hero : team)
-        for (int place = 1; place <= rankSlots; ++place) {
-            if (hero->wears(place))
-                continue;
-            const std::string& piece = rankOf(lord.tables(), *hero).item(place);
-            for (const auto& [item, count] : planCompose(lord.tables(), lord.get<UserItemMgr>().bag, piece).missing)
-                wanted.push_back(item);
-        }
-    return wanted;
-}
-
-std::vector<std::string> wantedForStars(Traveller& lord)
-{
-    std::vector<std::string> wanted;
-    for (const std::string& id : favourites(lord))
-        wanted.push_back(soulStonesOf(lord.me(), id).item);
+        addLacking(lord, *hero, wanted);
     return wanted;
 }
 
@@ -217,11 +218,14 @@ const StageRow* chooseStage(Traveller& lord)
     const StageRow* stage = stageOfTasks(lord);
     if (stage || !lord.get<TaskMgr>().isGoMainCityAndLvUpToThree())
         return stage;
+    // A task that waits for things takes him to one place in each sitting.
+    if ((stage = stageFor(lord, wantedForTasks(lord))) && lord.occurs("things for a task"))
+        return stage;
     for (const DungeonType mode : allModes)
         if ((stage = frontier(lord, mode)))
             return stage;
     // They take turns.
-    std::array wanted{wantedForTasks(lord), wantedForRanks(lord), wantedForStars(lord)};
+    std::array wanted{wantedForTasks(lord), wantedForRanks(lord), stonesOfFavourites(lord)};
     std::ranges::rotate(wanted, wanted.begin() + lord.deedsInAll % std::ssize(wanted));
     for (const auto& things : wanted)
         if ((stage = stageFor(lord, things)))

@@ -41,7 +41,7 @@ TEST_F(SurpriseTest, aBoxOpensInItsTimeAndHoldsMoreForEachWhoHelped)
     const std::int64_t hammers = visit.game().books.count("FS1");
     mgr.getBoxReward({.index = own(1).end_time});
     visit.wait(5);
-    EXPECT_EQ(visit.game().books.count("FS1"), hammers + 600);
+    EXPECT_EQ(visit.game().books.count("FS1"), hammers + 200);
     EXPECT_EQ(own(1).end_time, 0);
 
     const SurpriseBox rare = own(3);
@@ -53,7 +53,7 @@ TEST_F(SurpriseTest, aBoxOpensInItsTimeAndHoldsMoreForEachWhoHelped)
     visit.wait(15);
     mgr.getBoxReward({.index = rare.end_time});
     visit.wait(5);
-    EXPECT_EQ(visit.game().books.count("FS1"), hammers + 600 + 1600 + 800 * helpers);
+    EXPECT_EQ(visit.game().books.count("FS1"), hammers + 200 + 550 + 275 * helpers);
     visit.checkBooks();
 }
 

@@ -101,6 +101,15 @@ TEST(Tavern, tenForDiamondsBringAHeroAndAreKeptWhenTheWindowCloses)
     visit.checkBooks();
 }
 
+TEST(Tavern, theBackKeyLeadsOut)
+{
+    Visit visit("patron");
+    tapBuilding(visit, "B15");
+    ASSERT_NE(visit.find("gold_one"), nullptr);
+    visit.back();
+    EXPECT_EQ(visit.find("gold_one"), nullptr);
+}
+
 TEST(Tavern, aNewHeroIsSharedWithAPictureAndTheStoresPage)
 {
     Visit visit("patron");

@@ -4,8 +4,8 @@
 #include "bag/model/gained.h"
 #include "formation/model/formation_mgr.h"
 #include "game/plot_event.h"
+#include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
-#include "session/rules/socket_stp.h"
 
 namespace vq
 {
@@ -52,7 +52,7 @@ Arena::Arena(Game& its, const ArenaKind& kind, const std::string& modulePath)
         game.scenes.getScene()->views.close(preWarPath());
         look();
     });
-    game.broadcast.onData(*this, int(SOCKET_STP::ARENA_REFRESH), [this](const Value&) {
+    onPush<Value>(*this, SOCKET_STP::ARENA_REFRESH, [this](const Value&) {
         if (!isOpen())
             return;
         game.prompts->showMsg("arena_tips32");

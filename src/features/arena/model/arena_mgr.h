@@ -32,6 +32,8 @@ public:
     void openArenaView(std::function<void()> then = {});
     // The large pack is offered once while he is there, however often he leaves for a battle.
     bool hasOfferedPack = false;
+    // The place that he has been shown last; 0 before.
+    int shownRank = 0;
     // Asks how things stand, without a window.
     void look(std::function<void()> then = {});
     void openRankList();

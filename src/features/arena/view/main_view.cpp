@@ -1,7 +1,9 @@
 #include "arena/view/arena.h"
 #include "arena/view/hall.h"
 #include "lord/model/lord_mgr.h"
+#include "scene/text/digits.h"
 #include "ui/icons/player_head.h"
+#include "ui/notices/show_msg.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
@@ -38,10 +40,27 @@ private:
         if (told.my_info) {
             label("name").plain(told.my_info->name);
             part<QEAtlasNum>("power").number(told.my_info->sword);
-            label("rank").plain(ownPlace(told.my_info->rank));
+            showPlace(told.my_info->rank);
         }
         if (told.top3)
             showPodium(*told.top3);
+    }
+
+    // He sees by how much he has risen since he was here, and the stands cheer.
+    void showPlace(int now)
+    {
+        constexpr double untilHeLooks = 0.8;
+        QELabel& place = label("rank");
+        const int before = std::exchange(arena_.shownRank, now);
+        place.stopAll();
+        if (now <= 0 || before <= now) {
+            place.plain(ownPlace(now));
+            return;
+        }
+        place.plain(std::to_string(before));
+        showGainOf(place, before - now);
+        place.run(sequence(wait(untilHeLooks), call([this] { game.device.music.playEffect("Battle_Cheer"); }),
+                           countNumber(before, now, [&place](std::int64_t at) { place.plain(std::to_string(at)); })));
     }
 
     void showPodium(const std::vector<ArenaFighter>& first)

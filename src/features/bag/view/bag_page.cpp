@@ -38,6 +38,8 @@ std::string rankFacts(const ItemKind& kind)
     return facts + fact("bk_wearLv", std::to_string(kind.need_herolv));
 }
 
+// The goods of one kind, and beside them the chosen one: what it is, what it does, and the buttons that use and sell
+// it.
 class BagPage final : public View
 {
 public:

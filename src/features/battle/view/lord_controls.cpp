@@ -99,8 +99,9 @@ LordControls::LordControls(Game& game, BattleRun& run, BattleFieldView& field, c
     energyLabel_ = &add<QELabel>(bold("qe_16", "#bfe9ff"));
     energyLabel_->name("energy").pos(headAt + Vec2{0, -47});
 
+    // A beginner has no skills yet, and locks would only hide his soldiers.
     auto brought = skills.begin();
-    for (Vec2 place : buttonsAt) {
+    for (Vec2 place : skills.empty() ? std::span<const Vec2>() : std::span<const Vec2>(buttonsAt)) {
         auto& button =
             add<BattleLordButton>(brought == skills.end() ? nullptr : run.battle().lordSkill(brought++->first));
         button.pos(headAt + place);

@@ -282,7 +282,7 @@ void DungeonMap::tellWhyLocked(const Chapter& chapter)
     if (!lock.is_open)
         return;
     if (!lock.lv_reached)
-        return game.prompts->showMsg("msg_code_10");
+        return game.prompts->showMsg(tr("copy_level_first", chapter.lord_lv));
     const Chapter& current = getCurFightChapter(game.books, chapter.type);
     if (chapter.index == (lockOf(game.books, current).reached() ? current.index : 0) + 1)
         game.prompts->showMsg(lock.min_d_type == chapter.type      ? "copy_tips13"

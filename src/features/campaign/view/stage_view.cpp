@@ -79,7 +79,8 @@ void StageDetail::show(const ViewArgs& args)
     const int stars = getStageStar(game.books, stage_->id);
     for (int star = 1; star <= perfectClear; ++star)
         picture(fmt::format("star{}", star)).picture(star <= stars ? "dungeon_win_star" : "dungeon_win_star_off");
-    part<Node>("sweeps").visible(stars > 0);
+    for (const char* forSweeps : {"sweeps", "horns_held"})
+        part<Node>(forSweeps).visible(stars > 0);
     button("sweep_once").setLabelString(tr("copy_sweep", 1));
     button("sweep_often").setLabelString(tr("copy_sweep", longSweep()));
     button("fight").setIsEnabled(isStageOpen(game.books, *stage_));

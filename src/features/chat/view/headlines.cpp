@@ -64,6 +64,23 @@ private:
         text.setString(line);
         room.contentSize({text.size().width, room.size().height});
         text.pos(0, room.size().height / 2);
+        readOut(room, text);
+    }
+
+    // What is too long for the line passes by once, and then the line shows again who speaks.
+    void readOut(UIScrollView& room, Node& text)
+    {
+        constexpr double untilRead = 2, pace = 60; // seconds; a second
+        const float hidden = text.size().width - room.size().width;
+        room.scrollTo({});
+        text.stopAll();
+        if (hidden <= 0)
+            return;
+        const double way = hidden / pace;
+        text.run(sequence(wait(untilRead), call([&room, hidden, way] {
+                              room.scrollTo({hidden, 0}, way);
+                          }),
+                          wait(way + untilRead), call([&room] { room.scrollTo({}, 0.5); })));
     }
 
     ChatMgr& chat_;

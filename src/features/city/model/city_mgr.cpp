@@ -6,7 +6,7 @@
 #include "city/rules/attack_log.h"
 #include "city/rules/works.h"
 #include "game/plot_event.h"
-#include "session/rules/socket_stp.h"
+#include "game/pushes.h"
 #include "setting/model/push_notices.h"
 
 namespace vq
@@ -176,8 +176,8 @@ void CityMgr::Inside::followAttacks()
             game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv))
             announce(first->second);
     });
-    game.broadcast.onData(city, int(SOCKET_STP::ISL_ATTCKED), [this](const Value& data) {
-        for (const IslandAttack& attack : readWire<std::vector<IslandAttack>>(data.value("info", Value::array())))
+    onPush<std::vector<IslandAttack>>(city, SOCKET_STP::ISL_ATTCKED, [this](const auto& attacks) {
+        for (const IslandAttack& attack : attacks)
             if (attack.isNews() && inCity())
                 announce(attack);
             else if (attack.isNews())

@@ -21,7 +21,7 @@ namespace
 {
 
 constexpr Size roadSize{7000, 768};
-constexpr Vec2 cartPlace{500, 200};
+constexpr Vec2 cartPlace{500, 200}, chestPlace{-56, 96}; // the chest is strapped onto the roof
 constexpr std::pair<int, Vec2> people[] = {{10010, {119, 309}}, {10013, {6682, 366}}};
 
 // The road from one end of the land to the other, with the two who know about it, the player's laden cart, and a panel
@@ -81,8 +81,10 @@ private:
         auto& rider = map_.add<CamelotActor>(game, ActorOptions{.look = look, .name = lord.name, .isPlayer = true});
         rider.setDirection(DIR_EAST);
         rider.changeState(CamelotActor::STATE_RUN);
-        rider.pos(cartPlace + Vec2{150, 20});
-        map_.add<Figure>("coach").faceAlong({1, 0}).loop("run").pos(cartPlace).name("cart");
+        rider.pos(cartPlace + Vec2{190, 24});
+        auto& cart = map_.add<Figure>("coach");
+        cart.faceAlong({1, 0}).loop("run").pos(cartPlace).setScale(1.6f).name("cart");
+        map_.add<Sprite>("reward_box_gold").size(54, 54).pos(cartPlace + chestPlace);
     }
 
     void addPanel()
@@ -102,9 +104,7 @@ private:
     {
         parts.label("escorts").plain(fmt::format("{} {}", tr("escort_tips2"), told.escort_num));
         parts.label("robberies").plain(fmt::format("{} {}", tr("escort_tips24"), told.rob_num));
-        parts.part<QECountdown>("next")
-            .until(game.serverTime, escort_.momentIn(told.rob_next_time))
-            .visible(told.rob_next_time > 0);
+        parts.part<QECountdown>("next").until(game.serverTime, escort_.momentIn(told.rob_next_time));
         const bool underWay = told.fn == EscortView::underWay;
         parts.part<QECountdown>("left").until(game.serverTime, escort_.momentIn(told.last_time)).visible(underWay);
         parts.label("arrived")

@@ -4,8 +4,8 @@
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
 #include "game/plot_event.h"
+#include "game/pushes.h"
 #include "peerage/rules/peerage.h"
-#include "session/rules/socket_stp.h"
 #include "setting/model/push_notices.h"
 
 namespace vq
@@ -51,11 +51,10 @@ DiamondFactoryMgr::DiamondFactoryMgr(Game& its)
         return due;
     });
     // Nobody tells a player who is away of what friends send.
-    for (const char* event : {PlotEvent::NewDay, "APP_ENTER_FOREGROUND_EVENT"})
+    for (const char* event : {PlotEvent::NewDay, PlotEvent::EnterForeground})
         game.events.addTaskListener(*this, event, [this](const TaskEvent&) { updateData(); });
-    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::COM_REFRESH_INF), [this](const Value& message) {
-        const Value info = message.is_object() ? message.value("info", Value::object()) : Value::object();
-        if (readWire<CommonRefresh>(info).type == static_cast<int>(COM_REFRESH_TYPE::GIFT_SENDER_INFO))
+    onPush<CommonRefresh>(*this, SOCKET_STP::COM_REFRESH_INF, [this](const CommonRefresh& told) {
+        if (told.type == static_cast<int>(COM_REFRESH_TYPE::GIFT_SENDER_INFO))
             updateData();
     });
 }

@@ -24,6 +24,7 @@ struct AtFactoryTab {
     static void fields(auto& f) { f("tabIndex", &AtFactoryTab::tabIndex); }
 };
 
+// The diamond works, and the gifts of parts that friends send each other.
 class DiamondFactoryView final : public TabbedWindow
 {
 public:

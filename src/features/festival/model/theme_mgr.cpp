@@ -2,6 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "game/plot_event.h"
+#include "game/scene_ids.h"
 #include "overlay/model/ui_mgr.h"
 
 namespace vq
@@ -11,7 +12,6 @@ namespace
 {
 
 constexpr auto viewAction = "FeedAction.themeActivity", feature = "THEME_ACTIVITY";
-constexpr std::array homes{"CityScene", "CamelotScene", "ResIslandScene"};
 
 std::vector<ShopOffer> goodsOf(const std::vector<ThemeGood>& goods, const BindableArray<int, int>& bought)
 {
@@ -112,7 +112,7 @@ ThemeActivityMgr::ThemeActivityMgr(Game& its)
 {
     keep(festival);
     game.events.addTaskListener(*this, PlotEvent::EnterScene, [this](const TaskEvent& entry) {
-        if (std::ranges::count(homes, entry.event.get<std::string>("scene")) > 0)
+        if (isHome(entry.event.get<std::string>("scene")))
             comeHome();
     });
 }

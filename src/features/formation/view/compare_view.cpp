@@ -54,9 +54,9 @@ private:
 
 }
 
-std::unique_ptr<BaseView> makeCompareView(Game& game)
+void registerCompareView(Features& features)
 {
-    return std::make_unique<FormationCompareView>(game);
+    features.view<FormationCompareView>(compareView);
 }
 
 }

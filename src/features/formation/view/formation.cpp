@@ -27,18 +27,14 @@ void openSoldierIntro(Game& game)
 
 void registerFormation(Features& features)
 {
-    using namespace FormationPath;
     features.manager<FormationMgr>();
     features.manager<UserBattleMgr>(true);
     registerWidget<FormationAreaPanel>(features, "formation_area");
-    for (const char* path :
-         {eFormationNor, eFormationPreWar, eFormationDefence, eDungeonPre, eArena, eArenaPreWar, eCrossArenaPreWar,
-          eFormationGuildWar, eFormationExpeditionPre, eFormationAncientEpPre, eFormationWorldBoss, eResPoint})
-        features.views[path] = makeFormationView;
-    features.views[compareView] = makeCompareView;
-    features.views[heroInBattleView] = makeHeroInBattleView;
+    registerFormationView(features);
+    registerCompareView(features);
+    registerHeroInBattleView(features);
     features.targets["view_formation"] = [](Game& game, const Value&) {
-        game.get<FormationMgr>().toOpenView(eFormationNor);
+        game.get<FormationMgr>().toOpenView(FormationPath::eFormationNor);
     };
     features.redDots.push_back(
         {RedDot::FORMAT_SOLDIER, "",

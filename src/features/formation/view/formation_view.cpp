@@ -470,9 +470,13 @@ void FormationView::goToBattle()
 
 }
 
-std::unique_ptr<BaseView> makeFormationView(Game& game)
+void registerFormationView(Features& features)
 {
-    return std::make_unique<FormationView>(game);
+    using namespace FormationPath;
+    for (const char* path :
+         {eFormationNor, eFormationPreWar, eFormationDefence, eDungeonPre, eArena, eArenaPreWar, eCrossArenaPreWar,
+          eFormationGuildWar, eFormationExpeditionPre, eFormationAncientEpPre, eFormationWorldBoss, eResPoint})
+        features.view<FormationView>(path);
 }
 
 }

@@ -21,9 +21,9 @@ struct HeroInBattleArgs {
     std::string idu; // who is shown first; else one who lacks soldiers
 };
 
-std::unique_ptr<BaseView> makeFormationView(Game& game);
-std::unique_ptr<BaseView> makeCompareView(Game& game);
-std::unique_ptr<BaseView> makeHeroInBattleView(Game& game);
+void registerFormationView(Features& features);
+void registerCompareView(Features& features);
+void registerHeroInBattleView(Features& features);
 
 // Connects the part "skills" of a screen: the lord's three slots, and beside a tapped one the skills to choose from.
 void showLordSkills(View& screen, std::map<std::string, Value> unused);

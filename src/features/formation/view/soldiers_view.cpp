@@ -202,9 +202,9 @@ void HeroInBattleInfoView::refresh()
 
 }
 
-std::unique_ptr<BaseView> makeHeroInBattleView(Game& game)
+void registerHeroInBattleView(Features& features)
 {
-    return std::make_unique<HeroInBattleInfoView>(game);
+    features.view<HeroInBattleInfoView>(heroInBattleView);
 }
 
 }

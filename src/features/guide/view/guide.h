@@ -5,6 +5,7 @@
 namespace vq
 {
 
+// The guides that lead a beginner by the hand.
 void registerGuide(Features& features);
 
 }

@@ -3,9 +3,9 @@
 #include "chat/model/chat_mgr.h"
 #include "formation/model/formation_mgr.h"
 #include "game/plot_event.h"
+#include "game/pushes.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
-#include "session/rules/socket_stp.h"
 #include "setting/model/push_notices.h"
 
 namespace vq
@@ -49,10 +49,8 @@ GuildBossMgr::GuildBossMgr(Game& its)
       }, .silent = true})
 // clang-format on
 {
-    game.broadcast.onData(*this, int(SOCKET_STP::GUILD_BOSS), [this](const Value& message) {
-        if (!message.is_object() || !message.contains("info"))
-            return;
-        merge(message["info"]);
+    onPush<Value>(*this, SOCKET_STP::GUILD_BOSS, [this](const Value& told) {
+        merge(told);
         tellOfNewBoss();
     });
     game.get<PushNoticeHelp>().follow(PnId::G_BOSS_S, [this] { return std::vector<Notice>(isUp() ? 1 : 0); });

@@ -1,8 +1,8 @@
 #include "guild/model/gift_mgr.h"
 
 #include "bag/model/gained.h"
+#include "game/pushes.h"
 #include "guild/model/guild_mgr.h"
-#include "session/rules/socket_stp.h"
 
 namespace vq
 {
@@ -31,7 +31,7 @@ GuildGiftMgr::GuildGiftMgr(Game& its)
       refresh_(*this, "GroupAction.giftView", {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
 {
-    game.broadcast.onData(*this, int(SOCKET_STP::GUILD_REV_GIFT), [this](const Value&) { refresh_(); });
+    onPush<Value>(*this, SOCKET_STP::GUILD_REV_GIFT, [this](const Value&) { refresh_(); });
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
         if (!isMember)
             take({});

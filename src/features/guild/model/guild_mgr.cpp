@@ -1,8 +1,8 @@
 #include "guild/model/guild_mgr.h"
 
+#include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
 #include "session/rules/session.h"
-#include "session/rules/socket_stp.h"
 #include "setting/model/push_notices.h"
 
 namespace vq
@@ -112,18 +112,13 @@ void GuildMgr::follow()
     info.group.gid.bind(*this, [this](std::int64_t gid) { game.user.gid = gid; });
     info.group.g_name.bind(*this, [this](const std::string& name) { game.get<UserLordMgr>().guildName = name; });
 
-    const auto onPush = [this](SOCKET_STP type, std::function<void(const Value& info)> step) {
-        game.broadcast.onData(*this, static_cast<int>(type), [step = std::move(step)](const Value& message) {
-            step(message.is_object() ? message.value("info", Value::object()) : Value::object());
-        });
-    };
     // From now on he can talk there and help, though he hears of it when he next goes to his guild.
-    onPush(SOCKET_STP::GUILD_APPROVAL, [this](const Value&) {
+    onPush<Value>(*this, SOCKET_STP::GUILD_APPROVAL, [this](const Value&) {
         info.isAgree = 1;
         learn_();
     });
-    onPush(SOCKET_STP::GUILD_KICK_OUT, [this](const Value& who) {
-        if (readWire<KickedOut>(who).u != game.user.uid())
+    onPush<KickedOut>(*this, SOCKET_STP::GUILD_KICK_OUT, [this](const KickedOut& who) {
+        if (who.u != game.user.uid())
             return;
         leave();
         removed.raise();

@@ -2,9 +2,9 @@
 
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
+#include "game/pushes.h"
 #include "guild/model/guild_mgr.h"
 #include "session/rules/session.h"
-#include "session/rules/socket_stp.h"
 
 namespace vq
 {
@@ -145,13 +145,8 @@ void GuildHelpMgr::change(FunctionRef<void(GuildHelp&)> step)
 
 void GuildHelpMgr::followPushes()
 {
-    const auto onPush = [this](SOCKET_STP type, std::function<void(const Value& info)> step) {
-        game.broadcast.onData(*this, int(type), [step = std::move(step)](const Value& message) {
-            step(message.is_object() ? message.value("info", Value::object()) : Value::object());
-        });
-    };
-    onPush(SOCKET_STP::GUILD_ASSIST, [this](const Value& info) { helped(readWire<HelpNews>(info)); });
-    onPush(SOCKET_STP::GUILD_ASK_ASSIST, [this](const Value& info) {
+    onPush<HelpNews>(*this, SOCKET_STP::GUILD_ASSIST, [this](const HelpNews& told) { helped(told); });
+    onPush<Value>(*this, SOCKET_STP::GUILD_ASK_ASSIST, [this](const Value& info) {
         refresh_({}, *this, [this, info](auto&) { game.events.dispatchEvent({askedForHelp, {{"info", info}}}); });
     });
 }

@@ -246,12 +246,8 @@ void registerGuildBoss(Features& features)
     features.targets["func_guild_boss_fight"] = [](Game& game, const Value&) {
         game.get<GuildBossMgr>().chanllengeGuildBoss();
     };
-    features.targets["view_guildBoss"] = [](Game& game, const Value&) {
-        if (game.get<GuildMgr>().isMember())
-            game.get<GuildBossMgr>().openView(GuildBossMgr::BOSS);
-        else
-            game.routes.goTo("guild");
-    };
+    features.targets["view_guildBoss"] =
+        forMembers([](Game& game) { game.get<GuildBossMgr>().openView(GuildBossMgr::BOSS); });
 }
 
 }

@@ -236,12 +236,7 @@ void registerGuildHelp(Features& features)
     features.targets["view_ask_help"] = [](Game& game, const Value& params) {
         game.get<GuildHelpMgr>().askFor(readRecord<AskHelp>(params));
     };
-    features.targets["view_guild_assist"] = [](Game& game, const Value&) {
-        if (game.get<GuildMgr>().isMember())
-            game.get<GuildHelpMgr>().openHelp();
-        else
-            game.routes.goTo("guild");
-    };
+    features.targets["view_guild_assist"] = forMembers([](Game& game) { game.get<GuildHelpMgr>().openHelp(); });
     features.targets["guild_help_all"] = [](Game& game, const Value&) { game.get<GuildHelpMgr>().helpAll(); };
     features.inEveryScene.push_back([](GameScene& scene) {
         scene.game.get<GuildHelpMgr>().news.bind(

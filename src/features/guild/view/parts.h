@@ -25,6 +25,9 @@ protected:
 std::string flagPicture(Game& game, const std::string& flag);
 // A guild's language as its speakers call it; English for one that nobody knows.
 const Language& languageOf(Game& game, const std::string& code);
+// Leads a member there, and anybody else to the guilds that would take him.
+std::function<void(Game&, const Value&)> forMembers(std::function<void(Game&)> open);
+
 void registerGuildHome(Features& features);
 void registerGuildOffice(Features& features);
 void registerGuildNotes(Features& features);

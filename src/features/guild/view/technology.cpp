@@ -309,12 +309,7 @@ void registerGuildTechnology(Features& features)
     features.view<GuildDonateView>(GuildTechMgr::TECHNOLOGY);
     features.view<GuildDonateListView>(GuildTechMgr::DONORS);
     registerShopWindow(features, GuildTechMgr::STORE);
-    features.targets["view_guildShop"] = [](Game& game, const Value&) {
-        if (game.get<GuildMgr>().isMember())
-            game.get<GuildTechMgr>().shop.open();
-        else
-            game.routes.goTo("guild");
-    };
+    features.targets["view_guildShop"] = forMembers([](Game& game) { game.get<GuildTechMgr>().shop.open(); });
 }
 
 }

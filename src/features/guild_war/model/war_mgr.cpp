@@ -250,7 +250,15 @@ void GuildWarMgr::listen()
         state_ = STATE_UNLOGIN;
         failures_ = 0;
     });
+    hearOfLords();
+    hearOfPlaces();
+    hearOfFights();
+}
 
+// Who comes, walks, grows weak or strong, and goes.
+void GuildWarMgr::hearOfLords()
+{
+    using enum WarStp;
     session_.on<WarActorEnter>(*this, PUSH_ENTER, [this](auto& push) {
         if (!push.player.u.empty() && !field.lords.contains(push.player.u))
             field.lords.set(push.player.u, lordOf(push.player));
@@ -278,6 +286,17 @@ void GuildWarMgr::listen()
             }
         field.lords.remove(push.u);
     });
+    session_.on<WarRevived>(*this, PUSH_REVIVE, [this](auto& push) {
+        for (const WarId& uid : push.uidList)
+            change(uid.id, [](WarField::Lord& lord) { lord.hp = lord.isDead() ? 100 : lord.hp; });
+    });
+    session_.on<WarAttributes>(*this, PUSH_ATT, [this](auto& push) { changeLord(push); });
+}
+
+// What lies and stands on the field, and what the guilds have from it.
+void GuildWarMgr::hearOfPlaces()
+{
+    using enum WarStp;
     session_.on<WarBuffTaken>(*this, PUSH_BUFF, [this](auto& push) { field.blessings.remove(push.id); });
     session_.on<WarBuffsLie>(*this, PUSH_BUFF_UPDATE, [this](auto& push) {
         for (const WarBuffPoint& point : push.list)
@@ -296,15 +315,13 @@ void GuildWarMgr::listen()
         for (const WarGuildScore& guild : push.list)
             field.scores.set(guild.gid, guild.score);
     });
-    session_.on<WarRevived>(*this, PUSH_REVIVE, [this](auto& push) {
-        for (const WarId& uid : push.uidList)
-            change(uid.id, [](WarField::Lord& lord) { lord.hp = lord.isDead() ? 100 : lord.hp; });
-    });
-    session_.on<WarAttributes>(*this, PUSH_ATT, [this](auto& push) { changeLord(push); });
+}
+
+void GuildWarMgr::hearOfFights()
+{
+    using enum WarStp;
     session_.on<WarAttacked>(*this, PUSH_ATK, [this](const WarAttacked& push) {
-        WarFight fight;
-        fight.win = push.win, fight.residualHP = push.residualHP, fight.score = push.score;
-        fight.battleData = push.battleData;
+        const WarFight fight{{}, push.win, push.residualHP, push.score, push.battleData};
         revives = until(push.revive_time);
         fought.raise(fight, push.attackUid, 2);
     });
@@ -332,32 +349,8 @@ void GuildWarMgr::entered(const WarEntered& told)
     speedAgain = until(told.buffCd);
     revivalsBought = told.buyReviveNum;
     revives = until(told.reviveTime);
-
-    const std::string& me = game.user.uid();
-    std::map<std::string, WarField::Lord> lords;
-    for (const WarActor& actor : told.actorList)
-        if (actor.u != me)
-            lords.emplace(actor.u, lordOf(actor));
-    const GuildInfo& guild = game.get<GuildMgr>().info;
-    WarActor own;
-    static_cast<MapPoint&>(own) = told.pos;
-    own.u = me, own.n = game.get<UserLordMgr>().getLordName();
-    own.g = guild.group.g_name, own.gf = guild.group.g_img, own.gid = int(guild.group.gid);
-    own.hp = told.hp, own.asylumTime = told.asylumTime, own.buffList = told.myBuffList;
-    lords[me] = lordOf(own);
-    field.lords.updateTo(std::move(lords));
-
-    std::map<int, WarField::Tower> towers;
-    for (const WarTowerEntry& tower : told.towerList)
-        towers[tower.id].gid = tower.gid;
-    field.towers.updateTo(std::move(towers));
-    std::map<int, std::string> blessings, guards;
-    for (const WarBuffPoint& point : told.buffList)
-        blessings[point.id] = point.buffId;
-    for (const WarGuardEntry& guard : told.NPCList)
-        guards[guard.id] = guard.npcId;
-    field.blessings.updateTo(std::move(blessings));
-    field.guards.updateTo(std::move(guards));
+    takeLords(told);
+    takePlaces(told);
     for (const WarGuildScore& guildScore : told.gidScoreList)
         field.scores.set(guildScore.gid, guildScore.score);
     field.score = told.score;
@@ -365,6 +358,37 @@ void GuildWarMgr::entered(const WarEntered& told)
     patience_.endTies();
     entering_.release();
     reentered.raise();
+}
+
+// The server tells of the player himself what he doesn't know already.
+void GuildWarMgr::takeLords(const WarEntered& told)
+{
+    const GuildInfo& guild = game.get<GuildMgr>().info;
+    WarActor own;
+    static_cast<MapPoint&>(own) = told.pos;
+    own.u = game.user.uid(), own.n = game.get<UserLordMgr>().getLordName();
+    own.g = guild.group.g_name, own.gf = guild.group.g_img, own.gid = int(guild.group.gid);
+    own.hp = told.hp, own.asylumTime = told.asylumTime, own.buffList = told.myBuffList;
+    std::map<std::string, WarField::Lord> lords;
+    for (const WarActor& actor : told.actorList)
+        lords.emplace(actor.u, lordOf(actor));
+    lords[own.u] = lordOf(own);
+    field.lords.updateTo(std::move(lords));
+}
+
+void GuildWarMgr::takePlaces(const WarEntered& told)
+{
+    std::map<int, WarField::Tower> towers;
+    for (const WarTowerEntry& tower : told.towerList)
+        towers[tower.id].gid = tower.gid;
+    std::map<int, std::string> blessings, guards;
+    for (const WarBuffPoint& point : told.buffList)
+        blessings[point.id] = point.buffId;
+    for (const WarGuardEntry& guard : told.NPCList)
+        guards[guard.id] = guard.npcId;
+    field.towers.updateTo(std::move(towers));
+    field.blessings.updateTo(std::move(blessings));
+    field.guards.updateTo(std::move(guards));
 }
 
 WarField::Lord GuildWarMgr::lordOf(const WarActor& told) const

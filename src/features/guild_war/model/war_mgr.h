@@ -124,9 +124,14 @@ public:
 
 private:
     void entered(const WarEntered& told);
+    void takeLords(const WarEntered& told);
+    void takePlaces(const WarEntered& told);
     void giveUp(const std::string& why);
     void cameTooLate();
     void listen();
+    void hearOfLords();
+    void hearOfPlaces();
+    void hearOfFights();
     void changeTower(const WarTowerPush& push, int score);
     void changeLord(const WarAttributes& push);
     void change(const std::string& uid, FunctionRef<void(WarField::Lord&)> step);

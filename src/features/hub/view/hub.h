@@ -5,6 +5,7 @@
 namespace vq
 {
 
+// Camelot, where lords meet, with its people, its portals and the king's gifts.
 void registerHub(Features& features);
 
 }

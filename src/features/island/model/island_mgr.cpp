@@ -4,8 +4,8 @@
 #include "city/rules/attack_log.h"
 #include "core/chance.h"
 #include "game/plot_event.h"
+#include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
-#include "session/rules/socket_stp.h"
 
 namespace vq
 {
@@ -103,14 +103,13 @@ ResIslandMgr::ResIslandMgr(Game& its)
 void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
 {
     view();
-    game.broadcast.onData(*this, int(SOCKET_STP::ISL_HELP_REVENGE), [this](const Value& data) {
-        const auto news = readWire<RevengeTaken>(data.value("info", Value::object()), "revenge");
+    onPush<RevengeTaken>(*this, SOCKET_STP::ISL_HELP_REVENGE, [this](const RevengeTaken& news) {
         if (news.uid == game.get<UserLordMgr>().lord.uid)
             game.scenes.openSeq(thankRevengeView,
                                 Value{{"uid", news.h_uid}, {"name", news.h_name}, {"pk_key", news.pk_key}});
     });
-    game.broadcast.onData(*this, int(SOCKET_STP::ISL_ATTCKED), [this](const Value& data) {
-        for (const IslandAttack& attack : readWire<std::vector<IslandAttack>>(data.value("info", Value::array())))
+    onPush<std::vector<IslandAttack>>(*this, SOCKET_STP::ISL_ATTCKED, [this](const auto& attacks) {
+        for (const IslandAttack& attack : attacks)
             game.books.change([&](Ledger& me) { sufferLosses(me, attack.res); });
         view();
     });

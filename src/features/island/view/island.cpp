@@ -11,7 +11,9 @@ void registerIslands(Features& features)
 {
     features.manager<ResIslandMgr>(true);
     features.scene<ResIslandScene>(ResIslandScene::id, {"island*", "city_signs*"}, {"hero_windows*", "formation*"});
-    registerIslandWindows(features);
+    registerScanInfo(features);
+    registerScanGuard(features);
+    registerThanks(features);
     registerIslandOverlay(features);
     registerIslandPrizes(features);
     registerIslandJournal(features);

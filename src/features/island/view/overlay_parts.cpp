@@ -2,6 +2,7 @@
 #include "island/model/island_mgr.h"
 #include "island/view/pages.h"
 #include "island/view/windows.h"
+#include "ui/notices/show_msg.h"
 #include "ui/tips/tips.h"
 #include "ui/view.h"
 #include "ui/widgets/atlas_num.h"
@@ -25,8 +26,12 @@ public:
 
     void build() override
     {
-        game.get<ResIslandMgr>().island.medal.bind(
-            *this, [this](std::int64_t medals) { part<QEAtlasNum>("medals").number(medals); });
+        ResIslandMgr& islands = game.get<ResIslandMgr>();
+        islands.island.medal.bind(*this, [this, &islands](std::int64_t medals) {
+            auto& number = part<QEAtlasNum>("medals").number(medals);
+            if (const auto before = std::exchange(islands.shownMedals, medals); before && *before < medals)
+                showGainOf(number, medals - *before);
+        });
         button("more").onClicked([this] { game.routes.goTo(challenge); });
         part<Node>("purse").onClick([this](const Touch&) { game.routes.goTo(challenge); });
     }

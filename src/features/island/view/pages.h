@@ -51,7 +51,9 @@ struct ThankArgs {
     }
 };
 
-void registerIslandWindows(Features& features);
+void registerScanInfo(Features& features);
+void registerScanGuard(Features& features);
+void registerThanks(Features& features);
 void registerIslandOverlay(Features& features);
 void registerIslandPrizes(Features& features);
 void registerIslandJournal(Features& features);

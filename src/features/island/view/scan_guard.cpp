@@ -104,9 +104,9 @@ private:
 
 }
 
-std::unique_ptr<BaseView> makeScanGuard(Game& game)
+void registerScanGuard(Features& features)
 {
-    return std::make_unique<ScanGuardFormationView>(game);
+    features.view<ScanGuardFormationView>(IslandPath::scanGuard);
 }
 
 }

@@ -95,9 +95,9 @@ private:
 
 }
 
-std::unique_ptr<BaseView> makeScanInfo(Game& game)
+void registerScanInfo(Features& features)
 {
-    return std::make_unique<ScanInfoBaseView>(game);
+    features.view<ScanInfoBaseView>(IslandPath::scanInfo);
 }
 
 }

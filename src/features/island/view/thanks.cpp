@@ -48,9 +48,9 @@ private:
 
 }
 
-std::unique_ptr<BaseView> makeThankRevenge(Game& game)
+void registerThanks(Features& features)
 {
-    return std::make_unique<ResThankRevengeView>(game);
+    features.view<ResThankRevengeView>(IslandPath::thankRevenge);
 }
 
 }

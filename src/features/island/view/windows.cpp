@@ -49,11 +49,4 @@ void offerVip(Game& game, Owner& owner, const char* question)
     askToConfirm(game, {.text = question}, owner, [&game] { game.routes.goTo("vip_entry"); });
 }
 
-void registerIslandWindows(Features& features)
-{
-    features.views[IslandPath::scanInfo] = makeScanInfo;
-    features.views[IslandPath::scanGuard] = makeScanGuard;
-    features.views[IslandPath::thankRevenge] = makeThankRevenge;
-}
-
 }

@@ -9,10 +9,6 @@
 namespace vq
 {
 
-std::unique_ptr<BaseView> makeScanInfo(Game& game);
-std::unique_ptr<BaseView> makeScanGuard(Game& game);
-std::unique_ptr<BaseView> makeThankRevenge(Game& game);
-
 // The day's victories with their chests, which open by a tap.
 ScoreBar::Score dailyVictories(Game& game);
 

@@ -5,6 +5,7 @@
 namespace vq
 {
 
+// The window that leads the player to another world.
 void registerChangeServer(Features& features);
 
 }

@@ -147,6 +147,7 @@ private:
     }
 };
 
+// The sign-in with its music. To a new account it plays the opening before the game goes on.
 class LoginScene final : public BaseScene
 {
 public:

@@ -5,6 +5,7 @@
 namespace vq
 {
 
+// The sign-in screen.
 void registerLogin(Features& features);
 
 }

@@ -5,6 +5,7 @@
 namespace vq
 {
 
+// For developers: where updates come from.
 void registerSelectServer(Features& features);
 
 }

@@ -1,8 +1,8 @@
 #include "lord/model/title_mgr.h"
 
 #include "game/call_at.h"
+#include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
-#include "session/rules/socket_stp.h"
 
 namespace vq
 {
@@ -35,9 +35,7 @@ void LordTitleMgr::onLogin(const LoginBlocks&, Hold)
 {
     endTies();
     lord_.title.bind(*this, [this](const std::string&) { watchTitle(); });
-    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::TITLE_TIMELINESS), [this](const Value& message) {
-        titlePushed(readWire<TitleNews>(message.value("info", Value())));
-    });
+    onPush<TitleNews>(*this, SOCKET_STP::TITLE_TIMELINESS, [this](const TitleNews& news) { titlePushed(news); });
 }
 
 void LordTitleMgr::loadTitles(Owner& owner, std::function<void()> then)

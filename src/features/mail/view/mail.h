@@ -5,6 +5,7 @@
 namespace vq
 {
 
+// Letters to read, to write and to empty, and the player's friends.
 void registerMail(Features& features);
 
 }

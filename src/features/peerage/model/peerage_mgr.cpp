@@ -1,7 +1,7 @@
 #include "peerage/model/peerage_mgr.h"
 
 #include "bag/model/gained.h"
-#include "session/rules/socket_stp.h"
+#include "game/pushes.h"
 #include "task/model/task_mgr.h"
 
 namespace vq
@@ -19,8 +19,7 @@ PeerageMgr::PeerageMgr(Game& its)
                    {.done = [this](auto&, auto& view) { told(view.nobility); }, .silent = true})
 // clang-format on
 {
-    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::COM_REFRESH_INF), [this](const Value& message) {
-        const Value info = message.is_object() ? message.value("info", Value::object()) : Value::object();
+    onPush<Value>(*this, SOCKET_STP::COM_REFRESH_INF, [this](const Value& info) {
         if (readWire<CommonRefresh>(info).type == static_cast<int>(COM_REFRESH_TYPE::PEERAGE_ADD))
             gained(readWire<PrestigeGained>(info));
     });

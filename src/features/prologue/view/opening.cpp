@@ -73,7 +73,8 @@ Node& addPainting(Node& parent, const std::string& id, const PaintingRow& row, d
     return frame;
 }
 
-// The story in paintings: a foreword, then painting after painting with its caption, and a button to skip it.
+// The story in paintings: a foreword, then painting after painting with its caption, and a button to skip it. Who has
+// read what stands there turns to what follows with a tap.
 class OpeningView : public View
 {
 public:
@@ -81,7 +82,7 @@ public:
 
     void build() override
     {
-        stopTouches();
+        onClick([this](const Touch&) { turnOn(); });
         part<Node>("skip").touchMargin(25).onClick([this](const Touch&) {
             if (args_.passed)
                 args_.passed(shot_);
@@ -107,13 +108,42 @@ private:
 
     void countDown()
     {
-        auto tick = [this, left = film_->countdown]() mutable {
-            label("left").plain(film_->minutes ? fmt::format("{:02}:{:02}", left / 60, left % 60)
-                                               : fmt::format("{:02}", left));
-            left = std::max(0, left - 1);
-        };
-        tick();
-        schedule(tick, 1);
+        left_ = film_->countdown;
+        showLeft();
+        schedule(
+            [this] {
+                left_ = std::max(0, left_ - 1);
+                showLeft();
+            },
+            1);
+    }
+
+    void showLeft()
+    {
+        label("left").plain(film_->minutes ? fmt::format("{:02}:{:02}", left_ / 60, left_ % 60)
+                                           : fmt::format("{:02}", left_));
+    }
+
+    void turnOn()
+    {
+        if (readsForeword_)
+            return endForeword(0);
+        if (!rest_.empty()) {
+            english_->stopAll();
+            return sayRest();
+        }
+        if (!caption_ || !canTurn_)
+            return;
+        caption_->removeNow();
+        painting_->stopAll();
+        painting_->run(sequence(fadeOut(fade), removal()));
+        sound_.stop();
+        nextShot();
+        double left = 0;
+        for (int shot = shot_; shot < std::ssize(film_->shots); ++shot)
+            left += film_->shots[shot].seconds + film_->linger + 2 * fade;
+        left_ = int(left);
+        showLeft();
     }
 
     void playForeword()
@@ -129,7 +159,18 @@ private:
             at.y -= lineHeight;
             time += fade + film_->reading;
         }
-        page.run(sequence(wait(time), call([this] { openCurtain(); }), fadeOut(fade), removal()));
+        endForeword(time);
+    }
+
+    void endForeword(double after)
+    {
+        Node& page = part<Node>("foreword");
+        page.stopAll();
+        page.run(sequence(wait(after), call([this] {
+                              readsForeword_ = false;
+                              openCurtain();
+                          }),
+                          fadeOut(fade), removal()));
     }
 
     void openCurtain()
@@ -164,7 +205,14 @@ private:
         const std::string& id = film_->shots[shot].painting;
         Node& shown = addPainting(part<Node>("paintings"), id, paintingOf(shot), seconds + fade);
         shown.run(sequence(wait(seconds), fadeOut(fade), removal()));
-        shown.performWithDelay([this, shot] { prepareShot(shot + 1); }, 2 * fade);
+        canTurn_ = false;
+        shown.performWithDelay(
+            [this, shot] {
+                prepareShot(shot + 1);
+                canTurn_ = true;
+            },
+            2 * fade);
+        painting_ = shown;
         return shown;
     }
 
@@ -193,6 +241,8 @@ private:
         if (!shot.sound.empty())
             sound_ = game.device.music.playEffect(shot.sound);
         Node& caption = part<Node>("band").visible(true).add<Node>().name("caption").pos(size().width / 2, 30);
+        caption_ = caption;
+        rest_.clear();
         writeCaption(caption, shot);
         caption.opacity(0).run(
             sequence(fadeIn(fade), wait(seconds), fadeOut(fadingOut), call([this] { nextShot(); }), removal()));
@@ -201,9 +251,6 @@ private:
     // Who reads another language has his own words above the English ones.
     void writeCaption(Node& caption, const FilmShot& shot)
     {
-        const auto say = [width = size().width - 100](QERichText& line, const std::string& markup) {
-            line.setString(markup).wrap(width);
-        };
         const auto addLine = [&](const std::string& markup, float y) -> QERichText& {
             auto& line = caption.add<QERichText>(
                 QERichText::Options{.size = "qe_25", .outline = "darkbrown", .outlineWidth = 2});
@@ -219,11 +266,20 @@ private:
         QERichText& english = addLine(whole.substr(0, cut), 0);
         if (const std::string own = language.get(shot.caption, breaks); own != whole)
             addLine(own, english.textSize().height + 10);
-        if (cut != std::string::npos)
-            english.run(
-                sequence(wait(shot.swap), fadeOut(0.2),
-                         call([say, &english, rest = whole.substr(cut + lineBreak.size())] { say(english, rest); }),
-                         fadeIn(0.2)));
+        if (cut == std::string::npos)
+            return;
+        english_ = english;
+        rest_ = whole.substr(cut + lineBreak.size());
+        english.run(sequence(wait(shot.swap), call([this] { sayRest(); })));
+    }
+
+    void say(QERichText& line, const std::string& markup) const { line.setString(markup).wrap(size().width - 100); }
+
+    // The second half of a caption, in place of the first.
+    void sayRest()
+    {
+        english_->run(sequence(fadeOut(0.2), call([this, rest = std::exchange(rest_, {})] { say(*english_, rest); }),
+                               fadeIn(0.2)));
     }
 
     void finish()
@@ -238,6 +294,12 @@ private:
     OpeningArgs args_;
     const FilmRow* film_ = nullptr;
     int shot_ = 0;
+    int left_ = 0; // seconds
+    bool readsForeword_ = true;
+    bool canTurn_ = false; // the next painting is ready
+    Weak<Node> painting_, caption_;
+    Weak<QERichText> english_;
+    std::string rest_; // of the caption that stands there
     Sound sound_;
 };
 

@@ -49,23 +49,19 @@ public:
 
     void build() override
     {
-        list("options").show(kinds_, [this](ListRow& row, const Kind& kind) {
-            const bool chosen = &kinds_.at(std::stoul(row.key())) == chosen_;
-            row.picture("back").picture(chosen ? "row_selected" : "row");
-            row.picture("arrow").visible(chosen);
-            row.label("name").setString(kind.name);
-            row.onClicked([this, place = std::stoul(row.key())] { choose(kinds_.at(place)); });
-        });
-        choose(kinds_.front());
+        std::vector<std::string> names;
+        for (const Kind& kind : kinds_)
+            names.emplace_back(kind.name);
+        auto& tabs = part<QETabBar>("kinds");
+        tabs.setTabs(names);
+        tabs.onTabClicked(*this, [this](int index) { choose(kinds_.at(std::size_t(index))); });
+        tabs.setSelectIndex(0);
     }
 
 private:
     void choose(const Kind& kind)
     {
-        if (chosen_ == &kind)
-            return;
         chosen_ = &kind;
-        list("options").refresh();
         auto& ranks = part<RankedList>("ranks");
         ranks.setTitle(1, kind.column);
         ranks.show(game, [this, &ranks, &kind](int page, Owner& asking) {

@@ -5,6 +5,7 @@
 namespace vq
 {
 
+// Who is ahead in this realm and in all of them.
 void registerRankings(Features& features);
 
 }

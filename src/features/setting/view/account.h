@@ -7,6 +7,7 @@ namespace vq
 
 inline constexpr const char* accountPage = "app.View.setting.AccountPage";
 
+// The page with which a guest links his game to a network.
 void registerAccount(Features& features);
 
 }

@@ -4,6 +4,7 @@
 #include "shop/rules/shop.h"
 #include "ui/icons/icon.h"
 #include "ui/view.h"
+#include "ui/widgets/tab_bar.h"
 
 namespace vq
 {
@@ -24,10 +25,7 @@ private:
     const ShopRow& shop(const std::string& id) const { return game.device.tables.get<ShopRow>().at(id); }
     int levelFor(const std::string& id) const { return game.unlocks.getConfigById(shop(id).entrance_id).lord_lv; }
 
-    void showRow(ListRow& row, const std::string& id);
     void select(const std::string& id);
-
-    std::string selected_;
 };
 
 void ExchangeShopView::build()
@@ -39,26 +37,19 @@ void ExchangeShopView::build()
     std::ranges::stable_sort(shops, {}, [this](const std::string& id) { return levelFor(id); });
     part<Node>("shop").visible(!shops.empty());
     label("none").visible(shops.empty());
-    if (!shops.empty())
-        select(shops.front());
-    list("shops").show(std::move(shops), [this](ListRow& row, const std::string& id) { showRow(row, id); });
-}
-
-void ExchangeShopView::showRow(ListRow& row, const std::string& id)
-{
-    row.name(id);
-    row.picture("back").picture(id == selected_ ? "row_selected" : "row");
-    row.picture("link").visible(id == selected_);
-    row.label("name").setString(shop(id).panel_key);
-    row.onClicked([this, id] {
-        select(id);
-        list("shops").refresh();
-    });
+    if (shops.empty())
+        return;
+    std::vector<std::string> names;
+    for (const std::string& id : shops)
+        names.push_back(shop(id).panel_key);
+    auto& tabs = part<QETabBar>("shops");
+    tabs.setTabs(names);
+    tabs.onTabClicked(*this, [this, shops](int index) { select(shops.at(std::size_t(index))); });
+    tabs.setSelectIndex(0);
 }
 
 void ExchangeShopView::select(const std::string& id)
 {
-    selected_ = id;
     const ShopRow& chosen = shop(id);
     const auto showIcons = [this](const char* place, const std::vector<std::string>& ids) {
         constexpr float step = 78;

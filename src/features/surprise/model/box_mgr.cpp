@@ -3,8 +3,8 @@
 #include "bag/model/gained.h"
 #include "campaign/model/campaign_mgr.h"
 #include "chat/rules/chat.h"
+#include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
-#include "session/rules/socket_stp.h"
 
 namespace vq
 {
@@ -29,7 +29,7 @@ MisteryBoxMgr::MisteryBoxMgr(Game& its)
                                   boxes.remove(keyOf(of.fid_w.value_or(""), of.index));
                                   helped = helped + 1;
                               },
-                          .says = "word_helpSucceed"}),
+                          .says = "M_box_thanks"}),
       buyHelpNum(*this, "FeedAction.buySurpriseHelp",
                  {.rule = [this](Ledger& me, auto&, auto&) { buyHelp(me, bought); },
                   .done = [this](auto&, auto& told) { bought = told.buy_num; }}),
@@ -47,9 +47,7 @@ MisteryBoxMgr::MisteryBoxMgr(Game& its)
         upDateBoxData();
     });
     game.events.addTaskListener(*this, CampaignEvent::surpriseBoxDue, [this](const TaskEvent&) { due.raise(); });
-    game.broadcast.onData(*this, static_cast<int>(SOCKET_STP::MISTERY_BOX_STATUS), [this](const Value& message) {
-        heard(readWire<BoxStatus>(message.value("info", Value::object()), "surprise box"));
-    });
+    onPush<BoxStatus>(*this, SOCKET_STP::MISTERY_BOX_STATUS, [this](const BoxStatus& news) { heard(news); });
 }
 
 void MisteryBoxMgr::onLogin(const LoginBlocks&, Hold)

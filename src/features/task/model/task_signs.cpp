@@ -34,8 +34,9 @@ TrackedTask trackedOf(Game& game, const Task& task, TrackedTask::Kind kind, bool
                     .type = task.type,
                     .opensAt = task.opensAt,
                     .heldBack = heldBack};
+    const auto [done, needed] = countOf(task);
     if (kind != TrackedTask::Kind::main)
-        row.progress = {task.done, task.needed};
+        row.progress = {done, needed};
     if (kind == TrackedTask::Kind::growth)
         row.description = descriptionOf(game, task);
     return row;
@@ -44,9 +45,9 @@ TrackedTask trackedOf(Game& game, const Task& task, TrackedTask::Kind kind, bool
 // "[Side]  Warming Up  (1/2)  (under way)"
 std::string getTitle(const Task& task)
 {
-    const bool main = task.kind() == TaskKind::main;
-    return fmt::format("[{}]  {}  ({}/{})  ({})", tr(main ? "word_mainLine" : "word_branch"), titleOf(task),
-                       main ? int(task.state >= TaskStep::complete) : task.done, main ? 1 : task.needed,
+    const auto [done, needed] = countOf(task);
+    return fmt::format("[{}]  {}  ({}/{})  ({})", tr(task.kind() == TaskKind::main ? "word_mainLine" : "word_branch"),
+                       titleOf(task), done, needed,
                        task.state == TaskStep::offered && task.opensAt > 0
                            ? tr("word_unlockL", task.opensAt)
                            : tr(fmt::format("task_fn_{}", static_cast<int>(task.state))));

@@ -165,6 +165,13 @@ std::string descriptionOf(Game& game, const Task& task)
     return row && !game.device.language.hasKey(key) ? describeGoal(*row) : tr(key);
 }
 
+std::pair<int, int> countOf(const Task& task)
+{
+    const bool isStep = task.kind() == TaskKind::main ||
+                        (task.kind() == TaskKind::branch && task.type == static_cast<int>(StoryType::promotion));
+    return isStep ? std::pair(int(task.state >= TaskStep::complete), 1) : std::pair(task.done, task.needed);
+}
+
 int npcOf(Game& game, const Task& task)
 {
     const StoryRow* row = storyRow(game.device.tables, task.id);

@@ -11,6 +11,8 @@ namespace vq
 std::string titleOf(const Task& task);
 // What is to be done. A growth task without a text of its own is described by its condition.
 std::string descriptionOf(Game& game, const Task& task);
+// How far it has come, and how far it has to, as a player counts: a step of the story is done or not, and so is a rank.
+std::pair<int, int> countOf(const Task& task);
 // Who gives or takes a story task in its present state; 0 for any other.
 int npcOf(Game& game, const Task& task);
 

@@ -22,8 +22,9 @@ ClaimableRow cardOf(Game& game, const Task& task)
     ClaimableRow card{.title = titleOf(task), .note = descriptionOf(game, task)};
     if (const TaskRow* row = taskRow(game.device.tables, task.id))
         card.rewards = row->rewards();
+    const auto [done, needed] = countOf(task);
     if (task.kind() != TaskKind::main)
-        card.progress = {task.done, task.needed};
+        card.progress = {done, needed};
     if (task.state == TaskStep::offered && task.opensAt > 0)
         card.control = ClaimControl::locked, card.words = tr("word_unlockL", task.opensAt);
     else if (task.state == TaskStep::offered)

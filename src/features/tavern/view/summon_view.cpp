@@ -54,6 +54,7 @@ public:
         button("top_prizes").onClicked([this] { summons_.openView(prizeListView, true); });
         button("close").onClicked([this] { closeView(); });
         button("return").onClicked([this] { changeViewBack(); });
+        onKey([this](const std::string& key) { return key == "back" && leave(); });
         for (const char* again : {"gold_again", "top_again"})
             button(again).onClicked([this] { ask(lastType_, true); });
         for (const char* rays : {"gold_rays", "top_rays"})
@@ -205,6 +206,16 @@ private:
             enter(Phase::result);
             game.controls.registerControlID("btn_tavern_close", {.ctrl = &button("return")});
         });
+    }
+
+    // What the phone's back key does: the same as the arrow that is there. The show goes on to its end.
+    bool leave()
+    {
+        if (phase_ == Phase::offers)
+            closeView();
+        else if (phase_ == Phase::result)
+            changeViewBack();
+        return true;
     }
 
     void changeViewBack()

@@ -3,6 +3,7 @@
 #include "bag/model/gained.h"
 #include "charge/model/charge_mgr.h"
 #include "city/rules/works.h"
+#include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 
 namespace vq
@@ -66,7 +67,7 @@ VipMgr::VipMgr(Game& its)
     keepLater(vip);
     vip.until.bindWrites(*this, [this](std::int64_t until) { followTime(until); });
     game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent&) { initSVip(); });
-    game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT", [this](const TaskEvent&) {
+    game.events.addTaskListener(*this, PlotEvent::EnterForeground, [this](const TaskEvent&) {
         if (!game.user.uid().empty())
             initVip();
     });

@@ -44,7 +44,7 @@ CamelotActor::CamelotActor(Game& game, const ActorOptions& options)
         title_.visible(!hidden);
         titleWords_.visible(!hidden);
     });
-    onFrame([this](float seconds) { advance(seconds * moveSpeed * pace_); });
+    onFrame([this](float seconds) { advance(seconds * moveSpeed * pace_ * run_.hurry); });
 }
 
 void CamelotActor::change(const AvatarLook& look)
@@ -181,6 +181,7 @@ void CamelotActor::mapRunPath2(const Path& path, Run run)
     path_.assign(path.begin(), path.end());
     queued_ = false;
     run_ = std::move(run);
+    figure_.speed(run_.hurry);
     changeState(STATE_RUN);
 }
 
@@ -225,6 +226,7 @@ void CamelotActor::stopRun()
     path_.clear();
     queued_ = false;
     run_ = {};
+    figure_.speed(1);
     changeState(STATE_STAND);
 }
 

@@ -72,9 +72,11 @@ public:
 
     struct Run {
         bool lookAt = false;        // the camera follows him
+        float hurry = 1;            // times his pace
         Hold meanwhile;             // let go when the run is over, however it ends
         std::function<void()> done; // only when he arrives
     };
+    float hurry() const { return run_.hurry; }
     // From wherever he is, in place of the run before. An empty path does nothing.
     void mapRunPath2(const Path& path, Run run);
     void mapRunPath2(const Path& path) { mapRunPath2(path, Run()); }

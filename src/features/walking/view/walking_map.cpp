@@ -166,7 +166,10 @@ bool WalkingMap::playerRunTo(Cell target, std::function<void()> onArrive, bool s
         cannotFindPath.raise(target);
         return false;
     }
-    lord_->mapRunPath2(path, {.lookAt = true, .meanwhile = markWalk(*end, showFindPath), .done = std::move(onArrive)});
+    lord_->mapRunPath2(path, {.lookAt = true,
+                              .hurry = showFindPath ? hurryAlong(path) : 1,
+                              .meanwhile = markWalk(*end, showFindPath),
+                              .done = std::move(onArrive)});
     setOff.raise(*end);
 
     std::vector<Pixel> told;
@@ -174,6 +177,16 @@ bool WalkingMap::playerRunTo(Cell target, std::function<void()> onArrive, bool s
         told.push_back(toWire(cell));
     actorMove.raise(told);
     return true;
+}
+
+// Who is led can only look on, so he runs faster where the way is long. A second tap doesn't slow him down.
+float WalkingMap::hurryAlong(const Path& path) const
+{
+    constexpr float patience = 5, fastest = 2.4f; // seconds; times his usual pace
+    float way = 0;
+    for (Vec2 from = lord_->pos(); const Cell cell : path)
+        way += distance(std::exchange(from, gird2Pixel(cell)), gird2Pixel(cell));
+    return std::clamp(way / (CamelotActor::moveSpeed * patience), lord_->hurry(), fastest);
 }
 
 Hold WalkingMap::markWalk(Cell end, bool showFindPath)
@@ -234,8 +247,8 @@ void joinCamelot(WalkingMap& map, std::function<void(const RobotNum&)> robots)
 
     // A lord who is on his way enters where it ends: his move was told to nobody.
     const auto login = [&hub, &map] { hub.login([&map] { return map.toWire(map.getLordActor()->destination()); }); };
-    events.addTaskListener(map, "APP_ENTER_BACKGROUND_EVENT", [&hub](auto&) { hub.leave(); });
-    events.addTaskListener(map, "APP_ENTER_FOREGROUND_EVENT", [login](auto&) { login(); });
+    events.addTaskListener(map, PlotEvent::EnterBackground, [&hub](auto&) { hub.leave(); });
+    events.addTaskListener(map, PlotEvent::EnterForeground, [login](auto&) { login(); });
     // Not before the map is on the stage: the scene that it replaces may be the hub too.
     map.life().bind(map, [&hub, login](Node::Life life) {
         if (life == Node::Life::enter)

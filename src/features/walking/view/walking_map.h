@@ -142,6 +142,7 @@ protected:
 
 private:
     void glide(float seconds);
+    float hurryAlong(const Path& path) const;
     Hold markWalk(Cell end, bool showFindPath);
 
     PathFinder finder_{grid};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "game/game.h"
+#include "session/rules/socket_stp.h"
+
+namespace vq
+{
+
+// Hears what the server says by itself. The step gets what a message tells in its "info", as a record.
+template <class Told>
+void onPush(ModuleBase& mgr, SOCKET_STP type, std::function<void(const Told& told)> step)
+{
+    mgr.game.broadcast.onData(mgr, int(type), [step = std::move(step)](const Value& message) {
+        const auto info = message.find("info");
+        step(info == message.end() ? Told{} : readWire<Told>(*info, "info"));
+    });
+}
+
+}

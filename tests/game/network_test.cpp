@@ -1,0 +1,235 @@
+#include "game_fixture.h"
+
+namespace vq
+{
+
+class NetworkTest : public GameTest
+{
+protected:
+    NetworkTest()
+    {
+        start();
+        game->network.setToken("token");
+    }
+    void ask(Owner& owner, const std::string& action = "BagAction.open", Value params = Value::object())
+    {
+        game->network.sendMsgToServer(owner, action, std::move(params),
+                                      [this](const ServerReply& reply) { told += "got " + reply.msg + "; "; });
+    }
+    Owner view;
+};
+
+TEST_F(NetworkTest, aRequestCarriesWhoAndWhichAndIsAnsweredOnce)
+{
+    device->clock.set(1500000000);
+    device->requests = 42;
+    ask(view, "BagAction.open", {{"id", "BS1"}, {"count", 3}});
+    const HttpRequest& asked = http->asked();
+    EXPECT_TRUE(asked.url.ends_with("proxy.php?method=BagAction.open"));
+    const std::map<std::string, std::string> form{
+        {"access_token", "token"}, {"act_unique_version", "150000000042"}, {"count", "3"}, {"id", "BS1"}};
+    EXPECT_EQ(asked.form, form);
+    http->answer(R"({"msg": "msg_code_817"})");
+    EXPECT_EQ(took(), "mask; no mask; got msg_code_817; ");
+    EXPECT_EQ(game->network.waiting(), 0);
+}
+
+TEST_F(NetworkTest, everyFailureReleasesTheMaskAndIsToldOnce)
+{
+    const std::string deep = std::string(200000, '[') + std::string(200000, ']');
+    const std::string bodies[] = {"", "half a rep", "[1]", R"({"msg": 5})",
+                                  R"({"msg": "success", "info": {"a": )" + deep + "}}"};
+    for (const std::string& body : bodies) {
+        ask(view);
+        const std::string first = http->asked().form.at("act_unique_version");
+        for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt) {
+            EXPECT_EQ(http->asked().form.at("act_unique_version"), first) << "the server must know a repeat";
+            http->answer(body);
+        }
+        EXPECT_EQ(took(), body.empty() ? "mask; no mask; box err_code_2; " : "mask; no mask; ");
+    }
+    ask(view);
+    http->answer(success());
+    ask(view);
+    http->answer(R"({"msg": "err_code_2"})");
+    EXPECT_EQ(took(), "mask; no mask; got success; mask; no mask; ") << "the first box still stands";
+    EXPECT_EQ(http->waiting(), 0u);
+    press();
+    EXPECT_TRUE(game->over());
+}
+
+TEST_F(NetworkTest, aMomentWithoutANetworkEndsNothing)
+{
+    ask(view);
+    http->answer({.end = HttpReply::End::failed});
+    http->answer({.end = HttpReply::End::failed});
+    EXPECT_EQ(http->waiting(), 0u);
+    pass(GameNetworkEx::patience + 0.1);
+    http->answer(success());
+    EXPECT_EQ(took(), "mask; no mask; got success; ");
+}
+
+// A request that was doubted travels twice, and both end with the network.
+TEST_F(NetworkTest, aMomentWithoutANetworkEndsNothingThatWasSentTwice)
+{
+    ask(view, "BagAction.slow");
+    ask(view);
+    took();
+    http->answer(success(), 1);
+    pass(GameNetworkEx::patience + 0.1);
+    ASSERT_EQ(http->waiting(), 2u);
+    for (int transfer = 0; transfer < 3; ++transfer)
+        http->answer({.end = HttpReply::End::failed});
+    EXPECT_EQ(http->waiting(), 0u);
+    pass(GameNetworkEx::patience + 0.1);
+    http->answer(success());
+    EXPECT_EQ(took(), "got success; no mask; got success; ");
+}
+
+TEST_F(NetworkTest, theServerMayEndTheSession)
+{
+    device->settings.lastLoginType = 1;
+    ask(view);
+    http->answer(R"({"msg": "err_code_4"})");
+    EXPECT_EQ(took(), "mask; no mask; box err_code_4; ");
+    EXPECT_FALSE(game->over());
+    ask(view);
+    http->answer(R"({"msg": "err_code_3"})");
+    EXPECT_TRUE(game->over());
+    EXPECT_FALSE(device->settings.lastLoginType.get()) << "two devices would put each other out for ever";
+}
+
+TEST_F(NetworkTest, answersCountInTheOrderInWhichTheServerActed)
+{
+    const auto answer = [&](std::size_t place, const std::string& msg, double time) {
+        http->answer(Value{{"msg", msg}, {"info", {{"money", {{"D", time}}}}}, {"time", time}}.dump(), place);
+    };
+    for (int asked = 0; asked < 4; ++asked)
+        ask(view);
+    took();
+    answer(2, "third", 1500);
+    answer(1, "second", 1500);
+    EXPECT_EQ(took(), "");
+    answer(0, "first, though asked again", 1501);
+    EXPECT_EQ(took(), "got second; got third; got first, though asked again; ");
+    EXPECT_EQ(game->user.getItem("D"), 1501);
+    answer(0, "fourth", 1501);
+    EXPECT_EQ(took(), "no mask; got fourth; ");
+}
+
+// What it changes is dated as the server has dated it, and the clock goes on.
+TEST_F(NetworkTest, anAnswerThatHasWaitedSetsNoClockBack)
+{
+    game->serverTime.reset(1000);
+    std::int64_t dated = 0;
+    ask(view, "BagAction.slow");
+    game->network.sendMsgToServer(view, "BagAction.quick", {}, [&](const ServerReply&) { dated = game->books.now(); });
+    pass(0.5);
+    http->answer(success({}, 1000), 1);
+    pass(2.4);
+    http->answer(success({}, 1002));
+    EXPECT_EQ(dated, 1000);
+    EXPECT_NEAR(game->serverTime.now(), 1002.9, 0.01);
+}
+
+TEST_F(NetworkTest, aWholeRecordWaitsForActionsButNotForOtherRecords)
+{
+    const auto look = [&](const std::string& what) {
+        game->network.sendMsgToServer(view, "Look." + what, {},
+                                      [this, what](const ServerReply&) { told += what + "; "; },
+                                      {.loading = false, .isRecord = true});
+    };
+    look("city");
+    look("lord");
+    http->answer(success());
+    EXPECT_EQ(took(), "city; ");
+    ask(view);
+    http->answer(success());
+    EXPECT_EQ(took(), "mask; ");
+    http->answer(success());
+    EXPECT_EQ(took(), "no mask; got success; lord; ");
+}
+
+TEST_F(NetworkTest, anAnswerThatIsLostHoldsUpOthersOnlyForAMoment)
+{
+    game->network.sendErrorMsgToServer("a fault", 0);
+    ask(view, "BagAction.lost");
+    ask(view, "BagAction.open");
+    took();
+    http->answer(R"({"msg": "later"})", 2);
+    pass(GameNetworkEx::patience - 0.5);
+    EXPECT_EQ(http->waiting(), 2u);
+    pass(1);
+    ASSERT_EQ(http->waiting(), 3u);
+    EXPECT_EQ(http->asked(2).form, http->asked(1).form) << "the server must know a repeat";
+    http->answer(R"({"msg": "found"})", 2);
+    EXPECT_EQ(took(), "got found; no mask; got later; ");
+    http->answer(R"({"msg": "found"})", 1);
+    EXPECT_EQ(took(), "");
+    EXPECT_EQ(game->network.waiting(), 1) << "nobody waits for a report";
+}
+
+TEST_F(NetworkTest, oddMoneyAndTimesSpoilNothing)
+{
+    const std::tuple<Value, double, std::int64_t> cases[] = {
+        {{{"D", "120"}}, 1000, 120}, {{{"D", "many"}}, 1000, 120}, {{{"A", "many"}, {"D", 9}}, 1000, 9}, {7, 1000, 9},
+        {{{"D", 5}}, 1e300, 5},      {{{"D", 6}}, 1001, 6},
+    };
+    for (const auto& [money, time, diamonds] : cases) {
+        ask(view);
+        http->answer(success({{"money", money}}, time));
+        EXPECT_EQ(game->user.getItem("D"), diamonds) << money;
+        EXPECT_EQ(game->user.score().size(), 1u) << money;
+        EXPECT_LT(game->serverTime.now(), 2000);
+    }
+}
+
+TEST_F(NetworkTest, anAnswerCountsEvenWhenItsViewHasClosed)
+{
+    ask(view);
+    view.end();
+    http->answer(success({{"money", {{"D", 50}}}}));
+    EXPECT_EQ(took(), "mask; no mask; ");
+    EXPECT_EQ(game->user.getItem("D"), 50);
+}
+
+TEST_F(NetworkTest, aDoubleTapPaysOnce)
+{
+    int presses = 0;
+    game->stage.root().add<Node>().size(100, 100).anchor(0, 0).onClick([&](const Touch&) { ++presses; });
+    const auto pressWith = [&](int diamondsLeft) {
+        game->stage.touchBegan(0, {50, 50});
+        game->stage.touchEnded(0, {50, 50});
+        ask(view);
+        http->answer(success({{"money", {{"D", diamondsLeft}}}}));
+        return presses;
+    };
+    EXPECT_EQ(pressWith(50), 1);
+    EXPECT_EQ(pressWith(60), 2) << "who is given diamonds taps on";
+    EXPECT_EQ(pressWith(40), 3);
+    EXPECT_EQ(pressWith(40), 3) << "the second half of a double tap";
+    EXPECT_EQ(pressWith(40), 4);
+}
+
+TEST_F(NetworkTest, extraDataRidesAlongAndGoesAgainAfterAFailure)
+{
+    game->network.setExtendData("guide_id", 7, [this](bool saved) { told += saved ? "saved; " : "refused; "; });
+    game->network.sendErrorMsgToServer("a fault", 0);
+    EXPECT_FALSE(http->asked().form.contains("guide_id")) << "the server may not know whose report it is";
+    http->answer(success());
+    ask(view);
+    for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+        http->answer({.status = 500});
+    took();
+    ask(view);
+    http->answer(R"({"msg": "msg_code_3"})");
+    took();
+    ask(view);
+    EXPECT_EQ(http->asked().form.at("guide_id"), "7") << "nothing of a refused request is kept";
+    http->answer(success());
+    EXPECT_EQ(took(), "mask; no mask; saved; got success; ");
+    ask(view);
+    EXPECT_FALSE(http->asked().form.contains("guide_id"));
+}
+
+}

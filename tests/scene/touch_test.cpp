@@ -1,0 +1,195 @@
+#include "scene/pinch.h"
+#include "scene_fixture.h"
+
+namespace vq
+{
+
+class TouchTest : public SceneTest
+{
+protected:
+    Node& button(std::string name, Vec2 at, int z = 0, bool claims = true)
+    {
+        Node& node = root.add<Node>().size(100, 100).pos(at).z(z);
+        node.onTouch([this, name, claims](Touch& touch) {
+            const char* phases[] = {"began", "moved", "ended", "cancelled"};
+            told += name + " " + phases[static_cast<int>(touch.phase)] + "; ";
+            return claims;
+        });
+        return node;
+    }
+};
+
+TEST_F(TouchTest, whoClaimsTheBeginGetsTheRest)
+{
+    button("low", {50, 50}, -1);
+    button("middle", {50, 50}).swallowTouch(false);
+    button("top", {50, 50}, 5, false);
+    stage.touchBegan(0, {50, 50});
+    EXPECT_EQ(took(), "top began; middle began; low began; ");
+    stage.touchMoved(0, {500, 50});
+    stage.touchEnded(0, {500, 50});
+    EXPECT_EQ(took(), "middle moved; low moved; middle ended; low ended; ");
+}
+
+TEST_F(TouchTest, cancelledAlwaysArrives)
+{
+    Node& a = button("a", {50, 50});
+    Node& b = button("b", {250, 50});
+    stage.touchBegan(0, {50, 50});
+    stage.touchBegan(1, {250, 50});
+    a.removeNow();
+    EXPECT_EQ(took(), "a began; b began; a cancelled; ");
+    {
+        const Hold lock = stage.lockTouch();
+        EXPECT_EQ(took(), "b cancelled; ");
+        stage.tap({250, 50});
+        EXPECT_EQ(took(), "");
+    }
+    stage.touchBegan(0, {250, 50});
+    b.enableTouch(false);
+    stage.touchEnded(0, {250, 50});
+    EXPECT_EQ(took(), "b began; b cancelled; ");
+}
+
+TEST_F(TouchTest, aTouchMayEndWhileItBegins)
+{
+    Hold lock;
+    button("low", {50, 50}, -1);
+    root.add<Node>().size(100, 100).pos(50, 50).onTouch([&](Touch& touch) {
+        told += touch.began() ? "began; " : touch.cancelled() ? "cancelled; " : "more; ";
+        lock = stage.lockTouch();
+        touch.passOn();
+        return true;
+    });
+    stage.tap({50, 50});
+    EXPECT_EQ(took(), "began; cancelled; ");
+}
+
+TEST_F(TouchTest, aDraggedNodeMayLeaveWhenItsTouchIsCancelled)
+{
+    Node& icon = button("icon", {50, 50});
+    icon.onTouch([&](Touch& touch) {
+        if (touch.cancelled())
+            icon.removeNow();
+        return true;
+    });
+    stage.touchBegan(0, {50, 50});
+    icon.removeNow();
+    EXPECT_EQ(took(), "icon began; icon cancelled; ");
+    EXPECT_TRUE(root.children().empty());
+}
+
+TEST_F(TouchTest, aListTakesTheTouchFromItsRowsOnceItIsDragged)
+{
+    Node& list = root.add<Node>().size(300, 300).anchor(0, 0);
+    bool open = true;
+    list.onTouchFirst([&](Touch& touch) {
+        if (touch.moved() && distance(touch.at(), touch.finger.start) > 10)
+            touch.takeOver();
+        told += touch.ended() ? "list ended; " : "";
+        return open;
+    });
+    Node& row = list.add<Node>().size(100, 40).pos(60, 60);
+    row.onClick([this](const Touch&) { told += "row; "; });
+    stage.tap({60, 60});
+    EXPECT_EQ(took(), "list ended; row; ");
+    stage.touchBegan(0, {60, 60});
+    stage.touchMoved(0, {60, 75});
+    stage.touchMoved(0, {60, 60});
+    stage.touchEnded(0, {60, 60});
+    EXPECT_EQ(took(), "list ended; ");
+    open = false;
+    stage.tap({60, 60});
+    EXPECT_EQ(took(), "");
+}
+
+TEST_F(TouchTest, aClickMayStrayALittleButNotComeBack)
+{
+    Node& node = root.add<Node>().size(100, 100).pos(50, 50);
+    node.onClick([this](const Touch&) { told += "click"; });
+    const std::pair<float, const char*> cases[] = {{20, "click"}, {21, ""}};
+    for (const auto& [stray, expected] : cases) {
+        stage.touchBegan(0, {50, 50});
+        stage.touchMoved(0, {50 + stray, 50});
+        stage.touchMoved(0, {50, 50});
+        stage.touchEnded(0, {50, 50});
+        EXPECT_EQ(took(), expected) << stray;
+    }
+}
+
+TEST_F(TouchTest, aLongPressStepsEveryHalfSecond)
+{
+    Node& node = root.add<Node>().size(100, 100).pos(50, 50);
+    node.onLongClick([this] { told += "step "; }, [this](int steps) { told += "end " + std::to_string(steps); });
+    const std::tuple<double, float, const char*> cases[] = {
+        {0.3, 0, "step end 1"}, {1.2, 0, "step step end 2"}, {1.2, 11, "step step "}};
+    for (const auto& [seconds, stray, expected] : cases) {
+        stage.touchBegan(0, {50, 50});
+        pass(seconds);
+        stage.touchMoved(0, {50 + stray, 50});
+        stage.touchEnded(0, {50 + stray, 50});
+        pass(1);
+        EXPECT_EQ(took(), expected);
+    }
+}
+
+TEST_F(TouchTest, allFingersComeInOneEventAndTheWheelStandsInForTwo)
+{
+    Node& map = root.add<Node>().size(300, 300).anchor(0, 0);
+    float spread = 1;
+    map.onTouch([&](Touch& touch) {
+        if (touch.moved() && touch.fingers.size() == 2)
+            spread *= distance(touch.fingers[0].at, touch.fingers[1].at) /
+                      distance(touch.fingers[0].before, touch.fingers[1].before);
+        return true;
+    });
+    stage.touchBegan(0, {100, 100});
+    stage.touchBegan(1, {200, 100});
+    stage.touchMoved(1, {300, 100});
+    EXPECT_NEAR(spread, 2, 1e-4);
+    stage.touchEnded(0, {100, 100});
+    stage.touchEnded(1, {300, 100});
+    spread = 1;
+    stage.wheel({100, 100}, 1);
+    EXPECT_GT(spread, 1.05f);
+    spread = 1;
+    stage.wheel({100, 100}, 0);
+    EXPECT_EQ(spread, 1) << "pushed sideways";
+}
+
+TEST_F(TouchTest, aPinchZoomsAroundItsMiddleWithinLimits)
+{
+    Node& map = root.add<Node>().size(1000, 1000).anchor(0, 0).pos(-100, -100);
+    Pinch pinch;
+    map.onTouch([&](Touch& touch) { return pinch.scaleNode(map, touch, 0.5f, 2), true; });
+    const Vec2 middle = map.fromWorld({300, 200});
+    stage.touchBegan(0, {250, 200});
+    stage.touchBegan(1, {350, 200});
+    for (float apart = 50; apart < 125; apart += 3) {
+        stage.touchMoved(0, {300 - apart, 200});
+        stage.touchMoved(1, {300 + apart, 200});
+    }
+    EXPECT_NEAR(map.scale().x, std::pow(1.02, 14), 1e-3) << "slow fingers zoom as far as fast ones";
+    EXPECT_NEAR(distance(map.worldOf(middle), {300, 200}), 0, 0.1);
+    map.setScale(1.99f);
+    stage.touchMoved(1, {440, 200});
+    EXPECT_EQ(map.scale().x, 1.99f);
+    stage.touchEnded(0, {});
+    stage.touchEnded(1, {});
+}
+
+TEST_F(TouchTest, keysGoFromTheFrontToWhoeverAnswers)
+{
+    root.onKey([this](const std::string& key) { return told += "root " + key, true; });
+    Node& view = root.add<Node>();
+    view.onKey([this](const std::string& key) { return told += "view ", key == "back"; });
+    EXPECT_TRUE(stage.key("back"));
+    EXPECT_EQ(took(), "view ");
+    stage.key("menu");
+    EXPECT_EQ(took(), "view root menu");
+    root.add<Node>().z(-1).onKey([this](const std::string&) { return told += "behind", true; });
+    stage.key("back");
+    EXPECT_EQ(took(), "view ") << "also before the next frame has put them in order";
+}
+
+}

@@ -151,8 +151,12 @@ void addIslandRaids(Actions& actions)
     actions.job(grumbleJob, [texts = actions.common<Texts>()](Call& call) {
         constexpr std::size_t grumbles = 8;
         const std::string player = call.params().at("player");
-        const std::string key = fmt::format("island_grumble_{}", 1 + Call::roll(grumbles));
-        sendMessage(call, call.uid(), player, call.as(player, [&](Call& his) { return texts->get(his, key); }));
+        // No two who write one after the other say the same.
+        const std::string words = call.as(player, [&](Call& his) {
+            const std::size_t talks = his.mine<Mailbox>().mail.talks.size();
+            return texts->get(his, fmt::format("island_grumble_{}", 1 + talks % grumbles));
+        });
+        sendMessage(call, call.uid(), player, words);
     });
     actions.job(raidJob, [fightOut = autoFightOf(actions)](Call& call) { raid(call, fightOut); });
 }

@@ -91,6 +91,8 @@ private:
             gift.pos(part<Node>("tracker").bounds().right() - gift.pos().x, gift.pos().y);
             tracker.pos(tracker.pos() - Vec2{0, icon});
             bars_->keepMessagesBetween(tracker.bounds().right() + arrow, gift.pos().x - halfGift);
+            // A full tracker reaches down to what comes and goes above the chat.
+            part<Node>("stack").pos(tracker.bounds().right() + arrow, part<Node>("stack").pos().y);
         } else {
             gift.pos(gift.pos() + Vec2{icon, 0});
             bars_->keepMessagesBetween(gift.pos().x + halfGift, part<Node>("tracker").bounds().x - arrow);

@@ -1,6 +1,7 @@
 #include "city/rules/army.h"
 #include "city/rules/attack_log.h"
 #include "city/rules/town.h"
+#include "server/engine/texts.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
@@ -147,10 +148,11 @@ void letGrumble(Call& call, const std::string& beaten)
 
 void addIslandRaids(Actions& actions)
 {
-    actions.job(grumbleJob, [](Call& call) {
+    actions.job(grumbleJob, [texts = actions.common<Texts>()](Call& call) {
         constexpr std::size_t grumbles = 8;
-        sendMessage(call, call.uid(), call.params().at("player"),
-                    fmt::format("island_grumble_{}", 1 + Call::roll(grumbles)));
+        const std::string player = call.params().at("player");
+        const std::string key = fmt::format("island_grumble_{}", 1 + Call::roll(grumbles));
+        sendMessage(call, call.uid(), player, call.as(player, [&](Call& his) { return texts->get(his, key); }));
     });
     actions.job(raidJob, [fightOut = autoFightOf(actions)](Call& call) { raid(call, fightOut); });
 }

@@ -151,7 +151,7 @@ void RankedList::fill(ListRow& row, const RankedRow& it)
     const bool hasMedal = rank >= 1 && rank <= std::ssize(medals);
     row.picture("medal").picture(medals[hasMedal ? std::size_t(rank - 1) : 0]).visible(hasMedal);
     const std::string place = it.place.empty() ? row.key() : tr(it.place);
-    row.label("rank").plain(hasMedal ? "" : place).shrink(86, options_.rowHeight - 12);
+    row.label("rank").plain(hasMedal ? "" : place).shrink(78, options_.rowHeight - 12);
 
     std::function<void()> look = it.look;
     if (!look && !it.uid.empty())

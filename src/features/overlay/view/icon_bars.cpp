@@ -64,7 +64,7 @@ public:
                           .face = "bold",
                           .outline = "darkbrown",
                           .outlineWidth = 2,
-                          .shrink = width - 4,
+                          .shrink = width - 8,
                           .height = 30};
         add<QELabel>(words)
             .setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text)

@@ -12,11 +12,12 @@ inline bool happens(double chance)
     return static_cast<double>(Call::roll(sides)) < chance * sides;
 }
 
-// Draws an entry by its odds. The roll is as wide as these are together, so each one hits.
-template <class Entry>
-const Entry& drawByOdds(const std::vector<Entry>& pool)
+// Draws an entry by its odds, which say how often it comes beside the others. The roll is as wide as these are
+// together, so each one hits.
+template <class Entry, class Odds>
+const Entry& drawByOdds(const std::vector<Entry>& pool, Odds oddsOf)
 {
-    const auto width = [](const Entry& entry) { return static_cast<std::size_t>(entry.odds); };
+    const auto width = [&](const Entry& entry) { return static_cast<std::size_t>(std::invoke(oddsOf, entry)); };
     std::size_t sides = 0;
     for (const Entry& entry : pool)
         sides += width(entry);
@@ -25,6 +26,11 @@ const Entry& drawByOdds(const std::vector<Entry>& pool)
     for (std::size_t roll = Call::roll(sides); roll >= width(*entry); ++entry)
         roll -= width(*entry);
     return *entry;
+}
+template <class Entry>
+const Entry& drawByOdds(const std::vector<Entry>& pool)
+{
+    return drawByOdds(pool, &Entry::odds);
 }
 
 }

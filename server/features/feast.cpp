@@ -14,7 +14,6 @@ namespace
 
 FeastTimes hoursOf(Call& call)
 {
-    constexpr std::int64_t hour = 3600;
     const std::int64_t today = dayStart(static_cast<double>(call.now()));
     return {.s1 = today + 12 * hour,
             .e1 = today + 14 * hour,

@@ -2,6 +2,7 @@
 
 #include "core/days.h"
 #include "hub/rules/gifts.h"
+#include "server/engine/chance.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
@@ -222,34 +223,18 @@ ThemeActivity& openFestival(Call& call)
 
 // ---- Luck
 
-template <class T>
-const T& drawnFrom(const std::vector<const T*>& all, auto&& oddsOf)
-{
-    std::size_t sum = 0;
-    for (const T* it : all)
-        sum += std::size_t(oddsOf(*it));
-    std::size_t left = Call::roll(sum);
-    for (const T* it : all) {
-        const auto odds = std::size_t(oddsOf(*it));
-        if (left < odds)
-            return *it;
-        left -= odds;
-    }
-    return *all.back();
-}
-
 void breakEgg(Call& call)
 {
     constexpr std::size_t longest = 12;
     const Egg egg = call.read<BreakEgg>().type;
     const ThemeActivity& festival = openFestival(call);
     call.require(festival.eggs_start <= call.now() && call.now() < festival.eggs_end, "activity_alreadyEnd");
-    std::vector<const EggPrize*> prizes;
+    std::vector<EggPrize> prizes;
     for (const auto& [id, prize] : call.table<EggPrize>())
         if (prize.type == int(egg))
-            prizes.push_back(&prize);
+            prizes.push_back(prize);
     call.require(!prizes.empty());
-    const EggPrize& prize = drawnFrom(prizes, [](const EggPrize& it) { return it.odds; });
+    const EggPrize& prize = drawByOdds(prizes);
     breakThemeEgg(call, egg, prize.reward);
     auto& log = call.mine<EggLog>().log;
     log.insert(log.begin(), {prize.reward, egg});
@@ -265,11 +250,8 @@ void turnWheel(Call& call)
     constexpr std::int64_t muchMoney = 100;
     openFestival(call);
     const std::vector<Items>& slots = call.need(themeOf(call)).lottery;
-    std::vector<const Items*> all;
-    for (const Items& slot : slots)
-        all.push_back(&slot);
     const Items& prize =
-        drawnFrom(all, [](const Items& it) { return it.contains("D") && it.at("D") >= muchMoney ? rare : usual; });
+        drawByOdds(slots, [](const Items& it) { return it.contains("D") && it.at("D") >= muchMoney ? rare : usual; });
     turnThemeWheel(call, prize);
     WheelStop stop;
     stop.reward_list = prize;

@@ -1,11 +1,10 @@
 #include "interior/rules/interior.h"
 
 #include "core/days.h"
+#include "server/engine/chance.h"
 #include "server/engine/day.h"
 #include "server/features/features.h"
 #include "task/rules/measures.h"
-
-#include <numeric>
 
 namespace vq::server
 {
@@ -32,9 +31,7 @@ struct Desk {
 InteriorTask drawTask(Call& call, int name)
 {
     const InteriorRule& rule = interiorRule(call);
-    std::size_t roll = Call::roll(std::reduce(rule.task_odds.begin(), rule.task_odds.end())), grade = 0;
-    while (roll >= rule.task_odds[grade])
-        roll -= rule.task_odds[grade++];
+    const auto grade = std::size_t(&drawByOdds(rule.task_odds, std::identity()) - rule.task_odds.data());
     std::vector<int> kinds;
     for (const auto& [id, kind] : call.table<InteriorKind>())
         if (kind.quality == static_cast<int>(grade) + 1)

@@ -96,7 +96,6 @@ void buy(Call& call, const std::vector<ShopWire>& pages)
 
 std::int64_t nextRenewal(const std::vector<int>& hours, std::int64_t now)
 {
-    constexpr std::int64_t hour = 3600;
     for (const int at : hours)
         if (const std::int64_t moment = dayStart(double(now)) + at * hour; moment > now)
             return moment;

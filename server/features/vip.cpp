@@ -1,6 +1,7 @@
 #include "server/features/vip.h"
 
 #include "bag/rules/requests.h"
+#include "server/engine/chance.h"
 #include "server/engine/day.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
@@ -84,15 +85,6 @@ std::vector<LotteryCard> cardsOfToday(Call& call)
     return chosen;
 }
 
-const LotteryCard& anyOf(const std::vector<LotteryCard>& cards)
-{
-    int all = 0;
-    for (const LotteryCard& card : cards)
-        all += card.weight;
-    int luck = static_cast<int>(Call::roll(static_cast<std::size_t>(all)));
-    return *std::ranges::find_if(cards, [&](const LotteryCard& card) { return (luck -= card.weight) < 0; });
-}
-
 void showLottery(Call& call)
 {
     Value cards = Value::array();
@@ -105,7 +97,7 @@ void draw(Call& call)
 {
     countDraws(call);
     const std::vector<LotteryCard> cards = cardsOfToday(call);
-    const LotteryCard& drawn = anyOf(cards);
+    const LotteryCard& drawn = drawByOdds(cards, &LotteryCard::weight);
     const Items prize{{drawn.item, drawn.num}};
     takeLotteryPrize(call, prize);
     ++call.mine<VipDays>().drawn;

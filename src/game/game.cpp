@@ -79,7 +79,7 @@ void Game::enterBackground()
 {
     device.music.pauseAllMusic();
     timers.enterBackground();
-    events.dispatchEvent({"APP_ENTER_BACKGROUND_EVENT"});
+    events.dispatchEvent({PlotEvent::EnterBackground});
 }
 
 void Game::enterForeground()
@@ -90,7 +90,7 @@ void Game::enterForeground()
         timers.ignoreForeground();
     if (!timers.enterForeground())
         return restart("err_away");
-    events.dispatchEvent({"APP_ENTER_FOREGROUND_EVENT"});
+    events.dispatchEvent({PlotEvent::EnterForeground});
 }
 
 }

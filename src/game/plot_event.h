@@ -24,6 +24,10 @@ inline constexpr const char* PrePlayStory = "PrePlayStory";   // bNewUser; the g
 inline constexpr const char* ExtendData = "ExtendData";       // id, response
 inline constexpr const char* PreChangeName = "PreChangeName"; // the lord's new name is good and goes to the server
 
+// The player has left for another program, and is back.
+inline constexpr const char* EnterBackground = "APP_ENTER_BACKGROUND_EVENT"; //
+inline constexpr const char* EnterForeground = "APP_ENTER_FOREGROUND_EVENT"; //
+
 // Midnight has passed in the server's zone, also while the game was in the background.
 inline constexpr const char* NewDay = "NewDay"; // day: as dayOf counts it
 

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "game/game.h"
+#include "game/scene_ids.h"
 
 #include <algorithm>
 
@@ -14,28 +15,23 @@ namespace
 // The bottom bar has room for five icons; those behind them fold out.
 constexpr int bottomRoom = 5;
 
-constexpr const char* city = User::cityScene;
-constexpr const char* hub = "CamelotScene";
-constexpr const char* smallHub = "MiniCamelotScene"; // what the program brings along of it
-constexpr const char* island = "ResIslandScene";
-
 bool showsIn(int type, std::string_view place)
 {
     switch (type) {
     case 1:
         return true;
     case 2:
-        return place == city || place == hub;
+        return isTown(place);
     case 3:
-        return place == city || place == island;
+        return place == User::cityScene || place == islandScene;
     case 4:
-        return place == hub || place == island;
+        return place == hubScene || place == islandScene;
     case 5:
-        return place == city;
+        return place == User::cityScene;
     case 6:
-        return place == island;
+        return place == islandScene;
     case 7:
-        return place == hub;
+        return place == hubScene;
     default:
         return false;
     }
@@ -171,8 +167,8 @@ std::vector<std::string> Unlocks::getStrengthenItem() const
 
 std::string Unlocks::placeOf(std::string_view sceneId) const
 {
-    const bool hubMissing = (sceneId == hub || sceneId == smallHub) && !reaches(Fact::packHere, 1, "camelot");
-    return hubMissing ? city : std::string(sceneId);
+    const bool hubMissing = (sceneId == hubScene || sceneId == smallHubScene) && !reaches(Fact::packHere, 1, "camelot");
+    return hubMissing ? User::cityScene : std::string(sceneId);
 }
 
 }

@@ -115,6 +115,25 @@ private:
     std::size_t at_ = 0;
 };
 
+// What every part may say, whatever its kind.
+bool isCommon(std::string_view field)
+{
+    static const auto common = layout::fieldNames<PartOptions>();
+    return field == "children" || common.contains(field);
+}
+
+// The widget that a part names; none when it names no kind. A word can be a kind here and an option there:
+// { "button": "buy", "icon": "gem" } is a button.
+std::string kindOf(const Value& part)
+{
+    std::string kind;
+    for (const auto& [key, value] : part.items())
+        if (const WidgetKind* found = findWidgetKind(key);
+            found && !isCommon(key) && (kind.empty() || found->fields.contains(kind)))
+            kind = key;
+    return kind;
+}
+
 }
 
 Layout::Layout(std::string_view text, std::string file)
@@ -173,26 +192,16 @@ void Layout::addAll(Node& parent, const Value& whole, const std::string& path)
 
 void Layout::add(Node& parent, const Value& part, const std::string& path)
 {
-    static const auto common = [] {
-        auto names = layout::fieldNames<PartOptions>();
-        names.emplace("children");
-        return names;
-    }();
     if (!part.is_object())
         refuse(path, "a part is a record");
-    // A word can be a kind here and an option there: { "button": "buy", "icon": "gem" } is a button.
-    std::string kindName;
-    for (const auto& [key, value] : part.items())
-        if (const WidgetKind* found = findWidgetKind(key); found && !common.contains(key))
-            if (kindName.empty() || found->fields.contains(kindName))
-                kindName = key;
+    const std::string kindName = kindOf(part);
     if (kindName.empty())
         refuse(path, "this part names no kind of widget");
     const WidgetKind& kind = *findWidgetKind(kindName);
 
     // Options of the widget and of the part stand side by side; a misspelt one belongs to neither.
     for (const auto& [key, value] : part.items())
-        if (key != kindName && !kind.fields.contains(key) && !common.contains(key))
+        if (key != kindName && !kind.fields.contains(key) && !isCommon(key))
             refuse(path + "/" + key, fmt::format("a {} has no {}", kindName, key));
     try {
         const auto options = readRecord<PartOptions>(part);

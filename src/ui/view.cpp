@@ -112,6 +112,11 @@ void View::buildFrom(const std::string& text, const std::string& file)
 // What the back key does: the same as a tap on the view's way out. False when it has none.
 bool View::goBack()
 {
+    // What goes on with a tap anywhere has a glass over it.
+    if (const Node* glass = child("glass")) {
+        game.stage.tap(glass->worldBounds().centre());
+        return true;
+    }
     const auto* back = dynamic_cast<const QEButton*>(child("back"));
     if (!frame_ && !mask_ && !(back && back->visible()))
         return false;

@@ -1,9 +1,14 @@
 #include "bench/allocations.h"
 
+#include "scene/gpu/memory.h"
+
 #include <cstdlib>
 #include <new>
 
 thread_local std::size_t vq::allocations = 0;
+
+// Measured is what the program does, with memory as it has it.
+[[maybe_unused]] static const bool isLikeTheProgram = (vq::keepMemoryForPictures(), true);
 
 // The compiler takes our own pair for a mismatch once it has inlined one half.
 #pragma GCC diagnostic ignored "-Wmismatched-new-delete"

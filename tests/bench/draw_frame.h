@@ -6,13 +6,17 @@
 namespace vq
 {
 
-// Without filling pixels, on which a software driver would spend the frame.
-inline void drawFrame(Window& window, Stage& stage)
+// Without filling pixels, on which a software driver would spend the frame. `handedOver` is called when only the driver
+// has still to do something.
+template <class Step = void (*)()>
+void drawFrame(
+    Window& window, Stage& stage, Step handedOver = [] {})
 {
     glEnable(GL_RASTERIZER_DISCARD);
     Canvas& canvas = window.canvas();
     canvas.start(stage.size(), window.pixelWidth(), window.pixelHeight());
     stage.draw(canvas);
+    handedOver();
     canvas.finish();
     glFinish();
     glDisable(GL_RASTERIZER_DISCARD);

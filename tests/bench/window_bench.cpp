@@ -15,21 +15,19 @@ double worked()
     return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
 }
 
-// The longest of the frames that follow a call until a window stands there, from the call to the drawn frame; nothing
-// when it leads elsewhere. What an answer of the server brings opens with that.
+// The longest of the frames that follow a call until a window stands there, from the call until all that is to be seen
+// is handed to the driver; nothing when it leads elsewhere. What an answer of the server brings opens with that.
 std::optional<double> timeOpening(Visit& visit, FunctionRef<void()> open)
 {
     const BaseScene* const scene = visit.game().scenes.getScene();
     const BaseView* const before = visit.views().top();
-    const auto frame = [&] {
-        visit.game().update(1 / 60.0);
-        drawFrame(*visit.device().window, visit.game().stage);
-    };
     double longest = 0, began = worked();
     open();
     for (int frames = 0; frames < 60 && visit.game().scenes.getScene() == scene; ++frames) {
-        frame();
-        longest = std::max(longest, worked() - began);
+        visit.game().update(1 / 60.0);
+        double handedOver = 0;
+        drawFrame(*visit.device().window, visit.game().stage, [&] { handedOver = worked(); });
+        longest = std::max(longest, handedOver - began);
         if (visit.views().top() != before)
             return longest;
         std::this_thread::sleep_for(std::chrono::milliseconds(2));

@@ -7,6 +7,7 @@
 #include "core/exp_levels.h"
 #include "formation/rules/formation.h"
 #include "lord/rules/growth.h"
+#include "server/engine/day.h"
 #include "server/features/features.h"
 #include "server/features/world/lords.h"
 #include "session/rules/session.h"
@@ -16,8 +17,6 @@ namespace vq::server
 
 namespace
 {
-
-constexpr std::int64_t hour = 3600;
 
 // Puts a building where it suits best, or else on the first free slot of its type. False when there is none.
 bool settle(Call& call, const std::string& kind, int lv)

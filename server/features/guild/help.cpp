@@ -2,6 +2,7 @@
 
 #include "city/rules/town.h"
 #include "city/rules/works.h"
+#include "server/engine/day.h"
 #include "server/features/guild/together.h"
 #include "server/features/world/lords.h"
 #include "vip/rules/vip.h"
@@ -133,7 +134,6 @@ HelpedJob inventedJob(Call& call, Dice& dice)
 
 void askNowAndThen(Call& call, Dice& dice)
 {
-    constexpr std::int64_t hour = 3600;
     const Guild* guild = guildOf(call, call.uid());
     if (!guild || !isPlayed(*guild))
         return;
@@ -293,9 +293,7 @@ void showHelp(Call& call)
     const Aid& aid = aidOf(call, ownGuild(call));
     call.mine<Helped>().goddess = aid.goddess;
     call.mine<Helped>().looked = call.now();
-    GuildHelp told{.god_lv = aid.goddess,
-                   .god_exp = aid.exp,
-                   .cd_time = int(std::max<std::int64_t>(0, aid.restsUntil - call.now()))};
+    GuildHelp told{.god_lv = aid.goddess, .god_exp = aid.exp, .cd_time = int(secondsTo(call, aid.restsUntil))};
     for (const auto& [uid, requests] : aid.requests)
         for (const OpenRequest& it : requests)
             if (uid == call.uid() || canHelp(call, uid, it))

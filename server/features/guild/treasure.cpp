@@ -1,5 +1,6 @@
 #include "guild/rules/treasure.h"
 
+#include "server/engine/chance.h"
 #include "server/engine/day.h"
 #include "server/features/guild/together.h"
 
@@ -31,20 +32,6 @@ Hunter& hunterToday(Call& call)
     return hunter;
 }
 
-// The slot, from 1. The odds say how the prizes compare, whatever they add up to.
-int drawn(const std::vector<PoolEntry>& prizes)
-{
-    constexpr std::size_t fine = 1'000'000;
-    double sum = 0;
-    for (const PoolEntry& it : prizes)
-        sum += it.odds;
-    double left = sum * double(Call::roll(fine)) / double(fine);
-    for (std::size_t slot = 0; slot < prizes.size(); ++slot)
-        if ((left -= prizes[slot].odds) < 0)
-            return int(slot) + 1;
-    return int(prizes.size());
-}
-
 void tellHonour(Call& call)
 {
     call.answer({{"honor", call.count("UPHN")}});
@@ -58,8 +45,9 @@ void hunt(Call& call)
     call.pay({{"UPHN", rules.price}});
     ++hunter.tries;
     const auto prizes = treasures(call.tables());
-    TreasureFound found{{hunter.tries, rules.times}, drawn(prizes)};
-    found.item_list = prizes.at(std::size_t(found.index - 1)).item;
+    const PoolEntry& prize = drawByOdds(prizes);
+    TreasureFound found{{hunter.tries, rules.times}, int(&prize - prizes.data()) + 1}; // slots are counted from 1
+    found.item_list = prize.item;
     call.grant(found.item_list);
     call.answer(writeRecord(found));
     tellHonour(call);

@@ -179,7 +179,6 @@ void answerSword(Call& call)
 
 int serverLevel(Call& call)
 {
-    constexpr std::int64_t hour = 3600;
     if (call.shared<WorldLevel>().until > call.now())
         return call.shared<WorldLevel>().level;
     std::vector<int> levels;

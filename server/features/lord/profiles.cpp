@@ -5,6 +5,7 @@
 #include "lord/rules/profile.h"
 #include "lord/rules/titles.h"
 #include "mount/rules/mounts.h"
+#include "server/engine/day.h"
 #include "server/features/island/islands.h"
 #include "server/features/lord/lord.h"
 #include "server/features/world/lords.h"
@@ -17,7 +18,6 @@ namespace
 
 void tellStatistics(Call& call)
 {
-    constexpr double hour = 3600;
     LordStatistics told;
     told.base["win"] = static_cast<double>(call.deeds("battle", "win"));
     told.base["lose"] = static_cast<double>(call.deeds("battle", "lose"));

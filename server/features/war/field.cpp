@@ -16,8 +16,6 @@ constexpr std::int64_t linger = 30; // for which a player whose line has ended s
 constexpr std::int64_t blessingComes = 45;
 constexpr std::int64_t payday = 30;
 
-constexpr int centre = 100; // the tower that pays twice
-
 }
 
 WarField::WarField(Call& its, War& which, WarHost& itsHost)
@@ -150,7 +148,7 @@ void WarField::payTowers()
     constexpr int pay = 15;
     for (const auto& [tower, group] : war.towers)
         if (group > 0 && isScoreTower(tower))
-            war.sides.at(group).score += (tower == centre ? 2 : 1) * pay * stage();
+            war.sides.at(group).score += (tower == middleTower ? 2 : 1) * pay * stage();
     WarScores news;
     for (const auto& [group, side] : war.sides)
         news.list.push_back({int(side.gid), int(side.score)});

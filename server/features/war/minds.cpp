@@ -166,7 +166,7 @@ private:
         int best = 0;
         double most = 0;
         for (const auto& [tower, group] : field_.war.towers) {
-            double worth = tower == 100 ? 4 : isScoreTower(tower) ? 2 : 1.2;
+            double worth = tower == middleTower ? 4 : isScoreTower(tower) ? 2 : 1.2;
             if (group == own_.group)
                 worth *= threatened.contains(tower) ? 2.5 : 0.25;
             else if (group == leader->first)

@@ -1,4 +1,5 @@
 #include "core/days.h"
+#include "server/engine/day.h"
 #include "server/features/challenges.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
@@ -17,7 +18,6 @@ namespace vq::server
 namespace
 {
 
-constexpr std::int64_t hour = 3600;
 constexpr std::int64_t untilFirst = 300; // seconds from the question for it to a guild's first war
 constexpr std::int64_t pause = 2 * hour, voting = 2 * hour, notice = 600;
 constexpr std::int64_t exile = 60; // of who has left a war, until he may come back
@@ -439,7 +439,7 @@ double armyLeftInWar(Call& call)
 std::int64_t untilWar(Call& call, std::int64_t gid)
 {
     const std::int64_t war = placeInWar(call, gid);
-    return war == 0 ? 0 : std::max<std::int64_t>(0, warOf(call, war).start - call.now());
+    return war == 0 ? 0 : secondsTo(call, warOf(call, war).start);
 }
 
 void addGuildWar(Actions& actions)

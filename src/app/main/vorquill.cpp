@@ -1,14 +1,11 @@
 #include "app/features.h"
 #include "app/player.h"
+#include "scene/gpu/memory.h"
 
 #include <SDL.h>
 
 #include <cstdio>
 #include <thread>
-
-#ifdef __GLIBC__
-#include <malloc.h>
-#endif
 
 namespace
 {
@@ -46,15 +43,7 @@ void play(const vq::Device::Options& options)
 int main(int count, char** words)
 {
     using namespace vq;
-#ifdef __GLIBC__
-    // A scene's large pictures go back to the system at once; by default the allocator learns to keep such blocks, and
-    // each thread does so for itself. What a window's pictures took is used again, since new memory takes longer than
-    // the pictures themselves.
-    mallopt(M_MMAP_THRESHOLD, 6 << 20);
-    mallopt(M_TRIM_THRESHOLD, 32 << 20);
-    mallopt(M_TOP_PAD, 16 << 20);
-    mallopt(M_ARENA_MAX, 1);
-#endif
+    keepMemoryForPictures();
     Device::Options options;
     options.window.emplace();
     for (int i = 1; i < count; ++i) {

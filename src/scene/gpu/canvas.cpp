@@ -17,6 +17,19 @@ constexpr std::uint32_t capacity = 32768; // quads in the buffer
 constexpr Rect everywhere{-1e6f, -1e6f, 2e6f, 2e6f};
 constexpr const char* plainShade = "vec4 shade(vec4 texel, vec4 tint, vec2 at) { return texel * tint; }";
 
+// Quads of the buffer, from a number up to another. A driver that works out corners by itself looks each one up when a
+// call has more than a thousand indexes, which takes longer than the calls.
+void drawQuads(std::uint32_t first, std::uint32_t last)
+{
+    constexpr std::uint32_t most = 1024 / 6;
+    constexpr std::size_t indexes = 6 * sizeof(std::uint32_t); // of one quad
+    for (std::uint32_t next = first; first < last; first = next) {
+        next = std::min(first + most, last);
+        glDrawRangeElements(GL_TRIANGLES, first * 4, next * 4 - 1, static_cast<GLsizei>((next - first) * 6),
+                            GL_UNSIGNED_INT, reinterpret_cast<const void*>(first * indexes));
+    }
+}
+
 }
 
 Canvas::Canvas() : clips_{{everywhere}}, targets_(1)
@@ -322,9 +335,7 @@ void Canvas::flush()
                 useTarget(target);
             const std::uint32_t last = i + 1 < calls_.size() ? calls_[i + 1].first : end;
             apply(call.state, std::exchange(before, &call.state));
-            glDrawElements(
-                GL_TRIANGLES, static_cast<GLsizei>((last - call.first) * 6), GL_UNSIGNED_INT,
-                reinterpret_cast<const void*>(static_cast<std::size_t>(call.first) * 6 * sizeof(std::uint32_t)));
+            drawQuads(call.first, last);
         }
         if (target.fresh)
             useTarget(target);

@@ -13,15 +13,29 @@ namespace vq
 namespace
 {
 
-// Drivers finish a shader when something is first drawn with it, which takes longer than a frame. The first window with
-// a list shall not wait for that of its soft edges.
+// Drivers finish a shader when something is first drawn with it, and once more for each kind of picture, target and
+// blend, which takes longer than a frame. No window shall wait for that: here is what most of them draw.
 void warmUp(Canvas& canvas)
 {
     constexpr Rect pixel{0, 0, 1, 1};
+    constexpr int side = 3; // atlases and layers are no powers of two, which drivers tell apart; white and letters are
+    const std::vector<std::uint8_t> clear(side * side * 4);
+    const Texture atlas(side, side, clear.data(), clear.data()), layer(side, side, clear.data());
+    const auto drawAll = [&] {
+        for (const Texture* texture : {&canvas.white(), &atlas, &layer})
+            canvas.quad(*texture, Matrix(), pixel, {}, Color(0, 0, 0, 0));
+    };
+    const Texture target(side, side, nullptr);
     canvas.start({1, 1}, 1, 1);
-    canvas.pushClip(pixel, {1, 1, 1, 1});
-    canvas.quad(canvas.white(), Matrix(), pixel, {}, Color(0, 0, 0, 0));
+    drawAll();
+    canvas.pushClip(pixel, {1, 1, 1, 1}); // the soft edges of lists
+    drawAll();
     canvas.popClip();
+    canvas.pushTarget(target, {1, 1});
+    drawAll();
+    canvas.setBlend(Blend::keep); // letters with a filling
+    drawAll();
+    canvas.popTarget();
     canvas.finish();
 }
 

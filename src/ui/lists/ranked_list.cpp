@@ -4,6 +4,7 @@
 #include "lord/model/lord_mgr.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/claimable_row.h"
+#include "ui/named.h"
 
 namespace vq
 {
@@ -100,7 +101,7 @@ void RankedList::addPage(const RankedPage& page)
     for (const auto& [place, row] : page.rows)
         rows_.set(place, row);
     if (page.mine)
-        own_->plain(fmt::format("{}: {}", tr("island_myRank"), *page.mine));
+        own_->plain(named("island_myRank", *page.mine));
     empty_->setString(options_.empty).visible(rows_.empty());
     if (isFurther && !page.rows.empty())
         list_->scrollToItem(std::to_string(page.rows.begin()->first));
@@ -150,7 +151,7 @@ void RankedList::fill(ListRow& row, const RankedRow& it)
     const bool hasMedal = rank >= 1 && rank <= std::ssize(medals);
     row.picture("medal").picture(medals[hasMedal ? std::size_t(rank - 1) : 0]).visible(hasMedal);
     const std::string place = it.place.empty() ? row.key() : tr(it.place);
-    row.label("rank").plain(hasMedal ? "" : place).shrink(86, options_.rowHeight - 12);
+    row.label("rank").plain(hasMedal ? "" : place).shrink(78, options_.rowHeight - 12);
 
     std::function<void()> look = it.look;
     if (!look && !it.uid.empty())

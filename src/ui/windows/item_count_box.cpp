@@ -11,6 +11,7 @@ namespace vq
 namespace
 {
 
+// How many of an item: a slider, what it comes to, and the button that agrees.
 class ItemCountBox final : public View
 {
 public:

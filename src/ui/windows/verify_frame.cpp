@@ -12,6 +12,7 @@ namespace
 
 constexpr Size promptRoom{470, 92};
 
+// What can't be undone: the player writes a word that he is shown before the button lets him go on.
 class QECommonVertifyFrame final : public View
 {
 public:

@@ -82,7 +82,8 @@ TEST_F(Lordship, severalLevelsAreOneEventAndOnePopupWhenTheWindowCloses)
     visit().tap("glass", 0.1);
     EXPECT_TRUE(visit().find("glass")) << "too early to close";
     visit().wait(1.2);
-    visit().tap("glass", 3);
+    visit().back(); // the key is as good as a tap
+    visit().wait(2.2);
     EXPECT_EQ(visit().views().top(), nullptr) << "what has opened flies to its place";
     EXPECT_EQ(bests, 1);
 }

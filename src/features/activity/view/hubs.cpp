@@ -159,7 +159,7 @@ private:
     std::string chosen_; // the card with the frame around it
 };
 
-// All that makes the lord stronger.
+// All that makes the lord stronger: what is open to him first.
 class ActivityEnhanceView final : public Hub
 {
 public:
@@ -173,6 +173,7 @@ public:
         std::erase_if(keys, [&](const std::string& key) {
             return !cardOf(key) || (key == "ELF" && !config.OPEN_SPRITE) || (key == "GEM" && config.CLOSE_GEM_Entrance);
         });
+        std::ranges::stable_partition(keys, [this](const auto& key) { return game.unlocks.whyLocked(key).empty(); });
         list("cards").show(keys, [this](ListRow& row, const std::string& key) {
             const bool announced = game.unlocks.getConfigById(key).open == FunctionUnlock::State::announced;
             showCard(row, key, {.shut = announced ? "notUnlock_activity" : game.unlocks.whyLocked(key)});

@@ -32,6 +32,7 @@ std::string wordsOf(Game& game, const Activity& activity, const std::string& key
     return activity.wordsOf ? activity.wordsOf(game, key) : key;
 }
 
+// What the activity is, how far the player has come and how long it runs; below that its steps, each with its rewards.
 class StepsPage final : public View
 {
 public:

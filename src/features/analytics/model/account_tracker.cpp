@@ -1,6 +1,7 @@
 #include "analytics/model/account_tracker.h"
 
 #include "game/game.h"
+#include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 
 namespace vq
@@ -8,7 +9,7 @@ namespace vq
 
 void AccountTracker::init()
 {
-    game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT", [this](const TaskEvent&) { tellAccount(); });
+    game.events.addTaskListener(*this, PlotEvent::EnterForeground, [this](const TaskEvent&) { tellAccount(); });
     game.get<UserLordMgr>().lord.lv.bind(*this, [this](int level) {
         if (level_ > 0 && level != std::exchange(level_, level))
             game.tracking.setLevel(level);

@@ -18,6 +18,7 @@ namespace
 constexpr const char* bagView = "app.View.Bag.BagView";
 constexpr const char* resolveView = "app.View.Bag.ResolveActionView";
 
+// The bag: all that the player has, by kinds, and a page on which he sells many things at once.
 class BagView final : public TabbedWindow
 {
 public:

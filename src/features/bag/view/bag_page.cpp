@@ -2,6 +2,7 @@
 #include "lord/rules/equipment.h"
 #include "ui/lists/free_places.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/tips/tips_items.h"
 #include "ui/windows/item_count_box.h"
 #include "ui/windows/message_box.h"
@@ -38,6 +39,8 @@ std::string rankFacts(const ItemKind& kind)
     return facts + fact("bk_wearLv", std::to_string(kind.need_herolv));
 }
 
+// The goods of one kind, and beside them the chosen one: what it is, what it does, and the buttons that use and sell
+// it.
 class BagPage final : public View
 {
 public:
@@ -107,7 +110,7 @@ private:
         label("name")
             .setString("item_name_" + goods.id)
             .color(kind.quality > 1 ? getColorByQuality(kind.quality) : colorOf("brown"));
-        label("held").plain(fmt::format("{}: {}", tr("word_number"), convertNumber(static_cast<double>(goods.num))));
+        label("held").plain(named("word_number", convertNumber(static_cast<double>(goods.num))));
         auto& words = part<QERichText>("words");
         words.setString(about(key, goods.id, kind));
         const float room = words.pos().y - button("use").bounds().top() - 8;

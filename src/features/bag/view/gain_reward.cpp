@@ -25,6 +25,12 @@ public:
     {
         picture("veil").color(rgb(0));
         picture("band").color(rgb(0x2a1408)).stopTouches();
+        onKey([this](const std::string& key) {
+            const bool sendsOn = key == "back" && running(leaveTag);
+            if (sendsOn)
+                leave();
+            return sendsOn;
+        });
     }
 
     void show(const ViewArgs& args) override

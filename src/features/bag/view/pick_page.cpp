@@ -30,6 +30,7 @@ const std::map<std::string, Deal> deals = {
       "word_split", "equipment_split_tip3", "equipment_split_tip2"}},
 };
 
+// Goods to tick, singly or by quality, what all of them bring together, and the button that does the deal.
 class PickPage final : public View
 {
 public:

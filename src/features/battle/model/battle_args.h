@@ -1,6 +1,7 @@
 #pragma once
 
 #include "battle/rules/battle_kind.h"
+#include "game/scene_ids.h"
 #include "sim/statistics.h"
 
 #include <functional>
@@ -15,8 +16,6 @@
 
 namespace vq
 {
-
-inline constexpr const char* battleScene = "BattleScene";
 
 struct BattleOutcome {
     // Its camps and its winner are numbered as in the start data. writeExact(writeStatistics(...)) is what a server

@@ -3,6 +3,7 @@
 #include "battle/model/battle_args.h"
 #include "core/chance.h"
 #include "game/game.h"
+#include "game/scene_ids.h"
 
 namespace vq
 {
@@ -82,7 +83,7 @@ void BattleSetMgr::tellSounds()
 void BattleSetMgr::playSceneMusic()
 {
     static const std::map<std::string, std::string, std::less<>> tracks{
-        {battleScene, "warbg"}, {"CamelotScene", "camelot"}, {"ResIslandScene", "warofisland"}};
+        {battleScene, "warbg"}, {hubScene, "camelot"}, {islandScene, "warofisland"}};
     const BaseScene* scene = game.scenes.getScene();
     const auto track = scene ? tracks.find(scene->getSceneId()) : tracks.end();
     game.device.music.playMusic(track != tracks.end() ? track->second : "castle");

@@ -10,6 +10,7 @@ namespace vq
 namespace
 {
 
+// The battlefield and all that stands over it are one view.
 class BattleScene final : public GameScene
 {
 public:

@@ -10,6 +10,7 @@ namespace
 
 constexpr auto frame = static_cast<float>(sim::frameTime);
 
+// Works out when and where each picture of a skill's script is seen.
 class Planner
 {
 public:

@@ -2,6 +2,7 @@
 
 #include "developer/model/gm_mgr.h"
 #include "game/plot_event.h"
+#include "game/scene_ids.h"
 #include "guild/model/guild_mgr.h"
 #include "hub/model/king_gift_mgr.h"
 #include "lord/model/lord_mgr.h"
@@ -46,24 +47,20 @@ bool asksForRevenge(const ChatRecord& record)
 
 }
 
+// clang-format off
 ChatMgr::ChatMgr(Game& its)
     : MgrBase(its, "app.Mgr.ChatMgr"),
-      sendContent_(*this, "ChatAction.sendContent",
-                   {.done =
-                        [this](auto&, const ChatRecord& stored) {
-                            if (isPolling_)
-                                add(stored.chat_type, {stored});
-                        },
-                    .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); },
-                    .silent = true}),
-      sendSystemMessage_(*this, "ChatAction.sendSystemMessage"), setTranslation_(*this, "UserAction.setClientData",
-                                                                                 {.refused =
-                                                                                      [this](auto& asked, auto& reply) {
-                                                                                          translates = asked.fn != 1;
-                                                                                          showRefusal(game, reply.msg);
-                                                                                      },
-                                                                                  .silent = true}),
+      sendContent_(*this, "ChatAction.sendContent", {.done = [this](auto&, const ChatRecord& stored) {
+          if (isPolling_)
+              add(stored.chat_type, {stored});
+      }, .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); }, .silent = true}),
+      sendSystemMessage_(*this, "ChatAction.sendSystemMessage"),
+      setTranslation_(*this, "UserAction.setClientData", {.refused = [this](auto& asked, auto& reply) {
+          translates = asked.fn != 1;
+          showRefusal(game, reply.msg);
+      }, .silent = true}),
       socket_(its)
+// clang-format on
 {
     socket_.on(*this, SOCKET_STP::CHAT_LOGIN, [this](const Value& frame) {
         const auto reply = readWire<LineReply>(frame);
@@ -262,7 +259,7 @@ void ChatMgr::onLinkClicked(const ChatRecord& record)
 {
     const std::string here = game.unlocks.placeOf(game.scenes.getScene()->getSceneId());
     const NoticeKind* kind = findNotice(game.device.tables, record.kind());
-    if (!kind || (here != User::cityScene && here != "CamelotScene" && here != "ResIslandScene"))
+    if (!kind || !isHome(here))
         return;
     Value params = Value::object();
     for (const std::string& name : kind->tells)

@@ -1,6 +1,7 @@
 #include "chat/view/invite.h"
 
 #include "game/game_scene.h"
+#include "game/scene_ids.h"
 #include "lord/model/lord_mgr.h"
 #include "mail/model/mail_mgr.h"
 #include "ui/icons/player_head.h"
@@ -83,7 +84,7 @@ void registerInvite(Features& features)
 {
     features.view<ShareView>(shareView);
     features.inEveryScene.push_back([](GameScene& scene) {
-        if (scene.getSceneId() == "CamelotScene")
+        if (scene.getSceneId() == hubScene)
             askForFriends(scene);
     });
 }

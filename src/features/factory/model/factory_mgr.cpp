@@ -51,7 +51,7 @@ DiamondFactoryMgr::DiamondFactoryMgr(Game& its)
         return due;
     });
     // Nobody tells a player who is away of what friends send.
-    for (const char* event : {PlotEvent::NewDay, "APP_ENTER_FOREGROUND_EVENT"})
+    for (const char* event : {PlotEvent::NewDay, PlotEvent::EnterForeground})
         game.events.addTaskListener(*this, event, [this](const TaskEvent&) { updateData(); });
     onPush<CommonRefresh>(*this, SOCKET_STP::COM_REFRESH_INF, [this](const CommonRefresh& told) {
         if (told.type == static_cast<int>(COM_REFRESH_TYPE::GIFT_SENDER_INFO))

@@ -12,6 +12,7 @@ namespace
 struct TaskWay {
     int kind;
     const char *picture, *route;
+    const char* says = nullptr; // "Topped up so far: 300", where a bar would only show how much of a step that is
 };
 constexpr TaskWay taskWays[lastThemeKind] = {
     {1, "go_guild", "guild"},
@@ -20,9 +21,9 @@ constexpr TaskWay taskWays[lastThemeKind] = {
     {4, "go_island", "res_island"},
     {5, "go_expedition", "expedition"},
     {6, "go_guild", "guild"},
-    {7, "go_gift", "cumulative_payment"},
+    {7, "go_gift", "cumulative_payment", "theme_topped_up"},
     {collection, "go_theme", ""},
-    {9, "go_gift", ""},
+    {9, "go_gift", "", "theme_spent"},
     {10, "go_guild", "guild"},
     {11, "go_dungeon", "dnf_npc"},
     {12, "go_expedition", "ancient_expedition"},
@@ -58,14 +59,12 @@ std::optional<Activity::Clock> timeOf(Game& game)
         clock.until, [says = clock.says](double left) { return fmt::format("{} {}", tr(says), getAtvTimerStr(left)); }};
 }
 
-// "Topped up so far: 300". A bar only shows how much of a step that is.
-std::function<std::string(Game&)> diamondsOf(int kind)
+std::function<std::string(Game&)> diamondsOf(const TaskWay& way)
 {
-    const char* says = kind == 7 ? "theme_topped_up" : kind == 9 ? "theme_spent" : nullptr;
-    if (!says)
+    if (!way.says)
         return {};
     return
-        [kind, says](Game& game) { return tr(says, game.get<ThemeActivityMgr>().festival.state.task.get(kind).num); };
+        [&way](Game& game) { return tr(way.says, game.get<ThemeActivityMgr>().festival.state.task.get(way.kind).num); };
 }
 
 }
@@ -99,7 +98,7 @@ Activity themeTask(int kind)
                 return double(game.get<ThemeActivityMgr>().festival.time_arr->reward_time);
             },
             .wordsOf = [](Game& game, const std::string& key) { return game.get<ThemeActivityMgr>().wordsOf(key); },
-            .standing = diamondsOf(kind),
+            .standing = diamondsOf(way),
             .clock = timeOf,
             .go = way.route,
             .inOrder = true};

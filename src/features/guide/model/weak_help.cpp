@@ -5,6 +5,7 @@
 #include "battle/model/battle_mgr.h"
 #include "battle/model/battle_set_mgr.h"
 #include "city/model/city_mgr.h"
+#include "game/scene_ids.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/equip_mgr.h"
 #include "lord/model/lord_mgr.h"
@@ -18,8 +19,6 @@ namespace vq
 
 namespace
 {
-
-constexpr std::array places{"CityScene", "CamelotScene", "ResIslandScene", "MiniCamelotScene", "BattleScene"};
 
 // What a check is asked with.
 struct Asked {
@@ -98,7 +97,7 @@ bool soldiersLag(const Asked& it, const std::string& task, const std::string& so
 bool fightsByHand(const Asked& it)
 {
     const LastBattle* battle = it.game.get<UserBattleMgr>().last();
-    return it.help.getCurSceneId() == "BattleScene" && battle && battle->request.order.b_id == "BR2_2" &&
+    return it.help.getCurSceneId() == battleScene && battle && battle->request.order.b_id == "BR2_2" &&
            !it.game.get<BattleSetMgr>().autoFight;
 }
 
@@ -182,7 +181,7 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
 bool GuideWeakHelp::bolOnScene()
 {
     sceneId_ = game.scenes.getScene()->getSceneId();
-    return std::ranges::count(places, sceneId_) > 0 && topView().empty();
+    return (isHome(sceneId_) || sceneId_ == smallHubScene || sceneId_ == battleScene) && topView().empty();
 }
 
 std::string GuideWeakHelp::topView() const

@@ -1,6 +1,7 @@
 #include "guide/model/weak_mgr.h"
 
 #include "game/plot_event.h"
+#include "game/scene_ids.h"
 #include "guide/model/guide_mgr.h"
 #include "hero/model/hero_mgr.h"
 #include "lord/model/lord_mgr.h"
@@ -45,7 +46,7 @@ bool isHeldBack(const WeakRow& row, int level)
 {
     constexpr int limit = MicroGuideMgr::LORD_LV_OF_LIMIT_SHOW;
     return row.specialKey.empty() && kindOf(row) == PlotEvent::EnterScene && level < limit && row.open_lv < limit &&
-           (fitsScene(row, "CityScene") || fitsScene(row, "CamelotScene") || fitsScene(row, "MiniCamelotScene"));
+           (fitsScene(row, User::cityScene) || fitsScene(row, hubScene) || fitsScene(row, smallHubScene));
 }
 
 // Tables count tabs from 1.

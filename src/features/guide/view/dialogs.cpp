@@ -1,6 +1,7 @@
 #include "guide/view/dialogs.h"
 
 #include "game/fighter_name.h"
+#include "game/scene_ids.h"
 #include "guide/view/pointer.h"
 #include "lord/model/lord_mgr.h"
 #include "scene/figure.h"
@@ -137,7 +138,7 @@ public:
     void build() override
     {
         SpeakerDialog::build();
-        if (sceneIs("MiniCamelotScene") && !game.unlocks.reaches(Fact::packHere, 1, "camelot"))
+        if (sceneIs(smallHubScene) && !game.unlocks.reaches(Fact::packHere, 1, "camelot"))
             add<Sprite>("miniCamelotBG").size(size()).pos(size().vec() * 0.5f).z(-1);
         part<Node>("bubble").setScale(0.94f).run(ease(Ease::backOut, scaleTo(fadeTime, 1)));
     }

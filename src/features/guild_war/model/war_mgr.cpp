@@ -349,32 +349,8 @@ void GuildWarMgr::entered(const WarEntered& told)
     speedAgain = until(told.buffCd);
     revivalsBought = told.buyReviveNum;
     revives = until(told.reviveTime);
-
-    const std::string& me = game.user.uid();
-    std::map<std::string, WarField::Lord> lords;
-    for (const WarActor& actor : told.actorList)
-        if (actor.u != me)
-            lords.emplace(actor.u, lordOf(actor));
-    const GuildInfo& guild = game.get<GuildMgr>().info;
-    WarActor own;
-    static_cast<MapPoint&>(own) = told.pos;
-    own.u = me, own.n = game.get<UserLordMgr>().getLordName();
-    own.g = guild.group.g_name, own.gf = guild.group.g_img, own.gid = int(guild.group.gid);
-    own.hp = told.hp, own.asylumTime = told.asylumTime, own.buffList = told.myBuffList;
-    lords[me] = lordOf(own);
-    field.lords.updateTo(std::move(lords));
-
-    std::map<int, WarField::Tower> towers;
-    for (const WarTowerEntry& tower : told.towerList)
-        towers[tower.id].gid = tower.gid;
-    field.towers.updateTo(std::move(towers));
-    std::map<int, std::string> blessings, guards;
-    for (const WarBuffPoint& point : told.buffList)
-        blessings[point.id] = point.buffId;
-    for (const WarGuardEntry& guard : told.NPCList)
-        guards[guard.id] = guard.npcId;
-    field.blessings.updateTo(std::move(blessings));
-    field.guards.updateTo(std::move(guards));
+    takeLords(told);
+    takePlaces(told);
     for (const WarGuildScore& guildScore : told.gidScoreList)
         field.scores.set(guildScore.gid, guildScore.score);
     field.score = told.score;
@@ -382,6 +358,37 @@ void GuildWarMgr::entered(const WarEntered& told)
     patience_.endTies();
     entering_.release();
     reentered.raise();
+}
+
+// The server tells of the player himself what he doesn't know already.
+void GuildWarMgr::takeLords(const WarEntered& told)
+{
+    const GuildInfo& guild = game.get<GuildMgr>().info;
+    WarActor own;
+    static_cast<MapPoint&>(own) = told.pos;
+    own.u = game.user.uid(), own.n = game.get<UserLordMgr>().getLordName();
+    own.g = guild.group.g_name, own.gf = guild.group.g_img, own.gid = int(guild.group.gid);
+    own.hp = told.hp, own.asylumTime = told.asylumTime, own.buffList = told.myBuffList;
+    std::map<std::string, WarField::Lord> lords;
+    for (const WarActor& actor : told.actorList)
+        lords.emplace(actor.u, lordOf(actor));
+    lords[own.u] = lordOf(own);
+    field.lords.updateTo(std::move(lords));
+}
+
+void GuildWarMgr::takePlaces(const WarEntered& told)
+{
+    std::map<int, WarField::Tower> towers;
+    for (const WarTowerEntry& tower : told.towerList)
+        towers[tower.id].gid = tower.gid;
+    std::map<int, std::string> blessings, guards;
+    for (const WarBuffPoint& point : told.buffList)
+        blessings[point.id] = point.buffId;
+    for (const WarGuardEntry& guard : told.NPCList)
+        guards[guard.id] = guard.npcId;
+    field.towers.updateTo(std::move(towers));
+    field.blessings.updateTo(std::move(blessings));
+    field.guards.updateTo(std::move(guards));
 }
 
 WarField::Lord GuildWarMgr::lordOf(const WarActor& told) const

@@ -124,6 +124,8 @@ public:
 
 private:
     void entered(const WarEntered& told);
+    void takeLords(const WarEntered& told);
+    void takePlaces(const WarEntered& told);
     void giveUp(const std::string& why);
     void cameTooLate();
     void listen();

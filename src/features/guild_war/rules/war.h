@@ -139,6 +139,8 @@ constexpr bool isScoreTower(int tower)
 {
     return tower < 110;
 }
+// The one that pays twice.
+inline constexpr int middleTower = 100;
 // What a tower gives, if anything.
 std::string towerBlessing(int tower);
 

@@ -3,6 +3,7 @@
 #include "battle/model/battle_mgr.h"
 #include "chat/model/chat_mgr.h"
 #include "core/outside.h"
+#include "game/plot_event.h"
 #include "hub/view/townscape.h"
 #include "ui/icons/player_head.h"
 #include "ui/look.h"
@@ -54,8 +55,8 @@ GuildWarScene::GuildWarScene(Game& its, const ViewArgs&)
     map_.actorMove.bind(*this, [this](const std::vector<Pixel>& path) { war_.actorMove(path); });
     map_.cannotFindPath.bind(*this, [this](Cell goal) { leaveCamp(goal); });
 
-    game.events.addTaskListener(*this, "APP_ENTER_BACKGROUND_EVENT", [this](auto&) { war_.leave(); });
-    game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT", [this](auto&) {
+    game.events.addTaskListener(*this, PlotEvent::EnterBackground, [this](auto&) { war_.leave(); });
+    game.events.addTaskListener(*this, PlotEvent::EnterForeground, [this](auto&) {
         game.get<VipMgr>().initVip();
         war_.login();
     });

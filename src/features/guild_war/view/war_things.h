@@ -68,6 +68,7 @@ public:
     GuildWarBuff(Game& its, int place, const std::string& id);
 };
 
+// A guard that can be fought for points.
 class GuildWarNPC final : public MapObject
 {
 public:

@@ -96,7 +96,7 @@ void runAndTalkWithNPCByIdInOtherScene(Game& game, int npc, HubPlace::Then then)
     const std::string& here = sceneOf(game);
     if (here == smallHubScene)
         lead(*HubPlace::current(game));
-    else if (here == hubScene || here == User::cityScene || here == "ResIslandScene")
+    else if (isHome(here))
         inHub(game, lead);
 }
 

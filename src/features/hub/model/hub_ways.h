@@ -2,14 +2,12 @@
 
 #include "core/record.h"
 #include "game/base_scene.h"
+#include "game/scene_ids.h"
 
 // How other features lead the player into the hub, to its people and to its portals.
 
 namespace vq
 {
-
-inline constexpr const char* hubScene = "CamelotScene";
-inline constexpr const char* smallHubScene = "MiniCamelotScene"; // while the hub's pack isn't here
 
 // Where the lord stands when he comes in.
 enum class EnterPoint { normal, city, dungeon, arena, dnf };

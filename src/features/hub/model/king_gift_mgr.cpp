@@ -2,6 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "core/days.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "session/rules/socket_stp.h"
 
@@ -15,36 +16,32 @@ constexpr const char* noMoreBoxes = "M_box_tips27";
 
 }
 
+// clang-format off
 KingGiftMgr::KingGiftMgr(Game& its)
-    : MgrBase(its, "app.Mgr.kingGiftMgr"), updateBoxStatus(*this, "FeedAction.kingBoxView",
-                                                           {.done =
-                                                                [this](auto&, auto& standing) {
-                                                                    if (standing.box)
-                                                                        takeOver(boxes, BindableArray(*standing.box));
-                                                                },
-                                                            .silent = true}),
-      pickUp(*this, "FeedAction.pickUp",
-             {.done =
-                  [this](auto& asked, auto& picked) {
-                      KingBox* box = boxes.find(asked.bid);
-                      if (!box)
-                          return abandonGift(asked);
-                      box->num = picked.num;
-                      openView(HeldBox::view, HeldBox{asked.bid, *box, picked.end_time});
-                  },
-              .refused = [](auto&, auto&) {}}),
+    : MgrBase(its, "app.Mgr.kingGiftMgr"),
+      updateBoxStatus(*this, "FeedAction.kingBoxView", {.done = [this](auto&, auto& standing) {
+          if (standing.box)
+              takeOver(boxes, BindableArray(*standing.box));
+      }, .silent = true}),
+      pickUp(*this, "FeedAction.pickUp", {.done = [this](auto& asked, auto& picked) {
+          KingBox* box = boxes.find(asked.bid);
+          if (!box)
+              return abandonGift(asked);
+          box->num = picked.num;
+          openView(HeldBox::view, HeldBox{asked.bid, *box, picked.end_time});
+      }, .refused = [](auto&, auto&) {}}),
       getBox(*this, "FeedAction.getBox",
              {.rule = [](Ledger& me, auto&, auto& contents) { takeBox(me, contents); },
-              .done =
-                  [this](auto& asked, auto& contents) {
-                      boxes.remove(asked.bid);
-                      showRewards(game, {contents.reward_list});
-                  },
-              .refused =
-                  [this](auto&, auto& reply) {
-                      game.prompts->showMsg(getView(HeldBox::view) ? reply.msg : noMoreBoxes);
-                  }}),
-      abandonGift(*this, "FeedAction.abandBox"), sendMsg(*this, "ChatAction.sendContent", {.says = "word_SendComplete"})
+              .done = [this](auto& asked, auto& contents) {
+                  boxes.remove(asked.bid);
+                  showRewards(game, {contents.reward_list});
+              },
+              .refused = [this](auto&, auto& reply) {
+                  game.prompts->showMsg(getView(HeldBox::view) ? reply.msg : noMoreBoxes);
+              }}),
+      abandonGift(*this, "FeedAction.abandBox"),
+      sendMsg(*this, "ChatAction.sendContent", {.says = "word_SendComplete"})
+// clang-format on
 {
     game.broadcast.onData(*this, int(SOCKET_STP::KING_BOX_STATUS),
                           [this](const Value& message) { hear(readWire<BoxNews>(message)); });
@@ -70,16 +67,12 @@ void KingGiftMgr::onLogin(const LoginBlocks& blocks, Hold)
 void KingGiftMgr::followPeriods()
 {
     constexpr double serverIsSure = 1; // seconds after a change
-    const double now = game.serverTime.now();
-    state = checkKingBoxState(periods_, now);
+    state = checkKingBoxState(periods_, game.serverTime.now());
     if (state->phase == GiftState::Phase::running)
         updateBoxStatus();
     else
         boxes.updateTo({});
-    nextPhase_.endTies();
-    if (state->until > 0)
-        game.timers.performWithDelay(
-            nextPhase_, [this] { followPeriods(); }, double(state->until) - now + serverIsSure);
+    callAt(game, nextPhase_, state->until > 0 ? double(state->until) + serverIsSure : 0, [this] { followPeriods(); });
 }
 
 void KingGiftMgr::hear(const BoxNews& news)

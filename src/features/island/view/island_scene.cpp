@@ -1,6 +1,7 @@
 #include "island/view/island_scene.h"
 
 #include "city/model/city_mgr.h"
+#include "game/plot_event.h"
 #include "island/model/challenge_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/model/journal_mgr.h"
@@ -16,7 +17,7 @@ ResIslandScene::ResIslandScene(Game& its, const ViewArgs& args)
 {
     map_.lookAt(map_.castle().pos());
     addOverlay(*this);
-    game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT",
+    game.events.addTaskListener(*this, PlotEvent::EnterForeground,
                                 [this](const TaskEvent&) { game.get<ResIslandMgr>().view(); });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/game_scene.h"
+#include "game/scene_ids.h"
 
 namespace vq
 {
@@ -17,7 +18,7 @@ struct IslandEntry {
 class ResIslandScene : public GameScene
 {
 public:
-    static constexpr const char* id = "ResIslandScene";
+    static constexpr const char* id = islandScene;
 
     ResIslandScene(Game& its, const ViewArgs& args);
 

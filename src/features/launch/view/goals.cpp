@@ -6,6 +6,7 @@
 #include "launch/view/pages.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "tower/rules/floors.h"
+#include "ui/named.h"
 
 // The activities of a young world as rows: its goals for everybody, its races, and its opening days.
 
@@ -75,6 +76,9 @@ std::int64_t placeBefore(const std::vector<ActivityStep>& steps, int index)
 
 // ---- Goals
 
+// Those that are told in places and in stages, not in numbers.
+constexpr std::string_view ofPlaces = "dungeon_rank", ofStages = "barrier_challenge";
+
 struct Goal {
     const char *key, *picture;
     const char* standing; // how far he has come
@@ -126,17 +130,15 @@ std::string periodOf(Game& game, const Launch& launch)
 // "Your level: 46"
 std::string standingText(const char* caption, const std::string& now)
 {
-    return fmt::format("{}: {}", tr(caption), now.empty() ? "0" : now);
+    return named(caption, now.empty() ? "0" : now);
 }
 
 std::string standingIn(Game& game, const Goal& goal)
 {
     const Launch launch = launchOf(game, goal.key);
-    const bool isPlace = goal.key == std::string("dungeon_rank"),
-               isStage = goal.key == std::string("barrier_challenge");
-    std::string text = isPlace && launch.now.empty()
+    std::string text = goal.key == ofPlaces && launch.now.empty()
                            ? tr("word_nRanking")
-                           : standingText(goal.standing, isStage ? chapterText(game, launch) : launch.now);
+                           : standingText(goal.standing, goal.key == ofStages ? chapterText(game, launch) : launch.now);
     if (*goal.route)
         text += fmt::format("  <a color=darkgreen link={}>[{}]</a>", goal.route, tr(goal.way));
     return text + periodOf(game, launch);
@@ -145,11 +147,11 @@ std::string standingIn(Game& game, const Goal& goal)
 void dressGoal(Game& game, const std::string& key, const ActivityStep& step, ClaimableRow& row)
 {
     const Launch launch = launchOf(game, key);
-    if (key == "dungeon_rank") {
+    if (key == ofPlaces) {
         dressAsPlace(row, placeBefore(launch.steps, step.index), step.target);
         if (step.state == StepState::locked) // until it is decided there is nothing to do but wait
             row.control = counts(game, launch) ? ClaimControl::claim : ClaimControl::ended, row.words = "";
-    } else if (key == "barrier_challenge") {
+    } else if (key == ofStages) {
         const auto condition = launch.conditions.find(step.index);
         if (const StageRow* stage =
                 condition == launch.conditions.end() ? nullptr : findStage(game.device.tables, condition->second)) {
@@ -167,10 +169,11 @@ void dressGoal(Game& game, const std::string& key, const ActivityStep& step, Cla
 struct Race {
     const char *key, *picture, *route;
     const char* dot;
+    bool isRanking = false;
 };
 constexpr std::array races{
     Race{"2", "go_level", "dungeon_entry", "open_server_1"}, Race{"3", "go_city", "castle_upgrade", "open_server_2"},
-    Race{"5", "go_dungeon", "dnf_npc", "open_server_3"}, Race{"6", "go_rank", "dnf_npc", "open_server_4"}};
+    Race{"5", "go_dungeon", "dnf_npc", "open_server_3"}, Race{"6", "go_rank", "dnf_npc", "open_server_4", true}};
 
 void dressRace(Game& game, const std::string& key, const ActivityStep& step, ClaimableRow& row)
 {
@@ -208,7 +211,7 @@ void registerGoals(Features& features)
 {
     for (const Goal& goal : goals) {
         const std::string key = goal.key;
-        Activity row = launchRow(key, key == "dungeon_rank");
+        Activity row = launchRow(key, key == ofPlaces);
         row.page = goalPage(key);
         row.picture = goal.picture;
         row.name = key;
@@ -244,7 +247,7 @@ void registerRaces(Features& features)
 {
     for (const Race& race : races) {
         const std::string key = race.key;
-        Activity row = launchRow(key, key == "6");
+        Activity row = launchRow(key, race.isRanking);
         row.page = racePage(key);
         row.picture = race.picture;
         row.name = "news_activity_type_" + key;
@@ -254,7 +257,7 @@ void registerRaces(Features& features)
         row.rules = {"news_activity_rule_2"};
         row.go = race.route;
         row.dress = [key](Game& game, const ActivityStep& step, ClaimableRow& it) { dressRace(game, key, step, it); };
-        if (key == "6")
+        if (race.isRanking)
             row.standing = [](Game&) {
                 return fmt::format("{}: {} <a color=darkgreen link=dungeon_ranking>[{}]</a>", tr("island_myRank"),
                                    tr("rankingList_tips2"), tr("function_desc_ISRANKING"));

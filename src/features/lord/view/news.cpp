@@ -1,4 +1,5 @@
 #include "city/model/city_signs.h"
+#include "game/scene_ids.h"
 #include "lord/model/equip_mgr.h"
 #include "lord/model/title_mgr.h"
 #include "lord/view/parts.h"
@@ -74,8 +75,7 @@ private:
     void offerPiece(const std::string& idu, const std::string& id)
     {
         constexpr double flight = 0.9;
-        if (isGuided() || (scene() != User::cityScene && scene() != "CamelotScene") ||
-            !isWorthWearing(game.device.tables, mgr_.lord, id))
+        if (isGuided() || !isTown(scene()) || !isWorthWearing(game.device.tables, mgr_.lord, id))
             return;
         const FloatMsg news{"FM_NEW_LORD_EQ", "word_getProps", "item_name_" + id, "word_wear", id};
         const auto card = showFloatMsg(game, news, *this, [this, idu, id] {
@@ -102,7 +102,7 @@ private:
 
     void offerTitle(const std::string& id)
     {
-        if (isGuided() || scene() == "BattleScene")
+        if (isGuided() || scene() == battleScene)
             return;
         const FloatMsg news{"FM_NEW_TITLE", "title_gained", "title_name_" + id, "word_wear"};
         const auto card = showFloatMsg(game, news, *this, [this, id] {

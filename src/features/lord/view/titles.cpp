@@ -153,6 +153,7 @@ private:
     std::string chosen_;
 };
 
+// What the lord has achieved, and the titles that he can wear for it.
 class AchievementTitleView final : public TabbedWindow
 {
 public:

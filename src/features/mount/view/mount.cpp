@@ -4,6 +4,7 @@
 #include "bag/rules/trades.h"
 #include "core/season.h"
 #include "game/plot_event.h"
+#include "game/scene_ids.h"
 #include "lord/model/outfit.h"
 #include "lord/model/way_back.h"
 #include "lord/view/parts.h"
@@ -343,6 +344,7 @@ private:
     }
 };
 
+// The stable: the mounts that the lord trains, and beside them the rare ones, once there are any.
 class LordMountView final : public TabbedWindow
 {
 public:
@@ -407,7 +409,7 @@ private:
     void offer(const MountKind& mount)
     {
         const std::string scene = game.scenes.getScene() ? game.scenes.getScene()->getSceneId() : "";
-        if ((scene != User::cityScene && scene != "CamelotScene") || game.get<MountMgr>().getView(MountMgr::window) ||
+        if (!isTown(scene) || game.get<MountMgr>().getView(MountMgr::window) ||
             !canExchange(game.books, mount, std::numeric_limits<int>::max()))
             return;
         showFloatMsg(

@@ -80,12 +80,14 @@ private:
     int place_ = 0;
 };
 
+// The packs that are cheap for a few hours.
 class LimitSaleView final : public PackView
 {
 public:
     explicit LimitSaleView(Game& its) : PackView(its, "limit_sale_title", its.get<OfferMgr>().flash) {}
 };
 
+// The chests that hold one of several things.
 class RandomBoxView final : public PackView
 {
 public:

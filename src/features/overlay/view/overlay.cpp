@@ -3,6 +3,7 @@
 #include "city/model/city_mgr.h"
 #include "core/days.h"
 #include "core/exp_levels.h"
+#include "game/scene_ids.h"
 #include "lord/model/lord_mgr.h"
 #include "overlay/view/game_help.h"
 #include "overlay/view/icon_bars.h"
@@ -22,7 +23,6 @@ namespace vq
 namespace
 {
 
-constexpr const char *island = "ResIslandScene", *hub = "CamelotScene";
 constexpr const char* resources[] = {"G", "I", "R", "W", "S"};
 constexpr const char* lastTaskBeforeHub = "MQ_80";
 
@@ -62,9 +62,9 @@ public:
         bars_ = &addPage(*this, std::make_unique<IconBars>(game, place_));
         ui_.showTaskQuickGuide(true);
         // In the hub it keeps clear of the lord in the middle, and of whom he stands beside.
-        if (place_ == hub)
+        if (place_ == hubScene)
             addPage(part<Node>("hub_tracker"), std::make_unique<QuickLeadTaskView>(game, TaskTracker::Edge::left));
-        else if (place_ != island)
+        else if (place_ != islandScene)
             addPage(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
         addGuests();
         bars_->changed.bind(*this, [this] { makeRoom(); });
@@ -79,20 +79,23 @@ public:
 
 private:
     // The gift stands beside the icons at the left, and the hub's tracker below the one that it has there. In the hub
-    // the gift changes sides with the tracker, and messages end before it.
+    // the gift changes sides with the tracker. Messages stay between the two.
     void makeRoom()
     {
-        constexpr float halfGift = 50;
-        View::onResize(); // all are at home again
+        constexpr float halfGift = 50, arrow = 50; // the one that points at the tracker
+        View::onResize();                          // all are at home again
         showEntries();
         Node &gift = part<Node>("target_gift"), &tracker = part<Node>("hub_tracker");
         const float icon = bars_->has(IconBar::left) ? 84 : 0;
-        if (place_ == hub) {
+        if (place_ == hubScene) {
             gift.pos(part<Node>("tracker").bounds().right() - gift.pos().x, gift.pos().y);
             tracker.pos(tracker.pos() - Vec2{0, icon});
-            bars_->endMessagesAt(gift.pos().x - halfGift);
+            bars_->keepMessagesBetween(tracker.bounds().right() + arrow, gift.pos().x - halfGift);
+            // A full tracker reaches down to what comes and goes above the chat.
+            part<Node>("stack").pos(tracker.bounds().right() + arrow, part<Node>("stack").pos().y);
         } else {
             gift.pos(gift.pos() + Vec2{icon, 0});
+            bars_->keepMessagesBetween(gift.pos().x + halfGift, part<Node>("tracker").bounds().x - arrow);
         }
     }
 
@@ -164,7 +167,7 @@ private:
         });
         picture("plate").onClick([this](const Touch&) { showStorage(); });
 
-        Node& diamonds = part<Node>("diamondCenter").visible(place_ != island);
+        Node& diamonds = part<Node>("diamondCenter").visible(place_ != islandScene);
         diamonds.onClick([this](const Touch&) { game.routes.goTo("payDiamond"); });
         game.controls.registerControlID("purse_D", {.ctrl = &picture("icon_D")});
         game.user.score().bind(
@@ -192,7 +195,10 @@ private:
     }
 
     // The islands take no room before he can sail there. The chat he may read from the beginning.
-    void showEntries() { part<Node>("resIsland").visible(place_ != island && game.unlocks.whyLocked("ISRES").empty()); }
+    void showEntries()
+    {
+        part<Node>("resIsland").visible(place_ != islandScene && game.unlocks.whyLocked("ISRES").empty());
+    }
 
     void addEntries()
     {

@@ -22,6 +22,7 @@ bool checkFunUnlock(Game& game, const LoseTip& tip)
                : tip.type == LoseTip::Needs::building && game.unlocks.reaches(Fact::buildingLevel, 1, tip.condition);
 }
 
+// After a defeat: the ways to become stronger that are open to the player, each with the way there.
 class LoseTipList final : public Node
 {
 public:

@@ -63,6 +63,7 @@ private:
     }
 };
 
+// A list of settings that are on or off.
 class SwitchPage final : public View
 {
 public:

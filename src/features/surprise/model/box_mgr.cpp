@@ -29,7 +29,7 @@ MisteryBoxMgr::MisteryBoxMgr(Game& its)
                                   boxes.remove(keyOf(of.fid_w.value_or(""), of.index));
                                   helped = helped + 1;
                               },
-                          .says = "word_helpSucceed"}),
+                          .says = "M_box_thanks"}),
       buyHelpNum(*this, "FeedAction.buySurpriseHelp",
                  {.rule = [this](Ledger& me, auto&, auto&) { buyHelp(me, bought); },
                   .done = [this](auto&, auto& told) { bought = told.buy_num; }}),

@@ -2,6 +2,7 @@
 
 #include "game/game_scene.h"
 #include "game/plot_event.h"
+#include "game/scene_ids.h"
 #include "surprise/model/box_mgr.h"
 #include "task/model/task_mgr.h"
 #include "ui/icons/player_head.h"
@@ -199,7 +200,7 @@ void showWonBoxes(GameScene& scene)
 {
     const auto show = [&game = scene.game] {
         const std::string& place = game.scenes.getScene()->getSceneId();
-        if ((place != User::cityScene && place != "CamelotScene") || !game.get<TaskMgr>().isAutoOpenMap())
+        if (!isTown(place) || !game.get<TaskMgr>().isAutoOpenMap())
             return;
         if (const auto box = game.get<MisteryBoxMgr>().takeWon())
             game.scenes.openSeq(MisteryBoxObtainEft::path, *box);

@@ -20,6 +20,12 @@ void PackMgr::onLogin(const LoginBlocks&, Hold)
     game.get<LargePack>().state.bindWrites(*this, [this](LargePack::State) { offer(); });
 }
 
+bool PackMgr::rewardWaits() const
+{
+    return game.unlocks.reaches(Fact::lordLevel, unlockLevel) && game.get<LargePack>().isHere(mainPart) &&
+           !hasPackReward(game.books);
+}
+
 void PackMgr::offer()
 {
     const bool isOver = game.get<LargePack>().isHere(mainPart) && hasPackReward(game.books);

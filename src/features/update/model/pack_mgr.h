@@ -19,6 +19,9 @@ public:
 
     const ServerAction<NoParams, PackRewardTold> getReward;
 
+    // All of it is here, and the thanks are not yet taken.
+    bool rewardWaits() const;
+
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 
 private:

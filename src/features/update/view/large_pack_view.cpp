@@ -168,6 +168,12 @@ void registerUpdate(Features& features)
     features.manager<LargePack>();
     features.manager<PackMgr>(true);
     features.view<LargePackView>(PackMgr::window);
+    features.redDots.push_back({RedDot::REWARD_COM, "rwd_large_pack",
+                                [](Game& game) -> Value { return game.get<PackMgr>().rewardWaits(); },
+                                [](Game& game, RedDotWatch& watch) {
+                                    watch.on(game.get<LargePack>().state).on(game.user.actorInfo.download);
+                                    watch.on(game.get<UserLordMgr>().lord.lv);
+                                }});
     features.facts[Fact::packHere] = [](Game& game, const std::string& part) {
         return int(game.get<LargePack>().isHere(part));
     };

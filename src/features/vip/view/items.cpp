@@ -59,6 +59,7 @@ private:
     const char* promptKey_;
 };
 
+// Items that give VIP time.
 class VipActivationView final : public VipItemsView
 {
 public:
@@ -68,6 +69,7 @@ public:
     }
 };
 
+// Items that give VIP points.
 class VipPointView final : public VipItemsView
 {
 public:

@@ -247,8 +247,8 @@ void joinCamelot(WalkingMap& map, std::function<void(const RobotNum&)> robots)
 
     // A lord who is on his way enters where it ends: his move was told to nobody.
     const auto login = [&hub, &map] { hub.login([&map] { return map.toWire(map.getLordActor()->destination()); }); };
-    events.addTaskListener(map, "APP_ENTER_BACKGROUND_EVENT", [&hub](auto&) { hub.leave(); });
-    events.addTaskListener(map, "APP_ENTER_FOREGROUND_EVENT", [login](auto&) { login(); });
+    events.addTaskListener(map, PlotEvent::EnterBackground, [&hub](auto&) { hub.leave(); });
+    events.addTaskListener(map, PlotEvent::EnterForeground, [login](auto&) { login(); });
     // Not before the map is on the stage: the scene that it replaces may be the hub too.
     map.life().bind(map, [&hub, login](Node::Life life) {
         if (life == Node::Life::enter)

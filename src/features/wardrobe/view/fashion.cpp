@@ -406,6 +406,7 @@ private:
     }
 };
 
+// The wardrobe: all fashion to be tried on and bought, and what the lord has of it to be strengthened.
 class LordFashionView final : public TabbedWindow
 {
 public:

@@ -3,43 +3,35 @@
 #include "activity/rules/young_world.h"
 #include "bag/model/gained.h"
 #include "charge/model/charge_mgr.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
+#include "game/scene_ids.h"
 #include "lord/model/lord_mgr.h"
 #include "overlay/model/ui_mgr.h"
 
 namespace vq
 {
 
-namespace
-{
-
-constexpr std::array homes{"CityScene", "CamelotScene", "ResIslandScene"};
-
-}
-
+// clang-format off
 ActivityMgr::ActivityMgr(Game& its)
-    : MgrBase(its, "app.Activity.ActivityMgr"), viewActivity(*this, "FeedAction.ViewAccumulateReward",
-                                                             {.loads = Welfare::block,
-                                                              .rule =
-                                                                  [](Ledger& me, auto&, auto&) {
-                                                                      Welfare& all = me.mine<Welfare>();
-                                                                      all.online_reward.follow(me.now());
-                                                                      all.seven_day.follow(me.now());
-                                                                  },
-                                                              .silent = true}),
+    : MgrBase(its, "app.Activity.ActivityMgr"),
+      viewActivity(*this, "FeedAction.ViewAccumulateReward", {.loads = Welfare::block, .rule = [](Ledger& me, auto&, auto&) {
+          Welfare& all = me.mine<Welfare>();
+          all.online_reward.follow(me.now());
+          all.seven_day.follow(me.now());
+      }, .silent = true}),
       getReward(*this, "FeedAction.getAccumulateReward",
                 {.rule = takeWelfare,
-                 .done =
-                     [this](auto& order, auto& got) {
-                         if (order.type == WelfareKind::online)
-                             game.events.dispatchEvent({"ONLINE_REWARD"});
-                         showRewards(game, {got.item_list});
-                     },
-                 .refused =
-                     [this](auto&, const ServerReply& reply) {
-                         showRefusal(game, reply.msg);
-                         viewActivity(); // the same button would be refused again
-                     }})
+                 .done = [this](auto& order, auto& got) {
+                     if (order.type == WelfareKind::online)
+                         game.events.dispatchEvent({"ONLINE_REWARD"});
+                     showRewards(game, {got.item_list});
+                 },
+                 .refused = [this](auto&, const ServerReply& reply) {
+                     showRefusal(game, reply.msg);
+                     viewActivity(); // the same button would be refused again
+                 }})
+// clang-format on
 {
     keepLater(welfare);
     welfare.online_reward.opens.bindWrites(*this, [this](std::int64_t opens) {
@@ -54,11 +46,11 @@ ActivityMgr::ActivityMgr(Game& its)
         follow(opens, untilDay_, [](Ledger& me) { me.mine<Welfare>().seven_day.open(); });
     });
     game.events.addTaskListener(*this, PlotEvent::EnterScene, [this](const TaskEvent& entry) {
-        if (std::ranges::count(homes, entry.event.get<std::string>("scene")) > 0)
+        if (isHome(entry.event.get<std::string>("scene")))
             viewActivity();
     });
     game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent&) { openForLevel(); });
-    for (const char* event : {PlotEvent::NewDay, paymentSuccess, "APP_ENTER_FOREGROUND_EVENT"})
+    for (const char* event : {PlotEvent::NewDay, paymentSuccess, PlotEvent::EnterForeground})
         game.events.addTaskListener(*this, event, [this](const TaskEvent&) {
             if (!game.user.uid().empty())
                 viewActivity();
@@ -81,11 +73,7 @@ std::vector<ActivityStep> ActivityMgr::growthSteps() const
 
 void ActivityMgr::follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open)
 {
-    waiting.endTies();
-    if (opens > 0)
-        game.timers.performWithDelay(
-            waiting, [this, open = std::move(open)] { game.books.change(open); },
-            static_cast<double>(opens) - game.serverTime.now());
+    callAt(game, waiting, static_cast<double>(opens), [this, open = std::move(open)] { game.books.change(open); });
 }
 
 void ActivityMgr::openForLevel()

@@ -2,6 +2,7 @@
 
 #include "activity/view/steps_page.h"
 #include "city/model/city_signs.h"
+#include "game/scene_ids.h"
 #include "ui/notices/float_msg.h"
 #include "welfare/model/activity_mgr.h"
 #include "welfare/view/pages.h"
@@ -27,7 +28,7 @@ private:
     {
         const BaseScene* scene = game.scenes.getScene();
         if (!scene || game.get<CitySigns>().guided || !game.unlocks.whyLocked("LEVEL_GIFT").empty() ||
-            (scene->getSceneId() != User::cityScene && scene->getSceneId() != "CamelotScene"))
+            !isTown(scene->getSceneId()))
             return;
         const FloatMsg news{"LV_GROW_GIFT", "word_growthReward", tr("lord_level", level), "word_receive", "D"};
         const auto card = showFloatMsg(game, news, *this, [this] {

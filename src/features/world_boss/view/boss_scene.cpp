@@ -3,6 +3,7 @@
 #include "battle/model/battle_mgr.h"
 #include "chat/view/chat.h"
 #include "core/outside.h"
+#include "game/plot_event.h"
 #include "hub/view/townscape.h"
 #include "ui/windows/message_box.h"
 #include "world_boss/view/boss_hud.h"
@@ -44,8 +45,8 @@ WorldBossScene::WorldBossScene(Game& its, const ViewArgs&)
         if (game.device.clock.now() - std::exchange(struckAt_, game.device.clock.now()) > doubleTap)
             giants_.attackBoss(tap.event.get<std::string>("boss"));
     });
-    game.events.addTaskListener(*this, "APP_ENTER_BACKGROUND_EVENT", [this](const TaskEvent&) { giants_.leave(); });
-    game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT", [this](const TaskEvent&) { giants_.login(); });
+    game.events.addTaskListener(*this, PlotEvent::EnterBackground, [this](const TaskEvent&) { giants_.leave(); });
+    game.events.addTaskListener(*this, PlotEvent::EnterForeground, [this](const TaskEvent&) { giants_.login(); });
 }
 
 void WorldBossScene::listen()

@@ -2,6 +2,7 @@
 
 #include "core/chance.h"
 #include "game/game.h"
+#include "overlay/model/ui_mgr.h"
 #include "scene/figure.h"
 #include "scene/sprite.h"
 #include "ui/widgets/rich_text.h"
@@ -46,6 +47,8 @@ Shopkeeper::Shopkeeper(Game& game) : game_(game)
     };
     speech.run(forever(sequence(call(choose), scaleTo(0, 0.3f), fadeIn(0), ease(Ease::backOut, scaleTo(0.25, 1)),
                                 wait(4.55), fadeOut(0.2), wait(10))));
+    // What hides the overlay shows only a part of the city.
+    game.get<CommunicateUIMgr>().hidden.bind(speech, [&speech](bool hidden) { speech.visible(!hidden); });
 }
 
 void Shopkeeper::openShop()

@@ -74,7 +74,7 @@ CityScene::CityScene(Game& its, const ViewArgs&, std::string sceneId)
         else
             map_.undoLookAt();
     });
-    game.events.addTaskListener(*this, "APP_ENTER_FOREGROUND_EVENT", [this](const TaskEvent&) {
+    game.events.addTaskListener(*this, PlotEvent::EnterForeground, [this](const TaskEvent&) {
         map_.endMove();
         game.get<CityMgr>().refresh();
     });

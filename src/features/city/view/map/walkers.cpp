@@ -39,6 +39,7 @@ void patrol(Node& map, bool outbound)
     }
 }
 
+// The coach with the day's reward for medals. It drives up, and waits until the lord has taken that.
 class SoldierResReward : public Node
 {
 public:

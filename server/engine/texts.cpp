@@ -15,15 +15,19 @@ const Texts::Lines& Texts::in(const std::string& language)
     static const Lines none;
     if (!packs_)
         return none;
+    const auto fileOf = [&](const char* name) { return fmt::format("texts/{}/{}.json", language, name); };
     // A language without the file is no better known the next time.
-    const std::string file = "texts/" + language + "/lord_talk.json";
-    if (!packs_->has(file))
+    if (!packs_->has(fileOf("lord_talk")))
         return none;
     const auto [place, isNew] = languages_.try_emplace(language);
-    if (isNew)
+    if (!isNew)
+        return place->second;
+    for (const char* name : {"lord_talk", "island"}) {
+        const std::string file = fileOf(name);
         if (auto lines = packs_->load(
                 file, [&](const std::string& text) { return readRecord<Lines>(Value::parse(text), file); }))
-            place->second = std::move(*lines);
+            place->second.merge(*lines);
+    }
     return place->second;
 }
 

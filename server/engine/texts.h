@@ -17,7 +17,7 @@ struct Reader {
 // Takes what his client says; a language that nobody knows is English.
 void setLanguage(Call& call, const std::string& language);
 
-// What the server itself puts into words for players who read different languages: one file of the packs' texts.
+// What the server itself puts into words for players who read different languages: two files of the packs' texts.
 class Texts
 {
 public:

@@ -2,6 +2,7 @@
 #include "daily_task/rules/daily.h"
 #include "expedition/rules/expedition.h"
 #include "guild/rules/boss.h"
+#include "server/engine/day.h"
 #include "server/features/features.h"
 #include "server/features/guild/studies.h"
 #include "seven_day/rules/seven_day.h"
@@ -122,8 +123,7 @@ void endEvents(Call& call)
 Value timesOf(Call& call, int flag)
 {
     const FirstDays& days = call.mine<FirstDays>();
-    return {{"reside_time", std::max<std::int64_t>(0, days.tasksEnd(flag) - call.now())},
-            {"close_time", std::max<std::int64_t>(0, days.closes(flag) - call.now())}};
+    return {{"reside_time", secondsTo(call, days.tasksEnd(flag))}, {"close_time", secondsTo(call, days.closes(flag))}};
 }
 
 SevenDayEvent& countedEvent(Call& call, int flag)

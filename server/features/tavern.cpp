@@ -45,7 +45,7 @@ FreeSummons freeSummons(Call& call, SummonType single)
 {
     const Tavern& tavern = today(call);
     return {bolTopSummon(single) ? 1 : tavern.goldFree,
-            std::max<std::int64_t>(0, std::int64_t(tavern.freeAt(single).value_or(0)) - call.now())};
+            secondsTo(call, std::int64_t(tavern.freeAt(single).value_or(0)))};
 }
 
 void payFor(Call& call, SummonType type)

@@ -5,7 +5,8 @@
 namespace vq
 {
 
-// Calls once at a moment of the server's clock, in place of whatever waited under this name.
-void callAt(Game& game, Owner& owner, const std::string& timer, double moment, std::function<void()> step);
+// Calls once at a moment of the server's clock, or at once when that has passed. Whatever has waited with this owner is
+// forgotten, and without a moment (0) nothing else happens.
+void callAt(Game& game, Owner& waiting, double moment, std::function<void()> step);
 
 }

@@ -152,12 +152,12 @@ void Hall::view(Call& call)
 
     ArenaInfo info{.my_info = me,
                    .rank_time = nextSettlement(call, arena) - call.now(),
-                   .pk_time = std::max<std::int64_t>(0, his.rested - call.now()),
+                   .pk_time = secondsTo(call, his.rested),
                    .can_buy = his.bought < rules(call).buy_limit_num,
                    .need_diamond = getPriceByNum(call.tables(), his.bought)};
     (arena.abroad ? info.pk_list : info.list_rank) = fighters(call, offered(call, his));
     if (!arena.abroad) {
-        info.refresh_time = std::max<std::int64_t>(0, his.renewed - call.now());
+        info.refresh_time = secondsTo(call, his.renewed);
         info.top3.emplace();
         for (int first = 1; first <= 3; ++first)
             info.top3->push_back(fighterAt(call, first));

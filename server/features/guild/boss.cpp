@@ -131,7 +131,7 @@ GuildBoss toldOf(Call& call, const Boss& boss)
             .now_level = boss.level,
             .max_level = boss.top,
             .boss_time = boss.isUp(call.now()) ? boss.until - call.now() : 0,
-            .revive_time = std::max<std::int64_t>(0, fighter.revivesAt - call.now()),
+            .revive_time = secondsTo(call, fighter.revivesAt),
             .inspire_num = fighter.inspired,
             .summon_time = boss.summons};
 }
@@ -352,7 +352,7 @@ void addGuildBoss(Actions& actions)
     (*actions.common<ChallengeHours>())["UNIONBARRIER"] = [](Call& call, ActivityEntry& entry) {
         if (const Guild* guild = guildOf(call, call.uid())) {
             entry.last_time = bossStays(call, *guild);
-            entry.revive_time = std::max<std::int64_t>(0, call.mine<Fighter>().revivesAt - call.now());
+            entry.revive_time = secondsTo(call, call.mine<Fighter>().revivesAt);
         }
     };
     actions.job("guild.boss.leaves", [](Call& call) {

@@ -293,9 +293,7 @@ void showHelp(Call& call)
     const Aid& aid = aidOf(call, ownGuild(call));
     call.mine<Helped>().goddess = aid.goddess;
     call.mine<Helped>().looked = call.now();
-    GuildHelp told{.god_lv = aid.goddess,
-                   .god_exp = aid.exp,
-                   .cd_time = int(std::max<std::int64_t>(0, aid.restsUntil - call.now()))};
+    GuildHelp told{.god_lv = aid.goddess, .god_exp = aid.exp, .cd_time = int(secondsTo(call, aid.restsUntil))};
     for (const auto& [uid, requests] : aid.requests)
         for (const OpenRequest& it : requests)
             if (uid == call.uid() || canHelp(call, uid, it))

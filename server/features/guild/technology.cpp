@@ -147,7 +147,7 @@ bool mustRest(Call& call)
 
 std::int64_t restLeft(Call& call)
 {
-    return std::max<std::int64_t>(0, call.mine<Donor>().restsUntil - call.now());
+    return secondsTo(call, call.mine<Donor>().restsUntil);
 }
 
 void showStudies(Call& call)

@@ -295,7 +295,7 @@ void spy(Call& call)
     const std::int64_t power = powerAt(call, id);
     SpyReport report{.sword = power,
                      .hformation = scoutReport(defenceOf(call, id), power)["hformation"],
-                     .change_time = std::max<std::int64_t>(0, keeper.next_rival - call.now())};
+                     .change_time = secondsTo(call, keeper.next_rival)};
     if (point.isMine())
         report.hero_list = guardKinds(call, id, guardCount(call, keeper.level));
     else
@@ -346,7 +346,7 @@ IslandView& islandsOf(Call& call)
     view.coffer_refresh_time = untilNextRound(call);
     for (const auto& [id, keeper] : call.mine<IslandKeep>().keepers) {
         IslandPoint* point = view.builds.find(id);
-        point->change_time = std::max<std::int64_t>(0, keeper.next_rival - call.now());
+        point->change_time = secondsTo(call, keeper.next_rival);
         if (!keeper.uid.empty())
             point->occupy = holderOf(call, keeper.uid);
     }

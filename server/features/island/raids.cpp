@@ -1,6 +1,7 @@
 #include "city/rules/army.h"
 #include "city/rules/attack_log.h"
 #include "city/rules/town.h"
+#include "server/engine/texts.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
@@ -147,10 +148,15 @@ void letGrumble(Call& call, const std::string& beaten)
 
 void addIslandRaids(Actions& actions)
 {
-    actions.job(grumbleJob, [](Call& call) {
+    actions.job(grumbleJob, [texts = actions.common<Texts>()](Call& call) {
         constexpr std::size_t grumbles = 8;
-        sendMessage(call, call.uid(), call.params().at("player"),
-                    fmt::format("island_grumble_{}", 1 + Call::roll(grumbles)));
+        const std::string player = call.params().at("player");
+        // No two who write one after the other say the same.
+        const std::string words = call.as(player, [&](Call& his) {
+            const std::size_t talks = his.mine<Mailbox>().mail.talks.size();
+            return texts->get(his, fmt::format("island_grumble_{}", 1 + talks % grumbles));
+        });
+        sendMessage(call, call.uid(), player, words);
     });
     actions.job(raidJob, [fightOut = autoFightOf(actions)](Call& call) { raid(call, fightOut); });
 }

@@ -3,6 +3,7 @@
 #include "campaign/rules/campaign.h"
 #include "city/rules/town.h"
 #include "launch/rules/requests.h"
+#include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/city/prepared.h"
 #include "server/features/features.h"
@@ -168,7 +169,7 @@ LaunchEntry raceTold(Call& call, const std::string& key, const LaunchGroup& race
         const int limit = race.list[std::size_t(step.index - 1)].num_limit;
         told.list[step.index] = {.fn = codeOf(step.state), .get = limit - step.left.value_or(limit)};
     }
-    told.last_time = std::max<std::int64_t>(0, launchStart(call) + launchLasts - call.now());
+    told.last_time = secondsTo(call, launchStart(call) + launchLasts);
     if (race.isRanking())
         told.close_time = launchStart(call) + launchClosesAfter(key, race) - call.now();
     return told;
@@ -184,7 +185,7 @@ LaunchEntry goalsTold(Call& call, const std::string& key, const LaunchGroup& gro
         if (told.list[step.index].fn == 1)
             told.fn = 1;
     }
-    told.last_time = std::max<std::int64_t>(0, launchStart(call) + launchLasts - call.now());
+    told.last_time = secondsTo(call, launchStart(call) + launchLasts);
     told.end_time = launchStart(call) + launchClosesAfter(key, group);
     told.server_time = call.now();
     const std::int64_t standing = standingIn(call, key, group);

@@ -439,7 +439,7 @@ double armyLeftInWar(Call& call)
 std::int64_t untilWar(Call& call, std::int64_t gid)
 {
     const std::int64_t war = placeInWar(call, gid);
-    return war == 0 ? 0 : std::max<std::int64_t>(0, warOf(call, war).start - call.now());
+    return war == 0 ? 0 : secondsTo(call, warOf(call, war).start);
 }
 
 void addGuildWar(Actions& actions)

@@ -1,4 +1,5 @@
 #include "formation/rules/formation_use.h"
+#include "server/engine/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world_boss/hunt.h"
@@ -80,7 +81,7 @@ void HuntingGround::enter(Call& call)
     const auto stood = stood_.find(call.uid());
     const MapPoint place = stood == stood_.end() ? pointAt(worldBossRules(call.tables()).gate) : stood->second;
     const MapActor player = MapRoom::actorOf(call, place);
-    const auto rest = std::max<std::int64_t>(0, restOf(call, *hunt).until - call.now());
+    const auto rest = secondsTo(call, restOf(call, *hunt).until);
     BossMapEntered reply{.x = place.x, .y = place.y, .reviveTime = static_cast<std::uint16_t>(rest)};
     for (const MapActor& other : room_.enter(player))
         reply.actorList.push_back({other, ""});

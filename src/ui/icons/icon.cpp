@@ -137,7 +137,10 @@ void QEIcons::drawWords()
     if (auto* number = part<QELabel>("numLabel", data_.num > 0 || (bare && data_.num == 0), words(numberSize))) {
         const float size = bare ? numberSize : std::max(numberSize * scale, leastNumberSize);
         number->style(textStyle(words(size / scale, options_.color)));
-        number->plain(options_.before + convertNumber(double(data_.num)) + options_.after);
+        if (options_.style == IconType::SKILL)
+            number->tr("lord_level", data_.num);
+        else
+            number->plain(options_.before + convertNumber(double(data_.num)) + options_.after);
         if (!bare)
             number->shrink(side - 8);
         number->anchor(bare ? Vec2{0, 0.5f} : Vec2{1, 0})

@@ -4,6 +4,7 @@
 #include "lord/model/lord_mgr.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/claimable_row.h"
+#include "ui/named.h"
 
 namespace vq
 {
@@ -100,7 +101,7 @@ void RankedList::addPage(const RankedPage& page)
     for (const auto& [place, row] : page.rows)
         rows_.set(place, row);
     if (page.mine)
-        own_->plain(fmt::format("{}: {}", tr("island_myRank"), *page.mine));
+        own_->plain(named("island_myRank", *page.mine));
     empty_->setString(options_.empty).visible(rows_.empty());
     if (isFurther && !page.rows.empty())
         list_->scrollToItem(std::to_string(page.rows.begin()->first));

@@ -3,6 +3,7 @@
 #include "game/device.h"
 #include "hero/rules/attributes.h"
 #include "sim/tables.h"
+#include "ui/named.h"
 #include "ui/tips/tips_items.h"
 
 namespace vq
@@ -139,7 +140,7 @@ void explain(QEIconTips& tips, const SkillTips& skill)
     std::string energy;
     if (skill.owner == SkillOwner::lord)
         if (const auto row = rowOf<sim::LordSkillRow>("skill_lord_effect", skill.id, skill.lv))
-            energy = tr("word_EC") + ": " + textOf(std::abs(row->mp));
+            energy = named("word_EC", textOf(std::abs(row->mp)));
     tips.head({.icon = {.id = skill.id},
                .style = IconType::SKILL,
                .title = prefix + "name_" + skill.id,

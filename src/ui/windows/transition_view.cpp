@@ -1,6 +1,7 @@
 #include "ui/windows/transition_view.h"
 
 #include "core/chance.h"
+#include "ui/named.h"
 #include "ui/windows/transition_back.h"
 
 #include <random>
@@ -70,7 +71,7 @@ void TransitionView::showTip()
     do
         tip_ = tip_ % tips + 1;
     while (tip_ == noTip);
-    label("tip").plain(_TC("word_tips") + " " + tr(fmt::format("loding_tips{}", tip_)));
+    label("tip").plain(named("word_tips", tr(fmt::format("loding_tips{}", tip_))));
 }
 
 }

@@ -127,6 +127,7 @@ TEST(Islands, WhoHasAttackedNobodyIsLeftAloneAndAMonthAwayCostsLittle)
     EXPECT_EQ(news(peaceful).size(), 0U);
 
     int attacks = 0, beaten = 0;
+    std::size_t letters = 0;
     for (int round = 0; round < 8; ++round) {
         Islander raider(server, "islander");
         const auto mines = [&] {
@@ -142,6 +143,9 @@ TEST(Islands, WhoHasAttackedNobodyIsLeftAloneAndAMonthAwayCostsLittle)
         const Value log = news(raider);
         EXPECT_GE(log.size(), 3U);
         EXPECT_LE(log.size(), 4U);
+        const Value talks = raider.call("MailAction.getAllMail")["info"]["mail"]["1"];
+        letters += talks.size();
+        EXPECT_EQ(talks.dump().find("island_grumble"), std::string::npos) << "words, not their key";
         double lost = 0;
         for (const Value& attack : log) {
             ++attacks, beaten += attack["res"].empty();
@@ -150,6 +154,7 @@ TEST(Islands, WhoHasAttackedNobodyIsLeftAloneAndAMonthAwayCostsLittle)
         EXPECT_LE(lost, gold / 10);
         EXPECT_LE(before - mines(), before / 4);
     }
+    EXPECT_GT(letters, 0U) << "some of the beaten write";
     EXPECT_GE(beaten, attacks / 4);
     EXPECT_LE(beaten, attacks * 3 / 4);
 }

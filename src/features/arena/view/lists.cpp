@@ -4,6 +4,7 @@
 #include "shop/view/shop.h"
 #include "ui/lists/claimable_row.h"
 #include "ui/lists/ranked_list.h"
+#include "ui/named.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/tab_bar.h"
 #include "ui/windows/tabbed_window.h"
@@ -59,7 +60,7 @@ private:
 
     RankedCell admiration(int place, int times)
     {
-        return {.note = fmt::format("{}: {}", tr("word_getAdmiration"), times),
+        return {.note = named("word_getAdmiration", times),
                 .button = "word_admire",
                 .act =
                     [this, place] {

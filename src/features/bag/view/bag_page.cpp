@@ -2,6 +2,7 @@
 #include "lord/rules/equipment.h"
 #include "ui/lists/free_places.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/tips/tips_items.h"
 #include "ui/windows/item_count_box.h"
 #include "ui/windows/message_box.h"
@@ -109,7 +110,7 @@ private:
         label("name")
             .setString("item_name_" + goods.id)
             .color(kind.quality > 1 ? getColorByQuality(kind.quality) : colorOf("brown"));
-        label("held").plain(fmt::format("{}: {}", tr("word_number"), convertNumber(static_cast<double>(goods.num))));
+        label("held").plain(named("word_number", convertNumber(static_cast<double>(goods.num))));
         auto& words = part<QERichText>("words");
         words.setString(about(key, goods.id, kind));
         const float room = words.pos().y - button("use").bounds().top() - 8;

@@ -2,6 +2,7 @@
 #include "hero/view/look.h"
 #include "hero/view/windows.h"
 #include "lord/rules/lord.h"
+#include "ui/named.h"
 #include "ui/widgets/progress_bar.h"
 
 namespace vq
@@ -20,7 +21,7 @@ public:
     void show(const ViewArgs& args) override
     {
         item_ = args.as<std::string>();
-        label("cap").plain(fmt::format("{} {}", _TC("word_heroLvCap"), lordLevel()));
+        label("cap").plain(named("word_heroLvCap", lordLevel()));
         const auto place = [order = heroes_.owned()](const Hero& hero) {
             return std::ranges::find(order, hero.id) - order.begin();
         };

@@ -1,6 +1,7 @@
 #include "city/model/job_watch.h"
 
 #include "city/model/city_mgr.h"
+#include "game/call_at.h"
 #include "game/game.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
@@ -92,10 +93,7 @@ void JobWatch::setAlarm()
     for (const auto& [item, gain] : town.buffs.gain_list)
         moments.push_back(gain.end_time);
     std::erase_if(moments, [&](std::int64_t moment) { return moment <= town.now; });
-    alarm_.end();
-    if (!moments.empty())
-        city_.game.timers.performWithDelay(
-            alarm_, [this] { review(); }, double(std::ranges::min(moments)) - city_.game.serverTime.now());
+    callAt(city_.game, alarm_, moments.empty() ? 0 : double(std::ranges::min(moments)), [this] { review(); });
 }
 
 void JobWatch::review()

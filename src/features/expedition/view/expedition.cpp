@@ -11,6 +11,7 @@
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/page_view.h"
+#include "ui/named.h"
 #include "ui/view.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
@@ -132,7 +133,7 @@ void TrailView::refresh()
         return;
     }
     const int left = expeditions_.resetsLeft();
-    label("resets").plain(fmt::format("{}: {}", tr("word_ResidualFrequency"), left));
+    label("resets").plain(named("word_ResidualFrequency", left));
     button("reset").setIsEnabled(left > 0 || levelWithMoreResets(game.device.tables, expeditions_.info->num));
 }
 

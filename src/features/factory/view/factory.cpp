@@ -6,6 +6,7 @@
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/tips/tips.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/text_input.h"
@@ -129,7 +130,7 @@ public:
                 box.onClick([&box](const Touch&) { showTips(box, "DF_tips22"); });
         });
         const auto count = [this, &factory](auto&&...) {
-            label("waiting").plain(fmt::format("{}: {}", tr("anr_reward_tips3"), factory.gift_list.size()));
+            label("waiting").plain(named("anr_reward_tips3", factory.gift_list.size()));
             part<Node>("empty").visible(factory.gift_list.empty());
         };
         factory.gift_list.bindUpdate(*this, count);
@@ -229,7 +230,7 @@ private:
         picture("tick").picture(leftOut_.empty() ? "check_on" : "check");
         const auto isShown = [this](const auto& entry) { return isListed(entry.second); };
         label("none").setString(whyNobody()).visible(std::ranges::none_of(mgr_.factory.friends_list, isShown));
-        label("count").plain(fmt::format("{}: {}", tr("DF_tips2"), ids.size()));
+        label("count").plain(named("DF_tips2", ids.size()));
         button("send").setIsEnabled(!ids.empty());
         list("friends").refresh();
         list("chosen").show(ids, [this](ListRow& row, const std::string& id) {

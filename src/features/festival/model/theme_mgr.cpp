@@ -1,6 +1,7 @@
 #include "festival/model/theme_mgr.h"
 
 #include "bag/model/gained.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "game/scene_ids.h"
 #include "overlay/model/ui_mgr.h"
@@ -152,12 +153,9 @@ void ThemeActivityMgr::follow()
         offers.remove(feature);
     else if (offers.get(feature).text != offer.text)
         offers.set(feature, offer);
-    alarm_.end();
     const ThemePeriod& time = festival.time_arr.get();
-    const bool runs = told_ < double(time.end_time);
-    if (const double left = double(runs ? time.end_time : time.reward_time) - told_; left > 0)
-        game.timers.performWithDelay(
-            alarm_, [this] { refresh_(); }, left + 1);
+    const auto turns = double(told_ < double(time.end_time) ? time.end_time : time.reward_time);
+    callAt(game, alarm_, turns > told_ ? turns + 1 : 0, [this] { refresh_(); });
 }
 
 // What the player has done out there may have finished a task. Only the server counts it.

@@ -3,6 +3,7 @@
 #include "festival/view/pages.h"
 #include "hub/rules/gifts.h"
 #include "ui/lists/ranked_list.h"
+#include "ui/named.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/score_bar.h"
@@ -131,7 +132,7 @@ private:
             page.rows[at] = {
                 .uid = lord.uid_w,
                 .name = lord.name,
-                .note = lord.g_name.empty() ? "" : fmt::format("{}: {}", tr("word_guild"), lord.g_name),
+                .note = lord.g_name.empty() ? "" : named("word_guild", lord.g_name),
                 .head = head,
                 .cells = {{.text = std::to_string(lord.num)},
                           {.rewards = at <= std::ssize(theme.rank) ? theme.rank[std::size_t(at - 1)] : Items()},

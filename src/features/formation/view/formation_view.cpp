@@ -7,6 +7,7 @@
 #include "lord/rules/skills.h"
 #include "ui/lists/page_view.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/widgets/red_dot.h"
 #include "ui/widgets/tab_bar.h"
 #include "ui/windows/message_box.h"
@@ -280,7 +281,7 @@ void FormationView::refresh()
     label("sword").setNum(lineup_->sword());
     compareSwords();
     if (use_->soldiers == SoldierRule::pool)
-        label("hint").plain(fmt::format("{}: {}", tr("Expedition_tips1"), lineup_->pool()));
+        label("hint").plain(named("Expedition_tips1", lineup_->pool()));
     else
         label("hint").tr(roomTip());
     list("heroes").refresh();

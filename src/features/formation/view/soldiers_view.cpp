@@ -3,6 +3,7 @@
 #include "formation/view/pages.h"
 #include "hero/rules/attributes.h"
 #include "ui/lists/page_view.h"
+#include "ui/named.h"
 #include "ui/widgets/red_dot.h"
 #include "ui/widgets/rich_text.h"
 
@@ -193,7 +194,7 @@ void HeroInBattleInfoView::refresh()
         rowBox(row).child("mark")->visible(chosen);
     }
     label("advice").tr("battle_tips1", likedTypes(game.device.tables.get<HeroKind>().at(hero_)));
-    label("pool").plain(fmt::format("{}: {}", tr("Expedition_tips1"), lineup_->pool()));
+    label("pool").plain(named("Expedition_tips1", lineup_->pool()));
     label("pool").visible(lineup_->rule() == SoldierRule::pool);
     button("produce").visible(showsStock() && lineup_->lackOf(hero_) > 0);
     list("heroes").refresh();

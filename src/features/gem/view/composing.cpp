@@ -2,6 +2,7 @@
 #include "gem/view/workshop.h"
 #include "ui/lists/piece_list.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/text_input.h"
 
@@ -119,8 +120,7 @@ private:
         }
         part<Node>("light").visible(most() > 0);
 
-        const std::string gives =
-            fmt::format("{}: {}", tr(std::string("boss_") + gem.attribute().name), source.value(tables));
+        const std::string gives = named(std::string("boss_") + gem.attribute().name, source.value(tables));
         showName(label("source_name"), source);
         showName(label("target_name"), gem);
         part<QERichText>("source_gives").setString(gives);

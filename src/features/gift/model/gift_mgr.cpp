@@ -2,6 +2,7 @@
 
 #include "bag/model/item_mgr.h"
 #include "charge/model/charge_mgr.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/model/reveal.h"
@@ -134,15 +135,14 @@ void GiftMgr::followIcons()
 void GiftMgr::followPeriod()
 {
     gifts.week_accumulated.ends.bind(*this, [this](std::int64_t ends) {
-        untilPeriodEnds_.endTies();
+        constexpr double aMoment = 2; // the server begins the next one by its own clock
+        const bool runs = double(ends) > game.serverTime.now();
+        callAt(game, untilPeriodEnds_, runs ? double(ends) + aMoment : 0, [this] { requestTotalPayment(); });
         auto& offers = game.get<CommunicateUIMgr>().offers;
         if (ends == 0)
-            return offers.remove("CUMULATIVE_PAYMENT");
-        offers.set("CUMULATIVE_PAYMENT", {.until = double(ends)});
-        constexpr double aMoment = 2; // the server begins the next one by its own clock
-        if (const double left = double(ends) - game.serverTime.now(); left > 0)
-            game.timers.performWithDelay(
-                untilPeriodEnds_, [this] { requestTotalPayment(); }, left + aMoment);
+            offers.remove("CUMULATIVE_PAYMENT");
+        else
+            offers.set("CUMULATIVE_PAYMENT", {.until = double(ends)});
     });
 }
 

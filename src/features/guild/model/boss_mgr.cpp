@@ -2,6 +2,7 @@
 
 #include "chat/model/chat_mgr.h"
 #include "formation/model/formation_mgr.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "game/pushes.h"
 #include "guild/model/guild_mgr.h"
@@ -101,18 +102,13 @@ void GuildBossMgr::tellOfNewBoss()
 // One that still stands when its time is over has escaped.
 void GuildBossMgr::awaitEnd()
 {
-    alarm_.end();
-    if (isUp())
-        game.timers.performWithDelay(
-            alarm_,
-            [this] {
-                game.get<GuildHelpMgr>().news.raise(tr("union_boss_escaped", tr("creeps_name_" + boss->boss_id)));
-                game.get<ChatMgr>().announce({.chat_type = CHAT_CHANNEL_TYPE::GUILD,
-                                              .type = int(SYSTEM_MSG_TYPE::GUILD_BOSS_ESCAPE),
-                                              .told = {{"now_level", boss->now_level}}});
-                boss = GuildBoss(boss.get());
-            },
-            game.get<GuildMgr>().bossEnds - game.serverTime.now());
+    callAt(game, alarm_, isUp() ? game.get<GuildMgr>().bossEnds.get() : 0, [this] {
+        game.get<GuildHelpMgr>().news.raise(tr("union_boss_escaped", tr("creeps_name_" + boss->boss_id)));
+        game.get<ChatMgr>().announce({.chat_type = CHAT_CHANNEL_TYPE::GUILD,
+                                      .type = int(SYSTEM_MSG_TYPE::GUILD_BOSS_ESCAPE),
+                                      .told = {{"now_level", boss->now_level}}});
+        boss = GuildBoss(boss.get());
+    });
 }
 
 void GuildBossMgr::chanllengeGuildBoss()

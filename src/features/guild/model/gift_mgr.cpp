@@ -1,6 +1,7 @@
 #include "guild/model/gift_mgr.h"
 
 #include "bag/model/gained.h"
+#include "game/call_at.h"
 #include "game/pushes.h"
 #include "guild/model/guild_mgr.h"
 
@@ -64,10 +65,7 @@ void GuildGiftMgr::count()
             next = next == 0 ? double(gift.time) : std::min(next, double(gift.time));
         }
     waiting = sum;
-    alarm_.end();
-    if (next > 0)
-        game.timers.performWithDelay(
-            alarm_, [this] { count(); }, next - now);
+    callAt(game, alarm_, next, [this] { count(); });
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
+#include "game/call_at.h"
 #include "game/pushes.h"
 #include "guild/model/guild_mgr.h"
 #include "session/rules/session.h"
@@ -182,16 +183,12 @@ void GuildHelpMgr::helped(const HelpNews& it)
 
 void GuildHelpMgr::awaitGoddess()
 {
-    alarm_.end();
     const GoddessLevel& goddess = goddessLevel(game.device.tables, help->god_lv);
-    std::optional<std::int64_t> soonest;
+    std::int64_t soonest = 0;
     for (const HelpRequest& it : own())
         if (const auto age = nextGoddessHelp(goddess, seen_ - it.start_time))
-            soonest = std::min(soonest.value_or(it.start_time + *age), it.start_time + *age);
-    if (soonest)
-        game.timers.performWithDelay(
-            alarm_, [this, moment = *soonest] { goddessComes(moment); },
-            std::max(0.0, double(*soonest) - game.serverTime.now()));
+            soonest = soonest == 0 ? it.start_time + *age : std::min(soonest, it.start_time + *age);
+    callAt(game, alarm_, double(soonest), [this, soonest] { goddessComes(soonest); });
 }
 
 void GuildHelpMgr::goddessComes(std::int64_t moment)

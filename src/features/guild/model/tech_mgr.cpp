@@ -1,5 +1,6 @@
 #include "guild/model/tech_mgr.h"
 
+#include "game/call_at.h"
 #include "guild/model/guild_mgr.h"
 
 namespace vq
@@ -99,11 +100,8 @@ void GuildTechMgr::change(FunctionRef<void(GuildStudies&)> step)
 
 void GuildTechMgr::studyUntil(std::int64_t end)
 {
-    alarm_.end();
     studyEnds = double(end);
-    if (end > 0)
-        game.timers.performWithDelay(
-            alarm_, [this] { finish(); }, std::max(0.0, double(end) - game.serverTime.now()));
+    callAt(game, alarm_, double(end), [this] { finish(); });
 }
 
 // Nobody says so, but the server reckons with the same second.

@@ -1,6 +1,7 @@
 #include "game/game_scene.h"
 #include "guild/view/parts.h"
 #include "mail/model/mail_mgr.h"
+#include "ui/named.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/red_dot.h"
@@ -45,8 +46,7 @@ public:
         const OwnGuild& group = info.group;
         group.g_img.bind(*this, [this](const std::string& flag) { picture("flag").picture(flagPicture(game, flag)); });
         group.g_name.bind(*this, [this](const std::string& name) { label("name").plain(name); });
-        group.gid.bind(*this,
-                       [this](std::int64_t gid) { label("id").plain(fmt::format("{}: {}", tr("word_gId"), gid)); });
+        group.gid.bind(*this, [this](std::int64_t gid) { label("id").plain(named("word_gId", gid)); });
         group.g_sword.bind(*this, [this](std::int64_t power) { part<QEAtlasNum>("power").number(power); });
         group.cu_name.bind(*this, [this](const std::string& name) { label("president").plain(name); });
         group.lang.bind(*this,

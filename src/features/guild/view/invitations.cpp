@@ -2,6 +2,7 @@
 #include "lord/model/lord_mgr.h"
 #include "overlay/model/ui_mgr.h"
 #include "ui/icons/icon.h"
+#include "ui/named.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/rich_text.h"
 
@@ -52,7 +53,7 @@ private:
         picture("flag").picture(flagPicture(game, it.g_img));
         picture("land").picture(languageOf(game, it.lang).flag);
         label("name").plain(it.g_name);
-        label("president").plain(fmt::format("{}: {}", tr("word_president"), it.cu_name));
+        label("president").plain(named("word_president", it.cu_name));
         label("members").plain(fmt::format("{}: {}/{}", tr("word_members"), it.member, it.maxmember));
         part<QEAtlasNum>("power").number(it.g_sword);
     }

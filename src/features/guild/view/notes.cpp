@@ -1,6 +1,7 @@
 #include "core/time_text.h"
 #include "guild/view/parts.h"
 #include "lord/rules/growth.h"
+#include "ui/named.h"
 #include "ui/widgets/text_input.h"
 
 namespace vq
@@ -72,8 +73,7 @@ public:
     {
         auto& text = part<QETextInput>("text");
         text.setText(tr("guild_tips18", info.group.g_name.get(), info.group.gid.get()));
-        info.group.recruit_num.bind(
-            *this, [this](int left) { label("left").plain(fmt::format("{}: {}", tr("copy_frequency"), left)); });
+        info.group.recruit_num.bind(*this, [this](int left) { label("left").plain(named("copy_frequency", left)); });
         button("send").onClicked([this, &text] { send(trimmedName(text.getText())); });
     }
 

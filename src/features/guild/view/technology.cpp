@@ -4,6 +4,7 @@
 #include "shop/view/shop.h"
 #include "ui/lists/ranked_list.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/tips/tips_items.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
@@ -84,7 +85,7 @@ private:
         const GuildStudies& it = tech_.studies.get();
         label("points").plain(std::to_string(it.score));
         label("guild_points").plain(std::to_string(it.group_score));
-        label("value").plain(fmt::format("{}: {}", tr("word_sV"), getTechValue(tables(), it.tech_list)));
+        label("value").plain(named("word_sV", getTechValue(tables(), it.tech_list)));
         showLines();
         showDetail();
     }

@@ -14,7 +14,6 @@ namespace vq
 namespace
 {
 
-constexpr const char* HERO_SKL_CD_TIMER = "HERO_SKL_CD_TIMER";
 constexpr std::string_view tutorialHero = "H1"; // the story raises her rank, so that doesn't count as the first time
 
 // What the block of heroes says beside them.
@@ -270,10 +269,7 @@ void HeroMgr::setCoolDown(std::int64_t seconds, bool locked)
     const std::int64_t left = std::clamp<std::int64_t>(seconds, 0, aYear);
     skillsLocked = locked && left > 0;
     coolDownEnd = game.serverTime.now() + static_cast<double>(left);
-    if (skillsLocked)
-        callAt(game, *this, HERO_SKL_CD_TIMER, coolDownEnd, [this] { skillsLocked = false; });
-    else
-        game.timers.stop(HERO_SKL_CD_TIMER);
+    callAt(game, untilUnlocked_, skillsLocked ? coolDownEnd.get() : 0, [this] { skillsLocked = false; });
 }
 
 void HeroMgr::saveCloseViewData(AccessWay way, const std::string& hero, int position)

@@ -135,7 +135,7 @@ private:
 
     std::map<std::string, Hero> known_; // as they were at their last change
     Growth last_;
-    Owner following_;
+    Owner following_, untilUnlocked_;
     std::optional<HeroStates> purchase_; // those on offer, where the server says so
     AccessWay wayBack_ = AccessWay::none;
     AtHero left_;

@@ -4,6 +4,7 @@
 #include "hero/view/windows.h"
 #include "scene/figure.h"
 #include "scene/particles.h"
+#include "ui/named.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/rich_text.h"
@@ -70,7 +71,7 @@ private:
         std::tie(stone_, each_) = *stage.train_consume.begin();
         picture("stone").picture(stone_ + "_80_80");
         picture("price").picture(stone_ + "_80_80");
-        label("held").plain(tr("word_CurrentOwned") + ": " + convertNumber(double(game.books.count(stone_))));
+        label("held").plain(named("word_CurrentOwned", convertNumber(double(game.books.count(stone_)))));
         label("each").plain(convertNumber(double(each_)));
         auto& bar = part<QEProgressBar>("progress");
         bar.setRate(hero.brech, stage.train_limit);

@@ -3,6 +3,7 @@
 #include "hero/view/windows.h"
 #include "ui/icons/icon.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/widgets/cost_row.h"
 
 namespace vq
@@ -79,9 +80,8 @@ public:
         part<QEIcons>("icon").show({.id = access.item});
         label("name").setString("item_name_" + access.item);
         shown_.endTies();
-        bindHeld(game, shown_, access.item, [this](std::int64_t held) {
-            label("held").plain(tr("castle_have") + ": " + convertNumber(double(held)));
-        });
+        bindHeld(game, shown_, access.item,
+                 [this](std::int64_t held) { label("held").plain(named("castle_have", convertNumber(double(held)))); });
         const auto fill = [this, access](const auto&...) {
             label("none").visible(!listWays(game, list("ways"), access));
         };

@@ -3,6 +3,7 @@
 #include "hero/view/look.h"
 #include "hero/view/windows.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/tips/tips_items.h"
 
 namespace vq
@@ -65,8 +66,8 @@ private:
         const std::int64_t held = game.books.count(item_);
         const int level = tables().get<ItemKind>().at(item_).need_herolv;
         const MitState state = slotState(tables(), game.books.mine<Bag>(), hero, position_);
-        label("held").plain(fmt::format("{}: {}", tr("castle_have"), held));
-        label("level").plain(level > hero.lv ? tr("bk_tips3", level) : fmt::format("{}: {}", tr("bk_wearLv"), level));
+        label("held").plain(named("castle_have", held));
+        label("level").plain(level > hero.lv ? tr("bk_tips3", level) : named("bk_wearLv", level));
         label("level").color(colorOf(level > hero.lv ? "red" : "brown"));
         button("wear").setIsEnabled(state == MitState::CAN_USER).visible(state != MitState::HAS_USER);
         if (recipe_)

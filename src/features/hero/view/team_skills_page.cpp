@@ -1,6 +1,7 @@
 #include "hero/rules/skills.h"
 #include "hero/view/look.h"
 #include "hero/view/pages.h"
+#include "ui/named.h"
 #include "ui/widgets/rich_text.h"
 
 namespace vq
@@ -86,8 +87,7 @@ private:
         for (const int type : kind.soldier_type)
             liked.push_back(tr(fmt::format("soldier_type_{}", type)));
         part<QEIcons>("soldier").show({.id = soldiers});
-        label("arms").plain(tr("panelLe_arms") + ": " +
-                            tr(soldiers.empty() ? "word_notHaveing" : "arms_name_" + soldiers));
+        label("arms").plain(named("panelLe_arms", tr(soldiers.empty() ? "word_notHaveing" : "arms_name_" + soldiers)));
         label("number").plain(fmt::format("{}: {}/{}", tr("word_number"), hero.soldier_num, hero.soldier_max_num));
         label("advice").tr("hero_advice", listed(liked));
     }

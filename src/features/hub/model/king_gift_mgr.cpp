@@ -2,6 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "core/days.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "session/rules/socket_stp.h"
 
@@ -66,16 +67,12 @@ void KingGiftMgr::onLogin(const LoginBlocks& blocks, Hold)
 void KingGiftMgr::followPeriods()
 {
     constexpr double serverIsSure = 1; // seconds after a change
-    const double now = game.serverTime.now();
-    state = checkKingBoxState(periods_, now);
+    state = checkKingBoxState(periods_, game.serverTime.now());
     if (state->phase == GiftState::Phase::running)
         updateBoxStatus();
     else
         boxes.updateTo({});
-    nextPhase_.endTies();
-    if (state->until > 0)
-        game.timers.performWithDelay(
-            nextPhase_, [this] { followPeriods(); }, double(state->until) - now + serverIsSure);
+    callAt(game, nextPhase_, state->until > 0 ? double(state->until) + serverIsSure : 0, [this] { followPeriods(); });
 }
 
 void KingGiftMgr::hear(const BoxNews& news)

@@ -4,6 +4,7 @@
 #include "hub/model/king_gift_mgr.h"
 #include "scene/figure.h"
 #include "ui/lists/claimable_row.h"
+#include "ui/named.h"
 #include "ui/view.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"
@@ -267,7 +268,7 @@ public:
             part<Node>("counts").visible(!coming);
         });
         const auto count = [this, &gifts](auto&&...) {
-            label("standing").plain(fmt::format("{} {}", _TC("kingGift_tips14"), gifts.boxes.size()));
+            label("standing").plain(named("kingGift_tips14", gifts.boxes.size()));
             label("taken").plain(fmt::format("{} {}/{}", _TC("M_box_tips26"), game.user.actorInfo.king_box_get.get(),
                                              giftRule(game.device.tables).get_num_limit));
         };

@@ -1,6 +1,7 @@
 #include "interior/model/interior_mgr.h"
 
 #include "bag/model/gained.h"
+#include "game/call_at.h"
 
 namespace vq
 {
@@ -63,12 +64,9 @@ void IaTaskMgr::lookIn(double seconds)
 void IaTaskMgr::watchRunning()
 {
     const InteriorTask* task = info.interior.find(info.running());
-    const double left = task ? static_cast<double>(task->e_t) - game.serverTime.now() : 0;
-    untilFinished_.endTies();
-    finished = task && left <= 0;
-    if (left > 0)
-        game.timers.performWithDelay(
-            untilFinished_, [this] { watchRunning(); }, left);
+    const double end = task ? static_cast<double>(task->e_t) : 0;
+    finished = task && end <= game.serverTime.now();
+    callAt(game, untilFinished_, finished ? 0 : end, [this] { watchRunning(); });
 }
 
 }

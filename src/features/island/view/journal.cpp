@@ -10,6 +10,7 @@
 #include "ui/icons/player_head.h"
 #include "ui/lists/list.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/rich_text.h"
@@ -301,7 +302,7 @@ private:
     {
         const std::int64_t ends = revengeEnds(entry_.battle);
         const bool runs = ends > game.books.now();
-        label("tries").plain(fmt::format("{}: {}", tr("battlefield_tips14"), entry_.revengesLeft));
+        label("tries").plain(named("battlefield_tips14", entry_.revengesLeft));
         label("tries").color(colorOf(entry_.revengesLeft > 0 ? "brown" : "red"));
         button("avenge").setIsEnabled(runs);
         button("ask_help").visible(runs);
@@ -401,8 +402,8 @@ private:
             .setString(attacks ? "word_oSide" : "word_dSide")
             .color(colorOf(attacks ? "darkgreen" : "red"));
         half.label("name").plain(nameOf(side));
-        half.label("dead").plain(fmt::format("{}: {}", tr("word_defensiveSide"), sumOf(side, &SoldiersLost::dead)));
-        half.label("hurt").plain(fmt::format("{}: {}", tr("word_wSoldier"), sumOf(side, &SoldiersLost::hurt)));
+        half.label("dead").plain(named("word_defensiveSide", sumOf(side, &SoldiersLost::dead)));
+        half.label("hurt").plain(named("word_wSoldier", sumOf(side, &SoldiersLost::hurt)));
         std::vector<HeroFared> heroes;
         for (const auto& [key, hero] : side.d_hero)
             heroes.push_back(hero);

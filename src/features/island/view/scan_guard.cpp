@@ -6,6 +6,7 @@
 #include "island/view/pages.h"
 #include "island/view/windows.h"
 #include "ui/icons/icon.h"
+#include "ui/named.h"
 #include "ui/widgets/countdown.h"
 
 namespace vq
@@ -78,7 +79,7 @@ private:
         } else {
             return;
         }
-        label("guild").plain(report.gname.empty() ? "" : _TC("word_guild") + " " + report.gname);
+        label("guild").plain(report.gname.empty() ? "" : named("word_guild", report.gname));
         auto card = std::make_unique<BattlePlayerView>(game, lord, !revenge_);
         card->prepare();
         room.addChild(std::move(card)).anchor(0, 1).pos(0, room.size().height);

@@ -3,6 +3,7 @@
 #include "bag/model/gained.h"
 #include "charge/model/charge_mgr.h"
 #include "city/model/city_mgr.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 #include "overlay/model/ui_mgr.h"
@@ -135,10 +136,7 @@ void NewServerActivityMgr::follow()
     icons.offer("NEW_SERVER", hasRaces);
     const Launch paid = launches.get(topUps);
     icons.offer("FOURTEEN_PAYMENT", !paid.steps.empty() && paid.ends.value_or(0) > now);
-    untilNextEnd_.endTies();
-    if (next > 0)
-        game.timers.performWithDelay(
-            untilNextEnd_, [this] { updateData(); }, next - now + 1);
+    callAt(game, untilNextEnd_, next > 0 ? next + 1 : 0, [this] { updateData(); });
 }
 
 // ---- Opening days

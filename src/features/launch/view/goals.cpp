@@ -6,6 +6,7 @@
 #include "launch/view/pages.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "tower/rules/floors.h"
+#include "ui/named.h"
 
 // The activities of a young world as rows: its goals for everybody, its races, and its opening days.
 
@@ -129,7 +130,7 @@ std::string periodOf(Game& game, const Launch& launch)
 // "Your level: 46"
 std::string standingText(const char* caption, const std::string& now)
 {
-    return fmt::format("{}: {}", tr(caption), now.empty() ? "0" : now);
+    return named(caption, now.empty() ? "0" : now);
 }
 
 std::string standingIn(Game& game, const Goal& goal)

@@ -5,6 +5,7 @@
 #include "login/view/developer.h"
 #include "prologue/view/prologue.h"
 #include "scene/particles.h"
+#include "ui/named.h"
 #include "ui/widgets/text_input.h"
 #include "ui/windows/message_box.h"
 
@@ -92,7 +93,7 @@ private:
         const std::string id = stored.is_string() ? stored.get<std::string>() : "";
         if (id.empty())
             return;
-        label("lastUserId").plain(fmt::format("{}: {}", tr("setUp_type_3_10"), id));
+        label("lastUserId").plain(named("setUp_type_3_10", id));
         button("copy").onClicked([this, id] { game.device.platform->copy2Clipboard(id); });
         label("version").touchMargin(12).onClick(
             [&line, taps = 0](const Touch&) mutable { line.visible(++taps >= tapsToShow); });

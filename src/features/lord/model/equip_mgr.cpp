@@ -11,8 +11,6 @@ namespace vq
 namespace
 {
 
-constexpr auto forgeTimer = "FORGING_ST_CD_TIMER";
-
 }
 
 // clang-format off
@@ -83,10 +81,7 @@ void LordEquipMgr::forged(const DoForging& order, const ForgeCooldown& rest)
 void LordEquipMgr::setForgeRest(const ForgeCooldown& rest)
 {
     forgeRest = ForgeRest{game.serverTime.now() + static_cast<double>(rest.cd), rest.clean == 1 && rest.cd > 0};
-    if (forgeRest->blocked)
-        callAt(game, *this, forgeTimer, forgeRest->until, [this] { forgeRest = ForgeRest(); });
-    else
-        game.timers.stop(forgeTimer);
+    callAt(game, untilRested_, forgeRest->blocked ? forgeRest->until : 0, [this] { forgeRest = ForgeRest(); });
 }
 
 }

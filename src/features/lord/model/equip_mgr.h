@@ -60,6 +60,7 @@ private:
 
     const ServerAction<NoAnswer, ForgeCooldown> viewForge_;
     const Lord& lord_;
+    Owner untilRested_;
 };
 
 }

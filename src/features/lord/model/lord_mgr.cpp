@@ -104,7 +104,7 @@ void UserLordMgr::openLordLvUpView(LevelUp before)
     if (before.oldLv >= lord.lv)
         return;
     celebrated_ = lord.lv;
-    game.scenes.openSeq(getfullViewPath("view.LordLvUpView"), std::move(before));
+    game.scenes.openSeq(getfullViewPath("view.LordLvUpView"), before);
 }
 
 void UserLordMgr::celebrateAfter(Node& window)

@@ -54,12 +54,9 @@ bool LordTitleMgr::hasTitle(const std::string& id) const
 // One countdown, for whichever title he wears now.
 void LordTitleMgr::watchTitle()
 {
-    constexpr auto timer = "LORD_TITLE_SWEARING_TIMER";
     if (!lord_.title->empty())
         lastTitle_ = lord_.title;
-    if (lord_.title->empty() || lord_.title_end_time == 0)
-        return game.timers.stop(timer);
-    callAt(game, *this, timer, static_cast<double>(lord_.title_end_time),
+    callAt(game, untilOver_, lord_.title->empty() ? 0 : static_cast<double>(lord_.title_end_time),
            [this] { game.books.change([](Ledger& me) { wearTitle(me, {}); }); });
 }
 

@@ -38,6 +38,7 @@ private:
     const Lord& lord_;
     std::string lastTitle_; // that he wore
     bool titlesLoaded_ = false;
+    Owner untilOver_;
 };
 
 }

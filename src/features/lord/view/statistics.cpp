@@ -3,6 +3,7 @@
 #include "lord/rules/titles.h"
 #include "lord/view/parts.h"
 #include "ui/icons/player_head.h"
+#include "ui/named.h"
 
 namespace vq
 {
@@ -139,10 +140,9 @@ public:
     {
         label("name").plain(lord.name.get());
         part<QEPlayerHead>("head").show(game, {.img = lord.img, .head = lord.head});
-        label("level").plain(fmt::format("{}: {}", tr("word_grade"), lord.lv.get()));
+        label("level").plain(named("word_grade", lord.lv.get()));
         label("id").plain("ID: " + lord.uid.substr(0, lord.uid.find('_')));
-        label("guild").plain(
-            fmt::format("{}: {}", tr("word_guild"), mgr.guildName.empty() ? tr("lord_no_guild") : mgr.guildName));
+        label("guild").plain(named("word_guild", mgr.guildName.empty() ? tr("lord_no_guild") : mgr.guildName));
         Node& title = part<Node>("title");
         title.onClick([this](const Touch&) { game.routes.goTo("lord_titles", {{"id", lord.title.get()}}); });
         lord.title.bind(*this, [this, &title](const std::string& id) {

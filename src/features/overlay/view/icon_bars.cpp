@@ -64,7 +64,7 @@ public:
                           .face = "bold",
                           .outline = "darkbrown",
                           .outlineWidth = 2,
-                          .shrink = width - 4,
+                          .shrink = width - 8,
                           .height = 30};
         add<QELabel>(words)
             .setString(offer.text.empty() ? "word_" + key + "_MB" : offer.text)
@@ -104,6 +104,12 @@ void IconBars::build()
 {
     button("reduceBottom").onClicked([this] { fold(!folded_); });
     button("reduceMore").onClicked([this] { openMore(!ui_.moreOpen); });
+    onKey([this](const std::string& key) {
+        const bool closes = key == "back" && ui_.moreOpen;
+        if (closes)
+            openMore(false);
+        return closes;
+    });
     game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
     refresh();
 
@@ -188,20 +194,20 @@ void IconBars::keepRoomForMessages()
     const Node &icons = part<Node>("top"), &beside = part<Node>("topMore");
     const float perLine = std::floor(icons.size().width / narrow), count = float(standing_[IconBar::top].size());
     float lines = std::ceil(float(standing_[IconBar::topMore].size()) / 3);
-    const float left = beside.bounds().x;
+    float left = beside.bounds().x;
     float right = icons.bounds().right() - std::min(count, perLine) * narrow;
     if (right - left < leastWidth) {
         right = icons.bounds().right();
         lines = std::max(lines, std::ceil(count / perLine));
     }
     if (lines > 1)
-        right = std::min(right, messagesEnd_);
+        left = std::min(left, messagesBegin_), right = std::min(right, messagesEnd_);
     part<Node>("messages").size(right - left, iconHeight).pos(left, size().height - lines * iconHeight);
 }
 
-void IconBars::endMessagesAt(float right)
+void IconBars::keepMessagesBetween(float left, float right)
 {
-    messagesEnd_ = right;
+    messagesBegin_ = left, messagesEnd_ = right;
     keepRoomForMessages();
 }
 

@@ -17,8 +17,8 @@ public:
 
     // Whether a bar has any icon.
     bool has(IconBar bar) const { return !standing_.at(bar).empty(); }
-    // Those that stand below the first line of icons end there.
-    void endMessagesAt(float right);
+    // For those that stand below the first line of icons.
+    void keepMessagesBetween(float left, float right);
     // After icons have come or gone.
     Signal<> changed;
 
@@ -40,7 +40,7 @@ private:
     std::map<IconBar, std::vector<std::string>> standing_;
     std::map<std::string, Node*> icons_;
     bool folded_ = false;
-    float messagesEnd_ = std::numeric_limits<float>::max();
+    float messagesBegin_ = std::numeric_limits<float>::max(), messagesEnd_ = messagesBegin_;
 };
 
 }

@@ -79,20 +79,23 @@ public:
 
 private:
     // The gift stands beside the icons at the left, and the hub's tracker below the one that it has there. In the hub
-    // the gift changes sides with the tracker, and messages end before it.
+    // the gift changes sides with the tracker. Messages stay between the two.
     void makeRoom()
     {
-        constexpr float halfGift = 50;
-        View::onResize(); // all are at home again
+        constexpr float halfGift = 50, arrow = 50; // the one that points at the tracker
+        View::onResize();                          // all are at home again
         showEntries();
         Node &gift = part<Node>("target_gift"), &tracker = part<Node>("hub_tracker");
         const float icon = bars_->has(IconBar::left) ? 84 : 0;
         if (place_ == hubScene) {
             gift.pos(part<Node>("tracker").bounds().right() - gift.pos().x, gift.pos().y);
             tracker.pos(tracker.pos() - Vec2{0, icon});
-            bars_->endMessagesAt(gift.pos().x - halfGift);
+            bars_->keepMessagesBetween(tracker.bounds().right() + arrow, gift.pos().x - halfGift);
+            // A full tracker reaches down to what comes and goes above the chat.
+            part<Node>("stack").pos(tracker.bounds().right() + arrow, part<Node>("stack").pos().y);
         } else {
             gift.pos(gift.pos() + Vec2{icon, 0});
+            bars_->keepMessagesBetween(gift.pos().x + halfGift, part<Node>("tracker").bounds().x - arrow);
         }
     }
 

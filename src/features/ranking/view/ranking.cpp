@@ -3,6 +3,7 @@
 #include "guild/model/guild_mgr.h"
 #include "ranking/model/rank_list_mgr.h"
 #include "ui/lists/ranked_list.h"
+#include "ui/named.h"
 #include "ui/view.h"
 #include "ui/widgets/tab_bar.h"
 
@@ -84,7 +85,7 @@ private:
     {
         return {.uid = it.uid_w,
                 .name = ofAllRealms_ ? nameWithWorld(it.name, it.uid_w, it.s_id) : it.name,
-                .note = _TC("word_guild") + " " + (it.gname ? *it.gname : tr("word_notHaveing")),
+                .note = named("word_guild", it.gname ? *it.gname : tr("word_notHaveing")),
                 .head = it,
                 .cells = {{.text = chosen_->value(it)}}};
     }
@@ -96,7 +97,7 @@ private:
         const GuildInfo& own = game.get<GuildMgr>().info;
         RankedRow row{
             .name = nameWithWorld(it.g_name.value_or(""), "", it.s_id),
-            .note = _TC("rank_leader") + " " + it.cu_name.value_or(""),
+            .note = named("rank_leader", it.cu_name.value_or("")),
             .cells = {{.note = chosen_->value(it), .button = "rank_join", .act = [this, guild] { join(guild); }}},
             .own = own.isMember == 1 && own.group.gid == it.gid.value_or(0)};
         if (it.g_img)

@@ -10,6 +10,7 @@
 #include "scene/particles.h"
 #include "ui/icons/icon.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/windows/message_box.h"
 
 namespace vq
@@ -250,7 +251,7 @@ void BattleResultView::addHarmRank(const HarmRank& rank)
         row.label("harm").plain(std::to_string(member.output_num)).color(colour);
     });
     if (rank.my_rank && !rank.rows.empty())
-        label("my_rank").plain(fmt::format("{}: {}", tr("island_myRank"), *rank.my_rank));
+        label("my_rank").plain(named("island_myRank", *rank.my_rank));
 }
 
 bool BattleResultView::onCloseView()

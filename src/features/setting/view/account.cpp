@@ -4,6 +4,7 @@
 #include "setting/model/bind_account_mgr.h"
 #include "ui/icons/player_head.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/view.h"
 
 namespace vq
@@ -30,7 +31,7 @@ public:
         const Lord& lord = game.get<UserLordMgr>().lord;
         part<QEPlayerHead>("head").show(game, {.img = lord.img, .head = lord.head});
         label("name").tr("setting_name", lord.name.get());
-        label("server").plain(fmt::format("{}: {}", tr("word_theServer"), game.user.actorInfo.zone));
+        label("server").plain(named("word_theServer", game.user.actorInfo.zone));
         label("id").tr("setting_id", lord.uid);
         button("change").onClicked([this] { game.scenes.getScene()->openViewEx(changeAccountView); });
 

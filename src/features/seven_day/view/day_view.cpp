@@ -93,7 +93,11 @@ void SevenDayTaskTabView::show(const ViewArgs& args)
     bar.setTabs(texts);
     for (std::size_t place = 0; place < panels_.size(); ++place)
         bindRedDot(*bar.getBtnByIndex(static_cast<int>(place)), {{dotOf(day_, panels_[place])}, {-12, -12}});
-    bar.setSelectIndex(0);
+    const auto waits = std::ranges::find_if(panels_, [this](int panel) {
+        const RedDotId dot = dotOf(day_, panel);
+        return game.redDots.state(dot.id, dot.extId).get();
+    });
+    bar.setSelectIndex(waits == panels_.end() ? 0 : int(waits - panels_.begin())); // first what can be collected
 
     following_.endTies();
     const SevenDayEvent& event = mgr_.event(flagOfDay(day_));

@@ -6,6 +6,7 @@
 #include "store/model/store_mgr.h"
 #include "store/view/pages.h"
 #include "ui/lists/sale_card.h"
+#include "ui/named.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"
 
@@ -56,7 +57,7 @@ private:
                   .limit = offer.limit,
                   .promptKey = offer.promptKey,
                   .buy = [this, offer] { shop_.buy(offer, 1); }});
-        card.label("times").plain(fmt::format("{}: {}", tr("STONESTORE_tips2"), offer.left()));
+        card.label("times").plain(named("STONESTORE_tips2", offer.left()));
         card.label("name").setString("hero_name_" + id);
         card.picture("bust").picture("hero_bust_" + id);
         showQuality(card.label("quality"), game.device.tables.get<HeroKind>().at(id).quality);

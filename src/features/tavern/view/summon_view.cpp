@@ -8,6 +8,7 @@
 #include "tavern/model/summon_mgr.h"
 #include "tavern/view/card_table.h"
 #include "tavern/view/tavern.h"
+#include "ui/named.h"
 #include "ui/view.h"
 #include "ui/widgets/countdown.h"
 #include "ui/windows/spend_diamonds.h"
@@ -116,7 +117,7 @@ private:
         button(bolTopSummon(lastType_) ? "top_again" : "gold_again").setLabelString(priceText(lastType_));
         if (!left)
             return;
-        label("gold_left").plain(fmt::format("{}: {}", tr("pub_tips4"), summons_.getCurSummonNum()));
+        label("gold_left").plain(named("pub_tips4", summons_.getCurSummonNum()));
         for (const auto& [type, name] : {std::pair(ONE, "gold_wait"), std::pair(ONE_TOP, "top_wait")}) {
             const auto at = left->freeAt(type);
             part<QECountdown>(name).until(game.serverTime, at.value_or(0)).visible(at && !summons_.isFree(type));

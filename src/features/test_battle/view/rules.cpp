@@ -1,4 +1,5 @@
 #include "test_battle/view/test_battle.h"
+#include "ui/named.h"
 #include "ui/view.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/slider_bar.h"
@@ -108,7 +109,7 @@ private:
     void fill(ListRow& row, const Dial& dial)
     {
         const auto entitle = [&row, dial](const std::string& value) {
-            row.label("title").plain(fmt::format("{}: {}", tr(dial.title), value));
+            row.label("title").plain(named(dial.title, value));
         };
         const std::int64_t value = local().getDataByInt(dial.key, dial.fallback);
         auto& slider = row.part<QESliderBar>("slider").setBarValue(dial.percent(value));

@@ -9,6 +9,7 @@
 #include "ui/lists/claimable_row.h"
 #include "ui/lists/result_roll.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/widgets/atlas_num.h"
 #include "ui/windows/message_box.h"
 #include "ui/windows/rules_view.h"
@@ -121,7 +122,7 @@ void DungeonMainView::show(const ViewArgs&)
     const TowerRow& tower = tables().get<TowerRow>().at(climb().type);
     setTitleName(towerName(climb().type));
     picture("hall").color(colorOf(tower.light));
-    label("stars").plain(fmt::format("{}: {}", tr("dungeons_tips38"), climb().star_num));
+    label("stars").plain(named("dungeons_tips38", climb().star_num));
     label("battles").setString(tr("dungeons_battles", climb().challenge_times));
     dc_lv_ = towers_.startingDifficulty();
     showStairs();
@@ -189,7 +190,7 @@ void DungeonMainView::refreshBuyTimes()
     if (climb().buy_num < towerRules(tables()).buy_num)
         button("buy").setIsEnabled(true);
     const int left = towers_.retriesLeft();
-    label("retries").plain(fmt::format("{}: {}", tr("word_revivalTimes"), left));
+    label("retries").plain(named("word_revivalTimes", left));
     label("retries").color(colorOf(left > 0 ? "brown" : "red"));
     const bool isWon = shown_ < nextFloor();
     part<Node>("ways").visible(!isWon);

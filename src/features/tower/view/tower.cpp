@@ -4,6 +4,7 @@
 #include "campaign/view/scenery.h"
 #include "tower/model/tower_mgr.h"
 #include "ui/icons/icon.h"
+#include "ui/named.h"
 #include "ui/widgets/reward_box.h"
 #include "ui/windows/claim_view.h"
 #include "ui/windows/rules_view.h"
@@ -77,8 +78,8 @@ void DungeonEntryView::showCounts()
     for (const auto& [id, entry] : told().dnf_list)
         stars += entry.star;
     const std::string resets = resetsADay() > 0 ? fmt::format("{}/{}", told().refresh_num, resetsADay()) : "0";
-    label("resets").plain(fmt::format("{}: {}", tr("dungeons_tips22"), resets));
-    label("stars").plain(fmt::format("{}: {}", tr("dungeons_tips37"), stars));
+    label("resets").plain(named("dungeons_tips22", resets));
+    label("stars").plain(named("dungeons_tips37", stars));
 }
 
 void DungeonEntryView::showCard(ListRow& card, const TowerRow& tower)
@@ -95,7 +96,7 @@ void DungeonEntryView::showCard(ListRow& card, const TowerRow& tower)
 
     card.part<Node>("progress").visible(open);
     card.label("floors").plain(fmt::format("{}: {}/{}", tr("dungeons_tips35"), entry.lv, tower.mights.size()));
-    card.label("won").plain(fmt::format("{}: {}", tr("dungeons_tips36"), entry.star));
+    card.label("won").plain(named("dungeons_tips36", entry.star));
     card.label("locked").setString(open                      ? ""
                                    : tower.condition.empty() ? tr("dungeons_locked")
                                                              : tr("dungeons_tips40", tr(towerName(tower.condition))));

@@ -3,6 +3,7 @@
 #include "bag/model/gained.h"
 #include "charge/model/charge_mgr.h"
 #include "city/rules/works.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 
@@ -90,16 +91,13 @@ void VipMgr::onLogin(const LoginBlocks& blocks, Hold)
 
 void VipMgr::followTime(std::int64_t until)
 {
-    untilEnd_.endTies();
-    const double left = static_cast<double>(until) - game.serverTime.now();
-    const auto end = [this] {
+    const auto end = static_cast<double>(until);
+    callAt(game, untilEnd_, end > game.serverTime.now() ? end : 0, [this] {
         game.books.change([](Ledger& me) {
             measurePool(me);
             me.mine<Vip>().until = 0;
         });
-    };
-    if (left > 0)
-        game.timers.performWithDelay(untilEnd_, end, left);
+    });
 }
 
 std::vector<std::string> VipMgr::itemsOf(ItemType type) const

@@ -66,7 +66,7 @@ public:
 private:
     void showPrivileges(const std::vector<Privilege>& gained)
     {
-        constexpr float step = 150;
+        constexpr float step = 180;
         Node& row = part<Node>("privileges");
         row.setScale(std::min(1.0f, 880 / (step * std::max(1.0f, static_cast<float>(gained.size())))));
         float x = -step * (static_cast<float>(gained.size()) - 1) / 2;

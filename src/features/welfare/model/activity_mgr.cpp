@@ -3,6 +3,7 @@
 #include "activity/rules/young_world.h"
 #include "bag/model/gained.h"
 #include "charge/model/charge_mgr.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "game/scene_ids.h"
 #include "lord/model/lord_mgr.h"
@@ -72,11 +73,7 @@ std::vector<ActivityStep> ActivityMgr::growthSteps() const
 
 void ActivityMgr::follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open)
 {
-    waiting.endTies();
-    if (opens > 0)
-        game.timers.performWithDelay(
-            waiting, [this, open = std::move(open)] { game.books.change(open); },
-            static_cast<double>(opens) - game.serverTime.now());
+    callAt(game, waiting, static_cast<double>(opens), [this, open = std::move(open)] { game.books.change(open); });
 }
 
 void ActivityMgr::openForLevel()

@@ -1,6 +1,7 @@
 #include "welfare/model/feast_mgr.h"
 
 #include "core/days.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "setting/model/push_notices.h"
 
@@ -37,12 +38,9 @@ void FeastMgr::onLogin(const LoginBlocks&, Hold)
 
 void FeastMgr::followTime()
 {
-    untilNext_.endTies();
     const FeastHour now = hour();
     served = now.meal;
-    if (now.until > 0)
-        game.timers.performWithDelay(
-            untilNext_, [this] { followTime(); }, static_cast<double>(now.until) - game.serverTime.now());
+    callAt(game, untilNext_, static_cast<double>(now.until), [this] { followTime(); });
 }
 
 }

@@ -4,6 +4,7 @@
 #include "overlay/model/ui_mgr.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "ui/lists/ranked_list.h"
+#include "ui/named.h"
 #include "ui/view.h"
 #include "ui/widgets/countdown.h"
 #include "vip/model/vip_mgr.h"
@@ -63,7 +64,7 @@ public:
         part<RankedList>("ranks").show(game, pageOf(told_.last_rank_list, told_.last_my_rank));
         const auto settled = static_cast<double>(told_.last_reward_time);
         if (!told_.last_rank_list.empty())
-            label("settled").plain(_TC("Mobattle_room_4") + " " + getTimeString(settled, TimeForm::date));
+            label("settled").plain(named("Mobattle_room_4", getTimeString(settled, TimeForm::date)));
     }
 
 private:
@@ -95,7 +96,7 @@ private:
         told_ = told;
         part<Node>("told").visible(true);
         label("sum").setNum(told.my_num);
-        label("rank").plain(_TC("island_myRank") + " " + ownPlace(told.my_rank));
+        label("rank").plain(named("island_myRank", ownPlace(told.my_rank)));
         part<QECountdown>("left")
             .format([](double seconds) { return tr("activity_ends", getAtvTimerStr(seconds)); })
             .until(game.serverTime, static_cast<double>(told.end_time));

@@ -2,6 +2,7 @@
 #include "guild/model/guild_mgr.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/ranked_list.h"
+#include "ui/named.h"
 #include "world_boss/model/world_boss_mgr.h"
 #include "world_boss/view/world_boss.h"
 
@@ -30,7 +31,7 @@ public:
         list("chests").show(giants_.chests, [](ListRow& row, const BossChests& it) {
             row.part<QEIcons>("icon").show({.id = it.box_id});
             row.label("name").tr("item_name_" + it.box_id);
-            row.label("left").plain(fmt::format("{}: {}", tr("word_number"), it.box_num));
+            row.label("left").plain(named("word_number", it.box_num));
         });
     }
 
@@ -66,7 +67,7 @@ public:
     {
         list("chests").show(giants_.chests, [this](ListRow& row, const BossChests& it) {
             row.part<QEIcons>("icon").show({.id = it.box_id, .grey = it.box_num == 0, .check = it.box_id == chosen_});
-            row.label("left").plain(fmt::format("{}: {}", tr("word_number"), it.box_num));
+            row.label("left").plain(named("word_number", it.box_num));
             row.onClicked([this, id = it.box_id] {
                 chosen_ = chosen_ == id ? "" : id;
                 list("chests").refresh();

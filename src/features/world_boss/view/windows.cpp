@@ -4,6 +4,7 @@
 #include "ui/lists/claimable_row.h"
 #include "ui/lists/ranked_list.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/windows/rules_view.h"
@@ -118,8 +119,7 @@ private:
         label("last").visible(!boss.last_data.empty());
         for (int place = 1; place <= std::ssize(keys); ++place) {
             const std::string name = nameAt(place);
-            label(fmt::format("best_{}", place))
-                .plain(name.empty() ? "" : fmt::format("{}: {}", tr(keys[std::size_t(place - 1)]), name));
+            label(fmt::format("best_{}", place)).plain(name.empty() ? "" : named(keys[std::size_t(place - 1)], name));
         }
     }
 
@@ -144,14 +144,14 @@ public:
     void show(const ViewArgs& args) override
     {
         const auto [number, record] = args.as<std::pair<int, BossRecord>>();
-        label("lasted").plain(fmt::format("{}: {}", tr("WB_tips20"), getTimeString(double(record.end_time))));
-        label("rank").plain(fmt::format("{}: {}", tr("island_myRank"), ownPlace(record.my_rank)));
-        label("harm").plain(fmt::format("{}: {}", tr("WB_tips21"), record.my_harm));
+        label("lasted").plain(named("WB_tips20", getTimeString(double(record.end_time))));
+        label("rank").plain(named("island_myRank", ownPlace(record.my_rank)));
+        label("harm").plain(named("WB_tips21", record.my_harm));
 
         RankedPage lords, guilds;
         for (const BossRecord::Fighter& it : record.rank)
             lords.rows[it.rank] = {.name = it.name,
-                                   .note = it.g_name.empty() ? "" : fmt::format("{}: {}", tr("word_UNION"), it.g_name),
+                                   .note = it.g_name.empty() ? "" : named("word_UNION", it.g_name),
                                    .head = it,
                                    .cells = {{.text = std::to_string(it.harm)}},
                                    .place = it.rank == lastBlowRow ? "WB_tips4" : ""};
@@ -165,7 +165,7 @@ private:
     RankedRow rowOf(const BossRecord::Troop& it, int number)
     {
         const GuildMgr& guild = game.get<GuildMgr>();
-        RankedRow row{.name = it.g_name, .note = fmt::format("{}: {}", tr("word_president"), it.cu_name)};
+        RankedRow row{.name = it.g_name, .note = named("word_president", it.cu_name)};
         RankedCell cell{.text = std::to_string(it.harm)};
         if (guild.isMember() && it.gid != 0 && it.gid == guild.info.group.gid) {
             row.own = true;

@@ -69,11 +69,6 @@ std::string coloured(std::string_view colour, std::string_view text)
     return fmt::format("<color={}>{}</color>", colour, text);
 }
 
-std::string named(std::string_view key, std::string_view value)
-{
-    return fmt::format("{}: {}", tr(key), value);
-}
-
 void fitPicture(Sprite& sprite, std::string_view name, Size room)
 {
     const Size own = Sprite(name).size();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "city/model/city_mgr.h"
+#include "ui/named.h"
 #include "ui/view.h"
 
 namespace vq
@@ -35,8 +36,6 @@ std::string resourceName(std::string_view letter);
 std::string percent(double share);
 // Markup.
 std::string coloured(std::string_view colour, std::string_view text);
-// Markup: the text of a key, a colon, and what it amounts to.
-std::string named(std::string_view key, std::string_view value);
 
 // Shows a picture as large as fits into a room.
 void fitPicture(Sprite& sprite, std::string_view name, Size room);

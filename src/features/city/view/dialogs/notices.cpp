@@ -5,6 +5,7 @@
 #include "game/plot_event.h"
 #include "ui/icons/icon.h"
 #include "ui/icons/player_head.h"
+#include "ui/named.h"
 #include "ui/notices/float_msg.h"
 #include "ui/widgets/rich_text.h"
 
@@ -34,7 +35,7 @@ public:
         const std::string name = tr("city_at_level", who.name, who.lv);
         part<QEPlayerHead>("head").show(game, who);
         label("name").plain(name);
-        label("guild").plain(who.group_name.empty() ? "" : _TC("word_guild") + " " + who.group_name);
+        label("guild").plain(who.group_name.empty() ? "" : named("word_guild", who.group_name));
         part<QEPower>("power").show(who.sword);
         part<QERichText>("report").tr("allianceBattle_tips65", name);
         part<Node>("protected").visible(attack.is_world_protect == 1);

@@ -9,6 +9,7 @@
 #include "game/plot_event.h"
 #include "overlay/model/ui_mgr.h"
 #include "scene/gpu/filters.h"
+#include "ui/named.h"
 
 namespace vq
 {
@@ -107,7 +108,7 @@ private:
         preview_ = preview.pos(middle).z(getZorderByPosY(middle.y));
         preview_->name("preview").setScale(0.9f).run(ease(Ease::backOut, scaleTo(0.2, 1)));
         label("name").tr("build_name_" + kind_);
-        label("count").plain(fmt::format("{}: {}", tr("castle_built"), choice.build_num));
+        label("count").plain(named("castle_built", choice.build_num));
         label("explain").tr("castle_explain_" + kind_);
 
         const Town town = city.town();

@@ -11,7 +11,8 @@ namespace
 
 constexpr double appearing = 0.2, buttonGap = 0.01;
 constexpr float spacing = 122, buttonReach = 60, screenMargin = 50;
-constexpr float seenScale = 0.9f; // of the buttons on the screen
+constexpr float seenScale = 0.9f;  // of the buttons on the screen
+constexpr float overlayFoot = 134; // up to the chat's line
 
 }
 
@@ -101,8 +102,8 @@ Vec2 BuildControlView::adjustPosition(Size window) const
         shift.x = window.width - screenMargin - box.right();
     if (box.top() > window.height)
         shift.y = window.height - box.top();
-    if (box.y < 2 * screenMargin) // the overlay's icons stand there
-        shift.y = 2 * screenMargin - box.y;
+    if (box.y < overlayFoot)
+        shift.y = overlayFoot - box.y;
     return shift;
 }
 

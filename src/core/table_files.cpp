@@ -143,9 +143,8 @@ private:
     std::map<std::string, std::optional<Value>> worked_;
 };
 
-}
-
-Value workOutCurves(const Value& written)
+// A table is large, so what has no curve moves on as it is.
+Value rowsOf(Value written)
 {
     if (!written.is_object())
         throw DataError("a map from id to row is needed");
@@ -158,15 +157,22 @@ Value workOutCurves(const Value& written)
             throw DataError(fmt::format("row {}: {}", id, error.what()));
         }
     }
-    for (const auto& [id, row] : written.items()) {
+    for (auto& [id, row] : written.get_ref<Value::object_t&>()) {
         if (row.is_null())
             rows.erase(id);
         else if (const auto curved = rows.find(id); curved != rows.end())
             curved->merge_patch(row);
         else if (!row.contains("for"))
-            rows[id] = row;
+            rows[id] = std::move(row);
     }
     return rows;
+}
+
+}
+
+Value workOutCurves(const Value& written)
+{
+    return rowsOf(written);
 }
 
 Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(const Value&)> check)
@@ -177,7 +183,7 @@ Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(c
     Value all;
     for (const std::string& file : files) {
         auto rows = packs.load(file, [&](const std::string& text) {
-            Value part = workOutCurves(parsePacked(text));
+            Value part = rowsOf(parsePacked(text));
             for (const auto& entry : part.items())
                 if (all.contains(entry.key()))
                     throw DataError(fmt::format("row {} stands in another file too", entry.key()));
@@ -193,11 +199,13 @@ Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(c
     }
     auto amended = packs.load("amends/" + place + ".json", [&](const std::string& text) {
         Value rows = all;
-        rows.merge_patch(workOutCurves(parsePacked(text)));
+        rows.merge_patch(rowsOf(parsePacked(text)));
         check(rows);
         return rows;
     });
-    return amended ? *std::move(amended) : all;
+    if (amended)
+        return *std::move(amended);
+    return all;
 }
 
 std::function<Value(std::string_view)> tablesIn(const std::filesystem::path& folder)

@@ -79,6 +79,17 @@ BaseView* Views::open(const std::string& path, const ViewArgs& args, Node* paren
     if (!built)
         game_.prompts->showMsg("err_view");
     refresh();
+
+    // One window leads to the next, and each keeps its pictures. Nobody finds back through so many, so the one farthest
+    // behind goes, and sooner when memory gets short.
+    constexpr std::size_t fullMemory = 135 << 20;
+    const auto& pictures = game_.device.pictures;
+    const std::ptrdiff_t mostOpen = pictures && pictures->bytes() > fullMemory ? 4 : 8;
+    const auto isWindow = [](const Open& each) { return each.view && !each.question && !each.hidden; };
+    const auto isBehind = [&](const Open& each) { return isWindow(each) && !each.view->visible(); };
+    if (std::ranges::count_if(open_, isWindow) > mostOpen)
+        if (const auto farthest = std::ranges::find_if(open_, isBehind); farthest != open_.end())
+            close(*farthest->view);
     return opened.get();
 }
 

@@ -15,10 +15,10 @@ namespace
 Pictures* currentPictures = nullptr;
 
 constexpr const char* fallback = "default";
-constexpr std::size_t mostBytes = 140 << 20;        // beyond which what closed windows have left behind makes room
-constexpr std::size_t mostAhead = 130 << 20;        // so that a window still finds room
+constexpr std::size_t mostBytes = 100 << 20;        // beyond which what closed windows have left behind makes room
+constexpr std::size_t mostAhead = 92 << 20;         // so that a window still finds room
 constexpr std::size_t mostInWindow = 24 << 20;      // what most windows need to unpack their pictures and show them
-constexpr std::size_t mostWhileLoading = 130 << 20; // with what is being unpacked
+constexpr std::size_t mostWhileLoading = 110 << 20; // with what is being unpacked
 constexpr int largestAtlas = 2048;                  // pixels a side: what every phone can draw from
 constexpr int mostFrames = 10000;
 

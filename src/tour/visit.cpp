@@ -22,7 +22,7 @@ namespace
 
 constexpr const char* buildPack = "build"; // holds nothing but the configuration
 constexpr double frame = 1 / 30.0;
-constexpr double stride = 20;                        // the player counts as away after a longer frame
+constexpr double stride = 30;                        // the player counts as away after a longer frame
 constexpr auto patience = std::chrono::seconds(150); // of real time, for one answer
 
 // Ten in the morning in Greenwich, far from midnight wherever the server's day begins.

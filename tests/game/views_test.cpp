@@ -22,6 +22,8 @@ protected:
         features.view<TypedView<ViewType::MID_VIEW>>("other");
         features.view<TypedView<ViewType::FULL_VIEW>>("full");
         features.view<TypedView<ViewType::LARGE_VIEW>>("large");
+        for (int i = 1; i <= 10; ++i)
+            features.view<TypedView<ViewType::MID_VIEW>>(std::to_string(i));
         start();
         game->scenes.replaceScene(std::make_unique<BareCity>(*game, ViewArgs()));
     }
@@ -52,6 +54,18 @@ TEST_F(ViewsTest, aViewHidesThoseBelowThatAreNotLarger)
     BaseView& top = *views().open("other");
     views().close(top);
     EXPECT_EQ(seen(), "full middle small ");
+}
+
+TEST_F(ViewsTest, ofManyThatLeadToOneAnotherTheFarthestGo)
+{
+    views().open("large");
+    for (int i = 1; i <= 10; ++i)
+        views().open(std::to_string(i));
+    EXPECT_EQ(seen(), "large 10 ");
+    EXPECT_EQ(views().all().size(), 8);
+    EXPECT_EQ(views().get("3"), nullptr);
+    views().close("10");
+    EXPECT_EQ(seen(), "large 9 ");
 }
 
 TEST_F(ViewsTest, anOpenViewIsShownAgainWithItsNewArguments)

@@ -214,7 +214,7 @@ TEST_F(PicturesTest, whatAPlayerMayWantSoonGivesWayLast)
 {
     folder.write("pictures.json", R"({
         "atlases": { "old": { "file": "map_1.png", "size": [100, 100] }, "often": { "file": "map_1.png", "size": [100, 100] },
-                     "huge": { "file": "map_1.png", "size": [5419, 5419] } },
+                     "huge": { "file": "map_1.png", "size": [4580, 4580] } },
         "pictures": { "old": { "atlas": "old", "frame": [0, 0, 2, 2], "size": [1, 1] },
                       "often": { "atlas": "often", "frame": [0, 0, 2, 2], "size": [1, 1] },
                       "huge": { "atlas": "huge", "frame": [0, 0, 2, 2], "size": [1, 1] } } })");

@@ -60,7 +60,7 @@ struct Font {
     bool thin = false;                                          // has to be thickened to pass as bold
     float scale = 1;                                            // how much larger than asked it is drawn
     float unit = 1;                                             // its own unit in parts of the font size
-    std::unique_ptr<hb_font_t, Freed<hb_font_destroy>> shaping; // says which glyphs a text takes
+    std::unique_ptr<hb_font_t, Freed<hb_font_destroy>> shaping; // says which glyphs a text takes; holds the file
     std::unique_ptr<FT_FaceRec, Freed<FT_Done_Face>> painting;  // says what they look like
     int paintedSize = 0;                                        // in 1/64 pixels
 
@@ -187,8 +187,12 @@ std::uint16_t Fonts::Parts::open(FcPattern* match, const FaceRow& face)
         if (fonts[i].file == font.file && fonts[i].index == font.index && fonts[i].thin == font.thin)
             return static_cast<std::uint16_t>(i);
 
+    // Both read the same bytes, since a Chinese font takes many megabytes.
+    const std::unique_ptr<hb_blob_t, Freed<hb_blob_destroy>> blob(hb_blob_create_from_file(font.file.c_str()));
+    unsigned length = 0;
+    const auto* bytes = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(blob.get(), &length));
     FT_Face painting = nullptr;
-    if (FT_New_Face(library.get(), font.file.c_str(), font.index, &painting) != 0) {
+    if (FT_New_Memory_Face(library.get(), bytes, static_cast<FT_Long>(length), font.index, &painting) != 0) {
         require(!fonts.empty(), "the game's font can't be read: " + font.file);
         printError("the font {} can't be read", font.file);
         return 0;
@@ -196,7 +200,6 @@ std::uint16_t Fonts::Parts::open(FcPattern* match, const FaceRow& face)
     font.painting.reset(painting);
     if (!FT_IS_SCALABLE(painting))
         FT_Select_Size(painting, 0);
-    const std::unique_ptr<hb_blob_t, Freed<hb_blob_destroy>> blob(hb_blob_create_from_file(font.file.c_str()));
     const std::unique_ptr<hb_face_t, Freed<hb_face_destroy>> shaping(
         hb_face_create(blob.get(), static_cast<unsigned>(font.index)));
     font.shaping.reset(hb_font_create(shaping.get()));

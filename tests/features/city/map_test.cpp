@@ -97,6 +97,9 @@ TEST(CityMap, aRingOffersWhatTheBuildingCanDoNow)
     EXPECT_EQ(visit.find("btn_enter_build_3"), visit.find("ring/train"));
     tapBuilding(visit, "B9");
     EXPECT_FALSE(visit.find("ring")) << "a second tap lets it go";
+    tapBuilding(visit, "B9");
+    visit.back();
+    EXPECT_FALSE(visit.find("ring")) << "and so does the back key";
 
     tapBuilding(visit, "B7");
     visit.pass(static_cast<double>(visit.get<CityMgr>().workAt(slotAt(visit, "B7"))->total));

@@ -83,7 +83,7 @@ public:
                            });
         for (const auto& [id, count] : guildRules(game.device.tables).reward)
             part<QEIcons>("reward").show({.id = id, .num = count});
-        label("unlock").tr("guild_Unlock", unlockLevel(game));
+        label("unlock").tr("guild_Unlock", unlockLevel(game)).visible(!game.unlocks.whyLocked("UNION").empty());
         button("join").onClicked([this] { closeView(); });
         button("close").onClicked([this] { closeView(); });
     }

@@ -6,12 +6,12 @@
 #include "ui/tips/tips.h"
 #include "ui/view.h"
 #include "ui/widgets/atlas_num.h"
+#include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"
-#include "ui/widgets/vip_sign.h"
 #include "ui/windows/message_box.h"
 #include "ui/windows/spend_diamonds.h"
-#include "vip/model/vip_mgr.h"
+#include "vip/view/own_sign.h"
 #include "walking/view/mini_map.h"
 
 namespace vq
@@ -134,19 +134,14 @@ private:
         label("name").plain(lord.name.get());
         label("level").plain(std::to_string(lord.lv));
         part<QEAtlasNum>("sword").number(lord.sword);
-        auto& vip = part<VipSign>("vip");
-        game.user.actorInfo.user_info.vip_lv.bind(*this, [&vip](int level) { vip.setVip(level); });
-        game.get<VipMgr>().vip.until.bind(*this,
-                                          [this, &vip](std::int64_t) { vip.setGray(!checkVipEnabled(game.books)); });
-        vip.onClick([this](const Touch&) { game.routes.goTo("vip_entry"); });
+        showOwnVip(game, part<VipSign>("vip"));
         war_.field.lords.bind(*this, game.user.uid(), [this](const WarField::Lord* own) {
             auto& hp = part<QEProgressBar>("hp");
             hp.updateScale(own ? float(own->hp) / 100 : 0);
             hp.label().plain(fmt::format("{}%", own ? own->hp : 0));
         });
         war_.field.score.bind(*this, [this](int score) { label("score").plain(std::to_string(score)); });
-        game.user.score().bind(
-            *this, "D", [this](const std::int64_t* amount) { label("D").plain(std::to_string(amount ? *amount : 0)); });
+        bindHeld(game, *this, "D", [this](std::int64_t held) { label("D").plain(std::to_string(held)); });
         war_.revives.bind(*this, [this](double until) {
             part<Node>("resting").visible(until > 0);
             if (until > 0)

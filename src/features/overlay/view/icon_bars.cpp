@@ -104,6 +104,12 @@ void IconBars::build()
 {
     button("reduceBottom").onClicked([this] { fold(!folded_); });
     button("reduceMore").onClicked([this] { openMore(!ui_.moreOpen); });
+    onKey([this](const std::string& key) {
+        const bool closes = key == "back" && ui_.moreOpen;
+        if (closes)
+            openMore(false);
+        return closes;
+    });
     game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
     refresh();
 

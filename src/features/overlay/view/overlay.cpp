@@ -12,10 +12,10 @@
 #include "ui/look.h"
 #include "ui/tips/tips_lord.h"
 #include "ui/widgets/atlas_num.h"
+#include "ui/widgets/cost_row.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/red_dot.h"
-#include "ui/widgets/vip_sign.h"
-#include "vip/model/vip_mgr.h"
+#include "vip/view/own_sign.h"
 
 namespace vq
 {
@@ -143,12 +143,8 @@ private:
 
     void addVip()
     {
-        const UserInfo& player = game.user.actorInfo.user_info;
-        auto& sign = part<VipSign>("vip");
-        player.vip_lv.bind(*this, [&sign](int level) { sign.setVip(level); });
-        game.get<VipMgr>().vip.until.bind(*this,
-                                          [this, &sign](std::int64_t) { sign.setGray(!checkVipEnabled(game.books)); });
-        sign.touchMargin(10).onClick([this](const Touch&) { game.routes.goTo("vip_entry"); });
+        VipSign& sign = showOwnVip(game, part<VipSign>("vip"));
+        sign.touchMargin(10);
         bindRedDot(sign, {{{RedDot::REWARD_COM, "reward_com_svip"}}, {14, -15}}); // beside the level
         game.controls.registerControlID("btn_head_vip", {.ctrl = &sign});
         lead("topUp", "payDiamond");
@@ -170,8 +166,7 @@ private:
         Node& diamonds = part<Node>("diamondCenter").visible(place_ != islandScene);
         diamonds.onClick([this](const Touch&) { game.routes.goTo("payDiamond"); });
         game.controls.registerControlID("purse_D", {.ctrl = &picture("icon_D")});
-        game.user.score().bind(
-            *this, "D", [this](const std::int64_t* amount) { label("D").plain(std::to_string(amount ? *amount : 0)); });
+        bindHeld(game, *this, "D", [this](std::int64_t held) { label("D").plain(std::to_string(held)); });
     }
 
     // Red above what the warehouse holds.

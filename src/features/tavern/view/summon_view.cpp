@@ -10,6 +10,7 @@
 #include "tavern/view/tavern.h"
 #include "ui/named.h"
 #include "ui/view.h"
+#include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
 #include "ui/windows/spend_diamonds.h"
 
@@ -101,10 +102,8 @@ private:
 
     void connectPurses()
     {
-        game.user.score().bind(*this, "G",
-                               [this](auto...) { label("gold_held").plain(convertNumber(game.user.getItem("G"))); });
-        game.user.score().bind(
-            *this, "D", [this](auto...) { label("diamonds_held").plain(std::to_string(game.user.getItem("D"))); });
+        bindHeld(game, *this, "G", [this](std::int64_t held) { label("gold_held").plain(convertNumber(held)); });
+        bindHeld(game, *this, "D", [this](std::int64_t held) { label("diamonds_held").plain(std::to_string(held)); });
         button("more_gold").onClicked([this] { game.get<CityMgr>().openLackResView("G"); });
         button("more_diamonds").onClicked([this] { game.routes.goTo("payDiamond"); });
     }

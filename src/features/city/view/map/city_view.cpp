@@ -205,6 +205,11 @@ void CityView::openRing(bool withCamera)
                                   ringOf(game, selected_));
     ring_->pos(building.pos() - Vec2{0, look.side / 2}).z(ringDepth);
     ring_->used.bind(*ring_, [this] { unselectAllBuildings(); });
+    ring_->onKey([this](const std::string& key) {
+        if (key == "back")
+            unselectAllBuildings();
+        return key == "back";
+    });
     const auto appear = [this, ring = ring_] {
         if (!ring)
             return;

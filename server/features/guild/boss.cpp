@@ -114,7 +114,7 @@ void pushBoss(Call& call, const Guild& guild, const Boss& boss)
                  {"boss_hp_max", boss.hpMax},
                  {"now_level", boss.level},
                  {"max_level", boss.top},
-                 {"boss_time", boss.isUp(call.now()) ? boss.until - call.now() : 0}});
+                 {"boss_time", secondsTo(call, boss.until)}});
 }
 
 void tellOfBoss(Call& call, const Guild& guild, const Boss& boss, SYSTEM_MSG_TYPE type)
@@ -130,7 +130,7 @@ GuildBoss toldOf(Call& call, const Boss& boss)
             .boss_hp_max = boss.hpMax,
             .now_level = boss.level,
             .max_level = boss.top,
-            .boss_time = boss.isUp(call.now()) ? boss.until - call.now() : 0,
+            .boss_time = secondsTo(call, boss.until),
             .revive_time = secondsTo(call, fighter.revivesAt),
             .inspire_num = fighter.inspired,
             .summon_time = boss.summons};
@@ -329,7 +329,7 @@ void buySummons(Call& call)
 std::int64_t bossStays(Call& call, const Guild& guild)
 {
     const Boss& boss = bossOf(call, guild);
-    return boss.isUp(call.now()) ? boss.until - call.now() : 0;
+    return secondsTo(call, boss.until);
 }
 
 void addGuildBoss(Actions& actions)

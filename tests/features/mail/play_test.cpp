@@ -35,7 +35,10 @@ TEST(MailPlay, LettersAreReadEmptiedAndThrownAway)
     visit.tapAt({20, 300}, 2);
     EXPECT_EQ(visit.get<MailMgr>().shown->mail, "2") << "the next one with things in it opens by itself";
     visit.tap("letters/1");
-    EXPECT_EQ(visit.get<MailMgr>().shown->mail, "1") << "an empty one stays open for who wants to read it";
+    TestPlayer other(visit.server(), "lord60");
+    other.call("MailAction.writeMail", {{"fid", visit.game().user.uid()}, {"content", "Hello!"}, {"type", "1"}});
+    visit.wait();
+    EXPECT_EQ(visit.get<MailMgr>().shown->mail, "1") << "an empty one stays open, whatever else comes";
     visit.tap("letters/2");
     visit.tap("take", 1.5);
     visit.tapAt({20, 300}, 2);

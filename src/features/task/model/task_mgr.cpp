@@ -298,7 +298,7 @@ void TaskMgr::celebrate(const std::string& id)
         });
     };
     // Whoever leaves the battle before its result sees them in the next scene.
-    for (const char* end : {PlotEvent::BattlePlotEnd, PlotEvent::ExitScene})
+    for (const char* end : {PlotEvent::BattlePlotEnd, PlotEvent::EnterScene})
         game.events.addTaskListener(*this, end, afterwards);
 }
 

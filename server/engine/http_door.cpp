@@ -75,8 +75,14 @@ HttpDoor::HttpDoor(asio::io_context& loop, int port, const std::filesystem::path
 
 HttpDoor::~HttpDoor()
 {
+    close();
+}
+
+void HttpDoor::close()
+{
     http_->stop();
-    thread_.join();
+    if (thread_.joinable())
+        thread_.join();
 }
 
 // What a client tells of the pictures that it has shown, and the reports that developers send.

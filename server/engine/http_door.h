@@ -32,6 +32,8 @@ public:
     ~HttpDoor();
 
     int port() const { return port_; }
+    // Takes no more requests, and returns when those under way are answered.
+    void close();
 
     // The ways in which a server can fail its clients, for tests.
     enum class Fault { none, slow, status500, half, noJson };

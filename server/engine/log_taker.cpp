@@ -1,6 +1,6 @@
 #include "server/engine/log_taker.h"
 
-#include "core/errors.h"
+#include "core/outside.h"
 
 #include <fstream>
 
@@ -69,12 +69,18 @@ bool LogTaker::takeFrames(FrameReader& frames, std::string_view bytes)
 
 void LogTaker::take(const std::string& line)
 {
-    if (file_.empty() || line.size() > longestLine || !Value::accept(line))
+    if (file_.empty() || line.size() > longestLine)
         return;
+    std::string record;
+    try {
+        record = parseOutside(line).dump();
+    } catch (const DataError&) {
+        return;
+    }
     std::error_code none;
     if (std::filesystem::file_size(file_, none) > largestLog && !none)
         std::filesystem::rename(file_, file_.string() + ".before", none);
-    std::ofstream(file_, std::ios::app) << Value::parse(line).dump() << '\n';
+    std::ofstream(file_, std::ios::app) << record << '\n';
 }
 
 }

@@ -9,13 +9,14 @@ namespace vq::server
 // has one page without any. A page that isn't there is refused.
 struct Page {
     Page(Call& call, int its, std::size_t length, int size)
-        : number(its), pages(std::max(1, (int(length) + size - 1) / size)), first((its - 1) * size + 1),
-          last(std::min(int(length), its * size))
+        : number(its), pages(std::max(1, (int(length) + size - 1) / size))
     {
         call.require(number >= 1 && number <= pages);
+        first = (number - 1) * size + 1;
+        last = std::min(int(length), number * size);
     }
 
-    int number, pages, first, last;
+    int number, pages, first = 0, last = 0;
 };
 
 // The same of a ranking, which ends with its hundredth place.

@@ -47,10 +47,10 @@ Server::Server(const Options& options)
     thread_ = std::thread([this] { loop_.run(); });
 }
 
-// Who is being answered still gets his answer.
+// Who is being answered still gets his answer, which may name the door: it stays until the loop stands still.
 Server::~Server()
 {
-    door_.reset();
+    door_->close();
     loop_.stop();
     thread_.join();
 }

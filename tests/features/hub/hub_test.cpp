@@ -284,6 +284,21 @@ TEST(ReducedHub, OpensTheSameDialogsWithoutAWalk)
     EXPECT_TRUE(drawn);
 }
 
+TEST(ReducedHub, ATaskThatIsLockedLeavesTheOthersToChooseFrom)
+{
+    Visit visit("lord60");
+    visit.features.facts[Fact::packHere] = [](Game&, const std::string& pack) { return pack != "camelot"; };
+    visit.get<HubMgr>().tasks = std::map<int, std::vector<NpcTask>>{
+        {10002,
+         {{.id = "MQ_210", .title = "Later", .opensAt = 99}, {.id = "MQ_203", .main = false, .title = "Build"}}}};
+    runAndTalkWithNPCByIdInOtherScene(visit.game(), 10002);
+    awaitNpcDialog(visit);
+    visit.tap("btn_task_1");
+    EXPECT_NE(visit.findText("Build"), nullptr);
+    visit.tap("btn_task_2");
+    EXPECT_NE(visit.findText("task_dialog_MQ_203_1"), nullptr);
+}
+
 TEST(HubPeople, SpeakOfThreeTasksAndShowTheMostPressing)
 {
     Visit visit("lord60");

@@ -10,6 +10,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <future>
+
 namespace vq
 {
 
@@ -31,6 +33,24 @@ TEST(SignIn, aGuestGetsALordAndEverythingTheClientAsksFor)
     const Value again = guest.signIn();
     EXPECT_EQ(again["info"]["have_lord"], 1);
     EXPECT_EQ(guest.call("IndexAction.run")["info"]["lord"], guest.info["lord"]);
+}
+
+TEST(SignIn, whoEntersWhileTheServerStopsStillGetsHisAnswer)
+{
+    auto server = std::make_unique<TestServer>();
+    TestPlayer guest(*server);
+    std::promise<void> isAsked;
+    server->extend([&](server::Actions& all) {
+        all.on("enterSlowly", [&](server::Call& call) {
+            isAsked.set_value();
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            call.enter();
+        });
+    });
+    auto answer = std::async(std::launch::async, [&] { return guest.call("enterSlowly"); });
+    isAsked.get_future().wait();
+    server.reset();
+    EXPECT_EQ(answer.get()["msg"], "success");
 }
 
 TEST(SignIn, onlyTheRightSecretAndTokenOpenAnAccount)

@@ -34,6 +34,9 @@ TEST(MailPlay, LettersAreReadEmptiedAndThrownAway)
     visit.tap("take", 1.5);
     visit.tapAt({20, 300}, 2);
     EXPECT_EQ(visit.get<MailMgr>().shown->mail, "2") << "the next one with things in it opens by itself";
+    visit.tap("letters/1");
+    EXPECT_EQ(visit.get<MailMgr>().shown->mail, "1") << "an empty one stays open for who wants to read it";
+    visit.tap("letters/2");
     visit.tap("take", 1.5);
     visit.tapAt({20, 300}, 2);
     EXPECT_EQ(visit.game().books.count("D"), diamonds + 150 + 30);

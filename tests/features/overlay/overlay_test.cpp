@@ -67,6 +67,13 @@ TEST(Overlay, theBottomRowFoldsWithItsPanelAndComesBackWithoutIt)
     visit.get<CommunicateUIMgr>().addNewIcon();
     visit.wait();
     EXPECT_EQ(visit.part("pack").worldPos(), home);
+
+    visit.tap("reduceMore");
+    visit.game().routes.goTo("camelot");
+    visit.wait(3);
+    EXPECT_EQ(visit.find("set"), nullptr);
+    visit.tap("reduceMore");
+    EXPECT_NE(visit.find("set"), nullptr) << "one tap brings it up in the next scene too";
 }
 
 TEST(Overlay, theTrackerTellsOneTapASecondAndLosesItsLastRowToo)

@@ -41,6 +41,8 @@ TEST(Rankings, AreOrderedByWhatTheySay)
         EXPECT_GT(before, 0);
     }
     EXPECT_EQ(visit.ask("RankingAction.rankView", {{"type", 4}, {"page", 1}})["info"]["my_rank"], "0");
+    for (const int page : {0, std::numeric_limits<int>::max()})
+        EXPECT_EQ(visit.ask("RankingAction.rankView", {{"type", 1}, {"page", page}})["msg"], "msg_code_1") << page;
 }
 
 TEST(Rankings, NameTheWorldOfAStranger)

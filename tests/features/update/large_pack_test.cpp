@@ -63,6 +63,39 @@ TEST_F(LargePackTest, aPartThatArrivesWrongEndsAloneAndCanBeTriedAgain)
     EXPECT_TRUE(waitFor([&] { return pack.state == State::here; }));
 }
 
+// Notes what is asked for.
+class WatchedLine final : public Http
+{
+public:
+    explicit WatchedLine(std::vector<std::string>& asked) : asked_(asked) {}
+    void send(Owner& owner, HttpRequest request, Handler handler) override
+    {
+        line_.send(owner, std::move(request), std::move(handler));
+    }
+    void download(Owner& owner, HttpDownload what, Handler handler, Progress progress) override
+    {
+        asked_.push_back(what.url);
+        line_.download(owner, std::move(what), std::move(handler), std::move(progress));
+    }
+    void update() override { line_.update(); }
+
+private:
+    CurlHttp line_;
+    std::vector<std::string>& asked_;
+};
+
+TEST_F(LargePackTest, whoWantsAllOfItWhileTheListsComeGetsEachOnce)
+{
+    std::vector<std::string> asked;
+    device = start(std::make_unique<WatchedLine>(asked));
+    LargePack& pack = begin();
+    pack.start();
+    EXPECT_TRUE(waitFor([&] { return pack.state == State::here; }));
+    EXPECT_EQ(std::set(asked.begin(), asked.end()).size(), asked.size());
+    game.reset();
+    device.reset(); // before what its line notes
+}
+
 TEST_F(LargePackTest, aPauseLetsTheFileComeAndWaits)
 {
     LargePack& pack = begin();

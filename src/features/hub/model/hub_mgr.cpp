@@ -89,8 +89,6 @@ void HubMgr::talk(int npc, std::function<void(const NpcTask&)> onTask)
                                     .content = greet(npc),
                                     .tasks = listed,
                                     .chosen = [this, npc, onTask](const NpcTask& task) {
-                                        if (task.opensAt > 0)
-                                            return game.prompts->showMsg(tr("word_unlockL", task.opensAt));
                                         showPage(npc, task, firstLineOf(task), onTask);
                                     }});
 }

@@ -84,8 +84,8 @@ struct NpcPage {
     int npcId = 0;
     std::string content; // what he says
     std::vector<NpcTask> tasks;
-    std::function<void(const NpcTask&)> chosen;
-    std::string reply; // what the player can answer
+    std::function<void(const NpcTask&)> chosen; // never hears of one that the lord is too low for
+    std::string reply;                          // what the player can answer
     std::function<void()> answered;
     Items reward;
     bool isLast = false;

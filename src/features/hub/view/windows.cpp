@@ -103,6 +103,8 @@ private:
         for (int row = 0; row < std::min(rows, int(page_.tasks.size())); ++row) {
             const NpcTask& task = page_.tasks[std::size_t(row)];
             addRow(row + 1, task.title, task.mark(), task.main || !page_.tasks.front().main, [this, task] {
+                if (task.opensAt > 0)
+                    return game.prompts->showMsg(tr("word_unlockL", task.opensAt));
                 turn(!hasPages(), [chosen = page_.chosen, task] { chosen ? chosen(task) : void(); });
             });
         }

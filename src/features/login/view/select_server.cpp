@@ -13,10 +13,10 @@ namespace
 
 // Lets a developer take updates from the local resource server, from the next start on. The choice is a file: while it
 // exists, the configuration takes the other address.
-class SelectSeverDebugView final : public View
+class SelectServerDebugView final : public View
 {
 public:
-    explicit SelectSeverDebugView(Game& its) : View(its, "select_server") {}
+    explicit SelectServerDebugView(Game& its) : View(its, "select_server") {}
 
     void build() override
     {
@@ -39,7 +39,7 @@ private:
 
 void registerSelectServer(Features& features)
 {
-    features.view<SelectSeverDebugView>("app.login.SelectServerDebug");
+    features.view<SelectServerDebugView>("app.login.SelectServerDebug");
 }
 
 }

@@ -220,7 +220,9 @@ private:
         if (page_)
             page_->removeNow();
         mail_.shown = shown;
-        isKept_ = std::as_const(mail_.box).of(shown.type).contains(shown.mail);
+        const Envelope* it = std::as_const(mail_.box).of(shown.type).find(shown.mail);
+        isKept_ = it != nullptr;
+        isFull_ = it && it->holdsThings();
         page_ = &addPage(sheet_->content(), std::move(page));
         list("letters").refresh();
     }

@@ -79,7 +79,7 @@ public:
         mail_.box.of(talk_.type).bind(*this, talk_.mail, [this](const MailRecord* it) {
             label("with").plain(it ? nameOn(talk_.mail, *it, ownUid()) : with_);
             button("delete").setIsEnabled(it && !it->preview.empty());
-            part<Node>("writing").visible(!it || it->type != MSG_TYPE::GUILD_WIDE);
+            part<Node>("writing").visible(!it || it->type != MSG_TYPE::GUILD_WIDE || !with_.empty());
         });
         mail_.opened.bind(*this, MailMgr::placeOf(talk_), [this](const MailContent* it) {
             const std::vector<MailMessage> said = it ? it->con : std::vector<MailMessage>();
@@ -144,7 +144,7 @@ private:
 
     MailMgr& mail_;
     MailRef talk_;
-    std::string with_;
+    std::string with_; // to whom he has come to write; empty when he only opened the talk
 };
 
 class FriendsPage final : public View

@@ -102,6 +102,7 @@ IconBars::IconBars(Game& its, std::string sceneId)
 
 void IconBars::build()
 {
+    ui_.moreOpen = false; // the scene before may have left its second row up
     button("reduceBottom").onClicked([this] { fold(!folded_); });
     button("reduceMore").onClicked([this] { openMore(!ui_.moreOpen); });
     onKey([this](const std::string& key) {

@@ -47,17 +47,20 @@ void LargePack::begin(const std::optional<VersionFile>& version)
     go();
 }
 
-// Of all parts that aren't here. Whatever came of one, the others go on.
+// Of all parts that aren't here, once each. Whatever came of one, the others go on.
 void LargePack::askLists()
 {
-    for (Part& part : parts_)
-        if (part.state == Part::State::unknown)
-            server_.askList(part.what.hash, [this, &part](UpdateFault fault, const FileList& list) {
-                if (fault == UpdateFault::none)
-                    return compare(part, list);
-                part.state = Part::State::failed;
-                go();
-            });
+    for (Part& part : parts_) {
+        if (part.state != Part::State::unknown)
+            continue;
+        part.state = Part::State::asked;
+        server_.askList(part.what.hash, [this, &part](UpdateFault fault, const FileList& list) {
+            if (fault == UpdateFault::none)
+                return compare(part, list);
+            part.state = Part::State::failed;
+            go();
+        });
+    }
 }
 
 void LargePack::compare(Part& part, const FileList& list)
@@ -98,7 +101,7 @@ void LargePack::go()
 
 bool LargePack::mayRun(const Part& part) const
 {
-    if (isWanted_ || part.state == Part::State::unknown)
+    if (isWanted_ || part.state == Part::State::asked)
         return true;
     return part.what.name != mainPart &&
            (!part.what.needWifi || game.device.platform->getCurNetConnectStatus() == "wifi");

@@ -58,7 +58,7 @@ public:
 private:
     struct Part {
         PackPart what;
-        enum class State { unknown, ready, failed, here } state = State::unknown; // until its list is read
+        enum class State { unknown, asked, ready, failed, here } state = State::unknown; // ready: its list is read
         Lacking lacking;
         std::size_t next = 0;    // among the files that it lacks
         std::uint64_t bytes = 0; // that are here

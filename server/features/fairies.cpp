@@ -1,6 +1,7 @@
 #include "fairy/rules/fairies.h"
 
 #include "bag/rules/trades.h"
+#include "core/days.h"
 #include "hero/rules/hero.h"
 #include "server/engine/chance.h"
 #include "server/features/features.h"
@@ -108,9 +109,9 @@ void callMany(Call& call, Fairies& fairies)
     int sleepy = 0;
     do {
         if (callOnce(call, fairies, bestCaller(call, fairies)) == sleepyFairy) {
-            const auto last = std::ranges::find_if(fairies.FairyView,
-                                                   [&](const auto& entry) { return entry.second.id == sleepyFairy; });
-            const Fairy gone = last->second;
+            const auto sleeper = std::ranges::find_if(fairies.FairyView,
+                                                      [](const auto& entry) { return entry.second.id == sleepyFairy; });
+            const Fairy gone = sleeper->second;
             fairies.FairyView.remove(gone.idu);
             sayFarewell(call, {gone});
             ++sleepy;
@@ -250,7 +251,7 @@ void unsetFromHero(Call& call)
 void prepareFairyFriend(Call& call)
 {
     call.begin("vipPatron");
-    addVipTime(call, 30 * 86400);
+    addVipTime(call, 30 * secondsADay);
     Fairies& fairies = fairiesOf(call);
     for (const char* id : {"FAIRY1_5", "FAIRY2_4", "FAIRY1_2", fairyLetter})
         arrive(fairies, fairies.FairyStore, id);

@@ -214,10 +214,7 @@ std::string keyOfFilm(Call& call, const AutoFight& fightOut)
     return key;
 }
 
-}
-
-namespace
-{
+// ---- A won floor
 
 bool isHighest(Call& call)
 {

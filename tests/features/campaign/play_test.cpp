@@ -136,6 +136,33 @@ TEST(CampaignPlay, OnlyAMonthCardSparesTheQuestionBeforeHornsAreBought)
     EXPECT_FALSE(isAsked("sweep_once"));
 }
 
+TEST(CampaignPlay, AStageThatWasLeftForAnotherPlaceDoesNotLeadTheMap)
+{
+    Visit visit("campaigner");
+    auto& campaign = visit.get<CampaignDungeonMgr>();
+    visit.game().routes.goTo("itemAccess", {{"item", "MR1_1"}});
+    visit.wait();
+    visit.tap("ways/0");
+    EXPECT_NE(campaign.lead().stage, "");
+    visit.game().routes.goTo("city_building", {{"id", "B1"}, {"arrow", true}});
+    visit.wait();
+    campaign.openView(CampaignDungeonMgr::MAP, AtCampaign());
+    visit.wait();
+    EXPECT_EQ(campaign.lead().stage, "");
+}
+
+TEST(CampaignPlay, DoubledDropsAreShownUntilTheyEnd)
+{
+    Visit visit("campaigner");
+    auto& campaign = visit.get<CampaignDungeonMgr>();
+    const double end = visit.game().serverTime.now() + 60;
+    const Value told{{"double_act", {{"dungeon", {{"end_time", end}}}}}};
+    static_cast<ModuleBase&>(campaign).onLogin({told}, {});
+    EXPECT_EQ(campaign.doubleUntil(), end);
+    visit.pass(90);
+    EXPECT_EQ(campaign.doubleUntil(), std::nullopt);
+}
+
 TEST(CampaignPlay, AMissingItemLeadsToItsStageWhereHornsAreBoughtAndTriesEndWithTheDay)
 {
     Visit visit("campaigner");

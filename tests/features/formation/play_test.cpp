@@ -222,6 +222,17 @@ TEST_F(Formation, TheResultWaitsForATasksNewsAndAStoredBattleEndsInItsAnalysis)
     waitForScene(User::cityScene);
 }
 
+TEST_F(Formation, WhoWantsToSeeAForgottenBattleIsToldSo)
+{
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("AttackAction.playBack", [](server::Call& call) { call.answer({{"pk_data", nullptr}}); });
+    });
+    visit.get<UserBattleMgr>().pkPlayBack({.battle_type = BattleType::eveDebug}, "long ago");
+    visit.wait();
+    EXPECT_NE(visit.findText("battle_not_stored"), nullptr);
+    EXPECT_EQ(scene(), User::cityScene);
+}
+
 TEST_F(Formation, AWonBattleOutlivesTheLineToTheServer)
 {
     const auto gold = [this] { return visit.game().user.getItem("G"); };

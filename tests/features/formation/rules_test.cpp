@@ -126,6 +126,8 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
     EXPECT_EQ(analysis.camps[1].teams.at(0).losses.dead, 3);
     EXPECT_EQ(analyse(tables, start, {}, seen).camps[1].teams.at(0).losses.dead, 8)
         << "a beaten enemy, of whom nothing is told";
+    const BattleServerResult boundless = readResult(R"({"output": {"1": {"2": 1e300}}})"_json);
+    EXPECT_GT(analyse(tables, start, boundless, seen).h_total_damage, 0);
     const TeamReport own = analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0);
     EXPECT_EQ(own.soldier_id, "S2");
     EXPECT_EQ(own.losses.dead, 0) << "his own get up again";

@@ -83,6 +83,9 @@ TEST_F(HeroRules, aModeKeepsOnlyWhatDiffersThere)
     const auto away = roster.in(HeroMode::expedition);
     EXPECT_EQ(std::tuple(away.at("H1").battle_on, away.at("H1").rate_hp, away.at("H2").rate_hp),
               std::tuple(1, 1.0, 0.5));
+
+    roster.takeList(HeroMode::guildWar, Value::parse(R"([{"hero_id": "H2", "soldier_num": "7", "anger": ""}])"));
+    EXPECT_EQ(roster.find(HeroMode::guildWar, "H2")->soldier_num, 7) << "a server may write a number as text";
 }
 
 }

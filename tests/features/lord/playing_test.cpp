@@ -337,6 +337,22 @@ TEST_F(Lordship, aTimedTitleEndsAndOnlyTheWornOneIsCountedDown)
     EXPECT_EQ(lord().title.get(), "");
 }
 
+TEST_F(Lordship, aTitleEarnedWhileTheLineWasBrokenIsThereWhenHeLooksAgain)
+{
+    enter("lordSmith");
+    const auto look = [this] {
+        titles().loadTitles(titles(), [] {});
+        visit().wait(0.2);
+        return titles().hasTitle("TT1");
+    };
+    EXPECT_FALSE(look());
+    game().broadcast.close();
+    visit().ask("TestAction.note", {{"deed", "arena_score"}, {"what", ""}, {"times", 300}});
+    game().broadcast.connect();
+    visit().waitFor("the line", [&] { return game().broadcast.getState() == SocketBase::State::alreadyConnected; });
+    EXPECT_TRUE(look());
+}
+
 TEST_F(Lordship, aNameIsCutBeforeItIsSentAndCostsOneCard)
 {
     enter("lord60");

@@ -175,4 +175,17 @@ TEST(StableTroubles, aStableThatDidNotComeAtTheSignInIsAskedForAtItsDoor)
     EXPECT_EQ(mounts.mountInfo.gr_d.get(), 8);
 }
 
+TEST(StableTroubles, aStableThatIsStillOnItsWayOpensWhenItHasCome)
+{
+    Visit visit(Visit::Options{});
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.late = request.url.ends_with("RideAction.view") ? User::loginPatience + 6 : 0};
+    };
+    visit.enter("masterRider");
+    MountMgr& mounts = visit.get<MountMgr>();
+    mounts.openMountView();
+    EXPECT_FALSE(mounts.getView(MountMgr::window));
+    visit.waitFor("the stable", [&] { return mounts.getView(MountMgr::window) != nullptr; });
+}
+
 }

@@ -226,5 +226,20 @@ TEST(Tasks, aRewardThatComesInABattleIsShownBeforeItsResult)
     watchUntil(visit, UserBattleMgr::resultView);
 }
 
+TEST(Tasks, aRewardThatComesInABattleWhichHeLeavesIsShownInTheNextScene)
+{
+    Visit visit("lord60");
+    tell(visit, R"({"BQ_40": {"fn": 2}})");
+    openSparring(visit, 1);
+    visit.tap("duel", 4);
+    tell(visit, R"({"BQ_40": {"fn": 4}})");
+    visit.ask("TestAction.grant", {{"items", {{"BS1", 2}, {"PW1", 2}}}});
+    visit.get<UserBattleMgr>().quitBattleScene();
+    visit.waitFor("the banner", [&] { return visit.views().get(TaskMgr::bannerView) != nullptr; });
+    EXPECT_NE(visit.game().scenes.getScene()->getSceneId(), "BattleScene");
+    visit.wait(6);
+    EXPECT_FALSE(visit.get<UserBattleMgr>().bShowTaskComplete);
+}
+
 }
 }

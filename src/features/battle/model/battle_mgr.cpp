@@ -25,6 +25,14 @@ Value completed(Value start)
     return start;
 }
 
+// What a server gets of a battle that was fought here.
+std::string recordOf(const sim::BattleStatistics& statistics)
+{
+    Value record = sim::writeStatistics(statistics);
+    record["replay"]["is_mb"] = 1; // on a phone
+    return sim::writeExact(record);
+}
+
 struct Harm : HarmRank::Row {
     static void fields(auto& f)
     {
@@ -85,8 +93,11 @@ UserBattleMgr::UserBattleMgr(Game& its)
       playBack_(*this, "AttackAction.playBack",
                 {.done =
                      [this](auto& asked, auto& info) {
-                         if (info.contains("pk_data"))
-                             watch(asked.battle, info["pk_data"]);
+                         if (const Value stored = info.is_object() ? info.value("pk_data", Value()) : Value();
+                             stored.is_object())
+                             watch(asked.battle, stored);
+                         else
+                             showRefusal(game, "battle_not_stored");
                      }}),
       harmRank_(*this, "GroupAction.groupBossOutputRank",
                 {.done = [](auto& asked, auto& info) { asked.battle->harmRank = readHarmRank(info); }, .silent = true})
@@ -217,9 +228,7 @@ void UserBattleMgr::fightUnwatched(const std::shared_ptr<LastBattle>& battle)
             sim::Battle fight(*tables, sim::readStartData(start));
             for (; !fight.state().over; fight.mainLoop())
                 fight.autoBattle();
-            Value record = sim::writeStatistics(fight.state().statistics);
-            record["replay"]["is_mb"] = 1;
-            return sim::writeExact(record);
+            return recordOf(fight.state().statistics);
         },
         [this, battle](const std::optional<std::string>& record) {
             record ? report(battle, *record) : refused(*battle, badRequest);
@@ -265,11 +274,9 @@ void UserBattleMgr::battleEnd(const BattleOutcome& outcome, bool isReplay)
     if (isReplay)
         return last_->isHistory ? showDamageAnalysis() : showBattleEndResult();
 
-    Value record = sim::writeStatistics(outcome.statistics);
-    last_->start["replay"] = record["replay"];
-    record["replay"]["is_mb"] = 1;
-    game.events.dispatchTaskEvent(showing_, ended, [this, battle = last_, text = sim::writeExact(record)] {
-        direct_fight || battle->isTest ? quitBattleScene() : report(battle, text);
+    last_->start["replay"] = sim::writeStatistics(outcome.statistics)["replay"];
+    game.events.dispatchTaskEvent(showing_, ended, [this, battle = last_, record = recordOf(outcome.statistics)] {
+        direct_fight || battle->isTest ? quitBattleScene() : report(battle, record);
     });
 }
 

@@ -22,11 +22,7 @@ constexpr int firstSampled = 331, lastSampled = 1319;             // steps: the 
 
 sim::BattleStartData startOf(const BattleArgs& args)
 {
-    constexpr int usualSeed = 10;
-    Value start = args.start;
-    if (start.is_object() && start["seed"].is_null())
-        start["seed"] = usualSeed;
-    sim::BattleStartData read = sim::readStartData(start);
+    sim::BattleStartData read = sim::readStartData(args.start);
     read.battleType = args.type;
     if (!args.isReplay)
         read.replay.clear();

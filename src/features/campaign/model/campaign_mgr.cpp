@@ -197,6 +197,13 @@ bool CampaignDungeonMgr::isGuideTaskOver() const
     return game.device.config.SKIP_GUIDE || game.get<TaskMgr>().isGuideTaskOver();
 }
 
+// A server may tell of no end.
+std::optional<double> CampaignDungeonMgr::doubleUntil() const
+{
+    const bool isOver = doubleUntil_ > 0 && doubleUntil_ <= game.serverTime.now();
+    return isOver ? std::nullopt : doubleUntil_;
+}
+
 Claimable CampaignDungeonMgr::starBoxOf(const Chapter& chapter, int stars) const
 {
     Claimable box = starBox(game.books, chapter, stars);

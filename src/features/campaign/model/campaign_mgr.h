@@ -95,7 +95,7 @@ public:
     // ---- What the server's events change
 
     // The end of doubled drops on the server's clock, while there are any.
-    std::optional<double> doubleUntil() const { return doubleUntil_; }
+    std::optional<double> doubleUntil() const;
     // A star box as it is shown: a young world may give fewer diamonds.
     Claimable starBoxOf(const Chapter& chapter, int stars) const;
 

@@ -23,6 +23,13 @@ bool checkCanStartBattle(Game& game, const StageRow& stage, int count);
 // The same with the horns for a sweep first; `bought` follows when he has bought those that were missing.
 bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, std::function<void()> bought);
 
+RedDotId starBoxDot(const Chapter& chapter, int stars);
+RedDotId bossBoxDot(const StageRow& stage);
+// Those of all its boxes.
+std::vector<RedDotId> getMapTileRdOptions(Tables& tables, const Chapter& chapter);
+
+// ---- Also for the towers, the escort and the expedition
+
 // Grey, and light enough to be made out on dark ground.
 Filter lockedLook();
 // Puts the parts of a layout file into a node.
@@ -32,10 +39,7 @@ void addLayout(Game& game, Node& node, const std::string& name);
 // spot's origin.
 void showConquest(Game& game, Node& spot, std::string_view picture, float scale, Vec2 pitch);
 
-RedDotId starBoxDot(const Chapter& chapter, int stars);
-RedDotId bossBoxDot(const StageRow& stage);
-// Those of all its boxes.
-std::vector<RedDotId> getMapTileRdOptions(Tables& tables, const Chapter& chapter);
+// ---- The campaign's parts
 
 void registerDungeonMap(Features& features);
 void registerChapterDetail(Features& features);

@@ -261,6 +261,7 @@ void DungeonMapDetail::addBossBox(ListRow& page, const StageRow& stage, Vec2 pla
 void DungeonMapDetail::turned()
 {
     constexpr int settleTag = 1;
+    constexpr double turning = 0.3; // until the page stands still
     resting_.end();
     label("number").tr("chapter_index", chapter().index);
     label("name").setString(chapter().name());
@@ -271,10 +272,9 @@ void DungeonMapDetail::turned()
     if (!arrived_)
         return;
     game.device.music.playEffect("campaign_page");
-    performWithDelay([this] { settled(); }, 0.3, settleTag);
+    performWithDelay([this] { settled(); }, turning, settleTag);
 }
 
-// The page stands still.
 void DungeonMapDetail::settled()
 {
     for (const StageRow* stage : stagesOf(tables(), chapter()))

@@ -145,7 +145,10 @@ void DungeonMap::show(const ViewArgs& args)
     const Chapter* start = tables().get<Chapter>().find(at.chapterId);
     if (!start)
         start = &getCurFightChapter(game.books, at.type.value_or(campaign_.getCurDungeonType()));
-    std::string lead = at.stageId.empty() ? campaign_.lead().stage : at.stageId;
+    std::string lead = at.stageId;
+    // Whoever went to a stage for an item, and on from there to some other place, isn't led to it any more.
+    if (lead.empty() && campaign_.lead().type == CampaignDungeonMgr::LeadType::map)
+        lead = campaign_.lead().stage;
     if (const StageRow* next = getCurFightStage(game.books, *start); next && at.bAutoOpen && lead.empty())
         lead = next->id;
     campaign_.setCurLeadStageId(lead);

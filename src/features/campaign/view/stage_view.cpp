@@ -121,7 +121,8 @@ void StageDetail::showEnemies()
     std::vector<std::string> leaders;
     for (const auto& [slot, team] : enemyFormationOf(tables(), stage_->host, 0).teams)
         leaders.insert(team.id == stage_->boss_id ? leaders.begin() : leaders.end(), team.id);
-    const std::size_t shown = std::min<std::size_t>(leaders.size(), 5);
+    constexpr std::size_t mostShown = 5;
+    const std::size_t shown = std::min(leaders.size(), mostShown);
     for (std::size_t i = 0; i < shown; ++i) {
         const float rank = float((i + 1) / 2), side = i % 2 ? -1 : 1;
         auto& figure = window.add<Figure>("M" + leaders[i]);

@@ -112,11 +112,19 @@ private:
             fairies_.fairyCall({king ? CallFairy::king : CallFairy::one, caller});
     }
 
+    // The highest VIP level that doesn't allow many calls in one go.
+    int lastWithoutMany() const
+    {
+        int level = 0;
+        while (level < getMaxVipLv(tables()) && vipLevel(tables(), level + 1).effect.fairy_open <= 0)
+            ++level;
+        return level;
+    }
+
     void callMany()
     {
-        constexpr int levelBelow = 3;
         if (vipEffects(game.books).fairy_open <= 0)
-            game.prompts->showMsg(tr("copy_tips11", levelBelow));
+            game.prompts->showMsg(tr("copy_tips11", lastWithoutMany()));
         else if (mayCall(1))
             fairies_.fairyCall({CallFairy::automatic, {}});
     }

@@ -97,9 +97,10 @@ private:
     std::optional<Fairy> worn(int slot) const
     {
         const Hero* his = hero();
-        const auto found =
-            his ? his->fairy_.find(std::to_string(slot)) : std::map<std::string, HeroFairy>::const_iterator();
-        if (!his || found == his->fairy_.end())
+        if (!his)
+            return {};
+        const auto found = his->fairy_.find(std::to_string(slot));
+        if (found == his->fairy_.end())
             return {};
         return Fairy{.id = found->second.id, .idu = found->second.idu, .lv = found->second.lv};
     }

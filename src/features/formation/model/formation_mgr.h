@@ -11,12 +11,9 @@ namespace vq
 // On the bus after a preset was saved, with fmt_type and data.
 inline constexpr const char* EVENT_PERSET_FMT_CHANGE = "EVENT_PERSET_FMT_CHANGE";
 
-// What a formation screen is opened with. One that only saves needs nothing:
+// What a formation screen is opened with. One that only saves needs nothing, one before a battle these two:
 //
-//     formations.toOpenView(FormationPath::eFormationPreWar,
-//                           {.battle = {.order = {.battle_type = BattleType::pveDungeon, .b_id = "BR1_2"}, .rule =
-//                           ...},
-//                            .enemy = enemiesOf(stage)});
+//     formations.toOpenView(FormationPath::eFormationPreWar, {.battle = request, .enemy = enemiesOf(stage)});
 struct FormationArgs {
     BattleRequest battle; // the screen adds the formation
     // The enemy as he is known, or the parameters with which "AttackAction.enemyFormation" tells him.
@@ -28,7 +25,8 @@ struct FormationArgs {
     std::function<void(BattleRequest)> launch;
     std::int64_t soldierPrice = 1; // diamonds for one more in the pool
 
-    // Heroes that aren't the player's own, and that their feature saves. It calls `saved` when the server has agreed.
+    // Heroes that aren't the player's own, and that their feature saves. It calls `saved` when the server has agreed;
+    // the screen may have closed by then.
     struct Guard {
         HeroesById heroes;
         Placement placed;
@@ -36,8 +34,7 @@ struct FormationArgs {
     };
     std::optional<Guard> guard;
 
-    std::optional<HeroMode> heroMode; // where it isn't the mode's own
-    std::string locked;               // the text that says why it can only be looked at now
+    std::string locked; // the text that says why it can only be looked at now
 };
 
 // The player's formations in every mode, as far as the server has told them, and the lord's skills that go along.

@@ -244,7 +244,7 @@ void FormationView::changeFormation(int number)
         heroes = args_.guard->heroes, saved = args_.guard->placed;
     } else {
         const Roster& roster = game.get<HeroMgr>().roster;
-        heroes = roster.in(args_.heroMode.value_or(heroModeOf(use_->mode)));
+        heroes = roster.in(heroModeOf(use_->mode));
         if (heroes.empty())
             heroes = roster.in(HeroMode::normal);
         if (const FormationRecord* record = formations().record(use_->mode);
@@ -363,7 +363,8 @@ void FormationView::save(Then then)
     });
 }
 
-// Who wants to save goes on when the server has agreed; until then the screen stays as it is.
+// Who wants to save goes on when the server has agreed; until then the screen stays as it is. Only guards are sent off
+// without waiting for that.
 void FormationView::afterSavePrompt(Then then)
 {
     if (!use_->save_prompt || !lineup_->isChanged())

@@ -43,7 +43,7 @@ Hero withState(Hero hero, Value state)
     if (Value soldiers = state.value("soldier", Value()); soldiers.is_object())
         state.update(soldiers);
     state.erase("id");
-    patchRecord(hero, state, hero.id);
+    patchWire(hero, state, hero.id);
     return hero;
 }
 

@@ -61,10 +61,9 @@ std::string iconOfWay(int way)
 Way wayToPlace(Game& game, int way, const std::string& item)
 {
     return {tr(fmt::format("get_way_{}", way)), {}, iconOfWay(way), true, [&game, way, item] {
-                const std::string wanted = item;
                 Views& views = game.scenes.getScene()->views;
                 way == buying ? views.close(itemAccessView) : views.closeAll();
-                game.routes.accessRoute(way, {{"item", wanted}});
+                game.routes.accessRoute(way, {{"item", item}});
             }};
 }
 

@@ -8,11 +8,6 @@
 namespace vq
 {
 
-namespace
-{
-
-}
-
 // clang-format off
 LordEquipMgr::LordEquipMgr(Game& its)
     : MgrBase(its, "app.lord.LordEquipMgr"),

@@ -36,6 +36,8 @@ void LordTitleMgr::onLogin(const LoginBlocks&, Hold)
     endTies();
     lord_.title.bind(*this, [this](const std::string&) { watchTitle(); });
     onPush<TitleNews>(*this, SOCKET_STP::TITLE_TIMELINESS, [this](const TitleNews& news) { titlePushed(news); });
+    // What he earned while the line was broken hasn't been heard.
+    game.broadcast.onConnected(*this, [this] { titlesLoaded_ = false; });
 }
 
 void LordTitleMgr::loadTitles(Owner& owner, std::function<void()> then)

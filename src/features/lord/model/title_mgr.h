@@ -20,7 +20,7 @@ public:
 
     BindableArray<OwnedTitle> titles; // as far as the client has heard of them
     Signal<const std::string&> titleGained;
-    // Asks the server once; pushes keep them up to date.
+    // Asks the server once; pushes keep them up to date for as long as the line holds.
     void loadTitles(Owner& owner, std::function<void()> then);
     bool hasTitle(const std::string& id) const;
     // For the guide.

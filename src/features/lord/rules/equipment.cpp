@@ -208,11 +208,7 @@ bool isWorthWearing(Tables& tables, const Lord& lord, const std::string& id)
 void wear(Ledger& me, const WearEquip& order)
 {
     Lord& lord = me.mine<Lord>();
-    const LordEquip* found = lord.equip_bag.find(order.equip_idu);
-    me.require(found != nullptr);
-    if (!found)
-        return;
-    LordEquip piece = *found;
+    LordEquip piece = me.need(lord.equip_bag.find(order.equip_idu));
     const EquipKind kind = equipKind(me.tables(), piece.id);
     me.require(kind.slot > 0 && lord.lv >= kind.need_lordlv, "lord_too_low");
     if (lord.equip_on.contains(kind.slot))
@@ -226,11 +222,7 @@ void wear(Ledger& me, const WearEquip& order)
 void takeOff(Ledger& me, const TakeOffEquip& order)
 {
     Lord& lord = me.mine<Lord>();
-    const LordEquip* found = lord.equip_on.find(order.position);
-    me.require(found != nullptr);
-    if (!found)
-        return;
-    LordEquip piece = *found;
+    LordEquip piece = me.need(lord.equip_on.find(order.position));
     const std::string idu = std::exchange(piece.eq_idu, {});
     lord.equip_on.remove(order.position);
     lord.equip_bag.set(idu, std::move(piece));
@@ -280,7 +272,7 @@ std::int64_t diamondsFor(Tables& tables, const Items& missing)
 {
     std::int64_t sum = 0;
     for (const auto& [id, count] : missing)
-        sum += static_cast<std::int64_t>(tables.get<ItemPrice>().at(id).D_purchase * static_cast<double>(count));
+        sum += tables.get<ItemPrice>().at(id).diamonds(count);
     return sum;
 }
 

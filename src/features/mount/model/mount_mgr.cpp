@@ -50,7 +50,7 @@ void MountMgr::openMountView(MountType tab)
     if (loaded_)
         return open();
     view_(
-        {}, *this, [open](auto&) { open(); }, [this] { game.prompts->showMsg("mount_stable_shut"); });
+        {}, opening_, [open](auto&) { open(); }, [this] { game.prompts->showMsg("mount_stable_shut"); });
 }
 
 bool MountMgr::bolCanExchangeSpecialMount() const

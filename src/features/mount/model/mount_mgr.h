@@ -45,6 +45,7 @@ private:
 
     const ServerAction<NoParams> view_;
     bool loaded_ = false;
+    Owner opening_; // of the window, beside the sign-in: each asker hears an answer once
 };
 
 }

@@ -293,7 +293,7 @@ private:
     void showBeside() override
     {
         const int stars = starsOf(stable, chosen->mount_id);
-        showStars(part<Node>("stars").visible(owns(*chosen)), stars, 5);
+        showStars(part<Node>("stars").visible(owns(*chosen)), stars, mostMountStars);
         showAttributes(list("attributes"), *chosen, starAttributes(tables, chosen->mount_id, stars));
         label("next_star").plain(stars < mostMountStars ? tr("mount_tips14", stars + 1) : tr("mount_tips15"));
         showStep(stars);

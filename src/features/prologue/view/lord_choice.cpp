@@ -1,6 +1,6 @@
 #include "prologue/view/lord_choice.h"
-#include "core/chance.h"
 
+#include "core/chance.h"
 #include "game/plot_event.h"
 #include "prologue/model/story_mgr.h"
 #include "scene/effects.h"
@@ -9,7 +9,6 @@
 #include "ui/view.h"
 
 #include <numbers>
-#include <random>
 
 namespace vq
 {
@@ -180,7 +179,7 @@ public:
                 if (lord != stops_[front])
                     rotate(lord == stops_.front() ? 1 : -1);
             });
-            heros_[lord] = &figure;
+            figures_[lord] = &figure;
         }
         place(0);
         picture("back").onTouch([this](Touch& touch) { return drag(touch); });
@@ -200,7 +199,7 @@ private:
             const float theta = 180 + quarter * static_cast<float>(stop) + turned - (wraps ? 270 * float(way) : 0);
             const float angle = theta * std::numbers::pi_v<float> / 180;
             const Vec2 at{200 * std::cos(angle), 50 * std::sin(angle) - 140};
-            heros_[stops_[stop]]->pos(at).setScale(1 - std::abs(270 - theta) / 250).z(static_cast<int>(-at.y));
+            figures_[stops_[stop]]->pos(at).setScale(1 - std::abs(270 - theta) / 250).z(static_cast<int>(-at.y));
         }
     }
 
@@ -222,7 +221,7 @@ private:
         std::ranges::rotate(stops_, stops_.begin() + (way > 0 ? 2 : 1));
         place(0);
         button("choose").setIsEnabled(true);
-        Figure& first = *heros_[stops_[front]];
+        Figure& first = *figures_[stops_[front]];
         first.play("attack", [this, &first] {
             busy_ = false;
             first.loop("stand");
@@ -243,7 +242,7 @@ private:
     }
 
     std::array<int, 3> stops_{}; // who stands left, in front and right
-    std::map<int, Figure*> heros_;
+    std::map<int, Figure*> figures_;
     float turned_ = 0;
     bool busy_ = false;
 };

@@ -40,6 +40,12 @@ int levelIn(const std::optional<Value>& property)
     return property ? readWire<Level>(*property).lv : 1;
 }
 
+// What others tell may be more than any whole number.
+std::int64_t wholeDamage(double told)
+{
+    return std::int64_t(std::clamp(told, 0.0, 1e15));
+}
+
 // What `all` says of a team, or else the fallback.
 template <class T>
 T entryOf(const ByCampAndSlot<T>& all, int camp, int slot, const T& fallback = {})
@@ -49,12 +55,13 @@ T entryOf(const ByCampAndSlot<T>& all, int camp, int slot, const T& fallback = {
 
 }
 
-DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerResult& result, const sim::BattleStatistics& seen,
-                       int watchedFrom)
+DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerResult& result,
+                       const sim::BattleStatistics& seen, int watchedFrom)
 {
     const sim::BattleStartData data = start.contains("campList") ? sim::readStartData(start) : sim::BattleStartData();
     auto told = start.is_object() ? readWire<Told>(start) : Told();
     const ByCampAndSlot<double>& output = result.output.empty() ? told.output : result.output;
+    // A stored battle may not say who won.
     const int winner =
         result.info.is_object() && !result.info.contains("win") && seen.winner != 0 ? seen.winner : result.win;
 
@@ -72,8 +79,8 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
 
         for (const sim::BattleTeamRecord& team : data.camps[camp - 1]) {
             const auto& did = seen.camps[std::size_t(camp - 1)].at(std::size_t(team.teamPos));
-            const auto damage =
-                std::int64_t(output.empty() ? did.output.value_or(0) : entryOf(output, camp, team.teamPos));
+            const std::int64_t damage =
+                wholeDamage(output.empty() ? did.output.value_or(0) : entryOf(output, camp, team.teamPos));
             // The server counts whom the player loses. Of his enemies, those are dead who fell before his eyes.
             const TeamLosses fallen{.dead = isOwn ? 0 : did.soldierDead.value_or(0)};
             const int soldierLevel = levelIn(team.soldier.property);
@@ -86,7 +93,7 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
                                     .num = team.soldier.num,
                                     .losses = entryOf(result.soldier_dead_array, camp, team.teamPos, fallen),
                                     .h_damage = damage,
-                                    .s_damage = std::min(damage, std::int64_t(did.soldier.value_or(0)))});
+                                    .s_damage = std::min(damage, wholeDamage(did.soldier.value_or(0)))});
             analysis.h_total_damage = std::max(analysis.h_total_damage, damage);
         }
     }
@@ -96,7 +103,8 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
 VictoryTimes victoryTimes(int heroes, bool levelUp, int drops)
 {
     VictoryTimes times;
-    times.arrival = heroes == 0 ? 0 : 0.3 - 0.041 * (heroes - 1) + 0.18 * heroes + 0.2;
+    if (heroes > 0)
+        times.arrival = VictoryTimes::betweenHeroes * heroes + VictoryTimes::wayOf(heroes - 1) + 0.2;
     times.drops = VictoryTimes::heroes + times.arrival + (levelUp ? 1.3 : 0);
     times.buttons = times.drops + VictoryTimes::betweenDrops * drops + 0.4;
     return times;

@@ -30,13 +30,16 @@ struct DamageAnalysis {
 };
 
 // The damage is what the result says, else what the start data says, else what was seen.
-DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerResult& result, const sim::BattleStatistics& seen,
-                       int watchedFrom = ownCamp);
+DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerResult& result,
+                       const sim::BattleStatistics& seen, int watchedFrom = ownCamp);
 
 // When the parts of a victory come, in seconds from its opening.
 struct VictoryTimes {
-    static constexpr double flag = 0.3, heroes = 0.8, betweenDrops = 0.3;
-    double arrival = 0; // that the heroes take
+    static constexpr double flag = 0.3, heroes = 0.8, betweenHeroes = 0.18, betweenDrops = 0.3;
+    // How long a hero is on his way to his place: each is a little faster than the one before.
+    static constexpr double wayOf(int hero) { return 0.3 - 0.041 * hero; }
+
+    double arrival = 0; // that the heroes take together
     double drops = 0, buttons = 0;
 };
 VictoryTimes victoryTimes(int heroes, bool levelUp, int drops);

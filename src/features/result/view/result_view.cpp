@@ -209,7 +209,8 @@ void BattleResultView::showHeroes(const std::vector<HeroShown>& heroes, double a
         auto& icon = row.add<QEIcons>(QEIcons::Options{.style = IconType::HERO});
         const Vec2 place{iconStep * (float(k) + 0.5f), row.size().height / 2};
         icon.show(heroes[k].icon).size(iconSize).name(heroes[k].icon.id).pos(place + Vec2{0.75f * size().width, 0});
-        icon.run(sequence(wait(0.18 * double(k + 1)), moveTo(0.3 - 0.041 * double(k), place)));
+        icon.run(
+            sequence(wait(VictoryTimes::betweenHeroes * double(k + 1)), moveTo(VictoryTimes::wayOf(int(k)), place)));
         if (heroes[k].lv_up_num > 0)
             icon.showLevelUp(heroes[k].lv_up_num, arrival);
     }

@@ -19,7 +19,6 @@ namespace
 
 constexpr auto viewAction = "SevenTaskAction.sevenTaskView";
 constexpr double untilAskedAgain = 60;
-constexpr auto day = static_cast<double>(secondsADay);
 
 }
 
@@ -121,7 +120,7 @@ void SevenDayTaskMgr::followTime()
         update(flag);
         for (const double end : {course(flag).tasksEnd, course(flag).closes})
             if (const double left = end - game.serverTime.now(); left > 0)
-                next = std::min(next > 0 ? next : day, std::fmod(left, day) + 1);
+                next = std::min(next > 0 ? next : secondsADay, std::fmod(left, secondsADay) + 1);
     }
     untilNextDay_.endTies();
     if (next > 0)
@@ -149,10 +148,10 @@ void SevenDayTaskMgr::update(int flag)
     game.get<CommunicateUIMgr>().offer(flag == 1 ? "SEVENDAY" : "SEVENDAY2", runs);
 }
 
-double SevenDayTaskMgr::endOfDay(int its) const
+double SevenDayTaskMgr::endOfDay(int day) const
 {
-    const int flag = flagOfDay(its);
-    return course(flag).tasksEnd - day * (daysOfAnEvent * flag - its);
+    const int flag = flagOfDay(day);
+    return course(flag).tasksEnd - static_cast<double>(secondsADay * (daysOfAnEvent * flag - day));
 }
 
 bool SevenDayTaskMgr::canClaim(const SevenDayTask& task) const
@@ -206,7 +205,7 @@ void SevenDayTaskMgr::doCheckTaskMatch(const TaskCheckRecord& happened)
 
 std::string getAtvTimerStr(double seconds)
 {
-    return tr("seven_time", static_cast<int>(seconds / day), getTimeString(std::fmod(seconds, day)));
+    return tr("seven_time", static_cast<int>(seconds / secondsADay), getTimeString(std::fmod(seconds, secondsADay)));
 }
 
 }

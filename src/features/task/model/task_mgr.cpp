@@ -253,7 +253,7 @@ void TaskMgr::accepted(const std::string& id)
 
 void TaskMgr::handedIn(const std::string& id)
 {
-    celebrate(id, lvBefore_, swordBefore_);
+    celebrate(id);
     follow();
     game.tracking.finishTask(id);
     const TaskKind kind = getTaskAtt(id);
@@ -269,16 +269,16 @@ void TaskMgr::handedIn(const std::string& id)
 
 // The banner, the reward, a new level and what the task has opened, one after the other; before them the end of the
 // story. In a battle they wait for its end, and its result for them.
-void TaskMgr::celebrate(const std::string& id, int oldLv, std::int64_t oldSword)
+void TaskMgr::celebrate(const std::string& id)
 {
     const TaskRow* row = taskRow(game.device.tables, id);
     const Items items = row ? row->rewards() : Items();
-    const auto show = [=, this](std::function<void()> shown) {
+    const auto show = [=, this, before = LevelUp{lvBefore_, swordBefore_}](std::function<void()> shown) {
         if (getTaskAtt(id) == TaskKind::main && taskNumber(id) == MainTask::lastOfStory)
             game.scenes.openSeq(endingView);
         game.scenes.openSeq(bannerView, id);
         showRewards(game, {items}, *this, std::move(shown));
-        game.get<UserLordMgr>().openLordLvUpView({oldLv, oldSword});
+        game.get<UserLordMgr>().openLordLvUpView(before);
         if (const std::string opened = game.unlocks.getUnlockItemByTaskId(id); !opened.empty())
             game.scenes.openSeq("app.lord.view.UnlockNewFunction", opened);
         if (getTaskAtt(id) == TaskKind::main && taskNumber(id) == MainTask::noviceReward)
@@ -288,13 +288,18 @@ void TaskMgr::celebrate(const std::string& id, int oldLv, std::int64_t oldSword)
     if (!scene || scene->getSceneId() != battleScene || scene->views.get(UserBattleMgr::resultView))
         return show([] {});
     game.get<UserBattleMgr>().bShowTaskComplete = true;
-    game.events.addTaskListener(*this, PlotEvent::BattlePlotEnd, [this, show](const TaskEvent& end) {
+    const auto afterwards = [this, show, isShown = std::make_shared<bool>(false)](const TaskEvent& end) {
         end.removeMe();
+        if (std::exchange(*isShown, true))
+            return;
         show([this] {
             game.get<UserBattleMgr>().bShowTaskComplete = false;
             game.events.dispatchEvent({TASK_COMPLETE_EFT_OVER});
         });
-    });
+    };
+    // Whoever leaves the battle before its result sees them in the next scene.
+    for (const char* end : {PlotEvent::BattlePlotEnd, PlotEvent::EnterScene})
+        game.events.addTaskListener(*this, end, afterwards);
 }
 
 // ---- Questions

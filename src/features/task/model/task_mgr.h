@@ -107,12 +107,12 @@ private:
     void askWhetherDone(int tries);
     void accepted(const std::string& id);
     void handedIn(const std::string& id);
-    void celebrate(const std::string& id, int oldLv, std::int64_t oldSword);
+    void celebrate(const std::string& id);
 
     const ServerAction<OfTask, TaskAnswer> accept_, handIn_;
     TaskStates seen_;  // as the bus has heard of them
     TaskStates early_; // told before the player's data was there
-    int lvBefore_ = 0; // the last reward
+    int lvBefore_ = 0; // the last reward, as his power
     std::int64_t swordBefore_ = 0;
     bool signedIn_ = false;
 };

@@ -14,8 +14,9 @@ int TowerList::highestOpen() const
 
 std::vector<std::string> TowerList::inSight() const
 {
+    constexpr int step = 3; // they come into sight by threes
     std::vector<std::string> ids;
-    for (int number = 1, last = highestOpen() / 3 * 3 + 6; number <= last; ++number)
+    for (int number = 1, last = (highestOpen() / step + 2) * step; number <= last; ++number)
         if (std::string id = fmt::format("DG{}", number); dnf_list.contains(id))
             ids.push_back(std::move(id));
     return ids;

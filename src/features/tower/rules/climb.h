@@ -68,8 +68,8 @@ struct TowerRun {
     int lv = 0, max_lv = 0;                      // floors won in this run, and ever
     std::map<std::string, FloorRecord> dnf_info; // by floor key
     int buy_num = 0, rev_num = 0;                // retries bought and used today
-    int challenge_times = 0, star_num = 0;
-    int daily_reward = 0, target_reward = 0;
+    int challenge_times = 0, star_num = 0;       // battles and stars of this run
+    int daily_reward = 0, target_reward = 0;     // 1: one waits
 
     static void fields(auto& f)
     {

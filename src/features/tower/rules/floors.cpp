@@ -64,6 +64,7 @@ std::optional<TowerFloor> getLvInfo(Tables& tables, std::string_view tower, int 
                                  {"G", inStepsOf(50, richer * onFloor(row.gold, floor, floors))}}};
 }
 
+// The kin's three close fighters take turns in the front row, its two others at the leader's sides.
 EnemyHost hostOf(Tables& tables, const TowerFloor& floor)
 {
     const TowerRow& tower = *floor.tower;

@@ -17,7 +17,9 @@ namespace vq
 namespace
 {
 
-constexpr auto totalRewardDot = "bind_dungeon_rwd", towerShop = "dungeon_shop";
+constexpr auto totalRewardDot = "bind_dungeon_rwd", shopRoute = "dungeon_shop";
+
+constexpr int cardsInSight = 3;
 
 // The towers side by side, each with how far the player has come, its chest and the way in; below them his resets and
 // stars, and the ways to the rules, the ranking and the shop.
@@ -54,7 +56,7 @@ void DungeonEntryView::build()
 {
     button("help").onClicked([this] { showRules(game, {"dungeons_rule_tips"}); });
     button("ranking").onClicked([this] { towers_.openRanking(); });
-    button("shop").onClicked([this] { game.routes.goTo(towerShop); });
+    button("shop").onClicked([this] { game.routes.goTo(shopRoute); });
     towers_.towers.bindWrites(*this, [this](const TowerList&) { list("cards").refresh(); });
 }
 
@@ -68,8 +70,8 @@ void DungeonEntryView::show(const ViewArgs&)
             rows.push_back(row);
     list("cards").show(rows, [this](ListRow& card, const TowerRow* const& tower) { showCard(card, *tower); });
     const int first = towers_.getType().empty() ? told().highestOpen() : lastNumberOf(towers_.getType());
-    if (first > 3)
-        list("cards").scrollToItem(std::to_string(first - 2), QEScrollList::At::first);
+    if (first > cardsInSight)
+        list("cards").scrollToItem(std::to_string(first - cardsInSight + 1), QEScrollList::At::first);
 }
 
 void DungeonEntryView::showCounts()

@@ -5,6 +5,7 @@ namespace vq
 
 struct Features;
 
+// VIP and SVIP: their window, what brings time and points, the gifts and draws, and the news of a new level.
 void registerVip(Features& features);
 
 // Its parts.

@@ -67,7 +67,7 @@ TEST_F(UpdateTest, aFileThatIsGoneSpeaksNoMore)
     EXPECT_EQ(device->packs.read("tables/feast/old.json"), "{}");
 }
 
-// Ends every download from one on.
+// Ends every download from one on, once those before it have arrived.
 class CutLine final : public Http
 {
 public:
@@ -78,15 +78,30 @@ public:
     }
     void download(Owner& owner, HttpDownload what, Handler handler, Progress progress) override
     {
-        if (left_-- <= 0)
+        if (left_-- <= 0) {
             what.url = "http://127.0.0.1:1/";
-        line_.download(owner, std::move(what), std::move(handler), std::move(progress));
+            cut_.emplace_back([this, &owner, what, handler] { line_.download(owner, what, handler); });
+            return;
+        }
+        ++arriving_;
+        const auto ended = [this, handler = std::move(handler)](const HttpReply& reply) {
+            --arriving_;
+            handler(reply);
+        };
+        line_.download(owner, std::move(what), ended, std::move(progress));
     }
-    void update() override { line_.update(); }
+    void update() override
+    {
+        line_.update();
+        if (arriving_ == 0)
+            for (const auto& end : std::exchange(cut_, {}))
+                end();
+    }
 
 private:
     CurlHttp line_;
-    int left_;
+    int left_, arriving_ = 0;
+    std::vector<std::function<void()>> cut_;
 };
 
 TEST_F(UpdateTest, aLineThatIsCutAnywhereLeavesTheOldGameAndTheRestForNextTime)

@@ -71,6 +71,7 @@ void compareCounts(Traveller& lord)
             continue;
         const auto told = readWire<SevenDayEvent>(
             lord.visit.ask("SevenTaskAction.sevenTaskView", {{"flag", flag}}).at("info"), "seven days");
+        lord.visit.wait(0.5); // a raid that has just cost him medals is told on the socket
         for (const auto& [id, task] : lord.me().table<SevenDayTask>()) {
             // Beyond its goal nobody counts.
             const auto counted = [&](const SevenDayEvent& event) {

@@ -143,8 +143,10 @@ private:
     std::map<std::string, std::optional<Value>> worked_;
 };
 
+}
+
 // A table is large, so what has no curve moves on as it is.
-Value rowsOf(Value written)
+Value workOutCurves(Value written)
 {
     if (!written.is_object())
         throw DataError("a map from id to row is needed");
@@ -168,13 +170,6 @@ Value rowsOf(Value written)
     return rows;
 }
 
-}
-
-Value workOutCurves(const Value& written)
-{
-    return rowsOf(written);
-}
-
 Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(const Value&)> check)
 {
     std::vector<std::string> files = packs.list(place + "/");
@@ -183,7 +178,7 @@ Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(c
     Value all;
     for (const std::string& file : files) {
         auto rows = packs.load(file, [&](const std::string& text) {
-            Value part = rowsOf(parsePacked(text));
+            Value part = workOutCurves(parsePacked(text));
             for (const auto& entry : part.items())
                 if (all.contains(entry.key()))
                     throw DataError(fmt::format("row {} stands in another file too", entry.key()));
@@ -199,7 +194,7 @@ Value readTable(const Packs& packs, const std::string& place, FunctionRef<void(c
     }
     auto amended = packs.load("amends/" + place + ".json", [&](const std::string& text) {
         Value rows = all;
-        rows.merge_patch(rowsOf(parsePacked(text)));
+        rows.merge_patch(workOutCurves(parsePacked(text)));
         check(rows);
         return rows;
     });

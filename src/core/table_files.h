@@ -24,7 +24,7 @@ namespace vq
 {
 
 // The rows of one file, with its curves worked out. Throws DataError.
-Value workOutCurves(const Value& written);
+Value workOutCurves(Value written);
 
 // All rows of the table at a place such as "tables/item"; null when it has no file, or one without a good copy.
 // A copy at whose rows `check` throws gives way to the one in the pack below.

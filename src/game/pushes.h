@@ -11,8 +11,7 @@ template <class Told>
 void onPush(ModuleBase& mgr, SOCKET_STP type, std::function<void(const Told& told)> step)
 {
     mgr.game.broadcast.onData(mgr, int(type), [step = std::move(step)](const Value& message) {
-        const auto info = message.find("info");
-        step(info == message.end() ? Told{} : readWire<Told>(*info, "info"));
+        step(readWire<Told>(message.value("info", Value::object()), "info"));
     });
 }
 

@@ -15,11 +15,10 @@ public:
     static constexpr const char* key = "resIslandMgr";
     static constexpr auto thankRevengeView = "app.View.resIsland.ResThankRevengeView";
     explicit ResIslandMgr(Game& its);
-
-    std::optional<std::int64_t> shownMedals; // as the player has seen them last
     void onLogin(const LoginBlocks&, Hold) override;
 
     IslandView island;
+    std::optional<std::int64_t> shownMedals; // as the player has seen them last
     IslandDay day;
     // By point. A report is dropped when the point gets another holder.
     BindableArray<SpyReport> spied;

@@ -1,17 +1,19 @@
+#include "tour/visit.h"
+
 #include <gtest/gtest.h>
 
 namespace vq
 {
 
-// How a Visit fails the test that it is part of.
-void failTest(const std::string& why)
+namespace
 {
-    ADD_FAILURE() << why;
-}
 
-bool isTestProgram()
-{
+// What a visit finds wrong fails the test that it is part of.
+[[maybe_unused]] const bool isHooked = [] {
+    Visit::failTest = [](const std::string& why) { ADD_FAILURE() << why; };
     return true;
+}();
+
 }
 
 }

@@ -33,7 +33,7 @@ public:
     ~Companion()
     {
         if (!guard("check of the companion's books", [this] { visit_.checkBooks(game); }))
-            failTest("the companion's books can't be checked");
+            Visit::complain("the companion's books can't be checked");
     }
 
     template <class M>

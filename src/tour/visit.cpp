@@ -103,11 +103,13 @@ ListRow* rowInSight(QEScrollList& list, std::string_view key)
 
 }
 
-[[gnu::weak]] void failTest(const std::string&) {}
+void (*Visit::failTest)(const std::string& why) = nullptr;
 
-[[gnu::weak]] bool isTestProgram()
+void Visit::complain(const std::string& fault)
 {
-    return false;
+    report(fault);
+    if (failTest)
+        failTest(fault);
 }
 
 Visit::Visit(Options options) : features(allFeatures()), options_(std::move(options)), now_(beginning)
@@ -122,7 +124,7 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
                                                        .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
                                                        .window = options_.window},
                                        features, std::make_unique<UnsteadyLine>(std::make_unique<CurlHttp>(12)));
-    if (isTestProgram() && !options_.onPicture)
+    if (failTest && !options_.onPicture)
         device_->pictures->leaveUnseen();
     device_->clock.set(now_);
     player_ = std::make_unique<Player>(*device_);
@@ -138,7 +140,7 @@ Visit::Visit(const std::string& account) : Visit(Options())
 Visit::~Visit()
 {
     if (!guard("check of the books", [this] { checkBooks(); }))
-        failTest("the books can't be checked");
+        complain("the books can't be checked");
     // The server's threads write to the device's log.
     player_.reset();
     server_.reset();
@@ -220,12 +222,6 @@ void Visit::checkBooks(Game& of)
         differences_.insert(line);
         complain("the books differ in " + line);
     }
-}
-
-void Visit::complain(const std::string& fault)
-{
-    report(fault);
-    failTest(fault);
 }
 
 void Visit::watchMemory()

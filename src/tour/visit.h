@@ -13,11 +13,6 @@ namespace server
 class Server;
 }
 
-// A test program defines this to fail the running test. Elsewhere it does nothing.
-void failTest(const std::string& why);
-// And this to say yes: its visits then unpack no pictures, unless they take some.
-bool isTestProgram();
-
 // A whole game against a real server in this process, played by a script: for the tour, for tests and for measurements.
 //
 //     Visit visit("lord60");
@@ -40,6 +35,11 @@ public:
     };
 
     static constexpr int firstLord = 1001; // whom a newcomer is given
+
+    // How a test program fails the running test; elsewhere none. Its visits unpack no pictures, unless they take some.
+    static void (*failTest)(const std::string& why);
+    // Writes a fault to the log, and fails the test.
+    static void complain(const std::string& fault);
 
     // Stands at the sign-in.
     explicit Visit(Options options);
@@ -132,7 +132,6 @@ public:
 private:
     void signIn();
     void step(double seconds);
-    void complain(const std::string& fault);
     void watchMemory();
     std::vector<Weak<Node>> onScreen();
 

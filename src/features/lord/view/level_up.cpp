@@ -174,10 +174,12 @@ private:
         const int count = int(features.size()), rows = count > 3 ? 2 : 1, columns = (count + rows - 1) / rows;
         const float width = std::min(widest, room.width / float(std::max(columns, 1)));
         const float height = room.height / float(rows), text = std::min(tallest, height - 4);
+        const float raised = rows == 1 ? 24 : 0; // the guide's arrow stands below
         for (int i = 0; i < count; ++i) {
             const int row = i / columns, inRow = std::min(columns, count - row * columns);
             auto& card = part<Node>("features").add<Node>();
-            card.pos(width * (float(i % columns) - float(inRow) / 2), height * (float(rows - 1) / 2 - float(row)));
+            card.pos(width * (float(i % columns) - float(inRow) / 2),
+                     height * (float(rows - 1) / 2 - float(row)) + raised);
             auto& icon = card.add<OpenedIcon>(game, features[std::size_t(i)], lockedFor);
             icon.setScale(std::min(1.0f, text / icon.size().height));
             const float drawn = icon.size().width * icon.scale().x, left = drawn + 2 * gap;

@@ -1,6 +1,7 @@
 #include "server/features/mail.h"
 
 #include "core/folded.h"
+#include "core/keep_newest.h"
 #include "server/engine/texts.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
@@ -25,8 +26,7 @@ void talk(Call& call, const std::string& uid, const std::string& key, Envelope e
     if (!own)
         call.push(uid, SOCKET_STP::MAIL_RECV, writeRecord(MailNews(key, record, message.content)));
     record.con.push_back(std::move(message));
-    if (record.con.size() > longestTalk)
-        record.con.erase(record.con.begin());
+    keepNewest(record.con, longestTalk);
 }
 
 Envelope talkWith(Call& call, const std::string& uid)

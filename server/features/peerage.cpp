@@ -2,9 +2,9 @@
 
 #include "arena/rules/arena.h"
 #include "city/rules/town.h"
-#include "lord/rules/equipment.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
+#include "task/rules/measures.h"
 
 namespace vq::server
 {
@@ -57,7 +57,7 @@ std::int64_t heightInArena(Call& call)
 }
 constexpr Feat feats[] = {
     {"B1_lv", [](Call& call) -> std::int64_t { return townOf(call).castleLv(); }},
-    {"eq_intensify_lv", [](Call& call) -> std::int64_t { return getTopStrLvInAllEq(call.mine<Lord>()); }},
+    {"eq_intensify_lv", [](Call& call) -> std::int64_t { return bestOf(call, GrowthType::equipStrength); }},
     {"barrier_challenge", [](Call& call) { return call.deeds("stage", ""); }},
     {"arena_challenge", [](Call& call) { return call.deeds("arena", ""); }},
     {"arena_ranking", heightInArena, true},

@@ -20,6 +20,8 @@ std::int64_t valueOf(const Ranked& it, Ranking type)
     case Ranking::castleLevel:
     case Ranking::warCastleLevel:
         return it.cityLv.value_or(0);
+    case Ranking::warGuilds:
+        return it.g_sword.value_or(0);
     default:
         return it.sword.value_or(0);
     }

@@ -1,3 +1,4 @@
+#include "core/keep_newest.h"
 #include "server/features/arena/hall.h"
 #include "server/features/battle/formations.h"
 #include "server/features/chat/notices.h"
@@ -118,8 +119,7 @@ std::string Hall::freeKey(Call& call, const Fortune& his)
 void Hall::enter(Fortune& his, const ArenaBout& bout)
 {
     his.log.push_back(bout);
-    if (his.log.size() > mostInLog)
-        his.log.erase(his.log.begin());
+    keepNewest(his.log, mostInLog);
 }
 
 void Hall::scout(Call& call)

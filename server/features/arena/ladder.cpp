@@ -1,5 +1,6 @@
 #include "server/features/arena/ladder.h"
 
+#include "core/keep_newest.h"
 #include "hero/rules/team.h"
 #include "hub/rules/people.h"
 #include "server/features/battle/formations.h"
@@ -64,8 +65,7 @@ std::int64_t npcPower(Call& call, int place, int level)
 void keepLatest(ArenaBouts& bouts, const ArenaBout& bout)
 {
     bouts.push_back(bout);
-    if (bouts.size() > mostBouts)
-        bouts.erase(bouts.begin());
+    keepNewest(bouts, mostBouts);
 }
 
 ArenaSide sideOf(Call& call, const std::string& uid, int place)

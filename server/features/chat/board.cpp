@@ -1,5 +1,6 @@
 #include "server/features/chat/board.h"
 
+#include "core/keep_newest.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 
@@ -63,8 +64,7 @@ const ChatLine& publish(Call& call, std::int64_t gid, ChatLine said, Texts* text
     }
     auto& lines = record.isNotice() && gid == 0 ? board.notices : board.words;
     lines.push_back(std::move(said));
-    if (lines.size() > CHAT_MAX_STROE_MSG)
-        lines.erase(lines.begin());
+    keepNewest(lines, CHAT_MAX_STROE_MSG);
 
     const auto& readers = call.shared<ChatReaders>().languages;
     const Guild* guild = gid == 0 ? nullptr : findGuild(call, gid);

@@ -1,6 +1,7 @@
 #include "server/features/guild/gifts.h"
 
 #include "core/days.h"
+#include "core/keep_newest.h"
 #include "server/features/guild/together.h"
 #include "server/features/world/lords.h"
 
@@ -70,8 +71,7 @@ void giveToGuild(Call& call, const Guild& guild, const std::string& box, const I
         GiftShelf& shelf = call.of<GiftShelf>(uid);
         StoredGift& gift = shelf.gifts[++shelf.last];
         gift.index = shelf.last, gift.time = call.now() + lasts, gift.item = box, gift.holds = holds;
-        if (shelf.gifts.size() > mostGifts)
-            shelf.gifts.erase(shelf.gifts.begin());
+        keepNewest(shelf.gifts, mostGifts);
         const GuildGift& told = gift;
         call.push(uid, SOCKET_STP::GUILD_REV_GIFT, writeRecord(told));
     }

@@ -1,5 +1,6 @@
 #include "server/features/guild/guild.h"
 
+#include "core/keep_newest.h"
 #include "lord/rules/growth.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
@@ -204,8 +205,7 @@ void writeIntoLog(Call& call, Guild& guild, GuildEvent::Type type, const std::st
 {
     constexpr std::size_t longest = 100;
     guild.log.push_back({type, call.now(), {call.of<Lord>(uid).name}});
-    if (guild.log.size() > longest)
-        guild.log.erase(guild.log.begin());
+    keepNewest(guild.log, longest);
 }
 
 int advertsLeft(Call& call, Guild& guild)

@@ -1,3 +1,4 @@
+#include "core/keep_newest.h"
 #include "hero/rules/growth.h"
 #include "island/rules/contest.h"
 #include "server/features/battle/formations.h"
@@ -86,8 +87,7 @@ void enterCall(Call& call, const Guild& guild, const std::string& pk_key, const 
     entry.lost.erase(IslandLogRecord::medals);
     tellOfCall(call, guild, entry, callsForRevenge);
     all.calls[++all.last] = std::move(entry);
-    if (all.calls.size() > mostCalls)
-        all.calls.erase(all.calls.begin());
+    keepNewest(all.calls, mostCalls);
 }
 
 GuildCall* findCall(Call& call, const Guild& guild, const std::string& caller, const std::string& pk_key)

@@ -1,5 +1,6 @@
 #include "server/features/island/journal.h"
 
+#include "core/keep_newest.h"
 #include "lord/rules/lord.h"
 #include "server/features/island/islands.h"
 #include "server/features/world/lords.h"
@@ -18,8 +19,7 @@ bool plays(const std::string& uid)
 void enter(IslandJournal::Log& log, IslandLogRecord record)
 {
     log.records[++log.last] = std::move(record);
-    if (log.records.size() > IslandJournal::most)
-        log.records.erase(log.records.begin());
+    keepNewest(log.records, IslandJournal::most);
 }
 
 // A full journal lets go of its oldest battle, whose place the new one takes unless somebody else remembers it.

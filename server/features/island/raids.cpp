@@ -1,6 +1,7 @@
 #include "city/rules/army.h"
 #include "city/rules/attack_log.h"
 #include "city/rules/town.h"
+#include "core/keep_newest.h"
 #include "server/engine/texts.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
@@ -76,8 +77,7 @@ void raid(Call& call, const AutoFight& fightOut)
         return;
     const std::string attacker = lords[Call::roll(lords.size())].uid;
     keep.raids.push_back(call.now());
-    if (keep.raids.size() > mostRaids)
-        keep.raids.erase(keep.raids.begin());
+    keepNewest(keep.raids, mostRaids);
 
     const BattleSide army = armyOfRaider(call, attacker, power);
     const BattleSide defence = mine.empty() ? armyOf(call, FormationProxyType::DEFENCE) : defenceOf(call, mine);

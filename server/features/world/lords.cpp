@@ -120,12 +120,20 @@ void invent(Call& call)
     }
 }
 
-std::int64_t powerOfHeroes(Tables& tables, const std::string& lord, int level)
+using KnownPowers = std::map<std::pair<std::string, int>, std::int64_t>; // by hero and level
+
+// Hundreds of lords share a few heroes, so each is worked out once.
+std::int64_t powerOfHeroes(Tables& tables, const std::string& lord, int level, KnownPowers& known)
 {
     std::int64_t sum = 0;
-    for (const Companion& companion : companionsOf(tables, lord, level))
-        if (companion.slot > 0)
-            sum += grownHero(tables, companion.id, companion.lv).sword;
+    for (const Companion& companion : companionsOf(tables, lord, level)) {
+        if (companion.slot == 0)
+            continue;
+        const auto [power, isNew] = known.try_emplace({companion.id, companion.lv});
+        if (isNew)
+            power->second = grownHero(tables, companion.id, companion.lv).sword;
+        sum += power->second;
+    }
     return sum;
 }
 
@@ -148,6 +156,7 @@ void rise(Call& call)
     const std::int64_t today = (call.now() - age.opening) / secondsADay;
     if (std::exchange(age.grown, today) == today)
         return;
+    KnownPowers known;
     for (int world = homeWorld; world < homeWorld + worlds; ++world)
         for (const std::string& uid : inventedLords(world)) {
             Lord& lord = call.of<Lord>(uid);
@@ -155,7 +164,8 @@ void rise(Call& call)
             if (lord.sword > 0 && level == lord.lv)
                 continue;
             lord.lv = level;
-            const std::int64_t heroes = call.shared<Strengths>().heroes[uid] = powerOfHeroes(call.tables(), uid, level);
+            const std::int64_t heroes = call.shared<Strengths>().heroes[uid] =
+                powerOfHeroes(call.tables(), uid, level, known);
             lord.sword = heroes + powerBesides(call, uid);
         }
 }

@@ -1,3 +1,4 @@
+#include "core/keep_newest.h"
 #include "server/features/guild/together.h"
 #include "server/features/mail.h"
 #include "server/features/world/lords.h"
@@ -81,8 +82,7 @@ void give(Call& call, const Guild& guild, Share& share, const std::string& chest
                    .box_id = chest,
                    .f_status = statusOf(guild.members.at(call.uid())),
                    .status = statusOf(guild.members.at(to))});
-    if (log.size() > remembered)
-        log.erase(log.begin());
+    keepNewest(log, remembered);
     if (!isInvented(to))
         sendLetter(call, to,
                    {.type = MSG_TYPE::GROUP,

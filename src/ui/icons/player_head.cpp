@@ -44,7 +44,7 @@ void QEPlayerHead::onResize()
 
 QEPower::QEPower(const Options& options)
     : icon_(add<Sprite>(options.icon)),
-      number_(add<QELabel>(TextOptions{.color = "goldwhite", .face = "bold", .outline = "darkbrown"}))
+      number_(add<QELabel>(TextOptions{.color = options.color, .face = "bold", .outline = options.outline}))
 {
     icon_.setScale(0.8f);
     show(0);

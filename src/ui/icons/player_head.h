@@ -41,7 +41,13 @@ class QEPower : public Node
 public:
     struct Options {
         std::string icon = "icon_power";
-        static void fields(auto& f) { f("icon", &Options::icon); }
+        std::string color = "goldwhite", outline = "darkbrown"; // on parchment "brown" without an outline reads better
+        static void fields(auto& f)
+        {
+            f("icon", &Options::icon);
+            f("color", &Options::color);
+            f("outline", &Options::outline);
+        }
     };
     explicit QEPower(const Options& options);
     QEPower() : QEPower(Options()) {}

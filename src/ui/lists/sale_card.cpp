@@ -22,8 +22,8 @@ void showPrices(Game& game, Parts& card, const Sale& sale)
         const float width = card.label("usual_price").plain(std::to_string(sale.usualPrice)).textSize().width;
         card.picture("strike").size(width + 6, 2);
     }
-    card.part<QERichText>("price").setString(
-        priceText(game, sale.price, sale.bought < sale.limit ? "red" : "darkgreen"));
+    const std::string_view lacking = sale.onDark ? "lightred" : "red", usual = sale.onDark ? "gold" : "darkgreen";
+    card.part<QERichText>("price").setString(priceText(game, sale.price, sale.bought < sale.limit ? lacking : usual));
 }
 
 bool lacksDiamonds(Game& game, const Sale& sale)

@@ -14,6 +14,7 @@ struct Sale {
     std::int64_t usualPrice = 0; // struck through where it is higher
     int bought = 0, limit = 1;
     std::string lacking; // what the player needs before he can buy it
+    bool onDark = false; // the card is dark, and its warning light
 
     std::string promptKey;                  // under which he may waive the question; without one he isn't asked
     std::string question = "sale_question"; // its text, with the amounts of the price

@@ -49,7 +49,7 @@ void TabbedWindow::makeBar(const std::vector<BarTab>& tabs)
     bar.onTabClicked(bar_, [this](int place) { tappedPlace(static_cast<std::size_t>(place)); });
     for (std::size_t place = 0; place < tabs.size(); ++place)
         if (const auto& redDots = tabs[place].tab.redDots; !redDots.empty())
-            bindRedDot(*bar.getBtnByIndex(static_cast<int>(place)), {redDots, {-8, -12}});
+            bindRedDot(*bar.getBtnByIndex(static_cast<int>(place)), {redDots, {-12, -12}});
 }
 
 void TabbedWindow::markPlace(std::size_t place)

@@ -203,6 +203,18 @@ TEST(CityMap, aSweepHarvestsAllItPassesAndOpensNoRing)
     EXPECT_TRUE(visit.find("ring"));
 }
 
+TEST(CityMap, theGuideFindsABubbleAtOnePlaceWhileItWobbles)
+{
+    Visit visit("lord60");
+    lookAtBuilding(visit, "74");
+    visit.wait();
+    const Matrix place = visit.part("btn_city_harvest_74").toWorld();
+    for (int tenths = 0; tenths < 60; ++tenths) {
+        visit.pass(0.1);
+        ASSERT_EQ(visit.part("btn_city_harvest_74").toWorld(), place) << tenths;
+    }
+}
+
 TEST(CityMap, aBuildingMovesOnlyToAPlotOfItsType)
 {
     Visit visit("lord60");

@@ -1,5 +1,7 @@
+#include "bag/model/item_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "mail/model/mail_mgr.h"
+#include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/visit.h"
 #include "ui/lists/list.h"
@@ -103,6 +105,20 @@ TEST(GuildPlaying, whoIsRemovedLosesTheGuildsWindowsAndHearsWhy)
     visit.tapText("word_ok");
     visit.tap("union");
     EXPECT_TRUE(visit.findText("word_joinAlliance"));
+}
+
+TEST(GuildPlaying, aGuildIsRecommendedAsSoonAsItsIconComes)
+{
+    Visit visit{Visit::Options{}};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("riser", [](server::Call& call) { call.grant({{"EXPL4", 3}}); });
+    });
+    visit.enter("riser");
+    visit.get<GuildMgr>().recommended = GuildCard{.gid = 7, .g_name = "Silver Heron"};
+    ASSERT_EQ(visit.find("union"), nullptr);
+    visit.get<UserItemMgr>().useItem("EXPL4", 3);
+    visit.waitFor("the guild's icon", [&] { return visit.find("union") != nullptr; });
+    EXPECT_TRUE(visit.findText("Silver Heron", "union"));
 }
 
 }

@@ -30,13 +30,13 @@ TEST(Rankings, GoOnPageByPageAndLeadToTheLordsInThem)
 TEST(Rankings, AreOrderedByWhatTheySay)
 {
     Visit visit("lord60");
-    const char* counted[] = {"sword", "lv", "cityLv"};
-    for (int type = 1; type <= 3; ++type) {
+    const char* counted[] = {"sword", "lv", "cityLv", "g_sword"};
+    for (int type = 1; type <= 4; ++type) {
         const Value told = visit.ask("RankingAction.rankView", {{"type", type}, {"page", 1}})["info"];
         std::int64_t before = std::numeric_limits<std::int64_t>::max();
-        for (const Value& lord : told["rank_list"]) {
-            EXPECT_LE(lord[counted[type - 1]], before);
-            before = lord[counted[type - 1]];
+        for (const Value& ranked : told["rank_list"]) {
+            EXPECT_LE(ranked[counted[type - 1]], before);
+            before = ranked[counted[type - 1]];
         }
         EXPECT_GT(before, 0);
     }

@@ -141,18 +141,17 @@ TEST(Tasks, theStoryOpensTheGameStepByStep)
     const Tasks real = tasks.record;
     const auto openAt = [&](const std::string& id, TaskStep step) {
         tasks.record.main_task = id.empty() ? TaskStates() : TaskStates{{id, {step}}};
-        return fmt::format("{:d}{:d}{:d}{:d}{:d}{:d}", tasks.isUnLockCamelot(), tasks.isAutoOpenMap(),
-                           tasks.isGuideTaskFinish(), tasks.isGuideTaskOver(), tasks.isFinishNoviceGuide(),
-                           tasks.isFinishUnlockMount());
+        return fmt::format("{:d}{:d}{:d}{:d}{:d}", tasks.isUnLockCamelot(), tasks.isAutoOpenMap(),
+                           tasks.isGuideTaskFinish(), tasks.isGuideTaskOver(), tasks.isFinishNoviceGuide());
     };
     using enum TaskStep;
-    EXPECT_EQ(openAt("MQ_80", complete), "000000");
-    EXPECT_EQ(openAt("MQ_171", complete), "100000");
-    EXPECT_EQ(openAt("MQ_172", accepted), "111000");
-    EXPECT_EQ(openAt("MQ_172", complete), "111100");
-    EXPECT_EQ(openAt("MQ_180", complete), "111110");
-    EXPECT_EQ(openAt("MQ_1010", offered), "111111");
-    EXPECT_EQ(openAt("", offered), "111111");
+    EXPECT_EQ(openAt("MQ_80", complete), "00000");
+    EXPECT_EQ(openAt("MQ_171", complete), "10000");
+    EXPECT_EQ(openAt("MQ_172", accepted), "11100");
+    EXPECT_EQ(openAt("MQ_172", complete), "11110");
+    EXPECT_EQ(openAt("MQ_180", complete), "11111");
+    EXPECT_EQ(openAt("MQ_1010", offered), "11111");
+    EXPECT_EQ(openAt("", offered), "11111");
 
     tasks.record.grow_task = {{"GD_20", 1}, {"GD_50", 1}};
     EXPECT_TRUE(tasks.bolFinishTask("GD_30"));

@@ -100,6 +100,24 @@ TEST(TwoPlayers, whoTalksInCamelotIsSeenAndHeard)
     EXPECT_TRUE(hasHeard(visit.game(), CHAT_CHANNEL_TYPE::WORLD, "Over here!"));
 }
 
+TEST(TwoPlayers, whoIsCarriedToAPortalIsSeenThere)
+{
+    Visit visit("lord60");
+    Companion other(visit, "lord60");
+    enterHub(visit);
+    other.game.routes.goTo("camelot");
+    Crowd& crowd = awaitHub(visit).map().crowd;
+    const std::string him = other.game.user.uid();
+    visit.waitFor("him", [&] { return crowd.find(him) != nullptr; });
+    const Cell before = crowd.find(him)->getGirdPos();
+    bool isThere = false;
+    HubPlace::current(other.game)->jumpToDungeon([&] { isThere = true; });
+    visit.waitFor("the portal", [&] { return isThere; });
+    const Cell portal = dynamic_cast<CamelotScene&>(*other.game.scenes.getScene()).map().getLordActor()->getGirdPos();
+    EXPECT_NE(portal, before);
+    visit.waitFor("him at the portal", [&] { return crowd.find(him)->getGirdPos() == portal; });
+}
+
 TEST(TwoPlayers, aCallToAGiftOfTheKingBringsTheOther)
 {
     Visit visit("lord60");

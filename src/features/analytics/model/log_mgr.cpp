@@ -1,5 +1,6 @@
 #include "analytics/model/log_mgr.h"
 
+#include "core/keep_newest.h"
 #include "core/log.h"
 #include "game/plot_event.h"
 #include "game/usage_report.h"
@@ -24,13 +25,6 @@ constexpr int stp = 2;             // of every message
 
 // The parts that the game server counts.
 const std::map<std::string, int> countedParts{{"camelot", 1}, {"predownload_2", 2}};
-
-template <class List>
-void keepNewest(List& list)
-{
-    while (list.size() > mostKept)
-        list.pop_front();
-}
 
 }
 
@@ -122,7 +116,7 @@ void LogMgr::cache(Value record)
         return;
     saveLogLocal(record);
     actions_.push_back(std::move(record));
-    keepNewest(actions_);
+    keepNewest(actions_, mostKept);
 }
 
 // One alone waits for the next.
@@ -199,7 +193,7 @@ void LogMgr::addDlLog(const FileRecord& record, bool atOnce)
     }
     saveLogLocal(line);
     files_.push_back(std::move(line));
-    keepNewest(files_);
+    keepNewest(files_, mostKept);
     unsent_ = std::min(unsent_ + 1, files_.size());
     if (atOnce)
         sentAt_ = 0;

@@ -1,5 +1,6 @@
 #include "chat/model/chat_mgr.h"
 
+#include "core/keep_newest.h"
 #include "developer/model/gm_mgr.h"
 #include "game/plot_event.h"
 #include "game/scene_ids.h"
@@ -226,8 +227,7 @@ void ChatMgr::take(const std::vector<ChatRecord>& notices)
     add(CHAT_CHANNEL_TYPE::WORLD, notices);
     std::ranges::stable_sort(headlines_, {}, &ChatRecord::priority);
     headlines_.resize(std::min(headlines_.size(), CHAT_MAX_STROE_MSG));
-    if (known_.size() > mostHeadlines)
-        known_.erase(known_.begin(), known_.end() - std::ptrdiff_t(mostHeadlines));
+    keepNewest(known_, mostHeadlines);
 }
 
 void ChatMgr::announce(ChatRecord notice)

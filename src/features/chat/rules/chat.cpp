@@ -1,5 +1,7 @@
 #include "chat/rules/chat.h"
 
+#include "core/keep_newest.h"
+
 namespace vq
 {
 
@@ -65,8 +67,7 @@ std::size_t addMessages(std::vector<ChatRecord>& held, const std::vector<ChatRec
         if (std::ranges::find(held, record) == held.end())
             held.push_back(record);
     std::ranges::stable_sort(held, {}, &ChatRecord::mtime);
-    if (held.size() > CHAT_MAX_STROE_MSG)
-        held.erase(held.begin(), held.end() - CHAT_MAX_STROE_MSG);
+    keepNewest(held, CHAT_MAX_STROE_MSG);
     return std::size_t(std::ranges::count_if(
         held, [&](const ChatRecord& record) { return std::ranges::find(before, record) == before.end(); }));
 }

@@ -1,5 +1,6 @@
 #include "city/rules/army.h"
 
+#include "city/rules/rounding.h"
 #include "city/rules/town.h"
 #include "core/levels.h"
 #include "lord/rules/power.h"
@@ -88,7 +89,7 @@ Properties researchBonus(Ledger& me, const std::string& id)
     if (!row)
         return {};
     const auto gain = [&](double own, TechType group) {
-        return std::floor(own * town.rate(forTroops(group, int(row->type))) + 1e-6);
+        return double(down(own * town.rate(forTroops(group, int(row->type)))));
     };
     const auto& own = row->property;
     return {{"atk_p", gain(own.atkP, TechType::attack)},

@@ -104,7 +104,9 @@ private:
     {
         parts.label("escorts").plain(fmt::format("{} {}", tr("escort_tips2"), told.escort_num));
         parts.label("robberies").plain(fmt::format("{} {}", tr("escort_tips24"), told.rob_num));
-        parts.part<QECountdown>("next").until(game.serverTime, escort_.momentIn(told.rob_next_time));
+        const bool waits = told.rob_next_time > 0;
+        parts.picture("clock").visible(waits);
+        parts.part<QECountdown>("next").until(game.serverTime, escort_.momentIn(told.rob_next_time)).visible(waits);
         const bool underWay = told.fn == EscortView::underWay;
         parts.part<QECountdown>("left").until(game.serverTime, escort_.momentIn(told.last_time)).visible(underWay);
         parts.label("arrived")

@@ -65,6 +65,8 @@ private:
         part<Node>("goods").size(showRewardIcons(part<Node>("goods"), row().reward), part<Node>("goods").size().height);
         part<QERichText>("vip").tr("YD_tips9", row().condition_vip, row().condition_svip).visible(!isTaken(index));
         button("claim").setLabelString(isTaken(index) ? "word_aReceive" : "word_receive").setIsEnabled(!isTaken(index));
+        // Until there is something to collect it is grey, but says when.
+        button("claim").filter(reachesTotalLogin(game.books, index) ? Filter() : greyFilter());
         button("claim").onClicked([this] { claim(); });
         picture("shine").visible(canGetTotalLogin(game.books, index));
     }

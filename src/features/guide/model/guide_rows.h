@@ -112,5 +112,9 @@ inline std::string textOf(const Value& value)
 {
     return value.is_string() ? value.get<std::string>() : value.dump();
 }
+inline int numberOf(const Value& value)
+{
+    return std::stoi(textOf(value));
+}
 
 }

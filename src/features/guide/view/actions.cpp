@@ -2,14 +2,10 @@
 
 #include "battle/view/main_view.h"
 #include "city/model/city_mgr.h"
-#include "city/view/map/city_view.h"
-#include "city/view/map/map_windows.h"
 #include "formation/view/board.h"
 #include "guide/model/guide_mgr.h"
 #include "guide/view/dialogs.h"
 #include "guide/view/pointer.h"
-#include "hub/model/hub_ways.h"
-#include "prologue/model/story_mgr.h"
 #include "task/model/task_mgr.h"
 
 namespace vq
@@ -22,11 +18,6 @@ using Style = GuidePointer::Style;
 
 // What closes the popups that wait for a tap.
 const std::vector<std::string> waysOut{"btn_task_1", "btn_tavern_confirm", "btn_tavern_click_continue", "btn_popup_ok"};
-
-int numberOf(const Value& value)
-{
-    return std::stoi(textOf(value));
-}
 
 void openWholeScreen(GuideStep& step)
 {
@@ -313,86 +304,6 @@ void getTaskReward(GuideStep& step)
     askAboutTask(step, &TaskMgr::getTaskRewardRequest);
 }
 
-// ---- The city and the prologue
-
-void moveToGrid(GuideStep& step)
-{
-    constexpr double seconds = 0.6;
-    CityView* map = CityView::current(step.game);
-    const int site = numberOf(step.param());
-    require(map && map->getPedestal(site), fmt::format("there is no site {} in sight", site));
-    map->lookAtBuilding(site, step.finisher(), seconds);
-}
-
-void selectBuildId(GuideStep& step)
-{
-    require(step.scene().views.get(buildSelectView) != nullptr, "the wheel of buildings isn't open");
-    // A wheel that is just being opened hasn't been told its slot yet.
-    const auto turn = [&step] {
-        step.scene().views.open(buildSelectView, BuildSelectArgs{.build_id = textOf(step.param())});
-        step.finish();
-    };
-    step.game.timers.performWithDelay(step.acting, turn, 0);
-}
-
-void startBoomAtk(GuideStep& step)
-{
-    step.finish([&game = step.game] { game.get<LoginStoryMgr>().startBoomAtkAndMoveMap(); });
-}
-
-void attackMonster(GuideStep& step)
-{
-    step.game.get<LoginStoryMgr>().startAttackMonster(step.finisher());
-}
-
-void selectLord(GuideStep& step)
-{
-    step.scene().closeGuideMask();
-    step.finish([&game = step.game] { game.get<LoginStoryMgr>().selectHero(); });
-}
-
-// ---- The hub
-
-HubPlace& hubOf(const GuideStep& step)
-{
-    HubPlace* hub = HubPlace::current(step.game);
-    require(hub != nullptr, "the player isn't in the hub");
-    return *hub;
-}
-
-// For the end of a walk, during which the hub takes no touches.
-std::function<void()> onArrival(GuideStep& step)
-{
-    hubOf(step).disableClick();
-    step.meanwhile = Hold([&game = step.game] {
-        if (HubPlace* hub = HubPlace::current(game))
-            hub->enableClick();
-    });
-    return step.finisher();
-}
-
-// From anywhere else it enters the hub, and so begins anew there.
-void moveToNpc(GuideStep& step)
-{
-    if (HubPlace* hub = HubPlace::current(step.game))
-        hub->runAndTalkWithNPCById(numberOf(step.param()), onArrival(step));
-    else
-        step.game.timers.performWithDelay(
-            step.acting, [&game = step.game] { enterCamelot(game); }, 0);
-}
-
-void moveToGridPos(GuideStep& step)
-{
-    int column = 0, row = 0;
-    std::sscanf(textOf(step.param()).c_str(), "%d,%d", &column, &row);
-    hubOf(step).playerRunTo(column, row, onArrival(step));
-}
-
-void takeSword(GuideStep& step)
-{
-    hubOf(step).doLordTakeSword(step.finisher());
-}
-
 // ---- Battles
 
 template <bool shown>
@@ -478,7 +389,7 @@ void guideFormation(GuideStep& step)
 GuideActions guideActions()
 {
     constexpr bool travels = true;
-    return {
+    GuideActions all{
         {"clickRect", {clickRect}},
         {"clickRectFree", {clickRectFree}},
         {"clickRectWaitEvent", {clickRectWaitEvent}},
@@ -499,16 +410,6 @@ GuideActions guideActions()
         {"acceptTask", {acceptTask, travels}},
         {"getTaskReward", {getTaskReward, travels}},
 
-        {"moveToGrid", {moveToGrid}},
-        {"selectBuildId", {selectBuildId}},
-        {"startBoomAtk", {startBoomAtk}},
-        {"attackMonster", {attackMonster}},
-        {"selectLord", {selectLord}},
-
-        {"moveToNpc", {moveToNpc}},
-        {"moveToGridPos", {moveToGridPos}},
-        {"takeSword", {takeSword}},
-
         {"showArrow", {atOnce<arrow<true>>}},
         {"noShowArrow", {atOnce<arrow<false>>}},
         {"battleLookAt", {battleLookAt}},
@@ -521,6 +422,8 @@ GuideActions guideActions()
         {"moveHeroToPos", {moveHeroToPos}},
         {"guideFormation", {atOnce<guideFormation>}},
     };
+    all.merge(mapActions());
+    return all;
 }
 
 }

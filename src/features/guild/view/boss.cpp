@@ -204,7 +204,7 @@ public:
         const auto asked = args.as<Value>();
         const int bracket = std::clamp(asked.value("rank", 1), 1, rankBrackets);
         label("place").setString(
-            tr("union_boss_damageRanking2", bracket == rankBrackets ? "4~10" : std::to_string(bracket)));
+            tr("union_boss_damageRanking2", bracket == rankBrackets ? "4-10" : std::to_string(bracket)));
         Node& icons = part<Node>("rewards");
         const float width =
             showRewardIcons(icons, rankReward(bossReward(game.device.tables, asked.value("level", 1)), bracket));

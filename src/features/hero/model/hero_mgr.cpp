@@ -55,21 +55,6 @@ void takeRank(Ledger& me, const OfHero& asked, const RankRisen& got)
     weigh(hero, got);
 }
 
-int highestSkill(const Hero& hero)
-{
-    int highest = 0;
-    for (const auto& [skill, level] : hero.skills)
-        highest = std::max(highest, level);
-    return highest;
-}
-
-// `order` gives a tuple whose first member is the value that is asked for.
-HeroMgr::Best bestBy(const Heroes& heroes, auto order)
-{
-    const auto best = std::ranges::max_element(heroes.had, {}, [&](const auto& entry) { return order(entry.second); });
-    return best == heroes.had.end() ? HeroMgr::Best() : HeroMgr::Best{std::get<0>(order(best->second)), best->first};
-}
-
 }
 
 HeroMgr::HeroMgr(Game& its)
@@ -212,21 +197,6 @@ std::vector<std::string> HeroMgr::notOwned() const
     std::ranges::stable_sort(ids, std::greater(),
                              [&](const std::string& id) { return game.books.count(kinds.at(id).soulstone); });
     return ids;
-}
-
-HeroMgr::Best HeroMgr::getMaxStarHero() const
-{
-    return bestBy(heroes, [](const Hero& hero) { return std::tuple(hero.star, hero.quality, hero.military_lv); });
-}
-
-HeroMgr::Best HeroMgr::getMaxRankHero() const
-{
-    return bestBy(heroes, [](const Hero& hero) { return std::tuple(hero.military_lv, hero.lv); });
-}
-
-HeroMgr::Best HeroMgr::getMaxSkillLvHero() const
-{
-    return bestBy(heroes, [](const Hero& hero) { return std::tuple(highestSkill(hero), hero.lv); });
 }
 
 std::string HeroMgr::whoCan(HeroChore chore) const

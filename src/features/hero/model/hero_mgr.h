@@ -79,14 +79,6 @@ public:
 
     std::vector<std::string> owned() const;    // the strongest first
     std::vector<std::string> notOwned() const; // those of whom he has the most soul stones first
-    // For tasks: the highest value that any hero has, and the first who has it. 0 and nobody without heroes.
-    struct Best {
-        int value = 0;
-        std::string hero;
-    };
-    Best getMaxStarHero() const;
-    Best getMaxRankHero() const;
-    Best getMaxSkillLvHero() const;
     // The first who can do it now; empty when none can. All but skills are shown only before any hero has done them.
     std::string whoCan(HeroChore chore) const;
 

@@ -54,15 +54,17 @@ private:
         for (const char* id : expItems) {
             const std::int64_t held = game.books.count(id);
             part<QEIcons>(id).show({.id = id, .num = held, .grey = held == 0});
-            picture(std::string(id) + "_more").visible(held == 0);
+            picture(std::string(id) + "_more").visible(held == 0 && offersWays(id));
         }
     }
+
+    bool offersWays(const std::string& id) const { return tables().get<ItemKind>().at(id).quick_buy; }
 
     void use(const std::string& id)
     {
         const std::int64_t held = game.books.count(id);
         if (held == 0)
-            return showWays(game, id);
+            return offersWays(id) ? showWays(game, id) : void();
         if (room() == 0)
             return game.prompts->showMsg("hero_tips1");
         if (held == 1)

@@ -169,7 +169,7 @@ void CamelotScene::goTo(Cell stop, int near, bool showFindPath, Then then)
         // Or what he was running to would open too.
         if (lord.getState() == CamelotActor::STATE_RUN) {
             lord.mapMoveTo(lord.getGirdPos());
-            map_.actorMove.raise({map_.toWire(lord.getGirdPos())}); // or the others would see him run on
+            tellWhereHeStands();
         }
         return then();
     }
@@ -223,12 +223,19 @@ void CamelotScene::runToGiftWithPid(int pid, Then onReady, bool showFindPath)
     });
 }
 
+// Or the others would see him run on, or stay where he was.
+void CamelotScene::tellWhereHeStands()
+{
+    map_.actorMove.raise({map_.toWire(map_.getLordActor()->getGirdPos())});
+}
+
 // No tap sends him elsewhere while he vanishes.
 void CamelotScene::transfer(Cell to, Then then)
 {
     map_.getLordActor()->showTransferEffect([this, to, then, still = game.stage.lockTouch()]() mutable {
         still.release();
         map_.initPlayer(to);
+        tellWhereHeStands();
         proceed(then);
     });
 }

@@ -40,6 +40,7 @@ private:
     // `then` follows at once when he stands within so many squared cells of it.
     void goTo(Cell stop, int near, bool showFindPath, Then then);
     void transfer(Cell to, Then then);
+    void tellWhereHeStands();
 
     WalkingMap& map_;
     std::map<int, CamelotNPC*> people_;

@@ -81,7 +81,7 @@ private:
         }
         label("loot").setString(cells.empty() ? "castle_yield2" : "island_point_goods");
         for (const auto& [id, amount] : row_->produce)
-            cells.push_back({id, convertNumber(amount * 3600) + "/H"});
+            cells.push_back({id, convertNumber(amount * 3600) + "/h"});
         list("goods").show(cells, [](ListRow& cell, const Cell& it) {
             cell.picture("icon").picture(it.id + "_28_28");
             cell.label("amount").plain(it.text);

@@ -76,15 +76,6 @@ Items withGold(Items items, std::int64_t gold)
     return items;
 }
 
-int topOf(const Lord& lord, int least, FunctionRef<int(const LordEquip&)> measure)
-{
-    for (const auto& [slot, piece] : lord.equip_on)
-        least = std::max(least, measure(piece));
-    for (const auto& [idu, piece] : lord.equip_bag)
-        least = std::max(least, measure(piece));
-    return least;
-}
-
 void strengthen(Ledger& me, LordEquip& piece)
 {
     const auto step = nextStrengthening(me.tables(), piece);
@@ -175,16 +166,6 @@ int slotWorn(const Lord& lord, const std::string& idu)
         if (piece.eq_idu == idu)
             return slot;
     return 0;
-}
-
-int getTopStrLvInAllEq(const Lord& lord)
-{
-    return topOf(lord, 0, [](const LordEquip& piece) { return piece.streng; });
-}
-
-int getTopQltInAllEq(Tables& tables, const Lord& lord)
-{
-    return topOf(lord, 1, [&](const LordEquip& piece) { return equipKind(tables, piece.id).quality; });
 }
 
 bool checkHaveEquipCanWear(Tables& tables, const Lord& lord)

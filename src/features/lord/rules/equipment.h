@@ -54,9 +54,6 @@ std::int64_t forgedBonus(Tables& tables, std::int64_t gemValue, int forgingLevel
 const LordEquip* findEquipByIdu(const Lord& lord, const std::string& idu);
 // The slot in which he wears it; 0 when he doesn't.
 int slotWorn(const Lord& lord, const std::string& idu);
-// Over all that he has, worn or not: 0 and 1 without any.
-int getTopStrLvInAllEq(const Lord& lord);
-int getTopQltInAllEq(Tables& tables, const Lord& lord);
 // Whether a piece in the bag would fill an empty slot.
 bool checkHaveEquipCanWear(Tables& tables, const Lord& lord);
 // Whether he may wear a new piece of this id, and would be better off with it.

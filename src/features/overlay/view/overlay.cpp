@@ -67,7 +67,11 @@ public:
         else if (place_ != islandScene)
             addPage(part<Node>("tracker"), std::make_unique<QuickLeadTaskView>(game));
         addGuests();
-        bars_->changed.bind(*this, [this] { makeRoom(); });
+        lineUpStack();
+        bars_->changed.bind(*this, [this] {
+            addGuests(); // those of a new icon
+            makeRoom();
+        });
         makeRoom();
         ui_.hidden.bind(*this, [this](bool hidden) {
             constexpr int comingBack = 1;
@@ -225,13 +229,16 @@ private:
             game.routes.goTo("camelot");
     }
 
+    // Each comes as soon as its place is there. One above an icon goes with it.
     void addGuests()
     {
         for (const auto& [path, row] : game.device.tables.get<MainPlace>()) {
             Node* icon = ui_.getIcon(row.place);
             Node* room = icon ? icon : child(row.place);
-            if (!room || (!row.scenes.empty() && std::ranges::find(row.scenes, place_) == row.scenes.end()))
+            if (!room || room == rooms_[path].get() ||
+                (!row.scenes.empty() && std::ranges::find(row.scenes, place_) == row.scenes.end()))
                 continue;
+            rooms_[path] = *room;
             guard("widget of the overlay", [&] {
                 std::unique_ptr<BaseView> guest = game.device.features.views.at(path)(game);
                 guest->prepare();
@@ -240,7 +247,11 @@ private:
                 room->addChild(std::move(guest), row.order);
             });
         }
-        // Those that show stand side by side, without a gap.
+    }
+
+    // Those of its guests that show stand side by side, without a gap.
+    void lineUpStack()
+    {
         Node& stack = part<Node>("stack");
         stack.onFrame([&stack](float) {
             constexpr float pitch = 78;
@@ -284,6 +295,7 @@ private:
     std::string place_; // the scene that it stands over
     CommunicateUIMgr& ui_;
     IconBars* bars_ = nullptr;
+    std::map<std::string, Weak<Node>> rooms_; // of the guests who have come, by their paths
 };
 
 }

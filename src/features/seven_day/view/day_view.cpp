@@ -181,6 +181,7 @@ void SevenDayTaskTabView::showOffer(Parts& card, const SevenDaySale& sale)
               .usualPrice = sale.oringin_price,
               .bought = static_cast<int>(mgr_.event(sale.flag()).snap_info.of(sale)),
               .limit = sale.limit,
+              .onDark = rush,
               .promptKey = rush ? "promp_key_sday_rushbuy_purchase" : "promp_key_sday_diacount_purchase",
               .buy = [this, &sale] { mgr_.snapSale(SevenDayOrder::of(sale)); }});
 }

@@ -70,7 +70,6 @@ public:
     bool isGuideTaskFinish() const { return mainNumber() >= MainTask::lastOfTutorial; }
     bool isGuideTaskOver() const { return hasCome(MainTask::lastOfTutorial, TaskStep::complete); }
     bool isFinishNoviceGuide() const { return mainNumber() > MainTask::lastOfTutorial; }
-    bool isFinishUnlockMount() const { return mainNumber() > MainTask::mount; }
     // From then on the tracker lists growth tasks.
     bool isGoMainCityAndLvUpToThree() const;
 

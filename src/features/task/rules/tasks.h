@@ -20,7 +20,6 @@ inline constexpr int beforeHub = 80;
 inline constexpr int firstEquipment = 170;
 inline constexpr int noviceReward = 171;
 inline constexpr int lastOfTutorial = 172;
-inline constexpr int mount = 180;
 inline constexpr int castle = 203;       // it is done by way of the first growth tasks
 inline constexpr int lastOfStory = 2000; // it gives the people their sleep back
 }

@@ -62,14 +62,6 @@ std::vector<Privilege> privilegesOf(const VipEffects& effects)
     return all;
 }
 
-int getMaxExpeditionTimes(Tables& tables)
-{
-    int most = 0;
-    for (const auto& [id, level] : tables.get<VipLevel>())
-        most = std::max(most, level.effect.add_expedition_time);
-    return most;
-}
-
 std::optional<int> getNextExpeditionTimeLv(Tables& tables, int resets)
 {
     for (int level = 0; level <= getMaxVipLv(tables); ++level)

@@ -85,7 +85,6 @@ int loginPoints(Tables& tables, int level, int days);
 const VipLevel& vipLevel(Tables& tables, int level);
 // How far he has come on the way through all levels, from 0 to 1.
 double vipProgress(Tables& tables, int level, int score);
-int getMaxExpeditionTimes(Tables& tables);
 // The lowest level with so many more resets of the expedition, and at least one.
 std::optional<int> getNextExpeditionTimeLv(Tables& tables, int resets);
 

@@ -275,7 +275,9 @@ void BuildingBase::showBubble()
                                            .shrink = 64})
             .pos(bubbleMiddle);
     bubble.name(offer_->name).enableTouch(bubbleEnabled_).onClick([this](const Touch&) { press(); });
-    game_.controls.registerControlID(fmt::format("btn_city_{}_{}", offer_->name, build_idu), {.ctrl = &bubble});
+    // The bubble wobbles. The guide would lose it each time, so it points at its place.
+    Node& place = holder->add<Node>().size(bubble.size()).anchor(0.5f, 0.05f);
+    game_.controls.registerControlID(fmt::format("btn_city_{}_{}", offer_->name, build_idu), {.ctrl = &place});
     holder->pos(0, std::min(look.high * 0.8f, 260.0f)).setScale(0);
     holder->run(ease(Ease::backOut, scaleTo(0.25, look.side < BuildingLook::largePlot ? 0.8f : 1)));
 }

@@ -168,7 +168,7 @@ void ResIslandMap::showYield(const ResBuildBase& point, Vec2 finger)
     const IslandProduce& row = game.device.tables.get<IslandProduce>().at(point.id);
     const std::string letter(letterOf(row.is_type));
     yield_ = &showResourceTips(*this, finger,
-                               {letter, point.data().lv, convertNumber(row.produce.at(letter) * 3600) + "/H"});
+                               {letter, point.data().lv, convertNumber(row.produce.at(letter) * 3600) + "/h"});
 }
 
 void ResIslandMap::tappedAt(Vec2 point)

@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "game/game.h"
 #include "scene/gpu/capture.h"
+#include "scene/gpu/memory.h"
 
 #include <algorithm>
 
@@ -15,7 +16,8 @@ namespace
 constexpr const char* loginScene = "LoginScene";
 constexpr const char* transition = "TransitionScene";
 constexpr const char* loadingView = "app.commonView.TransitionView";
-constexpr double melting = 0.25; // seconds until nothing is left of the loading picture
+constexpr double melting = 0.25;           // seconds until nothing is left of the loading picture
+constexpr std::size_t mostFree = 48 << 20; // bytes: what is free then, windows use again
 
 // What the player sees while the next scene loads. For its first frame he sees what he saw last: the loading picture is
 // large, and comes when the memory of the scene before it is free.
@@ -108,6 +110,9 @@ void SceneManager::enterNextScene(const std::string& name, const ViewArgs& args,
 
 void SceneManager::arrive(const std::string& name, const ViewArgs& args)
 {
+    // Unpacking takes more than what comes of it. What is too much goes back while nothing moves yet.
+    if (game_.device.pictures)
+        returnFreeMemory(mostFree);
     std::unique_ptr<BaseScene> next;
     guard("scene", [&] { next = game_.device.features.scenes.at(name).make(game_, args); });
     if (next) {

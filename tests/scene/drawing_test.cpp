@@ -6,6 +6,7 @@
 #include "scene/gpu/window.h"
 #include "scene/progress.h"
 #include "scene/shapes.h"
+#include "scene/text/label.h"
 
 #include <gtest/gtest.h>
 
@@ -95,6 +96,27 @@ TEST_F(DrawingTest, aBentAreaIsFilledAsItIsDrawn)
     EXPECT_EQ(at(5, 55), red);
     EXPECT_EQ(at(55, 5), red);
     EXPECT_EQ(at(40, 40), black);
+}
+
+TEST_F(DrawingTest, lettersHaveTheirTextsColourAndEmojiTheirOwn)
+{
+    Fonts fonts;
+    for (const auto& [text, colour] : {std::pair{"国王", red}, {"💚", green}}) {
+        Label& label = root.add<Label>(text, 40, red);
+        label.pos(200, 200);
+        draw();
+        int whole = 0, strange = 0;
+        for (int y = 170; y < 230; ++y)
+            for (int x = 150; x < 250; ++x) {
+                const Color seen = at(x, y);
+                const int own = colour == red ? seen.r : seen.g, other = colour == red ? seen.g + seen.b : seen.r;
+                whole += own > 180;
+                strange += other > own;
+            }
+        EXPECT_GT(whole, 100) << text;
+        EXPECT_EQ(strange, 0) << text;
+        label.visible(false);
+    }
 }
 
 TEST_F(DrawingTest, lightIsAddedToWhatIsThere)

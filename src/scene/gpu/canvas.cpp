@@ -37,8 +37,9 @@ Canvas::Canvas() : clips_{{everywhere}}, targets_(1)
     currentCanvas = this;
     for (const bool fades : {false, true})
         shaders_[fades][{}] = std::make_unique<Shader>(plainShade, fades);
-    const std::uint8_t pixel[] = {255, 255, 255, 255};
-    white_ = std::make_unique<Texture>(1, 1, pixel);
+    const std::uint8_t covered = 255;
+    white_ = std::make_unique<Texture>(1, 1, Texels::coverage);
+    white_->write(0, 0, 1, 1, &covered);
 
     glGenVertexArrays(1, &array_);
     glGenBuffers(1, &vertices_);

@@ -2,13 +2,10 @@
 
 #include "core/errors.h"
 #include "core/pixels.h"
+#include "scene/gpu/memory.h"
 
 #include <SDL_image.h>
 #include <webp/decode.h>
-
-#ifdef __GLIBC__
-#include <malloc.h>
-#endif
 
 namespace vq
 {
@@ -153,9 +150,7 @@ void returnMemory()
         glFlush();
     }
     glFinish();
-#ifdef __GLIBC__
-    malloc_trim(0);
-#endif
+    returnFreeMemory();
 }
 
 void warmMemory(std::size_t bytes)

@@ -20,4 +20,12 @@ void keepMemoryForPictures()
 #endif
 }
 
+void returnFreeMemory([[maybe_unused]] std::size_t most)
+{
+#ifdef __GLIBC__
+    if (mallinfo2().fordblks > most)
+        malloc_trim(0);
+#endif
+}
+
 }

@@ -8,17 +8,32 @@ namespace vq
 Texture::Texture(int width, int height, const std::uint8_t* rgba, const std::uint8_t* half)
     : width_(width), height_(height), hasHalf_(half != nullptr)
 {
-    glGenTextures(1, &id_);
-    glBindTexture(GL_TEXTURE_2D, id_);
-    // With its levels known from the start the driver needs no second copy of the picture.
-    glTexStorage2D(GL_TEXTURE_2D, half ? 2 : 1, GL_RGBA8, width, height);
+    create(half ? 2 : 1, GL_RGBA8);
     if (rgba)
         write(0, 0, width, height, rgba);
     if (half)
         glTexSubImage2D(GL_TEXTURE_2D, 1, 0, 0, width / 2, height / 2, GL_RGBA, GL_UNSIGNED_BYTE, half);
+}
+
+Texture::Texture(int width, int height, Texels texels)
+    : width_(width), height_(height), hasHalf_(false), texels_(texels)
+{
+    create(1, texels == Texels::coverage ? GL_R8 : GL_RGBA8);
+    if (texels == Texels::coverage)
+        for (const GLenum part : {GL_TEXTURE_SWIZZLE_G, GL_TEXTURE_SWIZZLE_B, GL_TEXTURE_SWIZZLE_A})
+            glTexParameteri(GL_TEXTURE_2D, part, GL_RED);
+    write(0, 0, width, height, std::vector<std::uint8_t>(bytes()).data());
+}
+
+void Texture::create(int levels, GLenum format)
+{
+    glGenTextures(1, &id_);
+    glBindTexture(GL_TEXTURE_2D, id_);
+    // With its levels known from the start the driver needs no second copy of the picture.
+    glTexStorage2D(GL_TEXTURE_2D, levels, format, width_, height_);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, half ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, levels > 1 ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
 }
 
@@ -38,10 +53,12 @@ GLuint Texture::frame() const
     return frame_;
 }
 
-void Texture::write(int x, int y, int width, int height, const std::uint8_t* rgba)
+void Texture::write(int x, int y, int width, int height, const std::uint8_t* texels)
 {
+    const bool areParts = texels_ == Texels::coverage;
     glBindTexture(GL_TEXTURE_2D, id_);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, rgba);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, areParts ? 1 : 4);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, areParts ? GL_RED : GL_RGBA, GL_UNSIGNED_BYTE, texels);
 }
 
 std::vector<std::uint8_t> Texture::read() const

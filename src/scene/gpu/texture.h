@@ -12,6 +12,9 @@
 namespace vq
 {
 
+// What is known of each pixel: its colour, or only how much of it is covered, which is all that a letter needs.
+enum class Texels : std::uint8_t { colour, coverage };
+
 // A picture in the memory of the graphics chip, with premultiplied alpha. Row 0 is the top one.
 class Texture
 {
@@ -21,11 +24,13 @@ public:
     Texture(int width, int height, const std::uint8_t* rgba, const std::uint8_t* half = nullptr);
     // Only its size, for a game that nobody looks at. Drawn, it is black.
     Texture(int width, int height, bool hasHalf) : width_(width), height_(height), hasHalf_(hasHalf) {}
+    // Clear, to be written in parts. Where it only knows coverage, it is drawn in white.
+    Texture(int width, int height, Texels texels);
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
     ~Texture();
 
-    void write(int x, int y, int width, int height, const std::uint8_t* rgba);
+    void write(int x, int y, int width, int height, const std::uint8_t* texels);
     std::vector<std::uint8_t> read() const;
 
     GLuint id() const { return id_; }
@@ -34,9 +39,14 @@ public:
     int width() const { return width_; }
     int height() const { return height_; }
     // All the memory that it takes.
-    std::size_t bytes() const { return bytesOf(width_, height_) + (hasHalf_ ? bytesOf(width_ / 2, height_ / 2) : 0); }
+    std::size_t bytes() const
+    {
+        const std::size_t bytes = bytesOf(width_, height_) + (hasHalf_ ? bytesOf(width_ / 2, height_ / 2) : 0);
+        return texels_ == Texels::coverage ? bytes / 4 : bytes;
+    }
 
 private:
+    void create(int levels, GLenum format);
     static std::size_t bytesOf(int width, int height) { return std::size_t(width) * std::size_t(height) * 4; }
 
     GLuint id_ = 0;
@@ -44,6 +54,7 @@ private:
     int width_;
     int height_;
     bool hasHalf_;
+    Texels texels_ = Texels::colour;
 };
 
 // A part of a texture in sixteen-bit fractions of its size.

@@ -9,12 +9,14 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
+#include <hb-ft.h>
 #include <hb.h>
 #include <unicode/ubidi.h>
 #include <unicode/uscript.h>
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
 
+#include <fstream>
 #include <optional>
 #include <unordered_map>
 
@@ -54,13 +56,47 @@ struct Freed {
 };
 using Pattern = std::unique_ptr<FcPattern, Freed<FcPatternDestroy>>;
 
+// A font's file, of which only what is asked for is read: a Chinese one has twenty megabytes.
+class FontFile
+{
+public:
+    explicit FontFile(const std::string& path) : file_(path, std::ios::binary | std::ios::ate)
+    {
+        const auto size = static_cast<std::streamoff>(file_.tellg());
+        stream_.size = static_cast<unsigned long>(std::max<std::streamoff>(size, 0));
+        stream_.descriptor.pointer = this;
+        stream_.read = [](FT_Stream stream, unsigned long at, unsigned char* bytes, unsigned long count) {
+            return static_cast<FontFile*>(stream->descriptor.pointer)->read(at, bytes, count);
+        };
+    }
+    FontFile(const FontFile&) = delete;
+
+    FT_Stream stream() { return &stream_; }
+
+private:
+    // The number of bytes that were read. Asked for none, it says with 0 that the place is a good one.
+    unsigned long read(unsigned long at, unsigned char* bytes, unsigned long count)
+    {
+        if (count == 0)
+            return at > stream_.size;
+        file_.clear();
+        file_.seekg(static_cast<std::streamoff>(at));
+        file_.read(reinterpret_cast<char*>(bytes), static_cast<std::streamsize>(count));
+        return static_cast<unsigned long>(file_.gcount());
+    }
+
+    std::ifstream file_;
+    FT_StreamRec stream_{};
+};
+
 struct Font {
     std::string file;
     int index = 0;
-    bool thin = false;                                          // has to be thickened to pass as bold
-    float scale = 1;                                            // how much larger than asked it is drawn
-    float unit = 1;                                             // its own unit in parts of the font size
-    std::unique_ptr<hb_font_t, Freed<hb_font_destroy>> shaping; // says which glyphs a text takes; holds the file
+    bool thin = false; // has to be thickened to pass as bold
+    float scale = 1;   // how much larger than asked it is drawn
+    float unit = 1;    // its own unit in parts of the font size
+    std::unique_ptr<FontFile> bytes;
+    std::unique_ptr<hb_font_t, Freed<hb_font_destroy>> shaping; // says which glyphs a text takes
     std::unique_ptr<FT_FaceRec, Freed<FT_Done_Face>> painting;  // says what they look like
     int paintedSize = 0;                                        // in 1/64 pixels
 
@@ -187,12 +223,12 @@ std::uint16_t Fonts::Parts::open(FcPattern* match, const FaceRow& face)
         if (fonts[i].file == font.file && fonts[i].index == font.index && fonts[i].thin == font.thin)
             return static_cast<std::uint16_t>(i);
 
-    // Both read the same bytes, since a Chinese font takes many megabytes.
-    const std::unique_ptr<hb_blob_t, Freed<hb_blob_destroy>> blob(hb_blob_create_from_file(font.file.c_str()));
-    unsigned length = 0;
-    const auto* bytes = reinterpret_cast<const FT_Byte*>(hb_blob_get_data(blob.get(), &length));
+    font.bytes = std::make_unique<FontFile>(font.file);
+    FT_Open_Args args{};
+    args.flags = FT_OPEN_STREAM;
+    args.stream = font.bytes->stream();
     FT_Face painting = nullptr;
-    if (FT_New_Memory_Face(library.get(), bytes, static_cast<FT_Long>(length), font.index, &painting) != 0) {
+    if (FT_Open_Face(library.get(), &args, font.index, &painting) != 0) {
         require(!fonts.empty(), "the game's font can't be read: " + font.file);
         printError("the font {} can't be read", font.file);
         return 0;
@@ -200,8 +236,7 @@ std::uint16_t Fonts::Parts::open(FcPattern* match, const FaceRow& face)
     font.painting.reset(painting);
     if (!FT_IS_SCALABLE(painting))
         FT_Select_Size(painting, 0);
-    const std::unique_ptr<hb_face_t, Freed<hb_face_destroy>> shaping(
-        hb_face_create(blob.get(), static_cast<unsigned>(font.index)));
+    const std::unique_ptr<hb_face_t, Freed<hb_face_destroy>> shaping(hb_ft_face_create_referenced(painting));
     font.shaping.reset(hb_font_create(shaping.get()));
     font.unit = 1.0f / static_cast<float>(hb_face_get_upem(shaping.get()));
     fonts.push_back(std::move(font));
@@ -432,14 +467,16 @@ Fonts::Image Fonts::Parts::place(const FT_Bitmap& bitmap, int left, int top, flo
         return static_cast<int>(std::ceil(static_cast<float>(length) * shrink));
     };
     const int width = scaled(bitmap.width) + 2, height = scaled(bitmap.rows) + 2;
-    if (bitmap.width == 0 || bitmap.rows == 0 || std::max(width, height) > GlyphAtlas::pageSize)
+    const Texels kind = coloured ? Texels::colour : Texels::coverage;
+    if (bitmap.width == 0 || bitmap.rows == 0 || std::max(width, height) > GlyphAtlas::sideOf(kind))
         return {};
-    std::vector<std::uint8_t> rgba(static_cast<std::size_t>(width * height) * 4);
+    const std::size_t parts = coloured ? 4 : 1;
+    std::vector<std::uint8_t> texels(static_cast<std::size_t>(width * height) * parts);
     for (int y = 1; y < height - 1; ++y)
         for (int x = 1; x < width - 1; ++x) {
-            std::uint8_t* const pixel = &rgba[static_cast<std::size_t>(y * width + x) * 4];
+            std::uint8_t* const pixel = &texels[static_cast<std::size_t>(y * width + x) * parts];
             if (!coloured) {
-                std::fill_n(pixel, 4, bitmap.buffer[(y - 1) * bitmap.pitch + x - 1]);
+                *pixel = bitmap.buffer[(y - 1) * bitmap.pitch + x - 1];
                 continue;
             }
             const auto from = [shrink](int place) { return static_cast<int>(static_cast<float>(place - 1) / shrink); };
@@ -453,7 +490,7 @@ Fonts::Image Fonts::Parts::place(const FT_Bitmap& bitmap, int left, int top, flo
             for (int part = 0; part < 4 && count > 0; ++part)
                 pixel[part == 3 ? 3 : 2 - part] = static_cast<std::uint8_t>(sum[part] / count);
         }
-    const auto [area, page] = atlas.add(width, height, rgba.data());
+    const auto [area, page] = atlas.add(width, height, kind, texels.data());
     const float high = static_cast<float>(top) * shrink + 1;
     return {{static_cast<float>(left) * shrink - 1, high - static_cast<float>(height), static_cast<float>(width),
              static_cast<float>(height)},

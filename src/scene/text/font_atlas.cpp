@@ -8,30 +8,36 @@ namespace
 constexpr std::size_t mostPages = 8;
 }
 
-GlyphAtlas::Shelf& GlyphAtlas::shelfFor(int width, int height)
+GlyphAtlas::Shelf& GlyphAtlas::shelfFor(int width, int height, Texels kind)
 {
-    for (Shelf& shelf : shelves_)
-        if (shelf.height >= height && shelf.height <= height + 6 && shelf.used + width <= pageSize)
+    const int side = sideOf(kind);
+    int page = 0, y = side; // below the last shelf of this kind
+    for (Shelf& shelf : shelves_) {
+        if (shelf.kind != kind)
+            continue;
+        if (shelf.height >= height && shelf.height <= height + 6 && shelf.used + width <= side)
             return shelf;
+        page = shelf.page;
+        y = shelf.y + shelf.height;
+    }
     const int rounded = (height + 3) & ~3;
-    int y = shelves_.empty() ? pageSize : shelves_.back().y + shelves_.back().height;
-    if (y + rounded > pageSize) {
+    if (y + rounded > side) {
         if (pages_->size() == mostPages) {
             shown_ = pages_ = std::make_shared<GlyphPages>();
             shelves_.clear();
         }
-        const std::vector<std::uint8_t> clear(std::size_t{pageSize} * pageSize * 4);
-        pages_->push_back(std::make_unique<Texture>(pageSize, pageSize, clear.data()));
+        page = static_cast<int>(pages_->size());
+        pages_->push_back(std::make_unique<Texture>(side, side, kind));
         y = 0;
     }
-    return shelves_.emplace_back(static_cast<int>(pages_->size()) - 1, y, rounded, 0);
+    return shelves_.emplace_back(kind, page, y, rounded, 0);
 }
 
-GlyphAtlas::Place GlyphAtlas::add(int width, int height, const std::uint8_t* rgba)
+GlyphAtlas::Place GlyphAtlas::add(int width, int height, Texels kind, const std::uint8_t* texels)
 {
-    Shelf& shelf = shelfFor(width, height);
+    Shelf& shelf = shelfFor(width, height, kind);
     Texture& texture = *(*pages_)[static_cast<std::size_t>(shelf.page)];
-    texture.write(shelf.used, shelf.y, width, height, rgba);
+    texture.write(shelf.used, shelf.y, width, height, texels);
     const auto x = static_cast<float>(shelf.used), y = static_cast<float>(shelf.y);
     shelf.used += width;
     return {TextureArea::of(texture, x, y, x + static_cast<float>(width), y + static_cast<float>(height)), &texture};

@@ -20,18 +20,21 @@ public:
         const Texture* page;
     };
     // The picture's outermost pixels should be empty, so that neighbours don't shine through.
-    Place add(int width, int height, const std::uint8_t* rgba);
+    Place add(int width, int height, Texels kind, const std::uint8_t* texels);
 
     const std::shared_ptr<const GlyphPages>& pages() const { return shown_; }
 
-    static constexpr int pageSize = 1024;
+    // How long the sides of a page are. Few texts have signs with colours of their own; their pages are no powers of
+    // two, as atlases aren't, so that a driver needs no other shader for them.
+    static constexpr int sideOf(Texels kind) { return kind == Texels::coverage ? 1024 : 500; }
 
 private:
     // A row of glyphs of about the same height.
     struct Shelf {
+        Texels kind;
         int page, y, height, used;
     };
-    Shelf& shelfFor(int width, int height);
+    Shelf& shelfFor(int width, int height, Texels kind);
 
     std::shared_ptr<GlyphPages> pages_ = std::make_shared<GlyphPages>();
     std::shared_ptr<const GlyphPages> shown_ = pages_;

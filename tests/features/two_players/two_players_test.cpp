@@ -40,6 +40,15 @@ void say(Game& game, CHAT_CHANNEL_TYPE channel, const std::string& words)
     game.get<ChatMgr>().send(channel, words, game, [] {});
 }
 
+// Gives those whom the player sees there, the other among them.
+Crowd& meetInHub(Visit& visit, Game& other)
+{
+    Crowd& crowd = enterHub(visit).map().crowd;
+    other.routes.goTo("camelot");
+    visit.waitFor("him", [&] { return crowd.find(other.user.uid()) != nullptr; });
+    return crowd;
+}
+
 // What a lord's journal says of a raid by another.
 std::optional<IslandLogRecord> raidBy(Visit& visit, Game& victim, const std::string& raider)
 {
@@ -90,11 +99,7 @@ TEST(TwoPlayers, whoTalksInCamelotIsSeenAndHeard)
 {
     Visit visit("lord60");
     Companion other(visit, "lord60");
-    enterHub(visit);
-    other.game.routes.goTo("camelot");
-    Crowd& crowd = awaitHub(visit).map().crowd;
-    const std::string him = other.game.user.uid();
-    visit.waitFor("him", [&] { return crowd.find(him) != nullptr; });
+    meetInHub(visit, other.game);
     say(other.game, CHAT_CHANNEL_TYPE::WORLD, "Over here!");
     visit.waitFor("his words", [&] { return visit.findText("Over here!") != nullptr; });
     EXPECT_TRUE(hasHeard(visit.game(), CHAT_CHANNEL_TYPE::WORLD, "Over here!"));
@@ -104,11 +109,8 @@ TEST(TwoPlayers, whoIsCarriedToAPortalIsSeenThere)
 {
     Visit visit("lord60");
     Companion other(visit, "lord60");
-    enterHub(visit);
-    other.game.routes.goTo("camelot");
-    Crowd& crowd = awaitHub(visit).map().crowd;
+    const Crowd& crowd = meetInHub(visit, other.game);
     const std::string him = other.game.user.uid();
-    visit.waitFor("him", [&] { return crowd.find(him) != nullptr; });
     const Cell before = crowd.find(him)->getGirdPos();
     bool isThere = false;
     HubPlace::current(other.game)->jumpToDungeon([&] { isThere = true; });

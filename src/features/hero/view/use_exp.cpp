@@ -63,8 +63,10 @@ private:
     void use(const std::string& id)
     {
         const std::int64_t held = game.books.count(id);
+        if (held == 0 && offersWays(id))
+            showWays(game, id);
         if (held == 0)
-            return offersWays(id) ? showWays(game, id) : void();
+            return;
         if (room() == 0)
             return game.prompts->showMsg("hero_tips1");
         if (held == 1)

@@ -314,9 +314,7 @@ void remove(Call& call, WarHost& host)
     if (warrior == war.warriors.end() || !war.isOn(call.now()))
         return;
     WarField field(call, war, host);
-    if (uid != call.uid())
-        field.tell(uid, WarStp::PUSH_LEAVE, ActorLeave{.u = uid});
-    field.vanish(uid);
+    uid == call.uid() ? field.vanish(uid) : field.dismiss(uid);
     warrior->second.mayEnter = call.now() + exile;
 }
 
@@ -421,8 +419,7 @@ bool joinRoster(Call& call, War& war, WarHost& host)
         return false;
     if (known != war.warriors.end() && known->second.group == group)
         return known->second.mayEnter <= call.now();
-    WarField(call, war, host).enlist(call.uid(), group);
-    return true;
+    return WarField(call, war, host).enlist(call.uid(), group);
 }
 
 double armyLeftInWar(Call& call)

@@ -141,6 +141,54 @@ TEST_F(Wars, WhoStrikesFirstHasLittleAdvantage)
     });
 }
 
+TEST_F(Wars, WhoComesLateTakesThePlaceOfTheWeakestAndFromNoStrongerPlayer)
+{
+    TestPlayer ally(server, "warAlly");
+    pass(301);
+    within(leader, [this, &ally](Call& call, War& war) {
+        WarField field(call, war, *host);
+        const int group = field.of(call.uid()).group;
+        const std::string him = ally.info["lord"]["uid"];
+        const auto weakest = [&] {
+            std::vector<std::pair<std::int64_t, std::string>> lords;
+            for (const auto& [uid, warrior] : war.warriors)
+                if (warrior.group == group && isInvented(uid))
+                    lords.emplace_back(warrior.sword, uid);
+            return std::ranges::min(lords).second;
+        };
+        const auto own = [&] {
+            return std::ranges::count(war.warriors, group, [](const auto& it) { return it.second.group; });
+        };
+        war.warriors.erase(him);
+        for (const std::string& uid : inventedLords())
+            if (!war.warriors.contains(uid) && own() < warriorPlaces)
+                ASSERT_TRUE(field.enlist(uid, group));
+        ASSERT_EQ(own(), warriorPlaces);
+
+        field.of(call.uid()).place = std::exchange(field.of(weakest()).place, field.of(call.uid()).place);
+        for (const std::string& player : {him, std::string("late")}) {
+            const std::string loser = weakest();
+            EXPECT_TRUE(field.enlist(player, group));
+            EXPECT_FALSE(war.warriors.contains(loser));
+        }
+        for (const std::string& uid : {call.uid(), him})
+            EXPECT_TRUE(war.warriors.contains(uid)) << "players stay while there is anybody else";
+
+        for (auto& [uid, warrior] : std::map(war.warriors))
+            if (warrior.group == group && isInvented(uid)) {
+                war.warriors["player " + uid] = warrior;
+                war.warriors.erase(uid);
+            }
+        field.of("late").sword = 1;
+        EXPECT_FALSE(field.enlist("weaker", group));
+        war.warriors.erase(him);
+        ASSERT_TRUE(field.enlist("newest", group));
+        EXPECT_TRUE(field.enlist(him, group));
+        EXPECT_FALSE(war.warriors.contains("newest"));
+        EXPECT_EQ(own(), warriorPlaces);
+    });
+}
+
 // One fights as others see it: with the armies that both have.
 TEST_F(Wars, LossesLastAndTheFallenRestInTheirCamp)
 {

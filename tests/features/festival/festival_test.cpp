@@ -148,6 +148,7 @@ TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)
     lord.pass(14 * secondsADay);
     const Value ranked = lord.look()["base_data"];
     EXPECT_EQ(ranked["rank"].size(), 20);
+    EXPECT_EQ(lord.call("FeedAction.themeEgg", {{"type", "1"}})["msg"], done) << "hammers can still be won";
     EXPECT_EQ(lord.call("FeedAction.getThemeRankReward", me)["msg"],
               ranked["my_rank"] > 0 && ranked["my_rank"] <= 20 ? done : "claim_locked");
     const Value best{{"uid_w", ranked["rank"][0]["uid_w"]}};

@@ -108,6 +108,20 @@ TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
     EXPECT_EQ(after["last_rank"].size(), 4u);
 }
 
+TEST_F(Wars, ItsLetterBringsWhatTheHubsCardPromises)
+{
+    pass(301);
+    within(leader, [](Call& call, War& war) { war.warriors.at(call.uid()).score = 1; });
+    pass(1201);
+    view(leader);
+    const Value letters = leader.call("MailAction.getAllMail")["info"]["mail"]["3"];
+    ASSERT_EQ(letters.size(), 1u);
+    const std::string letter =
+        leader.call("MailAction.readMail", {{"mail", letters.begin().key()}, {"type", "3"}})["info"].dump();
+    for (const char* thing : {"UWC", "FS1", "RES17", "RES2"})
+        EXPECT_NE(letter.find(thing), std::string::npos) << thing << letter;
+}
+
 // Attackers and defenders of the same strength. Nobody lends his heroes a hand, so both have the same chance.
 TEST_F(Wars, WhoStrikesFirstHasLittleAdvantage)
 {

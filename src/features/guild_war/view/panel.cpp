@@ -159,27 +159,14 @@ private:
     WarView told_;
     int chosen_ = 0;
 };
-
-// For members only.
-void forMembers(Game& game, const std::function<void(GuildWarMgr&)>& step)
-{
-    if (game.get<GuildMgr>().isMember())
-        step(game.get<GuildWarMgr>());
-    else
-        game.prompts->showMsg("guild_none");
-}
-
 }
 
 void registerWarPanel(Features& features)
 {
     features.view<GuildWarEnrollView>(GuildWarMgr::ENROLL);
-    features.targets["view_guild_war"] = [](Game& game, const Value&) {
-        forMembers(game, [](GuildWarMgr& war) { war.openView(GuildWarMgr::ENROLL); });
-    };
-    features.targets["view_guildWarShop"] = [](Game& game, const Value&) {
-        forMembers(game, [](GuildWarMgr& war) { war.shop.open(); });
-    };
+    features.targets["view_guild_war"] =
+        forMembers([](Game& game) { game.get<GuildWarMgr>().openView(GuildWarMgr::ENROLL); });
+    features.targets["view_guildWarShop"] = forMembers([](Game& game) { game.get<GuildWarMgr>().shop.open(); });
     features.targets["back_to_war"] = [](Game& game, const Value&) { game.get<GuildWarMgr>().enter(); };
 }
 

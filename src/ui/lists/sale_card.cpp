@@ -52,13 +52,14 @@ void offer(Game& game, Node& asker, const Sale& sale)
     if (sale.promptKey.empty())
         return sale.buy();
     const auto& [coin, num] = *sale.price.begin();
-    QEMsgBox* question = spendDiamonds(game,
-                                       {.num = int(num),
-                                        .tips = tr("sale_question", namesOf(sale.goods), priceText(game, sale.price)),
-                                        .promptKey = sale.promptKey,
-                                        .coin = coin,
-                                        .priceInTips = sale.price.size() > 1},
-                                       asker, sale.buy);
+    QEMsgBox* question =
+        spendDiamonds(game,
+                      {.num = int(num),
+                       .tips = tr("sale_question", namesOf(sale.goods), Markup{priceText(game, sale.price)}),
+                       .promptKey = sale.promptKey,
+                       .coin = coin,
+                       .priceInTips = sale.price.size() > 1},
+                      asker, sale.buy);
     if (question && sale.asking)
         sale.asking(*question);
 }

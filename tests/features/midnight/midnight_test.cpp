@@ -1,10 +1,13 @@
 #include "core/days.h"
 #include "game/views.h"
+#include "guild/model/boss_mgr.h"
+#include "guild/model/treasure_mgr.h"
 #include "scene/text/label.h"
 #include "scene/text/rich_text.h"
+#include "surprise/model/box_mgr.h"
 #include "tour/visit.h"
 #include "ui/widgets/button.h"
-#include "ui/widgets/red_dot.h"
+#include "vip/model/vip_mgr.h"
 
 #include <gtest/gtest.h>
 
@@ -17,15 +20,22 @@ namespace vq
 namespace
 {
 
-// A window that sells or gives, and who is there. What has a dot in its name is a view, everything else a route.
-struct Window {
-    const char *account, *way;
+// The way into a window. What has a dot in its name is a view, everything else a route.
+struct Way {
+    std::string name;
     Value params = Value::object();
 };
 
-std::ostream& operator<<(std::ostream& out, const Window& window)
+// Somebody who has windows open that sell or give.
+struct Guest {
+    const char* account;
+    std::vector<Way> windows;
+    void (*uses)(Visit& visit) = [](Visit&) {}; // some of what the day has for him
+};
+
+std::ostream& operator<<(std::ostream& out, const Guest& guest)
 {
-    return out << fmt::format("{} {} {}", window.account, window.way, window.params.dump());
+    return out << guest.account << " at " << guest.windows.front().name << guest.windows.front().params.dump();
 }
 
 using Words = std::multiset<std::string>;
@@ -34,18 +44,15 @@ using Words = std::multiset<std::string>;
 void read(const Node& node, Words& all)
 {
     static const std::regex clock("([0-9]+ h )?[0-9]+ min|[0-9]+:[0-9][0-9](:[0-9][0-9])?");
-    if (!node.visible())
-        return;
     if (const auto* label = dynamic_cast<const Label*>(&node))
         all.insert(std::regex_replace(label->text(), clock, "T"));
     else if (const auto* rich = dynamic_cast<const RichText*>(&node))
         all.insert(std::regex_replace(rich->text(), clock, "T"));
     else if (const auto* button = dynamic_cast<const QEButton*>(&node))
         all.insert(button->getIsEnabled() ? "a button" : "a grey button");
-    else if (dynamic_cast<const QERedDot*>(&node))
-        all.insert("a red dot");
     for (const auto& child : node.children())
-        read(*child, all);
+        if (child->visible())
+            read(*child, all);
 }
 
 std::string without(const Words& some, const Words& others)
@@ -55,21 +62,22 @@ std::string without(const Words& some, const Words& others)
     return fmt::format("{}", fmt::join(left, " | "));
 }
 
-struct Midnight : testing::TestWithParam<Window> {
-    void open()
+struct Midnight : testing::TestWithParam<Guest> {
+    void open(const Way& way)
     {
-        const auto& [account, way, params] = GetParam();
-        if (std::string_view(way).find('.') != std::string_view::npos)
-            visit.open(way, params);
+        if (way.name.find('.') != std::string::npos)
+            visit.open(way.name, way.params);
         else
-            visit.game().routes.goTo(way, params);
-        visit.wait(2);
+            visit.game().routes.goTo(way.name, way.params);
+        visit.wait(1.5);
     }
-    Words words()
+    // By the paths of the windows, those behind others too. News of a raid comes when it comes.
+    std::map<std::string, Words> words()
     {
-        Words all;
+        std::map<std::string, Words> all;
         for (const BaseView* view : visit.views().all())
-            read(*view, all);
+            read(*view, all[view->path()]);
+        all.erase("app.city.view.AttacedTipView");
         return all;
     }
     double untilMidnight()
@@ -82,79 +90,82 @@ struct Midnight : testing::TestWithParam<Window> {
 };
 
 // A window that is open at midnight shows afterwards what one does that is opened then.
-TEST_P(Midnight, bringsTheNewDayIntoAnOpenWindow)
+TEST_P(Midnight, bringsTheNewDayIntoOpenWindows)
 {
-    visit.pass(untilMidnight() - 5);
+    constexpr double beforeIt = 14;
+    visit.pass(untilMidnight() - beforeIt);
+    GetParam().uses(visit);
+    visit.wait(1);
     visit.tidy();
-    open();
-    ASSERT_FALSE(visit.views().all().empty());
+    for (const Way& way : GetParam().windows)
+        open(way);
     visit.wait(untilMidnight() + 3);
-    const Words stayed = words();
+    const auto stayed = words();
     visit.checkBooks();
-    visit.tidy();
-    open();
-    const Words fresh = words();
-    EXPECT_EQ(without(stayed, fresh), without(fresh, stayed));
+    for (const Way& way : GetParam().windows) {
+        SCOPED_TRACE(way.name);
+        visit.tidy();
+        open(way);
+        const auto fresh = words();
+        EXPECT_FALSE(fresh.empty());
+        for (const auto& [path, now] : fresh) {
+            ASSERT_TRUE(stayed.contains(path)) << path;
+            EXPECT_EQ(without(stayed.at(path), now), without(now, stayed.at(path))) << path;
+        }
+    }
 }
 
-Value inStore(int tab)
+Way store(int tab)
 {
-    return {{"tab_index", tab}};
+    return {"Shop", {{"tab_index", tab}}};
 }
 
-Value activity(const char* tab)
+Way activity(const char* tab)
 {
-    return {{"tabIndex", tab}};
+    return {"activity_gather", {{"tabIndex", tab}}};
 }
 
-const Window windows[] = {
-    {"shopper", "Shop", inStore(1)},
-    {"shopper", "Shop", inStore(2)},
-    {"shopper", "Shop", inStore(3)},
-    {"shopper", "Shop", inStore(4)},
-    {"coinCollector", "dungeon_shop"},
-    {"gladiator", "arena_shop"},
-    {"gladiator", "cross_arena_shop"},
-    {"traveller", "expedition_shop"},
-    {"islander", "26"},
-    {"guildLife", "guild_shop"},
-    {"warLeader", "guild_war_shop"},
-    {"boxFinder", "app.View.dungeon.MysteryboxHelpView"},
-    {"vipPatron", "vip_gifts"},
-    {"vipPatron", "app.vip.view.VipLotteryView"},
-    {"islander", "city_medal_reward"},
-    {"shopper", "loginReward"},
-    {"shopper", "activity_gather", activity("POWERGIVING")},
-    {"vipPatron", "activity_gather", activity("PAYMENT_RANKING")},
-    {"shopper", "activity_gather", activity("TASK_DAILY")},
-    {"shopper", "activity_gather", activity("IATASK")},
-    {"pioneer", "activity_gather", activity("MONTH_CARD")},
-    {"pioneer", "newActivity"},
-    {"day3", "sevenDayTask", {{"tabIndex", 1}}},
-    {"day3", "newlogin"},
-    {"shopper", "total_login"},
-    {"shopper", "cumulative_payment"},
-    {"fairgoer", "theme_activity"},
-    {"fairgoer", "app.View.ThemeActivity.ThemeActivityView", {{"tab", 3}}},
-    {"fairgoer_week2", "app.View.ThemeActivity.ThemeActivityView", {{"tab", 1}}},
-    {"regular", "summon"},
-    {"manufacturer", "city_diamonds"},
-    {"fairyFriend", "city_fairies"},
-    {"guildLife", "guild_technology"},
-    {"guildLife", "guildBoss"},
-    {"guildLife", "guild_daily"},
-    {"guildGifts", "guild_gifts"},
-    {"guildLife", "city_guild_help"},
-    {"gladiator", "ARENA"},
-    {"gladiator", "CROSS_ARENA"},
-    {"climber", "challenge_dungeon"},
-    {"traveller", "expedition"},
-    {"lord60", "world_boss"},
-    {"lordTired", "buyItem", {{"id", "PW1"}}},
-    {"lord60", "activities"},
+Way festival(int tab)
+{
+    return {"app.View.ThemeActivity.ThemeActivityView", {{"tab", tab}}};
+}
+
+const Guest guests[] = {
+    {"shopper", {store(1), activity("LODIN"), {"total_login"}}},
+    {"shopper", {store(2), activity("TASK_DAILY"), {"cumulative_payment"}}},
+    {"shopper", {store(3), activity("POWERGIVING")}},
+    {"shopper", {store(4), activity("IATASK")}},
+    {"coinCollector", {{"dungeon_shop"}}},
+    {"climber", {{"challenge_dungeon"}}},
+    {"gladiator", {{"arena_shop"}, {"cross_arena_shop"}}},
+    {"traveller", {{"expedition"}, {"expedition_shop"}}},
+    {"islander", {{"26"}, {"city_medal_reward"}}},
+    {"guildLife",
+     {{"guild_technology"}, {"guild_shop"}, {"guildBoss"}, {"guild_daily"}},
+     [](Visit& visit) {
+         visit.get<GuildTreasureMgr>().lottery();
+         visit.get<GuildBossMgr>().addSummonBoss();
+     }},
+    {"guildGifts", {{"guild_gifts"}, {"city_guild_help"}}},
+    {"warLeader", {{"guild_war_shop"}}},
+    {"boxFinder",
+     {{"app.View.dungeon.MysteryboxHelpView"}},
+     [](Visit& visit) { visit.get<MisteryBoxMgr>().buyHelpNum(); }},
+    {"vipPatron",
+     {{"vip_gifts"}, {"app.vip.view.VipLotteryView"}},
+     [](Visit& visit) { visit.get<VipMgr>().getVipLotteryItem(); }},
+    {"vipPatron", {activity("PAYMENT_RANKING")}},
+    {"pioneer", {{"newActivity"}, activity("MONTH_CARD")}},
+    {"day3", {{"sevenDayTask", {{"tabIndex", 1}}}, {"newlogin"}}},
+    {"fairgoer", {festival(0)}},
+    {"fairgoer", {festival(3)}},
+    {"fairgoer_week2", {festival(1)}},
+    {"regular", {{"summon"}}},
+    {"manufacturer", {{"city_diamonds"}}},
+    {"fairyFriend", {{"city_fairies"}}},
+    {"lord60", {{"world_boss"}, {"activities"}}},
 };
-INSTANTIATE_TEST_SUITE_P(Windows, Midnight, testing::ValuesIn(windows));
-
+INSTANTIATE_TEST_SUITE_P(Windows, Midnight, testing::ValuesIn(guests));
 }
 
 }

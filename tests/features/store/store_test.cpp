@@ -115,7 +115,7 @@ TEST_F(StoreTest, aQuestionEndsWithItsOffer)
     const std::int64_t diamonds = held("D");
     visit.tap("slot_1/buy");
     const std::string name = "item_name_" + asked.goods.begin()->first;
-    EXPECT_TRUE(visit.findText(tr("sale_question", tr(name) + "\u00a0×5", "<a img=D_28_28></a>\u00a0150")));
+    EXPECT_TRUE(visit.findText(tr("sale_question", tr(name) + "\u00a0×5", Markup{"<a img=D_28_28></a>\u00a0150"})));
     ASSERT_TRUE(visit.find("btn_msgbox_confirm"));
     visit.waitFor("the new day's heroes", [&] { return !store.soulStones.shelf->has(asked); });
     visit.wait(0.5);
@@ -159,7 +159,7 @@ TEST_F(StoreTest, aRefreshThatArrivesAfterMidnightIsPaidAsTheNewDaysFirst)
     visit.pass(untilMidnight() - 3);
     const std::int64_t coins = held("SF");
     UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
-        return UnsteadyLine::Mishap{.leavesLate = request.url.ends_with("heroStoreRefresh") ? 3.0 : 0.0};
+        return UnsteadyLine::Mishap{.leavesLate = request.url.ends_with("heroStoreRefresh") ? 3.5 : 0.0};
     };
     visit.tap("refresh");
     visit.tap("btn_msgbox_confirm", 6);

@@ -1,7 +1,8 @@
 #include "core/days.h"
 #include "core/table_files.h"
-#include "festival/rules/theme.h"
+#include "festival/view/pages.h"
 #include "serverlib/test_server.h"
+#include "tour/visit.h"
 
 #include <gtest/gtest.h>
 
@@ -134,6 +135,23 @@ TEST(Festival, ItsCoinsComeWithTheDaysTasksToo)
     lord.pass(15 * secondsADay);
     EXPECT_EQ(lord.call("DailyTaskAction.getDailyTaskReward", {{"index", "DQ_5"}})["msg"], done);
     EXPECT_EQ(lord.coins(), before + 6) << "it is over";
+}
+
+TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
+{
+    Visit visit("fairgoer_week2");
+    visit.comeBack(double(visit.get<ThemeActivityMgr>().festival.eggs_end) - visit.game().serverTime.now() - 60);
+    visit.game().routes.goTo("theme_activity");
+    visit.wait(2);
+    visit.tapTab("eggs_name_1");
+    const auto placeWaits = [&] { return visit.game().redDots.state(placeDot.id, placeDot.extId).get(); };
+    EXPECT_TRUE(visit.part<QEButton>("silver_break").getIsEnabled());
+    EXPECT_FALSE(placeWaits());
+    visit.pass(65);
+    visit.wait();
+    EXPECT_FALSE(visit.part<QEButton>("silver_break").getIsEnabled());
+    EXPECT_TRUE(visit.findText("activity_alreadyEnd", "page"));
+    EXPECT_TRUE(placeWaits());
 }
 
 TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)

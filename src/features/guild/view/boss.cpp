@@ -1,4 +1,5 @@
 #include "bag/model/gained.h"
+#include "game/plot_event.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/view/parts.h"
 #include "ui/lists/claimable_row.h"
@@ -48,6 +49,8 @@ public:
             button(fmt::format("rank_{}", bracket)).onClicked([this, bracket] {
                 bosses_.openView(GuildBossMgr::RANK_REWARD, Value{{"rank", bracket}, {"level", level_}});
             });
+        game.events.addTaskListener(*this, PlotEvent::NewDay,
+                                    [this](const TaskEvent&) { bosses_.getGroupActivityView(); });
         bosses_.boss.bind(*this, [this](const GuildBoss& it) { showBoss(it); });
         bosses_.points.bind(*this, [this](std::int64_t points) {
             const int need = bossRules(game.device.tables).need_score;

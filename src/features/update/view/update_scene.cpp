@@ -84,7 +84,7 @@ private:
         if (!game.device.pictures || next == features.scenes.end())
             return;
         game.device.pictures->preload(game, next->second.resources,
-                                      [&its = game.device.installed, here = Weak<Owner>(waiting_)](int done, int all) {
+                                      [&its = game.device.installed, here = Weak<UpdateView>(this)](int done, int all) {
                                           if (done == all && here)
                                               its.waits();
                                       });
@@ -113,7 +113,6 @@ private:
     void play()
     {
         Game& its = game;
-        waiting_.end();
         its.get<LargePack>().begin();
         its.signIn(); // takes this view away
         const VersionFile& version = its.device.installed.inForce().version;
@@ -173,7 +172,7 @@ private:
     }
 
     Updater& updater_;
-    Owner waiting_, asking_;
+    Owner asking_;
     Weak<QEMsgBox> question_;
 };
 

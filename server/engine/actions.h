@@ -1,6 +1,7 @@
 #pragma once
 
 #include "server/engine/call.h"
+#include "session/rules/agreed.h"
 
 #include <functional>
 #include <typeindex>
@@ -20,9 +21,47 @@ class Actions
 public:
     using Handler = std::function<void(Call&)>;
 
-    // A request of a signed-in player, by the name that the client sends.
-    void on(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), false}; }
+    // A request of a signed-in player. `step` gets the Call and, unless it needs no more, the question, and gives the
+    // answer. Without a step the agreed rule is all there is to it.
+    template <class Asked, class Answer, class Step>
+    void on(const Agreed<Asked, Answer>& action, Step step)
+    {
+        on(action.name, [step = std::move(step)](Call& call) { answer<Asked, Answer>(call, step); });
+    }
+    template <class Asked, class Answer>
+    void on(const Agreed<Asked, Answer>& action)
+    {
+        assert(action.decidesAlone());
+        on(action, [&action](Call& call, const Asked& asked) { return action.decide(call, asked); });
+    }
+    // One that asks for a whole record: the step gives it, or leaves it ready and gives what the client reads besides.
+    template <class Asked, class Record, class Answer, class Step>
+    void on(const AgreedRecord<Asked, Record, Answer>& action, Step step)
+    {
+        on(action.name, [isField = action.isField, step = std::move(step)](Call& call) {
+            Value record;
+            if constexpr (std::same_as<decltype(take<Asked>(call, step)), Record>) {
+                record = writeRecord(take<Asked>(call, step));
+            } else {
+                answer<Asked, Answer>(call, step);
+                record = writeRecord(call.mine<Record>());
+            }
+            call.answer(isField ? Value{{Record::block, record}} : record);
+        });
+    }
+    template <class Asked, class Record>
+    void on(const AgreedRecord<Asked, Record>& action)
+    {
+        on(action, [](Call&) {});
+    }
     // One that needs no sign-in; without it there is no player.
+    template <class Asked, class Answer, class Step>
+    void onAnybody(const Agreed<Asked, Answer>& action, Step step)
+    {
+        onAnybody(action.name, [step = std::move(step)](Call& call) { answer<Asked, Answer>(call, step); });
+    }
+
+    void on(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), false}; }
     void onAnybody(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), true}; }
 
     // A parameter that the client may send along with any request.
@@ -78,6 +117,29 @@ public:
 private:
     friend class Call;
     friend class World;
+
+    template <class Asked, class Step>
+    static auto take(Call& call, const Step& step)
+    {
+        if constexpr (std::invocable<const Step&, Call&>)
+            return step(call);
+        else if constexpr (record::Record<Asked>)
+            return step(call, call.read<Asked>());
+        else
+            return step(call, readRecord<Asked>(call.params()));
+    }
+    template <class Asked, class Answer, class Step>
+    static void answer(Call& call, const Step& step)
+    {
+        using Given = decltype(take<Asked>(call, step));
+        if constexpr (std::is_void_v<Given>) {
+            static_assert(std::same_as<Answer, NoAnswer>, "the client expects an answer");
+            take<Asked>(call, step);
+        } else {
+            static_assert(std::same_as<Answer, Given>, "another answer is agreed");
+            call.answer(writeRecord(take<Asked>(call, step)));
+        }
+    }
 
     struct Entry {
         Handler handler;

@@ -193,7 +193,7 @@ void record::needRecord(const Value& value, const Place& place)
 
 const Value* record::findMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole)
 {
-    if (place.fromWire && marks.mark == clientOnly)
+    if (place.fromWire && (marks.mark == clientOnly || marks.mark == unread))
         return nullptr;
     const auto found = record.find(place.name);
     if (found != record.end() && !found->is_null() && (isText || !place.fromWire || *found != ""))

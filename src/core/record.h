@@ -63,10 +63,11 @@ struct Needed {
 inline constexpr Needed needed;
 
 // The ways in which a member may leave the books that both sides keep.
-enum class Mark { none, apart, clientOnly, serverOnly };
+enum class Mark { none, apart, clientOnly, serverOnly, unread };
 inline constexpr Mark apart = Mark::apart;           // it travels, but both sides may hold different values by design
 inline constexpr Mark clientOnly = Mark::clientOnly; // the client adds it: it never travels, and no reload wipes it
 inline constexpr Mark serverOnly = Mark::serverOnly; // the server stores it and tells nobody
+inline constexpr Mark unread = Mark::unread;         // a server tells it, and the client doesn't look: it may be anything
 
 // What a whole number from the wire is brought into, also each one of a list or a map.
 struct Range {

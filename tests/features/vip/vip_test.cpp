@@ -154,7 +154,7 @@ TEST_F(VipVisit, aRefusedDrawLetsHimGo)
 
 TEST_F(VipVisit, whoHasBoughtHisFillIsLedToMoreVip)
 {
-    visit.get<UserItemMgr>().buyItem({"PW2", 6});
+    visit.get<UserItemMgr>().buyItems({"PW2", 6});
     visit.wait(3);
     visit.game().routes.accessRoute(7, {{"item", "PW2"}});
     visit.wait();

@@ -3,7 +3,6 @@
 #include "game/call_at.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
-#include "lord/model/stronger.h"
 
 namespace vq
 {
@@ -11,15 +10,11 @@ namespace vq
 // clang-format off
 LordEquipMgr::LordEquipMgr(Game& its)
     : MgrBase(its, "app.lord.LordEquipMgr"),
-      setLordEquip(*this, "LordAction.setLordEquip",
-                   {.rule = strongerBy(wear), .done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
-      offLordEquip(*this, "LordAction.offLordEquip", {.rule = strongerBy(takeOff)}),
-      doForging(*this, "BuildingAction.doForging",
-                {.rule = strongerBy(forge), .done = [this](auto& order, auto& got) { forged(order, got); }}),
-      delForgingCd(*this, "BuildingAction.delForgingCd",
-                   {.rule = [this](Ledger& me, auto&, auto&) { coolForge(me, forgeRest->until - double(me.now())); },
-                    .done = [this](auto&, auto&) { setForgeRest({}); }}),
-      viewForge_(*this, "BuildingAction.forgingView", {.done = [this](auto&, auto& rest) { setForgeRest(rest); }}),
+      setLordEquip(*this, {.done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
+      doForging(*this, {.done = [this](auto& order, auto& got) { forged(order, got); }}),
+      delForgingCd(*this, {.rule = [this](Ledger& me, auto&, auto&) { coolForge(me, forgeRest->until - double(me.now())); },
+                           .done = [this](auto&, auto&) { setForgeRest({}); }}),
+      viewForge_(*this, {.done = [this](auto&, auto& rest) { setForgeRest(rest); }}),
       lord_(game.get<UserLordMgr>().lord)
 // clang-format on
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/shape.h"
 #include "server/engine/call.h"
 #include "session/rules/agreed.h"
 
@@ -27,6 +28,7 @@ public:
     void on(const Agreed<Asked, Answer>& action, Step step)
     {
         on(action.name, [step = std::move(step)](Call& call) { answer<Asked, Answer>(call, step); });
+        told_[action.name] = {{"", &shapeOf<Answer>}};
     }
     template <class Asked, class Answer>
     void on(const Agreed<Asked, Answer>& action)
@@ -48,6 +50,7 @@ public:
             }
             call.answer(isField ? Value{{Record::block, record}} : record);
         });
+        told_[action.name] = {{action.isField ? Record::block : "", &shapeOf<Record>}, {"", &shapeOf<Answer>}};
     }
     template <class Asked, class Record>
     void on(const AgreedRecord<Asked, Record>& action)
@@ -59,6 +62,7 @@ public:
     void onAnybody(const Agreed<Asked, Answer>& action, Step step)
     {
         onAnybody(action.name, [step = std::move(step)](Call& call) { answer<Asked, Answer>(call, step); });
+        told_[action.name] = {{"", &shapeOf<Answer>}};
     }
 
     void on(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), false}; }
@@ -95,9 +99,18 @@ public:
     {
         keep<T>();
         onEnter([](Call& call) { call.answer({{T::block, writeRecord(call.mine<T>())}}); });
+        told_[""].push_back({T::block, &shapeOf<T>});
     }
     // For what has to be worked out first.
     void onEnter(Handler handler) { entering_.push_back(std::move(handler)); }
+
+    // What the answers look like by action, for tests that say the same in another way: a part stands in the field of
+    // its name or, without one, beside the others. Under "" are the blocks of the basic information.
+    struct Told {
+        std::string field;
+        Shape::Get shape;
+    };
+    const std::map<std::string, std::vector<Told>>& told() const { return told_; }
 
     // What is there before the first player comes.
     void newWorld(Handler handler) { founding_.push_back(std::move(handler)); }
@@ -147,6 +160,7 @@ private:
     };
 
     std::map<std::string, Entry, std::less<>> handlers_;
+    std::map<std::string, std::vector<Told>> told_;
     std::map<std::string, Handler> params_;
     std::map<SOCKET_STP, Channel> channels_;
     std::map<std::string_view, void* (*)(Call&)> kept_;

@@ -99,8 +99,8 @@ int getAllScore(const Table<DailyTask>& tasks);
 Items dailyReward(Ledger& me, const DailyTask& task);
 // Counts up to what the task asks for, and from there its points count.
 void countDailyTask(Ledger& me, const std::string& id, std::int64_t times);
-void claimDailyTask(Ledger& me, const std::string& id);
+void claimDailyTask(Ledger& me, const DailyTaskId& of);
 Claimable dailyBox(Ledger& me, int index);
-void openDailyBox(Ledger& me, int index);
+void openDailyBox(Ledger& me, const DailyBoxId& of);
 
 }

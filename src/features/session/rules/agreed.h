@@ -70,14 +70,15 @@ private:
     Answer (*gives_)(Ledger&, const Asked&) = nullptr;
 };
 
+enum RecordPlace { asInfo, inField };
+
 // One whose answer is a whole record of the books, by itself or in a field of its name. `Reply` is what the client
 // reads besides.
 template <class Question, class Whole, class Reply = NoAnswer>
 struct AgreedRecord : Agreed<Question, Reply> {
     using Record = Whole;
-    enum Place { itself, inField };
 
-    constexpr AgreedRecord(const char* its, Place place = itself) : Agreed<Question, Reply>(its)
+    constexpr AgreedRecord(const char* its, RecordPlace place = asInfo) : Agreed<Question, Reply>(its)
     {
         this->record = Whole::block;
         this->isField = place == inField;

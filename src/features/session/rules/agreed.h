@@ -30,7 +30,7 @@ struct Agreed {
     using Asked = Question;
     using Answer = Reply;
 
-    constexpr Agreed(const char* its) : name(its) {}
+    constexpr explicit Agreed(const char* its) : name(its) {}
     // A rule may need what the server has answered, or give that answer by itself.
     constexpr Agreed(const char* its, void (*rule)(Ledger& me)) : name(its), plain_(rule) {}
     constexpr Agreed(const char* its, void (*rule)(Ledger& me, const Asked&)) : name(its), asked_(rule) {}
@@ -78,7 +78,7 @@ template <class Question, class Whole, class Reply = NoAnswer>
 struct AgreedRecord : Agreed<Question, Reply> {
     using Record = Whole;
 
-    constexpr AgreedRecord(const char* its, RecordPlace place = asInfo) : Agreed<Question, Reply>(its)
+    constexpr explicit AgreedRecord(const char* its, RecordPlace place = asInfo) : Agreed<Question, Reply>(its)
     {
         this->record = Whole::block;
         this->isField = place == inField;

@@ -46,7 +46,7 @@ GemForged drawForging(Call& call, const ForgeGem& order, int level)
             break;
         drawn = {price, tryForging(call, drawn.final_lv)};
     } while (order.type == ForgeGem::upTo && drawn.final_lv < target);
-    call.require(!drawn.consume.empty(), "msg_code_202");
+    call.require(!drawn.consume.empty(), "msg_code_8");
     return drawn;
 }
 
@@ -87,7 +87,7 @@ void addJewellers(Actions& actions)
         sword.gem_s = topForgingLevel;
         worn.set(2, sword);
         call.grant({{"GEM1_1", 22}, {"GEM1_4", 3}, {"GEM2_4", 7}, {"GEM3_2", 2}, {"GEM3_6", 1}, {"GEM4_3", 4}});
-        call.grant({{"GEM4_8", 1}, {forgingStone, 60}, {"EQ2_3", 1}, {"EQ7_1", 1}, {"D", 3000}});
+        call.grant({{"GEM4_8", 1}, {forgingTool, 60}, {"EQ2_3", 1}, {"EQ7_1", 1}, {"D", 3000}});
     });
 }
 

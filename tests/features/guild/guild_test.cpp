@@ -1,3 +1,4 @@
+#include "guild/rules/guild.h"
 #include "guild/rules/requests.h"
 #include "serverlib/test_server.h"
 
@@ -51,6 +52,15 @@ TEST_F(GuildServer, aNameHasThreeToTwentyBytesAndNobodyElseHasIt)
         EXPECT_EQ(found(name), answer) << name;
     EXPECT_EQ(home(founder)["status"], 9);
     EXPECT_EQ(home(founder)["message"], "Welcome");
+}
+
+// Each language in which the game speaks.
+TEST_F(GuildServer, aGuildCanSpeakWhatItsPlayersRead)
+{
+    ASSERT_EQ(found("Babel"), ok);
+    for (const auto& folder : std::filesystem::directory_iterator(inSource("content/texts")))
+        EXPECT_EQ(founder.call("GroupAction.setGroupLang", {{"lang", folder.path().filename()}})["msg"], ok)
+            << folder.path();
 }
 
 TEST_F(GuildServer, anApplicationWaitsCanBeWithdrawnAndOpensTheDoorOnce)

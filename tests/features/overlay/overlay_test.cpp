@@ -1,6 +1,9 @@
 #include "city/model/city_mgr.h"
 #include "overlay/model/ui_mgr.h"
+#include "server/engine/server.h"
+#include "server/features/mail.h"
 #include "tour/visit.h"
+#include "ui/widgets/red_dot.h"
 
 #include <gtest/gtest.h>
 
@@ -74,6 +77,30 @@ TEST(Overlay, theBottomRowFoldsWithItsPanelAndComesBackWithoutIt)
     EXPECT_EQ(visit.find("set"), nullptr);
     visit.tap("reduceMore");
     EXPECT_NE(visit.find("set"), nullptr) << "one tap brings it up in the next scene too";
+}
+
+// Letters wait behind "More", and all icons behind the folded row.
+TEST(Overlay, whoeverHidesIconsCallsInTheirPlace)
+{
+    Visit visit("lord60");
+    const auto calls = [&](const char* button) { return getBindRedDot(visit.part(button))->visible(); };
+    EXPECT_FALSE(calls("reduceMore"));
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("Test.write", [](server::Call& call) {
+            server::sendLetter(call, call.uid(), {.subject = "mail_arena_subject", .content = "mail_arena_content"});
+        });
+    });
+    visit.ask("Test.write");
+    visit.waitFor(
+        "the letter", [&] { return calls("reduceMore"); }, 2);
+    visit.tap("reduceMore");
+    EXPECT_FALSE(calls("reduceMore")) << "Mail has its own";
+    EXPECT_TRUE(getBindRedDot(*visit.part("mail").children().front()));
+    visit.tap("reduceMore");
+    visit.tap("reduceBottom", 1.2);
+    EXPECT_TRUE(calls("reduceBottom"));
+    visit.tap("reduceBottom", 1.2);
+    EXPECT_FALSE(calls("reduceBottom"));
 }
 
 TEST(Overlay, theTrackerTellsOneTapASecondAndLosesItsLastRowToo)

@@ -1,3 +1,4 @@
+#include "arena/model/arena_mgr.h"
 #include "bag/rules/items.h"
 #include "core/days.h"
 #include "tour/tower_steps.h"
@@ -58,6 +59,25 @@ TEST_F(TowersShop, BringsOtherGoodsTenTimesADayForMoreAndMoreCoins)
     EXPECT_FALSE(visit.part<QEButton>("refresh").getIsEnabled());
     EXPECT_EQ(visit.ask("DnfAction.resetShop")["msg"], "word_RFI");
     EXPECT_EQ(held("DSC"), coins);
+}
+
+// Its dearest goods are to be had once, and cost a fortune.
+TEST(HallowedShop, asksHowManyAlsoWhereThereIsOnlyOne)
+{
+    Visit visit("champion");
+    const auto coins = [&] { return visit.game().books.count("ASH"); };
+    visit.game().routes.goTo("arena_shop");
+    visit.wait(2);
+    visit.tapTab("arena_tips37");
+    const std::vector<ShopOffer> offers = visit.get<ArenaMgr>().hallowShop.shelf->offers;
+    const auto last = std::ranges::find_if(
+        offers, [&](const ShopOffer& it) { return it.left() == 1 && !it.need && it.price.at("ASH") <= coins(); });
+    ASSERT_NE(last, offers.end());
+    const std::int64_t before = coins();
+    visit.tap("offers/" + last->id + "/buy");
+    EXPECT_EQ(coins(), before);
+    visit.tap("ok", 3);
+    EXPECT_EQ(coins(), before - last->price.at("ASH"));
 }
 
 TEST(ShopRules, OneSideReadsWhatTheOtherTellsInEveryFormThatShopsHave)

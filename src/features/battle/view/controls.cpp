@@ -24,6 +24,7 @@ constexpr const char* lastGuidedTask = "MQ_171"; // until it is done, every batt
 class BattlePauseView final : public View
 {
 public:
+    // Without a way to quit there is no button for it.
     BattlePauseView(Game& its, Hold pause, std::function<void()> quit)
         : View(its, "battle_pause"), pause_(std::move(pause)), quit_(std::move(quit))
     {
@@ -39,9 +40,29 @@ public:
         });
         button("settings").onClicked([this] { game.scenes.getScene()->openView(battleSetView); });
         button("quit").onClicked(quit_);
+        closeGap();
     }
 
 private:
+    void onResize() override
+    {
+        View::onResize();
+        if (stage())
+            closeGap();
+    }
+
+    // The other two stand in the middle when he can't leave.
+    void closeGap()
+    {
+        if (quit_)
+            return;
+        for (const char* gone : {"quit", "quit_word"})
+            part<Node>(gone).visible(false);
+        const Vec2 shift = (part<Node>("quit").pos() - part<Node>("continue").pos()) * 0.5f;
+        for (const char* name : {"continue", "continue_word", "settings", "settings_word"})
+            part<Node>(name).pos(part<Node>(name).pos() + Vec2{shift.x, 0});
+    }
+
     Hold pause_;
     std::function<void()> quit_;
 };
@@ -155,7 +176,8 @@ void BattleMainView::showSpeed()
 
 void BattleMainView::openPause()
 {
-    auto view = std::make_unique<BattlePauseView>(game, run_.pause(), [this] { quit(); });
+    auto view = std::make_unique<BattlePauseView>(
+        game, run_.pause(), kind_.no_quit ? std::function<void()>() : [this] { quit(); });
     view->prepare();
     addChild(std::move(view), 1).anchor(0, 0).name(pauseView);
 }

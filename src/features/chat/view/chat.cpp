@@ -159,14 +159,6 @@ public:
         TabbedWindow::show(args.empty() ? ViewArgs(AtTab{int(chat_.channel.get()) - 1}) : args);
     }
 
-protected:
-    void onExit() override
-    {
-        for (const CHAT_CHANNEL_TYPE channel : chatChannels)
-            chat_.at(channel).unread = 0;
-        TabbedWindow::onExit();
-    }
-
 private:
     // Refused words stay where they are.
     void send()

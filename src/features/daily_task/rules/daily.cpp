@@ -50,7 +50,10 @@ Claimable dailyBox(Ledger& me, int index)
 {
     const DailyBox& box = me.need(me.table<DailyBox>().find(std::to_string(index)));
     const DailyTasks& today = me.mine<DailyTasks>();
-    return {box.reward, today.score.get(), box.score, today.box.contains(index)};
+    Items reward = box.reward;
+    if (box.gold > 0)
+        reward["G"] += box.gold * me.mine<Lord>().lv;
+    return {std::move(reward), today.score.get(), box.score, today.box.contains(index)};
 }
 
 void openDailyBox(Ledger& me, const DailyBoxId& of)

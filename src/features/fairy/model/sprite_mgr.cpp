@@ -64,6 +64,7 @@ void FairyExchange::load()
     Shelf goods;
     for (const auto& [id, offer] : tables.get<FairyOffer>())
         goods.offers.push_back({.id = id,
+                                .order = {{"fairy_id", id}},
                                 .goods = {{id, offer.num}},
                                 .price = {{offer.consume_type, offer.consume_num}},
                                 .gives = giftOf(tables, id, offer.fairy_lv)});
@@ -74,7 +75,7 @@ void FairyExchange::buy(const ShopOffer& offer, int count)
 {
     if (!fairies_.fairies.hasRoom())
         return fairies_.game.prompts->showMsg("Spirit_tips10");
-    fairies_.exchangeFairy({offer.id, count}, fairies_, [this, goods = offer.goods](auto&) {
+    fairies_.exchangeFairy({offer.order.at("fairy_id"), count}, fairies_, [this, goods = offer.goods](auto&) {
         showRewards(fairies_.game, {.items = goods, .title = ""});
     });
 }

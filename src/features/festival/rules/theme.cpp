@@ -54,6 +54,17 @@ const std::vector<ThemeStep>& Theme::steps(int kind) const
     return found == task.end() ? none : found->second;
 }
 
+std::int64_t ThemeActivity::turnsAfter(std::int64_t now) const
+{
+    std::int64_t next = 0;
+    for (const std::int64_t moment :
+         {time_arr->end_time, time_arr->reward_time, rank_time.start_time, rank_time.reward_time, rank_time.end_time,
+          eggs_start, eggs_end, king_start, king_end, shop1.start, shop1.end})
+        if (moment > now && (next == 0 || moment < next))
+            next = moment;
+    return next;
+}
+
 const Theme* themeOf(Ledger& me)
 {
     return me.table<Theme>().find(me.mine<ThemeActivity>().theme_id);

@@ -240,6 +240,9 @@ struct ThemeActivity {
 
     std::int64_t round = -1; // of all festivals, by the server's count
 
+    // The next moment at which something of it begins or ends; 0 when none is left.
+    std::int64_t turnsAfter(std::int64_t now) const;
+
     static void fields(auto& f)
     {
         f("theme_id", &ThemeActivity::theme_id, apart);

@@ -200,7 +200,10 @@ void registerThemeGatherings(Features& features)
     features.redDots.push_back(
         {placeDot.id, placeDot.extId,
          [](Game& game) -> Value { return game.get<ThemeActivityMgr>().isOpen() && themePlace(game.books).ready(); },
-         [](Game& game, RedDotWatch& watch) { watch.on(game.get<ThemeActivityMgr>().festival.base_data); }});
+         [](Game& game, RedDotWatch& watch) {
+             const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
+             watch.on(themes.festival.base_data).on(themes.told);
+         }});
 }
 
 }

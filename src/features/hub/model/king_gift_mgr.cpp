@@ -29,7 +29,7 @@ KingGiftMgr::KingGiftMgr(Game& its)
               return abandonGift(asked);
           box->num = picked.num;
           openView(HeldBox::view, HeldBox{asked.bid, *box, picked.end_time});
-      }, .refused = [](auto&, auto&) {}}),
+      }}),
       getBox(*this, "FeedAction.getBox",
              {.rule = [](Ledger& me, auto&, auto& contents) { takeBox(me, contents); },
               .done = [this](auto& asked, auto& contents) {

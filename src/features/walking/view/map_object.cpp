@@ -234,7 +234,9 @@ Cell MapObject::getAreaPos() const
 
 Cell MapObject::getEnterPos(int reach) const
 {
-    return anyOf(map().grid.freeAround(getGirdPos(), 0, reach), getGirdPos());
+    std::vector<Cell> free = map().grid.freeAround(getGirdPos(), 0, reach);
+    std::erase_if(free, [this](Cell cell) { return row.tapArea.contains(map().gird2Pixel(cell) - pos()); });
+    return anyOf(free, getGirdPos());
 }
 
 }

@@ -119,7 +119,8 @@ public:
 
     // Where the lord stops for it. With no free cell around, that is its own.
     Cell getAreaPos() const;
-    // Any free cell within so many in both axes, for who arrives through it.
+    // Any free cell within so many in both axes, for who arrives through it. It doesn't cover that one: whoever taps
+    // him there means him.
     Cell getEnterPos(int reach) const;
 
 protected:

@@ -45,6 +45,8 @@ ActivityMgr::ActivityMgr(Game& its)
     welfare.seven_day.opens.bindWrites(*this, [this](std::int64_t opens) {
         follow(opens, untilDay_, [](Ledger& me) { me.mine<Welfare>().seven_day.open(); });
     });
+    followCard(&Welfare::month_card, untilCardEnds_);
+    followCard(&Welfare::month_card2, untilVipCardEnds_);
     game.events.addTaskListener(*this, PlotEvent::EnterScene, [this](const TaskEvent& entry) {
         if (isHome(entry.event.get<std::string>("scene")))
             viewActivity();
@@ -69,6 +71,18 @@ std::vector<ActivityStep> ActivityMgr::growthSteps() const
         for (ActivityStep& step : steps)
             step.rewards = withFewerDiamonds(game.device.tables, YoungWorld::growth, step.rewards);
     return steps;
+}
+
+// One that has run out is as none, and can be bought again.
+void ActivityMgr::followCard(MonthCard Welfare::*card, Owner& waiting)
+{
+    (welfare.*card).end_time.bindWrites(*this, [this, card, &waiting](const std::optional<std::int64_t>& end) {
+        const std::int64_t moment = end.value_or(0);
+        callAt(game, waiting, moment > game.books.now() ? double(moment) : 0, [this, card] {
+            game.books.change([card](Ledger& me) { (me.mine<Welfare>().*card).end_time = std::nullopt; });
+            viewActivity();
+        });
+    });
 }
 
 void ActivityMgr::follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open)

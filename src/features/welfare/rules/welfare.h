@@ -50,7 +50,7 @@ struct OnlineReward {
     {
         f("get", &OnlineReward::get);
         f("item_id", &OnlineReward::item_id, needed);
-        f("item_num", &OnlineReward::item_num, within(0, mostOfAnything));
+        f("item_num", &OnlineReward::item_num, apart, within(0, mostOfAnything)); // grows with the lord
         f("time", &OnlineReward::time, within(0, 1'000'000'000));
     }
 };

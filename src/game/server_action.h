@@ -38,13 +38,14 @@ protected:
         bool isField;
         const char* says;
         bool silent, isKept;
+        bool isBooked; // it has a rule
     };
     using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
 
     ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin);
     ~ActionCore();
 
-    // Of an answer that is a map, what any reply may bring is no entry.
+    // Of an answer that is a map or a list, what any reply may bring is no entry.
     static Value withoutCommonFields(Value info);
 
     // `over` gets the answer, or null after a refusal.
@@ -55,6 +56,7 @@ private:
 
     void post(const std::shared_ptr<Request>& request) const;
     void apply(Request& request, const ServerReply& reply) const;
+    void book(Request& request, const ServerReply& reply) const;
     void finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const;
 
     ModuleBase& manager_;
@@ -76,8 +78,9 @@ private:
 //     items.openBox({"PARCEL1", 3}, *this, [this](const Gained&) { thank(); });
 //
 // A success runs the rule, then what any reply may bring (`money`, `stamina`, ...), then `done`, all of it whether or
-// not the view that asked is still there. If the answer can't be read or the rule throws, the session ends. A refusal
-// changes nothing. A request that is still on its way isn't sent a second time.
+// not the view that asked is still there. If the rule throws, or gets an answer in which anything is wrong, the session
+// ends; without a rule such an answer is like a refusal. That changes nothing. A request that is still on its way isn't
+// sent a second time.
 template <class Asked, class Answer = NoAnswer>
 class ServerAction final : public ActionCore
 {
@@ -105,7 +108,7 @@ public:
     };
 
     ServerAction(ModuleBase& manager, std::string name, How how = {})
-        : ActionCore(manager, std::move(name), {how.loads, how.isField, how.says, how.silent, how.isKept},
+        : ActionCore(manager, std::move(name), {how.loads, how.isField, how.says, how.silent, how.isKept, bool(how.rule)},
                      [how](const void* asked) {
                          return std::unique_ptr<Exchange>(new Typed(how, *static_cast<const Asked*>(asked)));
                      })
@@ -132,10 +135,10 @@ private:
         Value params() const override { return writeRecord(asked); }
         void read(const Value& info, std::string_view action) override
         {
-            if constexpr (record::Map<Answer>)
-                answer = readWire<Answer>(withoutCommonFields(info), action);
+            if constexpr (record::Map<Answer> || record::IsVector<Answer>::value || std::same_as<Answer, Value>)
+                take(withoutCommonFields(info), action);
             else if constexpr (!std::same_as<Answer, NoAnswer>)
-                answer = readWire<Answer>(info, action);
+                take(info, action);
         }
         void complete(Value& told) const override
         {
@@ -158,6 +161,11 @@ private:
             if (how.refused)
                 how.refused(asked, reply);
             return bool(how.refused);
+        }
+
+        void take(const Value& told, std::string_view action)
+        {
+            answer = how.rule ? readBooked<Answer>(told, action) : readWire<Answer>(told, action);
         }
 
         const How& how;

@@ -75,7 +75,7 @@ Device& Device::current()
 // What was downloaded lies over what shipped, and what a store has of its own over both.
 const Packs& Device::openDownloaded(Packs& stack, const std::vector<std::filesystem::path>& shipped)
 {
-    const auto laid = installed.start(config);
+    const auto laid = installed.start(config, stack);
     opened(stack, laid);
     for (const auto* places : {&shipped, &laid})
         for (const auto& place : *places)

@@ -39,6 +39,7 @@ void Game::signIn()
     const Hold ready([game = Weak<Game>(this)] {
         if (!game)
             return;
+        game->device.installed.loads();
         game->scenes.loginGame();
         // Once it has been drawn.
         game->timers.performWithDelay(

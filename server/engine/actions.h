@@ -65,8 +65,11 @@ public:
         told_[action.name] = {{"", &shapeOf<Answer>}};
     }
 
-    void on(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), false}; }
-    void onAnybody(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), true}; }
+    void on(const std::string& action, Handler handler) { add(action, {std::move(handler), false}); }
+    void onAnybody(const std::string& action, Handler handler) { add(action, {std::move(handler), true}); }
+
+    // All features are there. What follows may take the place of theirs, for a test.
+    void complete() { isComplete_ = true; }
 
     // A parameter that the client may send along with any request.
     void onParam(const std::string& name, Handler handler) { params_[name] = std::move(handler); }
@@ -158,6 +161,13 @@ private:
         Handler handler;
         bool forAnybody = false;
     };
+    void add(const std::string& action, Entry entry)
+    {
+        require(isComplete_ || !handlers_.contains(action), "two features answer " + action);
+        handlers_[action] = std::move(entry);
+    }
+
+    bool isComplete_ = false;
 
     std::map<std::string, Entry, std::less<>> handlers_;
     std::map<std::string, std::vector<Told>> told_;

@@ -33,6 +33,7 @@ protected:
         bool isField;
         const char* says;
         bool silent, isKept;
+        bool isBooked; // it has a rule
     };
     using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
 
@@ -50,6 +51,7 @@ private:
 
     void post(const std::shared_ptr<Request>& request) const;
     void apply(Request& request, const ServerReply& reply) const;
+    void book(Request& request, const ServerReply& reply) const;
     void finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const;
 
     ModuleBase& manager_;
@@ -62,8 +64,9 @@ private:
 // One thing the player can ask of the server, as it is agreed. A Request below names it in its type; here it is given.
 //
 // A success runs the manager's own rule and the agreed one, then what any reply may bring (`money`, `stamina`, ...),
-// then `done`, all of it whether or not the view that asked is still there. If the answer can't be read or a rule
-// throws, the session ends. A refusal changes nothing. A request that is still on its way isn't sent a second time.
+// then `done`, all of it whether or not the view that asked is still there. If a rule throws, or gets an answer in
+// which anything is wrong, the session ends; without a rule such an answer is like a refusal. That changes nothing. A
+// request that is still on its way isn't sent a second time.
 template <class Asked, class Answer = NoAnswer>
 class ServerAction : public ActionCore
 {
@@ -90,17 +93,12 @@ public:
         bool isKept = false;
     };
 
-    ServerAction(ModuleBase& manager, std::string name, How how = {})
-        : ActionCore(manager, std::move(name), {how.loads, how.isField, how.says, how.silent, how.isKept},
-                     [how](const void* asked) {
-                         return std::unique_ptr<Exchange>(new Typed(how, nullptr, *static_cast<const Asked*>(asked)));
-                     })
-    {
-    }
-    ServerAction(ModuleBase& manager, const Agreed<Asked, Answer>& action, How how = {})
-        : ActionCore(manager, action.name, {action.record, action.isField, how.says, how.silent, how.isKept},
-                     [how, &action](const void* asked) {
-                         return std::unique_ptr<Exchange>(new Typed(how, &action, *static_cast<const Asked*>(asked)));
+    ServerAction(ModuleBase& manager, Agreed<Asked, Answer> action, How how = {})
+        : ActionCore(manager, action.name,
+                     {how.loads ? how.loads : action.record, how.isField || action.isField, how.says, how.silent,
+                      how.isKept, how.rule || action.hasRule()},
+                     [how, action](const void* asked) {
+                         return std::unique_ptr<Exchange>(new Typed(how, action, *static_cast<const Asked*>(asked)));
                      })
     {
     }
@@ -120,15 +118,15 @@ public:
 
 private:
     struct Typed final : Exchange {
-        Typed(const How& its, const Agreed<Asked, Answer>* on, const Asked& what) : how(its), agreed(on), asked(what) {}
+        Typed(const How& its, const Agreed<Asked, Answer>& on, const Asked& what) : how(its), agreed(on), asked(what) {}
 
         Value params() const override { return writeRecord(asked); }
         void read(const Value& info, std::string_view action) override
         {
-            if constexpr (record::Map<Answer> || std::same_as<Answer, Value>)
-                answer = readWire<Answer>(withoutCommonFields(info), action);
+            if constexpr (record::Map<Answer> || record::IsVector<Answer>::value || std::same_as<Answer, Value>)
+                take(withoutCommonFields(info), action);
             else if constexpr (!std::same_as<Answer, NoAnswer>)
-                answer = readWire<Answer>(info, action);
+                take(info, action);
         }
         void complete(Value& told) const override
         {
@@ -139,8 +137,7 @@ private:
         {
             if (how.rule)
                 how.rule(me, asked, answer);
-            if (agreed)
-                agreed->follow(me, asked, answer);
+            agreed.follow(me, asked, answer);
         }
         const void* done() const override
         {
@@ -155,8 +152,13 @@ private:
             return bool(how.refused);
         }
 
+        void take(const Value& told, std::string_view action)
+        {
+            answer = how.rule || agreed.hasRule() ? readBooked<Answer>(told, action) : readWire<Answer>(told, action);
+        }
+
         const How& how;
-        const Agreed<Asked, Answer>* agreed;
+        const Agreed<Asked, Answer>& agreed;
         Asked asked;
         Answer answer{};
     };

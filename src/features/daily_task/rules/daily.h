@@ -71,7 +71,7 @@ struct DailyTasks {
 
     Observable<int> score{0};
     BindableArray<DailyState> single_task;
-    BindableArray<int, int> box;           // those that were opened
+    BindableArray<Value, int> box;         // those that were opened; the value means nothing
     Observable<std::int64_t> end_time{0};  // 0 until the server has told of a day
     BindableArray<std::int64_t> index_arr; // how often each task was done
 

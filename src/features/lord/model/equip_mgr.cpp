@@ -23,11 +23,8 @@ LordEquipMgr::LordEquipMgr(Game& its)
 void LordEquipMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     endTies();
-    if (const Value forge = blocks.block("maincity").value("forging", Value()); forge.is_object())
-        guard("forge", [&] {
-            setForgeRest({readWire<std::int64_t>(forge.value("end_time", Value(0))),
-                          readWire<int>(forge.value("clean", Value(0)))});
-        });
+    if (const auto forge = readField<Value>(blocks.block("maincity"), "forging"); forge.is_object())
+        setForgeRest({readField<std::int64_t>(forge, "end_time"), readField<int>(forge, "clean")});
     lord_.equip_on.bindAdd(*this, [this](int, const LordEquip&) {
         if (lord_.equip_on.size() == 1)
             game.events.dispatchEvent({PlotEvent::UserStateChange, {{"key", "equip_lord_eq"}, {"value", true}}});

@@ -30,7 +30,7 @@ struct Agreed {
     using Asked = Question;
     using Answer = Reply;
 
-    constexpr explicit Agreed(const char* its) : name(its) {}
+    constexpr Agreed(const char* its) : name(its) {}
     // A rule may need what the server has answered, or give that answer by itself.
     constexpr Agreed(const char* its, void (*rule)(Ledger& me)) : name(its), plain_(rule) {}
     constexpr Agreed(const char* its, void (*rule)(Ledger& me, const Asked&)) : name(its), asked_(rule) {}
@@ -61,7 +61,9 @@ struct Agreed {
             plain_(me);
         return {};
     }
+    // Whether the server needs no more than that.
     bool decidesAlone() const { return gives_ || asked_ || plain_; }
+    bool hasRule() const { return told_ || decidesAlone(); }
 
 private:
     void (*plain_)(Ledger&) = nullptr;
@@ -78,7 +80,7 @@ template <class Question, class Whole, class Reply = NoAnswer>
 struct AgreedRecord : Agreed<Question, Reply> {
     using Record = Whole;
 
-    constexpr explicit AgreedRecord(const char* its, RecordPlace place = asInfo) : Agreed<Question, Reply>(its)
+    constexpr AgreedRecord(const char* its, RecordPlace place = asInfo) : Agreed<Question, Reply>(its)
     {
         this->record = Whole::block;
         this->isField = place == inField;

@@ -3,6 +3,7 @@
 #include "core/digest.h"
 #include "game/purchases.h"
 #include "net/curl_http.h"
+#include "scene/text/plain_text.h"
 
 #include <random>
 
@@ -13,6 +14,20 @@ namespace
 {
 
 Device* currentDevice = nullptr;
+
+// The names in a language that is written without blanks.
+struct NamesRow {
+    static constexpr auto table = "unparted_names";
+    std::vector<std::string> names;
+    static void fields(auto& f) { f("names", &NamesRow::names, needed); }
+};
+
+std::unique_ptr<Fonts> fontsFor(const std::string& language, Tables& tables)
+{
+    const NamesRow* row = tables.get<NamesRow>().find(language);
+    keepWhole(row ? row->names : std::vector<std::string>());
+    return std::make_unique<Fonts>(language);
+}
 
 // Tells this installation from others; it has nothing to do with the machine.
 std::string deviceId(LocalData& local)
@@ -56,10 +71,11 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
     if (!options.window)
         return;
     window = std::make_unique<Window>(*options.window);
+    window->covered = [this] { return platform->coveredEdges(); };
     pictures = std::make_unique<Pictures>(packs, workers);
     pictures->countInto(usage);
     pictures->keep({"ui"});
-    fonts = std::make_unique<Fonts>(language.getNowLang());
+    fonts = fontsFor(language.getNowLang(), tables);
 }
 
 Device::~Device()
@@ -126,7 +142,7 @@ void Device::reload()
     language.loadLangConfig(packs, settings.langVersion);
     if (fonts && language.getNowLang() != before) {
         fonts.reset();
-        fonts = std::make_unique<Fonts>(language.getNowLang());
+        fonts = fontsFor(language.getNowLang(), tables);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/holds.h"
 #include "core/owner.h"
 #include "core/value.h"
+#include "scene/geometry.h"
 
 #include <functional>
 #include <map>
@@ -74,6 +75,8 @@ public:
     // Counts something for one of the services that keep statistics.
     virtual void trackEvent(const std::string& service, const std::string& name, const Value& details) = 0;
 
+    // How many pixels at each edge of the screen lie under a notch, a rounded corner or a sign of the system.
+    virtual Insets coveredEdges() const = 0;
     virtual std::string deviceId() const = 0;
     virtual std::string getCurrentLanguage() const = 0;
     // Of the installed package; empty where nothing is installed.
@@ -131,6 +134,7 @@ public:
     std::string versionName;
     std::string network = "wifi";
     std::string crashReport;
+    Insets covered;
     bool storePage = false;
     VoiceSdk* voice = nullptr;
     VoxEngine* vox = nullptr;
@@ -150,6 +154,7 @@ public:
     void pushNotice(const Value& notice) override { note("pushNotice", notice); }
     void cancelNotice(const Value& notice) override { note("cancelNotice", notice); }
     void trackEvent(const std::string& service, const std::string& name, const Value& details) override;
+    Insets coveredEdges() const override { return covered; }
     std::string deviceId() const override { return deviceId_; }
     std::string getCurrentLanguage() const override;
     std::string getVersionName() const override { return versionName; }

@@ -64,6 +64,17 @@ struct PricesTold {
     static void fields(auto& f) { f("sku_data", &PricesTold::sku_data, needed); }
 };
 
+struct EdgesTold {
+    float left = 0, bottom = 0, right = 0, top = 0;
+    static void fields(auto& f)
+    {
+        f("left", &EdgesTold::left);
+        f("bottom", &EdgesTold::bottom);
+        f("right", &EdgesTold::right);
+        f("top", &EdgesTold::top);
+    }
+};
+
 template <class T>
 std::optional<T> readTold(const std::string& text)
 {
@@ -262,6 +273,15 @@ std::string StorePlatform::getCurrentLanguage() const
     guard("call of the phone",
           [&] { language = phone_.call("DeviceHelper", "getCurrentLanguage", Value::array(), {}); });
     return language.empty() ? device_.getCurrentLanguage() : language;
+}
+
+// An older package doesn't know the question.
+Insets StorePlatform::coveredEdges() const
+{
+    std::string told;
+    guard("call of the phone", [&] { told = phone_.call("DeviceHelper", "getSafeInsets", Value::array(), {}); });
+    const auto edges = told.empty() ? std::nullopt : readTold<EdgesTold>(told);
+    return edges ? Insets{edges->left, edges->bottom, edges->right, edges->top} : Insets();
 }
 
 std::string StorePlatform::getVersionName() const

@@ -59,6 +59,7 @@ public:
     void cancelNotice(const Value& notice) override;
     void trackEvent(const std::string& service, const std::string& name, const Value& details) override;
 
+    Insets coveredEdges() const override;
     std::string deviceId() const override { return device_.deviceId(); }
     std::string getCurrentLanguage() const override;
     std::string getVersionName() const override;

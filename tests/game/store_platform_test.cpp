@@ -21,8 +21,9 @@ protected:
             calls.push_back(fmt::format("{} {}{}", object, method, args.dump()));
             if (answer)
                 answers.push_back(std::move(answer));
-            return "";
+            return method == "getSafeInsets" ? edges : "";
         }
+        std::string edges;
         std::vector<std::string> calls;
         std::vector<Answer> answers;
     };
@@ -56,6 +57,14 @@ TEST_F(StoreTest, eachStoreCallsWhatItHas)
     for (const char* without : {"QQ", "Win32", "Brannik"})
         EXPECT_THAT(doAll(without), IsEmpty()) << without;
     EXPECT_EQ(storeOf("Windows").channel, "GooglePlay");
+}
+
+TEST_F(StoreTest, thePhoneTellsWhatItCoversOfTheScreen)
+{
+    StorePlatform store("GooglePlay", phone, *device->platform, "page");
+    EXPECT_EQ(store.coveredEdges(), Insets()) << "an older package has no answer";
+    phone.edges = R"({"left":132,"right":132,"bottom":63})";
+    EXPECT_EQ(store.coveredEdges(), (Insets{.left = 132, .bottom = 63, .right = 132}));
 }
 
 TEST_F(StoreTest, whatThePhoneTellsReachesWhoWaitsForIt)

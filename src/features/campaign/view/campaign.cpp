@@ -150,7 +150,7 @@ void addLayout(Game& game, Node& node, const std::string& name)
 {
     const std::string file = "layouts/" + name + ".json";
     const auto added = game.device.packs.load(file, [&](const std::string& text) {
-        Layout(text, file).addTo(node);
+        Layout(text, file).addTo(node, game.stage.coveredIn(node.size()));
         return true;
     });
     require(added.has_value(), "there is no good layout " + file);

@@ -1,6 +1,7 @@
 #include "game/device.h"
 
 #include "core/digest.h"
+#include "game/purchases.h"
 #include "net/curl_http.h"
 #include "scene/text/plain_text.h"
 
@@ -53,10 +54,10 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
 
 Device::Device(const Options& options, const Features& its, std::unique_ptr<Http> network)
     : features(its), folder(options.folder), log({options.folder / "debug", options.quiet}), clock(Clock::wallTime()),
-      usage(packs), tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
+      timers(clock), usage(packs), tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
       local(options.folder / "local.db"), secrets(options.folder / "secrets"),
-      platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local), local)),
-      settings(local, platform->getCurrentLanguage()),
+      platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local), local, timers)),
+      purchases(std::make_unique<Purchases>(*this)), settings(local, platform->getCurrentLanguage()),
       language(openDownloaded(packs, options.packs), settings.langVersion),
       http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings),
       serverPictures(*http, workers, config.ICON_RES_PATH), options_(options)
@@ -148,6 +149,7 @@ void Device::reload()
 void Device::update(double seconds)
 {
     clock.advance(seconds);
+    timers.update();
     http->update();
     workers.deliver();
 }

@@ -15,6 +15,7 @@ namespace vq
 {
 
 class LocalData;
+class Timers;
 class VoiceSdk;
 class VoxEngine;
 
@@ -41,7 +42,8 @@ public:
         std::int64_t micros = 0; // millionths of it
     };
     using Prices = std::map<std::string, Price>; // by product
-    // Hears the store's receipt, which goes to the server as it is; nothing when the player didn't buy.
+    // Hears the store's receipt, which goes to the server as it is; or nothing, when the player didn't buy what he was
+    // led to last.
     using Bought = std::function<void(const std::optional<std::string>& receipt)>;
 
     virtual ~Platform() = default;
@@ -56,12 +58,12 @@ public:
     virtual void login(LoginType type, Owner& owner, SignedIn done) = 0;
     virtual void logout() = 0;
 
-    // Tells the store what is for sale, and for how much where it has no prices of its own. Each purchase that was paid
-    // and never consumed is heard again.
-    virtual void initPayment(const Prices& products, Owner& owner, Bought unhandled) = 0;
+    // Tells the store what is for sale, and for how much where it has no prices of its own. From now on `bought` hears
+    // of each purchase, whenever the store tells of it, and again of each that was paid and never consumed.
+    virtual void initPayment(const Prices& products, Bought bought) = 0;
     // There are none when the store can't be asked.
     virtual void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) = 0;
-    virtual void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) = 0;
+    virtual void pay(const std::string& product, const std::string& amount) = 0;
     // The server has delivered what this receipt is for.
     virtual void consumePurchase(const std::string& receipt) = 0;
 
@@ -102,8 +104,8 @@ class DesktopPlatform final : public Platform
 {
 public:
     // Purchases that wait to be consumed are kept on the device, so that they outlast the program.
-    DesktopPlatform(std::string its, std::string deviceId, LocalData& local)
-        : channel(std::move(its)), deviceId_(std::move(deviceId)), local_(local)
+    DesktopPlatform(std::string its, std::string deviceId, LocalData& local, Timers& timers)
+        : channel(std::move(its)), deviceId_(std::move(deviceId)), local_(local), timers_(timers)
     {
     }
 
@@ -124,7 +126,7 @@ public:
     // What becomes of a purchase that the player has agreed to. One that the store forgets to tell of is paid, and
     // heard at the next start.
     enum class Sells { well, never, untold } sells = Sells::well;
-    double sellsAfter = 0; // seconds
+    double sellsAfter = 0; // seconds; until then nothing is paid
 
     std::string channel;
     std::map<LoginType, Account> accounts; // who signs in with what; a kind without an account fails
@@ -142,9 +144,9 @@ public:
     void fastLogin(Hold) override { note("fastLogin"); }
     void login(LoginType type, Owner& owner, SignedIn done) override;
     void logout() override { note("logout"); }
-    void initPayment(const Prices& products, Owner& owner, Bought unhandled) override;
+    void initPayment(const Prices& products, Bought bought) override;
     void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) override;
-    void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) override;
+    void pay(const std::string& product, const std::string& amount) override;
     void consumePurchase(const std::string& receipt) override;
     void share(const Value& what) override { note("share", what); }
     void invateFriend(const Value& what) override { note("invateFriend", what); }
@@ -169,8 +171,13 @@ public:
 private:
     void note(const std::string& what, Value with = {}) { asked.push_back({what, std::move(with)}); }
 
+    void sell(const std::string& product);
+
     std::string deviceId_;
     LocalData& local_;
+    Timers& timers_;
+    Owner selling_;
+    Bought bought_ = [](const std::optional<std::string>&) {};
 };
 
 }

@@ -131,7 +131,7 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
                       .promptKey = hasCard ? "promp_key_dungeon_purchase_raids" : "",
                       .ticked = true},
                      owner, [&game, &owner, missing, bought](const MsgBoxAnswer& answer) {
-                         sendFrom(answer, game.get<UserItemMgr>().buyItem, {RAID_ID, missing}, owner, bought);
+                         sendFrom(answer, game.get<UserItemMgr>().buyItems, {RAID_ID, missing}, owner, bought);
                      });
     if (isAdvised)
         box->message().onLink([&game, box](const std::string& route) {

@@ -21,10 +21,11 @@ void onPush(ModuleBase& mgr, const AgreedPush<Told>& push,
             std::type_identity_t<std::function<void(const Told& told)>> step)
 {
     mgr.game.broadcast.onData(mgr, int(push.type), [place = push.place, step = std::move(step)](const Value& message) {
+        const Value told = place == inInfo ? message.value("info", Value::object()) : message;
         if constexpr (std::same_as<Told, NoAnswer>)
             step({});
         else
-            step(readWire<Told>(place == inInfo ? message.value("info", Value::object()) : message, "push"));
+            step(readWire<Told>(told, "push"));
     });
 }
 

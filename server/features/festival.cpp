@@ -309,7 +309,7 @@ void addFestival(Actions& actions)
         const auto which = call.read<OfThemeStep>();
         openFestival(call);
         const Claimed got{themeStep(call, which).reward};
-        claimThemeStep(call, which);
+        claimThemeStep(call, which, got.reward_list);
         call.answer(writeRecord(got));
     });
     actions.on("FeedAction.themeShopping", buy);

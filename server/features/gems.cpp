@@ -1,4 +1,4 @@
-#include "gem/rules/gems.h"
+#include "gem/rules/actions.h"
 
 #include "bag/rules/trades.h"
 #include "server/engine/chance.h"
@@ -12,16 +12,15 @@ namespace vq::server
 namespace
 {
 
-void answerComposing(Call& call)
+GemsComposed compose(Call& call, const ComposeGem& order)
 {
     requireOpen(call, "GEM");
-    const auto order = call.read<ComposeGem>();
     const GemGrade used = GemGrade::of(order.gemBef);
     call.require(used.kind > 0 && used.level < topGemLevel);
     call.require(order.gemBefNum > 0 && order.gemBefNum % gemsPerComposition == 0);
     const GemsComposed made{{{GemGrade{used.kind, used.level + 1}.id(), order.gemBefNum / gemsPerComposition}}};
     composeGem(call, order, made);
-    call.answer(writeRecord(made));
+    return made;
 }
 
 // The level after one try. Every third failure costs a level.
@@ -51,13 +50,12 @@ GemForged drawForging(Call& call, const ForgeGem& order, int level)
     return drawn;
 }
 
-void answerForging(Call& call)
+GemForged forge(Call& call, const ForgeGem& order)
 {
     requireOpen(call, "GEM");
-    const auto order = call.read<ForgeGem>();
     const GemForged drawn = drawForging(call, order, call.need(findEquipByIdu(call.mine<Lord>(), order.idu)).gem_s);
     forgeGem(call, order, drawn);
-    call.answer(writeRecord(drawn));
+    return drawn;
 }
 
 void addJewellers(Actions& actions)
@@ -97,9 +95,9 @@ void addJewellers(Actions& actions)
 
 void addGems(Actions& actions)
 {
-    actions.on("GemAction.gemSet", [](Call& call) { setGem(call, call.read<SetGem>()); });
-    actions.on("GemAction.gemCompose", answerComposing);
-    actions.on("BuildingAction.doForgingGem", answerForging);
+    actions.on(action::setGem);
+    actions.on(action::composeGem, compose);
+    actions.on(action::forgeGem, forge);
     addJewellers(actions);
 }
 

@@ -13,6 +13,8 @@ Game::Game(Device& its)
       books(device.tables, serverTime), controls(events), scenes(*this), user(*this), unlocks(*this), redDots(*this),
       routes(*this)
 {
+    if (device.window)
+        device.window->fit(stage);
 }
 
 Game::~Game()

@@ -1,11 +1,14 @@
 #include "city/model/city_mgr.h"
 #include "overlay/model/ui_mgr.h"
+#include "places.h"
 #include "server/engine/server.h"
 #include "server/features/mail.h"
 #include "tour/visit.h"
 #include "ui/widgets/red_dot.h"
 
 #include <gtest/gtest.h>
+
+#include <fstream>
 
 namespace vq
 {
@@ -15,6 +18,35 @@ namespace
 
 using Kind = TrackedTask::Kind;
 using State = TrackedTask::State;
+
+// All that icons and layouts show a red dot for, with the file that says so.
+void collectDots(const Value& value, const std::string& file, std::vector<std::pair<RedDotId, std::string>>& found)
+{
+    if (value.is_object() && value.contains("extId"))
+        found.emplace_back(readRecord<RedDotId>(value), file);
+    if (value.is_structured())
+        for (const Value& child : value)
+            collectDots(child, file, found);
+}
+
+TEST(Overlay, someFeatureAnswersForEveryRedDot)
+{
+    Visit visit("lord60");
+    std::vector<std::pair<RedDotId, std::string>> shown;
+    for (const char* folder : {"content/layouts", "content/tables/main_icon", "content/tables"})
+        if (const std::filesystem::path path = inSource(folder); std::filesystem::exists(path))
+            for (const auto& file : std::filesystem::directory_iterator(path))
+                if (file.path().extension() == ".json")
+                    collectDots(Value::parse(std::ifstream(file.path())), file.path().filename(), shown);
+    ASSERT_GT(shown.size(), 20u);
+    for (const auto& [dot, file] : shown) {
+        const bool isAnswered = std::ranges::any_of(visit.features.redDots, [&, &dot = dot](const RedDotRow& row) {
+            return row.id == dot.id && (row.extId == dot.extId ||
+                                        (row.extId.empty() && row.condition(visit.game()).contains(dot.extId)));
+        });
+        EXPECT_TRUE(isAnswered) << file << ": " << dot.extId;
+    }
+}
 
 TEST(Overlay, anIconStandsWhileItsFeatureIsOpenAndOnOffer)
 {

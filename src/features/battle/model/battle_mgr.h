@@ -49,6 +49,8 @@ struct HarmRank {
     std::vector<Row> rows;
     std::optional<int> my_rank;
 };
+// Only what stands under a number is somebody's.
+HarmRank readHarmRank(const Value& info);
 
 // One battle, from the request until the next battle takes its place.
 struct LastBattle {

@@ -177,8 +177,8 @@ private:
 
     void showPause()
     {
-        const int left = int(std::ceil(chat_.pauseEnds - game.serverTime.now()));
-        if (std::exchange(pause_, std::max(left, 0)) == pause_)
+        const int left = int(std::ceil(std::max(0.0, chat_.pauseEnds - game.serverTime.now())));
+        if (std::exchange(pause_, left) == pause_)
             return;
         button("send").setIsEnabled(pause_ == 0).setLabelString(pause_ == 0 ? "word_send" : tr("chat_seconds", pause_));
     }

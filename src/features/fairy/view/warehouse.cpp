@@ -219,7 +219,7 @@ private:
         if (item.group == onHero)
             return;
         setLocking(false);
-        (fairy->locked ? fairies_.unlockFairy : fairies_.lockFairy)({fairy->idu});
+        fairy->locked ? fairies_.unlockFairy({fairy->idu}) : fairies_.lockFairy({fairy->idu});
     }
 
     void dropFromHero(const QEDragItem& from, const Fairy& fairy, const QEDragItem& to)

@@ -97,7 +97,7 @@ void ThemeShop::buy(const ShopOffer& offer, int count)
 ThemeActivityMgr::ThemeActivityMgr(Game& its)
     : MgrBase(its, "app.Mgr.ThemeActivityMgr"),
       getReward(*this, "FeedAction.getThemeReward",
-                {.rule = [](Ledger& me, auto& which, auto&) { claimThemeStep(me, which); },
+                {.rule = [](Ledger& me, auto& which, auto& got) { claimThemeStep(me, which, got.reward_list); },
                  .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
       buyItem(*this, "FeedAction.themeShopping",
               {.rule = [](Ledger& me, auto& order, auto& got) { buyInTheme(me, order, got.reward_list); },

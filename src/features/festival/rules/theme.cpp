@@ -90,9 +90,11 @@ Claimable themeStep(Ledger& me, const OfThemeStep& which)
             .taken = got != progress.got.end() && got->second == ThemeProgress::claimed};
 }
 
-void claimThemeStep(Ledger& me, const OfThemeStep& which)
+void claimThemeStep(Ledger& me, const OfThemeStep& which, const Items& reward)
 {
-    claim(me, themeStep(me, which));
+    Claimable step = themeStep(me, which);
+    step.reward = reward;
+    claim(me, step);
     auto& tasks = me.mine<ThemeActivity>().state.task;
     ThemeProgress progress = tasks.get(which.type);
     progress.got[which.index] = ThemeProgress::claimed;

@@ -161,7 +161,7 @@ struct ThemeState {
 
 // Somebody has added to the common goal.
 struct ThemeNews {
-    int key = 1; // which words tell of it
+    Value key = 1; // which words tell of it
     std::string name;
     std::int64_t num = 0;
 
@@ -339,7 +339,7 @@ inline constexpr auto foundCoins = "festival_coins";
 Items coinsOfTheDay(Ledger& me);
 
 Claimable themeStep(Ledger& me, const OfThemeStep& which);
-void claimThemeStep(Ledger& me, const OfThemeStep& which);
+void claimThemeStep(Ledger& me, const OfThemeStep& which, const Items& reward);
 
 // What a purchase gives, and what it takes.
 Items themeGoods(Ledger& me, const BuyInTheme& order);

@@ -1,4 +1,5 @@
 #include "bag/model/gained.h"
+#include "battle/model/battle_mgr.h"
 #include "game/plot_event.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/view/parts.h"
@@ -240,12 +241,11 @@ public:
     {
         part<RankedList>("ranks").show(game, [this](int, Owner& asking) {
             game.get<GuildBossMgr>().checkBossHarmRank({}, asking, [this](const Value& told) {
-                RankedPage page{.mine = ownPlace(told.contains("my_rank") ? readWire<int>(told["my_rank"]) : 0)};
-                for (const auto& [place, row] : told.items())
-                    if (row.is_object())
-                        page.rows[std::stoi(place) + 1] = {
-                            .name = row.value("name", std::string()),
-                            .cells = {{.text = std::to_string(readWire<std::int64_t>(row["output_num"]))}}};
+                const HarmRank rank = readHarmRank(told);
+                RankedPage page{.mine = ownPlace(rank.my_rank.value_or(0))};
+                for (const auto& member : rank.rows)
+                    page.rows[int(page.rows.size()) + 1] = {.name = member.name,
+                                                            .cells = {{.text = std::to_string(member.output_num)}}};
                 part<RankedList>("ranks").addPage(page);
             });
         });

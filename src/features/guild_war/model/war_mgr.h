@@ -31,7 +31,7 @@ struct WarField {
     BindableArray<Tower, int> towers;
     BindableArray<std::string, int> blessings, guards; // what lies or stands at a place
     BindableArray<std::int64_t, std::int64_t> scores;  // by guild
-    Observable<int> score{0};                          // the player's own
+    Observable<std::int64_t> score{0};                 // the player's own
 
     Signal<const ActorMove&> moved;
     Signal<const std::string&, MapPoint> jumped;

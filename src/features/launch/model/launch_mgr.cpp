@@ -49,7 +49,9 @@ NewServerActivityMgr::NewServerActivityMgr(Game& its)
                      }}),
       view_(*this, "FeedAction.newServerActView",
             {.done =
-                 [this](auto&, auto& told) {
+                 [this](auto&, std::map<std::string, Value> all) {
+                     all.erase("month_card"); // comes along, but is no activity
+                     const auto told = readWire<LaunchEntries>(all, "activities");
                      dropAllBut(told);
                      take(told);
                  },

@@ -205,7 +205,7 @@ void IconBars::keepRoomForMessages()
     }
     if (lines > 1)
         left = std::min(left, messagesBegin_), right = std::min(right, messagesEnd_);
-    part<Node>("messages").size(right - left, iconHeight).pos(left, size().height - lines * iconHeight);
+    part<Node>("messages").size(right - left, iconHeight).pos(left, game.stage.safeArea().top() - lines * iconHeight);
 }
 
 void IconBars::keepMessagesBetween(float left, float right)

@@ -260,10 +260,15 @@ void BattleResultView::addHarmRank(const HarmRank& rank)
 {
     constexpr std::array colours{"lightred", "coppergold", "#D98CF0", "ricewhite"};
     Node &panel = part<Node>("panel"), &ranking = part<Node>("ranking").visible(true);
-    // Over the window's corner, or beside it where the screen is wide enough for both.
-    if (const float room = ranking.bounds().right(); size().width >= panel.size().width + room) {
-        panel.pos(panel.pos() + Vec2{room / 2, 0});
+    // Beside the window or above it where the screen has room for both, or else over its corner.
+    const Rect safe = game.stage.safeArea();
+    const float beside = ranking.bounds().right(), above = panel.size().height + ranking.size().height;
+    if (safe.width >= panel.size().width + beside) {
+        panel.pos(panel.pos() + Vec2{beside / 2, 0});
         ranking.pos(-ranking.size().width, panel.size().height);
+    } else if (safe.height >= above) {
+        panel.pos(panel.pos().x, safe.y + (safe.height - above + panel.size().height) / 2);
+        ranking.pos(ranking.pos().x, above);
     }
     list("ranks").show(rank.rows, [colours](ListRow& row, const HarmRank::Row& member) {
         const std::size_t place = std::stoul(row.key()), medals = colours.size() - 1;
@@ -271,7 +276,7 @@ void BattleResultView::addHarmRank(const HarmRank& rank)
         row.picture("medal")
             .picture(fmt::format("result_medal_{}", std::min(place + 1, medals)))
             .visible(place < medals);
-        row.label("place").plain(place < medals ? "" : fmt::format("No.{}", place + 1));
+        row.label("place").plain(place < medals ? "" : tr("arena_place", place + 1));
         row.label("name").plain(member.name).color(colour);
         row.label("harm").plain(std::to_string(member.output_num)).color(colour);
     });

@@ -123,10 +123,13 @@ void readDealings(Ledger& me, const ShopWire& wire, const Value& answer, ShopDea
         }
     }
     if (wire.byItem) {
-        const std::string page = std::to_string(wire.page);
         const Value all = told.item_list.value_or(Value::object());
-        const Value own = wire.page == 0 ? all : all.contains(page) ? all[page] : Value::object();
-        const auto bought = readWire<BoughtItems>(own, wire.shop);
+        BoughtItems bought;
+        if (wire.page == 0)
+            bought = readWire<BoughtItems>(all, wire.shop);
+        else // a good may stand on any page
+            for (BoughtItems& page : readWire<std::vector<BoughtItems>>(all, wire.shop))
+                bought.merge(page);
         dealings.bought.clear();
         for (const auto& [id, good] : goodsOf(me, wire))
             if (const auto it = bought.find(good.item); it != bought.end())

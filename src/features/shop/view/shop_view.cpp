@@ -235,15 +235,7 @@ void endWithOffer(View& question, Shop& shop, const ShopOffer& offer)
 
 void awaitNewGoods(QECountdown& left, Game& game, Shop& shop)
 {
-    constexpr double aWhile = 15; // for a time that is over already: the server has no better one yet
-    constexpr int tag = 2802;
-    const double renewal = shop.shelf->renewal;
-    const bool isOver = renewal <= game.serverTime.now();
-    left.stop(tag);
-    left.until(
-        game.serverTime, renewal, isOver ? std::function<void()>() : [&shop] { shop.load(); });
-    if (isOver)
-        left.performWithDelay([&shop] { shop.load(); }, aWhile, tag);
+    left.untilNews(game.serverTime, shop.shelf->renewal, [&shop] { shop.load(); });
 }
 
 void registerShopWindow(Features& features, const std::string& path)

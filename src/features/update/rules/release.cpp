@@ -176,7 +176,7 @@ std::string ListedFile::nameIn(const std::string& part) const
 
 VersionFile readVersionFile(std::string_view text, std::string_view key)
 {
-    auto version = readWire<VersionFile>(readSealed(text, versionName, key), versionName);
+    auto version = readBooked<VersionFile>(readSealed(text, versionName, key), versionName);
     must(isPlainWord(version.hashString) && isPlainWord(version.BigPackHash), "the version file names no good lists");
     must(version.preDownload.size() <= mostParts, "the version file has too many parts");
     must(version.filelist.size() <= mostParts, "the version file has too many packages");
@@ -204,7 +204,7 @@ FileList readFileList(std::string_view text, const std::string& name, std::strin
         // Some lists speak only of the large pack, and from its folder on.
         if (const auto within = entry.find("splitPath"); entry.is_object() && within != entry.end())
             entry["origin"] = largeRoot + within->get<std::string>();
-        const ListedFile& file = list.emplace_back(readWire<ListedFile>(entry, name));
+        const ListedFile& file = list.emplace_back(readBooked<ListedFile>(entry, name));
         size += std::min<std::uint64_t>(file.size, mostBytes);
         must(isPlainPath(file.origin) && isDigest(file.md5) && file.size <= largestFile && size <= mostBytes &&
                  origins.insert(file.origin).second,

@@ -92,12 +92,6 @@ void MapThing::mapMoveToPixel(Vec2 point)
     movedTo.raise(cell);
 }
 
-void MapThing::keepOnTop()
-{
-    byRow_ = false;
-    z(std::numeric_limits<int>::max());
-}
-
 void MapThing::fadeBody()
 {
     if (body_ && map_)

@@ -26,8 +26,6 @@ public:
     // On the centre of a cell, or on this very map pixel.
     virtual void mapMoveTo(Cell cell);
     void mapMoveToPixel(Vec2 point);
-    // From now on it is drawn over all others, whatever its row.
-    void keepOnTop();
 
     // It stands on another cell now.
     Signal<Cell> movedTo;

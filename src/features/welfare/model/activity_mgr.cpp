@@ -52,6 +52,11 @@ ActivityMgr::ActivityMgr(Game& its)
             viewActivity();
     });
     game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent&) { openForLevel(); });
+    // Until the server has said when a card may be renewed, it is not for sale again.
+    game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent& purchase) {
+        if (const auto card = cardKindOf(purchase.event.get<std::string>("itemId")))
+            game.books.change([&](Ledger& me) { me.mine<Welfare>().card(*card).can_buy = 0; });
+    });
     for (const char* event : {PlotEvent::NewDay, paymentSuccess, PlotEvent::EnterForeground})
         game.events.addTaskListener(*this, event, [this](const TaskEvent&) {
             if (!game.user.uid().empty())

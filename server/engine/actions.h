@@ -1,6 +1,8 @@
 #pragma once
 
+#include "core/shape.h"
 #include "server/engine/call.h"
+#include "session/rules/agreed.h"
 
 #include <functional>
 #include <typeindex>
@@ -20,10 +22,54 @@ class Actions
 public:
     using Handler = std::function<void(Call&)>;
 
-    // A request of a signed-in player, by the name that the client sends.
-    void on(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), false}; }
+    // A request of a signed-in player. `step` gets the Call and, unless it needs no more, the question, and gives the
+    // answer. Without a step the agreed rule is all there is to it.
+    template <class Asked, class Answer, class Step>
+    void on(const Agreed<Asked, Answer>& action, Step step)
+    {
+        on(action.name, [step = std::move(step)](Call& call) { answer<Asked, Answer>(call, step); });
+        told_[action.name] = {{"", &shapeOf<Answer>}};
+    }
+    template <class Asked, class Answer>
+    void on(const Agreed<Asked, Answer>& action)
+    {
+        assert(action.decidesAlone());
+        on(action, [&action](Call& call, const Asked& asked) { return action.decide(call, asked); });
+    }
+    // One that asks for a whole record: the step gives it, or leaves it ready and gives what the client reads besides.
+    template <class Asked, class Record, class Answer, class Step>
+    void on(const AgreedRecord<Asked, Record, Answer>& action, Step step)
+    {
+        on(action.name, [isField = action.isField, step = std::move(step)](Call& call) {
+            Value record;
+            if constexpr (std::same_as<decltype(take<Asked>(call, step)), Record>) {
+                record = writeRecord(take<Asked>(call, step));
+            } else {
+                answer<Asked, Answer>(call, step);
+                record = writeRecord(call.mine<Record>());
+            }
+            call.answer(isField ? Value{{Record::block, record}} : record);
+        });
+        told_[action.name] = {{action.isField ? Record::block : "", &shapeOf<Record>}, {"", &shapeOf<Answer>}};
+    }
+    template <class Asked, class Record>
+    void on(const AgreedRecord<Asked, Record>& action)
+    {
+        on(action, [](Call&) {});
+    }
     // One that needs no sign-in; without it there is no player.
-    void onAnybody(const std::string& action, Handler handler) { handlers_[action] = {std::move(handler), true}; }
+    template <class Asked, class Answer, class Step>
+    void onAnybody(const Agreed<Asked, Answer>& action, Step step)
+    {
+        onAnybody(action.name, [step = std::move(step)](Call& call) { answer<Asked, Answer>(call, step); });
+        told_[action.name] = {{"", &shapeOf<Answer>}};
+    }
+
+    void on(const std::string& action, Handler handler) { add(action, {std::move(handler), false}); }
+    void onAnybody(const std::string& action, Handler handler) { add(action, {std::move(handler), true}); }
+
+    // All features are there. What follows may take the place of theirs, for a test.
+    void complete() { isComplete_ = true; }
 
     // A parameter that the client may send along with any request.
     void onParam(const std::string& name, Handler handler) { params_[name] = std::move(handler); }
@@ -56,9 +102,18 @@ public:
     {
         keep<T>();
         onEnter([](Call& call) { call.answer({{T::block, writeRecord(call.mine<T>())}}); });
+        told_[""].push_back({T::block, &shapeOf<T>});
     }
     // For what has to be worked out first.
     void onEnter(Handler handler) { entering_.push_back(std::move(handler)); }
+
+    // What the answers look like by action, for tests that say the same in another way: a part stands in the field of
+    // its name or, without one, beside the others. Under "" are the blocks of the basic information.
+    struct Told {
+        std::string field;
+        Shape::Get shape;
+    };
+    const std::map<std::string, std::vector<Told>>& told() const { return told_; }
 
     // What is there before the first player comes.
     void newWorld(Handler handler) { founding_.push_back(std::move(handler)); }
@@ -79,12 +134,43 @@ private:
     friend class Call;
     friend class World;
 
+    template <class Asked, class Step>
+    static auto take(Call& call, const Step& step)
+    {
+        if constexpr (std::invocable<const Step&, Call&>)
+            return step(call);
+        else if constexpr (record::Record<Asked>)
+            return step(call, call.read<Asked>());
+        else
+            return step(call, readRecord<Asked>(call.params()));
+    }
+    template <class Asked, class Answer, class Step>
+    static void answer(Call& call, const Step& step)
+    {
+        using Given = decltype(take<Asked>(call, step));
+        if constexpr (std::is_void_v<Given>) {
+            static_assert(std::same_as<Answer, NoAnswer>, "the client expects an answer");
+            take<Asked>(call, step);
+        } else {
+            static_assert(std::same_as<Answer, Given>, "another answer is agreed");
+            call.answer(writeRecord(take<Asked>(call, step)));
+        }
+    }
+
     struct Entry {
         Handler handler;
         bool forAnybody = false;
     };
+    void add(const std::string& action, Entry entry)
+    {
+        require(isComplete_ || !handlers_.contains(action), "two features answer " + action);
+        handlers_[action] = std::move(entry);
+    }
+
+    bool isComplete_ = false;
 
     std::map<std::string, Entry, std::less<>> handlers_;
+    std::map<std::string, std::vector<Told>> told_;
     std::map<std::string, Handler> params_;
     std::map<SOCKET_STP, Channel> channels_;
     std::map<std::string_view, void* (*)(Call&)> kept_;

@@ -4,7 +4,7 @@
 #include "lord/rules/lord.h"
 #include "server/engine/params.h"
 #include "server/engine/records.h"
-#include "session/rules/socket_stp.h"
+#include "session/rules/agreed.h"
 
 namespace vq::server
 {
@@ -94,6 +94,14 @@ public:
     static std::size_t roll(std::size_t sides);
 
     // Sends a message over the broadcast socket, once the call has succeeded and if the player is there.
+    template <class Told>
+    void push(const std::string& uid, const AgreedPush<Told>& message, const std::type_identity_t<Told>& told = {})
+    {
+        if (message.place == inInfo)
+            push(uid, message.type, writeRecord(told));
+        else
+            pushFields(uid, message.type, writeRecord(told));
+    }
     void push(const std::string& uid, SOCKET_STP type, Value info);
     // The same for a message whose fields stand beside its type.
     void pushFields(const std::string& uid, SOCKET_STP type, Value fields);

@@ -58,6 +58,7 @@ Server::~Server()
 Actions Server::actions(const Options& options)
 {
     Actions all = allFeatures();
+    all.complete();
     *all.common<Premises>() = {
         .packs = &packs_,
         .warPort = broadcast_.openDoor(options.port == 0 ? 0 : options.port + 2, SOCKET_STP::GUILD_WAR)};

@@ -1,5 +1,6 @@
 #include "server/engine/world.h"
 
+#include "core/enums.h"
 #include "core/log.h"
 #include "net/frames.h"
 
@@ -115,7 +116,7 @@ std::string World::perform(Call& call, const Actions::Handler& handler, const st
             Database::Transaction transaction(database_);
             handler(call);
             call.save();
-            conclude("success", call.info_, database_.changes() != before || !call.pushes_.empty());
+            conclude(M_SUCCESS, call.info_, database_.changes() != before || !call.pushes_.empty());
             transaction.commit();
             keepAtHand(call);
         } catch (const Refusal& refusal) {

@@ -1,4 +1,4 @@
-#include "bag/rules/trades.h"
+#include "bag/rules/actions.h"
 #include "server/features/features.h"
 
 namespace vq::server
@@ -24,23 +24,12 @@ Gained draw(Call& call, const ItemKind& box, std::int64_t count)
     return drawn;
 }
 
-void open(Call& call)
+Gained open(Call& call, const ItemAmount& box)
 {
-    const auto box = call.read<ItemAmount>();
     call.require(box.item_num > 0 && box.item_num <= mostAtOnce);
     const Gained drawn = draw(call, kindOf(call, box.item_id), box.item_num);
     openBox(call, box, drawn);
-    call.answer(writeRecord(drawn));
-}
-
-void sellToPlayer(Call& call)
-{
-    Items goods = call.read<BuyItems>().item;
-    if (goods.empty()) {
-        const auto one = call.read<ItemAmount>();
-        goods[one.item_id] = one.item_num;
-    }
-    buy(call, goods);
+    return drawn;
 }
 
 // The bag's block names the pieces that the lord doesn't wear once more.
@@ -58,12 +47,12 @@ void addBag(Actions& actions)
 {
     actions.block<Bag>();
     actions.onEnter(tellPieces);
-    actions.on("ItemAction.useItem", [](Call& call) { usePack(call, call.read<UseItem>()); });
-    actions.on("ItemAction.openbag", open);
-    actions.on("ItemAction.sellItem", [](Call& call) { sell(call, call.read<SellItem>()); });
-    actions.on("ItemAction.sellItems", [](Call& call) { sell(call, call.read<SellItems>().item_json); });
-    actions.on("ItemAction.resolveEquip", [](Call& call) { resolve(call, call.read<ResolveEquip>().item); });
-    actions.on("ShopAction.buy", sellToPlayer);
+    actions.on(action::usePack);
+    actions.on(action::openBox, open);
+    actions.on(action::sellItem);
+    actions.on(action::sellItems);
+    actions.on(action::resolveEquip);
+    actions.on(action::buyItems);
 
     // All six currencies are there from the start, also those of which there is nothing yet.
     actions.newAccount([](Call& call) {

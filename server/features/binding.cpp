@@ -1,4 +1,4 @@
-#include "setting/rules/binding.h"
+#include "setting/rules/actions.h"
 #include "server/engine/accounts.h"
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
@@ -19,9 +19,8 @@ std::string provenName(Call& call, const Binding& account)
                           account.pf_access_token.value_or(""));
 }
 
-void link(Call& call)
+void link(Call& call, const Binding& account)
 {
-    const auto account = call.read<Binding>();
     const std::string name = provenName(call, account);
     call.require(!call.mine<BindInfo>().binding_data.get(account.type), "setting_account_other");
     call.require(!call.accounts().has(name) && !call.accounts().linked(name), "setting_account_taken");
@@ -29,9 +28,8 @@ void link(Call& call)
     setBound(call, account, true);
 }
 
-void unlink(Call& call)
+void unlink(Call& call, const Binding& account)
 {
-    const auto account = call.read<Binding>();
     const std::string name = provenName(call, account);
     call.require(call.accounts().linked(name) == call.uid(), "setting_account_other");
     call.accounts().unlink(name);
@@ -43,9 +41,9 @@ void unlink(Call& call)
 void addBinding(Actions& actions)
 {
     actions.keep<BindInfo>();
-    actions.on("UserAction.MbAccountsBindingView", [](Call& call) { call.answer(writeRecord(call.mine<BindInfo>())); });
-    actions.on("UserAction.MbAccountsBinding", link);
-    actions.on("UserAction.MbAccountsUnbinding", unlink);
+    actions.on(action::viewBinding);
+    actions.on(action::bindAccount, link);
+    actions.on(action::unbindAccount, unlink);
 }
 
 }

@@ -1,4 +1,4 @@
-#include "campaign/rules/campaign.h"
+#include "campaign/rules/actions.h"
 
 #include "core/days.h"
 #include "hero/rules/growth.h"
@@ -57,8 +57,6 @@ Learned learn(Call& call, const Lesson& lesson, const std::vector<std::string>& 
         learned.hero_list.push_back(heroResult(call, id));
         learned.hero_list.back().vip_add_exp = lesson.heroOnTop;
     }
-    call.answer(writeRecord(learned));
-    call.answer({{"surpriseBox", surpriseAfter(call, battles)}});
     return learned;
 }
 
@@ -90,30 +88,33 @@ void payStage(Call& call, const Fight& fight, BattleServerResult& result)
         result.item_list["lord_exp"] = lesson.lord;
     }
     endBattle(call, stage, result);
-    for (const HeroResult& hero : learn(call, lesson, fight.heroes(), 1).hero_list)
+    const Learned learned = learn(call, lesson, fight.heroes(), 1);
+    for (const HeroResult& hero : learned.hero_list)
         result.hero_list[hero.id] = hero;
+    call.answer(writeRecord(learned));
+    call.answer({{"surpriseBox", surpriseAfter(call, 1)}});
 }
 
 // The heroes of the first formation learn from it.
-void rushDungeon(Call& call)
+Swept rushDungeon(Call& call, const RushDungeon& sweep)
 {
     catchUp(call);
-    const auto sweep = call.read<RushDungeon>();
     const StageRow& stage = stageOf(call, sweep.type, sweep.index);
     call.require(sweep.times >= 1 && sweep.times <= rulesOf(call.tables(), sweep.type).sweeping_num);
     const StageReward& row = rewardOf(call.tables(), stage);
     const Lesson lesson = lessonOf(call, row);
-    std::vector<Items> drops;
+    Swept swept;
     for (int battle = 0; battle < sweep.times; ++battle)
-        drops.emplace_back(rollDrops(call, row))["lord_exp"] = lesson.lord;
-    sweepStage(call, sweep, drops);
+        swept.item_list.emplace_back(rollDrops(call, row))["lord_exp"] = lesson.lord;
+    sweepStage(call, sweep, swept.item_list);
 
     std::vector<std::string> heroes;
     for (const auto& [id, hero] : call.mine<Heroes>().had)
         if (hero.battle_on == 1)
             heroes.push_back(id);
-    learn(call, lesson, heroes, sweep.times);
-    call.answer({{"item_list", drops}});
+    static_cast<Learned&>(swept) = learn(call, lesson, heroes, sweep.times);
+    swept.surpriseBox = surpriseAfter(call, sweep.times);
+    return swept;
 }
 
 // Has him win all stages of a mode up to this one, with stars that differ as a player's do.
@@ -143,19 +144,14 @@ void addCampaign(Actions& actions)
                 {{"double_act", {{"dungeon", {{"end_time", weekStart(double(call.now())) + 7 * secondsADay}}}}}});
     });
     addBattleKind(actions, BattleType::pveDungeon, {.opponent = guardsOfStage, .settle = payStage});
-    actions.on("AttackAction.dungeonView", [](Call& call) {
+    actions.on(action::viewCampaign, catchUp);
+    actions.on(action::sweepStage, rushDungeon);
+    actions.on(action::resetStage, [](Call& call, const OfStage& asked) {
         catchUp(call);
-        call.answer(writeRecord(call.mine<Campaign>()));
+        resetStage(call, asked);
     });
-    actions.on("AttackAction.rushDungeon", rushDungeon);
-    actions.on("AttackAction.resetDungeon", [](Call& call) {
-        catchUp(call);
-        resetStage(call, call.read<OfStage>());
-    });
-    actions.on("AttackAction.getDungeonReward",
-               [](Call& call) { call.answer(writeRecord(Claimed{openStarBox(call, call.read<OpenStarBox>())})); });
-    actions.on("AttackAction.getBossReward",
-               [](Call& call) { call.answer(writeRecord(Claimed{openBossBox(call, call.read<OpenBossBox>())})); });
+    actions.on(action::openStarBox, [](Call& call, const OpenStarBox& box) { return Claimed{openStarBox(call, box)}; });
+    actions.on(action::openBossBox, [](Call& call, const OpenBossBox& box) { return Claimed{openBossBox(call, box)}; });
 
     // With the two heroes that the first stages are made for.
     actions.prepared("recruit", [](Call& call) {

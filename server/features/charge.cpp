@@ -1,6 +1,8 @@
+#include "bag/rules/items.h"
 #include "charge/rules/products.h"
 #include "core/days.h"
 #include "server/features/features.h"
+#include "server/features/guild/gifts.h"
 #include "server/features/vip.h"
 #include "server/features/welfare.h"
 #include "session/rules/session.h"
@@ -27,7 +29,7 @@ struct ReadPurchase {
     static void fields(auto& f) { f("purchaseJson", &ReadPurchase::purchaseJson, needed); }
 };
 
-// How often he has bought what comes anew each day, or once and for all.
+// How often he has bought what comes anew each day, or at all.
 int timesBought(Call& call, const std::string& id, const Product& product)
 {
     const std::int64_t since = product.type == "daily" ? dayStart(static_cast<double>(call.now())) : 0;
@@ -41,16 +43,31 @@ void showOffers(Call& call)
         const ProductOffer offer{.count = timesBought(call, id, product)};
         if (product.type == "payment")
             offers.normal[id] = offer;
+        else if (product.type == "month")
+            offers.special[id] = offer;
         else if (product.type == "daily")
             offers.special[id] = {offer.count, nextDayStart(static_cast<double>(call.now())) - call.now()};
     }
     call.answer(writeRecord(offers));
 }
 
+// Takes out of a purchase what is for everybody in his guild, and gives it to them.
+void shareWithGuild(Call& call, Items& goods)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    std::erase_if(goods, [&](const auto& thing) {
+        const ItemKind& kind = kindOf(call, thing.first);
+        if (kind.type == ItemType::UB && guild)
+            giveToGuild(call, *guild, thing.first, contentsOf(kind, thing.second));
+        return kind.type == ItemType::UB;
+    });
+}
+
 // What was paid is delivered, also when the offer has ended meanwhile.
 Items deliver(Call& call, const std::string& id, const Product& product)
 {
     Items goods = product.duration_time > 0 ? Items() : product.item;
+    shareWithGuild(call, goods);
     goods["D"] += product.diamond + product.bonus(timesBought(call, id, product));
     call.grant(goods);
     if (product.duration_time > 0)

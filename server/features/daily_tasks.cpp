@@ -1,11 +1,11 @@
 #include "core/days.h"
-#include "daily_task/rules/daily.h"
+#include "daily_task/rules/actions.h"
 #include "expedition/rules/expedition.h"
 #include "guild/rules/boss.h"
 #include "server/engine/day.h"
 #include "server/features/features.h"
 #include "server/features/guild/studies.h"
-#include "seven_day/rules/seven_day.h"
+#include "seven_day/rules/actions.h"
 #include "task/rules/measures.h"
 
 // The daily and the seven-day tasks. Both are counted from the deeds whenever they are asked for.
@@ -40,16 +40,16 @@ DailyTasks& countToday(Call& call)
 void addEveryDay(Actions& actions)
 {
     actions.keep<DailyTasks>();
-    actions.on("DailyTaskAction.TaskView", [](Call& call) { call.answer(writeRecord(countToday(call))); });
-    actions.on("DailyTaskAction.getDailyTaskReward", [](Call& call) {
+    actions.on(action::viewDailyTasks, [](Call& call) { countToday(call); });
+    actions.on(action::claimDailyTask, [](Call& call, const DailyTaskId& of) {
         requireOpen(call, "TASK_DAILY");
         countToday(call);
-        claimDailyTask(call, call.read<DailyTaskId>().index);
+        claimDailyTask(call, of);
     });
-    actions.on("DailyTaskAction.openBox", [](Call& call) {
+    actions.on(action::openDailyBox, [](Call& call, const DailyBoxId& of) {
         requireOpen(call, "TASK_DAILY");
         countToday(call);
-        openDailyBox(call, call.read<DailyBoxId>().index);
+        openDailyBox(call, of);
     });
 }
 
@@ -155,22 +155,22 @@ void addSevenDays(Actions& actions)
         call.answer({{FirstSevenDays::block, timesOf(call, 1)}, {SecondSevenDays::block, timesOf(call, 2)}});
     });
 
-    actions.on("SevenTaskAction.sevenTaskView", [](Call& call) {
-        const int flag = call.read<SevenDayFlag>().flag;
-        call.answer(writeRecord(countedEvent(call, flag)));
-        call.answer(timesOf(call, flag));
+    actions.on(action::viewFirstSevenDays, [](Call& call, const SevenDayFlag& asked) {
+        FirstSevenDays told;
+        static_cast<SevenDayEvent&>(told) = countedEvent(call, asked.flag);
+        const FirstDays& days = call.mine<FirstDays>();
+        told.reside_time = secondsTo(call, days.tasksEnd(asked.flag));
+        told.close_time = secondsTo(call, days.closes(asked.flag));
+        return told;
     });
-    actions.on("SevenTaskAction.getSevenTask", [](Call& call) {
-        const auto order = call.read<SevenDayOrder>();
+    actions.on(action::claimSevenDayTask, [](Call& call, const SevenDayOrder& order) {
         claimSevenDayTask(call, order, todayIn(call, order.flag));
-        call.answer(writeRecord(SevenDayScore{sevenDayEvent(call, order.flag).score}));
+        return SevenDayScore{sevenDayEvent(call, order.flag).score};
     });
-    actions.on("SevenTaskAction.sevenSnap", [](Call& call) {
-        const auto order = call.read<SevenDayOrder>();
+    actions.on(action::buySevenDaySale, [](Call& call, const SevenDayOrder& order) {
         buySevenDaySale(call, order, todayIn(call, order.flag));
     });
-    actions.on("SevenTaskAction.openBox", [](Call& call) {
-        const auto box = call.read<SevenDayBoxId>();
+    actions.on(action::openSevenDayBox, [](Call& call, const SevenDayBoxId& box) {
         todayIn(call, box.flag);
         openSevenDayBox(call, box);
     });

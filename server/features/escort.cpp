@@ -1,4 +1,4 @@
-#include "escort/rules/escort.h"
+#include "escort/rules/actions.h"
 
 #include "server/features/features.h"
 
@@ -8,9 +8,9 @@ namespace vq::server
 // No cart ever sets out, so there is only the state of somebody who has all his escorts before him.
 void addEscort(Actions& actions)
 {
-    actions.on("EscortAction.view", [](Call& call) {
+    actions.on(action::viewEscort, [](Call&) {
         constexpr int aDay = 3;
-        call.answer(writeRecord(EscortView{.escort_num = aDay, .rob_num = aDay}));
+        return EscortView{.escort_num = aDay, .rob_num = aDay};
     });
 }
 

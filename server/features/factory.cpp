@@ -1,6 +1,6 @@
-#include "factory/rules/factory.h"
+#include "factory/rules/actions.h"
 
-#include "peerage/rules/peerage.h"
+#include "peerage/rules/actions.h"
 #include "server/engine/chance.h"
 #include "server/engine/day.h"
 #include "server/features/features.h"
@@ -57,7 +57,7 @@ void give(Call& call, const std::string& to)
     Factory::Gift gift;
     gift.img = sender.img, gift.head = sender.head, gift.name = sender.name;
     waiting.set(std::to_string(++call.of<FactoryDay>(to).received), gift);
-    call.push(to, SOCKET_STP::COM_REFRESH_INF, {{"type", int(COM_REFRESH_TYPE::GIFT_SENDER_INFO)}});
+    call.push(to, push::commonRefresh, {{"type", int(COM_REFRESH_TYPE::GIFT_SENDER_INFO)}});
 }
 
 Factory& factoryOf(Call& call)
@@ -83,9 +83,8 @@ Factory& factoryOf(Call& call)
     return factory;
 }
 
-void send(Call& call)
+void send(Call& call, const SendGifts& order)
 {
-    const auto order = call.read<SendGifts>();
     factoryOf(call);
     sendGifts(call, order);
     for (const std::string& uid : order.friends()) {
@@ -97,7 +96,7 @@ void send(Call& call)
     }
 }
 
-void collect(Call& call)
+GiftFound collect(Call& call)
 {
     Factory& factory = factoryOf(call);
     call.require(!factory.gift_list.empty(), "DF_tips9");
@@ -105,7 +104,7 @@ void collect(Call& call)
     const GiftContents& contents = call.table<GiftContents>().at(call.mine<Lord>().lv < 30 ? "0" : "30");
     const GiftFound found{drawByOdds(contents.rows).item};
     collectGift(call, found);
-    call.answer(writeRecord(found));
+    return found;
 }
 
 }
@@ -113,12 +112,11 @@ void collect(Call& call)
 void addFactory(Actions& actions)
 {
     actions.keep<Factory>();
-    actions.on("FriendAction.giftView", [](Call& call) { call.answer(writeRecord(factoryOf(call))); });
-    actions.on("FriendAction.sendGift", send);
-    actions.on("FriendAction.getGift", collect);
-    actions.on("FriendAction.combineDiamond", [](Call& call) { combine(call, call.read<OfCombination>().type); });
-    actions.on("FriendAction.getCombineDiamond",
-               [](Call& call) { call.answer(writeRecord(OfCombination{takeDiamonds(call)})); });
+    actions.on(action::viewFactory, [](Call& call) { factoryOf(call); });
+    actions.on(action::sendGifts, send);
+    actions.on(action::collectGift, collect);
+    actions.on(action::combineParts);
+    actions.on(action::takeDiamonds);
     actions.job("factory.thank", [](Call& call) { give(call, call.params().at("player")); });
 
     // Has parts for two combinations.

@@ -1,4 +1,4 @@
-#include "fairy/rules/fairies.h"
+#include "fairy/rules/actions.h"
 
 #include "bag/rules/trades.h"
 #include "core/days.h"
@@ -29,19 +29,9 @@ Fairies& fairiesOf(Call& call)
     return fairies;
 }
 
-// Tells these parts of what there is now.
-void tell(Call& call, std::initializer_list<const char*> parts)
+std::map<std::string, Fairy> all(const BindableArray<Fairy>& fairies)
 {
-    const Fairies& fairies = call.mine<Fairies>();
-    const Value all = writeRecord(FairyNews{.FairyView = {{fairies.FairyView.begin(), fairies.FairyView.end()}},
-                                            .FairyStore = {{fairies.FairyStore.begin(), fairies.FairyStore.end()}},
-                                            .FairySummon = fairies.FairySummon.get(),
-                                            .FairyStoreMax = fairies.FairyStoreMax.get(),
-                                            .FairyKing = fairies.FairyKing.get(),
-                                            .FairyPiece = call.count(fairyDust),
-                                            .FAnum = call.count(lotusBlossom)});
-    for (const char* part : parts)
-        call.answer({{part, all.at(part)}});
+    return {fairies.begin(), fairies.end()};
 }
 
 // The keys keep their order, and so does the list of those who wait.
@@ -103,7 +93,7 @@ int bestCaller(Call& call, const Fairies& fairies)
 }
 
 // The best callers go on until the list is full or the blossoms are used up. Sleepy ones leave at once.
-void callMany(Call& call, Fairies& fairies)
+int callMany(Call& call, Fairies& fairies)
 {
     call.require(vipEffects(call).fairy_open > 0);
     int sleepy = 0;
@@ -117,27 +107,34 @@ void callMany(Call& call, Fairies& fairies)
             ++sleepy;
         }
     } while (fairies.mayWait() && canPay(call, priceOfCall(call.tables(), 1)));
-    if (sleepy > 0)
-        call.answer(
-            {{"demon", sleepy}, {"sold_gold", sleepy * farewellOf(call.tables(), sleepyFairy).at(lotusBlossom)}});
+    return sleepy;
 }
 
-void answerCall(Call& call)
+FairyNews answerCall(Call& call, const CallFairy& order)
 {
-    const auto order = call.read<CallFairy>();
     Fairies& fairies = fairiesOf(call);
+    FairyNews news;
     if (order.type == CallFairy::automatic) {
-        callMany(call, fairies);
+        if (const int sleepy = callMany(call, fairies); sleepy > 0) {
+            news.demon = sleepy;
+            news.sold_gold = sleepy * farewellOf(call.tables(), sleepyFairy).at(lotusBlossom);
+        }
     } else {
         const int caller = order.summon_index.value_or(0);
         call.require(caller >= 1 && caller <= fairyCallers);
         call.require(order.type != CallFairy::king || (caller == kingsCaller && fairies.FairyKing == 1));
         callOnce(call, fairies, caller);
     }
-    tell(call, {"FairyView", "FairyStore", "FairySummon", "FairyKing", "FairyPiece", "FAnum"});
+    news.FairyView = all(fairies.FairyView);
+    news.FairyStore = all(fairies.FairyStore);
+    news.FairySummon = fairies.FairySummon;
+    news.FairyKing = fairies.FairyKing;
+    news.FairyPiece = call.count(fairyDust);
+    news.FAnum = call.count(lotusBlossom);
+    return news;
 }
 
-void inviteKing(Call& call)
+FairyNews inviteKing(Call& call)
 {
     Fairies& fairies = fairiesOf(call);
     call.require(fairies.FairyKing == 0, "fairy_king_is_here");
@@ -146,12 +143,12 @@ void inviteKing(Call& call)
     auto awake = fairies.FairySummon.get();
     awake[std::to_string(kingsCaller)] = 1;
     fairies.FairySummon = awake;
-    tell(call, {"FairySummon", "FairyKing"});
+    return {.FairySummon = fairies.FairySummon, .FairyKing = fairies.FairyKing};
 }
 
 // ---- Collecting
 
-void collect(Call& call, const std::vector<Fairy>& wanted)
+FairyNews collect(Call& call, const std::vector<Fairy>& wanted)
 {
     Fairies& fairies = fairiesOf(call);
     std::vector<Fairy> gone;
@@ -165,27 +162,28 @@ void collect(Call& call, const std::vector<Fairy>& wanted)
     }
     call.require(!gone.empty(), wanted.empty() ? "Spirit_tips12" : "Spirit_tips10");
     sayFarewell(call, gone);
-    tell(call, {"FairyView", "FairyStore", "FairyPiece"});
+    return {.FairyView = all(fairies.FairyView),
+            .FairyStore = all(fairies.FairyStore),
+            .FairyPiece = call.count(fairyDust)};
 }
 
-void collectOne(Call& call)
+FairyNews collectOne(Call& call, const OfFairy& one)
 {
-    collect(call, {call.need(fairiesOf(call).FairyView.find(call.read<OfFairy>().idu))});
+    return collect(call, {call.need(fairiesOf(call).FairyView.find(one.idu))});
 }
 
-void collectAll(Call& call)
+FairyNews collectAll(Call& call)
 {
-    std::vector<Fairy> all;
+    std::vector<Fairy> waiting;
     for (const auto& [idu, fairy] : fairiesOf(call).FairyView)
-        all.push_back(fairy);
-    collect(call, all);
+        waiting.push_back(fairy);
+    return collect(call, waiting);
 }
 
 // ---- The warehouse
 
-void combine(Call& call)
+FairyNews combine(Call& call, const CombineFairies& order)
 {
-    const auto order = call.read<CombineFairies>();
     auto& store = fairiesOf(call).FairyStore;
     std::optional<FairyLesson> lesson;
     if (order.type == CombineFairies::pair)
@@ -199,12 +197,11 @@ void combine(Call& call)
         store.remove(teacher.idu);
     }
     store.set(lesson->pupil.idu, taught(call.tables(), lesson->pupil, lesson->teachers));
-    tell(call, {"FairyStore"});
+    return {.FairyStore = all(store)};
 }
 
-void exchange(Call& call)
+FairyNews exchange(Call& call, const ExchangeFairy& order)
 {
-    const auto order = call.read<ExchangeFairy>();
     const FairyOffer& offer = call.need(call.table<FairyOffer>().find(order.fairy_id));
     Fairies& fairies = fairiesOf(call);
     call.require(order.num > 0 && order.num <= fairyCells);
@@ -213,37 +210,34 @@ void exchange(Call& call)
         call.require(fairies.hasRoom(), "Spirit_tips10");
         arrive(fairies, fairies.FairyStore, order.fairy_id, offer.fairy_lv);
     }
-    tell(call, {"FairyPiece", "FairyStore"});
+    return {.FairyStore = all(fairies.FairyStore), .FairyPiece = call.count(fairyDust)};
 }
 
 // ---- Heroes
 
-void tellHero(Call& call, const std::string& hero)
+FairyNews toldOfHero(Call& call, const std::string& hero)
 {
-    tell(call, {"FairyStore"});
-    call.answer({{"sword", call.mine<Heroes>().had.get(hero).sword}});
+    return {.FairyStore = all(call.mine<Fairies>().FairyStore), .sword = call.mine<Heroes>().had.get(hero).sword};
 }
 
-void setOnHero(Call& call)
+FairyNews setOnHero(Call& call, const FairyOfHero& order)
 {
-    const auto order = call.read<FairyOfHero>();
     auto& store = fairiesOf(call).FairyStore;
     const Fairy fairy = call.need(store.find(order.fairy_idu));
     call.require(!fairy.locked);
     store.remove(fairy.idu);
     if (const auto before = wearFairy(call, order, fairy))
         store.set(before->idu, *before);
-    tellHero(call, order.hero_idu);
+    return toldOfHero(call, order.hero_idu);
 }
 
-void unsetFromHero(Call& call)
+FairyNews unsetFromHero(Call& call, const FairyOfHero& order)
 {
-    const auto order = call.read<FairyOfHero>();
     Fairies& fairies = fairiesOf(call);
     call.require(fairies.hasRoom(), "Spirit_tips10");
     if (const auto fairy = takeOffFairy(call, order))
         fairies.FairyStore.set(fairy->idu, *fairy);
-    tellHero(call, order.hero_idu);
+    return toldOfHero(call, order.hero_idu);
 }
 
 // ---- Prepared
@@ -277,26 +271,26 @@ void prepareFairyHouse(Call& call)
 void addFairies(Actions& actions)
 {
     actions.keep<Fairies>();
-    actions.on("FairyAction.fairyView", [](Call& call) {
+    actions.on(action::viewFairies, [](Call& call) {
         fairiesOf(call);
-        tell(call, {"FairyView", "FairyStore", "FairySummon", "FairyPiece", "FairyStoreMax", "FairyKing"});
+        return FairyNews{.FairyPiece = call.count(fairyDust)};
     });
-    actions.on("FairyAction.fairyCall", answerCall);
-    actions.on("FairyAction.buyKingCall", inviteKing);
-    actions.on("FairyAction.collectFairyOne", collectOne);
-    actions.on("FairyAction.collectFairy", collectAll);
-    actions.on("FairyAction.lockFairy", [](Call& call) { lockFairy(call, call.read<OfFairy>(), true); });
-    actions.on("FairyAction.unlockFairy", [](Call& call) { lockFairy(call, call.read<OfFairy>(), false); });
-    actions.on("FairyAction.unlockStoreSpace", [](Call& call) {
+    actions.on(action::callFairy, answerCall);
+    actions.on(action::buyKingCall, inviteKing);
+    actions.on(action::collectFairy, collectOne);
+    actions.on(action::collectFairies, collectAll);
+    actions.on(action::lockFairy);
+    actions.on(action::unlockFairy);
+    actions.on(action::openFairyCells, [](Call& call, const OpenCells& order) {
         fairiesOf(call);
-        openFairyCells(call, call.read<OpenCells>());
-        tell(call, {"FairyStoreMax"});
+        openFairyCells(call, order);
+        return FairyNews{.FairyStoreMax = call.mine<Fairies>().FairyStoreMax};
     });
-    actions.on("FairyAction.Combine", combine);
-    actions.on("FairyAction.exchangeFairy", exchange);
-    actions.on("FairyAction.setHeroFairy", setOnHero);
-    actions.on("FairyAction.unsetHeroFairy", unsetFromHero);
-    actions.on("FairyAction.changeFairyPostion", [](Call& call) { moveFairy(call, call.read<MoveFairy>()); });
+    actions.on(action::combineFairies, combine);
+    actions.on(action::exchangeFairy, exchange);
+    actions.on(action::wearFairy, setOnHero);
+    actions.on(action::takeOffFairy, unsetFromHero);
+    actions.on(action::moveFairy);
 
     actions.prepared("fairyFriend", prepareFairyFriend);
     actions.prepared("fairyHouse", prepareFairyHouse);

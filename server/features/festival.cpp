@@ -135,7 +135,7 @@ void beginAnew(Call& call, ThemeActivity& festival, const Round& round)
     const std::vector<int>& gifts = giftRule(call.tables()).starts;
     festival.king_s_1 = clockText(gifts.front()), festival.king_s_2 = clockText(gifts.back());
     if (theme->row.eggs)
-        festival.eggs_start = round.start, festival.eggs_end = round.end();
+        festival.eggs_start = round.start, festival.eggs_end = round.closes(); // hammers can be won to the last
     if (!theme->row.mount_box_price.empty())
         festival.shop1 = {round.start + boxesFrom, round.end()};
 }
@@ -309,7 +309,7 @@ void addFestival(Actions& actions)
         const auto which = call.read<OfThemeStep>();
         openFestival(call);
         const Claimed got{themeStep(call, which).reward};
-        claimThemeStep(call, which);
+        claimThemeStep(call, which, got.reward_list);
         call.answer(writeRecord(got));
     });
     actions.on("FeedAction.themeShopping", buy);

@@ -1,4 +1,4 @@
-#include "gem/rules/gems.h"
+#include "gem/rules/actions.h"
 
 #include "bag/rules/trades.h"
 #include "server/engine/chance.h"
@@ -12,16 +12,15 @@ namespace vq::server
 namespace
 {
 
-void answerComposing(Call& call)
+GemsComposed compose(Call& call, const ComposeGem& order)
 {
     requireOpen(call, "GEM");
-    const auto order = call.read<ComposeGem>();
     const GemGrade used = GemGrade::of(order.gemBef);
     call.require(used.kind > 0 && used.level < topGemLevel);
     call.require(order.gemBefNum > 0 && order.gemBefNum % gemsPerComposition == 0);
     const GemsComposed made{{{GemGrade{used.kind, used.level + 1}.id(), order.gemBefNum / gemsPerComposition}}};
     composeGem(call, order, made);
-    call.answer(writeRecord(made));
+    return made;
 }
 
 // The level after one try. Every third failure costs a level.
@@ -47,17 +46,16 @@ GemForged drawForging(Call& call, const ForgeGem& order, int level)
             break;
         drawn = {price, tryForging(call, drawn.final_lv)};
     } while (order.type == ForgeGem::upTo && drawn.final_lv < target);
-    call.require(!drawn.consume.empty(), "msg_code_202");
+    call.require(!drawn.consume.empty(), "msg_code_8");
     return drawn;
 }
 
-void answerForging(Call& call)
+GemForged forge(Call& call, const ForgeGem& order)
 {
     requireOpen(call, "GEM");
-    const auto order = call.read<ForgeGem>();
     const GemForged drawn = drawForging(call, order, call.need(findEquipByIdu(call.mine<Lord>(), order.idu)).gem_s);
     forgeGem(call, order, drawn);
-    call.answer(writeRecord(drawn));
+    return drawn;
 }
 
 void addJewellers(Actions& actions)
@@ -89,7 +87,7 @@ void addJewellers(Actions& actions)
         sword.gem_s = topForgingLevel;
         worn.set(2, sword);
         call.grant({{"GEM1_1", 22}, {"GEM1_4", 3}, {"GEM2_4", 7}, {"GEM3_2", 2}, {"GEM3_6", 1}, {"GEM4_3", 4}});
-        call.grant({{"GEM4_8", 1}, {forgingStone, 60}, {"EQ2_3", 1}, {"EQ7_1", 1}, {"D", 3000}});
+        call.grant({{"GEM4_8", 1}, {forgingTool, 60}, {"EQ2_3", 1}, {"EQ7_1", 1}, {"D", 3000}});
     });
 }
 
@@ -97,9 +95,9 @@ void addJewellers(Actions& actions)
 
 void addGems(Actions& actions)
 {
-    actions.on("GemAction.gemSet", [](Call& call) { setGem(call, call.read<SetGem>()); });
-    actions.on("GemAction.gemCompose", answerComposing);
-    actions.on("BuildingAction.doForgingGem", answerForging);
+    actions.on(action::setGem);
+    actions.on(action::composeGem, compose);
+    actions.on(action::forgeGem, forge);
     addJewellers(actions);
 }
 

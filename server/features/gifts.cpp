@@ -1,7 +1,7 @@
 #include "server/features/gifts.h"
 
 #include "core/days.h"
-#include "gift/rules/gifts.h"
+#include "gift/rules/actions.h"
 #include "hero/rules/attributes.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
@@ -52,18 +52,17 @@ std::int64_t swordOf(Call& call, const std::string& hero)
     return found ? found->sword : 0;
 }
 
-void giveForDays(Call& call)
+TotalLoginTaken giveForDays(Call& call, const GiftIndex& of)
 {
-    const int index = call.read<GiftIndex>().index;
-    const TotalLogin& row = totalLogin(call, index);
-    const bool asStones = takeTotalLogin(call, index);
+    const TotalLogin& row = totalLogin(call, of.index);
+    const bool asStones = takeTotalLogin(call, of);
     TotalLoginTaken taken{.item_list = row.reward};
     if (asStones)
         taken.h_list = {.hero = row.giving_hero, .num = row.to_ss_num};
     else
         taken.h_list = {.hero_idu = row.giving_hero, .id = row.giving_hero, .sword = swordOf(call, row.giving_hero)};
     raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_ADDITIVE_LG_GIFT});
-    call.answer(writeRecord(taken));
+    return taken;
 }
 
 }
@@ -91,19 +90,19 @@ void addGifts(Actions& actions)
         call.answer(writeRecord(call.mine<Gifts>()));
     });
 
-    actions.on("FeedAction.getFirstPayReward", [](Call& call) {
+    actions.on(action::takeFirstTopUp, [](Call& call) {
         const bool asStones = takeFirstTopUp(call);
         raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_FST_PAY_GIFT});
-        call.answer(writeRecord(FirstTopUpTaken{asStones, swordOf(call, firstTopUp(call).hero)}));
+        return FirstTopUpTaken{asStones, swordOf(call, firstTopUp(call).hero)};
     });
-    actions.on("FeedAction.getAccuLoginReward", giveForDays);
-    actions.on("FeedAction.getNoobReward", [](Call& call) { takeNoviceDay(call, call.read<GiftIndex>().index); });
-    actions.on("FeedAction.viewWeekAccumulated", [](Call& call) { call.answer(writeRecord(periodOf(call))); });
-    actions.on("FeedAction.getWeekAccumulated", [](Call& call) {
+    actions.on(action::takeTotalLogin, giveForDays);
+    actions.on(action::takeNoviceDay);
+    actions.on(action::viewPeriod, [](Call& call) { return periodOf(call); });
+    actions.on(action::takePeriodReward, [](Call& call, const GiftIndex& of) {
         periodOf(call);
-        takePeriodReward(call, call.read<GiftIndex>().index);
+        takePeriodReward(call, of);
     });
-    actions.on("FeedAction.getTarget", [](Call& call) { passTargets(call, call.read<TargetId>().id); });
+    actions.on(action::passTargets);
 
     // Has come for ten days, and tops up for the first time.
     actions.prepared("regular", [](Call& call) {

@@ -1,5 +1,5 @@
 #include "core/exp_levels.h"
-#include "hero/rules/growth.h"
+#include "hero/rules/actions.h"
 #include "hero/rules/ranks.h"
 #include "hero/rules/skills.h"
 #include "hero/rules/team.h"
@@ -36,30 +36,31 @@ void tellHeroes(Call& call)
     call.answer({{Heroes::block, block}});
 }
 
-void tellPower(Call& call, const Hero& hero)
+// The handler of a step that makes a hero stronger, made of its rule.
+template <class Asked>
+auto growing(Hero& (*rule)(Ledger&, const Asked&))
 {
-    call.answer({{"sword", hero.sword}});
+    return [rule](Call& call, const Asked& asked) { return HeroPower{rule(call, asked).sword}; };
 }
 
-void summon(Call& call)
+Summoned summon(Call& call, const SummonHero& asked)
 {
-    const Hero& hero = summonHero(call, call.read<SummonHero>().hero_id);
+    const Hero& hero = summonHero(call, asked);
     const Value all = writeRecord(hero);
     Value told{{"pos", hero.hero_pos}, {"soul_stone", soulStonesOf(call, hero.id).held}};
     for (const char* field : {"id", "lv", "max_star", "soldier_id", "soldier_lv", "soldier_max_num", "soldier_num",
                               "star", "sword", "military_lv"})
         told[field] = all[field];
-    call.answer(writeRecord(Summoned{{{hero.id, told}}}));
+    return {{{hero.id, told}}};
 }
 
-void raiseOneSkill(Call& call)
+SkillRaised raiseOneSkill(Call& call, const OfSkill& asked)
 {
-    const auto asked = call.read<OfSkill>();
     call.require(!restOf(call).locks(call.now()), "hero_skills_rest");
     const Hero& hero = raiseSkill(call, asked);
     const SkillUpgrade& step = *nextUpgrade(call.tables(), asked.skill_id, hero.skillLevel(asked.skill_id) - 1);
     restOf(call).grow(call.now(), step.cool_time, step.time_limit);
-    call.answer(writeRecord(SkillRaised{hero.sword, restOf(call).left(call.now())}));
+    return {hero.sword, restOf(call).left(call.now())};
 }
 
 void endCoolDown(Call& call)
@@ -70,21 +71,20 @@ void endCoolDown(Call& call)
     rest = {};
 }
 
-void rise(Call& call)
+RankRisen rise(Call& call, const OfHero& asked)
 {
-    const Hero& hero = riseInRank(call, call.read<OfHero>().hero_idu);
-    Value reply = writeRecord(RankRisen{hero.sword, hero.military_lv, hero.military});
+    const Hero& hero = riseInRank(call, asked);
+    RankRisen risen{.sword = hero.sword, .military_lv = hero.military_lv};
     for (int position = 1; position <= rankSlots; ++position) {
         const std::string& item = rankOf(call.tables(), hero).item(position);
-        reply["military"][slotKey(position)][item] = call.count(item);
+        risen.military[slotKey(position)] = {{"state", MitState::NO_ITEM}, {item, call.count(item)}};
     }
-    call.answer(reply);
+    return risen;
 }
 
 // A rapid training goes on until the stage ends, the stones run out, or he breaks through.
-void train(Call& call)
+Trained train(Call& call, const TrainHero& order)
 {
-    const auto order = call.read<TrainHero>();
     const Hero& hero = call.need(call.mine<Heroes>().had.find(order.hero_id));
     const TrainingStage& stage = call.need(trainingOf(call.tables(), hero).stage);
     call.require(hero.star >= hero.max_star, "H_Breach_tip8");
@@ -106,11 +106,11 @@ void train(Call& call)
 
     if (outcome.break_flag)
         ++outcome.quality, outcome.brech = 0;
-    outcome.sword = endTraining(call, order.hero_id, outcome).sword;
-    call.answer(writeRecord(outcome));
+    outcome.sword = endTraining(call, order, outcome).sword;
     if (outcome.break_flag)
         raiseNotice(call, {.type = SYSTEM_MSG_TYPE::HERO_QLT_BREAK,
                            .fields = {{"hero", order.hero_id}, {"quality", outcome.quality}}});
+    return outcome;
 }
 
 // Without soldiers: who leads whom is the formation's business.
@@ -189,20 +189,18 @@ void addHeroes(Actions& actions)
 {
     actions.keep<Heroes>();
     actions.onEnter(tellHeroes);
-    actions.on("HeroAction.summonHero", summon);
-    actions.on("HeroAction.lvUp", [](Call& call) { tellPower(call, feedHero(call, call.read<FeedHero>())); });
-    actions.on("HeroAction.lvUpStar",
-               [](Call& call) { tellPower(call, raiseStar(call, call.read<OfHero>().hero_idu)); });
-    actions.on("HeroAction.breachHero", train);
-    actions.on("HeroAction.lvUpSkill", raiseOneSkill);
-    actions.on("HeroAction.delSkillCd", endCoolDown);
-    actions.on("HeroAction.activateSkill", [](Call& call) { activateTeamSkill(call, call.read<OfSkill>()); });
-    actions.on("HeroAction.militarySet", [](Call& call) { tellPower(call, wearItem(call, call.read<WearItem>())); });
-    actions.on("HeroAction.militarySetAll",
-               [](Call& call) { tellPower(call, wearAll(call, call.read<OfHero>().hero_idu)); });
-    actions.on("HeroAction.militaryUpgrade", rise);
-    actions.on("HeroAction.militaryCombine", [](Call& call) { composeItem(call, call.read<ComposeItem>()); });
-    actions.on("HeroAction.onePointCombine", [](Call& call) { composeAll(call, call.read<ComposeAll>()); });
+    actions.on(action::summonHero, summon);
+    actions.on(action::feedHero, growing(feedHero));
+    actions.on(action::raiseStar, growing(raiseStar));
+    actions.on(action::trainHero, train);
+    actions.on(action::raiseSkill, raiseOneSkill);
+    actions.on(action::endSkillRest, endCoolDown);
+    actions.on(action::activateTeamSkill);
+    actions.on(action::wearItem, growing(wearItem));
+    actions.on(action::wearAll, growing(wearAll));
+    actions.on(action::riseInRank, rise);
+    actions.on(action::composeItem);
+    actions.on(action::composeAll);
 
     actions.newAccount([](Call& call) { gainHero(call, "H1"); });
     actions.prepared("schooled", [](Call& call) { gainHero(call, "H21"); });

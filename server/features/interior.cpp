@@ -32,10 +32,16 @@ InteriorTask drawTask(Call& call, int name)
 {
     const InteriorRule& rule = interiorRule(call);
     const auto grade = std::size_t(&drawByOdds(rule.task_odds, std::identity()) - rule.task_odds.data());
+    int richest = 0;
     std::vector<int> kinds;
-    for (const auto& [id, kind] : call.table<InteriorKind>())
-        if (kind.quality == static_cast<int>(grade) + 1)
-            kinds.push_back(std::stoi(id));
+    for (const auto& [id, kind] : call.table<InteriorKind>()) {
+        if (kind.quality != static_cast<int>(grade) + 1 || kind.lord_lv > call.mine<Lord>().lv ||
+            kind.lord_lv < richest)
+            continue;
+        if (kind.lord_lv > std::exchange(richest, kind.lord_lv))
+            kinds.clear();
+        kinds.push_back(std::stoi(id));
+    }
     return {.id = kinds.at(Call::roll(kinds.size())), .name = std::to_string(name), .l_t = rule.task_time.at(grade)};
 }
 

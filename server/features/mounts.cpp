@@ -1,4 +1,4 @@
-#include "mount/rules/mounts.h"
+#include "mount/rules/actions.h"
 
 #include "server/engine/chance.h"
 #include "server/features/features.h"
@@ -33,39 +33,36 @@ MountTrained drawTraining(Call& call, int mostTimes)
     return drawn;
 }
 
-void answerTraining(Call& call)
+MountTrained train(Call& call, const TrainMount& order)
 {
-    const MountTrained drawn =
-        drawTraining(call, call.read<TrainMount>().type == TrainMount::rapidly ? mostTrainingsAtOnce : 1);
+    MountTrained drawn = drawTraining(call, order.type == TrainMount::rapidly ? mostTrainingsAtOnce : 1);
     trainMount(call, drawn);
-    call.answer(writeRecord(drawn));
-    answerSword(call);
+    drawn.sword = newSword(call);
+    return drawn;
 }
 
-void answerAdvance(Call& call)
+MountAdvanced advance(Call& call)
 {
-    const MountAdvanced after{.gr_d = call.mine<Stable>().gr_d + 1};
+    MountAdvanced after{.gr_d = call.mine<Stable>().gr_d + 1};
     advanceMount(call, after);
-    call.answer(writeRecord(after));
-    answerSword(call);
+    after.sword = newSword(call);
+    return after;
 }
 
-void answerExchange(Call& call)
+NewSword exchange(Call& call, const ExchangeMount& order)
 {
-    const auto order = call.read<ExchangeMount>();
     const MountKind& mount = call.need(call.table<MountKind>().find(order.mount_id));
     call.require(mount.unlock_need_prosperity <= serverLevel(call), "mount_tips8");
     exchangeMount(call, order);
-    answerSword(call);
+    return {newSword(call)};
 }
 
-void answerStar(Call& call)
+MountRaised raise(Call& call, const RaiseMount& order)
 {
-    const auto order = call.read<RaiseMount>();
-    const MountRaised after{.star = starsOf(call.mine<Stable>(), order.rideID) + 1};
+    MountRaised after{.star = starsOf(call.mine<Stable>(), order.rideID) + 1};
     raiseMount(call, order, after);
-    call.answer(writeRecord(after));
-    answerSword(call);
+    after.sword = newSword(call);
+    return after;
 }
 
 void addRiders(Actions& actions)
@@ -106,12 +103,12 @@ void addRiders(Actions& actions)
 void addMounts(Actions& actions)
 {
     actions.keep<Stable>();
-    actions.on("RideAction.view", [](Call& call) { call.answer(writeRecord(call.mine<Stable>())); });
-    actions.on("RideAction.train", answerTraining);
-    actions.on("RideAction.inhance", answerAdvance);
-    actions.on("RideAction.exchange", answerExchange);
-    actions.on("RideAction.specialStar", answerStar);
-    actions.on("RideAction.mounts", [](Call& call) { rideMount(call, call.read<RideMount>()); });
+    actions.on(action::viewStable);
+    actions.on(action::trainMount, train);
+    actions.on(action::advanceMount, advance);
+    actions.on(action::exchangeMount, exchange);
+    actions.on(action::raiseMount, raise);
+    actions.on(action::rideMount);
     addRiders(actions);
 }
 

@@ -1,4 +1,4 @@
-#include "peerage/rules/peerage.h"
+#include "peerage/rules/actions.h"
 
 #include "arena/rules/arena.h"
 #include "city/rules/town.h"
@@ -94,18 +94,17 @@ void honourFeats(Call& call)
     }
     peer.prestige += gain;
     if (gain > 0 && known)
-        call.push(call.uid(), SOCKET_STP::COM_REFRESH_INF,
+        call.push(call.uid(), push::commonRefresh,
                   writeRecord(PrestigeGained{nobilityOf(call), COM_REFRESH_TYPE::PEERAGE_ADD, gain}));
 }
 
-void answerShopping(Call& call)
+PeerageGoods shop(Call& call, const NobilityShopping& order)
 {
-    const auto order = call.read<NobilityShopping>();
     const PeerageOffer& offer = call.need(call.table<PeerageOffer>().find(std::to_string(order.id)));
     call.require(nobilityOf(call).lv >= offer.prestige_title_lv, "peerage_too_low");
     const PeerageGoods bought{{{offer.item, offer.num}}};
     buyAsPeer(call, order, bought);
-    call.answer(writeRecord(bought));
+    return bought;
 }
 
 void addPeers(Actions& actions)
@@ -127,10 +126,10 @@ void addPeers(Actions& actions)
 void addPeerage(Actions& actions)
 {
     actions.afterEach(honourFeats);
-    actions.on("LordAction.nobilityView", [](Call& call) { call.answer(writeRecord(NobilityView{nobilityOf(call)})); });
-    actions.on("LordAction.showNobility",
-               [](Call& call) { call.mine<Peer>().show = call.read<ShowNobility>().show == 1; });
-    actions.on("LordAction.nobilityShopping", answerShopping);
+    actions.on(action::viewNobility, [](Call& call) { return NobilityView{nobilityOf(call)}; });
+    actions.on(action::showNobility,
+               [](Call& call, const ShowNobility& order) { call.mine<Peer>().show = order.show == 1; });
+    actions.on(action::buyAsPeer, shop);
     addPeers(actions);
 }
 

@@ -1,5 +1,5 @@
 #include "city/rules/town.h"
-#include "ranking/rules/ranking.h"
+#include "ranking/rules/actions.h"
 #include "server/engine/page.h"
 #include "server/features/features.h"
 #include "server/features/guild/guild.h"
@@ -64,9 +64,8 @@ std::vector<Ranked> guilds(Call& call)
     return all;
 }
 
-void tellRanking(Call& call)
+RankingAnswer rankingOf(Call& call, const AskRanking& asked)
 {
-    const auto asked = call.read<AskRanking>();
     call.require(asked.type >= Ranking::power && asked.type <= Ranking::warCastleLevel);
     const bool ofGuilds = asked.type == Ranking::warGuilds;
     std::vector<Ranked> all = ofGuilds ? guilds(call) : lords(call, asked.type);
@@ -87,14 +86,14 @@ void tellRanking(Call& call)
         if (const Guild* guild = ofGuilds ? nullptr : guildOf(call, it.uid_w))
             it.gname = guild->name;
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
 }
 
 void addRankings(Actions& actions)
 {
-    actions.on("RankingAction.rankView", tellRanking);
+    actions.on(action::viewRanking, rankingOf);
 }
 
 }

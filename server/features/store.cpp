@@ -212,8 +212,8 @@ StoreBought afterPurchase(Call&, const HeroGoods&, const ShopOffer& offer)
 
 StoreBought afterPurchase(Call& call, const SoulStoneSlots& stones, const ShopOffer& offer)
 {
-    const std::size_t rarity =
-        rarityOf(call, call.table<SoulStoneOffer>().at(std::to_string(stones.list.at(offer.id))));
+    const int row = stones.list.at(offer.order.at("type"));
+    const std::size_t rarity = rarityOf(call, call.table<SoulStoneOffer>().at(std::to_string(row)));
     const SoulStonePurchase* next = call.table<SoulStonePurchase>().find(std::to_string(offer.bought + 2));
     return {.item_list = offer.goods, .can_buy_num = offer.left() - 1, .next_diamond = next ? next->price[rarity] : 0};
 }
@@ -257,12 +257,12 @@ void add(Actions& actions, Goods Store::*place)
         Goods& goods = enter(call);
         const auto order = call.read<StoreOrder>();
         const Shelf shelf = goods.shelf(call);
-        const auto offer =
-            std::ranges::find_if(shelf.offers, [&](const ShopOffer& it) { return Goods::orderOf(it.id) == order; });
+        const auto offer = std::ranges::find_if(
+            shelf.offers, [&](const ShopOffer& it) { return readRecord<StoreOrder>(it.order) == order; });
         call.require(offer != shelf.offers.end(), "shop_sold_out");
         buyOffer(call, *offer, 1);
         const StoreBought bought = afterPurchase(call, goods, *offer);
-        goods.take(offer->id, bought);
+        goods.take(order, bought);
         call.answer(writeRecord(bought));
     });
     if (*Goods::refresh)

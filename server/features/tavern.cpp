@@ -5,7 +5,7 @@
 #include "server/features/features.h"
 #include "server/features/gifts.h"
 #include "server/features/tasks/tasks.h"
-#include "tavern/rules/summon.h"
+#include "tavern/rules/actions.h"
 
 #include <cmath>
 
@@ -79,9 +79,9 @@ Prize win(Call& call, const PoolEntry& entry)
     return prize;
 }
 
-void lottery(Call& call)
+Drawn lottery(Call& call, const Lottery& order)
 {
-    const SummonType type = call.read<Lottery>().type;
+    const SummonType type = order.type;
     call.require(type >= SummonType::ONE && type <= SummonType::TEN_TOP);
     payFor(call, type);
 
@@ -101,21 +101,20 @@ void lottery(Call& call)
         drawn.next_free_time = left.time;
     }
     call.note("summon", bolTopSummon(type) ? "D" : "G", drawsOf(type));
-    call.answer(writeRecord(drawn));
+    return drawn;
 }
 
-void viewLottery(Call& call)
+SummonInfo viewLottery(Call& call)
 {
-    call.answer(writeRecord(SummonInfo{freeSummons(call, SummonType::ONE), freeSummons(call, SummonType::ONE_TOP),
-                                       today(call).goldBought}));
+    return {freeSummons(call, SummonType::ONE), freeSummons(call, SummonType::ONE_TOP), today(call).goldBought};
 }
 
 }
 
 void addTavern(Actions& actions)
 {
-    actions.on("FeedAction.viewLottery", viewLottery);
-    actions.on("FeedAction.lottery", lottery);
+    actions.on(action::viewLottery, viewLottery);
+    actions.on(action::lottery, lottery);
     actions.prepared("patron", [](Call& call) { call.grant({{"G", 2'000'000}, {"D", 1100}}); });
 }
 

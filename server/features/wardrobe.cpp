@@ -1,18 +1,13 @@
 #include "lord/rules/fashion.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
-#include "wardrobe/rules/suits.h"
+#include "wardrobe/rules/actions.h"
 
 namespace vq::server
 {
 
 namespace
 {
-
-void tellSuits(Call& call)
-{
-    call.answer(writeRecord(call.mine<Pokedex>()));
-}
 
 void addDandies(Actions& actions)
 {
@@ -48,9 +43,9 @@ void addDandies(Actions& actions)
 void addWardrobe(Actions& actions)
 {
     actions.keep<Pokedex>();
-    actions.on("CombienAction.run", tellSuits);
-    actions.on("LordAction.PokedexView", tellSuits);
-    actions.on("LordAction.activePokedex", [](Call& call) { activatePart(call, call.read<ActivatePart>()); });
+    actions.on(action::loadSuits);
+    actions.on(action::viewSuits);
+    actions.on(action::activatePart);
     addDandies(actions);
 }
 

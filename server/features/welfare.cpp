@@ -26,12 +26,16 @@ struct OnlineRow {
 
     std::string item_id;
     std::int64_t item_num = 1;
+    int more_every = 0; // levels of the lord
     std::int64_t time = 0;
+
+    std::int64_t numFor(int level) const { return item_num + (more_every > 0 ? level / more_every : 0); }
 
     static void fields(auto& f)
     {
         f("item_id", &OnlineRow::item_id, needed);
         f("item_num", &OnlineRow::item_num, needed);
+        f("more_every", &OnlineRow::more_every);
         f("time", &OnlineRow::time, needed);
     }
 };
@@ -77,6 +81,7 @@ std::vector<ActivityStep> onlineOf(Call& call)
 {
     const ActivityCourse& course = onlineCourse(call);
     const std::int64_t there = course.measure + call.now() - course.began;
+    const int level = call.mine<Lord>().lv;
     std::vector<ActivityStep> steps;
     for (const auto& [id, row] : call.table<OnlineRow>()) {
         const int index = std::stoi(id);
@@ -84,7 +89,7 @@ std::vector<ActivityStep> onlineOf(Call& call)
         steps.push_back(stepOf(course, {.index = index,
                                         .target = row.time,
                                         .reached = isNext ? there : 0,
-                                        .rewards = {{row.item_id, row.item_num * (isDoubled(call) ? 2 : 1)}}}));
+                                        .rewards = {{row.item_id, row.numFor(level) * (isDoubled(call) ? 2 : 1)}}}));
     }
     return steps;
 }
@@ -218,7 +223,7 @@ Welfare welfareOf(Call& call)
     all.online_reward.doubled = isDoubled(call);
     fill(all.online_reward, stay, untilOnline(stay), [&](const ActivityStep& step) {
         const OnlineRow& row = call.table<OnlineRow>().at(std::to_string(step.index));
-        return OnlineReward{.item_id = row.item_id, .item_num = row.item_num, .time = row.time};
+        return OnlineReward{.item_id = row.item_id, .item_num = row.numFor(call.mine<Lord>().lv), .time = row.time};
     });
     fill(all.seven_day, daysOf(call), untilTomorrow(call),
          [](const ActivityStep& step) { return WelfareReward{.condition = step.index, .reward = step.rewards}; });

@@ -8,9 +8,8 @@
 namespace vq
 {
 
-// How a reply says whether its request went through; any other text is the key of a refusal.
+// How a reply says that its request went through; any other text is the key of a refusal.
 inline constexpr auto M_SUCCESS = "success";
-inline constexpr auto M_FAIL = "fail";
 
 // The four frames that dialogs stand in.
 enum class FrameStyle { eMin, eMid, eMidEx1, eBig };

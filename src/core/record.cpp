@@ -1,5 +1,6 @@
 #include "core/record.h"
 
+#include "core/log.h"
 #include "core/outside.h"
 
 #include <algorithm>
@@ -24,6 +25,11 @@ bool isEmpty(const Value& value, const record::Place& place)
     return (value.is_structured() && value.empty()) || (place.fromWire && (isBlank(value) || value == 0));
 }
 
+bool isWord(const Value& value)
+{
+    return value.is_string() && !numberIn(value.get_ref<const std::string&>());
+}
+
 double looseNumber(const Value& value, const record::Place& place)
 {
     if (value.is_number())
@@ -46,16 +52,72 @@ std::int64_t looseWhole(const Value& value, Range limits, const record::Place& p
     return std::clamp(std::clamp(whole, range.least, range.most), limits.least, limits.most);
 }
 
-// A list with gaps travels as a map from the numbers of its places.
-void eachNumbered(const Value& map, const record::Place& place, record::Step step)
+std::optional<std::int64_t> wholeIn(std::string_view text)
 {
-    std::map<std::int64_t, const Value*> items;
-    for (const auto& [key, item] : map.get_ref<const Value::object_t&>())
-        items[record::readWholeKey(key, within(INT64_MIN, INT64_MAX), place)] = &item;
-    for (const auto& [number, item] : items)
-        step(*item, record::Place{&place, std::to_string(number)});
+    std::int64_t whole = 0;
+    const char* const end = text.data() + text.size();
+    const auto [last, fault] = std::from_chars(text.data(), end, whole);
+    return fault == std::errc() && last == end ? std::optional(whole) : std::nullopt;
 }
 
+// Of a list, those that are called by their places.
+const Value* memberOf(const Value& record, std::string_view name)
+{
+    if (record.is_array()) {
+        const auto place = static_cast<std::size_t>(wholeIn(name).value_or(-1));
+        return place < record.size() ? &record[place] : nullptr;
+    }
+    const auto found = record.find(name);
+    return found == record.end() ? nullptr : &*found;
+}
+
+// Reads one part. Where a reader can do without it, nothing that is wrong in it gets further.
+void readPart(const Value& part, const record::Place& place, record::Step step)
+{
+    if (!place.leftOut)
+        return step(part, place);
+    try {
+        step(part, place);
+    } catch (const DataError& fault) {
+        place.leftOut->add(place, fault);
+    }
+}
+
+// A list with gaps travels as a map from the numbers of its places. Other keys say nothing, and follow as they come.
+void eachNumbered(const Value& map, const record::Place& place, record::Step step)
+{
+    std::vector<std::pair<std::int64_t, const Value::object_t::value_type*>> items;
+    for (const auto& entry : map.get_ref<const Value::object_t&>())
+        items.emplace_back(wholeIn(entry.first).value_or(INT64_MAX), &entry);
+    std::ranges::stable_sort(items, {}, [](const auto& item) { return item.first; });
+    for (const auto& [number, entry] : items)
+        readPart(entry->second, {&place, entry->first}, step);
+}
+
+}
+
+record::LeftOut::~LeftOut()
+{
+    if (places_.size() == 1)
+        report("left out: " + first_);
+    else if (!places_.empty())
+        report(fmt::format("left out: {}, and {} more", first_, places_.size() - 1));
+}
+
+void record::LeftOut::add(const Place& place, const DataError& fault)
+{
+    if (places_.empty())
+        first_ = fault.what();
+    places_.push_back(place.pointer());
+}
+
+Value record::LeftOut::mended(Value record, const Value& before) const
+{
+    // An entry of a list may have stood elsewhere.
+    for (const auto& place : places_)
+        if (before.contains(place) && before.at(place.parent_pointer()).is_object())
+            record[place] = before.at(place);
+    return record;
 }
 
 bool record::Marks::isWritten(WrittenFor reader) const
@@ -93,6 +155,11 @@ std::string record::Place::text() const
 {
     const std::string path = outer ? outer->text() : std::string();
     return path.empty() || name.empty() ? path + std::string(name) : path + "." + std::string(name);
+}
+
+Value::json_pointer record::Place::pointer() const
+{
+    return outer ? outer->pointer() / std::string(name) : Value::json_pointer();
 }
 
 bool record::readBool(const Value& value, const Place& place)
@@ -147,11 +214,10 @@ std::string record::readText(const Value& value, const Place& place)
 
 std::int64_t record::readWholeKey(std::string_view text, Range limits, const Place& place)
 {
-    std::int64_t key = 0;
-    const auto [end, fault] = std::from_chars(text.data(), text.data() + text.size(), key);
-    if (fault != std::errc() || end != text.data() + text.size() || key < limits.least || key > limits.most)
+    const std::optional<std::int64_t> key = wholeIn(text);
+    if (!key || *key < limits.least || *key > limits.most)
         wrong(place, "whole numbers as keys", Value(text));
-    return key;
+    return *key;
 }
 
 void record::eachItem(const Value& list, const Place& place, Step step)
@@ -163,7 +229,7 @@ void record::eachItem(const Value& list, const Place& place, Step step)
     if (!list.is_array())
         wrong(place, "a list", list);
     for (std::size_t i = 0; i < list.size(); ++i)
-        step(list[i], Place{&place, std::to_string(i)});
+        readPart(list[i], {&place, std::to_string(i)}, step);
 }
 
 void record::eachEntry(const Value& map, const Place& place, Step step)
@@ -176,7 +242,7 @@ void record::eachEntry(const Value& map, const Place& place, Step step)
         wrong(place, "a map", map);
     for (const auto& [key, item] : map.get_ref<const Value::object_t&>())
         if (!place.fromWire || !item.is_null())
-            step(item, Place{&place, key});
+            readPart(item, {&place, key}, step);
 }
 
 void record::needLength(const Value& list, std::size_t length, const Place& place)
@@ -187,20 +253,21 @@ void record::needLength(const Value& list, std::size_t length, const Place& plac
 
 void record::needRecord(const Value& value, const Place& place)
 {
-    if (!value.is_object() && !isEmpty(value, place))
+    if (!value.is_object() && !isEmpty(value, place) && !(place.fromWire && value.is_array()))
         wrong(place, "a record", value);
 }
 
-const Value* record::findMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole)
+void record::withMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole, Step step)
 {
-    if (place.fromWire && marks.mark == clientOnly)
-        return nullptr;
-    const auto found = record.find(place.name);
-    if (found != record.end() && !found->is_null() && (isText || !place.fromWire || *found != ""))
-        return &*found;
+    if (place.fromWire && (marks.mark == clientOnly || marks.mark == unread))
+        return;
+    const Value* const found = memberOf(record, place.name);
+    if (found && place.fromWire && marks.orWord && isWord(*found))
+        return;
+    if (found && !found->is_null() && (isText || !place.fromWire || *found != ""))
+        return marks.needed ? step(*found, place) : readPart(*found, place, step);
     if (marks.needed && whole)
         missing(*place.outer, place.name);
-    return nullptr;
 }
 
 void record::append(Value& list, Value item)

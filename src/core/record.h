@@ -50,8 +50,12 @@
 //
 // Our own files are read strictly. What a server sends is read by readWire and patchWire, which take it as it is meant:
 // a number may be a text and a text a number, "" is no value, a list may stand for a map by place and the other way
-// round, and a number out of range, or one that an enum doesn't name, is the nearest one that will do. Our own tables
-// may hold numbers without a name; the server refuses them from a player.
+// round, and a number out of range, or one that an enum doesn't name, is the nearest one that will do. A member or an
+// entry that makes no sense costs only itself, unless it is `needed`, and the log tells of it; where that isn't enough,
+// readBooked takes nothing wrong. Our own tables may hold numbers without a name; the server refuses them from a
+// player.
+//
+// What is only handed back, shown or ignored isn't read as anything: as a Value it stays as it came.
 
 namespace vq
 {
@@ -62,11 +66,17 @@ struct Needed {
 };
 inline constexpr Needed needed;
 
+// A number in whose place some send a word, which says nothing.
+struct OrWord {
+};
+inline constexpr OrWord orWord;
+
 // The ways in which a member may leave the books that both sides keep.
-enum class Mark { none, apart, clientOnly, serverOnly };
+enum class Mark { none, apart, clientOnly, serverOnly, unread };
 inline constexpr Mark apart = Mark::apart;           // it travels, but both sides may hold different values by design
 inline constexpr Mark clientOnly = Mark::clientOnly; // the client adds it: it never travels, and no reload wipes it
 inline constexpr Mark serverOnly = Mark::serverOnly; // the server stores it and tells nobody
+inline constexpr Mark unread = Mark::unread;         // a server tells it, and the client doesn't look: it may be anything
 
 // What a whole number from the wire is brought into, also each one of a list or a map.
 struct Range {
@@ -147,6 +157,27 @@ concept Map = requires
 }
 &&!std::same_as<T, Value>;
 
+struct Place;
+
+// What a reader does without. The log hears of it in one line.
+class LeftOut
+{
+public:
+    LeftOut() = default;
+    LeftOut(const LeftOut&) = delete;
+    ~LeftOut();
+
+    void add(const Place& place, const DataError& fault);
+    void forget() { places_.clear(); }
+    bool empty() const { return places_.empty(); }
+    // Puts into a record what has stood in these places before.
+    Value mended(Value record, const Value& before) const;
+
+private:
+    std::vector<Value::json_pointer> places_;
+    std::string first_; // fault
+};
+
 // The place in the data that is being read, for the text of an error.
 struct Place {
     const Place* outer = nullptr;
@@ -154,13 +185,15 @@ struct Place {
     const Range* range = nullptr; // of a record's member
     bool fromWire = outer && outer->fromWire;
     bool fromPlayer = outer && outer->fromPlayer; // what the server is asked for
+    LeftOut* leftOut = outer ? outer->leftOut : nullptr; // without it, anything wrong ends the reading
 
     std::string text() const;
+    Value::json_pointer pointer() const; // from the outermost record
 };
 
 // All that follows one member in fields().
 struct Marks {
-    bool needed = false;
+    bool needed = false, orWord = false;
     Mark mark = Mark::none;
     Range range;
 
@@ -173,6 +206,7 @@ struct Marks {
 
 private:
     void take(Needed) { needed = true; }
+    void take(OrWord) { orWord = true; }
     void take(Mark given) { mark = given; }
     void take(Range given) { range = given; }
     template <class Other>
@@ -203,8 +237,8 @@ void eachItem(const Value& list, const Place& place, Step step);
 void eachEntry(const Value& map, const Place& place, Step step);
 void needLength(const Value& list, std::size_t length, const Place& place);
 void needRecord(const Value& value, const Place& place);
-// Null when the record leaves it out, or says null. Throws when a `whole` record lacks one that it needs.
-const Value* findMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole);
+// No step when the record leaves it out, or says null. Throws when a `whole` record lacks one that it needs.
+void withMember(const Value& record, const Place& place, const Marks& marks, bool isText, bool whole, Step step);
 
 void append(Value& list, Value item);
 void put(Value& map, std::string_view key, Value item);
@@ -252,13 +286,13 @@ void readFields(T& target, const Value& value, const Place& place, bool whole)
     needRecord(value, place);
     auto field = [&](const char* name, auto member, auto... option) {
         const Marks marks(option...);
-        const Place at{&place, name, &marks.range};
-        if (const Value* found = findMember(value, at, marks, holdsText<decltype(target.*member)>, whole))
-            read(target.*member, *found, at);
+        withMember(value, {&place, name, &marks.range}, marks, holdsText<decltype(target.*member)>, whole,
+                   [&](const Value& found, const Place& at) { read(target.*member, found, at); });
     };
     T::fields(field);
 }
 
+// A target that can't be read stays as it was.
 template <class T>
 void read(T& target, const Value& value, const Place& place)
 {
@@ -269,7 +303,9 @@ void read(T& target, const Value& value, const Place& place)
         read(fresh, value, place);
         target = std::move(fresh);
     } else if constexpr (IsOptional<T>::value) {
-        read(target.emplace(), value, place);
+        typename T::value_type fresh{};
+        read(fresh, value, place);
+        target = std::move(fresh);
     } else if constexpr (std::same_as<T, bool>) {
         target = readBool(value, place);
     } else if constexpr (Worded<T>) {
@@ -305,7 +341,10 @@ void read(T& target, const Value& value, const Place& place)
     } else if constexpr (Map<T>) {
         T fresh;
         eachEntry(value, place, [&](const Value& given, const Place& at) {
-            read(fresh[readKey<typename T::key_type>(at.name, place)], given, at);
+            auto key = readKey<typename T::key_type>(at.name, place);
+            typename T::mapped_type item{};
+            read(item, given, at);
+            fresh[std::move(key)] = std::move(item);
         });
         target = std::move(fresh);
     } else {
@@ -394,6 +433,8 @@ void patch(T& target, const Value& value, const Place& place)
 {
     T trial;
     readFields(trial, value, place, false);
+    if (place.leftOut)
+        place.leftOut->forget();
     readFields(target, value, place, false);
 }
 
@@ -411,8 +452,29 @@ template <class T>
 T readWire(const Value& value, std::string_view name = {})
 {
     T result{};
+    record::LeftOut leftOut;
+    record::read(result, value, record::Place{.name = name, .fromWire = true, .leftOut = &leftOut});
+    return result;
+}
+
+// The same for what changes the books of both sides: it throws when anything is wrong.
+template <class T>
+T readBooked(const Value& value, std::string_view name = {})
+{
+    T result{};
     record::read(result, value, record::Place{.name = name, .fromWire = true});
     return result;
+}
+
+// One field of a record of which nothing else matters here.
+template <class T>
+T readField(const Value& record, std::string_view name, T otherwise = {})
+{
+    record::LeftOut leftOut;
+    const record::Place whole{.fromWire = true, .leftOut = &leftOut};
+    record::withMember(record, {&whole, name}, record::Marks(), record::holdsText<T>, false,
+                       [&](const Value& found, const record::Place& at) { record::read(otherwise, found, at); });
+    return otherwise;
 }
 
 template <class T>
@@ -446,7 +508,8 @@ void patchRecord(T& target, const Value& value, std::string_view name = {})
 template <record::Record T>
 void patchWire(T& target, const Value& value, std::string_view name = {})
 {
-    record::patch(target, value, record::Place{.name = name, .fromWire = true});
+    record::LeftOut leftOut;
+    record::patch(target, value, record::Place{.name = name, .fromWire = true, .leftOut = &leftOut});
 }
 
 }

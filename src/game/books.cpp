@@ -76,6 +76,16 @@ void Books::keep(std::string_view block, Kept kept)
     kept_.insert_or_assign(block, std::move(kept));
 }
 
+Books::AnyRecord Books::read(const Kept& kept, const Value& value)
+{
+    record::LeftOut leftOut;
+    AnyRecord fresh = kept.type->read(value, leftOut);
+    if (leftOut.empty())
+        return fresh;
+    record::LeftOut stillWrong;
+    return kept.type->read(leftOut.mended(value, kept.type->write(kept.record, WrittenFor::wire)), stillWrong);
+}
+
 Books::Kept* Books::find(std::string_view block)
 {
     const auto found = kept_.find(block);
@@ -116,7 +126,7 @@ void Books::load(std::string_view block, const Value& value, Loader from)
     Kept* kept = find(block);
     vq::require(kept != nullptr, fmt::format("no manager keeps {}", block));
     record::News news;
-    kept->type->settle(kept->record, kept->type->read(value).get(), true, news);
+    kept->type->settle(kept->record, read(*kept, value).get(), true, news);
     kept->loader = std::move(from);
     record::spread(news);
 }
@@ -134,7 +144,7 @@ void Books::loadBlocks(const Value& basicInfo)
         const Kept& kept = entry.second;
         if (kept.owner && kept.source == Source::ownBlock && basicInfo.contains(entry.first))
             guard("block", [&] {
-                kept.type->settle(kept.record, kept.type->read(blockOf(basicInfo, entry.first)).get(), true, news);
+                kept.type->settle(kept.record, read(kept, blockOf(basicInfo, entry.first)).get(), true, news);
             });
     }
     record::spread(news);
@@ -150,8 +160,8 @@ std::vector<std::string> Books::audit(FunctionRef<Value(const Loader&)> ask) con
         const Value told = kept.source == Source::later      ? ask(kept.loader)
                            : kept.source == Source::ownBlock ? blockOf(basicInfo, block)
                                                              : basicInfo;
-        compare(kept.type->write(kept.record), kept.type->write(kept.type->read(told).get()), std::string(block),
-                lines);
+        compare(kept.type->write(kept.record, WrittenFor::comparison),
+                kept.type->write(read(kept, told).get(), WrittenFor::comparison), std::string(block), lines);
     }
     return lines;
 }

@@ -34,8 +34,12 @@ public:
     {
         static constexpr Type type{
             [](const void* it) { return own(new T(*static_cast<const T*>(it))); },
-            [](const Value& value) { return own(new T(readWire<T>(value, T::block))); },
-            [](const void* it) { return writeRecord(*static_cast<const T*>(it), WrittenFor::comparison); },
+            [](const Value& value, record::LeftOut& leftOut) {
+                AnyRecord fresh = own(new T());
+                record::read(*static_cast<T*>(fresh.get()), value, {.name = T::block, .fromWire = true, .leftOut = &leftOut});
+                return fresh;
+            },
+            [](const void* it, WrittenFor reader) { return writeRecord(*static_cast<const T*>(it), reader); },
             [](void* it, const void* fresh, bool isReload, record::News& news) {
                 record::settle(*static_cast<T*>(it), *static_cast<const T*>(fresh), isReload, news);
             }};
@@ -47,7 +51,7 @@ public:
         std::string action;
         Value params;
     };
-    // Takes over a record as the server tells it. What the client has added stays.
+    // Takes over a record as the server tells it. What the client has added stays, and so does what makes no sense.
     void load(std::string_view block, const Value& value, Loader from = {});
     // How often rules have changed a record. What was asked for before the last time may be out of date: two requests
     // that are under way at once can reach the server in either order.
@@ -69,8 +73,8 @@ private:
     // All that depends on a record's type. It is compiled where the record is kept, and nowhere else.
     struct Type {
         AnyRecord (*copy)(const void* record);
-        AnyRecord (*read)(const Value& value);
-        Value (*write)(const void* record);
+        AnyRecord (*read)(const Value& value, record::LeftOut& leftOut);
+        Value (*write)(const void* record, WrittenFor reader);
         void (*settle)(void* record, const void* fresh, bool isReload, record::News& news);
     };
     struct Kept {
@@ -83,6 +87,7 @@ private:
     };
 
     void keep(std::string_view block, Kept kept);
+    static AnyRecord read(const Kept& kept, const Value& value);
     void run(Rule rule, const Value* money);
     Kept* find(std::string_view block);
     void* open(std::string_view block, AnyRecord (*blank)()) override;

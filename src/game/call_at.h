@@ -5,6 +5,9 @@
 namespace vq
 {
 
+// Seconds until a server is asked again that had nothing new to say: the time that it told was over already.
+inline constexpr double aWhile = 15;
+
 // Calls once at a moment of the server's clock, or at once when that has passed. Whatever has waited with this owner is
 // forgotten, and without a moment (0) nothing else happens.
 void callAt(Game& game, Owner& waiting, double moment, std::function<void()> step);

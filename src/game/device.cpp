@@ -1,7 +1,9 @@
 #include "game/device.h"
 
 #include "core/digest.h"
+#include "game/purchases.h"
 #include "net/curl_http.h"
+#include "scene/text/plain_text.h"
 
 #include <random>
 
@@ -12,6 +14,20 @@ namespace
 {
 
 Device* currentDevice = nullptr;
+
+// The names in a language that is written without blanks.
+struct NamesRow {
+    static constexpr auto table = "unparted_names";
+    std::vector<std::string> names;
+    static void fields(auto& f) { f("names", &NamesRow::names, needed); }
+};
+
+std::unique_ptr<Fonts> fontsFor(const std::string& language, Tables& tables)
+{
+    const NamesRow* row = tables.get<NamesRow>().find(language);
+    keepWhole(row ? row->names : std::vector<std::string>());
+    return std::make_unique<Fonts>(language);
+}
 
 // Tells this installation from others; it has nothing to do with the machine.
 std::string deviceId(LocalData& local)
@@ -38,10 +54,10 @@ const Packs& opened(Packs& packs, const std::vector<std::filesystem::path>& plac
 
 Device::Device(const Options& options, const Features& its, std::unique_ptr<Http> network)
     : features(its), folder(options.folder), log({options.folder / "debug", options.quiet}), clock(Clock::wallTime()),
-      usage(packs), tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
+      timers(clock), usage(packs), tables(packs), config(loadBuildConfig(opened(packs, options.packs), options.folder)),
       local(options.folder / "local.db"), secrets(options.folder / "secrets"),
-      platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local), local)),
-      settings(local, platform->getCurrentLanguage()),
+      platform(std::make_unique<DesktopPlatform>(config.GAME_CHANNEL, deviceId(local), local, timers)),
+      purchases(std::make_unique<Purchases>(*this)), settings(local, platform->getCurrentLanguage()),
       language(openDownloaded(packs, options.packs), settings.langVersion),
       http(network ? std::move(network) : std::make_unique<CurlHttp>()), music(packs, workers, config, settings),
       serverPictures(*http, workers, config.ICON_RES_PATH), options_(options)
@@ -55,10 +71,11 @@ Device::Device(const Options& options, const Features& its, std::unique_ptr<Http
     if (!options.window)
         return;
     window = std::make_unique<Window>(*options.window);
+    window->covered = [this] { return platform->coveredEdges(); };
     pictures = std::make_unique<Pictures>(packs, workers);
     pictures->countInto(usage);
     pictures->keep({"ui"});
-    fonts = std::make_unique<Fonts>(language.getNowLang());
+    fonts = fontsFor(language.getNowLang(), tables);
 }
 
 Device::~Device()
@@ -75,7 +92,7 @@ Device& Device::current()
 // What was downloaded lies over what shipped, and what a store has of its own over both.
 const Packs& Device::openDownloaded(Packs& stack, const std::vector<std::filesystem::path>& shipped)
 {
-    const auto laid = installed.start(config);
+    const auto laid = installed.start(config, stack);
     opened(stack, laid);
     for (const auto* places : {&shipped, &laid})
         for (const auto& place : *places)
@@ -125,13 +142,14 @@ void Device::reload()
     language.loadLangConfig(packs, settings.langVersion);
     if (fonts && language.getNowLang() != before) {
         fonts.reset();
-        fonts = std::make_unique<Fonts>(language.getNowLang());
+        fonts = fontsFor(language.getNowLang(), tables);
     }
 }
 
 void Device::update(double seconds)
 {
     clock.advance(seconds);
+    timers.update();
     http->update();
     workers.deliver();
 }

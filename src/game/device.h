@@ -6,6 +6,7 @@
 #include "core/secret_store.h"
 #include "core/settings.h"
 #include "core/tables.h"
+#include "core/timers.h"
 #include "core/workers.h"
 #include "game/features.h"
 #include "game/lang_manager.h"
@@ -22,6 +23,8 @@
 
 namespace vq
 {
+
+class Purchases;
 
 // What belongs to the machine and lives as long as the program, while games come and go: the window and its pictures,
 // sound, files, the player's choices, the clock.
@@ -48,6 +51,7 @@ public:
     const std::filesystem::path folder; // where the program may write
     Log log;
     Clock clock;
+    Timers timers; // for what outlasts a game
     Packs packs;
     ResourceUsage usage;
     Tables tables;
@@ -56,6 +60,7 @@ public:
     LocalData local; // gLocal
     SecretStore secrets;
     std::unique_ptr<Platform> platform; // gPlatform
+    std::unique_ptr<Purchases> purchases;
     SystemSettingMgr settings;          // gSystemSetting
     LangManager language;               // gLanguage
     std::unique_ptr<Http> http;

@@ -73,20 +73,27 @@ struct Features {
     template <class M>
     void manager(bool atLogin = false)
     {
-        managers[M::key] = {make<ModuleBase, M>, atLogin};
+        add(managers, M::key, {make<ModuleBase, M>, atLogin});
     }
     template <class V>
     void view(const std::string& path)
     {
-        views[path] = make<BaseView, V>;
+        add(views, path, make<BaseView, V>);
     }
     template <class S>
     void scene(const std::string& name, std::vector<std::string> resources = {}, std::vector<std::string> ahead = {})
     {
-        scenes[name] = {make<BaseScene, S, const ViewArgs&>, std::move(resources), std::move(ahead)};
+        add(scenes, name, {make<BaseScene, S, const ViewArgs&>, std::move(resources), std::move(ahead)});
     }
 
 private:
+    // A second one of the same name would take the first one's place without a word.
+    template <class Made>
+    static void add(std::map<std::string, Made, std::less<>>& all, const std::string& name,
+                    std::type_identity_t<Made> made)
+    {
+        require(all.emplace(name, std::move(made)).second, "two parts of the program are called " + name);
+    }
     template <class Base, class Made, class... Args>
     static std::unique_ptr<Base> make(Game& game, Args... args)
     {

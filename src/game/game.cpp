@@ -13,6 +13,8 @@ Game::Game(Device& its)
       books(device.tables, serverTime), controls(events), scenes(*this), user(*this), unlocks(*this), redDots(*this),
       routes(*this)
 {
+    if (device.window)
+        device.window->fit(stage);
 }
 
 Game::~Game()
@@ -39,6 +41,7 @@ void Game::signIn()
     const Hold ready([game = Weak<Game>(this)] {
         if (!game)
             return;
+        game->device.installed.loads();
         game->scenes.loginGame();
         // Once it has been drawn.
         game->timers.performWithDelay(

@@ -82,10 +82,11 @@ std::optional<ServerReply> readReply(const std::string& body)
     } catch (const DataError&) {
         return std::nullopt;
     }
-    if (!value.is_object() || !value.contains("msg") || !value["msg"].is_string())
+    if (!value.is_object())
         return std::nullopt;
     ServerReply reply;
-    reply.msg = value["msg"];
+    if (const auto msg = value.find("msg"); msg != value.end() && msg->is_string())
+        reply.msg = *msg;
     if (auto info = value.find("info"); info != value.end() && info->is_structured() && !info->empty())
         reply.info = std::move(*info);
     reply.time = readTime(value.value("time", Value()));
@@ -291,7 +292,9 @@ std::optional<ServerReply> GameNetworkEx::takeBelated(const std::string& action)
 
 void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
 {
-    const std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
+    std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
+    if (!reply && answer.ok() && request->options.isFree)
+        reply.emplace(); // without a word
     // One that was doubted travels twice. What ends both, as a change of the phone's network does, counts once.
     if (--request->underWay > 0 && !reply)
         return;
@@ -360,7 +363,8 @@ void GameNetworkEx::finish(Request& request)
     if (reply.time > 0)
         game_.serverTime.reset(reply.time);
     const auto& apply = request.options.apply;
-    if (reply.success() && apply && request.owner && !guard("success", [&] { apply(reply); }))
+    const bool mayHaveDone = reply.success() || reply.msg.empty();
+    if (mayHaveDone && apply && request.owner && !guard("success", [&] { apply(reply); }))
         return endSession("err_code_2");
     applyBlocks(reply);
     for (auto& [key, extend] : request.extend)
@@ -380,6 +384,8 @@ void GameNetworkEx::finish(Request& request)
             return game_.restart(reply.msg);
         }
     }
+    if (reply.msg.empty())
+        request.reply.msg = "err_code_2"; // so that whoever waits is told something
     if (request.owner && !guard("reply", [&] { request.handler(reply); }))
         game_.prompts->showMsg("err_code_2");
 }

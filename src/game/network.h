@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/enums.h"
 #include "core/holds.h"
 #include "core/local_data.h"
 #include "core/record.h"
@@ -26,7 +27,7 @@ struct ServerReply {
     double time = 0;              // the server's clock
     bool answered = true;         // false: nothing sensible came back
 
-    bool success() const { return answered && msg == "success"; }
+    bool success() const { return answered && msg == M_SUCCESS; }
 };
 
 struct SendOptions {
@@ -38,8 +39,10 @@ struct SendOptions {
     // It must not get lost with the connection, as the record of a battle. It stays on the device until it is answered:
     // the player is asked whether to try again, and after the next sign-in it goes out by itself.
     bool isKept = false;
+    // Nothing is paid or given for it, and the player doesn't wait for it: whatever the server says will do.
+    bool isFree = false;
     // What a success changes. It sees the records as the server found them, before the parts that any reply may bring.
-    // When it throws, both sides no longer agree and the session ends.
+    // An answer without a word comes here, too. When this throws, both sides no longer agree and the session ends.
     std::function<void(const ServerReply&)> apply;
 };
 

@@ -3,6 +3,7 @@
 #include "charge/rules/products.h"
 #include "core/local_data.h"
 #include "core/log.h"
+#include "core/timers.h"
 #include "session/rules/session.h"
 
 #include <SDL.h>
@@ -30,14 +31,13 @@ void DesktopPlatform::login(LoginType type, Owner&, SignedIn done)
     done(vouched, "");
 }
 
-void DesktopPlatform::initPayment(const Prices& products, Owner& owner, Bought unhandled)
+void DesktopPlatform::initPayment(const Prices& products, Bought bought)
 {
     note("initPayment", static_cast<int>(products.size()));
     store = products;
-    const Weak<Owner> buyer(owner);
+    bought_ = std::move(bought);
     for (const std::string& receipt : local_.get(unconsumed))
-        if (buyer)
-            unhandled(receipt);
+        bought_(receipt);
 }
 
 void DesktopPlatform::queryInventoryAsync(Owner&, std::function<void(const Prices&)> done)
@@ -46,24 +46,34 @@ void DesktopPlatform::queryInventoryAsync(Owner&, std::function<void(const Price
     done(store);
 }
 
-void DesktopPlatform::pay(const std::string& product, const std::string& amount, Owner& owner, Bought done)
+void DesktopPlatform::pay(const std::string& product, const std::string& amount)
 {
     note("pay", Value::array({product, amount}));
     const auto price = store.find(product);
     if (price == store.end())
-        return done(std::nullopt);
-    const Sale sale{product, price->second, [this, product, buyer = Weak<Owner>(owner), done](bool buys) {
-                        std::optional<std::string> receipt;
-                        if (buys && sells != Sells::never) {
-                            receipt = writeRecord(standInReceipt(product)).dump();
-                            auto waiting = local_.get(unconsumed);
-                            waiting.push_back(*receipt);
-                            local_.set(unconsumed, waiting);
-                        }
-                        if (buyer && !(receipt && sells == Sells::untold))
-                            done(receipt);
+        return bought_(std::nullopt);
+    const Sale sale{product, price->second, [this, product](bool buys) {
+                        if (!buys)
+                            bought_(std::nullopt);
+                        else if (sellsAfter > 0)
+                            timers_.performWithDelay(
+                                selling_, [this, product] { sell(product); }, sellsAfter);
+                        else
+                            sell(product);
                     }};
     counter ? counter(sale) : sale.answer(true);
+}
+
+void DesktopPlatform::sell(const std::string& product)
+{
+    if (sells == Sells::never)
+        return bought_(std::nullopt);
+    const std::string receipt = writeRecord(standInReceipt(product)).dump();
+    auto waiting = local_.get(unconsumed);
+    waiting.push_back(receipt);
+    local_.set(unconsumed, waiting);
+    if (sells != Sells::untold)
+        bought_(receipt);
 }
 
 void DesktopPlatform::consumePurchase(const std::string& receipt)

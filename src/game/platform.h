@@ -3,6 +3,7 @@
 #include "core/holds.h"
 #include "core/owner.h"
 #include "core/value.h"
+#include "scene/geometry.h"
 
 #include <functional>
 #include <map>
@@ -14,6 +15,7 @@ namespace vq
 {
 
 class LocalData;
+class Timers;
 class VoiceSdk;
 class VoxEngine;
 
@@ -40,7 +42,8 @@ public:
         std::int64_t micros = 0; // millionths of it
     };
     using Prices = std::map<std::string, Price>; // by product
-    // Hears the store's receipt, which goes to the server as it is; nothing when the player didn't buy.
+    // Hears the store's receipt, which goes to the server as it is; or nothing, when the player didn't buy what he was
+    // led to last.
     using Bought = std::function<void(const std::optional<std::string>& receipt)>;
 
     virtual ~Platform() = default;
@@ -55,12 +58,12 @@ public:
     virtual void login(LoginType type, Owner& owner, SignedIn done) = 0;
     virtual void logout() = 0;
 
-    // Tells the store what is for sale, and for how much where it has no prices of its own. Each purchase that was paid
-    // and never consumed is heard again.
-    virtual void initPayment(const Prices& products, Owner& owner, Bought unhandled) = 0;
+    // Tells the store what is for sale, and for how much where it has no prices of its own. From now on `bought` hears
+    // of each purchase, whenever the store tells of it, and again of each that was paid and never consumed.
+    virtual void initPayment(const Prices& products, Bought bought) = 0;
     // There are none when the store can't be asked.
     virtual void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) = 0;
-    virtual void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) = 0;
+    virtual void pay(const std::string& product, const std::string& amount) = 0;
     // The server has delivered what this receipt is for.
     virtual void consumePurchase(const std::string& receipt) = 0;
 
@@ -72,6 +75,8 @@ public:
     // Counts something for one of the services that keep statistics.
     virtual void trackEvent(const std::string& service, const std::string& name, const Value& details) = 0;
 
+    // How many pixels at each edge of the screen lie under a notch, a rounded corner or a sign of the system.
+    virtual Insets coveredEdges() const = 0;
     virtual std::string deviceId() const = 0;
     virtual std::string getCurrentLanguage() const = 0;
     // Of the installed package; empty where nothing is installed.
@@ -99,8 +104,8 @@ class DesktopPlatform final : public Platform
 {
 public:
     // Purchases that wait to be consumed are kept on the device, so that they outlast the program.
-    DesktopPlatform(std::string its, std::string deviceId, LocalData& local)
-        : channel(std::move(its)), deviceId_(std::move(deviceId)), local_(local)
+    DesktopPlatform(std::string its, std::string deviceId, LocalData& local, Timers& timers)
+        : channel(std::move(its)), deviceId_(std::move(deviceId)), local_(local), timers_(timers)
     {
     }
 
@@ -121,7 +126,7 @@ public:
     // What becomes of a purchase that the player has agreed to. One that the store forgets to tell of is paid, and
     // heard at the next start.
     enum class Sells { well, never, untold } sells = Sells::well;
-    double sellsAfter = 0; // seconds
+    double sellsAfter = 0; // seconds; until then nothing is paid
 
     std::string channel;
     std::map<LoginType, Account> accounts; // who signs in with what; a kind without an account fails
@@ -129,6 +134,7 @@ public:
     std::string versionName;
     std::string network = "wifi";
     std::string crashReport;
+    Insets covered;
     bool storePage = false;
     VoiceSdk* voice = nullptr;
     VoxEngine* vox = nullptr;
@@ -138,9 +144,9 @@ public:
     void fastLogin(Hold) override { note("fastLogin"); }
     void login(LoginType type, Owner& owner, SignedIn done) override;
     void logout() override { note("logout"); }
-    void initPayment(const Prices& products, Owner& owner, Bought unhandled) override;
+    void initPayment(const Prices& products, Bought bought) override;
     void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) override;
-    void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) override;
+    void pay(const std::string& product, const std::string& amount) override;
     void consumePurchase(const std::string& receipt) override;
     void share(const Value& what) override { note("share", what); }
     void invateFriend(const Value& what) override { note("invateFriend", what); }
@@ -148,6 +154,7 @@ public:
     void pushNotice(const Value& notice) override { note("pushNotice", notice); }
     void cancelNotice(const Value& notice) override { note("cancelNotice", notice); }
     void trackEvent(const std::string& service, const std::string& name, const Value& details) override;
+    Insets coveredEdges() const override { return covered; }
     std::string deviceId() const override { return deviceId_; }
     std::string getCurrentLanguage() const override;
     std::string getVersionName() const override { return versionName; }
@@ -164,8 +171,13 @@ public:
 private:
     void note(const std::string& what, Value with = {}) { asked.push_back({what, std::move(with)}); }
 
+    void sell(const std::string& product);
+
     std::string deviceId_;
     LocalData& local_;
+    Timers& timers_;
+    Owner selling_;
+    Bought bought_ = [](const std::optional<std::string>&) {};
 };
 
 }

@@ -10,6 +10,7 @@ struct ActionCore::Request {
     Signal<const void*> over;
     int changes = 0; // of the record that it loads, when it was sent
     bool isOvertaken = false;
+    bool isSpoilt = false; // it has gone well, but nobody understands the answer
 };
 
 ActionCore::ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin)
@@ -56,18 +57,28 @@ void ActionCore::post(const std::shared_ptr<Request>& request) const
         {.loading = !manners_.silent,
          .isRecord = manners_.loads != nullptr,
          .isKept = manners_.isKept,
+         .isFree = manners_.silent && !manners_.isBooked,
          .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
 }
 
 void ActionCore::apply(Request& request, const ServerReply& reply) const
 {
-    Books& books = manager_.game.books;
-    request.isOvertaken = manners_.loads && books.changesOf(manners_.loads) != request.changes;
+    request.isOvertaken = manners_.loads && manager_.game.books.changesOf(manners_.loads) != request.changes;
     if (request.isOvertaken)
         return;
     if (last_.lock().get() == &request)
         last_.reset();
+    if (manners_.isBooked) {
+        require(reply.success(), name_ + ": the server doesn't say whether it has done it");
+        return book(request, reply);
+    }
+    request.isSpoilt = reply.success() && !guard("answer", [&] { book(request, reply); });
+}
+
+void ActionCore::book(Request& request, const ServerReply& reply) const
+{
     request.exchange->read(reply.info, name_);
+    Books& books = manager_.game.books;
     if (manners_.loads) {
         Value told = manners_.isField ? reply.info.value(manners_.loads, Value::object()) : reply.info;
         request.exchange->complete(told);
@@ -77,8 +88,9 @@ void ActionCore::apply(Request& request, const ServerReply& reply) const
     books.changeByReply([&](Ledger& me) { request.exchange->rule(me); }, money == reply.info.end() ? Value() : *money);
 }
 
-void ActionCore::finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const
+void ActionCore::finish(const std::shared_ptr<Request>& request, const ServerReply& given) const
 {
+    const ServerReply reply = request->isSpoilt ? ServerReply{.msg = "err_code_2", .answered = false} : given;
     if (std::exchange(request->isOvertaken, false))
         return post(request);
     if (last_.lock() == request)

@@ -1,15 +1,10 @@
 #pragma once
 
 #include "game/game.h"
+#include "session/rules/agreed.h"
 
 namespace vq
 {
-
-// For an action that takes no parameters, or whose answer isn't read.
-struct NoAnswer {
-    static void fields(auto&) {}
-};
-using NoParams = NoAnswer;
 
 // All of a ServerAction that needs no types.
 class ActionCore
@@ -38,13 +33,14 @@ protected:
         bool isField;
         const char* says;
         bool silent, isKept;
+        bool isBooked; // it has a rule
     };
     using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
 
     ActionCore(ModuleBase& manager, std::string name, Manners manners, Begin begin);
     ~ActionCore();
 
-    // Of an answer that is a map, what any reply may bring is no entry.
+    // What any reply may bring is no part of the answer.
     static Value withoutCommonFields(Value info);
 
     // `over` gets the answer, or null after a refusal.
@@ -55,6 +51,7 @@ private:
 
     void post(const std::shared_ptr<Request>& request) const;
     void apply(Request& request, const ServerReply& reply) const;
+    void book(Request& request, const ServerReply& reply) const;
     void finish(const std::shared_ptr<Request>& request, const ServerReply& reply) const;
 
     ModuleBase& manager_;
@@ -64,33 +61,25 @@ private:
     mutable std::weak_ptr<Request> last_;
 };
 
-// One thing the player can ask of the server. Its manager's header names it, the constructor says what it does:
+// One thing the player can ask of the server, as it is agreed. A Request below names it in its type; here it is given.
 //
-//     const ServerAction<ItemAmount, Gained> openBox;
-//
-//     openBox(*this, "ItemAction.openbag",
-//             {.rule = [](Ledger& me, auto& box, auto& got) { vq::openBox(me, box, got); },
-//              .done = [this](auto&, auto& got) { showGained(game, got); }})
-//
-//     items.openBox({"PARCEL1", 3}); // from a view
-//     items.openBox({"PARCEL1", 3}, *this, [this](const Gained&) { thank(); });
-//
-// A success runs the rule, then what any reply may bring (`money`, `stamina`, ...), then `done`, all of it whether or
-// not the view that asked is still there. If the answer can't be read or the rule throws, the session ends. A refusal
-// changes nothing. A request that is still on its way isn't sent a second time.
+// A success runs the manager's own rule and the agreed one, then what any reply may bring (`money`, `stamina`, ...),
+// then `done`, all of it whether or not the view that asked is still there. If a rule throws, or gets an answer in
+// which anything is wrong, the session ends; without a rule such an answer is like a refusal. That changes nothing. A
+// request that is still on its way isn't sent a second time.
 template <class Asked, class Answer = NoAnswer>
-class ServerAction final : public ActionCore
+class ServerAction : public ActionCore
 {
 public:
     struct How {
         // The block of a kept record: the answer is all of it, and is taken over before the rule. If the record has
         // changed since it was asked for, it is asked for again.
         const char* loads = nullptr;
-        // Adds to the record what the server tells elsewhere.
+        // Adds to a whole record what the server tells elsewhere.
         std::function<void(Value& told)> completes;
         // The answer holds that record in a field of its name.
         bool isField = false;
-        // What a success changes. The server has called the same rule.
+        // What a success changes in what only the client keeps, or has to be known before the agreed rule runs.
         std::function<void(Ledger& me, const Asked&, const Answer&)> rule;
         // What follows: events, popups, other requests.
         std::function<void(const Asked&, const Answer&)> done;
@@ -104,10 +93,12 @@ public:
         bool isKept = false;
     };
 
-    ServerAction(ModuleBase& manager, std::string name, How how = {})
-        : ActionCore(manager, std::move(name), {how.loads, how.isField, how.says, how.silent, how.isKept},
-                     [how](const void* asked) {
-                         return std::unique_ptr<Exchange>(new Typed(how, *static_cast<const Asked*>(asked)));
+    ServerAction(ModuleBase& manager, Agreed<Asked, Answer> action, How how = {})
+        : ActionCore(manager, action.name,
+                     {how.loads ? how.loads : action.record, how.isField || action.isField, how.says, how.silent,
+                      how.isKept, how.rule || action.hasRule()},
+                     [how, action](const void* asked) {
+                         return std::unique_ptr<Exchange>(new Typed(how, action, *static_cast<const Asked*>(asked)));
                      })
     {
     }
@@ -127,15 +118,15 @@ public:
 
 private:
     struct Typed final : Exchange {
-        Typed(const How& its, const Asked& what) : how(its), asked(what) {}
+        Typed(const How& its, const Agreed<Asked, Answer>& on, const Asked& what) : how(its), agreed(on), asked(what) {}
 
         Value params() const override { return writeRecord(asked); }
         void read(const Value& info, std::string_view action) override
         {
-            if constexpr (record::Map<Answer>)
-                answer = readWire<Answer>(withoutCommonFields(info), action);
+            if constexpr (record::Map<Answer> || record::IsVector<Answer>::value || std::same_as<Answer, Value>)
+                take(withoutCommonFields(info), action);
             else if constexpr (!std::same_as<Answer, NoAnswer>)
-                answer = readWire<Answer>(info, action);
+                take(info, action);
         }
         void complete(Value& told) const override
         {
@@ -146,6 +137,7 @@ private:
         {
             if (how.rule)
                 how.rule(me, asked, answer);
+            agreed.follow(me, asked, answer);
         }
         const void* done() const override
         {
@@ -160,10 +152,37 @@ private:
             return bool(how.refused);
         }
 
+        void take(const Value& told, std::string_view action)
+        {
+            answer = how.rule || agreed.hasRule() ? readBooked<Answer>(told, action) : readWire<Answer>(told, action);
+        }
+
         const How& how;
+        const Agreed<Asked, Answer>& agreed;
         Asked asked;
         Answer answer{};
     };
+};
+
+// How a manager asks for an action of its feature's rules/actions.h. Its header lists what it can do, and its
+// constructor says what follows:
+//
+//     const Request<action::sellItem> sellItem;
+//     const Request<action::buyItem> buyItem{*this, {.says = "word_PS"}};
+//
+//     sellItem(*this, {.done = [this](auto& sale, auto&) { showProceeds({{sale.item_id, sale.item_num}}); }})
+//
+//     items.sellItem({"PARCEL1", 3}); // from a view
+//     items.openBox({"PARCEL1", 3}, *this, [this](const Gained&) { thank(); });
+template <const auto& action>
+class Request final : public ServerAction<typename std::remove_cvref_t<decltype(action)>::Asked,
+                                          typename std::remove_cvref_t<decltype(action)>::Answer>
+{
+    using Base = ServerAction<typename std::remove_cvref_t<decltype(action)>::Asked,
+                              typename std::remove_cvref_t<decltype(action)>::Answer>;
+
+public:
+    explicit Request(ModuleBase& manager, typename Base::How how = {}) : Base(manager, action, std::move(how)) {}
 };
 
 }

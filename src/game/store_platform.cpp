@@ -64,6 +64,17 @@ struct PricesTold {
     static void fields(auto& f) { f("sku_data", &PricesTold::sku_data, needed); }
 };
 
+struct EdgesTold {
+    float left = 0, bottom = 0, right = 0, top = 0;
+    static void fields(auto& f)
+    {
+        f("left", &EdgesTold::left);
+        f("bottom", &EdgesTold::bottom);
+        f("right", &EdgesTold::right);
+        f("top", &EdgesTold::top);
+    }
+};
+
 template <class T>
 std::optional<T> readTold(const std::string& text)
 {
@@ -105,14 +116,12 @@ void StorePlatform::hear(std::string_view name, const std::string& text)
     } else if (name == "M_HandleLoginError") {
         const auto fault = readTold<FaultTold>(text);
         signingIn_.answer(std::nullopt, fault ? fault->LoginType + " " + fault->msg : text);
-    } else if (name == "M_HandlePurchase" && buying_.done) {
-        buying_.answer(text);
     } else if (name == "M_HandlePurchase" || name == "M_UnHandledPurchase") {
-        if (shop_)
-            unhandled_(text);
+        lastReceipt_ = text;
+        bought_(text);
     } else if (name == "M_HandlePurchaseFailed") {
         printInfo("nothing was bought: {}", text);
-        buying_.answer(std::nullopt);
+        bought_(std::nullopt);
     } else if (name == "M_HandleQueryInventory") {
         Prices prices;
         for (const auto& entry : readTold<PricesTold>(text).value_or(PricesTold()).sku_data)
@@ -171,12 +180,11 @@ void StorePlatform::logout()
 
 // ---- Money
 
-void StorePlatform::initPayment(const Prices& products, Owner& owner, Bought unhandled)
+void StorePlatform::initPayment(const Prices& products, Bought bought)
 {
+    bought_ = std::move(bought);
     if (!storeOf(channel_).sells)
         return;
-    shop_ = owner;
-    unhandled_ = std::move(unhandled);
     for (const auto& [product, price] : products)
         call(googlePlugin, "addQueryListItem", Value::array({product}));
     call(googlePlugin, "initGooglePayment");
@@ -190,19 +198,19 @@ void StorePlatform::queryInventoryAsync(Owner& owner, std::function<void(const P
     call(googlePlugin, "queryInventoryAsync");
 }
 
-void StorePlatform::pay(const std::string& product, const std::string& amount, Owner& owner, Bought done)
+void StorePlatform::pay(const std::string& product, const std::string& amount)
 {
     if (!storeOf(channel_).sells)
-        return done(std::nullopt);
-    buying_ = {owner, std::move(done)};
+        return bought_(std::nullopt);
     call(googlePlugin, "launchPurchaseFlow", Value::array({product, amount}));
 }
 
-// The store consumes what it has told of last. If that was another one, this one is told of again and credited once.
-void StorePlatform::consumePurchase(const std::string&)
+// The store consumes what it has told of last. If that was another one, which may not be delivered yet, it is made to
+// tell of all again.
+void StorePlatform::consumePurchase(const std::string& receipt)
 {
     if (storeOf(channel_).sells)
-        call(googlePlugin, "consumePurchase");
+        call(googlePlugin, receipt == lastReceipt_ ? "consumePurchase" : "initGooglePayment");
 }
 
 // ---- Friends
@@ -265,6 +273,15 @@ std::string StorePlatform::getCurrentLanguage() const
     guard("call of the phone",
           [&] { language = phone_.call("DeviceHelper", "getCurrentLanguage", Value::array(), {}); });
     return language.empty() ? device_.getCurrentLanguage() : language;
+}
+
+// An older package doesn't know the question.
+Insets StorePlatform::coveredEdges() const
+{
+    std::string told;
+    guard("call of the phone", [&] { told = phone_.call("DeviceHelper", "getSafeInsets", Value::array(), {}); });
+    const auto edges = told.empty() ? std::nullopt : readTold<EdgesTold>(told);
+    return edges ? Insets{edges->left, edges->bottom, edges->right, edges->top} : Insets();
 }
 
 std::string StorePlatform::getVersionName() const

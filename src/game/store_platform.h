@@ -47,9 +47,9 @@ public:
     void login(LoginType type, Owner& owner, SignedIn done) override;
     void logout() override;
 
-    void initPayment(const Prices& products, Owner& owner, Bought unhandled) override;
+    void initPayment(const Prices& products, Bought bought) override;
     void queryInventoryAsync(Owner& owner, std::function<void(const Prices&)> done) override;
-    void pay(const std::string& product, const std::string& amount, Owner& owner, Bought done) override;
+    void pay(const std::string& product, const std::string& amount) override;
     void consumePurchase(const std::string& receipt) override;
 
     void share(const Value& what) override;
@@ -59,6 +59,7 @@ public:
     void cancelNotice(const Value& notice) override;
     void trackEvent(const std::string& service, const std::string& name, const Value& details) override;
 
+    Insets coveredEdges() const override;
     std::string deviceId() const override { return device_.deviceId(); }
     std::string getCurrentLanguage() const override;
     std::string getVersionName() const override;
@@ -97,10 +98,9 @@ private:
     const std::string appLink_;
     LoginType current_ = LoginType::LOGIN_WITH_NONE;
     Waiting<const std::optional<Account>&, const std::string&> signingIn_;
-    Waiting<const std::optional<std::string>&> buying_;
     Waiting<const Prices&> pricing_;
-    Weak<Owner> shop_;
-    Bought unhandled_;
+    Bought bought_ = [](const std::optional<std::string>&) {};
+    std::string lastReceipt_;
 };
 
 }

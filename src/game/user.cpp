@@ -253,7 +253,7 @@ void User::taskLog(const std::string& type, const Value& state)
     const Value step{{"de", 2},      {"stp", 3},      {"a", login_.appsid}, {"uid", login_.uid_w},
                      {"type", type}, {"state", state}};
     game_.network.sendMsgToServer(*this, "ClientAction.loadingLog", {{"data_json", step}}, [](const ServerReply&) {},
-                                  {.loading = false});
+                                  {.loading = false, .isFree = true});
 }
 
 void User::loginManagers(const ServerReply& reply)

@@ -41,7 +41,12 @@ void Downloads::attempt(const std::shared_ptr<Job>& job)
         next();
         job->done(reply); // may end the queue
     };
-    http_.download(life_, job->what, ended, job->progress);
+    const auto moved = [this, job, before = std::uint64_t(0)](std::uint64_t arrived, std::uint64_t whole) mutable {
+        arrived_ += arrived - std::exchange(before, arrived);
+        if (job->progress)
+            job->progress(arrived, whole);
+    };
+    http_.download(life_, job->what, ended, moved);
 }
 
 }

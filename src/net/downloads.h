@@ -17,6 +17,10 @@ public:
     void fetch(HttpDownload what, Http::Handler done, Http::Progress progress = {});
     void clear();
 
+    bool isBusy() const { return running_ > 0; }
+    // Bytes of all files together, whatever came of them.
+    std::uint64_t arrived() const { return arrived_; }
+
 private:
     struct Job {
         HttpDownload what;
@@ -30,6 +34,7 @@ private:
     Http& http_;
     const int atOnce_;
     int running_ = 0;
+    std::uint64_t arrived_ = 0;
     std::deque<std::shared_ptr<Job>> waiting_;
     Owner life_;
 };

@@ -9,8 +9,11 @@ namespace vq
 struct ScreenFit {
     Size design;
     float scale = 1;
+    Insets covered; // design units at the edges that the phone covers; as many left as right, so that the middle stays
 };
 
-ScreenFit fitScreen(int pixelWidth, int pixelHeight);
+// `covered` are the pixels at each edge that lie under a notch, a rounded corner or a sign of the system. Between them
+// there is still room for what is laid out for the smallest screen.
+ScreenFit fitScreen(int pixelWidth, int pixelHeight, const Insets& covered = {});
 
 }

@@ -28,10 +28,7 @@ Stage::~Stage()
     root_->cleanup();
 }
 
-namespace
-{
-// What filled the screen goes on filling it, and what stood in its middle stays there.
-void follow(Node& node, Size before, Size now)
+void Stage::follow(Node& node, const Size& before, const Size& now)
 {
     for (const auto& child : node.children()) {
         if (child->pos() == Vec2{before.width / 2, before.height / 2})
@@ -39,17 +36,25 @@ void follow(Node& node, Size before, Size now)
         if (child->size() != before)
             continue;
         follow(*child, before, now);
-        child->size(now);
+        if (now != before)
+            child->size(now);
+        else
+            child->onResize(); // its edges are covered in another way
     }
 }
-}
 
-void Stage::resize(Size size)
+void Stage::resize(Size size, const Insets& covered)
 {
     const Size before = std::exchange(size_, size);
-    if (size != before)
+    if (std::exchange(covered_, covered) != covered || size != before)
         follow(*root_, before, size);
     root_->size(size);
+}
+
+Rect Stage::safeArea() const
+{
+    return {covered_.left, covered_.bottom, size_.width - covered_.left - covered_.right,
+            size_.height - covered_.bottom - covered_.top};
 }
 
 void Stage::step(double seconds)

@@ -18,7 +18,12 @@ public:
     Node& root() { return *root_; }
     const Size& size() const { return size_; }
     Vec2 centre() const { return {size_.width / 2, size_.height / 2}; }
-    void resize(Size size);
+    // `covered` is what the phone covers at each edge: with a notch, a rounded corner, a sign of its own.
+    void resize(Size size, const Insets& covered = {});
+    // Whatever is read or tapped stays in here; pictures behind it reach the edges of the screen.
+    Rect safeArea() const;
+    // What is covered of a node: of one that fills the screen. A smaller one stands in the safe area as a whole.
+    Insets coveredIn(const Size& node) const { return node == size_ ? covered_ : Insets(); }
 
     // Lets time pass: actions and frame steps run, nodes that asked to leave go.
     void step(double seconds);
@@ -59,7 +64,11 @@ private:
         bool answered = false;
     };
 
+    // What filled the screen goes on filling it, and what stood in its middle stays there.
+    static void follow(Node& node, const Size& before, const Size& now);
+
     Size size_;
+    Insets covered_;
     Touches touches_;
     LastTouch lastTouch_;
     Holds touchLock_;

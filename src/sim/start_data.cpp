@@ -61,10 +61,10 @@ std::vector<BattleTeamRecord> readCamp(const Value& value, const std::string& pl
     if (value.is_null())
         throw DataError(place + ": is missing");
     if (!value.is_object())
-        return readWire<std::vector<BattleTeamRecord>>(value, place);
+        return readBooked<std::vector<BattleTeamRecord>>(value, place);
     std::vector<BattleTeamRecord> camp;
     for (const auto& [key, team] : value.items())
-        camp.push_back(readWire<BattleTeamRecord>(team, place + "." + key));
+        camp.push_back(readBooked<BattleTeamRecord>(team, place + "." + key));
     std::stable_sort(camp.begin(), camp.end(), [](const auto& a, const auto& b) { return a.teamPos < b.teamPos; });
     return camp;
 }
@@ -74,7 +74,7 @@ BattleLordRecord readLord(const Value& value, const std::string& place)
 {
     checkNumbers(member(value, "lord_property"), place + ".lord_property");
     checkNumbers(member(value, "sword"), place + ".sword");
-    return readWire<BattleLordRecord>(value, place);
+    return readBooked<BattleLordRecord>(value, place);
 }
 
 LordTarget readLordTarget(const Value& value, const std::string& place)
@@ -82,12 +82,12 @@ LordTarget readLordTarget(const Value& value, const std::string& place)
     if (value.is_null())
         return {};
     if (!value.is_structured())
-        return {.teamId = readWire<std::string>(value, place)};
+        return {.teamId = readBooked<std::string>(value, place)};
     const Value& area = member(value, "p");
     if (area.is_null())
-        return {.cell = readWire<Cell>(value, place)};
-    return {.cell = readWire<Cell>(area, place + ".p"),
-            .worldP = readWire<Point>(member(value, "worldP"), place + ".worldP")};
+        return {.cell = readBooked<Cell>(value, place)};
+    return {.cell = readBooked<Cell>(area, place + ".p"),
+            .worldP = readBooked<Point>(member(value, "worldP"), place + ".worldP")};
 }
 
 // Entries that aren't uses, or don't tell when, are passed over, as they always were.
@@ -106,9 +106,9 @@ std::vector<BattleReplayEvent> readReplay(const Value& value)
         const std::string place = fmt::format("replay.{}", i);
         auto text = [&](const char* name) {
             const Value& found = member(entry, name);
-            return found.is_null() ? std::string() : readWire<std::string>(found, place + "." + name);
+            return found.is_null() ? std::string() : readBooked<std::string>(found, place + "." + name);
         };
-        replay.push_back({text("teamId"), text("lordId"), readWire<int>(entry["frameIndex"], place + ".frameIndex"),
+        replay.push_back({text("teamId"), text("lordId"), readBooked<int>(entry["frameIndex"], place + ".frameIndex"),
                           readLordTarget(member(entry, "target"), place + ".target")});
     }
     std::stable_sort(replay.begin(), replay.end(),
@@ -137,9 +137,9 @@ BattleStartData readStartData(const Value& value)
     }
     if (member(value, "seed").is_null())
         throw DataError("seed: is missing");
-    start.seed = readWire<std::int64_t>(value["seed"], "seed");
+    start.seed = readBooked<std::int64_t>(value["seed"], "seed");
     if (const Value& type = member(value, "pk_type"); !type.is_null() && type != "")
-        start.battleType = readWire<BattleType>(type, "pk_type");
+        start.battleType = readBooked<BattleType>(type, "pk_type");
     start.replay = readReplay(member(value, "replay"));
     return start;
 }

@@ -30,7 +30,7 @@ constexpr auto wordsOf(Trajectory)
     return std::array{"none", "arrow", "magic", "effect", "general"};
 }
 
-// What a hero or a soldier brings to the fight. A team's own record from the server is laid over it (patchWire).
+// What a hero or a soldier brings to the fight. A team's own record from the server is laid over it.
 struct UnitStats {
     AttackKind atkType = AttackKind::physical;
     double atkP = 0, atkM = 0, defP = 0, defM = 0;

@@ -23,6 +23,13 @@ struct HeroProperty : UnitStats {
     }
 };
 
+// Lays what the server says over the row. Both sides fight with it, so nothing in it may be wrong.
+template <class Stats>
+void setStats(Stats& stats, const Value& told, const std::string& place)
+{
+    record::patch(stats, told, {.name = place, .fromWire = true});
+}
+
 // A hero that players can own makes health of its constitution, if its row gives it any.
 double hpOf(const HeroRow& hero)
 {
@@ -104,7 +111,7 @@ void BattleField::equipHero(BattleTeam& team, const HeroRow& row, int slot)
     stats.hp = hpOf(row);
     team.hero.maxHp = stats.hp;
     if (team.record && team.record->property)
-        patchWire(stats, *team.record->property, placeOf(team.enemy, team.record->teamPos) + ", property");
+        setStats(stats, *team.record->property, placeOf(team.enemy, team.record->teamPos) + ", property");
     else
         stats.hp = heroHpWithoutRecord;
     static_cast<UnitStats&>(team.hero.stats) = stats;
@@ -146,7 +153,7 @@ void BattleField::equipSoldiers(BattleTeam& team, const SoldierRow& row, const H
     if (hero)
         addHeroBonus(stats, *hero);
     if (record.property) {
-        patchWire(stats, *record.property, placeOf(team.enemy, team.record->teamPos) + ", soldier.property");
+        setStats(stats, *record.property, placeOf(team.enemy, team.record->teamPos) + ", soldier.property");
         if (const auto params = findRow(tables.atkParams, fmt::format("s{}_{}", row.grade, stats.lv)))
             team.soldier.atkParams = params->atkParams;
     }

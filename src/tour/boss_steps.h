@@ -45,12 +45,4 @@ inline WorldBossScene& enterTable(Visit& visit)
     return awaitTable(visit);
 }
 
-// Strikes, and comes back from the fight without watching all of it.
-inline void strikeAndReturn(Visit& visit, const std::string& kind)
-{
-    visit.tap("boss_" + kind + "/tap", 0);
-    visit.waitFor("the fight", [&] { return visit.game().scenes.getScene()->getSceneId() == "BattleScene"; });
-    visit.wait(3);
-}
-
 }

@@ -2,6 +2,7 @@
 
 #include "game/base_view.h"
 #include "scene/clip.h"
+#include "scene/sprite.h"
 #include "scene/stage.h"
 #include "scene/text/label.h"
 #include "scene/text/plain_text.h"
@@ -20,6 +21,7 @@ constexpr float smallestLetters = 11; // design units, on a screen that is 640 o
 constexpr float mostShrunk = 0.6f;
 constexpr std::size_t aPreview = 80; // bytes: the beginning of a letter is cut on purpose
 constexpr float touching = 4;        // so far two texts may run into one another
+constexpr float largestBadge = 60;   // what is larger stands there by itself, like a hero
 
 struct Seen {
     const Node* node;
@@ -56,13 +58,35 @@ bool breaksWord(const std::string& text, const TextBlock& block)
     return false;
 }
 
+// What a text is written on: a row, a band, a panel, a button.
+struct Board {
+    const BaseView* view;
+    Rect place;
+};
+
+Rect placeOf(const Node& node)
+{
+    return node.toWorld().around({0, 0, node.size().width, node.size().height});
+}
+
+// Where a picture has pixels.
+Rect placeOf(const Sprite& sprite)
+{
+    const auto& [texture, area, whole, frame, slice] = sprite.picture();
+    if (slice.any() || whole.width <= 0 || whole.height <= 0)
+        return placeOf(static_cast<const Node&>(sprite));
+    const Vec2 scale{sprite.size().width / whole.width, sprite.size().height / whole.height};
+    return sprite.toWorld().around(
+        {frame.x * scale.x, frame.y * scale.y, frame.width * scale.x, frame.height * scale.y});
+}
+
 // The texts of a screen, from the back to the front, and what is wrong with them. Those on a map are left out: they may
 // be half out of sight, far away and behind one another. What is on its way, a toast or a card that turns over, is only
 // read for what it says, not for where it is.
 class Reader
 {
 public:
-    explicit Reader(Stage& stage) : screen_{0, 0, stage.size().width, stage.size().height}
+    explicit Reader(Stage& stage) : screen_{0, 0, stage.size().width, stage.size().height}, safe_(stage.safeArea())
     {
         look(stage.root(), screen_, false);
         for (std::size_t i = 0; i < seen_.size(); ++i)
@@ -82,22 +106,57 @@ private:
     {
         if (!node.visible() || node.opacity() < 50 || dynamic_cast<const PanMap*>(&node))
             return;
-        const Rect place = node.toWorld().around({0, 0, node.size().width, node.size().height});
+        const Rect place = placeOf(node);
         const bool clips = dynamic_cast<const ClipRect*>(&node) != nullptr;
         // A window takes the touches of all that lies behind it, and hides it from the reader as well.
         if (node.takesTouches() && dynamic_cast<const BaseView*>(&node))
             std::erase_if(seen_, [&](const Seen& text) { return place.contains(text.ink.centre()); });
         moves = !dynamic_cast<const BaseView*>(&node) && (moves || node.running());
-        if (const auto* label = dynamic_cast<const Label*>(&node))
-            read(node, label->text(), label->block(), label->origin(), label->style().size, inside, moves);
-        else if (const auto* rich = dynamic_cast<const RichText*>(&node))
-            read(node, rich->text(), rich->block(), {}, 0, inside, moves);
         std::vector<const Node*> children;
         for (const auto& child : node.children())
             children.push_back(child.get());
         std::ranges::stable_sort(children, {}, [](const Node* child) { return child->z(); });
-        for (const Node* child : children)
-            look(*child, clips ? inside.cutBy(place) : inside, moves);
+        const auto front = std::ranges::find_if(children, [](const Node* child) { return child->z() >= 0; });
+        const auto lookAt = [&](auto from, auto to) {
+            for (; from != to; ++from)
+                look(**from, clips ? inside.cutBy(place) : inside, moves);
+        };
+        lookAt(children.begin(), front);
+        if (const auto* label = dynamic_cast<const Label*>(&node))
+            read(node, label->text(), label->block(), label->origin(), label->style().size, inside, moves);
+        else if (const auto* rich = dynamic_cast<const RichText*>(&node))
+            read(node, rich->text(), rich->block(), {}, 0, inside, moves);
+        else if (const auto* sprite = dynamic_cast<const Sprite*>(&node))
+            look(*sprite, inside, moves);
+        lookAt(front, children.end());
+    }
+
+    void look(const Sprite& sprite, const Rect& inside, bool moves)
+    {
+        const Rect place = placeOf(sprite);
+        const BaseView* const view = around<BaseView>(&sprite);
+        if (sprite.picture().slice.any()) {
+            boards_.push_back({view, place});
+            return;
+        }
+        if (moves || std::max(place.width, place.height) > largestBadge)
+            return;
+        for (const Seen& text : seen_) {
+            const Rect both = text.ink.cutBy(place).cutBy(inside);
+            if (text.view == view && !text.moves && both.width > touching && both.height > touching)
+                tell("lies under a sign:", text);
+        }
+    }
+
+    // The smallest one that a text stands on.
+    const Board* boardOf(const Seen& text) const
+    {
+        const Board* nearest = nullptr;
+        for (const Board& board : boards_)
+            if (board.view == text.view && board.place.contains(text.ink.centre()) &&
+                (!nearest || board.place.width * board.place.height <= nearest->place.width * nearest->place.height))
+                nearest = &board;
+        return nearest;
     }
 
     void read(const Node& node, const std::string& text, const TextBlock& block, Vec2 origin, float size,
@@ -123,8 +182,13 @@ private:
         if (shrunk < mostShrunk ||
             (shrunk < 1 && !moves && size > 0 && size * block.shrunk() * scale < smallestLetters))
             tell(fmt::format("shrank to {:.0f} %:", 100 * shrunk), seen);
-        if (!moves && !around<ClipRect>(&node) && (ink.x < -touching || ink.right() > screen_.right() + touching))
+        if (!moves && !around<ClipRect>(&node) &&
+            (ink.x < safe_.x - touching || ink.right() > safe_.right() + touching))
             tell("leaves the screen:", seen);
+        const Board* const board = moves ? nullptr : boardOf(seen);
+        if (board && (ink.x < board->place.x - touching || ink.right() > board->place.right() + touching ||
+                      ink.y + air < board->place.y - touching || ink.top() - air > board->place.top() + touching))
+            tell("runs out of its place:", seen);
         seen_.push_back(seen);
     }
 
@@ -133,8 +197,9 @@ private:
         faults.push_back(fmt::format("{} {} \"{}\"", seen.view ? seen.view->path() : "", fault, seen.text));
     }
 
-    Rect screen_;
+    Rect screen_, safe_;
     std::vector<Seen> seen_;
+    std::vector<Board> boards_;
 };
 
 }

@@ -127,6 +127,7 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
     if (failTest && !options_.onPicture)
         device_->pictures->leaveUnseen();
     device_->clock.set(now_);
+    dynamic_cast<DesktopPlatform&>(*device_->platform).covered = options_.covered;
     player_ = std::make_unique<Player>(*device_);
     wait(0.1);
     atEntry_ = onScreen();

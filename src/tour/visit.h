@@ -29,6 +29,7 @@ class Visit
 public:
     struct Options {
         Window::Options window{.hidden = true};
+        Insets covered; // pixels at the edges of the screen, by notches and round corners
         std::function<void(Visit&, const std::string& name)> onPicture; // none: nobody wants them
         bool firstHour = false; // with the opening, the siege and both guides; otherwise the game leaves him alone
         int patience = 0; // minutes of processor time after which a script that gets nowhere is given up; 0: never

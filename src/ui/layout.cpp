@@ -173,24 +173,24 @@ Size Layout::sizeIn(Size room) const
     return {width.in(room.width), height.in(room.height)};
 }
 
-void Layout::addTo(Node& parent)
+void Layout::addTo(Node& parent, const Insets& covered)
 {
-    addAll(parent, head(), "");
-    arrange();
+    addAll(parent, head(), "", whole);
+    arrange(covered);
 }
 
-void Layout::addAll(Node& parent, const Value& whole, const std::string& path)
+void Layout::addAll(Node& parent, const Value& all, const std::string& path, int within)
 {
-    const auto parts = whole.find("children");
-    if (parts == whole.end())
+    const auto parts = all.find("children");
+    if (parts == all.end())
         return;
     if (!parts->is_array())
         refuse(path + "/children", "children are a list");
     for (std::size_t i = 0; i < parts->size(); ++i)
-        add(parent, (*parts)[i], path + "/children/" + std::to_string(i));
+        add(parent, (*parts)[i], path + "/children/" + std::to_string(i), within);
 }
 
-void Layout::add(Node& parent, const Value& part, const std::string& path)
+void Layout::add(Node& parent, const Value& part, const std::string& path, int within)
 {
     if (!part.is_object())
         refuse(path, "a part is a record");
@@ -206,7 +206,7 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
     try {
         const auto options = readRecord<PartOptions>(part);
         std::unique_ptr<Node> made = kind.make(part);
-        Placed placed;
+        Placed placed{.within = within};
         if (!options.at.is_null())
             std::tie(placed.x, placed.y) = readPair(options.at);
         if (!options.size.is_null()) {
@@ -224,14 +224,15 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
         Node& node = parent.addChild(std::move(made), options.z);
         placed.node = node;
         placed_.push_back(std::move(placed));
-        addAll(kind.room ? kind.room(node) : node, part, path);
+        const int place = static_cast<int>(placed_.size()) - 1;
+        addAll(kind.room ? kind.room(node) : node, part, path, kind.room ? roomOfItsOwn : place);
     } catch (const DataError& error) {
         if (std::string_view(error.what()).starts_with(sheet_->file + ":"))
             throw;
         // A list knows its row only as a record, so the line of a fault in it is looked for here.
         if (const auto row = part.find("row"); row != part.end() && row->is_object()) {
             Node room;
-            addAll(room, *row, path + "/row");
+            addAll(room, *row, path + "/row", roomOfItsOwn);
         }
         refuse(path, error.what());
     } catch (const std::exception& error) {
@@ -239,19 +240,28 @@ void Layout::add(Node& parent, const Value& part, const std::string& path)
     }
 }
 
-void Layout::arrange()
+void Layout::arrange(const Insets& covered)
 {
-    for (const Placed& placed : placed_) {
+    for (Placed& placed : placed_) {
         if (!placed.node || !placed.node->parent())
             continue;
         const Size& room = placed.node->parent()->size();
+        const Size& own = placed.cover;
+        const bool covers = own.width > 0 && own.height > 0;
+        Insets edges = placed.within == whole          ? covered
+                       : placed.within == roomOfItsOwn ? Insets()
+                                                       : placed_[static_cast<std::size_t>(placed.within)].covered;
+        const bool wide = covers || placed.width.fills(), high = covers || placed.height.fills();
+        placed.covered = {wide ? edges.left : 0, high ? edges.bottom : 0, wide ? edges.right : 0, high ? edges.top : 0};
+        edges = {wide ? 0 : edges.left, high ? 0 : edges.bottom, wide ? 0 : edges.right, high ? 0 : edges.top};
+        const Size safe{room.width - edges.left - edges.right, room.height - edges.bottom - edges.top};
         if (placed.sized)
-            placed.node->size(placed.width.in(room.width), placed.height.in(room.height));
-        if (const Size& own = placed.cover; own.width > 0 && own.height > 0) {
+            placed.node->size(placed.width.in(safe.width), placed.height.in(safe.height));
+        if (covers) {
             const float scale = std::max(room.width / own.width, room.height / own.height);
             placed.node->size(own.width * scale, own.height * scale);
         }
-        placed.node->pos(placed.x.in(room.width), placed.y.in(room.height));
+        placed.node->pos(edges.left + placed.x.in(safe.width), edges.bottom + placed.y.in(safe.height));
     }
 }
 

@@ -26,6 +26,8 @@ struct Measure {
     float offset = 0; // added to it
 
     float in(float parentLength) const { return part * parentLength + offset; }
+    // A length that is no shorter than the parent's.
+    bool fills() const { return part >= 1 && offset >= 0; }
 };
 
 // What every part may say, whatever its kind.
@@ -113,10 +115,11 @@ public:
     // The size that the file asks for the whole, which may follow the room it gets; nothing when it says none.
     Size sizeIn(Size room) const;
 
-    // Makes the parts and puts them into a node.
-    void addTo(Node& parent);
+    // Makes the parts and puts them into a node. The phone may cover its edges (Stage::coveredIn): what fills the node
+    // reaches them all the same, and all else, also what stands inside of that, is measured between them.
+    void addTo(Node& parent, const Insets& covered = {});
     // Puts every part back into its place, after a size has changed.
-    void arrange();
+    void arrange(const Insets& covered = {});
 
 private:
     struct Sheet {
@@ -124,8 +127,12 @@ private:
         Value head;
         std::string text = {}; // none for a part of another file
     };
+    static constexpr int whole = -1, roomOfItsOwn = -2; // where no part is, but the layout's node or a widget's content
+
     struct Placed {
         Weak<Node> node;
+        int within = whole; // the part that it stands in
+        Insets covered = {}; // of its own room
         Measure x, y, width, height;
         bool sized = false;
         Size cover; // its own size, when it covers its parent
@@ -133,8 +140,8 @@ private:
 
     explicit Layout(std::shared_ptr<const Sheet> sheet) : sheet_(std::move(sheet)) { checkHead(); }
     void checkHead() const;
-    void addAll(Node& parent, const Value& parts, const std::string& path);
-    void add(Node& parent, const Value& part, const std::string& path);
+    void addAll(Node& parent, const Value& parts, const std::string& path, int within);
+    void add(Node& parent, const Value& part, const std::string& path, int within);
     [[noreturn]] void refuse(const std::string& path, std::string_view why) const;
 
     std::shared_ptr<const Sheet> sheet_;

@@ -103,7 +103,7 @@ void View::buildFrom(const std::string& text, const std::string& file)
         if (!standing.scale)
             panel_ = nullptr;
     }
-    layout_->addTo(*content_);
+    layout_->addTo(*content_, game.stage.coveredIn(content_->size()));
     if (!window_)
         onKey([this](const std::string& key) { return key == "back" && goBack(); });
     build();
@@ -218,7 +218,7 @@ void View::onExit()
 void View::onResize()
 {
     if (layout_)
-        layout_->arrange();
+        layout_->arrange(game.stage.coveredIn(content_->size()));
 }
 
 void openAbove(std::unique_ptr<View> view, bool onTop)

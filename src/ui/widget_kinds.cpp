@@ -61,6 +61,23 @@ WidgetKind picture()
             layout::fieldNames<PictureOptions>()};
 }
 
+// A text that begins or ends at its place has all its lines do so, unless it is told how they stand.
+template <class Text>
+WidgetKind text()
+{
+    WidgetKind kind = widgetKind<Text>();
+    kind.make = [](const Value& part) {
+        auto options = readRecord<TextOptions>(part);
+        const auto anchor = part.find("anchor");
+        if (!part.contains("align") && anchor != part.end() && anchor->is_string())
+            for (const char* side : {"left", "right"})
+                if (anchor->get_ref<const std::string&>().ends_with(side))
+                    options.align = side;
+        return std::make_unique<Text>(options);
+    };
+    return kind;
+}
+
 // A group that shows nothing outside itself.
 WidgetKind clip()
 {
@@ -92,7 +109,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
         {"heroes", widgetKind<QECommonHeroScrollView>()},
         {"icon", widgetKind<QEIcons>()},
         {"input", widgetKind<QETextInput>()},
-        {"label", widgetKind<QELabel>()},
+        {"label", text<QELabel>()},
         {"list", widgetKind<QEScrollList>()},
         {"number", widgetKind<QEAtlasNum>()},
         {"page_bar", widgetKind<QEPageBar>()},
@@ -107,7 +124,7 @@ const WidgetKind* findWidgetKind(std::string_view name)
         {"result_roll", widgetKind<ResultRoll>()},
         {"reward_box", widgetKind<RewardBox>()},
         {"resource", widgetKind<QEResourceNumBtn>()},
-        {"rich_text", widgetKind<QERichText>()},
+        {"rich_text", text<QERichText>()},
         {"score_bar", widgetKind<ScoreBar>()},
         {"scroll", widgetKind<UIScrollView>()},
         {"slider", widgetKind<QESliderBar>()},

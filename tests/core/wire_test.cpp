@@ -10,6 +10,12 @@ namespace
 
 enum class Season { spring = 1, summer, winter = 4 };
 
+struct Mate {
+    std::string name;
+    int lv = 1;
+    static void fields(auto& f) { f("name", &Mate::name, needed), f("lv", &Mate::lv); }
+};
+
 struct Loose {
     int head = 1001;
     int lv = 1;
@@ -19,6 +25,9 @@ struct Loose {
     std::map<std::string, std::int64_t> counts;
     std::vector<int> list;
     Season season = Season::summer;
+    int face = 0;
+    std::map<std::string, Mate> mates;
+    std::optional<int> rank;
     int secret = 0;
 
     static void fields(auto& f)
@@ -31,6 +40,9 @@ struct Loose {
         f("counts", &Loose::counts, within(0, 50));
         f("list", &Loose::list);
         f("season", &Loose::season);
+        f("face", &Loose::face, orWord);
+        f("mates", &Loose::mates);
+        f("rank", &Loose::rank);
         f("secret", &Loose::secret, serverOnly);
     }
 };
@@ -57,14 +69,38 @@ TEST(Wire, isReadAsItIsMeantWhereOurOwnFilesAreRefused)
         {"counts", "[4, 5]", R"({"0":4,"1":5})"},
         {"counts", "false", "{}"},
         {"list", R"({"10": 3, "2": "1"})", "[1,3]"},
+        {"list", R"({"b": 5, "10": 3, "a": 4, "2": "1"})", "[1,3,4,5]"},
+        {"face", R"("NPC")", "0"},
     };
     for (const auto& [field, given, meant] : cases) {
         const Value value{{field, Value::parse(given)}};
         EXPECT_EQ(writeRecord(readWire<Loose>(value))[field].dump(), meant) << value;
         EXPECT_THROW(readRecord<Loose>(value), DataError) << value;
     }
-    for (const char* nonsense : {R"({"head": "many"})", R"({"rate": "inf"})", R"({"head": [1]})", R"({"list": "x"})"})
-        EXPECT_THROW(readWire<Loose>(Value::parse(nonsense)), DataError) << nonsense;
+}
+
+TEST(Wire, whatMakesNoSenseCostsOnlyItselfUnlessItIsNeededOrBooked)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"head", R"("many")", "1001"},
+        {"head", "[1]", "1001"},
+        {"rate", R"("inf")", "0.0"},
+        {"list", R"("x")", "[]"},
+        {"list", R"([1, "x", 3])", "[1,3]"},
+        {"rank", R"("first")", "null"},
+        {"mates", R"({"1": {"name": "Ann", "lv": {}}, "2": {"lv": 3}, "3": "Bob"})", R"({"1":{"lv":1,"name":"Ann"}})"},
+    };
+    for (const auto& [field, given, meant] : cases) {
+        const Value value{{field, Value::parse(given)}, {"uid", "7"}};
+        const auto read = readWire<Loose>(value);
+        EXPECT_EQ(writeRecord(read).value(field, Value()).dump(), meant) << value;
+        EXPECT_EQ(read.uid, "7") << value;
+        EXPECT_THROW(readBooked<Loose>(value), DataError) << value;
+    }
+    EXPECT_THROW(readWire<Mate>(Value{{"lv", 3}}), DataError);
+    EXPECT_EQ(readField(Value{{"lv", "3"}}, "lv", 1), 3);
+    EXPECT_EQ(readField(Value{{"lv", "high"}}, "lv", 1), 1);
+    EXPECT_EQ(readField(Value("none"), "lv", 1), 1);
 }
 
 TEST(Wire, bringsNothingButTheNamedValuesOfAnEnum)

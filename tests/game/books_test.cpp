@@ -29,6 +29,10 @@ struct Dairy {
     Observable<int> cheese{0};
     static void fields(auto& f) { f("cheese", &Dairy::cheese); }
 };
+struct Visitors {
+    int count = 0;
+    static void fields(auto& f) { f("count", &Visitors::count, needed); }
+};
 struct Vet { // only the server keeps him
     static constexpr auto block = "vet";
     int visits = 0;
@@ -76,6 +80,7 @@ public:
         *this, "Farm.milk", {.rule = vq::milk, .done = [this](auto& order, auto&) { log += order.cow + " done; "; }}};
     const ServerAction<NoParams, Dairy> view{*this, "Farm.view", {.loads = Dairy::block, .silent = true}};
     const ServerAction<NoParams> eat{*this, "Farm.eat", {.rule = vq::eat, .silent = true}};
+    const ServerAction<NoParams, Visitors> visitors{*this, "Farm.visitors"};
     const ServerAction<NoParams, std::vector<int>> bells{
         *this, "Farm.bells", {.refused = [this](auto&, auto& reply) { log += reply.info.dump(); }}};
 };
@@ -128,6 +133,30 @@ TEST_F(BooksTest, aSuccessThatCannotBeAppliedChangesNothingAndEndsTheSession)
     http->answer(success({{"cheese", "much"}}));
     EXPECT_EQ(heard(), "");
     EXPECT_EQ(farm->dairy.cheese, 0);
+}
+
+TEST_F(BooksTest, anAnswerThatNobodyUnderstandsCostsOnlyItselfWhereNoRuleNeedsIt)
+{
+    farm->visitors({}, view, {}, [&] { farm->log += "no; "; });
+    http->answer(success({{"cows", 3}}));
+    EXPECT_EQ(heard(), "no; ");
+    EXPECT_EQ(took(), "mask; no mask; msg err_code_2; ");
+    farm->eat();
+    http->answer("{}");
+    EXPECT_EQ(took(), "box err_code_2; ") << "nobody knows whether there is less cheese now";
+}
+
+TEST_F(BooksTest, whatMakesNoSenseInARecordStaysAsItWas)
+{
+    game->books.change([](Ledger& me) { me.mine<Dairy>().cheese = 7; });
+    farm->view();
+    http->answer(success({{"cheese", "much"}}));
+    EXPECT_EQ(farm->dairy.cheese, 7);
+    game->books.load("herd", R"({"cows": {"Ann": {"milk": "much", "age": 9}, "Bea": "gone", "Cat": 1}})"_json);
+    EXPECT_EQ(farm->herd.cows.get("Ann").milk, 5);
+    EXPECT_EQ(farm->herd.cows.get("Ann").age, 9);
+    EXPECT_EQ(farm->herd.cows.get("Bea").milk, 2);
+    EXPECT_FALSE(farm->herd.cows.contains("Cat"));
 }
 
 TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)

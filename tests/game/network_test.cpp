@@ -37,8 +37,7 @@ TEST_F(NetworkTest, aRequestCarriesWhoAndWhichAndIsAnsweredOnce)
 TEST_F(NetworkTest, everyFailureReleasesTheMaskAndIsToldOnce)
 {
     const std::string deep = std::string(200000, '[') + std::string(200000, ']');
-    const std::string bodies[] = {"", "half a rep", "[1]", R"({"msg": 5})",
-                                  R"({"msg": "success", "info": {"a": )" + deep + "}}"};
+    const std::string bodies[] = {"", "half a rep", "[1]", R"({"msg": "success", "info": {"a": )" + deep + "}}"};
     for (const std::string& body : bodies) {
         ask(view);
         const std::string first = http->asked().form.at("act_unique_version");
@@ -56,6 +55,27 @@ TEST_F(NetworkTest, everyFailureReleasesTheMaskAndIsToldOnce)
     EXPECT_EQ(http->waiting(), 0u);
     press();
     EXPECT_TRUE(game->over());
+}
+
+TEST_F(NetworkTest, anAnswerWithoutAWordIsARefusalThatStillTellsOfThePurse)
+{
+    for (const char* start : {R"({"msg": 5, )", "{"}) {
+        ask(view);
+        http->answer(start + std::string(R"("info": {"money": {"D": 7}}})"));
+        EXPECT_EQ(took(), "mask; no mask; got err_code_2; ") << start;
+        EXPECT_EQ(game->user.getItem("D"), 7);
+        game->user.score().set("D", 0);
+    }
+}
+
+TEST_F(NetworkTest, whereNothingIsAtStakeAnyAnswerWillDo)
+{
+    for (const char* body : {"", "OK", "[1]", "{}"}) {
+        game->network.sendMsgToServer(view, "Log.step", {}, [](const ServerReply&) {}, {.loading = false, .isFree = true});
+        http->answer(body);
+        EXPECT_EQ(http->waiting(), 0u) << body;
+    }
+    EXPECT_EQ(took(), "");
 }
 
 TEST_F(NetworkTest, aMomentWithoutANetworkEndsNothing)

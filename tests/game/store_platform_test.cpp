@@ -21,8 +21,9 @@ protected:
             calls.push_back(fmt::format("{} {}{}", object, method, args.dump()));
             if (answer)
                 answers.push_back(std::move(answer));
-            return "";
+            return method == "getSafeInsets" ? edges : "";
         }
+        std::string edges;
         std::vector<std::string> calls;
         std::vector<Answer> answers;
     };
@@ -40,7 +41,7 @@ TEST_F(StoreTest, eachStoreCallsWhatItHas)
         StorePlatform store(channel, phone, *device->platform, "page");
         store.login(LoginType::LOGIN_WITH_VK, player, [](auto&, auto&) {});
         store.logout();
-        store.pay("chest", "60", player, [](auto&) {});
+        store.pay("chest", "60");
         store.share({{"shareType", 2}});
         store.invateFriend({});
         return called();
@@ -58,17 +59,31 @@ TEST_F(StoreTest, eachStoreCallsWhatItHas)
     EXPECT_EQ(storeOf("Windows").channel, "GooglePlay");
 }
 
+TEST_F(StoreTest, thePhoneTellsWhatItCoversOfTheScreen)
+{
+    StorePlatform store("GooglePlay", phone, *device->platform, "page");
+    EXPECT_EQ(store.coveredEdges(), Insets()) << "an older package has no answer";
+    phone.edges = R"({"left":132,"right":132,"bottom":63})";
+    EXPECT_EQ(store.coveredEdges(), (Insets{.left = 132, .bottom = 63, .right = 132}));
+}
+
 TEST_F(StoreTest, whatThePhoneTellsReachesWhoWaitsForIt)
 {
     StorePlatform store("GooglePlay", phone, *device->platform, "page");
     std::string heard;
-    store.initPayment({{"chest", {}}}, player, [&](const auto& receipt) { heard += "unhandled " + *receipt + "; "; });
-    store.pay("chest", "60", player, [&](const auto& receipt) { heard += receipt.value_or("nothing") + "; "; });
-    phone.tells("M_HandlePurchase", "first");
-    phone.tells("M_HandlePurchase", "second"); // nobody waits for this one any more
-    store.pay("chest", "60", player, [&](const auto& receipt) { heard += receipt.value_or("nothing") + "; "; });
+    phone.tells("M_HandlePurchase", "early"); // nobody hears it yet
+    store.initPayment({{"chest", {}}}, [&](const auto& receipt) { heard += receipt.value_or("nothing") + "; "; });
+    phone.tells("M_UnHandledPurchase", "first");
+    store.pay("chest", "60");
+    phone.tells("M_HandlePurchase", "second");
     phone.tells("M_HandlePurchaseFailed", "no money");
-    EXPECT_EQ(heard, "first; unhandled second; nothing; ");
+    EXPECT_EQ(heard, "first; second; nothing; ");
+
+    // The store consumes what it has told of last, so for any other it must tell again.
+    called();
+    store.consumePurchase("first");
+    store.consumePurchase("second");
+    EXPECT_THAT(called(), ElementsAre("pluginGooglPlay initGooglePayment[]", "pluginGooglPlay consumePurchase[]"));
 
     Platform::Prices prices;
     store.queryInventoryAsync(player, [&](const Platform::Prices& told) { prices = told; });

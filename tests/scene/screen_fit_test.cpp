@@ -25,4 +25,17 @@ TEST(ScreenFit, fillsEveryScreenWithADesignOfItsShape)
     }
 }
 
+TEST(ScreenFit, betweenWhatAPhoneCoversThereIsRoomForTheSmallestScreen)
+{
+    const auto check = [](int width, int height, Insets covered, Insets left) {
+        const ScreenFit fit = fitScreen(width, height, covered);
+        EXPECT_EQ(fit.covered, left) << width;
+        EXPECT_GE(fit.design.width - left.left - left.right, 960) << width;
+        EXPECT_GE(fit.design.height - left.bottom - left.top, 640) << width;
+    };
+    // A notch at one side keeps the other free as well: the middle stays, and so does all when the phone is turned.
+    check(1500, 680, {100, 40, 0, 0}, {100, 40, 100, 0});
+    check(1160, 640, {0, 0, 100, 0}, {100, 0, 100, 0});
+    check(960, 640, {900, -5, 0, 0}, {160, 0, 160, 0}); // no phone covers so much
+}
 }

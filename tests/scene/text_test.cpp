@@ -42,6 +42,21 @@ protected:
     Fonts fonts;
 };
 
+TEST_F(TextTest, noLineBeginsInsideAName)
+{
+    const std::string_view text = "พวกเราจะไปเมืองไร้ตะเกียงกับเอ็มเบอร์ลิน";
+    const auto parts = [&](std::string_view name) {
+        const std::size_t at = text.find(name);
+        return std::ranges::any_of(lineBreaks(text),
+                                   [&](auto place) { return place > at && place < at + name.size(); });
+    };
+    EXPECT_TRUE(parts("เมืองไร้ตะเกียง") && parts("เอ็มเบอร์ลิน"));
+    keepWhole({"เมืองไร้ตะเกียง", "เอ็มเบอร์ลิน"});
+    EXPECT_FALSE(parts("เมืองไร้ตะเกียง") || parts("เอ็มเบอร์ลิน"));
+    EXPECT_GT(lineBreaks(text).size(), 3);
+    keepWhole({});
+}
+
 TEST_F(TextTest, wrapsEveryLanguageInsideItsWidth)
 {
     struct Case {

@@ -1,3 +1,4 @@
+#include "core/outside.h"
 #include "login/model/login_mgr.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
@@ -130,6 +131,59 @@ TEST(OddServer, breaksNothingThatASoundOneCannotMend)
         visit.wait(0.1);
         visit.comeBack();
         ASSERT_EQ(visit.game().scenes.getScene()->getSceneId(), User::cityScene);
+    }
+}
+
+// The same as another server may say it that keeps to the agreement. One writes every number as a text and each list as a
+// map by place, the other a number wherever a text is one.
+Value inOtherWords(Value told, bool likesTexts)
+{
+    if (told.is_structured())
+        for (Value& child : told)
+            child = inOtherWords(std::move(child), likesTexts);
+    if (likesTexts && told.is_array() && !told.empty()) {
+        Value map = Value::object();
+        for (std::size_t place = 0; place < told.size(); ++place)
+            map[std::to_string(place + 1)] = std::move(told[place]);
+        return map;
+    }
+    if (likesTexts)
+        return told.is_number() ? Value(told.dump()) : told;
+    const auto number = told.is_string() ? numberIn(told.get_ref<const std::string&>()) : std::nullopt;
+    return number && told == fmt::to_string(*number) ? Value(std::int64_t(*number)) : told;
+}
+
+TEST(OddServer, mayUseOtherWordsForTheSame)
+{
+    for (const bool likesTexts : {true, false}) {
+        SCOPED_TRACE(likesTexts);
+        Visit visit("lord60");
+        UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest&) {
+            return UnsteadyLine::Mishap{.retold = [&](const std::string& body) {
+                Value reply = Value::parse(body);
+                Value& info = reply["info"] = inOtherWords(reply.value("info", Value::object()), likesTexts);
+                if (info.is_object() && !info.contains("money"))
+                    info["money"] = Value::object();
+                return reply.dump();
+            }};
+        };
+        visit.game().restart();
+        visit.wait(0.1);
+        visit.comeBack();
+        const int faults = visit.device().log.faults();
+        for (const auto& [key, route] : visit.device().tables.get<Route>()) {
+            const int before = visit.device().log.faults();
+            visit.game().routes.goTo(key);
+            visit.wait(0.5);
+            visit.views().closeAll();
+            if (visit.game().scenes.getScene()->getSceneId() != User::cityScene) {
+                visit.game().user.enterCityScene();
+                visit.wait(2);
+            }
+            EXPECT_EQ(visit.device().log.faults(), before) << key;
+            ASSERT_FALSE(visit.game().over()) << key;
+        }
+        EXPECT_EQ(visit.device().log.faults(), faults);
     }
 }
 

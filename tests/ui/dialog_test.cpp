@@ -230,6 +230,16 @@ TEST_F(BoxTest, HoldsUpWhoCannotPay)
     tap(box->button("ok"));
     EXPECT_EQ(bought, 2) << "for all that he has";
 
+    View& rich =
+        askItemCount(*game, {.id = "SPDB2", .most = 99, .coin = "D", .price = [](int count) { return 3 * count; }},
+                     *game, [&](int count) { bought = count; });
+    pass(0.5);
+    Node& bar = *rich.part<Node>("slider").children().front();
+    game->stage.tap(bar.worldOf({bar.size().width - 20, bar.size().height / 2}));
+    dynamic_cast<QETextInput&>(*bar.child("written")).typed("50");
+    tap(rich.button("ok"));
+    EXPECT_EQ(bought, 3) << "the slider ends where his purse does";
+
     box = offer();
     press();
     pass(0.1);

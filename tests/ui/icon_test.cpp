@@ -77,7 +77,7 @@ TEST_F(IconTest, onlyFragmentsWearTheirBadge)
 
 TEST_F(IconTest, aCardStandsBesideWhatItTellsAboutAndIsAlwaysWhole)
 {
-    const Size screen{960, 640};
+    const Rect screen{0, 0, 960, 640};
     auto at = [&](Vec2 centre, Size card) {
         return QEIconTips::placeBeside({centre.x - 40, centre.y - 40, 80, 80}, card, screen);
     };

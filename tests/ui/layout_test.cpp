@@ -55,5 +55,21 @@ TEST_F(LayoutTest, PartsFollowTheirRoom)
     EXPECT_EQ(room.child("bar")->bounds(), (Rect{30, 380, 560, 400}));
 }
 
+TEST_F(LayoutTest, OnlyWhatFillsTheScreenReachesItsCoveredEdges)
+{
+    Node& room = game->stage.root().add<Node>();
+    room.size(1200, 700);
+    Layout layout(R"({ "children": [
+        { "picture": "back", "source": "plain", "size": ["full", "full"], "at": ["centre", "centre"] },
+        { "picture": "bar", "source": "plain", "size": ["full+20", 60], "at": ["centre", "top"], "anchor": "top", "children": [
+            { "group": "close", "size": [40, 40], "at": ["right-30", "centre"] } ] },
+        { "group": "news", "size": ["full-200", 30], "at": ["left+100", "bottom"], "anchor": "bottom-left" } ] })",
+                  "l.json");
+    layout.addTo(room, {.left = 100, .bottom = 40, .right = 100});
+    EXPECT_EQ(room.child("back")->bounds(), (Rect{0, 0, 1200, 700}));
+    EXPECT_EQ(room.child("bar")->bounds(), (Rect{-10, 640, 1220, 60}));
+    EXPECT_EQ(room.child("close")->pos(), (Vec2{1090, 30}));
+    EXPECT_EQ(room.child("news")->bounds(), (Rect{200, 40, 800, 30}));
+}
 }
 }

@@ -5,7 +5,6 @@
 #include "core/files.h"
 #include "core/packs.h"
 #include "core/signature.h"
-#include "update/rules/installed.h"
 #include "update/rules/release.h"
 
 #include <fmt/format.h>
@@ -81,6 +80,7 @@ public:
         patchRecord(version, release_.offer);
         version.engineVersion = build().PKG_VERSION;
         version.resVersion = release_.label;
+        version.number = nextNumber();
         version.hashString = writeList(lists.at(""));
         for (const PartRule& rule : rules_)
             if (rule.name != mainPart && !rule.name.empty())
@@ -91,8 +91,11 @@ public:
         for (const fs::path& package : release_.packages)
             addPackage(version, package);
         writeForOlderPrograms(version, lists);
+        const std::string text = writeVersionFile(version, release_.secret);
+        if (!release_.small.empty())
+            write(release_.small / shippedVersion, text);
         // Last, so that it never speaks of what isn't there.
-        write(release_.server / fmt::format("version{}", descriptorEnding), writeVersionFile(version, release_.secret));
+        write(release_.server / shippedVersion, text);
     }
 
 private:
@@ -148,15 +151,30 @@ private:
             write(release_.small / name, content);
     }
 
+    // None before the first.
+    std::optional<VersionFile> lastRelease() const
+    {
+        const fs::path last = release_.server / shippedVersion;
+        if (!fs::exists(last))
+            return {};
+        return readVersionFile(readFile(last), openKeyOf(release_.secret));
+    }
+
+    // Seconds, so that a release from an empty folder has a higher number than all before it, too.
+    std::int64_t nextNumber() const
+    {
+        const auto last = lastRelease();
+        return std::max(static_cast<std::int64_t>(std::time(nullptr)), last ? last->number.value_or(0) + 1 : 0);
+    }
+
     // Rows and texts come from all files of a folder. One that is gone would still speak from the package that players
     // have, so an empty one takes its place for good.
     std::vector<std::string> goneSince(const FileList& now) const
     {
-        const fs::path last = release_.server / fmt::format("version{}", descriptorEnding);
-        if (!fs::exists(last))
+        const auto last = lastRelease();
+        if (!last)
             return {};
-        const std::string key = openKeyOf(release_.secret);
-        const std::string list = readVersionFile(readFile(last), key).hashString;
+        const std::string key = openKeyOf(release_.secret), list = last->hashString;
         std::vector<std::string> gone;
         for (const ListedFile& file : readFileList(unpacked(release_.server / (list + descriptorEnding)), list, key)) {
             const std::string name = file.nameIn("");

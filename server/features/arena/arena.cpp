@@ -26,6 +26,12 @@ std::string settlement(const ArenaKind& arena)
     return fmt::format("{} settles", arena.feature);
 }
 
+// The job that lets the others climb while a player is there.
+std::string movement(const ArenaKind& arena)
+{
+    return fmt::format("{} moves", arena.feature);
+}
+
 std::int64_t nextSettlement(Call& call, const ArenaKind& arena)
 {
     const std::int64_t today = dayStart(double(call.now())) + arenaRules(call.tables(), arena).settles * 3600;
@@ -136,6 +142,7 @@ void Hall::view(Call& call)
     his.beaten = 0;
     const int place = standing.placeOf(call.uid());
     awaitSettlement(call, his);
+    watch(call, his);
 
     const Lord& lord = call.mine<Lord>();
     ArenaSelf me;
@@ -234,6 +241,25 @@ void Hall::rest(Call& call)
     endRest(call, std::exchange(fortune(call).rested, 0));
 }
 
+// ---- While he is there
+
+void Hall::watch(Call& call, Fortune& his)
+{
+    constexpr std::int64_t beat = 60; // seconds
+    if (!std::exchange(his.watches, true))
+        call.later(beat, movement(arena));
+}
+
+// So he hears soon who has taken his place, also when he only looks on.
+void Hall::goOn(Call& call)
+{
+    ladder(call);
+    Fortune& his = fortune(call);
+    his.watches = false;
+    if (call.now() - lastSeen(call, call.uid()) < stillThere)
+        watch(call, his);
+}
+
 // ---- Settlements
 
 void Hall::awaitSettlement(Call& call, Fortune& his)
@@ -291,6 +317,7 @@ void addHall(Actions& actions, const ArenaKind& arena)
                    .scout = [hall](Call& call) { hall->scout(call); },
                    .storedKey = [hall](Call& call) { return hall->film(call); }});
     actions.job(settlement(arena), [hall](Call& call) { hall->settle(call); });
+    actions.job(movement(arena), [hall](Call& call) { hall->goOn(call); });
 }
 
 }

@@ -23,6 +23,7 @@ struct Fortune {
     int streak = 0;      // victories in a row
     int beaten = 0;      // by others since he last looked
     bool awaits = false; // his reward at the next settlement
+    bool watches = false;
 
     static void fields(auto& f)
     {
@@ -39,6 +40,7 @@ struct Fortune {
         f("streak", &Fortune::streak);
         f("beaten", &Fortune::beaten);
         f("awaits", &Fortune::awaits);
+        f("watches", &Fortune::watches);
     }
 };
 struct Fortunes {
@@ -70,6 +72,7 @@ public:
     void buyTry(Call& call);
     void rest(Call& call);
     void settle(Call& call);
+    void goOn(Call& call);
 
     BattleSide army(Call& call, const BattleOrder&);
     BattleSide meet(Call& call, const BattleOrder& order);
@@ -87,6 +90,7 @@ private:
         return std::max(0, rules(call).free_time + his.bought - his.used);
     }
     void awaitSettlement(Call& call, Fortune& his);
+    void watch(Call& call, Fortune& his);
 
     void offer(Call& call, Fortune& his);
     const std::map<int, std::string>& offered(Call& call, Fortune& his);

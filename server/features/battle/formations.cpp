@@ -83,7 +83,8 @@ void viewFormation(Call& call)
         for (const auto& [number, teams] : call.mine<Formations>().of(mode))
             record.formation[number] = entryOf(placementOf(teams));
     // So he sees who fights for him until he saves another one.
-    if (mode == FormationProxyType::ARENA && record.formation.empty())
+    const bool fightsForHim = mode == FormationProxyType::ARENA || mode == FormationProxyType::DEFENCE;
+    if (fightsForHim && record.formation.empty())
         record.formation[saveNumber(mode, 1)] = entryOf(placementOf(arrangementOf(call, mode, 1)));
     if (mode == FormationProxyType::GUILD_WAR)
         tellWarArmy(call, record);

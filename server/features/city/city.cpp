@@ -1,7 +1,7 @@
+#include "city/rules/actions.h"
 #include "city/rules/army.h"
 #include "city/rules/attack_log.h"
 #include "city/rules/town.h"
-#include "city/rules/works.h"
 #include "hero/rules/hero.h"
 #include "server/engine/day.h"
 #include "server/features/city/prepared.h"
@@ -14,7 +14,7 @@ namespace
 {
 
 // The city as it travels: each producer is told of its buff, also of one that has ended but made part of what waits.
-Value mainCity(Call& call)
+City mainCity(Call& call)
 {
     measurePool(call); // nobody else knows when VIP time ended
     const Town town = townOf(call);
@@ -30,7 +30,7 @@ Value mainCity(Call& call)
             if (!told || told->buff->left_time < buff.left_time)
                 told = {buff};
         }
-    return writeRecord(sent);
+    return sent;
 }
 
 // When the job of a kind at a slot ends; now, if it was done at once.
@@ -68,17 +68,16 @@ CastleReport buffReport(Call& call)
     return report;
 }
 
-void useItem(Call& call)
+CityAnswer<Scheduled> useItem(Call& call, const UseOnCity& order)
 {
-    const auto order = call.read<UseOnCity>();
     const std::int64_t end = useOnCity(call, order);
     if (order.type != UseOnCity::buff)
-        return call.answer(writeRecord(Scheduled{end}));
+        return {{end}};
     const Gain gain = call.mine<CityBuffs>().gain_list.get(order.item_id);
-    call.answer(writeRecord(Scheduled{.gain = BuffGained{gain, order.item_id, call.count(order.item_id)}}));
+    return {{.gain = BuffGained{gain, order.item_id, call.count(order.item_id)}}};
 }
 
-void viewPool(Call& call)
+PoolReport viewPool(Call& call)
 {
     const Town town = townOf(call);
     call.require(town.levelOf(BuildId::expPool) > 0, "city_condition_unmet");
@@ -87,7 +86,7 @@ void viewPool(Call& call)
     Value heroes = Value::object();
     for (const auto& [id, hero] : call.mine<Heroes>().had)
         heroes[id] = {{"hero_idu", id}, {"lv", writeRecord(hero.lv)}, {"exp", writeRecord(hero.exp)}};
-    call.answer({{"produce", holds}, {"hero_list", heroes}});
+    return {holds, std::move(heroes)};
 }
 
 // The day on which the stores were last measured against their limits.
@@ -109,80 +108,78 @@ void spill(Call& call)
             call.pay({{letter, over}});
 }
 
-// An action whose answer says no more than that it went well.
+// The step of an action whose answer says no more than that it went well.
 template <class Order>
-Actions::Handler running(void (*rule)(Ledger&, const Order&))
+auto running(void (*rule)(Ledger&, const Order&))
 {
-    return [rule](Call& call) { rule(call, call.read<Order>()); };
+    return [rule](Call& call, const Order& order) {
+        rule(call, order);
+        return CityAnswer<>();
+    };
 }
 
 void addBuildings(Actions& actions)
 {
-    actions.on("UserAction.getMainCity", [](Call& call) { call.answer(mainCity(call)); });
-    actions.on("BuildingAction.add", [](Call& call) {
-        const auto order = call.read<NewBuilding>();
+    actions.on(action::viewCity, mainCity);
+    actions.on(action::addBuilding, [](Call& call, const NewBuilding& order) {
         addBuilding(call, order);
         BuildingSite site = siteAt(call, order.index);
         site.start_time = call.now(), site.time = endOf(call, JobKind::build, order.index);
-        call.answer(writeRecord(Scheduled{.building = site}));
+        return CityAnswer<Scheduled>{{.building = site}};
     });
-    actions.on("BuildingAction.buildingUpgrade", [](Call& call) {
-        const auto order = call.read<UpgradeBuilding>();
+    actions.on(action::upgradeBuilding, [](Call& call, const UpgradeBuilding& order) {
         upgradeBuilding(call, order);
-        call.answer(
-            writeRecord(Scheduled{endOf(call, JobKind::build, order.build_idu), siteAt(call, order.build_idu)}));
+        return CityAnswer<Scheduled>{{endOf(call, JobKind::build, order.build_idu), siteAt(call, order.build_idu)}};
     });
-    actions.on("BuildingAction.immediatelyBuildingUpgrade", running(upgradeNow));
-    actions.on("BuildingAction.freeBuild", running(freeBuild));
-    actions.on("BuildingAction.move", running(moveBuilding));
-    actions.on("BuildingAction.agreeDelet", running(demolish));
-    actions.on("BuildingAction.win", running(harvest));
-    actions.on("BuildingAction.buySecondQueue", [](Call& call) {
-        buySecondQueue(call, call.read<BuyQueue>());
-        call.answer(writeRecord(Scheduled{call.mine<City>().queue.get(2).queue_time}));
+    actions.on(action::upgradeNow, running(upgradeNow));
+    actions.on(action::freeBuild, running(freeBuild));
+    actions.on(action::moveBuilding, running(moveBuilding));
+    actions.on(action::demolish, running(demolish));
+    actions.on(action::harvest);
+    actions.on(action::buySecondQueue, [](Call& call, const BuyQueue& order) {
+        buySecondQueue(call, order);
+        return CityAnswer<Scheduled>{{call.mine<City>().queue.get(2).queue_time}};
     });
-    actions.on("BuildingAction.buildUseItem", useItem);
-    actions.on("BuildingAction.viewBuilding", [](Call& call) {
-        const auto type = call.read<SlotAndType>().type;
-        call.require(type == viewProduction || type == viewBuffs);
-        call.answer(writeRecord(type == viewBuffs ? buffReport(call) : productionReport(townOf(call))));
+    actions.on(action::useOnCity, useItem);
+    actions.on(action::viewCastle, [](Call& call, const SlotAndType& asked) {
+        call.require(asked.type == viewProduction || asked.type == viewBuffs);
+        return asked.type == viewBuffs ? buffReport(call) : productionReport(townOf(call));
     });
 }
 
 void addArmy(Actions& actions)
 {
-    actions.on("UserAction.getUserSoldier", [](Call& call) {
-        call.answer({{SoldierList::block, writeRecord(call.mine<SoldierList>())}});
-    });
-    actions.on("UserAction.getSoldierAddition", [](Call& call) {
+    actions.on(action::viewSoldiers);
+    actions.on(action::viewSoldierAdditions, [](Call& call) {
+        SoldierAdditions all;
         for (const SoldierKind& kind : townOf(call).getAllSoldier())
-            call.answer({{kind.id, writeRecord(SoldierAddition{soldierAddition(call, kind.id)})}});
+            all[kind.id] = {soldierAddition(call, kind.id)};
+        return all;
     });
-    actions.on("BuildingAction.trainSoldier", running(trainSoldiers));
-    actions.on("BuildingAction.finishTrain", running(finishTraining));
-    actions.on("BuildingAction.cureSoldier", running(cureSoldiers));
-    actions.on("BuildingAction.finishCure", running(finishCure));
-    actions.on("BuildingAction.soldierLvUp", [](Call& call) {
-        const auto order = call.read<UpgradeSoldier>();
+    actions.on(action::trainSoldiers, running(trainSoldiers));
+    actions.on(action::finishTraining, running(finishTraining));
+    actions.on(action::cureSoldiers, running(cureSoldiers));
+    actions.on(action::finishCure, running(finishCure));
+    actions.on(action::upgradeSoldier, [](Call& call, const UpgradeSoldier& order) {
         upgradeSoldier(call, order);
-        call.answer(writeRecord(Scheduled{endOf(call, JobKind::soldierUpgrade, order.build_idu)}));
+        return CityAnswer<Scheduled>{{endOf(call, JobKind::soldierUpgrade, order.build_idu)}};
     });
-    actions.on("BuildingAction.fireSoldier", [](Call& call) {
-        fireSoldiers(call, call.read<FireSoldier>());
+    actions.on(action::fireSoldiers, [](Call& call, const FireSoldier& order) {
+        fireSoldiers(call, order);
         const std::int64_t end = endOf(call, JobKind::cure, townOf(call).slotOf(BuildId::hospital));
-        call.answer(writeRecord(Dismissed{std::max<std::int64_t>(end - call.now(), 0)}));
+        return CityAnswer<Dismissed>{{std::max<std::int64_t>(end - call.now(), 0)}};
     });
 }
 
 void addLearning(Actions& actions)
 {
-    actions.on("BuildingAction.techView", [](Call& call) { call.answer(writeRecord(call.mine<Technologies>())); });
-    actions.on("BuildingAction.studyTech", running(studyTech));
-    actions.on("BuildingAction.immediatelyStudyTech", running(studyNow));
-    actions.on("BuildingAction.expPoolView", viewPool);
-    actions.on("BuildingAction.expPoolUse", [](Call& call) {
-        pourExp(call, call.read<PourExp>());
-        call.answer(writeRecord(Poured{double(townOf(call).expPool().produce)}));
+    actions.on(action::viewTechnologies);
+    actions.on(action::studyTech, running(studyTech));
+    actions.on(action::studyNow, running(studyNow));
+    actions.on(action::viewPool, viewPool);
+    actions.on(action::pourExp, [](Call& call, const PourExp& order) {
+        pourExp(call, order);
+        return Poured{double(townOf(call).expPool().produce)};
     });
 }
 
@@ -196,13 +193,13 @@ void addCity(Actions& actions)
     actions.block<SoldierList>();
     actions.block<Technologies>();
     actions.block<AttackLog>();
-    actions.onEnter([](Call& call) { call.answer({{City::block, mainCity(call)}}); });
+    actions.onEnter([](Call& call) { call.answer({{City::block, writeRecord(mainCity(call))}}); });
     actions.beforeEach(spill);
     addBuildings(actions);
     addArmy(actions);
     addLearning(actions);
-    actions.on("UserAction.statIos",
-               [](Call& call) { call.note("rate", std::to_string(call.read<Evaluation>().type)); });
+    actions.on(action::evaluate,
+               [](Call& call, const Evaluation& given) { call.note("rate", std::to_string(given.type)); });
     addPreparedCities(actions);
 }
 

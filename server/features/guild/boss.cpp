@@ -20,7 +20,8 @@ namespace vq::server
 namespace
 {
 
-constexpr int bossPlace = 5; // in the middle of its camp
+constexpr int bossPlace = 5;              // in the middle of its camp
+constexpr std::int64_t lastMinutes = 600; // of its stay, in seconds
 
 struct Boss {
     static constexpr auto block = "guild_boss";
@@ -76,12 +77,8 @@ struct ThatBoss {
     }
 };
 
-void summonNowAndThen(Call& call, Dice&);
-const Pastime summoning{.name = "guild boss", .timesADay = 2, .turn = summonNowAndThen};
-
 Boss& bossOf(Call& call, const Guild& guild)
 {
-    catchUp(call, summoning);
     Boss& boss = call.of<Boss>(ownerOf(guild.gid));
     if (isNewDay(call, boss.day))
         boss.summons = {};
@@ -155,6 +152,7 @@ void summon(Call& call, Guild& guild, Boss& boss, int level)
     boss.since = call.now(), boss.until = call.now() + rules.activity_time;
     boss.harm.clear();
     const Value that = writeRecord(ThatBoss{guild.gid, boss.since});
+    call.later(rules.activity_time - lastMinutes, "guild.boss.finish", that);
     call.later(rules.activity_time, "guild.boss.leaves", that);
     for (const std::string& uid : inventedMembers(guild))
         answerSoon(call, uid, "guild.boss.strike", that);
@@ -162,15 +160,25 @@ void summon(Call& call, Guild& guild, Boss& boss, int level)
     tellOfBoss(call, guild, boss, SYSTEM_MSG_TYPE::GUILD_SUMMON_BOSS);
 }
 
-// Where nobody plays the president, the lords in a post see to it.
-void summonNowAndThen(Call& call, Dice&)
+// Where nobody plays the president, he keeps the day's boss for a time when a player is there to fight it.
+void awaitPlayer(Call& call)
+{
+    constexpr std::size_t soonest = 20, latest = 120; // seconds after the player has come
+    constexpr std::size_t willing = 2;                // of three times
+    Guild* guild = guildOf(call, call.uid());
+    if (guild && isInvented(presidentOf(*guild)) && Call::roll(3) < willing)
+        call.as(presidentOf(*guild),
+                [&](Call& his) { his.later(std::int64_t(soonest + Call::roll(latest - soonest)), "guild.boss.call"); });
+}
+
+// After a victory a harder one, and an easier one after a boss that got away.
+void summonForPlayers(Call& call)
 {
     Guild* guild = guildOf(call, call.uid());
-    if (guild && isPlayed(*guild) && isInvented(presidentOf(*guild)) &&
-        hasRight(guild->members.at(call.uid()), GuildRight::summonBoss)) {
-        Boss& boss = bossOf(call, *guild);
-        summon(call, *guild, boss, boss.top);
-    }
+    if (!guild || !isPlayed(*guild) || !hasRight(guild->members.at(call.uid()), GuildRight::summonBoss))
+        return;
+    Boss& boss = bossOf(call, *guild);
+    summon(call, *guild, boss, std::clamp(boss.level + (boss.hp == 0 ? 1 : -1), 1, boss.top));
 }
 
 // ---- Falling, or going
@@ -191,6 +199,7 @@ void payPlaces(Call& call, const Boss& boss)
                                          int(std::min<std::size_t>(place, rankBrackets)))});
 }
 
+// By the caller.
 void hurt(Call& call, const Guild& guild, Boss& boss, std::int64_t harm)
 {
     harm = std::clamp<std::int64_t>(harm, 0, boss.hp);
@@ -211,13 +220,21 @@ void hurt(Call& call, const Guild& guild, Boss& boss, std::int64_t harm)
         tellOfBoss(call, guild, boss, SYSTEM_MSG_TYPE::GUILD_BOSS_SKILLED);
         tellOfBoss(call, guild, boss, SYSTEM_MSG_TYPE::GUILD_BOSS_REWARD);
     }
-    pushBoss(call, guild, boss);
 }
 
 Boss* stillUp(Call& call, const Guild* guild, const ThatBoss& that)
 {
     Boss* boss = guild && guild->gid == that.gid ? &bossOf(call, *guild) : nullptr;
     return boss && boss->since == that.since && boss->hp > 0 ? boss : nullptr;
+}
+
+// What players have done, or the lords whom nobody plays, as a part of its whole health.
+double shareOf(const Boss& boss, bool invented)
+{
+    std::int64_t done = 0;
+    for (const auto& [uid, harm] : boss.harm)
+        done += isInvented(uid) == invented ? harm : 0;
+    return double(done) / double(boss.hpMax);
 }
 
 // Lords whom nobody plays do some of the work, and leave most of it to the players.
@@ -230,9 +247,29 @@ void strikeFromAfar(Call& call)
         return;
     constexpr std::size_t least = 20, spread = 20; // thousandths of its health
     constexpr std::size_t again = 6;               // of ten come back
+    constexpr double most = 0.35;                  // of it, by all of them
+    if (shareOf(*boss, true) >= most)
+        return;
     hurt(call, *guild, *boss, boss->hpMax * std::int64_t(least + Call::roll(spread)) / 1000);
+    pushBoss(call, *guild, *boss);
     if (boss->hp > 0 && Call::roll(10) < again)
         answerSoon(call, call.uid(), "guild.boss.strike", call.params());
+}
+
+// Before it can get away they finish together what players have begun in earnest.
+void finishFromAfar(Call& call)
+{
+    constexpr double inEarnest = 0.15;
+    const auto that = call.read<ThatBoss>();
+    const Guild* guild = findGuild(call, that.gid);
+    Boss* boss = stillUp(call, guild, that);
+    if (!boss || shareOf(*boss, false) < inEarnest)
+        return;
+    const std::vector<std::string> friends = inventedMembers(*guild);
+    for (auto left = std::int64_t(friends.size()); left > 0 && boss->hp > 0; --left)
+        call.as(friends[std::size_t(left - 1)],
+                [&](Call& his) { hurt(his, *guild, *boss, (boss->hp + left - 1) / left); });
+    pushBoss(call, *guild, *boss);
 }
 
 // ---- Fighting it
@@ -271,6 +308,7 @@ void payFight(Call& call, const Fight& fight, BattleServerResult& result)
     call.note("union_boss", fight.won() ? "win" : "lose");
     fighterAgainst(call, boss).revivesAt = call.now() + rest;
     hurt(call, guild, boss, harm);
+    pushBoss(call, guild, boss);
 }
 
 // ---- What is asked of it
@@ -348,7 +386,10 @@ void addGuildBoss(Actions& actions)
         call.note("union_boss_level", std::to_string(level));
         call.answer(writeRecord(toldOf(call, boss)));
     });
+    actions.onEnter(awaitPlayer);
+    actions.job("guild.boss.call", summonForPlayers);
     actions.job("guild.boss.strike", strikeFromAfar);
+    actions.job("guild.boss.finish", finishFromAfar);
     (*actions.common<ChallengeHours>())["UNIONBARRIER"] = [](Call& call, ActivityEntry& entry) {
         if (const Guild* guild = guildOf(call, call.uid())) {
             entry.last_time = bossStays(call, *guild);

@@ -74,7 +74,7 @@ void welcome(Call& call, const Guild& guild, const std::string& uid)
 void tellOfEnd(Call& call, const std::string& uid)
 {
     if (uid != call.uid())
-        call.push(uid, SOCKET_STP::GUILD_KICK_OUT, writeRecord(KickedOut{uid}));
+        call.pushFields(uid, SOCKET_STP::GUILD_KICK_OUT, writeRecord(KickedOut{uid}));
 }
 
 // Among members; where nobody plays, nobody listens.

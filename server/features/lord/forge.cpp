@@ -1,5 +1,5 @@
 #include "city/rules/city.h"
-#include "lord/rules/equipment.h"
+#include "lord/rules/actions.h"
 #include "server/features/chat/notices.h"
 #include "server/features/lord/lord.h"
 #include "server/features/rest.h"
@@ -29,7 +29,7 @@ ForgeCooldown cooldown(Call& call)
     return {rest.left(call.now()), rest.locks(call.now())};
 }
 
-void strengthen(Call& call, const DoForging& order)
+ForgeCooldown strengthen(Call& call, const DoForging& order)
 {
     call.require(!restOf(call).locks(call.now()), "forging_resting");
     const LordEquip before = call.need(findEquipByIdu(call.mine<Lord>(), order.equip_idu));
@@ -38,19 +38,20 @@ void strengthen(Call& call, const DoForging& order)
     raiseReached(call, SYSTEM_MSG_TYPE::EQUIP_STRENGTH, before.streng,
                  findEquipByIdu(call.mine<Lord>(), order.equip_idu)->streng, {{"equip_id", before.id}});
     restOf(call).grow(call.now(), step->cool_time, step->time_limit);
-    call.answer(writeRecord(cooldown(call)));
+    return cooldown(call);
 }
 
-void doForging(Call& call)
+Forged doForging(Call& call, const DoForging& order)
 {
-    const auto order = call.read<DoForging>();
     const bool strengthens = order.type == ForgeWork::strengthen;
     requireOpen(call, strengthens ? "INTENSIFY" : "ADVANCE");
+    Forged done;
     if (strengthens)
-        strengthen(call, order);
+        static_cast<ForgeCooldown&>(done) = strengthen(call, order);
     else
         forge(call, order);
-    answerSword(call);
+    done.sword = newSword(call);
+    return done;
 }
 
 }
@@ -62,9 +63,9 @@ void addForge(Actions& actions)
         const ForgeCooldown rest = cooldown(call);
         call.mine<City>().forging = {rest.cd, rest.clean};
     });
-    actions.on("BuildingAction.forgingView", [](Call& call) { call.answer(writeRecord(cooldown(call))); });
-    actions.on("BuildingAction.doForging", doForging);
-    actions.on("BuildingAction.delForgingCd", [](Call& call) {
+    actions.on(action::viewForge, cooldown);
+    actions.on(action::forge, doForging);
+    actions.on(action::coolForge, [](Call& call) {
         coolForge(call, static_cast<double>(cooldown(call).cd));
         call.mine<ForgeRest>() = {};
     });

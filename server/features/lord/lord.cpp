@@ -1,11 +1,8 @@
 #include "server/features/lord/lord.h"
 
 #include "core/written.h"
-#include "lord/rules/equipment.h"
-#include "lord/rules/fashion.h"
-#include "lord/rules/growth.h"
+#include "lord/rules/actions.h"
 #include "lord/rules/power.h"
-#include "lord/rules/skills.h"
 #include "server/engine/day.h"
 #include "server/features/features.h"
 #include "session/rules/session.h"
@@ -104,25 +101,14 @@ void tellChanges(Call& call)
         call.answer({{"lord_sword", lord.sword.get()}});
 }
 
-void changeName(Call& call)
+void changeName(Call& call, const ChangeName& change)
 {
-    const auto change = call.read<ChangeName>();
     if (const std::string_view fault = whyNoName(call, change.name); !fault.empty())
         call.refuse(fault);
     // He may keep the name that he came with as his first one, but pays for no name that he has already.
     call.require(change.guide_id || call.mine<Lord>().name.get() != change.name, "lord_name_taken");
     call.require(!change.guide_id || !std::exchange(call.mine<Upkeep>().named, true));
     rename(call, change);
-}
-
-// For an action that makes him stronger or weaker, and says by how much.
-template <class Asked>
-Actions::Handler weighing(void (*rule)(Ledger&, const Asked&))
-{
-    return [rule](Call& call) {
-        rule(call, call.read<Asked>());
-        answerSword(call);
-    };
 }
 
 void addAccounts(Actions& actions)
@@ -183,10 +169,10 @@ void setLordLevel(Call& call, int level)
     lord.exp = call.table<LordLevel>().at(fmt::format("lordlv_{}", level)).exp_need;
 }
 
-void answerSword(Call& call)
+std::int64_t newSword(Call& call)
 {
     weigh(call);
-    call.answer({{"sword", call.mine<Lord>().sword.get()}});
+    return call.mine<Lord>().sword;
 }
 
 int serverLevel(Call& call)
@@ -230,32 +216,31 @@ void addLord(Actions& actions)
         call.answer({{"lord_sword", call.mine<Lord>().sword.get()}});
     });
     actions.block<Lord>();
-    actions.on("LordAction.lordView", [](Call& call) { call.answer(writeRecord(call.mine<Lord>())); });
-    actions.on("LordAction.changeName", changeName);
-    actions.on("LordAction.lvUp", weighing(readBooks));
-    actions.on("AttackAction.serverLevelAddition",
-               [](Call& call) { call.answer(writeRecord(ServerLevel{serverLevel(call)})); });
+    actions.on(action::viewLord);
+    actions.on(action::changeName, changeName);
+    actions.on(action::readBooks, weighing(readBooks));
+    actions.on(action::viewServerLevel, [](Call& call) { return ServerLevel{serverLevel(call)}; });
 
-    actions.on("LordAction.reflashLordStamina", answerStamina);
-    actions.on("LordAction.addLordStamina", [](Call& call) {
-        call.grant({{"P", takeStamina(call, call.read<GainStamina>())}});
+    actions.on(action::viewStamina, answerStamina);
+    actions.on(action::eat, [](Call& call, const GainStamina& food) {
+        call.grant({{"P", takeStamina(call, food)}});
         answerStamina(call);
     });
 
-    actions.on("LordAction.setLordEquip", weighing(wear));
-    actions.on("LordAction.offLordEquip", weighing(takeOff));
+    actions.on(action::wearEquip, weighing(wear));
+    actions.on(action::takeOffEquip, weighing(takeOff));
 
-    actions.on("LordAction.unlockLordSkill", [](Call& call) { learnLordSkill(call, call.read<OfLordSkill>()); });
-    actions.on("LordAction.lordSkillLvUp", [](Call& call) { raiseLordSkill(call, call.read<OfLordSkill>()); });
-    actions.on("LordAction.resetLordSkill", [](Call& call) {
+    actions.on(action::learnLordSkill);
+    actions.on(action::raiseLordSkill);
+    actions.on(action::resetLordSkills, [](Call& call) {
         const SkillRefund refund = skillRefund(call.tables(), call.mine<Lord>());
         resetLordSkills(call, refund);
-        call.answer(writeRecord(refund));
+        return refund;
     });
 
-    actions.on("LordAction.buyLordFashion", weighing(buyFashion));
-    actions.on("LordAction.intensifyFashion", weighing(strengthenFashion));
-    actions.on("LordAction.setLordFashion", [](Call& call) { wearFashion(call, call.read<WearFashion>()); });
+    actions.on(action::buyFashion, weighing(buyFashion));
+    actions.on(action::strengthenFashion, weighing(strengthenFashion));
+    actions.on(action::wearFashion);
 
     addForge(actions);
     addTitles(actions);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "lord/rules/growth.h"
 #include "server/engine/actions.h"
 
 // What other features may do to a lord. They need nothing for stamina, experience and power: `pay` and `grant` know
@@ -8,8 +9,17 @@
 namespace vq::server
 {
 
-// Works out his power anew and answers it as `sword`, for the replies that name it.
-void answerSword(Call& call);
+// His power, worked out anew, for the replies that name it.
+std::int64_t newSword(Call& call);
+// The handler of an action that makes him stronger or weaker, made of its rule.
+template <class Asked>
+auto weighing(void (*rule)(Ledger&, const Asked&))
+{
+    return [rule](Call& call, const Asked& asked) {
+        rule(call, asked);
+        return NewSword{newSword(call)};
+    };
+}
 
 // The key of the text that says why no lord of his may be called so; empty if he may.
 std::string_view whyNoName(Call& call, std::string_view name);

@@ -1,9 +1,7 @@
 #include "city/rules/town.h"
 #include "hero/rules/attributes.h"
-#include "lord/rules/fashion.h"
+#include "lord/rules/actions.h"
 #include "lord/rules/power.h"
-#include "lord/rules/profile.h"
-#include "lord/rules/titles.h"
 #include "mount/rules/mounts.h"
 #include "server/engine/day.h"
 #include "server/features/island/islands.h"
@@ -16,7 +14,7 @@ namespace vq::server
 namespace
 {
 
-void tellStatistics(Call& call)
+LordStatistics statisticsOf(Call& call)
 {
     LordStatistics told;
     told.base["win"] = static_cast<double>(call.deeds("battle", "win"));
@@ -28,7 +26,7 @@ void tellStatistics(Call& call)
         if (const auto yield = town.productionAt(slot))
             told.city_res[yield->letter]["p_speed"] += std::round(hour * (yield->base_speed + yield->extra_speed()));
     told.island = islandFigures(call);
-    call.answer(writeRecord(told));
+    return told;
 }
 
 ProfileLord profileOfLord(Call& call)
@@ -106,12 +104,12 @@ Profile profileOf(Call& call)
 
 void addProfiles(Actions& actions)
 {
-    actions.on("LordAction.LordInfo", tellStatistics);
-    actions.on("UserAction.view", [](Call& call) {
-        const std::string other = call.read<OfPlayer>().fid_w;
+    actions.on(action::viewStatistics, statisticsOf);
+    actions.on(action::viewProfile, [](Call& call, const OfPlayer& asked) {
+        const std::string& other = asked.fid_w;
         call.require(!other.empty() && call.of<Lord>(other).uid == other && call.of<Lord>(other).lv > 0,
                      "lord_unknown");
-        call.answer(writeRecord(call.as(other, profileOf)));
+        return call.as(other, profileOf);
     });
 }
 

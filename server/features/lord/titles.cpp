@@ -1,4 +1,4 @@
-#include "lord/rules/titles.h"
+#include "lord/rules/actions.h"
 
 #include "city/rules/town.h"
 #include "hero/rules/hero.h"
@@ -62,14 +62,14 @@ bool reaches(Call& call, const LordAchievement& goal, std::size_t level)
     return level >= 1 && level <= goal.num.size() && towards(call, goal, level) >= goal.num[level - 1];
 }
 
-void tellAchievements(Call& call)
+Achievements achievementsOf(Call& call)
 {
     Achievements all;
     for (const auto& [id, goal] : call.table<LordAchievement>()) {
         const int level = achievementLevel(call, id);
         all[id] = {level, towards(call, goal, static_cast<std::size_t>(level) + 1)};
     }
-    call.answer(writeRecord(all));
+    return all;
 }
 
 // What an account begins with is not his own doing.
@@ -101,7 +101,7 @@ void grant(Call& call, const std::string& id, const LordTitle& title)
         if (Lord& lord = call.mine<Lord>(); lord.title.get() == id)
             lord.title_end_time = *owned.end_time;
     }
-    call.push(call.uid(), SOCKET_STP::TITLE_TIMELINESS, writeRecord(TitleNews{id, owned.end_time}));
+    call.push(call.uid(), push::title, {id, owned.end_time});
 }
 
 void grantEarned(Call& call)
@@ -122,22 +122,22 @@ void dropEnded(Call& call)
     std::erase_if(owned, [&](const auto& title) { return !title.second.holdsAt(static_cast<double>(call.now())); });
     if (lord.title->empty() || owned.contains(lord.title))
         return;
-    call.push(call.uid(), SOCKET_STP::TITLE_TIMELINESS, writeRecord(TitleNews{lord.title, lord.title_end_time}));
+    call.push(call.uid(), push::title, {lord.title, lord.title_end_time});
     lord.title = "";
     lord.title_end_time = 0;
 }
 
-void wearTitle(Call& call)
+TitleNews wearTitle(Call& call, const WearTitle& order)
 {
     TitleNews worn;
-    if (const auto id = call.read<WearTitle>().title) {
+    if (const auto& id = order.title) {
         const OwnedTitles& owned = call.mine<Titles>().owned;
         call.require(owned.contains(*id), "lord_title_ended");
         worn = {*id, owned.at(*id).end_time};
-        call.answer(writeRecord(worn));
     }
     call.mine<Lord>().title = worn.title;
     call.mine<Lord>().title_end_time = worn.end_time.value_or(0);
+    return worn;
 }
 
 }
@@ -161,12 +161,12 @@ int achievementLevel(Call& call, const std::string& id)
 void addTitles(Actions& actions)
 {
     actions.afterEach(grantEarned);
-    actions.on("LordAction.lordAchievementView", tellAchievements);
+    actions.on(action::viewAchievements, achievementsOf);
     actions.common<SignInSteps>()->push_back(beginAchievements);
     actions.afterEach(rewardAchievements);
     actions.job("title.ends", dropEnded);
-    actions.on("LordAction.lordTitleView", [](Call& call) { call.answer(writeRecord(call.mine<Titles>().owned)); });
-    actions.on("LordAction.setLordTitle", wearTitle);
+    actions.on(action::viewTitles, [](Call& call) { return call.mine<Titles>().owned; });
+    actions.on(action::wearTitle, wearTitle);
 }
 
 }

@@ -5,6 +5,7 @@
 #include "lord/rules/power.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
+#include "task/rules/actions.h"
 #include "task/rules/measures.h"
 
 namespace vq::server
@@ -103,25 +104,23 @@ void tellProgress(Call& call)
         tellState(call, id);
 }
 
-OfTask readTask(Call& call)
+void requireKnown(Call& call, const OfTask& task)
 {
-    OfTask task = call.read<OfTask>();
     call.require(task.type == getTaskAtt(task.id) && taskRow(call.tables(), task.id));
-    return task;
 }
 
-void accept(Call& call)
+TaskAnswer accept(Call& call, const OfTask& task)
 {
-    const OfTask task = readTask(call);
+    requireKnown(call, task);
     acceptTask(call, task.id);
     beginTally(call, task.id);
     tellProgress(call);
-    call.answer(writeRecord(TaskAnswer{*call.mine<Tasks>().find(task.id), task.id, static_cast<int>(task.type)}));
+    return {*call.mine<Tasks>().find(task.id), task.id, static_cast<int>(task.type)};
 }
 
-void handIn(Call& call)
+TaskAnswer handIn(Call& call, const OfTask& task)
 {
-    const OfTask task = readTask(call);
+    requireKnown(call, task);
     if (const GrowthRow* row = call.table<GrowthRow>().find(task.id))
         call.require(getGrowthTaskState(call, *row).met, "task_not_complete");
     handInTask(call, task.id);
@@ -131,7 +130,7 @@ void handIn(Call& call)
             setStateByInfo(call, branch, {});
             tellState(call, branch);
         }
-    call.answer(writeRecord(TaskAnswer{{TaskStep::rewarded}, task.id, static_cast<int>(task.type), swordOf(call)}));
+    return {{TaskStep::rewarded}, task.id, static_cast<int>(task.type), swordOf(call)};
 }
 
 void addPreparedTasks(Actions& actions)
@@ -210,8 +209,8 @@ void addTasks(Actions& actions)
     actions.onEnter(review);
     actions.block<Tasks>();
     actions.afterEach(tellProgress);
-    actions.on("TaskAction.acceptTask", accept);
-    actions.on("TaskAction.getTaskReward", handIn);
+    actions.on(action::acceptTask, accept);
+    actions.on(action::handInTask, handIn);
     actions.newAccount([](Call& call) {
         holdTask(call, call.table<MainRow>().begin()->id);
         holdGrowthTasks(call, {});

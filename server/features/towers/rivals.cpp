@@ -97,10 +97,10 @@ Climber climberOf(Call& call, const std::string& uid)
     return {{.img = lord.img, .head = lord.head}, lord.name};
 }
 
-void ranking(Call& call)
+TowerRanking ranking(Call& call, const TowerRankPage& asked)
 {
     const auto& standings = ladderOf(call).standings;
-    const Page page = rankedPage(call, call.read<TowerRankPage>().page.value_or(1), standings.size());
+    const Page page = rankedPage(call, asked.page.value_or(1), standings.size());
     TowerRanking told{.page = page.number, .max_page = page.pages};
     for (int rank = page.first; rank <= page.last; ++rank) {
         const Standing& it = standings[std::size_t(rank - 1)];
@@ -109,7 +109,7 @@ void ranking(Call& call)
                                 fmt::format("DG{}", it.tower), it.floor};
     }
     told.my_rank = towerRankOf(call, call.uid());
-    call.answer(writeRecord(told));
+    return told;
 }
 
 // ---- Videos
@@ -181,11 +181,12 @@ TowerFloor floorNamed(Call& call, const std::string& tower, int number)
     return *floor;
 }
 
-void videoView(Call& call)
+FloorVideos videosOf(Call& call, const OfFloor& asked)
 {
-    const auto asked = call.read<OfFloor>();
+    FloorVideos videos;
     for (const auto& [kind, film] : filmsOf(call, *floorNamed(call, asked.dnf_type, asked.lv).tower, asked.lv))
-        call.answer({{kind, writeRecord(climberOf(call, film.uid))}});
+        videos[kind] = climberOf(call, film.uid);
+    return videos;
 }
 
 struct OfFilm {
@@ -288,8 +289,8 @@ std::map<std::string, int> towersClimbed(Call& call)
 
 std::function<std::string(Call&)> addTowerRivals(Actions& actions)
 {
-    actions.on("DnfAction.ranking", ranking);
-    actions.on("DnfAction.videoView", videoView);
+    actions.on(action::rankClimbers, ranking);
+    actions.on(action::viewFloorVideos, videosOf);
     return [fightOut = autoFightOf(actions)](Call& call) { return keyOfFilm(call, fightOut); };
 }
 

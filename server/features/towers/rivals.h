@@ -1,7 +1,7 @@
 #pragma once
 
 #include "server/features/battle/battles.h"
-#include "tower/rules/climb.h"
+#include "tower/rules/actions.h"
 
 // What lords see of each other in the towers: the ranking, who stands on a floor, and the videos of its battles.
 

@@ -167,19 +167,18 @@ void enterTower(Call& call, Climbs& climbs, const std::string& id)
     climbs.running = id;
 }
 
-void viewTowers(Call& call)
+Value viewTowers(Call& call, const ViewTowers& asked)
 {
-    const auto asked = call.read<ViewTowers>();
     Climbs& climbs = climbsToday(call);
     if (asked.type)
         enterTower(call, climbs, *asked.type);
     const bool wantsList = climbs.running.empty() || (!asked.type && asked.d_view == 1);
-    call.answer(wantsList ? writeRecord(listOf(call)) : writeRecord(runOf(call, climbs)));
+    return wantsList ? writeRecord(listOf(call)) : writeRecord(runOf(call, climbs));
 }
 
-void getTotalReward(Call& call)
+void getTotalReward(Call& call, const OfTower& tower)
 {
-    const std::string id = call.read<OfTower>().type;
+    const std::string& id = tower.type;
     claim(call, totalReward(call.tables(), id, entryOf(call, call.need(call.table<TowerRow>().find(id)))));
     call.mine<Climbs>().towers[id].rewarded = true;
 }
@@ -192,10 +191,10 @@ void buyRetry(Call& call)
 }
 
 // Swept floors keep the stars of their best battle.
-void rushTower(Call& call)
+TowerSweep rushTower(Call& call, const OfTower& tower)
 {
     Climbs& climbs = climbsInRun(call);
-    call.require(call.read<OfTower>().type == climbs.running);
+    call.require(tower.type == climbs.running);
     const Stars& best = climbs.towers[climbs.running].best;
     call.require(!best.empty(), "dungeons_tips47");
     const TowerRun before{.type = climbs.running, .lv = int(climbs.run.size())};
@@ -209,8 +208,8 @@ void rushTower(Call& call)
     paySweep(call, before, sweep);
     if (*sweep.max_lv > before.lv)
         call.note("tower_battle", "sweep", *sweep.max_lv - before.lv);
-    call.answer(writeRecord(sweep));
     endRunOnTop(call, climbs);
+    return sweep;
 }
 
 // ---- Battles
@@ -281,14 +280,15 @@ void addTowers(Actions& actions)
     addBattleKind(actions, BattleType::pveDnf,
                   {.opponent = guardsOfFloor, .settle = payFloor, .storedKey = addTowerRivals(actions)});
     addShop(actions, {towerShop});
-    actions.on("DnfAction.view", viewTowers);
-    actions.on("DnfAction.getReward", getTotalReward);
-    actions.on("DnfAction.exitDnf", [](Call& call) { endRun(climbsInRun(call)); });
-    actions.on("DnfAction.buyTimes", buyRetry);
-    actions.on("DnfAction.rushDnf", rushTower);
+    actions.on(action::viewTowers, viewTowers);
+    actions.on(action::claimTower, getTotalReward);
+    actions.on(action::leaveTower, [](Call& call) { endRun(climbsInRun(call)); });
+    actions.on(action::buyRetry, buyRetry);
+    actions.on(action::sweepTower, rushTower);
     // This server has neither to give, and its runs say so.
-    for (const char* action : {"AttackDnfAction.getDailyReward", "AttackDnfAction.getTargetReward"})
-        actions.on(action, [](Call& call) { call.refuse("claim_locked"); });
+    const auto none = [](Call& call) -> TowerGift { call.refuse("claim_locked"); };
+    actions.on(action::claimDailyClimb, none);
+    actions.on(action::claimFloorTarget, none);
 
     // Has been on the twelfth floor of the eighth tower, and has one reset a day. The sixth is run for today, and the
     // chest of the seventh waits.

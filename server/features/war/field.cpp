@@ -53,8 +53,9 @@ void WarField::muster()
     renewSpots();
 }
 
-void WarField::enlist(const std::string& uid, int group)
+bool WarField::enlist(const std::string& uid, int group)
 {
+    const std::int64_t sword = call.of<Lord>(uid).sword;
     std::map<int, std::string> places;
     for (const auto& [other, warrior] : war.warriors)
         if (warrior.group == group)
@@ -63,20 +64,24 @@ void WarField::enlist(const std::string& uid, int group)
     while (places.contains(place))
         ++place;
     if (place > warriorPlaces) {
-        place = warriorPlaces;
-        if (const std::string& weakest = places.at(place); of(weakest).isHere)
-            vanish(weakest);
-        war.warriors.erase(places.at(place));
+        const auto rank = [this](const auto& it) { return std::pair(!isInvented(it.second), of(it.second).sword); };
+        const auto weakest = std::ranges::min_element(places, {}, rank);
+        if (rank(*weakest) >= std::pair(!isInvented(uid), sword))
+            return false;
+        place = weakest->first;
+        dismiss(weakest->second);
+        war.warriors.erase(weakest->second);
     }
     const Cell cell = ground.inCamp(group);
     war.warriors[uid] = {.group = group,
                          .place = place,
-                         .sword = call.of<Lord>(uid).sword,
+                         .sword = sword,
                          .isHere = isInvented(uid),
                          .x = cell.x,
                          .y = cell.y,
                          .since = now_,
                          .thinks = now_ + std::int64_t(Call::roll(20))};
+    return true;
 }
 
 // ---- Time
@@ -106,10 +111,8 @@ void WarField::live(const std::string& uid)
         return;
     if (warrior.goneSince > 0 && warrior.watchesUntil <= now_ && now_ - warrior.goneSince > linger)
         return vanish(uid);
-    if (!isInvented(uid) && !belongs(uid)) {
-        tell(uid, WarStp::PUSH_LEAVE, ActorLeave{.u = uid});
-        return vanish(uid);
-    }
+    if (!isInvented(uid) && !belongs(uid))
+        return dismiss(uid);
     if (std::ranges::any_of(warrior.blessings, [&](auto& it) { return it.second <= now_; })) {
         WarAttributes news;
         settle(warrior);

@@ -37,8 +37,9 @@ public:
 
     // Everybody takes his stand in his camp.
     void muster();
-    // One more, who takes the place of the weakest if there is no other.
-    void enlist(const std::string& uid, int group);
+    // One more. When all places are taken he gets that of the weakest lord whom nobody plays, or else of a weaker
+    // player; false when there is none.
+    bool enlist(const std::string& uid, int group);
     // Lets time pass, second by second.
     void pass(std::int64_t until);
     std::int64_t now() const { return now_; }
@@ -63,6 +64,8 @@ public:
     // A player comes onto the map, or leaves it.
     void appear(const std::string& uid);
     void vanish(const std::string& uid);
+    // The same for one who hasn't wanted it, and hears of it.
+    void dismiss(const std::string& uid);
 
     // ---- What can be seen
 

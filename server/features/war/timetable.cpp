@@ -180,19 +180,20 @@ constexpr int begins = 40, isOver = 41; // the notices' rows
 void pay(Call& call, const WarField& field)
 {
     constexpr std::array prizes{80, 50, 30, 20};
-    constexpr int pointsForCoin = 4;
+    constexpr int pointsForCoin = 4, hammersWithASack = 5;
     const WarRanking& told = field.war.last;
     for (const RankedWarrior& lord : told.ranking) {
         if (isInvented(lord.uid_w) || (lord.score == 0 && !field.war.warriors.at(lord.uid_w).isHere))
             continue;
         const auto guild = std::ranges::find(told.group_ranking, lord.g_name, &RankedGuild::g_name);
         const std::int64_t coins = prizes.at(std::size_t(guild->rank - 1)) + lord.score / pointsForCoin;
+        const std::int64_t sacks = std::ssize(prizes) + 1 - guild->rank;
         sendLetter(call, lord.uid_w,
                    {.type = MSG_TYPE::GROUP,
                     .subject = "guild_war_letter",
                     .content = "guild_war_letter_text",
                     .words = {asName(lord.g_name), std::to_string(guild->rank), std::to_string(lord.score)},
-                    .things = {{"UWC", coins}}});
+                    .things = {{"UWC", coins}, {"FS1", hammersWithASack * sacks}, {"RES17", sacks}, {"RES2", sacks}}});
         if (guild->rank == 1)
             call.as(lord.uid_w, [](Call& his) { grantTitles(his, "union_war", 1); });
     }
@@ -314,9 +315,7 @@ void remove(Call& call, WarHost& host)
     if (warrior == war.warriors.end() || !war.isOn(call.now()))
         return;
     WarField field(call, war, host);
-    if (uid != call.uid())
-        field.tell(uid, WarStp::PUSH_LEAVE, ActorLeave{.u = uid});
-    field.vanish(uid);
+    uid == call.uid() ? field.vanish(uid) : field.dismiss(uid);
     warrior->second.mayEnter = call.now() + exile;
 }
 
@@ -421,8 +420,7 @@ bool joinRoster(Call& call, War& war, WarHost& host)
         return false;
     if (known != war.warriors.end() && known->second.group == group)
         return known->second.mayEnter <= call.now();
-    WarField(call, war, host).enlist(call.uid(), group);
-    return true;
+    return WarField(call, war, host).enlist(call.uid(), group);
 }
 
 double armyLeftInWar(Call& call)

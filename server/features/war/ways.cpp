@@ -162,4 +162,12 @@ void WarField::vanish(const std::string& uid)
     tellAll(WarStp::PUSH_LEAVE, ActorLeave{.u = uid});
 }
 
+void WarField::dismiss(const std::string& uid)
+{
+    if (!of(uid).isHere)
+        return;
+    tell(uid, WarStp::PUSH_LEAVE, ActorLeave{.u = uid});
+    vanish(uid);
+}
+
 }

@@ -21,12 +21,12 @@ void topUp(Visit& visit)
     visit.tap("btn_msgbox_confirm");
     visit.picture("bought");
     visit.wait(flight);
-    visit.tap("page_2");
+    visit.tap("page_4");
     visit.picture("second-pack");
     visit.tap("special_102/buy");
     visit.tap("btn_msgbox_confirm");
     visit.wait(flight + 2);
-    visit.tap("page_2");
+    visit.tap("page_4");
     visit.picture("sold-for-today");
     visit.tap("offer_2/gift");
     visit.picture("gift");
@@ -62,9 +62,22 @@ void paidAndGone(Visit& visit)
     visit.picture("");
 }
 
-const Walk walks[] = {
-    {"charge", "lord60", topUp}, {"charge-short", Walk::guest, runShort}, {"charge-found", "lord60", paidAndGone}};
+// A slow store, and a chest for the whole guild.
+void payForAll(Visit& visit)
+{
+    dynamic_cast<DesktopPlatform&>(*visit.device().platform).sellsAfter = 5;
+    visit.tap("purse_D", 1.5);
+    visit.tap("offer_3/buy");
+    visit.tap("btn_msgbox_confirm");
+    visit.tap("offer_3/gift");
+    visit.picture("");
+    visit.wait(flight + 5);
+}
 
+const Walk walks[] = {{"charge", "lord60", topUp},
+                      {"charge-short", Walk::guest, runShort},
+                      {"charge-found", "lord60", paidAndGone},
+                      {"charge-slow", "guildLeader", payForAll}};
 }
 
 }

@@ -22,6 +22,7 @@ void travel(Visit& visit, const char* route, const char* map)
     visit.picture("formation");
     startFight(visit);
     watchResult(visit);
+    visit.picture("victory");
     visit.tap("close");
     awaitView(visit, map);
     visit.picture("won");

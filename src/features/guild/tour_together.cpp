@@ -80,7 +80,7 @@ const Walk learning{"guild-technology", "guildLife", [](Visit& visit) {
                         visit.picture("store");
                     }};
 
-// A boss is summoned and fought; the others finish it, and everybody gets a chest.
+// A boss is summoned and fought, with some help from the others.
 const Walk bossFight{"guild-boss", "guildLife", [](Visit& visit) {
                          visit.tap("union");
                          visit.tapText("word_guildBoss");

@@ -34,7 +34,7 @@ const Walk store{"store", "shopper", [](Visit& visit) {
                      visit.picture("more-stones");
                      visit.tapTab("word_MESTERYSTORE");
                      visit.picture("mystery");
-                     visit.tap("offers/0/buy");
+                     visit.tap("offers/" + visit.get<StoreMgr>().mystery.shelf->offers.front().id + "/buy");
                      visit.tap("btn_msgbox_confirm", 5);
                      visit.picture("bought");
                  }};

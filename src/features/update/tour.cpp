@@ -1,3 +1,4 @@
+#include "core/files.h"
 #include "core/signature.h"
 #include "publisher.h"
 #include "tour/walk.h"
@@ -52,6 +53,9 @@ void atTheStart(Visit& visit)
     updater.whole = 0.62f;
     updater.single = 0.3f;
     visit.picture("files"); // before anybody answers
+    updater.crawls.raise();
+    waitForBox(visit);
+    visit.picture("slow");
 }
 
 void largePack(Visit& visit)
@@ -60,7 +64,8 @@ void largePack(Visit& visit)
     BuildConfig& config = visit.device().config;
     config.IS_SMALL_PKG = true;
     config.UPDATE_KEY = build.at("UPDATE_KEY");
-    visit.get<LargePack>().begin({});
+    visit.device().installed.confirm(readVersionFile(readFile(visit.releases() / shippedVersion), config.UPDATE_KEY));
+    visit.get<LargePack>().begin();
     visit.tap("download_reward");
     visit.picture("offer");
     visit.tap("download", 0);

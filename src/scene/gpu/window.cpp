@@ -103,7 +103,8 @@ Window::Window(const Options& options)
     SDL_GL_SetSwapInterval(1);
     canvas_ = std::make_unique<Canvas>();
     warmUp(*canvas_);
-    fit();
+    SDL_GL_GetDrawableSize(window_, &pixelWidth_, &pixelHeight_);
+    fit_ = fitScreen(pixelWidth_, pixelHeight_);
 }
 
 Window::~Window()
@@ -118,10 +119,11 @@ Window::~Window()
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-void Window::fit()
+void Window::fit(Stage& stage)
 {
     SDL_GL_GetDrawableSize(window_, &pixelWidth_, &pixelHeight_);
-    fit_ = fitScreen(pixelWidth_, pixelHeight_);
+    fit_ = fitScreen(pixelWidth_, pixelHeight_, covered ? covered() : Insets());
+    stage.resize(size(), fit_.covered);
 }
 
 // The mouse counts in the window's own points, from its left top.
@@ -145,8 +147,7 @@ bool Window::handleInput(Stage& stage)
             return false;
         case SDL_WINDOWEVENT:
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
-                fit();
-                stage.resize(size());
+                fit(stage);
             } else if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) {
                 inFront.raise(false);
             } else if (event.window.event == SDL_WINDOWEVENT_RESTORED) {

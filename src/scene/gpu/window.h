@@ -40,6 +40,11 @@ public:
     Window(const Window&) = delete;
     ~Window();
 
+    // Measures the screen, and lets the stage follow.
+    void fit(Stage& stage);
+    // Tells how many pixels at each edge the phone covers. None does on a desktop.
+    std::function<Insets()> covered;
+
     const Size& size() const { return fit_.design; }
     int pixelWidth() const { return pixelWidth_; }
     int pixelHeight() const { return pixelHeight_; }
@@ -60,7 +65,6 @@ public:
     void stopText(const TextTarget& target);
 
 private:
-    void fit();
     Vec2 unitsOf(int x, int y) const;
 
     SDL_Window* window_ = nullptr;

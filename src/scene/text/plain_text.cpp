@@ -41,6 +41,8 @@ constexpr bool isObeyed(UChar32 character)
     return character == '<' || character == '>' || character == '_';
 }
 
+std::vector<std::string> wholeNames;
+
 constexpr std::string_view isolate = "\u2068", endOfIsolate = "\u2069";
 
 // Calls with each character, broken ones as replacement signs, and adds what comes back; 0 adds nothing.
@@ -117,7 +119,15 @@ std::vector<std::uint32_t> lineBreaks(std::string_view text)
     ubrk_first(breaks);
     for (std::int32_t place = ubrk_next(breaks); place != UBRK_DONE; place = ubrk_next(breaks))
         places.push_back(static_cast<std::uint32_t>(place));
+    if (places.size() > 1)
+        for (const std::string& name : wholeNames)
+            for (std::size_t at = text.find(name); at != text.npos; at = text.find(name, at + name.size()))
+                std::erase_if(places, [&](std::uint32_t place) { return place > at && place < at + name.size(); });
     return places;
 }
 
+void keepWhole(std::vector<std::string> names)
+{
+    wholeNames = std::move(names);
+}
 }

@@ -33,4 +33,6 @@ std::size_t characterBefore(std::string_view text, std::size_t byte);
 // The places where a new line may begin, the end of the text last. Thai, Chinese and Japanese need no blanks for it.
 std::vector<std::uint32_t> lineBreaks(std::string_view text);
 
+// From now on no line begins inside one of these names, which a language without blanks would take for several words.
+void keepWhole(std::vector<std::string> names);
 }

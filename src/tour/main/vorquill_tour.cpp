@@ -1,3 +1,4 @@
+#include "places.h"
 #include "tour/reading.h"
 #include "tour/walk.h"
 
@@ -6,7 +7,9 @@
 
 // vorquill-tour DIR [NAME]...: takes all walks, or those with one of the names in theirs, and writes their pictures.
 // TOUR_SCREEN=1386x640 shows them on a phone of that shape, but for walks with a screen of their own.
-// TOUR_LANGUAGE=de speaks German, and counts what can't be read on a picture as an error.
+// TOUR_COVERED=100,36,0,0 covers so many pixels at the left, the lower, the right and the upper edge, as a notch does.
+// TOUR_LANGUAGE=de speaks German, and counts what can't be read on a picture as an error. TOUR_LANGUAGE=all does so in
+// every language, one after the other, and paints nothing.
 
 using namespace vq;
 namespace fs = std::filesystem;
@@ -14,7 +17,38 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// What one walk found.
+// Sheets of what there is, with samples that are too long or too small on purpose. Nobody reads in them.
+bool showsSamples(const Walk& walk)
+{
+    return walk.name.starts_with("showcase") || walk.name == "battle-effects";
+}
+
+// A walk in one language.
+struct Trip {
+    const Walk* walk;
+    std::string language; // the device's own when empty
+    bool paints = true;
+};
+
+std::vector<Trip> tripsOf(const std::vector<const Walk*>& walks)
+{
+    const char* wish = std::getenv("TOUR_LANGUAGE");
+    const bool all = wish && std::string_view(wish) == "all";
+    std::set<std::string> languages;
+    if (all)
+        for (const auto& folder : fs::directory_iterator(shippedPack() / "texts"))
+            languages.insert(folder.path().filename().string());
+    else
+        languages.insert(wish ? wish : "");
+    std::vector<Trip> trips;
+    for (const Walk* walk : walks)
+        for (const std::string& language : languages)
+            if (!all || !showsSamples(*walk))
+                trips.push_back({walk, language, !all});
+    return trips;
+}
+
+// What one of them found.
 struct Findings {
     std::vector<std::string> screens;
     std::vector<std::string> pictures, texts, sounds; // that are missing
@@ -40,33 +74,45 @@ Size screenOf(const Walk& walk)
     return asked;
 }
 
-// Sheets of what there is, with samples that are too long or too small on purpose. Nobody reads in them.
-bool showsSamples(const Walk& walk)
+Insets coveredEdges()
 {
-    return walk.name.starts_with("showcase") || walk.name == "battle-effects";
+    Insets told;
+    const char* wish = std::getenv("TOUR_COVERED");
+    require(!wish || std::sscanf(wish, "%f,%f,%f,%f", &told.left, &told.bottom, &told.right, &told.top) == 4,
+            "TOUR_COVERED is not like 100,36,0,0");
+    return told;
 }
 
 // Leaves its pictures in the folder under their numbers.
-Findings take(const Walk& walk, const fs::path& folder)
+Findings take(const Trip& trip, const fs::path& folder)
 {
+    const Walk& walk = *trip.walk;
     Findings found;
     std::set<std::string> unreadable; // each is told once
-    const bool reads = std::getenv("TOUR_LANGUAGE") && !showsSamples(walk);
+    const bool reads = !trip.language.empty() && !showsSamples(walk);
+    if (!trip.language.empty())
+        setenv("LANG", trip.language.c_str(), true); // the phone's own
     const auto photograph = [&](Visit& visit, const std::string& name) {
         Window& window = *visit.device().window;
-        window.show(visit.game().stage);
-        require(window.capture(folder / fmt::format("{}.png", found.screens.size())), "a picture wasn't written");
-        found.screens.push_back(name.empty() ? walk.name : walk.name + "-" + name);
+        const std::string screen = name.empty() ? walk.name : walk.name + "-" + name;
+        if (trip.paints) {
+            window.show(visit.game().stage);
+            require(window.capture(folder / fmt::format("{}.png", found.screens.size())), "a picture wasn't written");
+            found.screens.push_back(screen);
+        }
         if (reads)
             for (const std::string& fault : unreadableTexts(visit.game().stage))
                 if (unreadable.insert(fault).second)
-                    printError("{}: {}", found.screens.back(), fault);
+                    printError("{} {}: {}", trip.language, screen, fault);
     };
     const Size screen = screenOf(walk);
     Visit visit({.window = {.width = int(screen.width), .height = int(screen.height), .hidden = true},
+                 .covered = coveredEdges(),
                  .onPicture = photograph,
                  .firstHour = walk.account == Walk::firstHour,
                  .patience = 10});
+    if (!trip.paints)
+        visit.device().pictures->leaveUnseen();
     const bool arrived = guard("walk", [&] {
         if (walk.account != Walk::atSignIn && walk.account != Walk::firstHour)
             visit.enter(walk.account);
@@ -84,10 +130,10 @@ Findings take(const Walk& walk, const fs::path& folder)
     return found;
 }
 
-void takeSideBySide(const std::vector<const Walk*>& walks, const TempFolder& work)
+void takeSideBySide(const std::vector<Trip>& trips, const TempFolder& work)
 {
     unsigned running = 0;
-    for (std::size_t i = 0; i < walks.size(); ++i) {
+    for (std::size_t i = 0; i < trips.size(); ++i) {
         if (running == std::max(1u, std::thread::hardware_concurrency()) && wait(nullptr) > 0)
             --running;
         const fs::path folder = work / std::to_string(i);
@@ -95,7 +141,7 @@ void takeSideBySide(const std::vector<const Walk*>& walks, const TempFolder& wor
         if (fork() == 0) {
             if (std::freopen((folder / "log").c_str(), "w", stderr))
                 std::setbuf(stderr, nullptr);
-            replaceFile(folder / "findings", writeRecord(take(*walks[i], folder)).dump());
+            replaceFile(folder / "findings", writeRecord(take(trips[i], folder)).dump());
             std::fflush(nullptr);
             std::_Exit(0);
         }
@@ -120,23 +166,22 @@ int main(int count, char** words)
                                          [&](const char* name) { return walk->name.find(name) != std::string::npos; });
     });
     setenv("SDL_AUDIODRIVER", "dummy", true);
-    if (const char* language = std::getenv("TOUR_LANGUAGE"))
-        setenv("LANG", language, true);   // the phone's own
     setenv("LP_NUM_THREADS", "0", false); // the walks keep all cores busy: the software driver needs no threads
     const TempFolder work;
-    takeSideBySide(walks, work);
+    const std::vector<Trip> trips = tripsOf(walks);
+    takeSideBySide(trips, work);
 
     fs::create_directories(album);
     std::set<std::string> pictures, texts, sounds;
     int screens = 0, errors = walks.empty();
-    for (std::size_t i = 0; i < walks.size(); ++i) {
+    for (std::size_t i = 0; i < trips.size(); ++i) {
         const fs::path folder = work / std::to_string(i);
         const bool brokeDown = !fs::exists(folder / "findings");
         const auto found =
             brokeDown ? Findings{.errors = 1} : readRecord<Findings>(Value::parse(readFile(folder / "findings")));
         if (found.errors > 0)
-            fmt::print(stderr, "---- {} {}:\n{}", walks[i]->name, brokeDown ? "broke down" : "met errors",
-                       readFile(folder / "log"));
+            fmt::print(stderr, "---- {} {} {}:\n{}", trips[i].walk->name, trips[i].language,
+                       brokeDown ? "broke down" : "met errors", readFile(folder / "log"));
         for (std::size_t screen = 0; screen < found.screens.size(); ++screen)
             fs::copy_file(folder / fmt::format("{}.png", screen),
                           album / fmt::format("{:03}-{}.png", ++screens, found.screens[screen]),

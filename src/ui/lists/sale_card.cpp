@@ -32,6 +32,15 @@ bool lacksDiamonds(Game& game, const Sale& sale)
     return diamonds != sale.price.end() && !game.user.checkItem("D", diamonds->second);
 }
 
+// "Soul Coin ×5 and Lucky Clover"
+std::string namesOf(const Items& goods)
+{
+    std::vector<std::string> names;
+    for (const auto& [id, num] : goods)
+        names.push_back(tr("item_name_" + id) + (num > 1 ? fmt::format("\u00a0×{}", num) : ""));
+    return listed(names);
+}
+
 void offer(Game& game, Node& asker, const Sale& sale)
 {
     if (!sale.lacking.empty())
@@ -43,15 +52,24 @@ void offer(Game& game, Node& asker, const Sale& sale)
     if (sale.promptKey.empty())
         return sale.buy();
     const auto& [coin, num] = *sale.price.begin();
-    spendDiamonds(game,
-                  {.num = int(num),
-                   .tips = tr(sale.question, num, sale.price.rbegin()->second),
-                   .promptKey = sale.promptKey,
-                   .coin = coin,
-                   .priceInTips = sale.price.size() > 1},
-                  asker, sale.buy);
+    QEMsgBox* question =
+        spendDiamonds(game,
+                      {.num = int(num),
+                       .tips = tr("sale_question", namesOf(sale.goods), Markup{priceText(game, sale.price)}),
+                       .promptKey = sale.promptKey,
+                       .coin = coin,
+                       .priceInTips = sale.price.size() > 1},
+                      asker, sale.buy);
+    if (question && sale.asking)
+        sale.asking(*question);
 }
 
+}
+
+void endQuestion(View& question)
+{
+    question.game.prompts->showMsg("sale_over");
+    question.closeView();
 }
 
 std::string priceText(Game& game, const Items& price, std::string_view lacking)

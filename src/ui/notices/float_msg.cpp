@@ -11,7 +11,7 @@ namespace
 
 constexpr float height = 100; // of its centre above the lower edge
 constexpr float lineGap = 6;
-constexpr float rim = 5;          // free at the right
+constexpr float rim = 5;          // free at the right, inside the safe area
 constexpr Size onlyRoom{250, 84}; // for the text of a card that has nothing else
 constexpr Size headlineRoom{174, 54};
 constexpr float textWidth = 200;
@@ -57,17 +57,23 @@ void QEFloatMsgView::build()
 void QEFloatMsgView::onEnter()
 {
     View::onEnter();
-    pos(game.stage.size().width + size().width / 2, height);
-    slide(-size().width - rim, [this] { tell(true); });
+    pos(game.stage.size().width + size().width / 2, game.stage.safeArea().y + height);
+    slide(-way(), [this] { tell(true); });
 }
 
 bool QEFloatMsgView::onCloseView()
 {
     if (!std::exchange(leaving_, true)) {
         name({}); // the next news of its kind look for the card that took its place
-        slide(size().width + rim, [this] { removeNow(); });
+        slide(way(), [this] { removeNow(); });
     }
     return true;
+}
+
+// From behind the edge of the screen to its place.
+float QEFloatMsgView::way() const
+{
+    return size().width + rim + game.stage.size().width - game.stage.safeArea().right();
 }
 
 void QEFloatMsgView::slide(float way, std::function<void()> then)

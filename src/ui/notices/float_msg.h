@@ -33,6 +33,7 @@ protected:
 private:
     friend Weak<QEFloatMsgView> showFloatMsg(Game& game, const FloatMsg& msg, Owner& owner, std::function<void()> go);
 
+    float way() const;
     void slide(float way, std::function<void()> then);
     void tell(bool shown);
 

@@ -30,7 +30,7 @@ public:
         constexpr double rising = 1, reading = 5;
         constexpr int riseTag = 1;
 
-        const float x = parent()->size().width - margin;
+        const float x = stage()->safeArea().right() - margin;
         float y = lowest + notice->size().height + gap;
         for (auto earlier = children().rbegin(); earlier != children().rend(); ++earlier) {
             (*earlier)->stop(riseTag);
@@ -55,17 +55,19 @@ public:
 private:
     void slideIn(const std::string& text)
     {
-        constexpr float widest = 230, height = 170, hidden = 30; // its right end stays beyond the edge
+        constexpr float widest = 230, height = 170, overlap = 30;
         constexpr Vec2 rim{18, 12};
         constexpr double sliding = 1, reading = 1;
 
+        // Its right end stays behind the edge, and under what covers that.
+        const float edge = stage()->size().width, hidden = overlap + edge - stage()->safeArea().right();
         auto& banner = add<Sprite>("panel_wood");
         auto& words = banner.add<QERichText>(TextOptions{.text = text, .color = "white", .wrap = widest});
         const Size room = words.textSize();
         banner.size(room.width + 2 * rim.x + hidden, room.height + 2 * rim.y);
         words.pos(rim.x + room.width / 2, banner.size().height / 2);
-        banner.anchor(0, 0.5f).pos(parent()->size().width, height);
-        const float way = banner.size().width - hidden;
+        banner.anchor(0, 0.5f).pos(edge, height);
+        const float way = banner.size().width - overlap;
         banner.run(sequence(ease(Ease::backOut, moveBy(sliding, {-way, 0})), wait(reading), moveBy(sliding, {way, 0}),
                             call([this] { goOn(); }), removal()));
         banner_ = banner;

@@ -27,10 +27,10 @@ Node& sceneOf(Node& node)
     return *above;
 }
 
-Vec2 keepWhole(Vec2 leftTop, Size card, Size screen)
+Vec2 keepWhole(Vec2 leftTop, Size card, const Rect& room)
 {
-    return {std::max(0.0f, std::min(leftTop.x, screen.width - card.width)),
-            std::min(screen.height, std::max(leftTop.y, card.height))};
+    return {std::max(room.x, std::min(leftTop.x, room.right() - card.width)),
+            std::min(room.top(), std::max(leftTop.y, room.y + card.height))};
 }
 
 }
@@ -195,27 +195,28 @@ void QEIconTips::button(std::string_view text, std::function<void()> step, bool 
     next(height);
 }
 
-Vec2 QEIconTips::placeBeside(const Rect& it, Size card, Size screen)
+Vec2 QEIconTips::placeBeside(const Rect& it, Size card, const Rect& room)
 {
-    constexpr float edge = fromScreenEdge;
+    const Rect free = room.grownBy(-fromScreenEdge);
     const float left = it.x - fromObject - card.width, right = it.right() + fromObject;
-    const float x = left >= edge ? left : std::min(right, std::max(edge, screen.width - edge - card.width));
+    const float x = left >= free.x ? left : std::min(right, std::max(free.x, free.right() - card.width));
     float top = it.top();
     if (x < it.right() && x + card.width > it.x) // there is no room on either side
-        top = it.y - fromObject - card.height >= edge ? it.y - fromObject : it.top() + fromObject + card.height;
-    return {x, std::clamp(top, edge + card.height, std::max(edge + card.height, screen.height - edge))};
+        top = it.y - fromObject - card.height >= free.y ? it.y - fromObject : it.top() + fromObject + card.height;
+    return {x, std::clamp(top, free.y + card.height, std::max(free.y + card.height, free.top()))};
 }
 
 void QEIconTips::standBeside(const Node& it, const TipsOptions& options)
 {
     const Size card{width_, depth_ - 6 + margin};
-    const float scale = std::min(1.0f, (size().height - 2 * fromScreenEdge) / card.height);
+    const Rect room = it.stage()->safeArea();
+    const float scale = std::min(1.0f, (room.height - 2 * fromScreenEdge) / card.height);
     card_.size(card).anchor(0, 1).setScale(scale);
     card_.add<Sprite>("tip").size(card).pos(card.width / 2, card.height / 2).z(-1);
     rows_.anchor(0, 0).pos(0, card.height);
     const Rect place = it.toWorld().around({0, 0, it.size().width, it.size().height});
     const Size shown{card.width * scale, card.height * scale};
-    card_.pos(options.at ? keepWhole(*options.at, shown, size()) : placeBeside(place, shown, size()));
+    card_.pos(options.at ? keepWhole(*options.at, shown, room) : placeBeside(place, shown, room));
     enableTouch(!options.bolClick);
     card_.opacity(0).run(fadeIn(0.12));
 }

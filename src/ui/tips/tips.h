@@ -67,7 +67,7 @@ public:
 
     // The left top corner of a card of this size beside something on a screen of that size: on its left where there is
     // room, as high as its upper edge where there is room, and always whole.
-    static Vec2 placeBeside(const Rect& it, Size card, Size screen);
+    static Vec2 placeBeside(const Rect& it, Size card, const Rect& room);
 
 private:
     // Puts a part `x` units from the left, its upper edge where the next row begins.

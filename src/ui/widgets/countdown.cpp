@@ -1,6 +1,7 @@
 #include "ui/widgets/countdown.h"
 
 #include "core/time_text.h"
+#include "game/call_at.h"
 #include "ui/lists/list.h"
 
 namespace vq
@@ -41,6 +42,16 @@ QECountdown& QECountdown::until(const ServerTime& clock, double end, std::functi
     ticks_.bind(lifeOf(*this), [this] { update(); });
     onFrame([this](float) { ticks_.raise(); });
     return *this;
+}
+
+QECountdown& QECountdown::untilNews(const ServerTime& clock, double end, std::function<void()> ask)
+{
+    constexpr int waiting = 2802;
+    stop(waiting);
+    if (end > clock.now())
+        return until(clock, end, std::move(ask));
+    performWithDelay(std::move(ask), aWhile, waiting);
+    return until(clock, end);
 }
 
 QECountdown& QECountdown::format(std::function<std::string(double)> write)

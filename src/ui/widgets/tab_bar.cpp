@@ -12,7 +12,7 @@ namespace
 {
 
 constexpr float tabSides = 24; // free at both ends of a tab, so that a red dot covers no letter
-constexpr float leastSides = 8;
+constexpr float leastLeft = 8; // where there is little room; the red dot's end keeps its own
 constexpr float tabIconGap = 6;
 constexpr float iconRoom = 10; // above and below, together
 
@@ -73,7 +73,7 @@ void QETabBar::arrange()
     const float longest = tabs_.empty() ? 0 : std::ranges::max(lengths);
     const bool alike = upright || count * (longest + options_.interval) - options_.interval <= room;
     for (float& length : lengths)
-        length = alike ? longest : length + std::max(2 * (leastSides - tabSides), left / count);
+        length = alike ? longest : length + std::max(leastLeft - tabSides, left / count);
 
     const float end = std::max(0.0f, whole());
     strip_.size(size());
@@ -88,8 +88,9 @@ void QETabBar::arrange()
             .pos(upright ? Vec2{width / 2, end - start - half} : Vec2{start + half, height / 2});
         tab.face.size(width, height).pos(width / 2, height / 2);
         // Along a side, a long word shrinks.
-        const float fit = std::min(1.0f, (width - 2 * leastSides) / std::max(1.0f, partsWidth(tab)));
-        float at = (width - partsWidth(tab) * fit) / 2;
+        const float fit = std::min(1.0f, (width - leastLeft - tabSides) / std::max(1.0f, partsWidth(tab)));
+        const float parts = partsWidth(tab) * fit;
+        float at = std::min((width - parts) / 2, width - tabSides - parts);
         if (tab.icon) {
             const float scale = iconScale(tab) * fit, iconWidth = tab.icon->size().width * scale;
             tab.icon->setScale(scale).pos(at + iconWidth / 2, height / 2);

@@ -26,6 +26,8 @@ public:
         setTitleName(options_.titleName);
         part<QEIcons>("icon").show({.id = options_.id});
         label("name").setString("item_name_" + options_.id);
+        if (isPaid())
+            keepWithinPurse();
         Node& place = part<Node>("slider");
         auto& slider = place.add<QESliderBar>(
             QESliderBar::Options{.num = options_.num, .maxNum = options_.most, .interval = options_.interval});
@@ -39,6 +41,17 @@ public:
     Signal<int> chosen;
 
 private:
+    // No more than he can pay for, but always what he came for: then he is shown the way to more coins.
+    void keepWithinPurse()
+    {
+        const std::int64_t held = game.books.count(options_.coin);
+        const int least = std::min(options_.most, std::max(options_.num, options_.interval));
+        const auto more = std::views::iota(least + 1, options_.most + 1);
+        const auto tooDear =
+            std::ranges::partition_point(more, [&](int count) { return options_.price(count) <= held; });
+        options_.most = least + static_cast<int>(tooDear - more.begin());
+    }
+
     void choose(int count)
     {
         const bool forDiamonds = options_.coin == "D";

@@ -14,8 +14,8 @@ struct ItemCountOptions {
     int num = 1;      // at first
     int interval = 1; // the step of the buttons for more and less, and the least he can choose
 
-    // What so many of them bring in gold ("G") or cost in any other coin; none when nothing is paid. A player who lacks
-    // the coins is shown the way to more.
+    // What so many of them bring in gold ("G") or cost in any other coin; none when nothing is paid. He can choose as
+    // many as he can pay for, but always `num`; if he lacks the coins for that, he is shown the way to more.
     std::string coin;
     std::function<std::int64_t(int count)> price;
 

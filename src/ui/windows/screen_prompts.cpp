@@ -60,9 +60,9 @@ private:
         const Controls::Control* kept = game_.controls.getControlById("messages");
         if (kept && kept->ctrl && scene && !scene->views.top())
             return kept->ctrl->worldBounds();
-        const Size screen = game_.stage.size();
-        const float width = std::min(widest, screen.width);
-        return {(screen.width - width) / 2, 0, width, screen.height};
+        const Rect safe = game_.stage.safeArea();
+        const float width = std::min(widest, safe.width);
+        return {safe.centre().x - width / 2, safe.y, width, safe.height};
     }
 
     Game& game_;

@@ -18,6 +18,15 @@ void TabbedWindow::show(const ViewArgs& args)
         choose(*first, {});
 }
 
+void TabbedWindow::updateTabs()
+{
+    fillBar();
+    if (std::ranges::find(shown_, chosen_) == shown_.end())
+        show({});
+    else
+        mark();
+}
+
 std::string TabbedWindow::whyLocked(std::size_t tab) const
 {
     const std::string& feature = tabs_[tab].unlock;

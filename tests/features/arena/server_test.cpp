@@ -2,6 +2,8 @@
 #include "core/days.h"
 #include "core/table_files.h"
 #include "places.h"
+#include "server/features/arena/ladder.h"
+#include "server/features/world/lords.h"
 #include "serverlib/test_server.h"
 #include "sim/battle.h"
 
@@ -148,6 +150,30 @@ TEST(ArenaServer, TheLordsClimbMeanwhileAndTheirBattlesCanBeWatched)
                  .rank)
             EXPECT_TRUE(seen.insert(row.uid).second) << "nobody stands in two places";
     EXPECT_EQ(seen.size(), 100u);
+}
+
+// So whoever is there hears of his defeats, also when he only looks on.
+TEST(ArenaServer, TheLadderMovesByItselfWhileAPlayerIsThere)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.on("Test.bouts", [](server::Call& call) {
+            call.answer({{"bouts", call.of<server::ArenaLadder>(homeArena.feature).bouts}});
+        });
+    });
+    Fighter lord(server, "gladiator");
+    lord.look();
+    const auto boutsAfter = [&](int seconds) {
+        lord.pass(seconds);
+        return lord.call("Test.bouts")["info"]["bouts"].get<int>();
+    };
+    const int before = boutsAfter(0);
+    int now = before;
+    for (int glance = 0; glance < 15; ++glance)
+        now = boutsAfter(240);
+    EXPECT_GT(now, before);
+    now = boutsAfter(server::stillThere + 60); // he is gone
+    EXPECT_EQ(boutsAfter(3 * 3600), now);
 }
 
 TEST(ArenaServer, AdmirationIsThankedForOnceADayAndTheBestGoodsAskForAPlace)

@@ -74,7 +74,7 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
          }},
         {"ShopAction.buy",
          [&] {
-             bag().buyItems({{{"FS2", 5}}});
+             bag().buyItems({.item = Items{{"FS2", 5}}});
          }},
     };
     for (const auto& [name, act] : actions) {

@@ -98,7 +98,7 @@ TEST_F(LooseServerTest, theBagKeepsItsOwnBooks)
          R"(resolveEquip item={"MR1_1":4})", R"({"money": {"EPG": 9}})",
          "502:1 EXPL1:3 H5S:10 NEW9:5 PW1:2 SPD1:2 D:500 EPG:9 G:2367 R:1000 "},
         {[&] {
-             bag.buyItem({"FS2", 5});
+             bag.buyItems({"FS2", 5});
          },
          "buy item_id=FS2 item_num=5", R"({"money": {"D": "450"}})",
          "502:1 EXPL1:3 FS2:5 H5S:10 NEW9:5 PW1:2 SPD1:2 D:450 EPG:9 G:2367 R:1000 "},
@@ -213,7 +213,7 @@ TEST(BagVisit, picksOutliveAChangeOfTabAndPurchasesAreCountedForTheDay)
     visit.tapTab("word_rankEq");
     EXPECT_TRUE(visit.find("picks/MR1_1"));
 
-    visit.get<UserItemMgr>().buyItem({"PW2", 1});
+    visit.get<UserItemMgr>().buyItems({"PW2", 1});
     visit.wait();
     EXPECT_EQ(visit.game().user.actorInfo.special.get("PW2"), 1);
 }

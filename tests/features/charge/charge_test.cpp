@@ -1,6 +1,8 @@
 #include "charge/model/charge_mgr.h"
 #include "seven_day/model/seven_day_mgr.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
+#include "ui/widgets/button.h"
 #include "vip/model/vip_mgr.h"
 
 #include "serverlib/test_server.h"
@@ -52,6 +54,30 @@ TEST(Purchases, eachReceiptIsCreditedOnce)
     EXPECT_EQ(redeem(buyer, forged)["msg"], "charge_no_receipt");
     for (const char* rubbish : {"", "7", "[]", "{}", R"({"data":{"productId":"x"}})"})
         EXPECT_NE(buyer.call("MobileAction.androidExcPurchase", {{"purchaseJson", rubbish}})["msg"], "success");
+}
+
+TEST(Purchases, aTopUpLeavesAChestForEveryMemberOfTheGuild)
+{
+    TestServer server;
+    TestPlayer leader(server, "guildLeader"), member(server, "lord60");
+    leader.call("GroupAction.setWait", {{"wait", "0"}});
+    const Value gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"];
+    const auto topUp = [&](const char* product) {
+        return member.call("MobileAction.androidExcPurchase",
+                           {{"purchaseJson", writeRecord(standInReceipt(product)).dump()}})["info"]["item_list"];
+    };
+    topUp("android_kingvorquill_payment_1"); // without a guild it is for nobody
+    member.call("GroupAction.join", {{"gid", gid.dump()}, {"s_id", "1"}});
+    EXPECT_FALSE(topUp("android_kingvorquill_payment_4").contains("UB4"));
+    topUp("android_kingvorquill_daily_101"); // comes without one
+    for (TestPlayer* lord : {&leader, &member}) {
+        const Value gifts = lord->call("GroupAction.giftView")["info"]["data"];
+        ASSERT_EQ(gifts.size(), 1);
+        const Value& gift = *gifts.begin();
+        EXPECT_EQ(gift["item"], "UB4");
+        const Value opened = lord->call("GroupAction.getGiftOne", {{"type", "0"}, {"index", gift["index"].dump()}});
+        EXPECT_EQ(opened["info"]["reward_list"]["SPD2"], 2);
+    }
 }
 
 class Shopper : public testing::Test
@@ -106,5 +132,106 @@ TEST_F(Shopper, whatWasPaidIsFoundAtTheNextStart)
     EXPECT_EQ(diamonds(), before + 128);
 }
 
+// Whatever the store takes its time for: what is being paid for can't be bought again, and each payment brings its
+// goods once.
+TEST_F(Shopper, nothingIsBoughtTwiceWhileItIsUnderWay)
+{
+    struct Pack {
+        int id, diamonds;
+        double late;
+    };
+    visit.tap("purse_D", 1.5);
+    for (const Pack& pack : {Pack{101, 100, 0}, {102, 100, 5}, {103, 500, 60}}) {
+        const std::int64_t before = diamonds();
+        const std::string button = fmt::format("special_{}/buy", pack.id);
+        const auto isForSale = [&] { return visit.part<QEButton>(button).getIsEnabled(); };
+        phone().sellsAfter = pack.late;
+        visit.tap(fmt::format("page_{}", pack.id - 98)); // behind the month cards
+        ASSERT_TRUE(isForSale());
+        visit.tap(button);
+        visit.tap("btn_msgbox_confirm", 0.1);
+        EXPECT_FALSE(isForSale()) << pack.late;
+        if (pack.late > 0)
+            charge().buyItem(fmt::format("android_kingvorquill_daily_{}", pack.id), 100);
+        visit.wait(pack.late + 6);
+        EXPECT_FALSE(visit.find("btn_msgbox_confirm")) << pack.late;
+        EXPECT_FALSE(isForSale()) << pack.late;
+        EXPECT_EQ(diamonds(), before + pack.diamonds) << pack.late;
+        visit.checkBooks();
+    }
+    EXPECT_EQ(consumed(), 3);
+}
+
+TEST_F(Shopper, aLateStoreIsHeardByTheGameThatIsThere)
+{
+    const std::int64_t before = diamonds();
+    phone().sellsAfter = 60;
+    charge().buyItem(smallest, 128);
+    visit.wait();
+    visit.tap("btn_msgbox_confirm");
+    visit.comeBack();
+    visit.wait(10);
+    EXPECT_EQ(diamonds(), before);
+    charge().buyItem(smallest, 128);
+    visit.wait();
+    EXPECT_FALSE(visit.find("btn_msgbox_confirm"));
+    visit.wait(60);
+    EXPECT_EQ(diamonds(), before + 128);
+    EXPECT_EQ(consumed(), 1);
+}
+
+// The server has given the goods, but nobody heard of it.
+TEST_F(Shopper, whatCameWithoutAWordIsNamedOnce)
+{
+    const std::int64_t before = diamonds();
+    UnsteadyLine& line = UnsteadyLine::of(visit.device());
+    line.mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap garbled;
+        if (request.url.ends_with("androidExcPurchase"))
+            garbled.retold = [](const std::string&) { return std::string(); };
+        return garbled;
+    };
+    charge().buyItem(smallest, 128);
+    visit.wait();
+    visit.tap("btn_msgbox_confirm", 3);
+    line.mishap = {};
+    visit.game().restart(); // all that is left to him
+    visit.wait(0.1);
+    visit.comeBack();
+    EXPECT_TRUE(visit.findText(tr("charge_delivered", tr("recharge_tips4", 64))));
+    EXPECT_EQ(diamonds(), before + 128);
+    visit.comeBack();
+    EXPECT_FALSE(visit.findText(tr("charge_delivered", tr("recharge_tips4", 64))));
+}
+
+// Whether one can be bought again is for the card to say, not for a count.
+TEST_F(Shopper, monthCardsStandBeforeThePacksAndAreSoldWhenTheyCanBeRenewed)
+{
+    constexpr auto card = "special_1001/buy";
+    visit.tap("purse_D", 1.5);
+    visit.tap(card);
+    visit.tap("btn_msgbox_confirm", 6);
+    EXPECT_FALSE(visit.part<QEButton>(card).getIsEnabled());
+    visit.tap("page_2");
+    EXPECT_TRUE(visit.part<QEButton>("special_1002/buy").getIsEnabled());
+    visit.comeBack(28 * 86'400);
+    visit.open(chargeMainView);
+    EXPECT_TRUE(visit.part<QEButton>(card).getIsEnabled());
+}
+
+TEST_F(Shopper, severalReceiptsFoundAtTheStartAreCreditedOneAfterTheOther)
+{
+    const std::int64_t before = diamonds();
+    phone().sells = DesktopPlatform::Sells::untold;
+    for (const char* product : {smallest, "android_kingvorquill_payment_2", "android_kingvorquill_daily_101"}) {
+        charge().buyItem(product, 128);
+        visit.wait();
+        visit.tap("btn_msgbox_confirm");
+    }
+    visit.comeBack();
+    visit.wait(6);
+    EXPECT_EQ(diamonds(), before + 128 + 650 + 100);
+    EXPECT_EQ(consumed(), 3);
+}
 }
 }

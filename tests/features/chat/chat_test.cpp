@@ -92,6 +92,24 @@ TEST(Chat, twoLordsTalkAndFollowALink)
     EXPECT_TRUE(visit.findText("guild_tips19")) << "he has applied there";
 }
 
+TEST(Chat, onlyWhatWasLookedAtIsRead)
+{
+    Visit visit("guildLeader");
+    const auto calls = [&](CHAT_CHANNEL_TYPE channel) {
+        return visit.game().redDots.state(RedDot::CHAT_MSG, fmt::format("channel_{}", int(channel))).get();
+    };
+    visit.tap("chat");
+    for (const CHAT_CHANNEL_TYPE channel : chatChannels)
+        visit.get<ChatMgr>().announce({.chat_type = channel, .type = int(SYSTEM_MSG_TYPE::GUILD_BOSS_ESCAPE)});
+    visit.wait();
+    EXPECT_FALSE(calls(CHAT_CHANNEL_TYPE::WORLD));
+    visit.tap("frame_close");
+    EXPECT_TRUE(calls(CHAT_CHANNEL_TYPE::GUILD));
+    visit.tap("chat");
+    visit.tapTab("word_guild");
+    EXPECT_FALSE(calls(CHAT_CHANNEL_TYPE::GUILD));
+}
+
 TEST(Chat, newsWaitsUntilNoWindowIsOpen)
 {
     Visit visit("lord60");

@@ -27,7 +27,8 @@ protected:
     std::int64_t held(const std::string& id)
     {
         const Value all = ask("IndexAction.run");
-        return (id == "D" ? all["user_info"]["score"] : all["bagView"]["item_list"]).value(id, std::int64_t());
+        return (id == "D" || id == "G" ? all["user_info"]["score"] : all["bagView"]["item_list"])
+            .value(id, std::int64_t());
     }
     void pass(std::int64_t seconds) { ask("TestAction.pass", {{"seconds", std::to_string(seconds)}}); }
     Value week(int flag = 1) { return ask("SevenTaskAction.sevenTaskView", {{"flag", std::to_string(flag)}}); }
@@ -52,7 +53,7 @@ TEST_F(RecurringTasks, ADailyTaskAndABoxAreTakenOnceADay)
     EXPECT_EQ(today["score"], 15);
     EXPECT_EQ(today["index_arr"]["DQ_10"], 9);
 
-    const std::int64_t sacks = held("RES5"), horns = held("BS1");
+    const std::int64_t sacks = held("RES5"), horns = held("BS1"), gold = held("G");
     ask("BuildingAction.win", {{"build_list", "[]"}});
     EXPECT_EQ(claim("DQ_10"), "claim_locked") << "a harvest of nothing is none";
     EXPECT_EQ(claim("DQ_11"), badRequest);
@@ -61,6 +62,7 @@ TEST_F(RecurringTasks, ADailyTaskAndABoxAreTakenOnceADay)
     EXPECT_EQ(open("2"), "claim_locked");
     EXPECT_EQ(open("6"), badRequest);
     EXPECT_EQ(open("1"), "success");
+    EXPECT_GE(held("G"), gold + 10 * 300) << "more for a higher lord";
     EXPECT_EQ(open("1"), "claim_taken");
     EXPECT_EQ(held("RES5"), sacks + 2);
     EXPECT_EQ(held("BS1"), horns + 10);
@@ -129,6 +131,8 @@ TEST_F(RecurringTasks, OneAffairRunsAtATimeAndOutlastsRedraws)
 {
     const Value first = desk()["interior"];
     ASSERT_EQ(first.size(), 4u);
+    for (const Value& affair : first)
+        EXPECT_GT(affair["id"], 90) << "the richest kinds come to a lord of this level";
     const std::string one = first.begin().key(), other = std::next(first.begin()).key();
     const auto on = [&](const char* action, const std::string& idu) {
         return act(std::string("TaskAction.") + action, {{"idu", idu}});

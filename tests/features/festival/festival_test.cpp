@@ -1,7 +1,8 @@
 #include "core/days.h"
 #include "core/table_files.h"
-#include "festival/rules/theme.h"
+#include "festival/view/pages.h"
 #include "serverlib/test_server.h"
+#include "tour/visit.h"
 
 #include <gtest/gtest.h>
 
@@ -136,6 +137,23 @@ TEST(Festival, ItsCoinsComeWithTheDaysTasksToo)
     EXPECT_EQ(lord.coins(), before + 6) << "it is over";
 }
 
+TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
+{
+    Visit visit("fairgoer_week2");
+    visit.comeBack(double(visit.get<ThemeActivityMgr>().festival.eggs_end) - visit.game().serverTime.now() - 60);
+    visit.game().routes.goTo("theme_activity");
+    visit.wait(2);
+    visit.tapTab("eggs_name_1");
+    const auto placeWaits = [&] { return visit.game().redDots.state(placeDot.id, placeDot.extId).get(); };
+    EXPECT_TRUE(visit.part<QEButton>("silver_break").getIsEnabled());
+    EXPECT_FALSE(placeWaits());
+    visit.pass(65);
+    visit.wait();
+    EXPECT_FALSE(visit.part<QEButton>("silver_break").getIsEnabled());
+    EXPECT_TRUE(visit.findText("activity_alreadyEnd", "page"));
+    EXPECT_TRUE(placeWaits());
+}
+
 TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)
 {
     TestServer server;
@@ -148,6 +166,7 @@ TEST(Festival, WhenItIsOverItsPlacesArePaidAndTheNextBegins)
     lord.pass(14 * secondsADay);
     const Value ranked = lord.look()["base_data"];
     EXPECT_EQ(ranked["rank"].size(), 20);
+    EXPECT_EQ(lord.call("FeedAction.themeEgg", {{"type", "1"}})["msg"], done) << "hammers can still be won";
     EXPECT_EQ(lord.call("FeedAction.getThemeRankReward", me)["msg"],
               ranked["my_rank"] > 0 && ranked["my_rank"] <= 20 ? done : "claim_locked");
     const Value best{{"uid_w", ranked["rank"][0]["uid_w"]}};

@@ -113,13 +113,17 @@ TEST_F(Formation, ATeamOfAFormationThatASecondFingerHasTurnedAwayIsDroppedNowher
 
 TEST_F(Formation, TheWallIsUnchangedAfterItsFirstSave)
 {
+    Placement wall = saved(0, "1");
+    EXPECT_EQ(saved(2, "100"), wall) << "until then he sees who fights for him";
     visit.game().routes.goTo("formation_defence");
     visit.wait();
-    dragTeam(visit, "heroes/H5", "slot2");
+    dragTeam(visit, "slot8", "slot9");
     visit.tap("save");
     visit.tap("back");
     EXPECT_EQ(visit.views().top(), nullptr);
-    EXPECT_EQ(saved(2, "100"), (Placement{{2, "H5"}}));
+    wall[9] = wall.at(8);
+    wall.erase(8);
+    EXPECT_EQ(saved(2, "100"), wall);
 }
 
 TEST_F(Formation, AWonBattleSavesPaysOnceAndLeadsBackAlsoAfterItsReplay)
@@ -194,6 +198,7 @@ TEST_F(Formation, TheGuideAllowsOneMoveOnly)
     dragTeam(visit, "slot8", "slot9");
     EXPECT_EQ(moves, 1);
     screen.doGuide({});
+    EXPECT_FALSE(screen.doGuide({.bGuide = true, .org_pos = 4, .tag_pos = 9})) << "somebody stands there";
     visit.wait();
     visit.tap("back");
     EXPECT_EQ(visit.views().top(), nullptr);
@@ -310,13 +315,13 @@ TEST_F(Formation, HiredSoldiersJoinTheTeamsAndARefusalLeavesTheOffer)
     BaseView* screen = visit.get<FormationMgr>().toOpenView(FormationPath::eFormationExpeditionPre);
     visit.wait();
     visit.tap("duel"); // with the six of his first formation
-    EXPECT_FALSE(visit.get<FormationMgr>().shortOfSoldiers.get().empty());
+    EXPECT_FALSE(visit.get<FormationMgr>().heroesToAdjust.get().empty());
     visit.tapText("72");
     EXPECT_NE(visit.views().top(), screen);
     visit.tapText("72");
     EXPECT_EQ(visit.views().top(), screen);
     EXPECT_EQ(visit.get<FormationMgr>().record(FormationProxyType::EXPEDITION)->soldier_num, 72);
-    EXPECT_TRUE(visit.get<FormationMgr>().shortOfSoldiers.get().empty());
+    EXPECT_TRUE(visit.get<FormationMgr>().heroesToAdjust.get().empty());
 }
 
 TEST(LoseTips, OneThatHasBeenSeenToSlidesAwayAndTheListIsSortedAnew)

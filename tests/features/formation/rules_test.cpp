@@ -48,13 +48,26 @@ TEST_F(FormationRules, SoldiersGoToTheLowerSlotsFirst)
     }
 }
 
-TEST_F(FormationRules, AHeroWithoutSoldiersGetsTheBestOfHisKindThatAreFit)
+TEST_F(FormationRules, AHeroWithoutSoldiersGetsTheStrongestOfHisKindThatAreFit)
 {
     const HeroKind& kind = tables.get<HeroKind>().at("H1");
     const std::string low = kind.soldiers(1), high = kind.soldiers(2);
-    EXPECT_EQ(recommendedSoldiers(tables, "H1", {{low, {5, 1}}, {high, {3, 9}}}), low);
-    EXPECT_EQ(recommendedSoldiers(tables, "H1", {{low, {5, 0}}, {high, {3, 9}}}), high);
+    EXPECT_EQ(recommendedSoldiers(tables, "H1", {{low, {9, 1}}, {high, {1, 9}}}), low);
+    EXPECT_EQ(recommendedSoldiers(tables, "H1", {{low, {5, 1}}, {high, {3, 9}}}), high);
     EXPECT_EQ(recommendedSoldiers(tables, "H1", {{low, {5, 0}}}), "");
+}
+
+TEST_F(FormationRules, ASavedFormationTellsWhenAFullTeamOfStrongerSoldiersIsReady)
+{
+    const HeroKind& kind = tables.get<HeroKind>().at("H1");
+    Lineup lineup(tables, SoldierRule::fixed, 1);
+    lineup.load(leadersOf(kind.soldiers(1), 1), {{1, "H1"}});
+    for (const auto& [level, fit, better] : {std::tuple{1, 12, true}, {1, 11, false}}) {
+        lineup.restock({{kind.soldiers(1), {3, 50}}, {kind.soldiers(2), {level, fit}}}, 0);
+        EXPECT_EQ(lineup.couldLeadBetter("H1"), better) << fit;
+    }
+    lineup.restock({{kind.soldiers(1), {10, 50}}, {kind.soldiers(2), {1, 50}}}, 0);
+    EXPECT_FALSE(lineup.couldLeadBetter("H1")) << "they are better trained";
 }
 
 TEST_F(FormationRules, TheLimitGrowsWithLevelOrVip)

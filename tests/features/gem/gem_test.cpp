@@ -94,7 +94,7 @@ TEST(GemServer, forgingGoesOnToTheLevelOrTheLastStone)
     EXPECT_EQ(stones(), held - 4 - risky["consume"].value("FS5", 0));
     if (risky["final_lv"] < 10) {
         EXPECT_EQ(stones(), 0);
-        EXPECT_EQ(upTo(10)["msg"], "msg_code_202");
+        EXPECT_EQ(upTo(10)["msg"], "msg_code_8");
     }
 }
 
@@ -125,7 +125,7 @@ TEST(GemPlaying, settingComposingForgingAndBuyingByTaps)
     visit.tapTab("forge_tips11");
     visit.tap("upgrade/go");
     EXPECT_EQ(attackInBattle(), attack + 105);
-    EXPECT_EQ(held(forgingStone), 59);
+    EXPECT_EQ(held(forgingTool), 59);
     EXPECT_TRUE(visit.part<QELabel>("chance").text().ends_with(" 90%"));
     visit.tap("rapid");
     EXPECT_FALSE(visit.part<QEButton>("lower").getIsEnabled());

@@ -1,3 +1,4 @@
+#include "formation/model/formation_mgr.h"
 #include "guide/model/weak_help.h"
 #include "guide/view/actions.h"
 #include "guide/view/dialogs.h"
@@ -60,6 +61,27 @@ TEST(FirstHour, HeArrivesAlsoWhenTheGameStartsAnewAfterEachSavedStep)
     }
     expectArrival(visit);
     EXPECT_GT(lessons.size(), 20u);
+}
+
+// What he did in the lesson so far is saved already, and isn't turned round when he is led through it again.
+TEST(FirstHour, ARestartInTheFirstBattleLeavesHisFormationAsItIs)
+{
+    Visit visit({.firstHour = true});
+    skipOpening(visit);
+    Pupil pupil(visit);
+    const auto fights = [&] {
+        return visit.game().user.hasSelectLord() && visit.game().scenes.getScene()->getSceneId() == battleScene;
+    };
+    const auto formation = [&] {
+        const Value all = visit.ask("AttackAction.viewFormation", {{"type", 0}})["info"]["formation"];
+        return placementOf(readWire<FormationEntry>(all.value("1", Value::object())));
+    };
+    const Placement taught{{2, "H21"}, {5, "H1"}};
+    for (int start = 0; start < 2; ++start) {
+        pupil.follow(fights);
+        EXPECT_EQ(formation(), taught);
+        visit.comeBack();
+    }
 }
 
 TEST(FirstHour, WhoHasPromotedHisHeroBeforeHeIsShownHowGoesOn)

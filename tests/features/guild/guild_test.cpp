@@ -1,3 +1,4 @@
+#include "guild/rules/guild.h"
 #include "guild/rules/requests.h"
 #include "serverlib/test_server.h"
 
@@ -56,6 +57,15 @@ TEST_F(GuildServer, aNameHasThreeToTwentyBytesAndNobodyElseHasIt)
     EXPECT_EQ(home(founder)["message"], "Welcome");
     founder.call("GroupAction.setMessage", {{"msg", "guild_motto_1"}});
     EXPECT_EQ(home(founder)["message"], "guild_motto_1") << "as he has written it";
+}
+
+// Each language in which the game speaks.
+TEST_F(GuildServer, aGuildCanSpeakWhatItsPlayersRead)
+{
+    ASSERT_EQ(found("Babel"), ok);
+    for (const auto& folder : std::filesystem::directory_iterator(inSource("content/texts")))
+        EXPECT_EQ(founder.call("GroupAction.setGroupLang", {{"lang", folder.path().filename()}})["msg"], ok)
+            << folder.path();
 }
 
 TEST_F(GuildServer, anApplicationWaitsCanBeWithdrawnAndOpensTheDoorOnce)

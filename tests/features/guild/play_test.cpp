@@ -1,10 +1,13 @@
 #include "bag/model/item_mgr.h"
+#include "guild/model/boss_mgr.h"
 #include "guild/model/guild_mgr.h"
+#include "guild/model/help_mgr.h"
 #include "mail/model/mail_mgr.h"
 #include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/visit.h"
 #include "ui/lists/list.h"
+#include "ui/widgets/drop_down.h"
 #include "ui/widgets/text_input.h"
 
 #include <gtest/gtest.h>
@@ -74,6 +77,90 @@ TEST(GuildPlaying, theLeaderLetsAnotherPlayerInCarriesHimToAPostAndRemovesHim)
     visit.tapText("word_remove");
     visit.tapText("word_ok");
     EXPECT_EQ(home()["isMember"], 0);
+}
+
+TEST(GuildPlaying, whoHasGoneMeanwhileLeavesTheLists)
+{
+    Visit visit("guildLife");
+    auto& helps = visit.get<GuildHelpMgr>();
+    TestPlayer other(visit.server(), "city_busy");
+    const Value guild{{"gid", gidOf(visit)}, {"s_id", "1"}};
+    visit.get<GuildMgr>().setWait({0});
+    visit.wait();
+    other.call("GroupAction.join", guild);
+    const Value queue = other.call("UserAction.getMainCity")["info"]["queue"]["1"];
+    other.call("GroupAction.askGroupHelp",
+               {{"type", "1"}, {"build_idu", std::to_string(queue["build_idu"].get<int>())}});
+    visit.waitFor("his call", [&] { return helps.help->help_list.contains(uidOf(other)); });
+    helps.helpAll();
+    visit.wait();
+    ASSERT_EQ(helps.othersWaiting(), 0);
+
+    // Nobody tells that he has gone, and with him what he has asked for.
+    helps.openHelp();
+    visit.wait();
+    GuildHelp known = helps.help.get();
+    known.help_list[uidOf(other)].emplace_back();
+    helps.help = known;
+    visit.tap("help_all");
+    EXPECT_TRUE(visit.findText("guild_help_tips1"));
+    EXPECT_EQ(helps.othersWaiting(), 0);
+    visit.tidy();
+
+    other.call("GroupAction.doQuit");
+    visit.get<GuildMgr>().setWait({1});
+    visit.wait();
+    other.call("GroupAction.join", guild);
+    visit.tap("union");
+    visit.tapText("word_administration");
+    visit.tapText("word_examine");
+    visit.tap("applicants/" + uidOf(other));
+    other.call("GroupAction.cancelJoin", guild);
+    visit.tap("admit");
+    EXPECT_TRUE(visit.findText("guild_not_applied"));
+    EXPECT_FALSE(visit.find("applicants/" + uidOf(other)));
+}
+
+TEST(GuildPlaying, aDoorThatHasJustClosedIsShownClosed)
+{
+    Visit visit("guildFounder");
+    TestPlayer leader(visit.server(), "guildLeader");
+    leader.call("GroupAction.setWait", {{"wait", "0"}});
+    visit.tap("union");
+    visit.tap("close"); // what a guild brings
+    visit.part<QETextInput>("search").setText("Evening Star");
+    visit.tap("find");
+    ASSERT_TRUE(visit.findText("guild_door_open"));
+    leader.call("GroupAction.setWait", {{"wait", "1"}});
+    visit.tap("upper");
+    EXPECT_TRUE(visit.findText("guild_door_asks"));
+    visit.tap("upper");
+    EXPECT_TRUE(visit.findText("guild_door_asks")) << "also after he has withdrawn";
+}
+
+TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
+{
+    Visit visit("guildLife");
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("GroupAction.groupBossView", [](server::Call& call) {
+            call.answer(writeRecord(GuildBossView{500, {.now_level = 4, .max_level = 5}}));
+        });
+    });
+    visit.tap("union");
+    visit.tapText("word_guildBoss");
+    auto& levels = visit.part<QEDropDownList>("levels");
+    ASSERT_EQ(levels.getCurSelectIndex(), 0) << "the highest";
+    levels.onItemSelect(2);
+    const auto hear = [&](const Value& news) {
+        visit.ask("TestAction.push", {{"stp", int(SOCKET_STP::GUILD_BOSS)}, {"info", news.dump()}});
+        visit.wait();
+        return levels.getCurSelectIndex();
+    };
+    EXPECT_EQ(hear({{"boss_hp", 0}}), 2);
+    visit.get<GuildBossMgr>().addSummonBoss();
+    visit.wait();
+    EXPECT_EQ(levels.getCurSelectIndex(), 2);
+    EXPECT_EQ(hear({{"boss_hp", 9}, {"boss_hp_max", 9}, {"boss_time", 60}, {"now_level", 4}}), 1) << "another one";
 }
 
 TEST(GuildPlaying, whoIsRemovedLosesTheGuildsWindowsAndHearsWhy)

@@ -178,6 +178,45 @@ TEST_F(GuildLife, theBossKeepsItsWoundsAndItsFallPaysEverybody)
     EXPECT_EQ(leader.call("GroupAction.getGiftOne", which)["msg"], "guild_gift_gone");
 }
 
+// Two weeks of a member whose guild nobody plays but him. He comes for ten minutes in the morning, after work and in
+// the evening, and fights whenever he finds the boss.
+TEST(GuildBossDays, whoComesThreeTimesADayFightsItOnMostOfThem)
+{
+    constexpr int days = 14, visit = 600, look = 120;
+    TestServer server;
+    TestPlayer lord(server, "lord60");
+    const Value guilds = lord.call("GroupAction.groupRanking", {{"type", "1"}, {"page", "1"}})["info"]["rank"];
+    const auto open = std::ranges::find_if(
+        guilds, [](const Value& card) { return card["wait"] == 0 && card["member"] < card["maxmember"]; });
+    ASSERT_NE(open, guilds.end());
+    lord.call("GroupAction.join", {{"gid", std::to_string((*open)["gid"].get<int>())}, {"s_id", "1"}});
+    const auto boss = [&] { return lord.call("GroupAction.groupBossView")["info"]["group_boss"]; };
+    const auto pass = [&](int seconds) { lord.call("TestAction.pass", {{"seconds", std::to_string(seconds)}}); };
+
+    pass(8 * 3600); // since noon
+    int met = 0;
+    for (int day = 0; day < days; ++day) {
+        bool hasFought = false;
+        for (const int hoursAway : {12, 5, 7}) {
+            pass(hoursAway * 3600 - visit);
+            lord.signIn();
+            lord.call("IndexAction.run");
+            for (int time = 0; time < visit; time += look) {
+                pass(look);
+                const Value found = boss();
+                if (found["boss_time"] == 0 || found["revive_time"] != 0)
+                    continue;
+                EXPECT_GE(found["boss_hp"].get<double>() / found["boss_hp_max"].get<double>(), 0.6);
+                hasFought |= lord.call("AttackAction.attack", {{"pk_type", "6"}, {"form", "1"}})["msg"] == done;
+            }
+        }
+        met += hasFought;
+    }
+    RecordProperty("days", met);
+    EXPECT_GE(met, days * 3 / 4);
+    EXPECT_GE(boss()["max_level"], 5) << "what he begins is finished, and harder ones come";
+}
+
 TEST_F(GuildLife, aLoneFounderFellsHisFirstBossAfterADay)
 {
     TestPlayer founder(server, "guildFounder");

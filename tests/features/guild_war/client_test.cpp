@@ -105,6 +105,30 @@ TEST_F(InTheWar, whomHisLeaderSendsHomeIsToldAndGoes)
     EXPECT_FALSE(fieldOf(game)->map().crowd.find(ally.game.user.uid()));
 }
 
+TEST_F(InTheWar, nobodyIsLeftOnAFieldWhoseStandingsAreRefused)
+{
+    int refusals = 100;
+    visit.server().extend([&refusals](server::Actions& actions) {
+        actions.on("GroupResAction.ranking", [&refusals](server::Call& call) {
+            call.require(refusals-- <= 0, "msg_code_235");
+            call.answer(writeRecord(WarRanking()));
+        });
+    });
+    enter(game);
+    war.setRanking(true);
+    visit.waitFor("the way home", [&] { return game.scenes.getScene()->getSceneId() == User::cityScene; });
+    awaitWords("msg_code_235");
+    visit.views().closeAll();
+
+    refusals = 2;
+    enter(game);
+    war.setRanking(true);
+    visit.waitFor("the standings", [&] { return visit.views().get(GuildWarMgr::RANKING) != nullptr; });
+    visit.wait();
+    visit.tap("ok");
+    visit.waitFor("the city", [&] { return game.scenes.getScene()->getSceneId() == User::cityScene; });
+}
+
 TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)
 {
     GuildWarScene& scene = enter(game);

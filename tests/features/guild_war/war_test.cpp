@@ -108,6 +108,20 @@ TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
     EXPECT_EQ(after["last_rank"].size(), 4u);
 }
 
+TEST_F(Wars, ItsLetterBringsWhatTheHubsCardPromises)
+{
+    pass(301);
+    within(leader, [](Call& call, War& war) { war.warriors.at(call.uid()).score = 1; });
+    pass(1201);
+    view(leader);
+    const Value letters = leader.call("MailAction.getAllMail")["info"]["mail"]["3"];
+    ASSERT_EQ(letters.size(), 1u);
+    const std::string letter =
+        leader.call("MailAction.readMail", {{"mail", letters.begin().key()}, {"type", "3"}})["info"].dump();
+    for (const char* thing : {"UWC", "FS1", "RES17", "RES2"})
+        EXPECT_NE(letter.find(thing), std::string::npos) << thing << letter;
+}
+
 // Attackers and defenders of the same strength. Nobody lends his heroes a hand, so both have the same chance.
 TEST_F(Wars, WhoStrikesFirstHasLittleAdvantage)
 {
@@ -138,6 +152,54 @@ TEST_F(Wars, WhoStrikesFirstHasLittleAdvantage)
             won += !one.isDead();
         }
         EXPECT_NEAR(double(won) / fights, 0.5, 0.15);
+    });
+}
+
+TEST_F(Wars, WhoComesLateTakesThePlaceOfTheWeakestAndFromNoStrongerPlayer)
+{
+    TestPlayer ally(server, "warAlly");
+    pass(301);
+    within(leader, [this, &ally](Call& call, War& war) {
+        WarField field(call, war, *host);
+        const int group = field.of(call.uid()).group;
+        const std::string him = ally.info["lord"]["uid"];
+        const auto weakest = [&] {
+            std::vector<std::pair<std::int64_t, std::string>> lords;
+            for (const auto& [uid, warrior] : war.warriors)
+                if (warrior.group == group && isInvented(uid))
+                    lords.emplace_back(warrior.sword, uid);
+            return std::ranges::min(lords).second;
+        };
+        const auto own = [&] {
+            return std::ranges::count(war.warriors, group, [](const auto& it) { return it.second.group; });
+        };
+        war.warriors.erase(him);
+        for (const std::string& uid : inventedLords())
+            if (!war.warriors.contains(uid) && own() < warriorPlaces)
+                ASSERT_TRUE(field.enlist(uid, group));
+        ASSERT_EQ(own(), warriorPlaces);
+
+        field.of(call.uid()).place = std::exchange(field.of(weakest()).place, field.of(call.uid()).place);
+        for (const std::string& player : {him, std::string("late")}) {
+            const std::string loser = weakest();
+            EXPECT_TRUE(field.enlist(player, group));
+            EXPECT_FALSE(war.warriors.contains(loser));
+        }
+        for (const std::string& uid : {call.uid(), him})
+            EXPECT_TRUE(war.warriors.contains(uid)) << "players stay while there is anybody else";
+
+        for (auto& [uid, warrior] : std::map(war.warriors))
+            if (warrior.group == group && isInvented(uid)) {
+                war.warriors["player " + uid] = warrior;
+                war.warriors.erase(uid);
+            }
+        field.of("late").sword = 1;
+        EXPECT_FALSE(field.enlist("weaker", group));
+        war.warriors.erase(him);
+        ASSERT_TRUE(field.enlist("newest", group));
+        EXPECT_TRUE(field.enlist(him, group));
+        EXPECT_FALSE(war.warriors.contains("newest"));
+        EXPECT_EQ(own(), warriorPlaces);
     });
 }
 

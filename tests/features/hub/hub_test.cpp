@@ -51,6 +51,37 @@ TEST(Hub, PortalsLeadOnAndTheLordComesBackToWhereHeStood)
     EXPECT_EQ(lordsCell(visit), (Cell{before.x, before.y - 4})) << "he stands on the portal";
 }
 
+// A tap on a friend who has just come would be one on the portal.
+TEST(Hub, NobodyArrivesOnThePortalItself)
+{
+    Visit visit("lord60");
+    const WalkingMap& map = enterHub(visit).map();
+    for (const char* key : {CamelotPortal::CITY, CamelotPortal::DUNGEON}) {
+        const auto& portal = dynamic_cast<const MapObject&>(visit.part(fmt::format("portal_{}", key)));
+        for (int lord = 0; lord < 300; ++lord) {
+            const Vec2 place = map.gird2Pixel(portal.getEnterPos(8)) - portal.pos();
+            ASSERT_FALSE(portal.row.tapArea.contains(place)) << key << " " << place.x << " " << place.y;
+        }
+    }
+}
+
+TEST(Hub, AGiftThatIsFullSaysSo)
+{
+    Visit visit("lord60");
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("FeedAction.pickUp", [](server::Call& call) { call.refuse("kingGift_full"); });
+    });
+    enterHub(visit);
+    awaitGifts(visit, GiftState::Phase::running);
+    KingGiftMgr& gifts = visit.get<KingGiftMgr>();
+    const auto shared =
+        std::ranges::find_if(gifts.boxes, [](const auto& entry) { return entry.second.type != opensAtOnce; });
+    ASSERT_NE(shared, gifts.boxes.end());
+    gifts.open(shared->first);
+    visit.wait();
+    EXPECT_TRUE(visit.findText("kingGift_full"));
+}
+
 TEST(Hub, WhoIsLedAcrossTheWholeTownIsSoonThere)
 {
     constexpr int wren = 10013;

@@ -67,6 +67,21 @@ TEST(LaunchPlay, TabsAndIconsStandWhileThereIsSomethingBehindThem)
     EXPECT_EQ(standing(1), "----");
 }
 
+TEST(LaunchPlay, NobodyIsInvitedToTopUpForWhatCountsNoMore)
+{
+    Visit visit("pioneer");
+    const auto invites = [&] {
+        visit.game().routes.goTo("newActivity");
+        visit.wait(2);
+        visit.tapTab("D_payment");
+        return visit.findText("word_PAYMENT", "page") != nullptr;
+    };
+    EXPECT_TRUE(invites());
+    visit.comeBack(14 * secondsADay);
+    EXPECT_FALSE(invites());
+    EXPECT_TRUE(visit.find("claim")) << "what he has earned is still there";
+}
+
 TEST(LaunchPlay, AMonthCardIsDrawnOnceADay)
 {
     Visit visit("pioneer");
@@ -90,6 +105,15 @@ TEST(LaunchPlay, AMonthCardIsDrawnOnceADay)
     }
     EXPECT_FALSE(waits("rwd_com_month_card_2"));
     visit.checkBooks();
+
+    // Its last share goes with it.
+    visit.comeBack(26 * secondsADay);
+    visit.wait(1);
+    EXPECT_TRUE(waits("rwd_com_month_card_1"));
+    visit.pass(secondsADay);
+    visit.wait(1);
+    EXPECT_FALSE(waits("rwd_com_month_card_1"));
+    EXPECT_FALSE(visit.game().redDots.state(RedDot::REWARD_NEWSERVER, "month_card").get());
 }
 
 }

@@ -1,8 +1,14 @@
 #include "city/model/city_mgr.h"
 #include "overlay/model/ui_mgr.h"
+#include "places.h"
+#include "server/engine/server.h"
+#include "server/features/mail.h"
 #include "tour/visit.h"
+#include "ui/widgets/red_dot.h"
 
 #include <gtest/gtest.h>
+
+#include <fstream>
 
 namespace vq
 {
@@ -12,6 +18,35 @@ namespace
 
 using Kind = TrackedTask::Kind;
 using State = TrackedTask::State;
+
+// All that icons and layouts show a red dot for, with the file that says so.
+void collectDots(const Value& value, const std::string& file, std::vector<std::pair<RedDotId, std::string>>& found)
+{
+    if (value.is_object() && value.contains("extId"))
+        found.emplace_back(readRecord<RedDotId>(value), file);
+    if (value.is_structured())
+        for (const Value& child : value)
+            collectDots(child, file, found);
+}
+
+TEST(Overlay, someFeatureAnswersForEveryRedDot)
+{
+    Visit visit("lord60");
+    std::vector<std::pair<RedDotId, std::string>> shown;
+    for (const char* folder : {"content/layouts", "content/tables/main_icon", "content/tables"})
+        if (const std::filesystem::path path = inSource(folder); std::filesystem::exists(path))
+            for (const auto& file : std::filesystem::directory_iterator(path))
+                if (file.path().extension() == ".json")
+                    collectDots(Value::parse(std::ifstream(file.path())), file.path().filename(), shown);
+    ASSERT_GT(shown.size(), 20u);
+    for (const auto& [dot, file] : shown) {
+        const bool isAnswered = std::ranges::any_of(visit.features.redDots, [&, &dot = dot](const RedDotRow& row) {
+            return row.id == dot.id && (row.extId == dot.extId ||
+                                        (row.extId.empty() && row.condition(visit.game()).contains(dot.extId)));
+        });
+        EXPECT_TRUE(isAnswered) << file << ": " << dot.extId;
+    }
+}
 
 TEST(Overlay, anIconStandsWhileItsFeatureIsOpenAndOnOffer)
 {
@@ -74,6 +109,30 @@ TEST(Overlay, theBottomRowFoldsWithItsPanelAndComesBackWithoutIt)
     EXPECT_EQ(visit.find("set"), nullptr);
     visit.tap("reduceMore");
     EXPECT_NE(visit.find("set"), nullptr) << "one tap brings it up in the next scene too";
+}
+
+// Letters wait behind "More", and all icons behind the folded row.
+TEST(Overlay, whoeverHidesIconsCallsInTheirPlace)
+{
+    Visit visit("lord60");
+    const auto calls = [&](const char* button) { return getBindRedDot(visit.part(button))->visible(); };
+    EXPECT_FALSE(calls("reduceMore"));
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("Test.write", [](server::Call& call) {
+            server::sendLetter(call, call.uid(), {.subject = "mail_arena_subject", .content = "mail_arena_content"});
+        });
+    });
+    visit.ask("Test.write");
+    visit.waitFor(
+        "the letter", [&] { return calls("reduceMore"); }, 2);
+    visit.tap("reduceMore");
+    EXPECT_FALSE(calls("reduceMore")) << "Mail has its own";
+    EXPECT_TRUE(getBindRedDot(*visit.part("mail").children().front()));
+    visit.tap("reduceMore");
+    visit.tap("reduceBottom", 1.2);
+    EXPECT_TRUE(calls("reduceBottom"));
+    visit.tap("reduceBottom", 1.2);
+    EXPECT_FALSE(calls("reduceBottom"));
 }
 
 TEST(Overlay, theTrackerTellsOneTapASecondAndLosesItsLastRowToo)

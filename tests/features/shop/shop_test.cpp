@@ -1,3 +1,4 @@
+#include "arena/model/arena_mgr.h"
 #include "bag/rules/items.h"
 #include "core/days.h"
 #include "tour/tower_steps.h"
@@ -60,6 +61,25 @@ TEST_F(TowersShop, BringsOtherGoodsTenTimesADayForMoreAndMoreCoins)
     EXPECT_EQ(held("DSC"), coins);
 }
 
+// Its dearest goods are to be had once, and cost a fortune.
+TEST(HallowedShop, asksHowManyAlsoWhereThereIsOnlyOne)
+{
+    Visit visit("champion");
+    const auto coins = [&] { return visit.game().books.count("ASH"); };
+    visit.game().routes.goTo("arena_shop");
+    visit.wait(2);
+    visit.tapTab("arena_tips37");
+    const std::vector<ShopOffer> offers = visit.get<ArenaMgr>().hallowShop.shelf->offers;
+    const auto last = std::ranges::find_if(
+        offers, [&](const ShopOffer& it) { return it.left() == 1 && !it.need && it.price.at("ASH") <= coins(); });
+    ASSERT_NE(last, offers.end());
+    const std::int64_t before = coins();
+    visit.tap("offers/" + last->id + "/buy");
+    EXPECT_EQ(coins(), before);
+    visit.tap("ok", 3);
+    EXPECT_EQ(coins(), before - last->price.at("ASH"));
+}
+
 TEST(ShopRules, OneSideReadsWhatTheOtherTellsInEveryFormThatShopsHave)
 {
     Visit visit;
@@ -83,6 +103,19 @@ TEST(ShopRules, OneSideReadsWhatTheOtherTellsInEveryFormThatShopsHave)
         EXPECT_EQ(sold.substr(0, 2), "5 ");
         EXPECT_EQ(shelf.offers.size(), wire.byItem ? 89u : 3u);
         EXPECT_FALSE(sold.starts_with("1 ") || sold.find("7 ") == 2);
+    }
+}
+
+TEST(ShopRules, AGoodCountsAsBoughtOnWhicheverPageItStands)
+{
+    Visit visit;
+    Books& books = visit.game().books;
+    const ShopWire wire{.shop = "DUNGEONSTORE", .byItem = true, .page = 2};
+    const ShopOffer offer = shelfOf(books, wire, {}).offers.front();
+    for (const char* pages : {R"([{{}}, {{"{}": {{"buy_num": 1}}}}])", R"({{"7": {{"{}": {{"buy_num": "1"}}}}}})"}) {
+        ShopDealings heard;
+        readDealings(books, wire, {{"item_list", Value::parse(fmt::format(fmt::runtime(pages), offer.goods.begin()->first))}}, heard);
+        EXPECT_EQ(heard.bought[offer.id], 1) << pages;
     }
 }
 

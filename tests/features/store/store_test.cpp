@@ -3,6 +3,7 @@
 #include "seven_day/rules/seven_day.h"
 #include "store/model/store_mgr.h"
 #include "tour/tower_steps.h"
+#include "tour/unsteady_line.h"
 
 #include "serverlib/test_server.h"
 
@@ -22,6 +23,11 @@ struct StoreTest : testing::Test {
     }
     std::int64_t held(const std::string& id) { return visit.game().books.count(id); }
     void confirm() { visit.tap("btn_msgbox_confirm", 5); }
+    double untilMidnight()
+    {
+        const double now = visit.game().serverTime.now();
+        return double(nextDayStart(now)) - now;
+    }
 
     Visit visit{"shopper"};
     StoreMgr& store = visit.get<StoreMgr>();
@@ -39,11 +45,7 @@ TEST_F(StoreTest, aDealIsToBeHadOnceADayAtEachPrice)
     EXPECT_EQ(held("FS3"), clovers - cheap.price.at("FS3"));
     EXPECT_EQ(store.deals.shelf->offers.back().left(), 0);
     EXPECT_EQ(store.deals.shelf->offers[4].left(), 1) << "for diamonds alone it still is";
-    const StoreOrder order = DailyDeals::orderOf(cheap.id);
-    const auto buyAgain = [&] {
-        return visit.ask("ShopAction.dailyDealBuy", {{"id", *order.id}, {"buy_type", *order.buy_type}})["msg"];
-    };
-    EXPECT_EQ(buyAgain(), "shop_sold_out");
+    EXPECT_EQ(visit.ask("ShopAction.dailyDealBuy", cheap.order)["msg"], "shop_sold_out");
 
     for (int left = 6; left > 0; --left) {
         ASSERT_EQ(store.deals.shelf->refresh->left, left);
@@ -52,7 +54,7 @@ TEST_F(StoreTest, aDealIsToBeHadOnceADayAtEachPrice)
     EXPECT_FALSE(visit.part<QEButton>("refresh").getIsEnabled());
     EXPECT_EQ(visit.ask("ShopAction.dailyDealRefresh")["msg"], "word_RFI");
 
-    visit.pass(double(nextDayStart(visit.game().serverTime.now())) - visit.game().serverTime.now() + 5);
+    visit.pass(untilMidnight() + 5);
     visit.wait(2);
     EXPECT_EQ(store.deals.shelf->refresh->left, 6);
     for (const ShopOffer& offer : store.deals.shelf->offers)
@@ -78,10 +80,6 @@ TEST_F(StoreTest, otherHeroGoodsCostCardsAndThenCoinsEachByItsOwnCount)
     refresh();
     EXPECT_EQ(held("SF"), coins - 150);
 
-    const auto untilMidnight = [this] {
-        const double now = visit.game().serverTime.now();
-        return double(nextDayStart(now)) - now;
-    };
     visit.pass(untilMidnight() - 600);
     visit.wait(2);
     EXPECT_EQ(store.heroes.shelf->refresh->left, 24);
@@ -106,6 +104,67 @@ TEST_F(StoreTest, soulStonesGetDearerWithEachSecondPurchase)
     EXPECT_EQ(held("D"), diamonds - 480);
     EXPECT_EQ(held(stone), before + 15);
     EXPECT_EQ(store.soulStones.shelf->offers.front().left(), 97);
+}
+
+// He has agreed to one hero's stones, and at midnight those of another lie in their place.
+TEST_F(StoreTest, aQuestionEndsWithItsOffer)
+{
+    visit.pass(untilMidnight() - 10);
+    openAt(3);
+    const ShopOffer asked = store.soulStones.shelf->offers.front();
+    const std::int64_t diamonds = held("D");
+    visit.tap("slot_1/buy");
+    const std::string name = "item_name_" + asked.goods.begin()->first;
+    EXPECT_TRUE(visit.findText(tr("sale_question", tr(name) + "\u00a0×5", Markup{"<a img=D_28_28></a>\u00a0150"})));
+    ASSERT_TRUE(visit.find("btn_msgbox_confirm"));
+    visit.waitFor("the new day's heroes", [&] { return !store.soulStones.shelf->has(asked); });
+    visit.wait(0.5);
+    EXPECT_FALSE(visit.find("btn_msgbox_confirm"));
+    EXPECT_TRUE(visit.findText("sale_over"));
+    EXPECT_EQ(held("D"), diamonds);
+}
+
+TEST_F(StoreTest, nothingIsSoldWhileNewGoodsAreOnTheirWay)
+{
+    openAt(4);
+    const std::string old = "offers/" + store.mystery.shelf->offers.front().id + "/buy";
+    ASSERT_TRUE(visit.find(old));
+    visit.tap("frame_close");
+    visit.pass(9 * 3600);
+    auto& line = UnsteadyLine::of(visit.device());
+    line.mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.late = request.url.ends_with("mysStore") ? 2.5 : 0.0};
+    };
+    openAt(4);
+    EXPECT_FALSE(visit.find(old));
+    visit.wait(3);
+    EXPECT_TRUE(visit.find("offers/" + store.mystery.shelf->offers.front().id + "/buy"));
+    // The hour comes while the shop is open.
+    visit.pass(store.mystery.shelf->renewal - visit.game().serverTime.now() - 0.5);
+    const ShopOffer offered = store.mystery.shelf->offers.front();
+    visit.wait(1);
+    ASSERT_TRUE(store.mystery.shelf->has(offered)) << "until the answer is there";
+    EXPECT_THROW(visit.tap("offers/" + offered.id + "/buy"), std::exception);
+}
+
+TEST_F(StoreTest, aRefreshThatArrivesAfterMidnightIsPaidAsTheNewDaysFirst)
+{
+    visit.get<StoreMgr>();
+    openAt(2);
+    for (int times = 0; times < 9; ++times) { // three for cards
+        visit.tap("refresh");
+        visit.tap("btn_msgbox_confirm");
+    }
+    ASSERT_EQ(store.heroes.shelf->refresh->price, (Items{{"SF", 100}}));
+    visit.pass(untilMidnight() - 3);
+    const std::int64_t coins = held("SF");
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.leavesLate = request.url.ends_with("heroStoreRefresh") ? 3.5 : 0.0};
+    };
+    visit.tap("refresh");
+    visit.tap("btn_msgbox_confirm", 6);
+    EXPECT_EQ(held("SF"), coins - 50);
+    EXPECT_EQ(store.heroes.shelf->refresh->used, 1);
 }
 
 TEST_F(StoreTest, theMerchantSellsWhatThePlayerSeesAlsoAfterHisHour)

@@ -1,7 +1,9 @@
 #include "chat/model/chat_mgr.h"
 #include "city/model/city_mgr.h"
+#include "guild/model/boss_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
+#include "guild/model/tech_mgr.h"
 #include "hero/rules/team.h"
 #include "island/model/journal_mgr.h"
 #include "lord/model/lord_mgr.h"
@@ -15,6 +17,7 @@
 #include "tour/island_steps.h"
 #include "tour/war_steps.h"
 #include "ui/lists/list.h"
+#include "ui/widgets/red_dot.h"
 #include "ui/widgets/text_input.h"
 
 #include <gtest/gtest.h>
@@ -27,6 +30,8 @@ namespace vq
 
 namespace
 {
+
+constexpr double atOnce = 2; // seconds after which the other one has seen what somebody did
 
 std::string nameOf(Game& game)
 {
@@ -205,6 +210,69 @@ TEST(TwoPlayers, inOneGuildTheyTalkAndHelpEachOther)
     visit.waitFor("the end", [&] { return !his.isMember(); });
     EXPECT_FALSE(hasHeard(other.game, CHAT_CHANNEL_TYPE::GUILD, "I do!"));
     EXPECT_EQ(other.game.user.gid, 0);
+}
+
+// The other has opened no window of the guild since he came.
+TEST(TwoPlayers, whatAMemberDoesIsSeenByTheOtherAtOnce)
+{
+    Visit visit("guildLife");
+    Companion other(visit, "lord60");
+    GuildMgr &mine = visit.get<GuildMgr>(), &his = other.get<GuildMgr>();
+    GuildBossMgr &myBoss = visit.get<GuildBossMgr>(), &hisBoss = other.get<GuildBossMgr>();
+    const std::string me = visit.game().user.uid(), him = other.game.user.uid();
+    mine.setWait({0});
+    visit.wait();
+    his.joinGuild({mine.info.group.gid.get(), 1});
+    visit.wait();
+    ASSERT_TRUE(his.isMember());
+
+    // The leader summons the boss; the other hears of it, fights, and its wounds are seen.
+    myBoss.summonGroupBoss({1});
+    visit.waitFor(
+        "the boss", [&] { return hisBoss.isUp(); }, atOnce);
+    const std::int64_t whole = myBoss.boss->boss_hp;
+    bool isOver = false;
+    other.get<UserBattleMgr>().startBattleToServer({.order = {.battle_type = BattleType::pveBoss},
+                                                    .done = [&](auto&, auto&) { isOver = true; },
+                                                    .unwatched = true});
+    visit.waitFor(
+        "his fight", [&] { return isOver; }, 60);
+    visit.waitFor(
+        "the boss's wounds", [&] { return myBoss.boss->boss_hp < whole; }, atOnce);
+
+    // A letter calls from behind "More", and what the guild says calls until it is looked at.
+    other.get<MailMgr>().writeMail({.content = "I did my part.", .fid = me});
+    visit.waitFor(
+        "the letter", [&] { return getBindRedDot(visit.part("reduceMore"))->visible(); }, atOnce);
+    say(other.game, CHAT_CHANNEL_TYPE::GUILD, "Who is next?");
+    const auto& guildCalls = visit.game().redDots.state(RedDot::CHAT_MSG, "channel_2");
+    visit.waitFor(
+        "his words", [&] { return guildCalls.get(); }, atOnce);
+    visit.tap("chat");
+    visit.tap("frame_close");
+    EXPECT_TRUE(guildCalls.get()) << "the world's talk was open";
+
+    // The leader sends him away from the guild's store.
+    other.get<GuildTechMgr>().shop.open();
+    const auto isShopping = [&] { return other.get<GuildTechMgr>().getView(GuildTechMgr::STORE) != nullptr; };
+    visit.waitFor("his shopping", isShopping);
+    mine.doKick({him});
+    visit.waitFor(
+        "its end", [&] { return !isShopping(); }, atOnce);
+}
+
+// After a sign-in nobody has told him yet that there is one.
+TEST(TwoPlayers, whoComesBackGoesStraightToTheGuildsBoss)
+{
+    Visit visit("guildLife");
+    visit.get<GuildBossMgr>().summonGroupBoss({1});
+    visit.wait();
+    visit.comeBack(60);
+    ASSERT_FALSE(visit.get<GuildBossMgr>().isUp());
+    visit.game().routes.goTo("guild_boss_fight");
+    visit.wait();
+    EXPECT_FALSE(visit.findText("msg_code_237"));
+    EXPECT_TRUE(visit.find("duel"));
 }
 
 TEST(TwoPlayers, aDuelInTheArenaCountsForBoth)

@@ -14,7 +14,7 @@ protected:
     {
         EXPECT_EQ(check(), "ready");
         LargePack& pack = game->get<LargePack>();
-        pack.begin(game->get<Updater>().version());
+        pack.begin();
         return pack;
     }
     DesktopPlatform& phone() { return static_cast<DesktopPlatform&>(*device->platform); }
@@ -55,7 +55,7 @@ TEST_F(LargePackTest, aPartThatArrivesWrongEndsAloneAndCanBeTriedAgain)
     replaceFile(hub, "old hum");
     LargePack& pack = begin();
     pack.start();
-    EXPECT_TRUE(waitFor([&] { return pack.state == State::failed; }));
+    EXPECT_TRUE(waitFor([&] { return pack.state == State::outdated; }));
     EXPECT_FALSE(pack.isHere("camelot"));
     EXPECT_TRUE(pack.isHere("predownload_2") && shows("rest")) << "the others go on";
     replaceFile(hub, right);
@@ -63,37 +63,12 @@ TEST_F(LargePackTest, aPartThatArrivesWrongEndsAloneAndCanBeTriedAgain)
     EXPECT_TRUE(waitFor([&] { return pack.state == State::here; }));
 }
 
-// Notes what is asked for.
-class WatchedLine final : public Http
-{
-public:
-    explicit WatchedLine(std::vector<std::string>& asked) : asked_(asked) {}
-    void send(Owner& owner, HttpRequest request, Handler handler) override
-    {
-        line_.send(owner, std::move(request), std::move(handler));
-    }
-    void download(Owner& owner, HttpDownload what, Handler handler, Progress progress) override
-    {
-        asked_.push_back(what.url);
-        line_.download(owner, std::move(what), std::move(handler), std::move(progress));
-    }
-    void update() override { line_.update(); }
-
-private:
-    CurlHttp line_;
-    std::vector<std::string>& asked_;
-};
-
 TEST_F(LargePackTest, whoWantsAllOfItWhileTheListsComeGetsEachOnce)
 {
-    std::vector<std::string> asked;
-    device = start(std::make_unique<WatchedLine>(asked));
     LargePack& pack = begin();
     pack.start();
     EXPECT_TRUE(waitFor([&] { return pack.state == State::here; }));
-    EXPECT_EQ(std::set(asked.begin(), asked.end()).size(), asked.size());
-    game.reset();
-    device.reset(); // before what its line notes
+    EXPECT_EQ(std::set(line.asked.begin(), line.asked.end()).size(), line.asked.size());
 }
 
 TEST_F(LargePackTest, aPauseLetsTheFileComeAndWaits)
@@ -115,7 +90,7 @@ TEST_F(LargePackTest, anUpdateBringsItsChangesToThePartsThatAreHere)
     edit("atlas/hub.zst", "new hub");
     renew();
     EXPECT_EQ(update(), "laid");
-    EXPECT_EQ(device->packs.read("atlas/hub.zst"), "new hub");
+    EXPECT_EQ(atlas("hub"), "new hub");
     EXPECT_TRUE(begin().isHere(mainPart)) << "nothing is left to download";
 }
 

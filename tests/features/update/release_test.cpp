@@ -112,6 +112,20 @@ TEST_F(RealRelease, hePlaysWhileTheLargePackComesAndAnUpdateChangesWhatHeSees)
     EXPECT_EQ(picture("login_back"), siege);
     EXPECT_TRUE(visit().game().get<LargePack>().isHere(mainPart)) << "its changes have come too";
     EXPECT_THAT(visit().device().pictures->missing(), testing::IsEmpty());
+
+    // He closes the game again and again while it asks what to do without a line.
+    const auto away = visit().releases().string() + ".away";
+    std::filesystem::rename(visit().releases(), away);
+    for (int time = 0; time < 4; ++time) {
+        visit().game().restart();
+        visit().wait();
+        visit().waitFor("a question", [&] { return visit().find("btn_msgbox_confirm") != nullptr; });
+        visit().wait();
+    }
+    std::filesystem::rename(away, visit().releases());
+    visit().tap("btn_msgbox_confirm", 0);
+    waitForSignIn("two");
+    EXPECT_NE(visit().findText("To the feast!"), nullptr);
 }
 
 }

@@ -45,6 +45,67 @@ inline std::string seenOn(const Device& device)
            word("layouts/7.json");
 }
 
+// A line that a test can spoil. It notes which files have come whole.
+class TestLine final : public Http
+{
+public:
+    struct Script {
+        int good = 1 << 20; // downloads until those come that end like this:
+        HttpReply spoiled{.end = HttpReply::End::failed};
+        bool crawls = false; // these have no end, and bring a byte a frame
+        std::vector<std::string> asked, whole;
+    };
+    explicit TestLine(Script& script) : script_(script) {}
+
+    void send(Owner& owner, HttpRequest request, Handler handler) override
+    {
+        line_.send(owner, std::move(request), std::move(handler));
+    }
+    void download(Owner& owner, HttpDownload what, Handler handler, Progress progress) override
+    {
+        script_.asked.push_back(what.url);
+        if (script_.good-- <= 0) {
+            spoiled_.push_back({&owner, std::move(handler), std::move(progress)});
+            return;
+        }
+        ++arriving_;
+        const auto ended = [this, url = what.url, handler = std::move(handler)](const HttpReply& reply) {
+            --arriving_;
+            if (reply.ok())
+                script_.whole.push_back(url);
+            handler(reply);
+        };
+        line_.download(owner, std::move(what), ended, std::move(progress));
+    }
+    // What was asked for before the first spoiled one still arrives.
+    void update() override
+    {
+        line_.update();
+        if (arriving_ > 0)
+            return;
+        for (Spoiled& each : std::exchange(spoiled_, {}))
+            if (!each.owner)
+                continue;
+            else if (!script_.crawls)
+                each.handler(script_.spoiled);
+            else if (each.progress(++each.bytes, 1 << 20); each.owner)
+                spoiled_.push_back(std::move(each));
+    }
+
+private:
+    struct Spoiled {
+        Weak<Owner> owner;
+        Handler handler;
+        Progress progress;
+        std::uint64_t bytes = 0;
+    };
+
+    CurlHttp line_;
+    Script& script_;
+    int arriving_ = 0;
+    std::vector<Spoiled> spoiled_;
+};
+
 // A little game of a few files, the server that hands out its releases, and a device that plays it.
 class UpdateTest : public testing::Test
 {
@@ -52,8 +113,12 @@ protected:
     UpdateTest()
     {
         write("old");
-        for (const char* part : {"hub", "battle", "rest"})
-            edit(fmt::format("atlas/{}.zst", part), std::string("old ") + part);
+        Value atlases;
+        for (const std::string part : {"hub", "battle", "rest"}) {
+            atlases[part]["file"] = fmt::format("atlas/{}.zst", part);
+            edit(atlases[part]["file"], "old " + part);
+        }
+        edit("pictures.json", Value{{"atlases", atlases}}.dump());
         release("one");
         device = start();
     }
@@ -76,7 +141,7 @@ protected:
                  .offer = offer});
     }
 
-    std::unique_ptr<Device> start(std::unique_ptr<Http> http = nullptr)
+    std::unique_ptr<Device> start()
     {
         game.reset();
         device.reset();
@@ -84,7 +149,7 @@ protected:
                                                         .packs = {work / "small"},
                                                         .server = fmt::format("http://127.0.0.1:{}/", server.port()),
                                                         .quiet = true},
-                                        features, std::move(http));
+                                        features, std::make_unique<TestLine>(line));
     }
 
     // Lets the game run until it has come about.
@@ -100,7 +165,7 @@ protected:
         return true;
     }
 
-    // How a start of the game ends: "ready", "laid", "fault 2" or "program 1.1".
+    // How a start of the game ends: "ready", "laid", "crawls", "fault 2" or "program 1.1".
     std::string check()
     {
         game = std::make_unique<Game>(*device);
@@ -112,6 +177,7 @@ protected:
         updater.failed.bind(watching, [&](UpdateFault fault) { end = fmt::format("fault {}", int(fault)); });
         updater.newProgram.bind(
             watching, [&](const VersionFile& version) { end = fmt::format("program {}", version.engineVersion); });
+        updater.crawls.bind(watching, [&] { end = "crawls"; });
         updater.costly.bind(watching, [&](std::uint64_t bytes) { end = fmt::format("costly {}", bytes); });
         updater.check();
         EXPECT_TRUE(waitFor([&] { return !end.empty(); }));
@@ -129,6 +195,12 @@ protected:
     }
 
     std::string seen() const { return seenOn(*device); }
+    // An atlas as the game's own catalogue finds it.
+    std::string atlas(const std::string& name) const
+    {
+        const Value all = Value::parse(device->packs.read("pictures.json").value());
+        return device->packs.read(all.at("atlases").at(name).at("file").get<std::string>()).value_or("none");
+    }
 
     void write(const std::string& word)
     {
@@ -148,6 +220,7 @@ protected:
     SigningKeys keys = newSigningKeys();
     Features features = updateFeatures();
     server::Server server{{.content = inSource("content"), .updates = work / "out"}};
+    TestLine::Script line;
     double pace = 0.01;                          // of the game's clock, a frame
     std::vector<std::filesystem::path> packages; // of the next releases
     std::unique_ptr<Device> device;

@@ -67,53 +67,18 @@ TEST_F(UpdateTest, aFileThatIsGoneSpeaksNoMore)
     EXPECT_EQ(device->packs.read("tables/feast/old.json"), "{}");
 }
 
-// Ends every download from one on, once those before it have arrived.
-class CutLine final : public Http
-{
-public:
-    explicit CutLine(int after) : left_(after) {}
-    void send(Owner& owner, HttpRequest request, Handler handler) override
-    {
-        line_.send(owner, std::move(request), std::move(handler));
-    }
-    void download(Owner& owner, HttpDownload what, Handler handler, Progress progress) override
-    {
-        if (left_-- <= 0) {
-            what.url = "http://127.0.0.1:1/";
-            cut_.emplace_back([this, &owner, what, handler] { line_.download(owner, what, handler); });
-            return;
-        }
-        ++arriving_;
-        const auto ended = [this, handler = std::move(handler)](const HttpReply& reply) {
-            --arriving_;
-            handler(reply);
-        };
-        line_.download(owner, std::move(what), ended, std::move(progress));
-    }
-    void update() override
-    {
-        line_.update();
-        if (arriving_ == 0)
-            for (const auto& end : std::exchange(cut_, {}))
-                end();
-    }
-
-private:
-    CurlHttp line_;
-    int left_, arriving_ = 0;
-    std::vector<std::function<void()>> cut_;
-};
-
 TEST_F(UpdateTest, aLineThatIsCutAnywhereLeavesTheOldGameAndTheRestForNextTime)
 {
     renew();
     constexpr int downloads = 12; // the version file, a list and ten files
     for (int whole = 0; whole < downloads; ++whole) {
         std::filesystem::remove_all(work / "device");
-        device = start(std::make_unique<CutLine>(whole));
+        line.good = whole;
+        device = start();
         EXPECT_THAT(update(), HasSubstr("fault")) << whole;
         EXPECT_EQ(seen(), allOld) << whole;
-        device = start(std::make_unique<CutLine>(downloads - std::max(0, whole - 1)));
+        line.good = downloads - std::max(0, whole - 1);
+        device = start();
         EXPECT_EQ(update(), "laid") << "only what was missing is asked for, after " << whole;
         EXPECT_EQ(seen(), allNew) << whole;
     }
@@ -256,7 +221,7 @@ TEST(ReleaseTest, noFileLandsOutsideItsPack)
 
 TEST(ReleaseTest, aDeviceTakesThePackagesThatAreMeantForIt)
 {
-    const auto taken = [](std::vector<Package> offered, bool isWifi, const std::vector<std::string>& here = {}) {
+    const auto taken = [](std::vector<Package> offered, bool isWifi, const std::vector<Package>& here = {}) {
         VersionFile version;
         version.filelist = std::move(offered);
         std::string names;
@@ -266,7 +231,7 @@ TEST(ReleaseTest, aDeviceTakesThePackagesThatAreMeantForIt)
     };
     EXPECT_EQ(taken({{.name = "a.zip"}, {.name = "b.zip"}, {.name = "c.zip", .priority = 0}}, true), "c a b ");
     EXPECT_EQ(taken({{.name = "a.zip", .network = "wifi"}, {.name = "b.zip", .network = "wwan"}}, false), "b ");
-    EXPECT_EQ(taken({{.name = "a.zip", .network = "wifi"}}, false, {"a.zip"}), "a ") << "it is there already";
+    EXPECT_EQ(taken({{.name = "a.zip", .network = "wifi"}}, false, {{.name = "a.zip"}}), "a ") << "it is there already";
     EXPECT_EQ(taken({{.name = "preload_package1.10.zip"}, {.name = "preload_package1.09.zip"}}, true),
               "preload_package1.10 ");
     EXPECT_EQ(taken({{.name = "a.zip", .type = "cmd"},

@@ -128,6 +128,27 @@ TEST_F(VipVisit, bothSidesAgreeOnGiftsAndDraws)
     visit.checkBooks();
 }
 
+TEST_F(VipVisit, aGiftThatWaitsCanBeHadAlsoWhenNothingIsLeftOfItsTime)
+{
+    visit.game().books.change([](Ledger& me) { takeOverGifts(me, {.list = {{1, {1, 0}}, {2, {0, 0}}}}); });
+    EXPECT_TRUE(isWaiting(vips().vip.gifts.get(1), books().now()));
+    EXPECT_FALSE(isWaiting(vips().vip.gifts.get(2), books().now()));
+}
+
+TEST_F(VipVisit, aLevelThatNoTableHasIsCelebratedAsFarAsTheTablesGo)
+{
+    const auto rise = [&](int level) {
+        visit.game().books.change([=](Ledger& me) { me.mine<ActorInfo>().user_info.vip_lv = level; });
+    };
+    const int before = visit.game().user.actorInfo.user_info.vip_lv;
+    visit.open("app.vip.view.VipEntryView");
+    rise(500'000'000);
+    visit.views().closeAll();
+    visit.wait(0.2);
+    EXPECT_TRUE(visit.views().top());
+    rise(before);
+}
+
 // Only the server knows what a new level of the lord has opened.
 TEST_F(VipVisit, theGiftsAreAskedForAnewWhenTheLordRises)
 {
@@ -154,7 +175,7 @@ TEST_F(VipVisit, aRefusedDrawLetsHimGo)
 
 TEST_F(VipVisit, whoHasBoughtHisFillIsLedToMoreVip)
 {
-    visit.get<UserItemMgr>().buyItem({"PW2", 6});
+    visit.get<UserItemMgr>().buyItems({"PW2", 6});
     visit.wait(3);
     visit.game().routes.accessRoute(7, {{"item", "PW2"}});
     visit.wait();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "lord/rules/titles.h"
+#include "lord/rules/actions.h"
 
 namespace vq
 {
@@ -11,9 +11,9 @@ class AchievementMgr final : public ModuleBase
 {
 public:
     static constexpr const char* key = "achievementMgr";
-    explicit AchievementMgr(Game& its) : ModuleBase(its), getAchievementView(*this, "LordAction.lordAchievementView") {}
+    explicit AchievementMgr(Game& its) : ModuleBase(its) {}
 
-    const ServerAction<NoParams, Achievements> getAchievementView;
+    const Request<action::viewAchievements> getAchievementView{*this};
 };
 
 }

@@ -22,10 +22,8 @@ struct Phase {
 };
 
 struct BossHour {
-    Value on;
+    bool on = false;
     std::optional<std::int64_t> last_time; // until it goes or comes
-
-    bool isUp() const { return !on.is_null() && on != false && on != 0; }
 
     static void fields(auto& f)
     {
@@ -41,7 +39,7 @@ std::optional<std::int64_t> nextOf(const Value& bosses, Challenge& it)
 {
     std::optional<std::int64_t> next;
     for (const auto& [id, boss] : readWire<std::map<std::string, BossHour>>(bosses, "time")) {
-        it.fights |= boss.isUp();
+        it.fights |= boss.on;
         if (boss.last_time)
             next = std::min(next.value_or(*boss.last_time), *boss.last_time);
     }

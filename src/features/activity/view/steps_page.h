@@ -21,7 +21,7 @@ namespace vq
 //                                 .watch = [](Game& game, RedDotWatch& watch) { watch.on(…); },
 //                                 .dot = {RedDot::REWARD_ACTIVITIES, "activities_rwd_lord_lv_rwd"}});
 struct Activity {
-    std::string page;    // the path of its view
+    std::string page;    // the path of its view; empty where the feature has one of its own
     std::string picture; // beside its name, and in front of each step
     std::string name;    // all words are keys
     std::string about;   // what it is, in a line or two

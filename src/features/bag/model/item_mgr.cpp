@@ -1,6 +1,5 @@
 #include "bag/model/item_mgr.h"
 
-#include "bag/rules/trades.h"
 #include "city/model/city_mgr.h"
 #include "hero/model/reveal.h"
 #include "hero/rules/hero.h"
@@ -12,36 +11,13 @@ namespace vq
 {
 
 UserItemMgr::UserItemMgr(Game& its)
-    : MgrBase(its, "app.Mgr.UserItemMgr"), usePack(*this, "ItemAction.useItem",
-                                                   {.rule = [](Ledger& me, auto& use, auto&) { vq::usePack(me, use); },
-                                                    .done = [this](auto& use, auto&) { tellResources(use); }}),
-      openBox(*this, "ItemAction.openbag",
-              {.rule =
-                   [this](Ledger& me, auto& box, auto& drawn) {
-                       heroIsNew_ = !drawn.hero_idu.empty() && me.count(drawn.hero_idu) == 0;
-                       vq::openBox(me, box, drawn);
-                   },
-               .done = [this](auto& box, auto& drawn) { showFound(box, drawn); }}),
-      sellItem(*this, "ItemAction.sellItem",
-               {.rule = [](Ledger& me, auto& sale, auto&) { sell(me, sale); },
-                .done =
-                    [this](auto& sale, auto&) {
-                        showProceeds({{sale.item_id, sale.item_num}});
-                    }}),
-      sellItems(*this, "ItemAction.sellItems",
-                {.rule = [](Ledger& me, auto& sale, auto&) { sell(me, sale.item_json); },
-                 .done = [this](auto& sale, auto&) { showProceeds(sale.item_json); }}),
-      resolveEquip(
-          *this, "ItemAction.resolveEquip",
-          {.rule = [](Ledger& me, auto& order, auto&) { resolve(me, order.item); }, .says = "equipment_split_tip4"}),
-      buyItem(*this, "ShopAction.buy",
-              {.rule =
-                   [](Ledger& me, auto& order, auto&) {
-                       buy(me, {{order.item_id, order.item_num}});
-                   },
-               .says = "word_PS"}),
-      buyItems(*this, "ShopAction.buy",
-               {.rule = [](Ledger& me, auto& order, auto&) { buy(me, order.item); }, .says = "word_PS"})
+    : MgrBase(its, "app.Mgr.UserItemMgr"),
+      usePack(*this, {.done = [this](auto& use, auto&) { tellResources(use); }}),
+      openBox(*this, {.rule = [this](Ledger& me, auto&, auto& drawn) {
+          heroIsNew_ = !drawn.hero_idu.empty() && me.count(drawn.hero_idu) == 0;
+      }, .done = [this](auto& box, auto& drawn) { showFound(box, drawn); }}),
+      sellItem(*this, {.done = [this](auto& sale, auto&) { showProceeds({{sale.item_id, sale.item_num}}); }}),
+      sellItems(*this, {.done = [this](auto& sale, auto&) { showProceeds(sale.item_json); }})
 {
     keep(bag);
     followGoods();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bag/model/gained.h"
+#include "bag/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
@@ -33,13 +34,12 @@ public:
     // Uses an item as its kind wants it: some open a window of their own first.
     void useItem(const std::string& id, std::int64_t num);
 
-    const ServerAction<UseItem> usePack;
-    const ServerAction<ItemAmount, Gained> openBox;
-    const ServerAction<SellItem> sellItem;
-    const ServerAction<SellItems> sellItems;
-    const ServerAction<ResolveEquip> resolveEquip;
-    const ServerAction<ItemAmount> buyItem;
-    const ServerAction<BuyItems> buyItems;
+    const Request<action::usePack> usePack;
+    const Request<action::openBox> openBox;
+    const Request<action::sellItem> sellItem;
+    const Request<action::sellItems> sellItems;
+    const Request<action::resolveEquip> resolveEquip{*this, {.says = "equipment_split_tip4"}};
+    const Request<action::buyItems> buyItems{*this, {.says = "word_PS"}};
 
 private:
     void followGoods();

@@ -68,9 +68,20 @@ struct ResolveEquip {
     Items item;
     static void fields(auto& f) { f("item", &ResolveEquip::item, needed); }
 };
+// One thing so many times, or several at once.
 struct BuyItems {
-    Items item;
-    static void fields(auto& f) { f("item", &BuyItems::item); } // without it, an ItemAmount is bought
+    std::optional<std::string> item_id;
+    std::optional<std::int64_t> item_num;
+    std::optional<Items> item;
+
+    Items goods() const { return item && !item->empty() ? *item : Items{{item_id.value_or(""), item_num.value_or(1)}}; }
+
+    static void fields(auto& f)
+    {
+        f("item_id", &BuyItems::item_id);
+        f("item_num", &BuyItems::item_num);
+        f("item", &BuyItems::item);
+    }
 };
 
 // What the server has drawn from a box.

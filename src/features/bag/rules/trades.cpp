@@ -77,7 +77,7 @@ Items proceedsOf(Tables& tables, const Items& goods)
 void sell(Ledger& me, const SellItem& sale)
 {
     if (!sale.equip_idu)
-        return sell(me, Items{{sale.item_id, sale.item_num}});
+        return sell(me, SellItems{{{sale.item_id, sale.item_num}}});
     auto& pieces = me.mine<Lord>().equip_bag;
     me.require(pieces.get(*sale.equip_idu).id == sale.item_id && sale.item_num == 1, shortageText(sale.item_id));
     me.require(pieces.get(*sale.equip_idu).gem.empty(), "gem_still_set");
@@ -85,11 +85,11 @@ void sell(Ledger& me, const SellItem& sale)
     bringProceeds(me, {{sale.item_id, 1}});
 }
 
-void sell(Ledger& me, const Items& goods)
+void sell(Ledger& me, const SellItems& sale)
 {
-    for (const auto& [id, count] : goods)
+    for (const auto& [id, count] : sale.item_json)
         me.pay({{id, 1}}, count);
-    bringProceeds(me, goods);
+    bringProceeds(me, sale.item_json);
 }
 
 std::int64_t mostToBuy(Ledger& me, const std::string& id)
@@ -108,8 +108,9 @@ std::int64_t diamondsFor(Ledger& me, const std::string& id, std::int64_t count)
     return offer ? offer->diamonds(count) : 0;
 }
 
-void buy(Ledger& me, const Items& goods)
+void buy(Ledger& me, const BuyItems& order)
 {
+    const Items goods = order.goods();
     std::int64_t price = 0;
     for (const auto& [id, count] : goods) {
         const ItemPrice* offer = me.table<ItemPrice>().find(id);
@@ -124,9 +125,9 @@ void buy(Ledger& me, const Items& goods)
     me.grant(goods);
 }
 
-void resolve(Ledger& me, const Items& goods)
+void resolve(Ledger& me, const ResolveEquip& order)
 {
-    for (const auto& [id, count] : goods) {
+    for (const auto& [id, count] : order.item) {
         const Items& coins = kindOf(me, id).resolve;
         me.require(!coins.empty());
         me.pay({{id, 1}}, count);

@@ -17,14 +17,14 @@ void openBox(Ledger& me, const ItemAmount& box, const Gained& drawn);
 
 Items proceedsOf(Tables& tables, const Items& goods);
 void sell(Ledger& me, const SellItem& sale);
-void sell(Ledger& me, const Items& goods);
+void sell(Ledger& me, const SellItems& sale);
 
 // Of some items a player buys only so many a day, and each costs more than the one before.
 std::int64_t mostToBuy(Ledger& me, const std::string& id);
 std::int64_t diamondsFor(Ledger& me, const std::string& id, std::int64_t count);
-void buy(Ledger& me, const Items& goods);
+void buy(Ledger& me, const BuyItems& order);
 
-void resolve(Ledger& me, const Items& goods);
+void resolve(Ledger& me, const ResolveEquip& order);
 
 bool canPay(Ledger& me, const Items& price);
 

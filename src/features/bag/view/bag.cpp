@@ -76,7 +76,7 @@ void offerItem(Game& game, const Value& params)
                   .coin = "D",
                   .price = [&game, id](int count) { return diamondsFor(game.books, id, count); }},
                  items, [&items, id](int count) {
-                     items.buyItem({id, count});
+                     items.buyItems({id, count});
                  });
 }
 

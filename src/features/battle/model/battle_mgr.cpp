@@ -41,19 +41,6 @@ struct Harm : HarmRank::Row {
     }
 };
 
-HarmRank readHarmRank(const Value& info)
-{
-    HarmRank rank;
-    for (const auto& [key, entry] : info.items()) {
-        if (key == "my_rank")
-            rank.my_rank = readWire<int>(entry, key);
-        else if (entry.is_object())
-            rank.rows.push_back(readWire<Harm>(entry, key));
-    }
-    std::ranges::stable_sort(rank.rows, std::greater(), &HarmRank::Row::output_num);
-    return rank;
-}
-
 // The window at a battle's end is the only way out. What sends the player on to a shop closes all windows, this one
 // too, so it comes back when he has closed the shop.
 void openWayOut(UserBattleMgr& battles, Owner& showing, const char* window)
@@ -70,6 +57,16 @@ void openWayOut(UserBattleMgr& battles, Owner& showing, const char* window)
     });
 }
 
+}
+
+HarmRank readHarmRank(const Value& info)
+{
+    HarmRank rank{.my_rank = readField<std::optional<int>>(info, "my_rank")};
+    for (const auto& [key, entry] : info.items())
+        if (key.find_first_not_of("0123456789") == key.npos)
+            rank.rows.push_back(readWire<Harm>(entry, key));
+    std::ranges::stable_sort(rank.rows, std::greater(), &HarmRank::Row::output_num);
+    return rank;
 }
 
 // The ways of a battle:

@@ -28,6 +28,7 @@ struct BattleRequest {
     // is.
     bool unwatched = false;
     std::int64_t hero_exp = 0; // what the result shows for each hero where the server doesn't say
+    Items earned;              // what a victory brings besides its drops, shown with them
     std::string scene_id;      // where to come back to; the scene that he is in unless told
 };
 
@@ -48,6 +49,8 @@ struct HarmRank {
     std::vector<Row> rows;
     std::optional<int> my_rank;
 };
+// Only what stands under a number is somebody's.
+HarmRank readHarmRank(const Value& info);
 
 // One battle, from the request until the next battle takes its place.
 struct LastBattle {

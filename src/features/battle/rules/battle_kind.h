@@ -42,7 +42,7 @@ struct BattleKind {
     Opponent opponent = Opponent::none;
     bool medal = false;       // the opponent's medals stand above his power
     bool double_speed = true; // may run twice as fast
-    std::string no_quit;      // the text that refuses to let the player leave
+    bool no_quit = false;     // the player can't leave before it is over
 
     static void fields(auto& f)
     {

@@ -24,6 +24,7 @@ constexpr const char* lastGuidedTask = "MQ_171"; // until it is done, every batt
 class BattlePauseView final : public View
 {
 public:
+    // Without a way to quit there is no button for it.
     BattlePauseView(Game& its, Hold pause, std::function<void()> quit)
         : View(its, "battle_pause"), pause_(std::move(pause)), quit_(std::move(quit))
     {
@@ -39,9 +40,29 @@ public:
         });
         button("settings").onClicked([this] { game.scenes.getScene()->openView(battleSetView); });
         button("quit").onClicked(quit_);
+        closeGap();
     }
 
 private:
+    void onResize() override
+    {
+        View::onResize();
+        if (stage())
+            closeGap();
+    }
+
+    // The other two stand in the middle when he can't leave.
+    void closeGap()
+    {
+        if (quit_)
+            return;
+        for (const char* gone : {"quit", "quit_word"})
+            part<Node>(gone).visible(false);
+        const Vec2 shift = (part<Node>("quit").pos() - part<Node>("continue").pos()) * 0.5f;
+        for (const char* name : {"continue", "continue_word", "settings", "settings_word"})
+            part<Node>(name).pos(part<Node>(name).pos() + Vec2{shift.x, 0});
+    }
+
     Hold pause_;
     std::function<void()> quit_;
 };
@@ -52,11 +73,14 @@ void BattleMainView::buildControls()
 {
     Node& ui = part<Node>("ui_con");
     lord_ = &ui.add<LordControls>(game, run_, *field_, start_.lords[0].lordSkills, game.get<UserLordMgr>().lord.head);
-    lord_->name("lord_con").visible(ownCamp_ == 1);
+    const Rect safe = game.stage.safeArea();
+    lord_->name("lord_con").visible(ownCamp_ == 1).pos(safe.x, safe.y);
     lord_->obeys = !args_.isReplay;
     for (bool own : {false, true}) {
-        buffIcons_[own] = &ui.add<BuffIconColumn>(size().height - 400);
-        buffIcons_[own]->name(own ? "own_buffs" : "enemy_buffs").pos(own ? 26 : size().width - 26, size().height - 180);
+        buffIcons_[own] = &ui.add<BuffIconColumn>(safe.height - 400);
+        buffIcons_[own]
+            ->name(own ? "own_buffs" : "enemy_buffs")
+            .pos(own ? safe.x + 26 : safe.right() - 26, safe.top() - 180);
     }
 
     button("pause").onClicked([this] { openPause(); });
@@ -99,11 +123,11 @@ void BattleMainView::addSkillButton(const sim::BattleTeam& team)
 {
     constexpr float apart = 104, forLord = 200;
     const auto count = static_cast<float>(start_.camps[ownCamp_ - 1].size());
-    const float scale = std::min(1.0f, (size().width - forLord) / (count * 92));
-    const float step = std::min(apart, (size().width - forLord) / count);
+    const float width = game.stage.safeArea().width;
+    const float scale = std::min(1.0f, (width - forLord) / (count * 92));
+    const float step = std::min(apart, (width - forLord) / count);
     auto& button = part<Node>("heroes").add<SkillButtonView>(team, field_->kit);
-    button.setScale(scale).pos(size().width - step / 2 - 6 - step * static_cast<float>(skillButtons_.size()),
-                               70 * scale);
+    button.setScale(scale).pos(width - step / 2 - 6 - step * static_cast<float>(skillButtons_.size()), 70 * scale);
     button.touchMargin(8).onClick([this, &button](const Touch&) { tapSkill(button); });
     game.controls.registerControlID("battle_hero_skill_btn_" + team.heroId, {.ctrl = &button, .size = Size{120, 120}});
     skillButtons_.push_back(&button);
@@ -155,7 +179,8 @@ void BattleMainView::showSpeed()
 
 void BattleMainView::openPause()
 {
-    auto view = std::make_unique<BattlePauseView>(game, run_.pause(), [this] { quit(); });
+    auto view = std::make_unique<BattlePauseView>(
+        game, run_.pause(), kind_.no_quit ? std::function<void()>() : [this] { quit(); });
     view->prepare();
     addChild(std::move(view), 1).anchor(0, 0).name(pauseView);
 }

@@ -42,17 +42,17 @@ std::string hintOf(sim::LordAim aim)
 }
 
 // Above the heroes' buttons, where it covers no enemy and no banner.
-Node& addHint(Node& parent, sim::LordAim aim, Size screen)
+Node& addHint(Node& parent, sim::LordAim aim, float room)
 {
     TextOptions words = bold("qe_24", "grassgreen");
     words.text = hintOf(aim);
-    words.wrap = screen.width * 0.6f;
+    words.wrap = room * 0.6f;
     auto& hint = parent.add<QELabel>(words);
     hint.add<Sprite>("toast")
         .size(hint.textSize().width + 180, hint.size().height + 14)
         .pos(hint.size().vec() * 0.5f)
         .z(-1);
-    return hint.pos(screen.width / 2 + 60, 152);
+    return hint.pos(room / 2 + 60, 152);
 }
 
 }
@@ -146,7 +146,7 @@ bool LordControls::begin(const sim::LordSkillRow& skill)
     if (!skill.needsAim())
         return battle.releaseLord(skill.skid, {});
     aim_ = Aim{&skill, run_.pause(), field_.dim(), &addHalo(field_.marks(), skill).visible(false),
-               &addHint(*this, skill.select1, game_.stage.size())};
+               &addHint(*this, skill.select1, game_.stage.safeArea().width)};
     return true;
 }
 
@@ -155,7 +155,7 @@ void LordControls::checkTarget(Vec2 finger)
     const sim::LordSkillRow& skill = *aim_->skill;
     const Vec2 point = field_.fromWorld(finger);
     const sim::Cell cell = sim::getGridPointByPosition({point.x, point.y}, {});
-    const bool outside = distance(finger, cancelAt) > cancelRadius;
+    const bool outside = distance(fromWorld(finger), cancelAt) > cancelRadius;
     // What an area may strike, or a wall run into, stays in the light.
     sim::SeenTeams lit = skill.select1 == sim::LordAim::area ? run_.battle().army(2) : sim::SeenTeams();
     if (stands(skill))

@@ -232,8 +232,6 @@ void BattleMainView::skip()
 
 void BattleMainView::quit()
 {
-    if (!kind_.no_quit.empty())
-        return game.prompts->showMsg(kind_.no_quit);
     if (std::exchange(left_, true))
         return;
     logStep("battle", 2);

@@ -47,7 +47,10 @@ void BattleMainView::buildStatusBar()
         auto card = std::make_unique<BattlePlayerView>(game, std::move(*opponent), kind_.medal);
         card->prepare();
         const Node& last = button(button("skip").visible() ? "skip" : "speed");
-        part<Node>("status").addChild(std::move(card)).anchor(1, 1).pos(last.bounds().x - 8, size().height - 4);
+        part<Node>("status")
+            .addChild(std::move(card))
+            .anchor(1, 1)
+            .pos(last.bounds().x - 8, game.stage.safeArea().top() - 4);
         label("auto_title").pos(label("auto_title").pos() - Vec2{0, BattlePlayerView::card.height / 2});
     }
     showFrameRate();
@@ -130,9 +133,10 @@ void BattleMainView::skillTips(const BattleTeamView& view, const sim::SkillRow& 
     if (banners_[own])
         banners_[own]->removeNow();
     Node& banner = addBanner(part<Node>("ui_con"), view.team, skill, own);
-    banner.pos(own ? 0 : size().width, size().height - below);
-    banner.run(
-        sequence(ease(Ease::backOut, moveBy(0.2, {own ? slide : -slide, 0})), wait(2.8), fadeOut(0.2), removal()));
+    const Rect safe = game.stage.safeArea();
+    const float way = safe.x + slide;
+    banner.pos(own ? 0 : size().width, safe.top() - below);
+    banner.run(sequence(ease(Ease::backOut, moveBy(0.2, {own ? way : -way, 0})), wait(2.8), fadeOut(0.2), removal()));
     banners_[own] = banner;
 }
 

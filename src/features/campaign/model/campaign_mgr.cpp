@@ -43,43 +43,18 @@ Learned learnedFrom(const BattleServerResult& result)
 
 }
 
-std::int64_t Swept::expOnTop() const
-{
-    const auto told = std::ranges::find_if(hero_list, [](auto& hero) { return hero.vip_add_exp.has_value(); });
-    return told == hero_list.end() ? 0 : *told->vip_add_exp;
-}
-
-Swept readSwept(const Value& info)
-{
-    return readWire<Swept>(info, "sweep");
-}
-
+// clang-format off
 CampaignDungeonMgr::CampaignDungeonMgr(Game& its)
     : MgrBase(its, "app.Mgr.DungeonMgr"),
-      rushDungeon(*this, "AttackAction.rushDungeon",
-                  {.rule =
-                       [](Ledger& me, auto& sweep, auto& info) {
-                           const Swept swept = readSwept(info);
-                           sweepStage(me, sweep, swept.item_list);
-                           takeOverLearned(me, swept);
-                       },
-                   .done =
-                       [this](auto& sweep, Value info) {
-                           info["win"] = ownCamp, info["num"] = sweep.times;
-                           tell(sweep.times == 1 ? CampaignEvent::CHALLENGE_FB : CampaignEvent::CHALLENGE_TENFB,
-                                stageOf(game.books, sweep.type, sweep.index), std::move(info));
-                       }}),
-      resetDungeon(*this, "AttackAction.resetDungeon",
-                   {.rule = [](Ledger& me, auto& asked, auto&) { resetStage(me, asked); }, .says = "word_resetCopy"}),
-      getDungeonReward(*this, "AttackAction.getDungeonReward",
-                       {.rule = [](Ledger& me, auto& box, auto& got) { openStarBox(me, box, got.reward_list); },
-                        .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); },
-                        .says = "copy_tips3"}),
-      getBossReward(*this, "AttackAction.getBossReward",
-                    {.rule = [](Ledger& me, auto& box, auto& got) { openBossBox(me, box, got.reward_list); },
-                     .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); },
-                     .says = "copy_tips3"}),
-      dungeonView_(*this, "AttackAction.dungeonView", {.loads = Campaign::block})
+      rushDungeon(*this, {.done = [this](auto& sweep, auto& swept) {
+          Value info = writeRecord(swept);
+          info["win"] = ownCamp, info["num"] = sweep.times;
+          tell(sweep.times == 1 ? CampaignEvent::CHALLENGE_FB : CampaignEvent::CHALLENGE_TENFB,
+               stageOf(game.books, sweep.type, sweep.index), std::move(info));
+      }}),
+      getDungeonReward(*this, {.done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }, .says = "copy_tips3"}),
+      getBossReward(*this, {.done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }, .says = "copy_tips3"})
+// clang-format on
 {
     keep(progress);
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {

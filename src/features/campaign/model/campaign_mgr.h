@@ -1,7 +1,7 @@
 #pragma once
 
 #include "battle/model/battle_mgr.h"
-#include "campaign/rules/campaign.h"
+#include "campaign/rules/actions.h"
 
 namespace vq
 {
@@ -33,21 +33,6 @@ struct AtCampaign {
     }
 };
 
-// The answer to a sweep.
-struct Swept : Learned {
-    std::vector<Items> item_list; // of each battle
-
-    // What each hero got of one battle beyond the stage's own experience.
-    std::int64_t expOnTop() const;
-
-    static void fields(auto& f)
-    {
-        Learned::fields(f);
-        f("item_list", &Swept::item_list, within(0, mostOfAnything));
-    }
-};
-Swept readSwept(const Value& info);
-
 // The player's way through the campaign. What he has reached is asked of the rules, with `game.books`.
 class CampaignDungeonMgr final : public MgrBase
 {
@@ -63,10 +48,10 @@ public:
 
     Campaign progress;
 
-    const ServerAction<RushDungeon, Value> rushDungeon; // see readSwept
-    const ServerAction<OfStage> resetDungeon;
-    const ServerAction<OpenStarBox, Claimed> getDungeonReward;
-    const ServerAction<OpenBossBox, Claimed> getBossReward;
+    const Request<action::sweepStage> rushDungeon;
+    const Request<action::resetStage> resetDungeon{*this, {.says = "word_resetCopy"}};
+    const Request<action::openStarBox> getDungeonReward;
+    const Request<action::openBossBox> getBossReward;
 
     // A battle on this stage, with all that follows it.
     BattleRequest battleFor(const StageRow& stage);
@@ -106,7 +91,7 @@ private:
     void comeBack(const Lead& from, const StageRow* won);
     AtCampaign wayOn(const StageRow* won) const;
 
-    const ServerAction<NoParams, Value> dungeonView_;
+    const Request<action::viewCampaign> dungeonView_{*this};
     Lead lead_;
     DungeonType mode_ = DungeonType::NOR;
     std::optional<double> doubleUntil_;

@@ -279,6 +279,12 @@ void takeOverLearned(Ledger& me, const Learned& told)
         }
 }
 
+std::int64_t Swept::expOnTop() const
+{
+    const auto told = std::ranges::find_if(hero_list, [](auto& hero) { return hero.vip_add_exp.has_value(); });
+    return told == hero_list.end() ? 0 : *told->vip_add_exp;
+}
+
 const StageRow& stageOf(Ledger& me, DungeonType mode, const std::string& id)
 {
     const StageRow& stage = me.need(findStage(me.tables(), id));
@@ -315,6 +321,12 @@ void sweepStage(Ledger& me, const RushDungeon& sweep, const std::vector<Items>& 
     me.note("stage_battle", stage.id, isLong ? 10 : sweep.times);
     for (const Items& found : drops)
         me.grant(dropsOf({.item_list = found}));
+}
+
+void hearOfSweep(Ledger& me, const RushDungeon& sweep, const Swept& told)
+{
+    sweepStage(me, sweep, told.item_list);
+    takeOverLearned(me, told);
 }
 
 void resetStage(Ledger& me, const OfStage& asked)

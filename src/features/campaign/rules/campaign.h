@@ -153,6 +153,21 @@ struct Learned {
 };
 void takeOverLearned(Ledger& me, const Learned& told);
 
+struct Swept : Learned {
+    std::vector<Items> item_list; // of each battle
+    Value surpriseBox;            // that his heroes have found, if any
+
+    // What each hero got of one battle beyond the stage's own experience.
+    std::int64_t expOnTop() const;
+
+    static void fields(auto& f)
+    {
+        Learned::fields(f);
+        f("item_list", &Swept::item_list, within(0, mostOfAnything));
+        f("surpriseBox", &Swept::surpriseBox);
+    }
+};
+
 // ---- What they change
 
 // Refuses an id that the mode doesn't know.
@@ -164,6 +179,7 @@ void requireTries(Ledger& me, const StageRow& stage, int battles);
 void endBattle(Ledger& me, const StageRow& stage, const BattleServerResult& result);
 // `drops` has an entry for each battle.
 void sweepStage(Ledger& me, const RushDungeon& sweep, const std::vector<Items>& drops);
+void hearOfSweep(Ledger& me, const RushDungeon& sweep, const Swept& told);
 void resetStage(Ledger& me, const OfStage& asked);
 // The client hands in what the server says the box held.
 Items openStarBox(Ledger& me, const OpenStarBox& asked, const std::optional<Items>& told = {});

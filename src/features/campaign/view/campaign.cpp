@@ -131,7 +131,7 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
                       .promptKey = hasCard ? "promp_key_dungeon_purchase_raids" : "",
                       .ticked = true},
                      owner, [&game, &owner, missing, bought](const MsgBoxAnswer& answer) {
-                         sendFrom(answer, game.get<UserItemMgr>().buyItem, {RAID_ID, missing}, owner, bought);
+                         sendFrom(answer, game.get<UserItemMgr>().buyItems, {RAID_ID, missing}, owner, bought);
                      });
     if (isAdvised)
         box->message().onLink([&game, box](const std::string& route) {
@@ -150,7 +150,7 @@ void addLayout(Game& game, Node& node, const std::string& name)
 {
     const std::string file = "layouts/" + name + ".json";
     const auto added = game.device.packs.load(file, [&](const std::string& text) {
-        Layout(text, file).addTo(node);
+        Layout(text, file).addTo(node, game.stage.coveredIn(node.size()));
         return true;
     });
     require(added.has_value(), "there is no good layout " + file);

@@ -231,6 +231,7 @@ void DungeonMap::switchTo(DungeonType mode)
 void DungeonMap::updateTiles()
 {
     const StageRow* lead = leadStage();
+    label("tip").visible(!detailIsOpen_); // it would look out from under the chapter
     for (MapTile* tile : tiles_)
         tile->refresh(game, !detailIsOpen_, lead && lead->mode() == mode_ ? lead : nullptr);
     showGuideArrow();

@@ -211,7 +211,7 @@ private:
             return;
         busy_ = button("again").rest();
         game.get<CampaignDungeonMgr>().rushDungeon(
-            {stage_->id, stage_->mode(), times_}, *this, [this](const Value& info) { unroll(readSwept(info)); },
+            {stage_->id, stage_->mode(), times_}, *this, [this](const Swept& swept) { unroll(swept); },
             [this] { busy_.release(); });
     }
 

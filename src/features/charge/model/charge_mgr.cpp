@@ -1,7 +1,9 @@
 #include "charge/model/charge_mgr.h"
 
 #include "bag/model/gained.h"
+#include "game/lang_manager.h"
 #include "game/plot_event.h"
+#include "game/purchases.h"
 #include "welfare/model/activity_mgr.h"
 
 namespace vq
@@ -19,13 +21,25 @@ std::string amountText(double amount)
 
 }
 
+std::string productName(const std::string& id, const Product& product)
+{
+    return product.type == "payment" ? tr("recharge_tips4", product.diamond) : tr(product.type + "_" + id);
+}
+
 ChargeMgr::ChargeMgr(Game& its)
     : MgrBase(its, "app.charge.ChargeMgr"),
       getViewData_(*this, "ShopAction.buyDiamondView", {.done = [this](auto&, auto& told) { takeOffers(told); }}),
       redeem_(*this, "MobileAction.androidExcPurchase",
               {.rule = [](Ledger& me, auto&, auto& bought) { credit(me, bought); },
-               .done = [this](auto& purchase, auto& bought) { credited(purchase.purchaseJson, bought); }})
+               .done = [this](auto& purchase, auto& bought) { credited(purchase.purchaseJson, bought); },
+               .refused =
+                   [this](auto& purchase, const ServerReply& reply) {
+                       game.device.purchases->refused(purchase.purchaseJson);
+                       showRefusal(game, reply.msg);
+                   }})
 {
+    prices.bindWrites(*this, [this](const auto&) { buttonsChanged.raise(); });
+    game.device.purchases->changed.bind(*this, [this] { buttonsChanged.raise(); });
 }
 
 // What was paid in an earlier run is shown in the city, and not to a scene that is about to go.
@@ -45,44 +59,59 @@ void ChargeMgr::openStore()
             products[product.Android_id] = {.text = "$" + amountText(product.price),
                                             .currency = "USD",
                                             .micros = static_cast<std::int64_t>(std::round(product.price * micro))};
-    game.device.platform->initPayment(products, *this, [this](const auto& receipt) {
-        if (receipt)
-            redeem(*receipt);
-    });
+    game.device.purchases->serve(products, *this, [this](const std::string& receipt) { redeem_({receipt}); });
 }
 
 void ChargeMgr::buyItem(const std::string& storeId, std::int64_t diamonds)
 {
-    const ActivityMgr& cards = game.get<ActivityMgr>();
-    if (const auto card = cards.cardKindOf(storeId); card && !cards.canBuyMonthCard(*card))
-        return game.prompts->showMsg("msg_code_324");
+    if (const std::string why = whyNot(storeId); !why.empty())
+        return game.prompts->showMsg(why);
     game.timers.ignoreForeground(); // the store's own screen may send the game to the background for long
-    game.device.platform->pay(storeId, std::to_string(diamonds), *this, [this](const auto& receipt) {
-        if (receipt)
-            redeem(*receipt);
-    });
+    game.device.purchases->buy(storeId, std::to_string(diamonds));
 }
 
-void ChargeMgr::redeem(const std::string& receipt)
+std::string ChargeMgr::whyNot(const std::string& storeId) const
 {
-    redeem_({receipt});
+    if (game.device.purchases->isUnderWay(storeId))
+        return "charge_under_way";
+    const ActivityMgr& cards = game.get<ActivityMgr>();
+    const auto card = cards.cardKindOf(storeId);
+    return card && !cards.canBuyMonthCard(*card) ? "msg_code_324" : "";
 }
 
 void ChargeMgr::credited(const std::string& receipt, const Credited& bought)
 {
-    game.device.platform->consumePurchase(receipt);
-    if (const auto* sold = productOf(game.device.tables, bought.product_id)) {
-        const auto listed = prices->find(bought.product_id);
-        const bool known = listed != prices->end();
-        const std::string price = priceOf(sold->row);
-        const std::string currency = known ? listed->second.currency : sold->row.currency_type;
-        game.tracking.onPurchaseResult(bought.product_id, price, currency, known ? listed->second : Platform::Price());
-        game.tracking.onPurchaseSuccessCount(bought.product_id, price, currency);
-    }
+    game.device.purchases->delivered(receipt);
+    const auto* sold = productOf(game.device.tables, bought.product_id);
+    if (sold)
+        track(sold->row);
+    // Without goods it has brought them already, with an answer that got lost.
+    if (sold && bought.item_list.empty())
+        game.prompts->tell(tr("charge_delivered", productName(sold->id, sold->row)), [] {});
+    else if (sold)
+        count(std::stoi(sold->id));
     showRewards(game, {bought.item_list});
     if (getView(chargeMainView))
         refreshView();
     game.events.dispatchEvent({paymentSuccess, {{"itemId", bought.product_id}}});
+}
+
+void ChargeMgr::track(const Product& sold) const
+{
+    const auto listed = prices->find(sold.Android_id);
+    const bool known = listed != prices->end();
+    const std::string price = priceOf(sold);
+    const std::string currency = known ? listed->second.currency : sold.currency_type;
+    game.tracking.onPurchaseResult(sold.Android_id, price, currency, known ? listed->second : Platform::Price());
+    game.tracking.onPurchaseSuccessCount(sold.Android_id, price, currency);
+}
+
+// The server's own count is on its way. Until it comes, nothing is promised twice.
+void ChargeMgr::count(int id)
+{
+    for (auto* offers : {&normal, &special})
+        if (const Offer* offer = offers->find(id))
+            offers->set(id, {offer->count + 1, offer->ends, offer->isMonthCard});
 }
 
 void ChargeMgr::onBought(Owner& owner, const std::string& storeId, std::function<void()> then)
@@ -135,10 +164,11 @@ void ChargeMgr::takeOffers(const ProductOffers& told)
     const auto known = [&](const std::map<std::string, ProductOffer>& offers) {
         std::map<int, Offer> taken;
         for (const auto& [id, offer] : offers)
-            if (game.books.table<Product>().find(id))
+            if (const Product* product = game.books.table<Product>().find(id))
                 taken[std::stoi(id)] = {
                     offer.count,
-                    offer.last_time ? std::optional(game.serverTime.now() + double(*offer.last_time)) : std::nullopt};
+                    offer.last_time ? std::optional(game.serverTime.now() + double(*offer.last_time)) : std::nullopt,
+                    product->type == "month"};
         return taken;
     };
     normal.updateTo(known(told.normal));

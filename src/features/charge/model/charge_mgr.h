@@ -11,6 +11,9 @@ inline constexpr const char* paymentSuccess = "PAYMENT_SUCCESS";
 
 inline constexpr const char* chargeMainView = "app.charge.view.ChargeMainView"; // the top-up window
 
+// "64 diamonds", or the name of a pack.
+std::string productName(const std::string& id, const Product& product);
+
 // Buys diamonds and all else that costs real money, and knows what the top-up window offers.
 //
 //     charge.onBought(*this, row.Android_id, [this] { thank(); }); // whoever has something to offer
@@ -21,9 +24,13 @@ public:
     static constexpr const char* key = "chargeMgr";
     explicit ChargeMgr(Game& its);
 
-    // Leads the player to the store. What he pays there is credited and shown to him, now or, if the game ends before,
-    // at its next start.
+    // Leads the player to the store. What he pays there is credited and shown to him as soon as the store has told of
+    // it, in whichever game that is.
     void buyItem(const std::string& storeId, std::int64_t diamonds);
+    // Why that can't be done now, as the key of a text: it is being paid for, or a month card still runs. Else empty.
+    std::string whyNot(const std::string& storeId) const;
+    // What a buy button says is out of date: the store has named its prices, or a purchase has begun or ended.
+    Signal<> buttonsChanged;
     // Follows each purchase of this one product, also one that was paid in an earlier run.
     void onBought(Owner& owner, const std::string& storeId, std::function<void()> then);
 
@@ -38,10 +45,12 @@ public:
     struct Offer {
         int count = 0;              // bought so often
         std::optional<double> ends; // on the server's clock
+        bool isMonthCard = false;
         static void fields(auto& f)
         {
             f("count", &Offer::count);
             f("ends", &Offer::ends);
+            f("isMonthCard", &Offer::isMonthCard);
         }
     };
     BindableArray<Offer, int> normal, special;
@@ -55,8 +64,9 @@ public:
 
 private:
     void openStore();
-    void redeem(const std::string& receipt);
     void credited(const std::string& receipt, const Credited& bought);
+    void track(const Product& sold) const;
+    void count(int id);
     void takeOffers(const ProductOffers& told);
 
     const ServerAction<NoParams, ProductOffers> getViewData_;

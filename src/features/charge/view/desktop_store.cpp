@@ -10,7 +10,7 @@ namespace
 {
 
 // Money changes hands here, or would on a phone.
-void askBuyer(Game& game, DesktopPlatform& desktop, const DesktopPlatform::Sale& sale)
+void askBuyer(Game& game, const DesktopPlatform::Sale& sale)
 {
     const auto* sold = productOf(game.device.tables, sale.product);
     createMsgBox(
@@ -19,10 +19,7 @@ void askBuyer(Game& game, DesktopPlatform& desktop, const DesktopPlatform::Sale&
          .btns = {{"word_buy", "green", true}, {"word_cancel", "red"}},
          .titleName = "charge_store",
          .viewId = "desktop_store"},
-        game, [&game, &desktop, answer = sale.answer](const MsgBoxAnswer& given) {
-            game.timers.performWithDelay(
-                game, [answer, buys = given.confirmed] { answer(buys); }, given.confirmed ? desktop.sellsAfter : 0);
-        });
+        game, [answer = sale.answer](const MsgBoxAnswer& given) { answer(given.confirmed); });
 }
 
 }
@@ -30,9 +27,9 @@ void askBuyer(Game& game, DesktopPlatform& desktop, const DesktopPlatform::Sale&
 void openDesktopStore(GameScene& scene)
 {
     if (auto* desktop = dynamic_cast<DesktopPlatform*>(scene.game.device.platform.get()))
-        desktop->counter = [desktop, game = Weak<Game>(scene.game)](const DesktopPlatform::Sale& sale) {
+        desktop->counter = [game = Weak<Game>(scene.game)](const DesktopPlatform::Sale& sale) {
             if (game)
-                askBuyer(*game, *desktop, sale);
+                askBuyer(*game, sale);
         };
 }
 

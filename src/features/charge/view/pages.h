@@ -1,7 +1,5 @@
 #pragma once
 
-#include "charge/rules/products.h"
-
 // What only this folder uses.
 
 namespace vq
@@ -9,9 +7,6 @@ namespace vq
 
 class GameScene;
 struct Features;
-
-// "64 diamonds", or the name of a pack.
-std::string productName(const std::string& id, const Product& product);
 
 void registerChargeMain(Features& features);
 

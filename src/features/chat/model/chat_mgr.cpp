@@ -219,7 +219,7 @@ void ChatMgr::add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch)
     if (added == 0)
         return;
     at(to).messages = std::move(all);
-    if (!getView(window))
+    if (!getView(window) || channel != to)
         at(to).unread = at(to).unread + int(added);
 }
 

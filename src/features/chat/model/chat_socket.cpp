@@ -27,7 +27,7 @@ ChatSocket::ChatSocket(Game& game) : game_(game), socket_(game.device.clock)
     });
     on(*this, SOCKET_STP::CHAT_HEART_BEAT, [this](const Value& answer) {
         isWaiting_ = false;
-        const std::int64_t took = clock() - readWire<std::int64_t>(answer.value("t", Value(0)));
+        const std::int64_t took = clock() - readField<std::int64_t>(answer, "t");
         ping = int(std::clamp<std::int64_t>(took < 0 ? took + mostTime : took, 0, unanswered));
     });
     socket_.onConnectFailure(*this, [this] {

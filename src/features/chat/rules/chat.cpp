@@ -14,24 +14,11 @@ const Value* findField(const Value& record, std::string_view name)
     return record.is_object() && found != record.end() && !found->is_null() ? &*found : nullptr;
 }
 
-// What a field says, also when it is of another kind than it should be.
-template <class T>
-T readOr(const Value& field, T otherwise)
-{
-    try {
-        return readWire<std::optional<T>>(field).value_or(otherwise);
-    } catch (const DataError&) {
-        return otherwise;
-    }
-}
-
 }
 
 SYSTEM_MSG_TYPE ChatRecord::kind() const
 {
-    const Value* calls = findField(data, "type");
-    const int own = keyTp == 1 ? feedType : type;
-    return SYSTEM_MSG_TYPE(calls ? readOr(*calls, own) : own);
+    return SYSTEM_MSG_TYPE(readField(data, "type", keyTp == 1 ? feedType : type));
 }
 
 const Value& ChatRecord::field(std::string_view name) const
@@ -45,12 +32,12 @@ const Value& ChatRecord::field(std::string_view name) const
 
 std::string ChatRecord::text(std::string_view name) const
 {
-    return readOr(field(name), std::string());
+    return readField(data, name, readField<std::string>(told, name));
 }
 
 std::int64_t ChatRecord::number(std::string_view name, std::int64_t otherwise) const
 {
-    return readOr(field(name), otherwise);
+    return readField(data, name, readField(told, name, otherwise));
 }
 
 ChatRecord readChatRecord(const Value& told)

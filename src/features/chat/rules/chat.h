@@ -168,7 +168,7 @@ struct SendContent {
 
 struct ViewContent {
     std::int64_t gid = 0;
-    int appsid = 0;
+    Value appsid;
     static void fields(auto& f) { f("gid", &ViewContent::gid), f("appsid", &ViewContent::appsid); }
 };
 // Records as they travel.

@@ -160,14 +160,6 @@ public:
         TabbedWindow::show(args.empty() ? ViewArgs(AtTab{int(chat_.channel.get()) - 1}) : args);
     }
 
-protected:
-    void onExit() override
-    {
-        for (const CHAT_CHANNEL_TYPE channel : chatChannels)
-            chat_.at(channel).unread = 0;
-        TabbedWindow::onExit();
-    }
-
 private:
     // Refused words stay where they are.
     void send()
@@ -186,8 +178,8 @@ private:
 
     void showPause()
     {
-        const int left = int(std::ceil(chat_.pauseEnds - game.serverTime.now()));
-        if (std::exchange(pause_, std::max(left, 0)) == pause_)
+        const int left = int(std::ceil(std::max(0.0, chat_.pauseEnds - game.serverTime.now())));
+        if (std::exchange(pause_, left) == pause_)
             return;
         button("send").setIsEnabled(pause_ == 0).setLabelString(pause_ == 0 ? "word_send" : tr("chat_seconds", pause_));
     }

@@ -135,7 +135,8 @@ private:
             const Rect room = kept->ctrl->worldBounds();
             bar_->size(std::min(room.width, widest), bar_->size().height).pos(room.centre().x, room.top() - fromTop);
         } else {
-            bar_->size(widest, bar_->size().height).pos(size().width / 2, size().height - fromTopElsewhere);
+            bar_->size(widest, bar_->size().height)
+                .pos(size().width / 2, game.stage.safeArea().top() - fromTopElsewhere);
         }
     }
 

@@ -1,55 +1,47 @@
 #pragma once
 
-#include "city/rules/requests.h"
+#include "city/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
 {
 
-using SoldierAdditions = std::map<std::string, SoldierAddition>;
-
-// Any answer may name a building, as it stands now.
-template <class Rest = NoAnswer>
-struct CityAnswer : Rest {
-    Value told;
-
-    static void fields(auto& f)
-    {
-        Rest::fields(f);
-        f("building", &CityAnswer::told);
-    }
-};
-
-// The city's requests, each with what its success changes in the books. CityMgr sends them and sees to what follows.
+// All that the city asks of the server. CityMgr sends it and sees to what follows.
 struct CityActions {
-    explicit CityActions(ModuleBase& manager);
+    explicit CityActions(ModuleBase& its) : manager(its) {}
 
-    const ServerAction<NoParams> getMainCity, techView, getUserSoldier;
-    const ServerAction<NoParams, SoldierAdditions> getSoldierAddition;
-    const ServerAction<SlotAndType, CastleReport> viewBuilding;
+    ModuleBase& manager;
 
-    const ServerAction<NewBuilding, CityAnswer<Scheduled>> add;
-    const ServerAction<UpgradeBuilding, CityAnswer<Scheduled>> buildingUpgrade;
-    const ServerAction<SlotAndType, CityAnswer<>> immediatelyBuildingUpgrade;
-    const ServerAction<FreeBuild, CityAnswer<>> freeBuild;
-    const ServerAction<MoveBuilding, CityAnswer<>> move;
-    const ServerAction<AtSlot, CityAnswer<>> agreeDelet;
-    const ServerAction<BuyQueue, CityAnswer<Scheduled>> buySecondQueue;
-    const ServerAction<UseOnCity, CityAnswer<Scheduled>> buildUseItem;
+    const Request<action::viewCity> getMainCity{
+        manager, {.rule = [](Ledger& me, auto&, auto&) { takeProductionBuffs(me); }, .silent = true}};
+    const Request<action::viewTechnologies> techView{manager, {.silent = true}};
+    const Request<action::viewSoldiers> getUserSoldier{manager, {.silent = true}};
+    const Request<action::viewSoldierAdditions> getSoldierAddition{manager, {.silent = true}};
+    const Request<action::viewCastle> viewBuilding{manager};
 
-    const ServerAction<TrainSoldier, CityAnswer<>> trainSoldier;
-    const ServerAction<SlotAndType, CityAnswer<>> finishTrain, finishCure;
-    const ServerAction<CureSoldier, CityAnswer<>> cureSoldier;
-    const ServerAction<UpgradeSoldier, CityAnswer<Scheduled>> soldierLvUp;
-    const ServerAction<FireSoldier, CityAnswer<Dismissed>> fireSoldier;
+    const Request<action::addBuilding> add{manager};
+    const Request<action::upgradeBuilding> buildingUpgrade{manager};
+    const Request<action::upgradeNow> immediatelyBuildingUpgrade{manager};
+    const Request<action::freeBuild> freeBuild{manager};
+    const Request<action::moveBuilding> move{manager};
+    const Request<action::demolish> agreeDelet{manager};
+    const Request<action::buySecondQueue> buySecondQueue{manager};
+    const Request<action::useOnCity> buildUseItem{manager};
 
-    const ServerAction<StudyTech, CityAnswer<>> studyTech, immediatelyStudyTech;
-    const ServerAction<NoParams, PoolReport> expPoolView;
-    const ServerAction<PourExp, Poured> expPoolUse;
-    const ServerAction<Evaluation> statIos;
+    const Request<action::trainSoldiers> trainSoldier{manager};
+    const ServerAction<SlotAndType, CityAnswer<>> finishTrain{manager, action::finishTraining},
+        finishCure{manager, action::finishCure};
+    const Request<action::cureSoldiers> cureSoldier{manager};
+    const Request<action::upgradeSoldier> soldierLvUp{manager};
+    const Request<action::fireSoldiers> fireSoldier{manager};
+
+    const ServerAction<StudyTech, CityAnswer<>> studyTech{manager, action::studyTech},
+        immediatelyStudyTech{manager, action::studyNow};
+    const Request<action::viewPool> expPoolView{manager, {.silent = true}};
+    // No mask, for the finger stays on the hero while it pours.
+    const Request<action::pourExp> expPoolUse{
+        manager, {.refused = [this](auto&, auto& reply) { showRefusal(manager.game, reply.msg); }, .silent = true}};
+    const Request<action::evaluate> statIos{manager, {.silent = true}};
 };
-
-// Notes the buffs of which the producers were told when the city was loaded.
-void takeProductionBuffs(Ledger& me);
 
 }

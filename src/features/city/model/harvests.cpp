@@ -7,16 +7,14 @@
 namespace vq
 {
 
+// clang-format off
 Harvests::Harvests(CityMgr& manager)
-    : city_(manager), win_(manager, "BuildingAction.win",
-                           {.rule = [](Ledger& me, auto& asked, auto&) { harvest(me, asked); },
-                            .done = [this](auto& asked, auto&) { answered(asked, true); },
-                            .refused =
-                                [this](auto& asked, auto& reply) {
-                                    answered(asked, false);
-                                    showRefusal(city_.game, reply.msg);
-                                },
-                            .silent = true})
+    : city_(manager),
+      win_(manager, {.done = [this](auto& asked, auto&) { answered(asked, true); }, .refused = [this](auto& asked, auto& reply) {
+          answered(asked, false);
+          showRefusal(city_.game, reply.msg);
+      }, .silent = true})
+// clang-format on
 {
     // An amount that the server tells doesn't hold our credit, so there is nothing to take back after that.
     city_.game.user.score().bindUpdate(*this, [this](const std::string& letter, const std::int64_t&) {

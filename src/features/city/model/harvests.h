@@ -1,6 +1,6 @@
 #pragma once
 
-#include "city/rules/requests.h"
+#include "city/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
@@ -34,7 +34,7 @@ private:
     void credit(const std::string& letter, std::int64_t amount);
 
     CityMgr& city_;
-    const ServerAction<Harvest> win_;
+    const Request<action::harvest> win_;
     std::vector<int> queue_;
     std::map<int, Tap> taps_;
     std::vector<std::function<void()>> following_; // given up when the server can't be reached

@@ -24,12 +24,6 @@ void addSoldiers(Ledger& me, const std::string& id, int count)
     kind.sum += count, kind.curnum += count;
 }
 
-void requireSoldiers(Ledger& me, const Items& wanted)
-{
-    for (const auto& [id, count] : wanted)
-        me.require(count >= 0 && count <= me.mine<SoldierList>().get(id).curnum, "city_soldiers_short");
-}
-
 Casualties loseSoldiers(Ledger& me, const Items& fallen, double woundedShare)
 {
     const Town town = townOf(me);

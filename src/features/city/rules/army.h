@@ -16,9 +16,6 @@ Soldiers& soldiersOf(Ledger& me, const std::string& id);
 // Soldiers who join the army fit for battle.
 void addSoldiers(Ledger& me, const std::string& id, int count);
 
-// Refuses unless so many are fit.
-void requireSoldiers(Ledger& me, const Items& wanted);
-
 struct Casualties {
     Items wounded, dead;
 };

@@ -2,6 +2,7 @@
 
 #include "city/rules/city.h"
 #include "city/rules/job.h"
+#include "session/rules/agreed.h"
 
 // What the client sends about the city and what it gets back, as both sides read it.
 
@@ -230,7 +231,13 @@ struct CastleReport {
 
 struct PoolReport {
     double produce = 0;
-    static void fields(auto& f) { f("produce", &PoolReport::produce); }
+    Value hero_list; // those who can drink from it
+
+    static void fields(auto& f)
+    {
+        f("produce", &PoolReport::produce);
+        f("hero_list", &PoolReport::hero_list, unread);
+    }
 };
 struct Poured {
     double left = 0;
@@ -242,5 +249,6 @@ struct SoldierAddition {
     Properties property;
     static void fields(auto& f) { f("property", &SoldierAddition::property); }
 };
+using SoldierAdditions = std::map<std::string, SoldierAddition>;
 
 }

@@ -15,23 +15,16 @@ constexpr double patience = 5;
 
 }
 
+// clang-format off
 DailyTaskMgr::DailyTaskMgr(Game& its)
     : ModuleBase(its),
-      getDailyTaskView(*this, "DailyTaskAction.TaskView",
-                       {.loads = DailyTasks::block, .done = [this](auto&, auto&) { askAtDayEnd(); }, .silent = true}),
-      getDailyTaskReward(*this, "DailyTaskAction.getDailyTaskReward",
-                         {.rule = [](Ledger& me, auto& task, auto&) { claimDailyTask(me, task.index); },
-                          .done =
-                              [this](auto& task, auto&) {
-                                  showRewards(game,
-                                              {dailyReward(game.books, game.books.table<DailyTask>().at(task.index))});
-                              },
-                          .refused = [this](auto&, const ServerReply& reply) { disagreed(reply); }}),
-      getDailyTaskBox(
-          *this, "DailyTaskAction.openBox",
-          {.rule = [](Ledger& me, auto& box, auto&) { openDailyBox(me, box.index); },
-           .done = [this](auto& box, auto&) { showRewards(game, {dailyBox(game.books, box.index).reward}); },
-           .refused = [this](auto&, const ServerReply& reply) { disagreed(reply); }})
+      getDailyTaskView(*this, {.done = [this](auto&, auto&) { askAtDayEnd(); }, .silent = true}),
+      getDailyTaskReward(*this, {.done = [this](auto& task, auto&) {
+          showRewards(game, {dailyReward(game.books, game.books.table<DailyTask>().at(task.index))});
+      }, .refused = [this](auto&, const ServerReply& reply) { disagreed(reply); }}),
+      getDailyTaskBox(*this, {.done = [this](auto& box, auto&) { showRewards(game, {dailyBox(game.books, box.index).reward}); },
+                              .refused = [this](auto&, const ServerReply& reply) { disagreed(reply); }})
+// clang-format on
 {
     keepLater(today);
     game.get<TaskCheckMgr>().checked.bind(*this, [this](const TaskCheckRecord& record) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "daily_task/rules/daily.h"
+#include "daily_task/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
@@ -24,9 +24,9 @@ public:
     // Counts what the server has counted too. It is dropped while no day is known.
     void setDailyTaskDataByTaskId(const std::string& id, std::int64_t times);
 
-    const ServerAction<NoParams> getDailyTaskView;
-    const ServerAction<DailyTaskId> getDailyTaskReward;
-    const ServerAction<DailyBoxId> getDailyTaskBox;
+    const Request<action::viewDailyTasks> getDailyTaskView;
+    const Request<action::claimDailyTask> getDailyTaskReward;
+    const Request<action::openDailyBox> getDailyTaskBox;
 
     void onLogin(const LoginBlocks&, Hold) override;
 

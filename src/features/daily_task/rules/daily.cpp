@@ -36,8 +36,9 @@ void countDailyTask(Ledger& me, const std::string& id, std::int64_t times)
     today.score = score;
 }
 
-void claimDailyTask(Ledger& me, const std::string& id)
+void claimDailyTask(Ledger& me, const DailyTaskId& of)
 {
+    const std::string& id = of.index;
     const DailyTask& task = me.need(me.table<DailyTask>().find(id));
     DailyTasks& today = me.mine<DailyTasks>();
     claim(me,
@@ -49,13 +50,16 @@ Claimable dailyBox(Ledger& me, int index)
 {
     const DailyBox& box = me.need(me.table<DailyBox>().find(std::to_string(index)));
     const DailyTasks& today = me.mine<DailyTasks>();
-    return {box.reward, today.score.get(), box.score, today.box.contains(index)};
+    Items reward = box.reward;
+    if (box.gold > 0)
+        reward["G"] += box.gold * me.mine<Lord>().lv;
+    return {std::move(reward), today.score.get(), box.score, today.box.contains(index)};
 }
 
-void openDailyBox(Ledger& me, int index)
+void openDailyBox(Ledger& me, const DailyBoxId& of)
 {
-    claim(me, dailyBox(me, index));
-    me.mine<DailyTasks>().box.set(index, 1);
+    claim(me, dailyBox(me, of.index));
+    me.mine<DailyTasks>().box.set(of.index, 1);
 }
 
 }

@@ -52,11 +52,13 @@ struct DailyBox {
 
     int score = 0;
     Items reward;
+    int gold = 0; // more of it for each level of the lord
 
     static void fields(auto& f)
     {
         f("score", &DailyBox::score, needed);
         f("reward", &DailyBox::reward, needed);
+        f("gold", &DailyBox::gold);
     }
 };
 
@@ -69,7 +71,7 @@ struct DailyTasks {
 
     Observable<int> score{0};
     BindableArray<DailyState> single_task;
-    BindableArray<int, int> box;           // those that were opened
+    BindableArray<Value, int> box;         // those that were opened; the value means nothing
     Observable<std::int64_t> end_time{0};  // 0 until the server has told of a day
     BindableArray<std::int64_t> index_arr; // how often each task was done
 
@@ -99,8 +101,8 @@ int getAllScore(const Table<DailyTask>& tasks);
 Items dailyReward(Ledger& me, const DailyTask& task);
 // Counts up to what the task asks for, and from there its points count.
 void countDailyTask(Ledger& me, const std::string& id, std::int64_t times);
-void claimDailyTask(Ledger& me, const std::string& id);
+void claimDailyTask(Ledger& me, const DailyTaskId& of);
 Claimable dailyBox(Ledger& me, int index);
-void openDailyBox(Ledger& me, int index);
+void openDailyBox(Ledger& me, const DailyBoxId& of);
 
 }

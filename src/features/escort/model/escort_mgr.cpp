@@ -3,28 +3,23 @@
 namespace vq
 {
 
+// clang-format off
 EscortTreasureMgr::EscortTreasureMgr(Game& its)
     : MgrBase(its, "app.View.EscortTreasure.EscortTreasureMgr"),
-      getEscortViewInfo(*this, "EscortAction.escortView", {.done = [this](auto&, auto& told) { load = told; }}),
-      refreshBox(*this, "EscortAction.refreshBox", {.done = [this](auto&, auto& told) { patchLoad(told); }}),
-      buyBox(*this, "EscortAction.buyBox"),
-      buyEscortGold(*this, "EscortAction.buyEscortGold", {.done = [this](auto&, auto& told) { patchLoad(told); }}),
-      inviteUser(*this, "EscortAction.inviteUser"), getRobViewInfo(*this, "EscortAction.robView"),
-      clearTime(*this, "EscortAction.clearTime",
-                {.done =
-                     [this](auto&, auto&) {
-                         if (auto now = view.get()) {
-                             now->rob_next_time = 0;
-                             view = std::move(now);
-                         }
-                     }}),
-      getViewInfo_(*this, "EscortAction.view",
-                   {.done =
-                        [this](auto&, auto& told) {
-                            told_ = game.serverTime.now();
-                            view = told;
-                        },
-                    .silent = true})
+      getEscortViewInfo(*this, {.done = [this](auto&, auto& told) { load = told; }}),
+      refreshBox(*this, {.done = [this](auto&, auto& told) { patchLoad(told); }}),
+      buyEscortGold(*this, {.done = [this](auto&, auto& told) { patchLoad(told); }}),
+      clearTime(*this, {.done = [this](auto&, auto&) {
+          if (auto now = view.get()) {
+              now->rob_next_time = 0;
+              view = std::move(now);
+          }
+      }}),
+      getViewInfo_(*this, {.done = [this](auto&, auto& told) {
+          told_ = game.serverTime.now();
+          view = told;
+      }, .silent = true})
+// clang-format on
 {
 }
 

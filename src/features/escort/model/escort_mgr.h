@@ -1,6 +1,6 @@
 #pragma once
 
-#include "escort/rules/escort.h"
+#include "escort/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
@@ -23,18 +23,18 @@ public:
     // To the road, when the server lets him.
     void enter();
 
-    const ServerAction<NoParams, EscortLoad> getEscortViewInfo;
-    const ServerAction<NoParams, Value> refreshBox;
-    const ServerAction<EscortBox> buyBox;
-    const ServerAction<EscortGold, Value> buyEscortGold;
-    const ServerAction<OfEscortPlayer> inviteUser;
-    const ServerAction<OfEscortPlayer, Value> getRobViewInfo;
-    const ServerAction<NoParams> clearTime;
+    const Request<action::viewEscortLoad> getEscortViewInfo;
+    const Request<action::refreshEscortBox> refreshBox;
+    const Request<action::buyEscortBox> buyBox{*this};
+    const Request<action::buyEscortGold> buyEscortGold;
+    const Request<action::inviteEscort> inviteUser{*this};
+    const Request<action::viewEscortPrey> getRobViewInfo{*this};
+    const Request<action::endEscortRest> clearTime;
 
 private:
     void patchLoad(const Value& told);
 
-    const ServerAction<NoParams, EscortView> getViewInfo_;
+    const Request<action::viewEscort> getViewInfo_;
     double told_ = 0;
 };
 

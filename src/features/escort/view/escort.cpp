@@ -11,6 +11,7 @@
 #include "ui/maps/pan_map.h"
 #include "ui/view.h"
 #include "ui/widgets/countdown.h"
+#include "vip/rules/vip.h"
 #include "walking/model/camelot_mgr.h"
 #include "walking/view/camelot_actor.h"
 
@@ -78,7 +79,11 @@ private:
         const Lord& lord = game.get<UserLordMgr>().lord;
         AvatarLook look = game.get<CamelotMgr>().getLordInfo();
         look.m = std::max(look.m, 1);
-        auto& rider = map_.add<CamelotActor>(game, ActorOptions{.look = look, .name = lord.name, .isPlayer = true});
+        auto& rider = map_.add<CamelotActor>(game, ActorOptions{.look = look,
+                                                                .name = lord.name,
+                                                                .title = lord.title,
+                                                                .vip = validVipLevel(game.books),
+                                                                .isPlayer = true});
         rider.setDirection(DIR_EAST);
         rider.changeState(CamelotActor::STATE_RUN);
         rider.pos(cartPlace + Vec2{190, 24});

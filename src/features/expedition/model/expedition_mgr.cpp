@@ -24,9 +24,9 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
             {.rule = [this](Ledger& me, auto&, auto&) { me.pay(resetPrice(me.tables(), info->num)); },
              .done = [this](auto&, auto&) { renew_(); }}),
       shop(*this, expeditionShop, SHOP),
-      view_(*this, "AttackExpeditionAction.view", {.done = [this](auto&, auto& told) { info = told; }}),
+      view_(*this, "AttackExpeditionAction.view", {.done = [this](auto&, auto& told) { take(told); }}),
       renew_(*this, "AttackExpeditionAction.view",
-             {.done = [this](auto&, auto& told) { info = told; }, .silent = true}),
+             {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
       themeView_(*this, "AttackExpeditionAction.themeView",
                  {.done =
                       [this](auto&, auto& told) {
@@ -61,6 +61,19 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
         if (!info->npc_list.empty())
             renew_();
     });
+}
+
+void ExpeditionMgr::take(const ExpeditionInfo& told)
+{
+    info = told;
+    if (told.ed_gold && *told.ed_gold != game.user.getItem("EPG"))
+        game.books.change([&](Ledger& me) { me.mine<ActorInfo>().user_info.score.set("EPG", *told.ed_gold); });
+}
+
+void ExpeditionMgr::openShop()
+{
+    renew_();
+    shop.open();
 }
 
 TrailProgress ExpeditionMgr::progress(Trail trail) const

@@ -42,8 +42,11 @@ public:
     const ServerAction<NoParams> reset;
 
     ExchangeShop shop;
+    // From elsewhere, where nobody has asked yet how many coins there are.
+    void openShop();
 
 private:
+    void take(const ExpeditionInfo& told);
     void won(Trail trail);
 
     const ServerAction<NoParams, ExpeditionInfo> view_, renew_;

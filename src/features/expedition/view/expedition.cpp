@@ -121,7 +121,7 @@ void TrailView::refresh()
     }
     showButtons();
     if (isAncient()) {
-        part<QECountdown>("left").format(getAtvTimerStr).until(game.serverTime, expeditions_.ancientEnd(), [this] {
+        part<QECountdown>("left").format(getAtvTimerStr).untilNews(game.serverTime, expeditions_.ancientEnd(), [this] {
             expeditions_.renewRuins();
         });
         std::vector<std::string> news;
@@ -289,7 +289,7 @@ void registerExpeditions(Features& features)
     features.targets["func_ancient_expedition"] = [](Game& game, const Value&) {
         game.get<ExpeditionMgr>().openMap(Trail::ancient);
     };
-    features.targets["view_expeditionShop"] = [](Game& game, const Value&) { game.get<ExpeditionMgr>().shop.open(); };
+    features.targets["view_expeditionShop"] = [](Game& game, const Value&) { game.get<ExpeditionMgr>().openShop(); };
     // A new day brings resets, and who has come to the end has a use for them.
     features.redDots.push_back(
         {RedDot::EXPEDITION_DOT, "",

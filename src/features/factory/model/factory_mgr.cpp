@@ -5,36 +5,25 @@
 #include "city/model/city_signs.h"
 #include "game/plot_event.h"
 #include "game/pushes.h"
-#include "peerage/rules/peerage.h"
+#include "peerage/rules/actions.h"
 #include "setting/model/push_notices.h"
 
 namespace vq
 {
 
+// clang-format off
 DiamondFactoryMgr::DiamondFactoryMgr(Game& its)
     : MgrBase(its, "app.Mgr.DiamondFactoryMgr"),
-      updateData(*this, "FriendAction.giftView", {.loads = Factory::block, .silent = true}),
-      sentGiftTo(*this, "FriendAction.sendGift",
-                 {.rule = [](Ledger& me, auto& order, auto&) { sendGifts(me, order); },
-                  .done = [this](auto&, auto&) { game.events.dispatchEvent({giftsSent}); },
-                  .says = "M_box_tips10"}),
-      getGift(*this, "FriendAction.getGift",
-              {.rule = [](Ledger& me, auto&, auto& found) { collectGift(me, found); },
-               .done =
-                   [this](auto&, auto& found) {
-                       showRewards(game, {.items = found.item_list, .home = "btn_bag"});
-                       updateData(); // another server may have taken another one
-                   }}),
-      compositionDiamond(*this, "FriendAction.combineDiamond",
-                         {.rule = [](Ledger& me, auto& of, auto&) { combine(me, of.type); }}),
-      getCompositionDiamond(*this, "FriendAction.getCombineDiamond",
-                            {.rule = [](Ledger& me, auto&, auto&) { takeDiamonds(me); },
-                             .done =
-                                 [this](auto&, auto& of) {
-                                     const auto* row = game.books.table<Combination>().find(std::to_string(of.type));
-                                     if (row)
-                                         showRewards(game, {{{"D", row->d}}});
-                                 }})
+      sentGiftTo(*this, {.done = [this](auto&, auto&) { game.events.dispatchEvent({giftsSent}); }, .says = "M_box_tips10"}),
+      getGift(*this, {.done = [this](auto&, auto& found) {
+          showRewards(game, {.items = found.item_list, .home = "btn_bag"});
+          updateData(); // another server may have taken another one
+      }}),
+      getCompositionDiamond(*this, {.done = [this](auto&, auto& of) {
+          if (const auto* row = game.books.table<Combination>().find(std::to_string(of.type)))
+              showRewards(game, {{{"D", row->d}}});
+      }})
+// clang-format on
 {
     keepLater(factory);
     factory.end_time.bindWrites(*this, [this](std::int64_t ends) {
@@ -53,8 +42,8 @@ DiamondFactoryMgr::DiamondFactoryMgr(Game& its)
     // Nobody tells a player who is away of what friends send.
     for (const char* event : {PlotEvent::NewDay, PlotEvent::EnterForeground})
         game.events.addTaskListener(*this, event, [this](const TaskEvent&) { updateData(); });
-    onPush<CommonRefresh>(*this, SOCKET_STP::COM_REFRESH_INF, [this](const CommonRefresh& told) {
-        if (told.type == static_cast<int>(COM_REFRESH_TYPE::GIFT_SENDER_INFO))
+    onPush(*this, push::commonRefresh, [this](const Value& told) {
+        if (readWire<CommonRefresh>(told).type == static_cast<int>(COM_REFRESH_TYPE::GIFT_SENDER_INFO))
             updateData();
     });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "factory/rules/factory.h"
+#include "factory/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
@@ -19,11 +19,11 @@ public:
     explicit DiamondFactoryMgr(Game& its);
 
     Factory factory;
-    const ServerAction<NoParams> updateData;
-    const ServerAction<SendGifts> sentGiftTo;
-    const ServerAction<NoParams, GiftFound> getGift;
-    const ServerAction<OfCombination> compositionDiamond;
-    const ServerAction<NoParams, OfCombination> getCompositionDiamond;
+    const Request<action::viewFactory> updateData{*this, {.silent = true}};
+    const Request<action::sendGifts> sentGiftTo;
+    const Request<action::collectGift> getGift;
+    const Request<action::combineParts> compositionDiamond{*this};
+    const Request<action::takeDiamonds> getCompositionDiamond;
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 };

@@ -15,8 +15,9 @@ bool canCombine(Ledger& me, int type)
     return row && std::ranges::all_of(row->item, [&](const auto& it) { return parts.get(it.first) >= it.second; });
 }
 
-void combine(Ledger& me, int type)
+void combine(Ledger& me, const OfCombination& order)
 {
+    const int type = order.type;
     Factory& factory = me.mine<Factory>();
     const Combination& row = me.need(me.table<Combination>().find(std::to_string(type)));
     me.require(factory.end_time == 0, "factory_busy");
@@ -29,7 +30,7 @@ void combine(Ledger& me, int type)
     factory.end_time = me.now() + row.time;
 }
 
-int takeDiamonds(Ledger& me)
+OfCombination takeDiamonds(Ledger& me, const NoParams&)
 {
     Factory& factory = me.mine<Factory>();
     const int type = factory.type;
@@ -37,7 +38,7 @@ int takeDiamonds(Ledger& me)
     me.grant({{"D", me.need(me.table<Combination>().find(std::to_string(type))).d}});
     factory.end_time = 0;
     factory.type = 0;
-    return type;
+    return {type};
 }
 
 std::vector<std::string> SendGifts::friends() const

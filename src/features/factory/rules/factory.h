@@ -3,7 +3,7 @@
 #include "core/bindable_array.h"
 #include "core/observable.h"
 #include "lord/rules/player_picture.h"
-#include "session/rules/ledger.h"
+#include "session/rules/agreed.h"
 
 // The diamond factory: friends send each other parts, and of enough parts it makes diamonds.
 
@@ -80,9 +80,9 @@ struct OfCombination {
     static void fields(auto& f) { f("type", &OfCombination::type, needed); }
 };
 bool canCombine(Ledger& me, int type);
-void combine(Ledger& me, int type);
+void combine(Ledger& me, const OfCombination& order);
 // Gives its kind.
-int takeDiamonds(Ledger& me);
+OfCombination takeDiamonds(Ledger& me, const NoParams&);
 
 struct SendGifts {
     std::string fid_arr; // ids with commas between them

@@ -64,6 +64,7 @@ void FairyExchange::load()
     Shelf goods;
     for (const auto& [id, offer] : tables.get<FairyOffer>())
         goods.offers.push_back({.id = id,
+                                .order = {{"fairy_id", id}},
                                 .goods = {{id, offer.num}},
                                 .price = {{offer.consume_type, offer.consume_num}},
                                 .gives = giftOf(tables, id, offer.fairy_lv)});
@@ -74,7 +75,7 @@ void FairyExchange::buy(const ShopOffer& offer, int count)
 {
     if (!fairies_.fairies.hasRoom())
         return fairies_.game.prompts->showMsg("Spirit_tips10");
-    fairies_.exchangeFairy({offer.id, count}, fairies_, [this, goods = offer.goods](auto&) {
+    fairies_.exchangeFairy({offer.order.at("fairy_id"), count}, fairies_, [this, goods = offer.goods](auto&) {
         showRewards(fairies_.game, {.items = goods, .title = ""});
     });
 }
@@ -82,46 +83,30 @@ void FairyExchange::buy(const ShopOffer& offer, int count)
 // clang-format off
 SpriteMgr::SpriteMgr(Game& its)
     : MgrBase(its, "app.Mgr.SpriteMgr"),
-      fairyCall(*this, "FairyAction.fairyCall",
-                {.rule = [](Ledger& me, auto&, auto& news) { hearOfAll(me, news); },
-                 .done = [this](auto&, const FairyNews& news) {
-                     if (news.demon.value_or(0) > 0)
-                         game.prompts->showMsg(tr("Spirit_tips18", *news.demon, news.sold_gold.value_or(0)));
-                 }}),
-      buyKingCall(*this, "FairyAction.buyKingCall",
-                  {.rule = [](Ledger& me, auto&, auto& news) {
-                       me.pay({{"D", kingsCall(me.tables()).king_summon_diamond}});
-                       hearOfFairies(me, news);
-                   }}),
-      collectFairyOne(*this, "FairyAction.collectFairyOne",
-                      {.rule = [this](Ledger& me, auto&, auto& news) { collect(me, news); },
-                       .done = [this](auto&, auto&) { collected.raise(gone_); }}),
-      collectFairy(*this, "FairyAction.collectFairy",
-                   {.rule = [this](Ledger& me, auto&, auto& news) { collect(me, news); },
-                    .done = [this](auto&, auto&) { collected.raise(gone_); }}),
-      lockFairy(*this, "FairyAction.lockFairy",
-                {.rule = [](Ledger& me, auto& order, auto&) { vq::lockFairy(me, order, true); }}),
-      unlockFairy(*this, "FairyAction.unlockFairy",
-                  {.rule = [](Ledger& me, auto& order, auto&) { vq::lockFairy(me, order, false); }}),
-      unlockStoreSpace(*this, "FairyAction.unlockStoreSpace",
-                       {.rule = [](Ledger& me, auto& order, auto& news) {
-                            openFairyCells(me, order);
-                            hearOfFairies(me, news);
+      fairyCall(*this, {.rule = [](Ledger& me, auto&, auto& news) { hearOfAll(me, news); },
+                        .done = [this](auto&, const FairyNews& news) {
+                            if (news.demon.value_or(0) > 0)
+                                game.prompts->showMsg(tr("Spirit_tips18", *news.demon, news.sold_gold.value_or(0)));
                         }}),
-      spriteCombine(*this, "FairyAction.Combine",
-                    {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); },
-                     .done = [this](auto&, auto&) { game.device.music.playEffect("hero_compose"); }}),
-      setHeroFairy(*this, "FairyAction.setHeroFairy",
-                   {.rule = wear, .done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
-      unSetHeroFairy(*this, "FairyAction.unsetHeroFairy", {.rule = takeOff}),
-      changeFairyPostion(*this, "FairyAction.changeFairyPostion",
-                         {.rule = [](Ledger& me, auto& order, auto&) { moveFairy(me, order); }}),
-      exchangeFairy(*this, "FairyAction.exchangeFairy",
-                    {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); }}),
-      openFairyView_(*this, "FairyAction.fairyView",
-                     {.loads = Fairies::block,
-                      .rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, {.FairyPiece = news.FairyPiece}); },
-                      .done = [this](auto&, auto&) { known_ = true; }})
+      buyKingCall(*this, {.rule = [](Ledger& me, auto&, auto& news) {
+          me.pay({{"D", kingsCall(me.tables()).king_summon_diamond}});
+          hearOfFairies(me, news);
+      }}),
+      collectFairyOne(*this, {.rule = [this](Ledger& me, auto&, auto& news) { collect(me, news); },
+                              .done = [this](auto&, auto&) { collected.raise(gone_); }}),
+      collectFairy(*this, {.rule = [this](Ledger& me, auto&, auto& news) { collect(me, news); },
+                           .done = [this](auto&, auto&) { collected.raise(gone_); }}),
+      unlockStoreSpace(*this, {.rule = [](Ledger& me, auto& order, auto& news) {
+          openFairyCells(me, order);
+          hearOfFairies(me, news);
+      }}),
+      spriteCombine(*this, {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); },
+                            .done = [this](auto&, auto&) { game.device.music.playEffect("hero_compose"); }}),
+      setHeroFairy(*this, {.rule = wear, .done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
+      unSetHeroFairy(*this, {.rule = takeOff}),
+      exchangeFairy(*this, {.rule = [](Ledger& me, auto&, auto& news) { hearOfHouse(me, news); }}),
+      openFairyView_(*this, {.rule = [](Ledger& me, auto&, auto& news) { hearOfFairies(me, {.FairyPiece = news.FairyPiece}); },
+                             .done = [this](auto&, auto&) { known_ = true; }})
 // clang-format on
 {
     keepLater(fairies);

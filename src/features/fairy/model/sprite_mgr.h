@@ -1,6 +1,6 @@
 #pragma once
 
-#include "fairy/rules/fairies.h"
+#include "fairy/rules/actions.h"
 #include "game/server_action.h"
 #include "shop/model/shop.h"
 
@@ -38,16 +38,18 @@ public:
 
     // ---- What he can ask for
 
-    const ServerAction<CallFairy, FairyNews> fairyCall;
-    const ServerAction<NoParams, FairyNews> buyKingCall;
-    const ServerAction<OfFairy, FairyNews> collectFairyOne;
-    const ServerAction<NoParams, FairyNews> collectFairy;
-    const ServerAction<OfFairy> lockFairy, unlockFairy;
-    const ServerAction<OpenCells, FairyNews> unlockStoreSpace;
-    const ServerAction<CombineFairies, FairyNews> spriteCombine;
-    const ServerAction<FairyOfHero, FairyNews> setHeroFairy, unSetHeroFairy;
-    const ServerAction<MoveFairy> changeFairyPostion;
-    const ServerAction<ExchangeFairy, FairyNews> exchangeFairy;
+    const Request<action::callFairy> fairyCall;
+    const Request<action::buyKingCall> buyKingCall;
+    const Request<action::collectFairy> collectFairyOne;
+    const Request<action::collectFairies> collectFairy;
+    const Request<action::lockFairy> lockFairy{*this};
+    const Request<action::unlockFairy> unlockFairy{*this};
+    const Request<action::openFairyCells> unlockStoreSpace;
+    const Request<action::combineFairies> spriteCombine;
+    const Request<action::wearFairy> setHeroFairy;
+    const Request<action::takeOffFairy> unSetHeroFairy;
+    const Request<action::moveFairy> changeFairyPostion{*this};
+    const Request<action::exchangeFairy> exchangeFairy;
 
     // ---- The windows
 
@@ -60,7 +62,7 @@ private:
     void collect(Ledger& me, const FairyNews& news);
     void whenKnown(std::function<void()> step);
 
-    const ServerAction<NoParams, FairyNews> openFairyView_;
+    const Request<action::viewFairies> openFairyView_;
     FairyExchange exchange_{*this};
     std::vector<Fairy> gone_;
     bool known_ = false;

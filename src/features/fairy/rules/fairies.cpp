@@ -235,9 +235,14 @@ void openFairyCells(Ledger& me, const OpenCells& order)
     mine.FairyStoreMax = order.num;
 }
 
-void lockFairy(Ledger& me, const OfFairy& order, bool locked)
+void lockFairy(Ledger& me, const OfFairy& order)
 {
-    me.need(me.mine<Fairies>().FairyStore.find(order.idu)).locked = locked;
+    me.need(me.mine<Fairies>().FairyStore.find(order.idu)).locked = true;
+}
+
+void unlockFairy(Ledger& me, const OfFairy& order)
+{
+    me.need(me.mine<Fairies>().FairyStore.find(order.idu)).locked = false;
 }
 
 void sayFarewell(Ledger& me, const std::vector<Fairy>& collected)

@@ -268,7 +268,8 @@ void hearOfFairies(Ledger& me, const FairyNews& news);
 
 // Opens all cells up to one, for diamonds.
 void openFairyCells(Ledger& me, const OpenCells& order);
-void lockFairy(Ledger& me, const OfFairy& order, bool locked);
+void lockFairy(Ledger& me, const OfFairy& order);
+void unlockFairy(Ledger& me, const OfFairy& order);
 // Of those who have just been collected, the sleepy ones pay.
 void sayFarewell(Ledger& me, const std::vector<Fairy>& collected);
 // Takes a fairy to a hero. Gives back whom she replaces.

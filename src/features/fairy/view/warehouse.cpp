@@ -219,7 +219,7 @@ private:
         if (item.group == onHero)
             return;
         setLocking(false);
-        (fairy->locked ? fairies_.unlockFairy : fairies_.lockFairy)({fairy->idu});
+        fairy->locked ? fairies_.unlockFairy({fairy->idu}) : fairies_.lockFairy({fairy->idu});
     }
 
     void dropFromHero(const QEDragItem& from, const Fairy& fairy, const QEDragItem& to)
@@ -259,11 +259,18 @@ private:
         if (!canLearn(tables(), pupil))
             return game.prompts->showMsg("Spirit_tips14");
         const Fairy after = taught(tables(), pupil, {teacher});
-        const std::string name = tr("item_name_" + pupil.id), from = tr("item_name_" + teacher.id);
+        const std::string name = withLevel(pupil), from = withLevel(teacher);
         const std::int64_t gain = after.exp - pupil.exp;
         ask(after.lv > pupil.lv ? tr("Spirit_tips16", name, from, gain, after.lv)
                                 : tr("Spirit_tips6", name, from, gain),
-            {CombineFairies::pair, pupil.idu, teacher.idu});
+            from, {CombineFairies::pair, pupil.idu, teacher.idu});
+    }
+
+    // "Bramble Fairy (Lv.3)", since there may be several of a name. Letters have no level.
+    static std::string withLevel(const Fairy& fairy)
+    {
+        const std::string name = tr("item_name_" + fairy.id);
+        return FairyGrade::of(fairy.id).quality == 0 ? name : fmt::format("{} ({})", name, tr("lord_level", fairy.lv));
     }
 
     void askForLesson()
@@ -274,16 +281,20 @@ private:
         if (!lesson || lesson->teachers.empty())
             return game.prompts->showMsg(lesson ? "fairy_nothing_to_merge" : "bloodelf_absorb");
         const Fairy after = taught(tables(), lesson->pupil, lesson->teachers);
-        const std::string name = tr("item_name_" + after.id);
+        const std::string name = withLevel(lesson->pupil);
         const std::int64_t gain = after.exp - lesson->pupil.exp;
         ask(after.lv > lesson->pupil.lv ? tr("Spirit_tips8", name, gain, after.lv) : tr("Spirit_tips7", name, gain),
-            {});
+            std::to_string(lesson->teachers.size()), {});
     }
 
-    void ask(const std::string& question, const CombineFairies& order)
+    // `teachers` are used up: who, or how many.
+    void ask(const std::string& question, const std::string& teachers, const CombineFairies& order)
     {
-        askToConfirm(game, {.text = question, .btns = {{.text = "word_synthesis", .confirms = true}}}, *this,
-                     [this, order] { fairies_.spriteCombine(order); });
+        askToConfirm(game,
+                     {.text = question,
+                      .moreText = fmt::format("<color=red>{}</color>", tr("fairy_teachers_gone", teachers)),
+                      .btns = {{.text = "word_synthesis", .confirms = true}}},
+                     *this, [this, order] { fairies_.spriteCombine(order); });
     }
 
     SpriteMgr& fairies_ = game.get<SpriteMgr>();

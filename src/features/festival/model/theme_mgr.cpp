@@ -20,11 +20,11 @@ std::vector<ShopOffer> goodsOf(const std::vector<ThemeGood>& goods, const Bindab
     for (const ThemeGood& good : goods) {
         const int id = int(offers.size()) + 1;
         offers.push_back({.id = std::to_string(id),
+                          .order = {{"id", id}},
                           .goods = good.sell_item,
                           .price = good.consume_item,
                           .bought = bought.get(id),
-                          .limit = good.limit,
-                          .isSingle = true});
+                          .limit = good.limit});
     }
     return offers;
 }
@@ -36,12 +36,15 @@ std::vector<ShopOffer> boxesOf(const std::vector<MountBox>& boxes)
         std::vector<std::string> gifts;
         for (const auto& [id, num] : box.gift)
             gifts.push_back(fmt::format("+{} {}", num, tr("item_name_" + id)));
-        offers.push_back({.id = std::to_string(offers.size() + 1),
+        const int id = int(offers.size()) + 1;
+        offers.push_back({.id = std::to_string(id),
+                          .order = {{"id", id}},
                           .goods = box.item_receive,
                           .price = {{"D", box.price}},
                           .usualPrice = box.original_price,
                           .limit = mostBoxesAtOnce,
-                          .gives = listed(gifts)});
+                          .gives = listed(gifts),
+                          .inNumbers = true});
     }
     return offers;
 }
@@ -58,33 +61,43 @@ std::vector<std::string> ThemeShop::coins() const
     return type_ == ThemeShopType::store ? std::vector{manager_.theme().coin} : std::vector<std::string>();
 }
 
-void ThemeShop::load()
+Shelf ThemeShop::goods() const
 {
     const Theme& theme = manager_.theme();
     const ThemeActivity& festival = manager_.festival;
+    const auto closes = double(festival.time_arr->reward_time);
     switch (type_) {
     case ThemeShopType::store:
-        shelf = {.offers = goodsOf(theme.store, festival.state.shop), .closes = double(festival.time_arr->reward_time)};
-        break;
+        return {.offers = goodsOf(theme.store, festival.state.shop), .closes = closes};
     case ThemeShopType::mountStore:
-        shelf = {.offers = goodsOf(theme.mount_store, festival.state.shop2),
-                 .closes = double(festival.time_arr->reward_time)};
-        break;
+        return {.offers = goodsOf(theme.mount_store, festival.state.shop2), .closes = closes};
     case ThemeShopType::mountBox:
-        shelf = {.offers = boxesOf(theme.mount_box_price), .closes = double(festival.shop1.end)};
+        break;
     }
+    return {.offers = boxesOf(theme.mount_box_price), .closes = double(festival.shop1.end)};
+}
+
+// When it closes, all that stood there goes.
+void ThemeShop::load()
+{
+    Shelf fresh = goods();
+    const bool isOpen = manager_.game.serverTime.now() < fresh.closes;
+    if (!isOpen)
+        fresh.offers.clear();
+    callAt(manager_.game, untilClosed_, isOpen ? fresh.closes : 0, [this] { load(); });
+    shelf = std::move(fresh);
 }
 
 void ThemeShop::buy(const ShopOffer& offer, int count)
 {
-    manager_.buyItem({type_, std::stoi(offer.id), count});
+    manager_.buyItem({type_, offer.order.at("id"), count});
 }
 
 // clang-format off
 ThemeActivityMgr::ThemeActivityMgr(Game& its)
     : MgrBase(its, "app.Mgr.ThemeActivityMgr"),
       getReward(*this, "FeedAction.getThemeReward",
-                {.rule = [](Ledger& me, auto& which, auto&) { claimThemeStep(me, which); },
+                {.rule = [](Ledger& me, auto& which, auto& got) { claimThemeStep(me, which, got.reward_list); },
                  .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
       buyItem(*this, "FeedAction.themeShopping",
               {.rule = [](Ledger& me, auto& order, auto& got) { buyInTheme(me, order, got.reward_list); },
@@ -146,16 +159,16 @@ bool ThemeActivityMgr::isOpen() const
 // comes after it.
 void ThemeActivityMgr::follow()
 {
-    told_ = game.serverTime.now();
+    const double now = game.serverTime.now();
     auto& offers = game.get<CommunicateUIMgr>().offers;
     const IconOffer offer{.picture = "go_theme_" + festival.theme_id, .text = "theme_" + festival.theme_id};
     if (!isOpen())
         offers.remove(feature);
     else if (offers.get(feature).text != offer.text)
         offers.set(feature, offer);
-    const ThemePeriod& time = festival.time_arr.get();
-    const auto turns = double(told_ < double(time.end_time) ? time.end_time : time.reward_time);
-    callAt(game, alarm_, turns > told_ ? turns + 1 : 0, [this] { refresh_(); });
+    const auto turns = double(festival.turnsAfter(std::int64_t(now)));
+    callAt(game, alarm_, turns > 0 ? turns + 1 : 0, [this] { refresh_(); });
+    told = now;
 }
 
 // What the player has done out there may have finished a task. Only the server counts it.
@@ -163,7 +176,7 @@ void ThemeActivityMgr::comeHome()
 {
     constexpr double fresh = 30;
     if (game.device.config.OPEN_THEME_ACTIVITY && !festival.theme_id.empty() &&
-        game.unlocks.whyLocked(feature).empty() && game.serverTime.now() - told_ > fresh)
+        game.unlocks.whyLocked(feature).empty() && game.serverTime.now() - told > fresh)
         refresh_();
 }
 

@@ -18,8 +18,11 @@ public:
     void buy(const ShopOffer& offer, int count) override;
 
 private:
+    Shelf goods() const;
+
     ThemeActivityMgr& manager_;
     ThemeShopType type_;
+    Owner untilClosed_;
 };
 
 // The festival that runs: what the player and the world have reached in it, and all that can be done there. What is won
@@ -33,6 +36,8 @@ public:
     static constexpr const char* view = "app.View.ThemeActivity.ThemeActivityView";
 
     ThemeActivity festival;
+    // When the server last told of it, which it does whenever something there begins or ends.
+    Observable<double> told{0};
 
     // Blank for one that this program doesn't know, which isn't open.
     const Theme& theme() const;
@@ -61,7 +66,6 @@ private:
     void comeHome();
 
     const ServerAction<NoParams> view_, refresh_;
-    double told_ = 0; // when the server last told of it
     Owner alarm_;
 };
 

@@ -54,6 +54,17 @@ const std::vector<ThemeStep>& Theme::steps(int kind) const
     return found == task.end() ? none : found->second;
 }
 
+std::int64_t ThemeActivity::turnsAfter(std::int64_t now) const
+{
+    std::int64_t next = 0;
+    for (const std::int64_t moment :
+         {time_arr->end_time, time_arr->reward_time, rank_time.start_time, rank_time.reward_time, rank_time.end_time,
+          eggs_start, eggs_end, king_start, king_end, shop1.start, shop1.end})
+        if (moment > now && (next == 0 || moment < next))
+            next = moment;
+    return next;
+}
+
 const Theme* themeOf(Ledger& me)
 {
     return me.table<Theme>().find(me.mine<ThemeActivity>().theme_id);
@@ -79,9 +90,11 @@ Claimable themeStep(Ledger& me, const OfThemeStep& which)
             .taken = got != progress.got.end() && got->second == ThemeProgress::claimed};
 }
 
-void claimThemeStep(Ledger& me, const OfThemeStep& which)
+void claimThemeStep(Ledger& me, const OfThemeStep& which, const Items& reward)
 {
-    claim(me, themeStep(me, which));
+    Claimable step = themeStep(me, which);
+    step.reward = reward;
+    claim(me, step);
     auto& tasks = me.mine<ThemeActivity>().state.task;
     ThemeProgress progress = tasks.get(which.type);
     progress.got[which.index] = ThemeProgress::claimed;

@@ -161,7 +161,7 @@ struct ThemeState {
 
 // Somebody has added to the common goal.
 struct ThemeNews {
-    int key = 1; // which words tell of it
+    Value key = 1; // which words tell of it
     std::string name;
     std::int64_t num = 0;
 
@@ -239,6 +239,9 @@ struct ThemeActivity {
     BoxSale shop1;
 
     std::int64_t round = -1; // of all festivals, by the server's count
+
+    // The next moment at which something of it begins or ends; 0 when none is left.
+    std::int64_t turnsAfter(std::int64_t now) const;
 
     static void fields(auto& f)
     {
@@ -336,7 +339,7 @@ inline constexpr auto foundCoins = "festival_coins";
 Items coinsOfTheDay(Ledger& me);
 
 Claimable themeStep(Ledger& me, const OfThemeStep& which);
-void claimThemeStep(Ledger& me, const OfThemeStep& which);
+void claimThemeStep(Ledger& me, const OfThemeStep& which, const Items& reward);
 
 // What a purchase gives, and what it takes.
 Items themeGoods(Ledger& me, const BuyInTheme& order);

@@ -23,10 +23,6 @@ public:
     {
         const ThemeActivity& it = themes_.festival;
         const Theme& theme = themes_.theme();
-        const double now = game.serverTime.now();
-        const auto isNow = [now](std::int64_t start, std::int64_t end) {
-            return double(start) < now && now < double(end);
-        };
         setTitleName("theme_" + it.theme_id);
         // It stays with its festival: the next one has other pages.
         it.time_arr.bind(*this, [this, id = it.theme_id](const ThemePeriod& time) {
@@ -36,15 +32,20 @@ public:
             closeView();
         });
         std::vector<WindowTab> tabs{{.text = "word_CurrentTopic", .page = topicPage}};
-        if (isNow(it.shop1.start, it.shop1.end))
-            tabs.push_back(shopTab("mt4_panel_1", themes_.mountBox));
+        // Some of it begins later. What ends meanwhile says so.
+        const auto addFor = [&](std::int64_t start, std::int64_t end, WindowTab tab) {
+            tab.shown = [this, start] { return start < game.books.now(); };
+            if (game.books.now() < end)
+                tabs.push_back(std::move(tab));
+        };
+        addFor(it.shop1.start, it.shop1.end, shopTab("mt4_panel_1", themes_.mountBox));
         if (it.task_time_arr.contains(collection))
             tabs.push_back(
                 {.text = themes_.wordsOf("theme_task_8"), .page = collectionPage, .redDots = {dotOf(collection)}});
-        if (!theme.rank.empty() && isNow(it.rank_time.start_time, it.rank_time.end_time))
-            tabs.push_back({.text = "theme_ranking", .page = themeRankPage, .redDots = {placeDot}});
-        if (isNow(it.eggs_start, it.eggs_end))
-            tabs.push_back({.text = "eggs_name_1", .page = eggPage});
+        if (!theme.rank.empty())
+            addFor(it.rank_time.start_time, it.rank_time.end_time,
+                   {.text = "theme_ranking", .page = themeRankPage, .redDots = {placeDot}});
+        addFor(it.eggs_start, it.eggs_end, {.text = "eggs_name_1", .page = eggPage});
         if (!theme.lottery.empty())
             tabs.push_back({.text = "lottery_name_1", .page = wheelPage});
         for (const auto& [kind, time] : it.task_time_arr)
@@ -56,9 +57,9 @@ public:
             tabs.push_back(shopTab("mount_panel_1", themes_.mountStore));
         if (!theme.store.empty())
             tabs.push_back(shopTab("store_name_1", themes_.store));
-        if (isNow(it.king_start, it.king_end))
-            tabs.push_back({.text = "kingGift_tips4", .page = kingPage});
+        addFor(it.king_start, it.king_end, {.text = "kingGift_tips4", .page = kingPage});
         setTabs(std::move(tabs));
+        themes_.told.bindWrites(*this, [this](double) { updateTabs(); });
     }
 
 private:
@@ -98,15 +99,21 @@ private:
 
 ThemeClock clockOf(const ThemeTimes& period, double now)
 {
-    return now < double(period.end_time) ? ThemeClock{"duel_tips5", double(period.end_time)}
-                                         : ThemeClock{"theme_claims", double(period.reward_time)};
+    if (now < double(period.end_time))
+        return {"duel_tips5", double(period.end_time)};
+    if (now < double(period.reward_time))
+        return {"theme_claims", double(period.reward_time)};
+    return {"activity_alreadyEnd"};
 }
 
 void showThemeClock(View& page, const ThemeTimes& period, std::function<void()> turned)
 {
     const ThemeClock clock = clockOf(period, page.game.serverTime.now());
     page.label("phase").setString(clock.says);
-    page.part<QECountdown>("left").format(getAtvTimerStr).until(page.game.serverTime, clock.until, std::move(turned));
+    auto& left = page.part<QECountdown>("left");
+    left.visible(clock.until > 0);
+    if (clock.until > 0)
+        left.format(getAtvTimerStr).until(page.game.serverTime, clock.until, std::move(turned));
 }
 
 void registerFestival(Features& features)

@@ -98,6 +98,9 @@ private:
     void showTime()
     {
         const ThemeActivity& it = themes_.festival;
+        const bool runs = game.books.now() < it.eggs_end;
+        for (const char* used : {"silver_break", "gold_break", "more"})
+            button(used).setIsEnabled(runs);
         showThemeClock(*this, {it.eggs_start, it.eggs_end, it.eggs_end}, [this] { showTime(); });
     }
 

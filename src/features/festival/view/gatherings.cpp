@@ -75,7 +75,7 @@ private:
         const ThemeNews& it = lines_[line_ = line_ % lines_.size()];
         const std::string& coin = themes_.theme().coin;
         label("news")
-            .plain(tr(themes_.wordsOf(fmt::format("NationalDay_tips{}", it.key)), it.name,
+            .plain(tr(themes_.wordsOf("NationalDay_tips" + readWire<std::string>(it.key)), it.name,
                       fmt::format("{} ×{}", tr("item_name_" + coin), it.num)))
             .visible(true);
         label("news").opacity(0).run(sequence(fadeIn(0.4), wait(stands), fadeOut(0.4)));
@@ -200,7 +200,10 @@ void registerThemeGatherings(Features& features)
     features.redDots.push_back(
         {placeDot.id, placeDot.extId,
          [](Game& game) -> Value { return game.get<ThemeActivityMgr>().isOpen() && themePlace(game.books).ready(); },
-         [](Game& game, RedDotWatch& watch) { watch.on(game.get<ThemeActivityMgr>().festival.base_data); }});
+         [](Game& game, RedDotWatch& watch) {
+             const ThemeActivityMgr& themes = game.get<ThemeActivityMgr>();
+             watch.on(themes.festival.base_data).on(themes.told);
+         }});
 }
 
 }

@@ -22,10 +22,10 @@ inline const RedDotId placeDot{RedDot::THEME_ACTIVITY, "theme_rank"};
 // The steps of a kind, as a page or for one.
 Activity themeTask(int kind);
 
-// What is said of a festival's time, and until when: it runs, or only its rewards are left.
+// What is said of a festival's time, and until when: it runs, or only its rewards are left, or all is over.
 struct ThemeClock {
     const char* says;
-    double until;
+    double until = 0;
 };
 ThemeClock clockOf(const ThemeTimes& period, double now);
 // Shows it in a page's parts "phase" and "left". `turned` follows when it has run out.

@@ -77,7 +77,7 @@ std::string taskPage(int kind)
 Activity themeTask(int kind)
 {
     const TaskWay& way = taskWays[kind - 1];
-    return {.page = taskPage(kind),
+    return {.page = kind == collection ? "" : taskPage(kind),
             .picture = way.picture,
             .name = fmt::format("theme_task_{}", kind),
             .about = fmt::format("theme_about_{}", kind),

@@ -62,7 +62,7 @@ public:
     Signal<const SetFormation&> confirmed;
 
     Observable<SkillSlots> skillSlots;
-    Observable<std::set<std::string>> shortOfSoldiers; // heroes on the screen that is open, for the red dots
+    Observable<std::set<std::string>> heroesToAdjust; // on the open screen, for the red dots
 
 private:
     void take(FormationProxyType mode, FormationRecord told);

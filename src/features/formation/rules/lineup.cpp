@@ -98,6 +98,12 @@ int Lineup::missingSoldiers() const
     return missing;
 }
 
+bool Lineup::couldLeadBetter(const std::string& hero) const
+{
+    const std::string best = recommendedSoldiers(tables_, hero, left_, SOLDIER_MAX_NUM);
+    return strengthOf(tables_, best, left_) > strengthOf(tables_, heroes_.at(hero).soldier_id, left_);
+}
+
 std::int64_t Lineup::sword() const
 {
     std::int64_t sum = 0;

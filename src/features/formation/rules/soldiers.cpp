@@ -1,5 +1,6 @@
 #include "formation/rules/soldiers.h"
 
+#include "city/rules/city_tables.h"
 #include "city/rules/town.h"
 #include "hero/rules/attributes.h"
 
@@ -15,7 +16,15 @@ Stocks stocksOf(Ledger& me)
     return stocks;
 }
 
-std::string recommendedSoldiers(Tables& tables, const std::string& hero, const Stocks& stocks)
+double strengthOf(Tables& tables, const std::string& kind, const Stocks& stocks)
+{
+    const auto stock = stocks.find(kind);
+    const RecruitRow* row =
+        stock == stocks.end() ? nullptr : tables.get<RecruitRow>().find(fmt::format("{}_{}", kind, stock->second.lv));
+    return row ? row->sword : 0;
+}
+
+std::string recommendedSoldiers(Tables& tables, const std::string& hero, const Stocks& stocks, int least)
 {
     constexpr int grades = 4, types = 5;
     const HeroKind* kind = tables.get<HeroKind>().find(hero);
@@ -23,8 +32,8 @@ std::string recommendedSoldiers(Tables& tables, const std::string& hero, const S
     for (const int type : kind ? kind->soldier_type : std::vector<int>())
         for (int grade = grades; grade >= 1; --grade) {
             const auto stock = stocks.find(fmt::format("S{}", type + types * (grade - 1)));
-            if (stock != stocks.end() && stock->second.curnum > 0 &&
-                (best.empty() || stock->second.lv > stocks.at(best).lv))
+            if (stock != stocks.end() && stock->second.curnum >= least &&
+                (best.empty() || strengthOf(tables, stock->first, stocks) > strengthOf(tables, best, stocks)))
                 best = stock->first;
         }
     return best;

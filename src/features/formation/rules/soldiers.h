@@ -27,8 +27,10 @@ Stocks stocksOf(Ledger& me);
 
 using HeroesById = std::map<std::string, Hero>;
 
-// Of the kinds that the hero leads best and of which some are fit, that of the highest level; empty without any.
-std::string recommendedSoldiers(Tables& tables, const std::string& hero, const Stocks& stocks);
+// The power of one of them, by grade and level; 0 for a kind that isn't there.
+double strengthOf(Tables& tables, const std::string& kind, const Stocks& stocks);
+// Of the kinds that the hero leads best and of which so many are fit, the strongest; empty without any.
+std::string recommendedSoldiers(Tables& tables, const std::string& hero, const Stocks& stocks, int least = 1);
 
 // Writes kind, level and number of their soldiers into the placed heroes. Gives what is left.
 Stocks assignSoldiers(Tables& tables, HeroesById& heroes, const Placement& placed, SoldierRule rule, Stocks stocks,

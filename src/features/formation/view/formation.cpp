@@ -40,11 +40,11 @@ void registerFormation(Features& features)
         {RedDot::FORMAT_SOLDIER, "",
          [](Game& game) {
              Value lit = Value::object();
-             for (const std::string& hero : game.get<FormationMgr>().shortOfSoldiers.get())
+             for (const std::string& hero : game.get<FormationMgr>().heroesToAdjust.get())
                  lit[hero] = true;
              return lit;
          },
-         [](Game& game, RedDotWatch& watch) { watch.on(game.get<FormationMgr>().shortOfSoldiers); }});
+         [](Game& game, RedDotWatch& watch) { watch.on(game.get<FormationMgr>().heroesToAdjust); }});
 }
 
 }

@@ -286,18 +286,21 @@ void FormationView::refresh()
         label("hint").tr(roomTip());
     list("heroes").refresh();
 
-    std::set<std::string> lacking;
+    std::set<std::string> toAdjust;
     for (const auto& [slot, hero] : lineup_->placed())
-        if (lineup_->lackOf(hero) > 0 && use_->soldiers != SoldierRule::fixed)
-            lacking.insert(hero);
-    formations().shortOfSoldiers = std::move(lacking);
+        if ((lineup_->lackOf(hero) > 0 && use_->soldiers != SoldierRule::fixed) || lineup_->couldLeadBetter(hero))
+            toAdjust.insert(hero);
+    formations().heroesToAdjust = std::move(toAdjust);
 }
 
-// How more heroes come into the field.
+// How more heroes come into the field, or better soldiers.
 std::string FormationView::roomTip() const
 {
     if (lineup_->lacksHeroes())
         return "formation_room";
+    const auto couldLeadBetter = [this](const auto& team) { return lineup_->couldLeadBetter(team.second); };
+    if (use_->adjust && std::ranges::any_of(lineup_->placed(), couldLeadBetter))
+        return "formation_better_soldiers";
     const int limit = lineup_->limit();
     return std::ssize(lineup_->placed()) < limit ? "formation_recruits" : limitTip(game.device.tables, limit);
 }
@@ -305,8 +308,10 @@ std::string FormationView::roomTip() const
 bool FormationView::doGuide(const FormationGuide& guide)
 {
     const std::string& hero = guide.org_hero_id;
+    const auto isTaken = [this](int slot) { return lineup_->placed().contains(slot); };
+    // Onto a taken slot it would undo what stands already, as after a restart in the battle that followed.
     if (!use_->guided || (!hero.empty() && (!listed_.contains(hero) || lineup_->slotOf(hero) != 0)) ||
-        (guide.org_pos != 0 && !lineup_->placed().contains(guide.org_pos)))
+        (guide.org_pos != 0 && !isTaken(guide.org_pos)) || isTaken(guide.tag_pos))
         return false;
     if (!hero.empty())
         list("heroes").scrollToItem(guide.org_hero_id);
@@ -389,7 +394,7 @@ bool FormationView::onCloseView()
 
 void FormationView::onExit()
 {
-    formations().shortOfSoldiers = std::set<std::string>();
+    formations().heroesToAdjust = std::set<std::string>();
     if (!isDuel() && lord().sword > swordAtEntry_)
         game.events.dispatchEvent({UserLordMgr::HISTORY_SWORD_UP, {{"sword", lord().sword.get()}}});
     View::onExit();

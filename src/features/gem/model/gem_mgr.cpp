@@ -1,7 +1,6 @@
 #include "gem/model/gem_mgr.h"
 
 #include "lord/model/lord_mgr.h"
-#include "lord/model/stronger.h"
 
 namespace vq
 {
@@ -9,18 +8,12 @@ namespace vq
 // clang-format off
 GemMgr::GemMgr(Game& its)
     : MgrBase(its, "app.Mgr.GemMgr"),
-      gemInsertView(*this, "GemAction.gemSet",
-                    {.rule = by(setGem),
-                     .done = [this](auto& order, auto&) {
-                         game.prompts->showMsg(order.type == SetGem::set ? "GEM_tips2" : "GEM_tips3");
-                         socketsChanged("click_Wear");
-                     }}),
-      composeGem(*this, "GemAction.gemCompose",
-                 {.rule = vq::composeGem,
-                  .done = [this](auto&, auto&) { game.device.music.playEffect("hero_compose"); },
-                  .says = "word_successfulS"}),
-      forgeGem(*this, "BuildingAction.doForgingGem",
-               {.rule = vq::forgeGem, .done = [this](auto&, auto&) { socketsChanged("click_B22_strengthen"); }})
+      gemInsertView(*this, {.done = [this](auto& order, auto&) {
+          game.prompts->showMsg(order.type == SetGem::set ? "GEM_tips2" : "GEM_tips3");
+          socketsChanged("click_Wear");
+      }}),
+      composeGem(*this, {.done = [this](auto&, auto&) { game.device.music.playEffect("hero_compose"); }, .says = "word_successfulS"}),
+      forgeGem(*this, {.done = [this](auto&, auto&) { socketsChanged("click_B22_strengthen"); }})
 // clang-format on
 {
 }

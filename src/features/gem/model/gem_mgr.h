@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "gem/rules/gems.h"
+#include "gem/rules/actions.h"
 
 namespace vq
 {
@@ -16,9 +16,9 @@ public:
     // On the game's event bus when gems were bought or composed, with the `view` in which that was done.
     static constexpr auto GEM_BUY_SUCCESS = "GEM_BUY_SUCCESS";
 
-    const ServerAction<SetGem> gemInsertView;
-    const ServerAction<ComposeGem, GemsComposed> composeGem;
-    const ServerAction<ForgeGem, GemForged> forgeGem;
+    const Request<action::setGem> gemInsertView;
+    const Request<action::composeGem> composeGem;
+    const Request<action::forgeGem> forgeGem;
 
     // The request to forge one of his pieces once, or until it has a level.
     ForgeGem orderFor(const std::string& idu, std::optional<int> level = {}) const;

@@ -212,7 +212,7 @@ int forgingFloor(Ledger& me)
 
 bool canForgeSockets(Ledger& me, const LordEquip& piece)
 {
-    return piece.gem_s < topForgingLevel && me.count(forgingStone) > 0;
+    return piece.gem_s < topForgingLevel && me.count(forgingTool) > 0;
 }
 
 bool checkCanForge(Ledger& me)

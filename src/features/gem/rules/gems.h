@@ -10,7 +10,7 @@ namespace vq
 inline constexpr int gemKinds = 4, topGemLevel = 9;
 inline constexpr int gemsPerComposition = 4;
 inline constexpr int socketsPerPiece = 4, topForgingLevel = 10;
-inline constexpr const char* forgingStone = "FS5";
+inline constexpr const char* forgingTool = "FS5";
 
 // What an id such as "GEM1_3" says.
 struct GemGrade {

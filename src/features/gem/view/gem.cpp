@@ -96,7 +96,7 @@ private:
     {
         if (chosen().empty())
             return;
-        items_.buyItems({chosen()}, *this, [this](auto&) {
+        items_.buyItems({.item = chosen()}, *this, [this](auto&) {
             game.events.dispatchEvent({GemMgr::GEM_BUY_SUCCESS, {{"view", path()}}});
             show({});
         });

@@ -270,7 +270,7 @@ private:
         part<Node>("embers").add<Particles>("forge_embers").size(60, 4);
         button("rules").onClicked([this] { showTips(button("rules"), std::string_view("forge_tips6")); });
         button("svip").onClicked([this] { showTips(button("svip"), svipTips()); });
-        button("more").onClicked([this] { showWayTo(game, forgingStone, 1); });
+        button("more").onClicked([this] { showWayTo(game, forgingTool, 1); });
         button("rapid").onClicked([this] { askForTarget(); });
     }
 
@@ -290,7 +290,7 @@ private:
                    .price = step ? step->demand : Items(),
                    .button = "forge_tips11",
                    .atLimit = step ? "" : "forge_tips9",
-                   .instead = [this] { hasStones() ? forge({}) : void(); }});
+                   .instead = [this] { hasTools() ? forge({}) : void(); }});
         part<Node>("attempt").visible(step != nullptr);
         if (!step)
             return;
@@ -325,18 +325,11 @@ private:
     }
 
     // Without any, the player is shown the way to them.
-    bool hasStones()
-    {
-        if (game.books.count(forgingStone) > 0)
-            return true;
-        game.prompts->showMsg("msg_code_202");
-        showWayTo(game, forgingStone, 1);
-        return false;
-    }
+    bool hasTools() { return checkPrice(*this, game, {{forgingTool, 1}}); }
 
     void askForTarget()
     {
-        if (!hasStones())
+        if (!hasTools())
             return;
         gems.openView(rapidForgeView, RapidForging{chosenPiece().gem_s, [page = Weak(this)](int target) {
                                                        if (page)

@@ -32,57 +32,38 @@ bool isBox(Game& game, const std::string& id)
 
 }
 
+// clang-format off
 GiftMgr::GiftMgr(Game& its)
     : MgrBase(its, "app.Mgr.GiftMgr"),
-      requestGetFirstPayReward(*this, "FeedAction.getFirstPayReward",
-                               {.rule = [](Ledger& me, auto&, auto&) { takeFirstTopUp(me); },
-                                .done =
-                                    [this](auto&, auto& taken) {
-                                        const FirstTopUp& gift = firstTopUp(game.books);
-                                        showRewards(game, {gift.reward});
-                                        showRewards(game, {.items = {{std::to_string(firstWings(game.books)), 1}},
-                                                           .style = IconType::FASHION});
-                                        showHero(gift.hero, taken.to_soul, gift.to_ss_num);
-                                    }}),
-      requestGetTotalLoginReward(*this, "FeedAction.getAccuLoginReward",
-                                 {.rule = [](Ledger& me, auto& of, auto&) { takeTotalLogin(me, of.index); },
-                                  .done =
-                                      [this](auto& of, auto& taken) {
-                                          const TotalLogin& row = totalLogin(game.books, of.index);
-                                          showRewards(game, {row.reward});
-                                          showHero(row.giving_hero, taken.h_list.num > 0, row.to_ss_num);
-                                      }}),
-      getNewLoginReward(*this, "FeedAction.getNoobReward",
-                        {.rule = [](Ledger& me, auto& of, auto&) { takeNoviceDay(me, of.index); },
-                         .done =
-                             [this](auto& of, auto&) {
-                                 showRewards(game, {game.books.table<NoviceDay>().at(std::to_string(of.index)).reward});
-                             }}),
-      requestTotalPayment(*this, "FeedAction.viewWeekAccumulated",
-                          {.rule = [](Ledger& me, auto&, auto& told) { takePeriod(me, told); }, .silent = true}),
-      requestGetTotalPaymentReward(
-          *this, "FeedAction.getWeekAccumulated",
-          {.rule = [](Ledger& me, auto& of, auto&) { takePeriodReward(me, of.index); },
-           .done =
-               [this](auto& of, auto&) {
-                   const int period = gifts.week_accumulated.activity_key;
-                   showRewards(game,
-                               {game.books.table<PeriodReward>().at(fmt::format("{}_{}", period, of.index)).reward});
-               }}),
-      getTarget(*this, "FeedAction.getTarget",
-                {.rule = [](Ledger& me, auto& of, auto&) { passTargets(me, of.id); },
-                 .done =
-                     [this](auto& of, auto&) {
-                         Items shown = findTarget(game.device.tables, of.id)->reward;
-                         for (const auto& [id, num] : Items(shown))
-                             if (isBox(game, id)) {
-                                 shown.erase(id);
-                                 game.get<UserItemMgr>().useItem(id, num);
-                             }
-                         showRewards(game, {std::move(shown)});
-                     }}),
-      passTarget_(*this, "FeedAction.getTarget",
-                  {.rule = [](Ledger& me, auto& of, auto&) { passTargets(me, of.id); }, .silent = true})
+      requestGetFirstPayReward(*this, {.done = [this](auto&, auto& taken) {
+          const FirstTopUp& gift = firstTopUp(game.books);
+          showRewards(game, {gift.reward});
+          showRewards(game, {.items = {{std::to_string(firstWings(game.books)), 1}}, .style = IconType::FASHION});
+          showHero(gift.hero, taken.to_soul, gift.to_ss_num);
+      }}),
+      requestGetTotalLoginReward(*this, {.done = [this](auto& of, auto& taken) {
+          const TotalLogin& row = totalLogin(game.books, of.index);
+          showRewards(game, {row.reward});
+          showHero(row.giving_hero, taken.h_list.num > 0, row.to_ss_num);
+      }}),
+      getNewLoginReward(*this, {.done = [this](auto& of, auto&) {
+          showRewards(game, {game.books.table<NoviceDay>().at(std::to_string(of.index)).reward});
+      }}),
+      requestTotalPayment(*this, {.rule = [](Ledger& me, auto&, auto& told) { takePeriod(me, told); }, .silent = true}),
+      requestGetTotalPaymentReward(*this, {.done = [this](auto& of, auto&) {
+          const int period = gifts.week_accumulated.activity_key;
+          showRewards(game, {game.books.table<PeriodReward>().at(fmt::format("{}_{}", period, of.index)).reward});
+      }}),
+      getTarget(*this, {.done = [this](auto& of, auto&) {
+          Items shown = findTarget(game.device.tables, of.id)->reward;
+          for (const auto& [id, num] : Items(shown))
+              if (isBox(game, id)) {
+                  shown.erase(id);
+                  game.get<UserItemMgr>().useItem(id, num);
+              }
+          showRewards(game, {std::move(shown)});
+      }})
+// clang-format on
 {
     game.books.keep(*this, gifts, Books::Source::allOfIt);
     for (const char* event : {paymentSuccess, PlotEvent::NewDay})

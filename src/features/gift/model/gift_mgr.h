@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "gift/rules/gifts.h"
+#include "gift/rules/actions.h"
 
 namespace vq
 {
@@ -20,16 +20,16 @@ public:
 
     Gifts gifts;
 
-    const ServerAction<NoParams, FirstTopUpTaken> requestGetFirstPayReward;
-    const ServerAction<GiftIndex, TotalLoginTaken> requestGetTotalLoginReward;
-    const ServerAction<GiftIndex> getNewLoginReward;
+    const Request<action::takeFirstTopUp> requestGetFirstPayReward;
+    const Request<action::takeTotalLogin> requestGetTotalLoginReward;
+    const Request<action::takeNoviceDay> getNewLoginReward;
     // The period anew, and one of its rewards.
-    const ServerAction<NoParams, Gifts::Period> requestTotalPayment;
-    const ServerAction<GiftIndex> requestGetTotalPaymentReward;
+    const Request<action::viewPeriod> requestTotalPayment;
+    const Request<action::takePeriodReward> requestGetTotalPaymentReward;
 
     // The target that he works on; beyond the last one he is done. Those without a reward pass by themselves.
     Observable<int> target{0};
-    const ServerAction<TargetId> getTarget;
+    const Request<action::passTargets> getTarget;
 
     bool canGetNewLoginGift() const;
 
@@ -42,7 +42,7 @@ private:
     int nextTarget() const;
     void showHero(const std::string& id, bool asStones, int stones);
 
-    const ServerAction<TargetId> passTarget_;
+    const Request<action::passTargets> passTarget_{*this, {.silent = true}};
     Owner untilPeriodEnds_;
 };
 

@@ -92,8 +92,9 @@ double totalLoginRate(Ledger& me, int days)
     return 1;
 }
 
-bool takeTotalLogin(Ledger& me, int index)
+bool takeTotalLogin(Ledger& me, const GiftIndex& of)
 {
+    const int index = of.index;
     auto& states = me.mine<Gifts>().login_days_fn;
     me.require(states.get(index) != Gifts::taken, "claim_taken");
     me.require(reachesTotalLogin(me, index), "claim_locked");
@@ -117,9 +118,9 @@ std::vector<ActivityStep> noviceSteps(Ledger& me)
     return steps;
 }
 
-void takeNoviceDay(Ledger& me, int day)
+void takeNoviceDay(Ledger& me, const GiftIndex& of)
 {
-    take(me, noviceSteps(me), me.mine<Gifts>().noobView.state, day);
+    take(me, noviceSteps(me), me.mine<Gifts>().noobView.state, of.index);
 }
 
 int lastPeriod(Tables& tables)
@@ -149,9 +150,9 @@ std::vector<ActivityStep> periodSteps(Ledger& me)
     return steps;
 }
 
-void takePeriodReward(Ledger& me, int index)
+void takePeriodReward(Ledger& me, const GiftIndex& of)
 {
-    take(me, periodSteps(me), me.mine<Gifts>().week_accumulated.list, index);
+    take(me, periodSteps(me), me.mine<Gifts>().week_accumulated.list, of.index);
 }
 
 const GrowthTarget* findTarget(Tables& tables, int id)
@@ -165,8 +166,9 @@ bool isTargetMet(Ledger& me, const GrowthTarget& target)
            (target.task_id.empty() || me.mine<Tasks>().isBehind(target.task_id));
 }
 
-void passTargets(Ledger& me, int id)
+void passTargets(Ledger& me, const TargetId& upTo)
 {
+    const int id = upTo.id;
     auto& last = me.mine<Gifts>().target_id;
     me.require(id > last && findTarget(me.tables(), id));
     for (int next = last + 1; next <= id; ++next) {

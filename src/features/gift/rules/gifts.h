@@ -164,7 +164,7 @@ struct TotalLoginTaken {
         f("h_list", &TotalLoginTaken::h_list);
     }
 };
-bool takeTotalLogin(Ledger& me, int index);
+bool takeTotalLogin(Ledger& me, const GiftIndex& of);
 
 struct NoviceDay {
     static constexpr auto table = "payment_login_novice";
@@ -172,7 +172,7 @@ struct NoviceDay {
     static void fields(auto& f) { f("reward", &NoviceDay::reward, needed); }
 };
 std::vector<ActivityStep> noviceSteps(Ledger& me);
-void takeNoviceDay(Ledger& me, int day);
+void takeNoviceDay(Ledger& me, const GiftIndex& of);
 
 // ---- Diamonds topped up in a week
 
@@ -196,7 +196,7 @@ struct PeriodReward {
 };
 int lastPeriod(Tables& tables);
 std::vector<ActivityStep> periodSteps(Ledger& me);
-void takePeriodReward(Ledger& me, int index);
+void takePeriodReward(Ledger& me, const GiftIndex& of);
 
 // ---- Targets
 
@@ -232,6 +232,6 @@ struct TargetId {
     static void fields(auto& f) { f("id", &TargetId::id, needed); }
 };
 // All up to this one are behind him. One with a reward is taken by itself.
-void passTargets(Ledger& me, int id);
+void passTargets(Ledger& me, const TargetId& upTo);
 
 }

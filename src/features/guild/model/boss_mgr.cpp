@@ -22,10 +22,7 @@ constexpr auto summoned = "EVENT_SUMMON_GROUP_BOSS";
 // clang-format off
 GuildBossMgr::GuildBossMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildBossMgr"),
-      getGroupActivityView(*this, "GroupAction.groupBossView", {.done = [this](auto&, const GuildBossView& told) {
-          points = told.group_score;
-          take(told.group_boss);
-      }}),
+      getGroupActivityView(*this, "GroupAction.groupBossView", {.done = [this](auto&, auto& told) { take(told); }}),
       summonGroupBoss(*this, "GroupAction.summonGroupBoss", {.done = [this](auto&, const Value& told) {
           points = std::max<std::int64_t>(0, points - bossRules(game.device.tables).need_score);
           merge(told);
@@ -44,10 +41,7 @@ GuildBossMgr::GuildBossMgr(Game& its)
                        },
                        .done = [this](auto&, auto&) { revives = 0; }}),
       checkBossHarmRank(*this, "GroupAction.groupBossOutputRank"),
-      refresh_(*this, "GroupAction.groupBossView", {.done = [this](auto&, const GuildBossView& told) {
-          points = told.group_score;
-          take(told.group_boss);
-      }, .silent = true})
+      refresh_(*this, "GroupAction.groupBossView", {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
 {
     onPush<Value>(*this, SOCKET_STP::GUILD_BOSS, [this](const Value& told) {
@@ -57,7 +51,7 @@ GuildBossMgr::GuildBossMgr(Game& its)
     game.get<PushNoticeHelp>().follow(PnId::G_BOSS_S, [this] { return std::vector<Notice>(isUp() ? 1 : 0); });
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
         if (!isMember)
-            take({});
+            isKnown_ = false, take(GuildBoss());
     });
 }
 
@@ -69,6 +63,13 @@ bool GuildBossMgr::isUp() const
 int GuildBossMgr::getGBossLv() const
 {
     return boss->boss_id.empty() ? 1 : boss->now_level + 1;
+}
+
+void GuildBossMgr::take(const GuildBossView& told)
+{
+    isKnown_ = true;
+    points = told.group_score;
+    take(told.group_boss);
 }
 
 void GuildBossMgr::take(GuildBoss told)
@@ -112,6 +113,14 @@ void GuildBossMgr::awaitEnd()
 }
 
 void GuildBossMgr::chanllengeGuildBoss()
+{
+    if (isKnown_)
+        fight();
+    else
+        getGroupActivityView({}, *this, [this](auto&) { fight(); });
+}
+
+void GuildBossMgr::fight()
 {
     if (!isUp())
         return game.prompts->showMsg("msg_code_237");

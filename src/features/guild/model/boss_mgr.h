@@ -6,7 +6,7 @@
 namespace vq
 {
 
-// The boss of the player's guild. How long it stays is GuildMgr::bossEnds.
+// The boss of the player's guild, of which he hears from the sign-in on. How long it stays is GuildMgr::bossEnds.
 class GuildBossMgr final : public MgrBase
 {
 public:
@@ -25,7 +25,7 @@ public:
     bool isUp() const;
     // The level that comes after the last one summoned.
     int getGBossLv() const;
-    // Leads to the formation and into the battle.
+    // Leads to the formation and into the battle, once it is known whether there is a boss.
     void chanllengeGuildBoss();
 
     const ServerAction<NoParams, GuildBossView> getGroupActivityView;
@@ -36,14 +36,17 @@ public:
     const ServerAction<NoParams, Value> checkBossHarmRank;
 
 private:
+    void take(const GuildBossView& told);
     void take(GuildBoss told);
     // Takes over what an answer or a push tells of it.
     void merge(const Value& told);
     void tellOfNewBoss();
     void awaitEnd();
+    void fight();
 
     const ServerAction<NoParams, GuildBossView> refresh_;
     Owner alarm_;
+    bool isKnown_ = false; // the whole of it; news tell only what all members share
     bool hasTold_ = false; // the phone and the guide, of the boss that is there
 };
 

@@ -117,7 +117,7 @@ void GuildMgr::follow()
         info.isAgree = 1;
         learn_();
     });
-    onPush<KickedOut>(*this, SOCKET_STP::GUILD_KICK_OUT, [this](const KickedOut& who) {
+    onMessage<KickedOut>(*this, SOCKET_STP::GUILD_KICK_OUT, [this](const KickedOut& who) {
         if (who.u != game.user.uid())
             return;
         leave();

@@ -50,7 +50,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
           });
           news.raise("word_helpSucceed");
           game.events.dispatchEvent({helpAlly, {{"num", 1}}});
-      }}),
+      }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       helpAll(*this, "GroupAction.helpAll", {.done = [this](auto&, auto&) {
           const int count = othersWaiting();
           change([&](GuildHelp& now) {
@@ -58,7 +58,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
           });
           news.raise("goddess_helpAllmembers");
           game.events.dispatchEvent({helpAlly, {{"num", count}}});
-      }}),
+      }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       checkHelpLog(*this, "GroupAction.checkHelpLog"),
       lvUpGodness(*this, "GroupAction.lvUpGodness",
                   {.rule = [](Ledger& me, auto&, const GoddessRaised& it) {
@@ -121,6 +121,13 @@ void GuildHelpMgr::askFor(const AskHelp& job)
         ask_(job);
     else
         game.routes.goTo("guild");
+}
+
+// Who asked may have gone, or has had all the help that he can get: nobody tells of that.
+void GuildHelpMgr::cameTooLate(const ServerReply& reply)
+{
+    showRefusal(game, reply.msg);
+    refresh_();
 }
 
 void GuildHelpMgr::take(GuildHelp told)

@@ -36,6 +36,7 @@ public:
 
 private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
+    void cameTooLate(const ServerReply& reply);
     void take(GuildHelp told);
     void change(FunctionRef<void(GuildHelp&)> step);
     void followPushes();

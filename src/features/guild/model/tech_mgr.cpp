@@ -64,9 +64,9 @@ GuildTechMgr::GuildTechMgr(Game& its)
 {
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
         if (isMember)
-            refresh_();
-        else
-            take({});
+            return refresh_();
+        take({});
+        removeView(STORE);
     });
 }
 

@@ -39,7 +39,14 @@ public:
                 [](const GuildApplicant& a, const GuildApplicant& b) { return a.time > b.time; });
         button("admit").onClicked([this] {
             if (!ticked_.empty())
-                guild.agreeJoin(chosen(), *this, [this](const Admitted& in) { settle(in.uids); });
+                guild.agreeJoin(
+                    chosen(), *this,
+                    [this](const Admitted& in) {
+                        settle(in.uids);
+                        if (!ticked_.empty())
+                            load();
+                    },
+                    [this] { load(); });
         });
         button("refuse").onClicked([this] {
             if (!ticked_.empty())
@@ -49,15 +56,19 @@ public:
         showEmpty();
     }
 
-    void show(const ViewArgs&) override
+    void show(const ViewArgs&) override { load(); }
+
+private:
+    // Also after an answer for whom there was no room, or who waits no longer.
+    void load()
     {
         guild.getJoinList({}, *this, [this](const GuildApplicants& all) {
             applicants_.updateTo(all.group_user);
+            std::erase_if(ticked_, [this](const std::string& uid) { return !applicants_.contains(uid); });
             showEmpty();
         });
     }
 
-private:
     void fill(ListRow& row, const GuildApplicant& it)
     {
         const bool isTicked = ticked_.contains(row.key());

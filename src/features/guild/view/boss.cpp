@@ -1,4 +1,6 @@
 #include "bag/model/gained.h"
+#include "battle/model/battle_mgr.h"
+#include "game/plot_event.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/view/parts.h"
 #include "ui/lists/claimable_row.h"
@@ -48,6 +50,8 @@ public:
             button(fmt::format("rank_{}", bracket)).onClicked([this, bracket] {
                 bosses_.openView(GuildBossMgr::RANK_REWARD, Value{{"rank", bracket}, {"level", level_}});
             });
+        game.events.addTaskListener(*this, PlotEvent::NewDay,
+                                    [this](const TaskEvent&) { bosses_.getGroupActivityView(); });
         bosses_.boss.bind(*this, [this](const GuildBoss& it) { showBoss(it); });
         bosses_.points.bind(*this, [this](std::int64_t points) {
             const int need = bossRules(game.device.tables).need_score;
@@ -78,15 +82,23 @@ private:
             tr("guild_summons_left", std::max(0, rules.free_time + it.summon_time.purchase - it.summon_time.summon)));
         button("more_summons").visible(it.summon_time.purchase < rules.purchase_num);
 
+        showLevels(it);
+        showTimes();
+    }
+
+    // What the player has chosen stays, whatever happens to the boss, until another one comes or can be summoned.
+    void showLevels(const GuildBoss& it)
+    {
+        const Levels now{bosses_.isUp(), it.now_level, it.max_level};
+        if (std::exchange(levels_, now) == now)
+            return;
         std::vector<std::string> texts;
         for (int level = it.max_level; level >= 1; --level)
             texts.push_back(tr("lord_level", level));
         auto& levels = part<QEDropDownList>("levels");
         levels.setTexts(std::move(texts));
-        level_ = bosses_.isUp() ? it.now_level : it.max_level;
+        choose(now.isUp ? now.summoned : now.highest);
         levels.setCurSelectIndex(it.max_level - level_);
-        showRewardsOf(level_);
-        showTimes();
     }
 
     void choose(int level)
@@ -161,7 +173,14 @@ private:
                       *this, [this] { bosses_.clearReviveTime(); });
     }
 
+    struct Levels {
+        bool isUp = false;
+        int summoned = 0, highest = 0;
+        bool operator==(const Levels&) const = default;
+    };
+
     GuildBossMgr& bosses_;
+    Levels levels_; // among which he chooses
     int level_ = 1; // that would be summoned
 };
 
@@ -222,12 +241,11 @@ public:
     {
         part<RankedList>("ranks").show(game, [this](int, Owner& asking) {
             game.get<GuildBossMgr>().checkBossHarmRank({}, asking, [this](const Value& told) {
-                RankedPage page{.mine = ownPlace(told.contains("my_rank") ? readWire<int>(told["my_rank"]) : 0)};
-                for (const auto& [place, row] : told.items())
-                    if (row.is_object())
-                        page.rows[std::stoi(place) + 1] = {
-                            .name = row.value("name", std::string()),
-                            .cells = {{.text = std::to_string(readWire<std::int64_t>(row["output_num"]))}}};
+                const HarmRank rank = readHarmRank(told);
+                RankedPage page{.mine = ownPlace(rank.my_rank.value_or(0))};
+                for (const auto& member : rank.rows)
+                    page.rows[int(page.rows.size()) + 1] = {.name = member.name,
+                                                            .cells = {{.text = std::to_string(member.output_num)}}};
                 part<RankedList>("ranks").addPage(page);
             });
         });
@@ -238,7 +256,7 @@ public:
 
 void registerGuildBoss(Features& features)
 {
-    features.manager<GuildBossMgr>();
+    features.manager<GuildBossMgr>(true);
     features.view<GuildBossActivityView>(GuildBossMgr::BOSS);
     features.view<GuildBossOverView>(GuildBossMgr::OVERVIEW);
     features.view<GuildBossRankRewardView>(GuildBossMgr::RANK_REWARD);

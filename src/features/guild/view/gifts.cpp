@@ -1,3 +1,4 @@
+#include "bag/rules/items.h"
 #include "guild/model/gift_mgr.h"
 #include "guild/view/parts.h"
 #include "ui/lists/claimable_row.h"
@@ -9,14 +10,10 @@ namespace vq
 namespace
 {
 
-// Those that come with a purchase, and the one of a fallen boss.
-std::string chestOf(const GuildGift& gift)
+std::string chestOf(Ledger& me, const GuildGift& gift)
 {
-    static const std::map<std::string, const char*, std::less<>> chests{
-        {"UB1", "wood"}, {"UB2", "wood"}, {"UB3", "silver"}, {"UB4", "silver"},
-        {"UB5", "gold"}, {"UB6", "gold"}, {"UBB", "boss"}};
-    const auto chest = chests.find(gift.item);
-    return fmt::format("reward_box_{}{}", chest == chests.end() ? "wood" : chest->second, gift.reward ? "_open" : "");
+    const std::string& chest = kindOf(me, gift.item).iconName;
+    return (chest.empty() ? "reward_box_wood" : chest) + (gift.reward ? "_open" : "");
 }
 
 // The boxes that the guild has brought the player, those that go soonest first: to open, or to clear away.
@@ -54,7 +51,7 @@ private:
     {
         const OfGift which{gift.type, gift.index};
         const bool waits = gift.waits(game.serverTime.now());
-        ClaimableRow it{.title = "item_name_" + gift.item, .picture = chestOf(gift)};
+        ClaimableRow it{.title = "item_name_" + gift.item, .picture = chestOf(game.books, gift)};
         if (waits) {
             it.control = ClaimControl::claim;
             it.act = [this, which] { gifts_.getOneGift(which); };

@@ -169,21 +169,22 @@ private:
             return;
         const OfGuild which{card.gid, card.s_id};
         if (card.join == 1)
-            return guild_.cancelJoin(which, *this, [this, gid = card.gid](auto&) { mark(gid, 0); });
+            return guild_.cancelJoin(which, *this, [this, card](auto&) { mark(card.gid, 0, card.wait); });
+        // Who isn't in at once has found the door closed, whatever the list said.
         guild_.joinGuild(which, *this, [this, gid = card.gid](const Joined& it) {
             if (it.pass != 1)
-                mark(gid, 1);
+                mark(gid, 1, 1);
         });
     }
 
     // The same guild may stand in both lists.
-    void mark(std::int64_t gid, int applied)
+    void mark(std::int64_t gid, int applied, int wait)
     {
         for (auto* cards : {&all_, &found_})
             for (const auto& [place, card] : std::map(cards->begin(), cards->end()))
                 if (card.gid == gid) {
                     GuildCard changed = card;
-                    changed.join = applied;
+                    changed.join = applied, changed.wait = wait;
                     cards->set(place, changed);
                 }
         showChosen();

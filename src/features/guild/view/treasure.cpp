@@ -1,4 +1,5 @@
 #include "bag/model/gained.h"
+#include "game/plot_event.h"
 #include "guild/model/treasure_mgr.h"
 #include "guild/view/parts.h"
 #include "ui/lists/prize_wheel.h"
@@ -33,6 +34,7 @@ public:
         hunt_.tries.bind(*this, [this](const TreasureTries& it) {
             label("tries").plain(fmt::format("{}/{}", std::max(0, it.max - it.today_num), it.max));
         });
+        game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { hunt_.lotteryView(); });
         button("begin").onClicked([this] { begin(); });
         button("rules").onClicked([this] { showRules(game, {"union_TH_rule_tips"}, "word_prompt"); });
         button("earn").onClicked([this] {

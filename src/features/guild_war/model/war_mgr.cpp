@@ -43,12 +43,17 @@ GuildWarMgr::GuildWarMgr(Game& its)
       setKickeGame(*this, "GroupResAction.doKickeGame"),
       shop(*this, warShop, SHOP),
       ranking_(*this, "GroupResAction.ranking", {.done = [this](auto&, const WarRanking& told) {
+          refusals_ = 0;
           openView(RANKING, Standings{told, std::exchange(isFinal_, false)});
-      }}),
+      }, .refused = [this](auto&, auto& reply) { rankingRefused(reply.msg); }}),
       session_(its, "the guild war")
 // clang-format on
 {
     listen();
+    game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
+        if (!isMember)
+            removeView(SHOP);
+    });
 }
 
 // ---- The way in and out
@@ -121,6 +126,22 @@ void GuildWarMgr::setRanking(bool isOver)
         return;
     isFinal_ = isFinal_ || isOver; // also when others were asked for just before
     ranking_();
+}
+
+// The final standings lead off the field, so they are asked for again, and at last he goes home without them.
+void GuildWarMgr::rankingRefused(const std::string& why)
+{
+    constexpr int most = 3;
+    constexpr double aWhile = 5; // seconds
+    if (isFinal_ && ++refusals_ < most)
+        return game.timers.performWithDelay(
+            again_, [this] { ranking_(); }, aWhile);
+    refusals_ = 0;
+    finalsShown_ = finalsShown_ && !isFinal_;
+    if (std::exchange(isFinal_, false) && game.scenes.getScene()->getSceneId() == SCENE)
+        giveUp(why);
+    else
+        showRefusal(game, why);
 }
 
 bool GuildWarMgr::isSeizing(const std::string& uid) const

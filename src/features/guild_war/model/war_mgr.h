@@ -31,7 +31,7 @@ struct WarField {
     BindableArray<Tower, int> towers;
     BindableArray<std::string, int> blessings, guards; // what lies or stands at a place
     BindableArray<std::int64_t, std::int64_t> scores;  // by guild
-    Observable<int> score{0};                          // the player's own
+    Observable<std::int64_t> score{0};                 // the player's own
 
     Signal<const ActorMove&> moved;
     Signal<const std::string&, MapPoint> jumped;
@@ -127,6 +127,7 @@ private:
     void takeLords(const WarEntered& told);
     void takePlaces(const WarEntered& told);
     void giveUp(const std::string& why);
+    void rankingRefused(const std::string& why);
     void cameTooLate();
     void listen();
     void hearOfLords();
@@ -151,10 +152,11 @@ private:
     WarView war_;
     double finish_ = 0;
     bool isFinal_ = false, finalsShown_ = false; // the standings that are asked for; those of this war
+    int refusals_ = 0;                           // of the final ones, in a row
     State state_ = STATE_UNLOGIN;
     int failures_ = 0;
     Hold entering_; // the loading picture stays
-    Owner patience_;
+    Owner patience_, again_;
 };
 
 }

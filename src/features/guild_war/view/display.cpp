@@ -140,7 +140,7 @@ private:
             hp.updateScale(own ? float(own->hp) / 100 : 0);
             hp.label().plain(fmt::format("{}%", own ? own->hp : 0));
         });
-        war_.field.score.bind(*this, [this](int score) { label("score").plain(std::to_string(score)); });
+        war_.field.score.bind(*this, [this](std::int64_t score) { label("score").plain(std::to_string(score)); });
         bindHeld(game, *this, "D", [this](std::int64_t held) { label("D").plain(std::to_string(held)); });
         war_.revives.bind(*this, [this](double until) {
             part<Node>("resting").visible(until > 0);

@@ -1,5 +1,5 @@
 #include "formation/model/formation_mgr.h"
-#include "guild/model/guild_mgr.h"
+#include "guild/view/parts.h"
 #include "guild_war/model/war_mgr.h"
 #include "guild_war/view/guild_war.h"
 #include "guild_war/view/war_scene.h"
@@ -18,10 +18,10 @@ constexpr std::array medals{"Arena1st", "Arena2nd", "Arena3rd"};
 
 // The war from outside: when the next one comes, whose hour the guild votes for, the way onto the battlefield while it
 // is fought, and the ways to the store, the warriors, the army and the other guilds.
-class GuildWarEnrollView final : public View
+class GuildWarEnrollView final : public GuildView
 {
 public:
-    explicit GuildWarEnrollView(Game& its) : View(its, "guild_war_enroll"), war_(its.get<GuildWarMgr>()) {}
+    explicit GuildWarEnrollView(Game& its) : GuildView(its, "guild_war_enroll"), war_(its.get<GuildWarMgr>()) {}
 
     void build() override
     {
@@ -54,8 +54,7 @@ public:
 
     void show(const ViewArgs&) override
     {
-        GuildMgr& guild = game.get<GuildMgr>();
-        if (guild.info.group.g_img->empty()) // the sign-in doesn't tell the guild's flag
+        if (info.group.g_img->empty()) // the sign-in doesn't tell the guild's flag
             guild.refreshGuildMainInfo();
         war_.getMainViewInfo({}, *this, [this](const WarView& told) {
             told_ = told;
@@ -138,8 +137,7 @@ private:
 
     void vote()
     {
-        const Post post = game.get<GuildMgr>().info.status;
-        if (post < Post::vicePresident)
+        if (info.status < Post::vicePresident)
             return game.prompts->showMsg("allianceBattle_tips21");
         war_.setVoteToServer({chosen_}, *this, [this, option = chosen_](auto&) {
             told_.option = option;
@@ -161,27 +159,14 @@ private:
     WarView told_;
     int chosen_ = 0;
 };
-
-// For members only.
-void forMembers(Game& game, const std::function<void(GuildWarMgr&)>& step)
-{
-    if (game.get<GuildMgr>().isMember())
-        step(game.get<GuildWarMgr>());
-    else
-        game.prompts->showMsg("guild_none");
-}
-
 }
 
 void registerWarPanel(Features& features)
 {
     features.view<GuildWarEnrollView>(GuildWarMgr::ENROLL);
-    features.targets["view_guild_war"] = [](Game& game, const Value&) {
-        forMembers(game, [](GuildWarMgr& war) { war.openView(GuildWarMgr::ENROLL); });
-    };
-    features.targets["view_guildWarShop"] = [](Game& game, const Value&) {
-        forMembers(game, [](GuildWarMgr& war) { war.shop.open(); });
-    };
+    features.targets["view_guild_war"] =
+        forMembers([](Game& game) { game.get<GuildWarMgr>().openView(GuildWarMgr::ENROLL); });
+    features.targets["view_guildWarShop"] = forMembers([](Game& game) { game.get<GuildWarMgr>().shop.open(); });
     features.targets["back_to_war"] = [](Game& game, const Value&) { game.get<GuildWarMgr>().enter(); };
 }
 

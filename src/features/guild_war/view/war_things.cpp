@@ -181,9 +181,16 @@ GuildWarBuff::GuildWarBuff(Game& its, int place, const std::string& id)
     body().add<Sprite>(id).pos(0, 46).run(hover());
 }
 
+// Nobody's for a guard that the tables lack. He can still be fought.
+static std::string creatureOf(Game& game, const std::string& guard)
+{
+    const WarGuard* row = game.device.tables.get<WarGuard>().find(guard);
+    return row ? row->boss_id : "";
+}
+
 GuildWarNPC::GuildWarNPC(Game& its, int place, const std::string& id)
     : MapObject(its,
-                {.picture = "M" + its.device.tables.get<WarGuard>().at(id).boss_id,
+                {.picture = creatureOf(its, id).empty() ? "" : "M" + creatureOf(its, id),
                  .tapArea = {-82, -25, 165, 150}, // whatever lies behind it can be tapped, too
                  .event = EVENT_ON_CLICK,
                  .field = "npc"},
@@ -191,7 +198,8 @@ GuildWarNPC::GuildWarNPC(Game& its, int place, const std::string& id)
 {
     name(fmt::format("guard_{}", place));
     drawnWith(Pass::shadows).add<Sprite>("common_actor_shadow").setScale(1.4f);
-    addSign(*this, 168, "creeps_name_" + its.device.tables.get<WarGuard>().at(id).boss_id);
+    if (const std::string creature = creatureOf(its, id); !creature.empty())
+        addSign(*this, 168, "creeps_name_" + creature);
 }
 
 GuildWarPortal::GuildWarPortal(Game& its, int group)

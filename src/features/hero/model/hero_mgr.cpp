@@ -30,15 +30,9 @@ struct AtLogin {
     }
 };
 
-// The server's word on his combat power counts.
-void weigh(Hero& hero, const auto& reply)
-{
-    hero.sword = reply.sword.value_or(hero.sword);
-}
-
 void takeSummoned(Ledger& me, const SummonHero& asked, const Summoned& got)
 {
-    Hero& hero = summonHero(me, asked.hero_id);
+    Hero& hero = summonHero(me, asked);
     for (auto [key, told] : got.summon) {
         if (told.contains("pos"))
             told["hero_pos"] = told["pos"];
@@ -46,69 +40,33 @@ void takeSummoned(Ledger& me, const SummonHero& asked, const Summoned& got)
     }
 }
 
-void takeRank(Ledger& me, const OfHero& asked, const RankRisen& got)
-{
-    Hero& hero = riseInRank(me, asked.hero_idu);
-    hero.military_lv = got.military_lv;
-    if (!got.military.empty())
-        hero.military = got.military;
-    weigh(hero, got);
 }
 
-}
-
+// clang-format off
 HeroMgr::HeroMgr(Game& its)
     : MgrBase(its, "app.hero.HeroMgr"),
-      summon(*this, "HeroAction.summonHero",
-             {.rule = takeSummoned, .done = [this](auto& asked, auto&) { playHeroAction(game, {asked.hero_id}); }}),
-      lvUp(*this, "HeroAction.lvUp",
-           {.rule = [](Ledger& me, auto& meal, auto& got) { weigh(feedHero(me, meal), got); },
-            .done = [this](auto&...) { celebrate("click_use_exp"); }}),
-      lvUpStar(*this, "HeroAction.lvUpStar",
-               {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(raiseStar(me, asked.hero_idu), got); },
-                .done = [this](auto&...) { showResult("Hero_star"); }}),
-      breachHero(*this, "HeroAction.breachHero",
-                 {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(endTraining(me, asked.hero_id, got), got); },
-                  .done =
-                      [this](auto&, const Trained& got) {
-                          if (got.break_flag)
-                              showResult("hero_breakthrough");
-                      }}),
-      lvUpSkill(*this, "HeroAction.lvUpSkill",
-                {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(raiseSkill(me, asked), got); },
-                 .done =
-                     [this](auto&, const SkillRaised& got) {
-                         setCoolDown(got.cd_time, locksSkills(game.device.tables, got.cd_time));
-                         game.prompts->showMsg("boss_tips5");
-                         celebrate("click_lord_skillup");
-                     }}),
-      delSkillCd(*this, "HeroAction.delSkillCd",
-                 {.rule =
-                      [this](Ledger& me, auto&...) {
-                          me.pay({{"D", coolDownPrice(getSkillCdTime())}});
-                      },
-                  .done = [this](auto&...) { setCoolDown(0, false); }}),
-      activateSkill(*this, "HeroAction.activateSkill",
-                    {.rule = [](Ledger& me, auto& asked, auto&) { activateTeamSkill(me, asked); },
-                     .done =
-                         [this](auto&...) {
-                             game.prompts->showMsg("word_activateSu");
-                             celebrate("click_lord_activation");
-                         }}),
-      militarySet(*this, "HeroAction.militarySet",
-                  {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(wearItem(me, asked), got); },
-                   .done = [this](auto&...) { tellWorn(false); }}),
-      militarySetAll(*this, "HeroAction.militarySetAll",
-                     {.rule = [](Ledger& me, auto& asked, auto& got) { weigh(wearAll(me, asked.hero_idu), got); },
-                      .done = [this](auto&...) { tellWorn(true); }}),
-      militaryUpgrade(*this, "HeroAction.militaryUpgrade",
-                      {.rule = takeRank, .done = [this](auto&...) { showResult("Hero_star"); }}),
-      militaryCombine(
-          *this, "HeroAction.militaryCombine",
-          {.rule = [](Ledger& me, auto& asked, auto&) { composeItem(me, asked); }, .says = "word_successfulS"}),
-      onePointCombine(
-          *this, "HeroAction.onePointCombine",
-          {.rule = [](Ledger& me, auto& asked, auto&) { composeAll(me, asked); }, .says = "word_successfulS"})
+      summon(*this, {.rule = takeSummoned, .done = [this](auto& asked, auto&) { playHeroAction(game, {asked.hero_id}); }}),
+      lvUp(*this, {.done = [this](auto&...) { celebrate("click_use_exp"); }}),
+      lvUpStar(*this, {.done = [this](auto&...) { showResult("Hero_star"); }}),
+      breachHero(*this, {.done = [this](auto&, const Trained& got) {
+          if (got.break_flag)
+              showResult("hero_breakthrough");
+      }}),
+      lvUpSkill(*this, {.done = [this](auto&, const SkillRaised& got) {
+          setCoolDown(got.cd_time, locksSkills(game.device.tables, got.cd_time));
+          game.prompts->showMsg("boss_tips5");
+          celebrate("click_lord_skillup");
+      }}),
+      delSkillCd(*this, {.rule = [this](Ledger& me, auto&...) { me.pay({{"D", coolDownPrice(getSkillCdTime())}}); },
+                         .done = [this](auto&...) { setCoolDown(0, false); }}),
+      activateSkill(*this, {.done = [this](auto&...) {
+          game.prompts->showMsg("word_activateSu");
+          celebrate("click_lord_activation");
+      }}),
+      militarySet(*this, {.done = [this](auto&...) { tellWorn(false); }}),
+      militarySetAll(*this, {.done = [this](auto&...) { tellWorn(true); }}),
+      militaryUpgrade(*this, {.done = [this](auto&...) { showResult("Hero_star"); }})
+// clang-format on
 {
     keep(heroes);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "hero/rules/requests.h"
+#include "hero/rules/actions.h"
 #include "hero/rules/roster.h"
 
 namespace vq
@@ -84,18 +84,18 @@ public:
 
     // ---- The steps
 
-    const ServerAction<SummonHero, Summoned> summon;
-    const ServerAction<FeedHero, HeroPower> lvUp;
-    const ServerAction<OfHero, HeroPower> lvUpStar;
-    const ServerAction<TrainHero, Trained> breachHero;
-    const ServerAction<OfSkill, SkillRaised> lvUpSkill;
-    const ServerAction<NoParams> delSkillCd;
-    const ServerAction<OfSkill> activateSkill;
-    const ServerAction<WearItem, HeroPower> militarySet;
-    const ServerAction<OfHero, HeroPower> militarySetAll;
-    const ServerAction<OfHero, RankRisen> militaryUpgrade;
-    const ServerAction<ComposeItem> militaryCombine;
-    const ServerAction<ComposeAll> onePointCombine;
+    const Request<action::summonHero> summon;
+    const Request<action::feedHero> lvUp;
+    const Request<action::raiseStar> lvUpStar;
+    const Request<action::trainHero> breachHero;
+    const Request<action::raiseSkill> lvUpSkill;
+    const Request<action::endSkillRest> delSkillCd;
+    const Request<action::activateTeamSkill> activateSkill;
+    const Request<action::wearItem> militarySet;
+    const Request<action::wearAll> militarySetAll;
+    const Request<action::riseInRank> militaryUpgrade;
+    const Request<action::composeItem> militaryCombine{*this, {.says = "word_successfulS"}};
+    const Request<action::composeAll> onePointCombine{*this, {.says = "word_successfulS"}};
 
     // For the hero's window to celebrate: at once, or for a great step when its result has been seen.
     Signal<const Growth&> grown;

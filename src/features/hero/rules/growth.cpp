@@ -143,8 +143,9 @@ Training trainingOf(Tables& tables, const Hero& hero)
     }
 }
 
-Hero& summonHero(Ledger& me, const std::string& id)
+Hero& summonHero(Ledger& me, const SummonHero& asked)
 {
+    const std::string& id = asked.hero_id;
     const SoulStones stones = soulStonesOf(me, id);
     me.require(isOpenHero(me.tables(), id) && stones.needed > 0);
     me.require(gainHero(me, id));
@@ -161,14 +162,14 @@ Hero& feedHero(Ledger& me, const FeedHero& meal)
     return hero;
 }
 
-Hero& raiseStar(Ledger& me, const std::string& id)
+Hero& raiseStar(Ledger& me, const OfHero& asked)
 {
-    Hero& hero = owned(me, id);
-    const SoulStones stones = soulStonesOf(me, id);
+    Hero& hero = owned(me, asked.hero_idu);
+    const SoulStones stones = soulStonesOf(me, asked.hero_idu);
     me.require(stones.needed > 0, "hero_tips11");
     me.pay({{stones.item, stones.needed}});
     ++hero.star;
-    me.note("hero_star", id);
+    me.note("hero_star", hero.id);
     return weighed(me, hero);
 }
 
@@ -205,9 +206,9 @@ Hero& wearItem(Ledger& me, const WearItem& asked)
     return weighed(me, hero);
 }
 
-Hero& wearAll(Ledger& me, const std::string& id)
+Hero& wearAll(Ledger& me, const OfHero& asked)
 {
-    Hero& hero = owned(me, id);
+    Hero& hero = owned(me, asked.hero_idu);
     const std::vector<int> positions = wearableSlots(me.tables(), me.mine<Bag>(), hero);
     me.require(!positions.empty(), "msg_code_8");
     for (const int position : positions)
@@ -215,16 +216,25 @@ Hero& wearAll(Ledger& me, const std::string& id)
     return weighed(me, hero);
 }
 
-Hero& riseInRank(Ledger& me, const std::string& id)
+Hero& riseInRank(Ledger& me, const OfHero& asked)
 {
-    Hero& hero = owned(me, id);
+    Hero& hero = owned(me, asked.hero_idu);
     me.require(canRise(me.tables(), hero));
     ++hero.military_lv;
     hero.military = emptySlots();
-    if (const std::string skill = skillOfRank(me.tables(), id, hero.military_lv); !skill.empty())
+    if (const std::string skill = skillOfRank(me.tables(), hero.id, hero.military_lv); !skill.empty())
         hero.skills.try_emplace(skill, 1);
-    me.note("hero_rank", id);
+    me.note("hero_rank", hero.id);
     return weighed(me, hero);
+}
+
+Hero& hearOfRank(Ledger& me, const OfHero& asked, const RankRisen& told)
+{
+    Hero& hero = riseInRank(me, asked);
+    hero.military_lv = told.military_lv;
+    if (!told.military.empty())
+        hero.military = readWire<RankSlots>(Value(told.military), "military");
+    return hero;
 }
 
 void composeItem(Ledger& me, const ComposeItem& asked)
@@ -252,9 +262,9 @@ void composeAll(Ledger& me, const ComposeAll& asked)
     finishComposing(me, asked.item_id, asked.item_num);
 }
 
-Hero& endTraining(Ledger& me, const std::string& id, const Trained& outcome)
+Hero& endTraining(Ledger& me, const TrainHero& asked, const Trained& outcome)
 {
-    Hero& hero = owned(me, id);
+    Hero& hero = owned(me, asked.hero_id);
     me.pay(outcome.del_item_list);
     if (outcome.break_flag)
         hero.star = me.need(trainingOf(me.tables(), hero).stage).advance_star;

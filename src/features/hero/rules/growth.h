@@ -70,19 +70,21 @@ Training trainingOf(Tables& tables, const Hero& hero);
 
 // ---- The steps
 
-Hero& summonHero(Ledger& me, const std::string& id);
+Hero& summonHero(Ledger& me, const SummonHero& asked);
 Hero& feedHero(Ledger& me, const FeedHero& meal);
-Hero& raiseStar(Ledger& me, const std::string& id);
+Hero& raiseStar(Ledger& me, const OfHero& asked);
 // The cool-down is the server's business.
 Hero& raiseSkill(Ledger& me, const OfSkill& asked);
 void activateTeamSkill(Ledger& me, const OfSkill& asked);
 Hero& wearItem(Ledger& me, const WearItem& asked);
-Hero& wearAll(Ledger& me, const std::string& id);
-Hero& riseInRank(Ledger& me, const std::string& id);
+Hero& wearAll(Ledger& me, const OfHero& asked);
+Hero& riseInRank(Ledger& me, const OfHero& asked);
+// The same as the server tells it.
+Hero& hearOfRank(Ledger& me, const OfHero& asked, const RankRisen& told);
 void composeItem(Ledger& me, const ComposeItem& asked);
 void composeAll(Ledger& me, const ComposeAll& asked);
 // What the server's dice have made of a training.
-Hero& endTraining(Ledger& me, const std::string& id, const Trained& outcome);
+Hero& endTraining(Ledger& me, const TrainHero& asked, const Trained& outcome);
 
 // The SVIP level from which missing materials can be bought while composing.
 inline constexpr int svipOfBuying = 7;

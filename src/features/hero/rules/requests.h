@@ -84,7 +84,7 @@ struct WearItem {
 struct RankRisen {
     std::optional<std::int64_t> sword;
     int military_lv = 1;
-    RankSlots military;
+    std::map<std::string, Value> military; // the places at the new rank, each also with how many of its item he has
 
     static void fields(auto& f)
     {

@@ -72,7 +72,7 @@ void Roster::takeExpedition(HeroMode mode, const Value& states, const Value& for
 
 std::optional<Hero> Roster::update(HeroMode mode, const Value& told)
 {
-    const std::string id = told.value("idu", "");
+    const std::string id = readField<std::string>(told, "idu");
     const std::optional<Hero> before = find(mode, id);
     if (!before)
         return {};

@@ -1,5 +1,6 @@
 #include "hero/view/item_access.h"
 
+#include "bag/model/item_mgr.h"
 #include "hero/view/windows.h"
 #include "ui/icons/icon.h"
 #include "ui/look.h"
@@ -79,8 +80,10 @@ public:
         part<QEIcons>("icon").show({.id = access.item});
         label("name").setString("item_name_" + access.item);
         shown_.endTies();
-        bindHeld(game, shown_, access.item,
-                 [this](std::int64_t held) { label("held").plain(named("castle_have", convertNumber(double(held)))); });
+        if (access.item == "GEM_RANDOM")
+            bindGems();
+        else
+            bindHeld(game, shown_, access.item, [this](std::int64_t held) { showHeld(held); });
         const auto fill = [this, access](const auto&...) {
             label("none").visible(!listWays(game, list("ways"), access));
         };
@@ -89,6 +92,22 @@ public:
     }
 
 private:
+    void showHeld(std::int64_t held) { label("held").plain(named("castle_have", convertNumber(double(held)))); }
+
+    // Where gems of any kind are asked for, all of them count.
+    void bindGems()
+    {
+        const UserItemMgr& items = game.get<UserItemMgr>();
+        const auto count = [this, &items](const auto&...) {
+            std::int64_t held = 0;
+            for (const auto& [id, num] : items.bag.item_list)
+                held += items.getConfigById(id).type == ItemType::GEM ? num : 0;
+            showHeld(held);
+        };
+        items.bag.item_list.bindUpdate(shown_, count);
+        count();
+    }
+
     Owner shown_;
 };
 

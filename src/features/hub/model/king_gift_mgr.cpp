@@ -4,7 +4,7 @@
 #include "core/days.h"
 #include "game/call_at.h"
 #include "game/plot_event.h"
-#include "session/rules/socket_stp.h"
+#include "game/pushes.h"
 
 namespace vq
 {
@@ -29,7 +29,7 @@ KingGiftMgr::KingGiftMgr(Game& its)
               return abandonGift(asked);
           box->num = picked.num;
           openView(HeldBox::view, HeldBox{asked.bid, *box, picked.end_time});
-      }, .refused = [](auto&, auto&) {}}),
+      }}),
       getBox(*this, "FeedAction.getBox",
              {.rule = [](Ledger& me, auto&, auto& contents) { takeBox(me, contents); },
               .done = [this](auto& asked, auto& contents) {
@@ -43,8 +43,7 @@ KingGiftMgr::KingGiftMgr(Game& its)
       sendMsg(*this, "ChatAction.sendContent", {.says = "word_SendComplete"})
 // clang-format on
 {
-    game.broadcast.onData(*this, int(SOCKET_STP::KING_BOX_STATUS),
-                          [this](const Value& message) { hear(readWire<BoxNews>(message)); });
+    onMessage<BoxNews>(*this, SOCKET_STP::KING_BOX_STATUS, [this](const BoxNews& news) { hear(news); });
     // The server tells the periods of one day only; those of the next are at the same hours.
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
         game.books.change([](Ledger& me) { me.mine<ActorInfo>().king_box_get = 0; });

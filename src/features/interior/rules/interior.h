@@ -14,11 +14,13 @@ struct InteriorKind {
 
     Items items;
     int quality = 1; // 1 white, 2 green, 3 blue, 4 violet, 5 orange
+    int lord_lv = 1; // for lords from this level on, until there are richer ones
 
     static void fields(auto& f)
     {
         f("items", &InteriorKind::items, needed);
         f("quality", &InteriorKind::quality, needed);
+        f("lord_lv", &InteriorKind::lord_lv);
     }
 };
 

@@ -38,10 +38,12 @@ void WorldChallengeMgr::look(Owner& owner, std::function<void()> then)
 // The window stands there again when the player is back.
 void WorldChallengeMgr::challenge(int section, int index)
 {
+    const auto* victory = game.device.tables.get<ChallengeSection>().find(std::to_string(section));
     game.get<UserBattleMgr>().startBattleToServer(
         {.order = {.battle_type = BattleType::pvpWorldChallenge, .section = section, .index = index},
          .done = [this, before = season->value().merit](auto&, auto&) { meritBefore = before; },
-         .back = [this] { openView(mainView); }});
+         .back = [this] { openView(mainView); },
+         .earned = victory ? Items{{"MC", victory->reward}} : Items()});
 }
 
 }

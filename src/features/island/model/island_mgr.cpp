@@ -3,6 +3,7 @@
 #include "city/model/city_mgr.h"
 #include "city/rules/attack_log.h"
 #include "core/chance.h"
+#include "game/call_at.h"
 #include "game/plot_event.h"
 #include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
@@ -156,7 +157,7 @@ BattleRequest ResIslandMgr::battleFor(const std::string& id)
             .rule =
                 [](Ledger& me, const BattleOrder& order, const BattleServerResult& result) {
                     settleIslandBattle(me, order.b_id, result,
-                                       result.info.value("medal", me.mine<IslandView>().medal.get()));
+                                       readField(result.info, "medal", me.mine<IslandView>().medal.get()));
                 },
             .done =
                 [this](const BattleOrder& order, const BattleServerResult& result) {
@@ -170,9 +171,10 @@ BattleRequest ResIslandMgr::battleFor(const std::string& id)
 void ResIslandMgr::awaitRefresh()
 {
     untilRefresh_.end();
-    if (island.coffer_refresh_time > 0)
+    const auto left = double(island.coffer_refresh_time);
+    if (left >= 0)
         game.timers.performWithDelay(
-            untilRefresh_, [this] { refresh({RefreshIsland::gold}); }, double(island.coffer_refresh_time));
+            untilRefresh_, [this] { refresh({RefreshIsland::gold}); }, left > 0 ? left : aWhile);
 }
 
 void ResIslandMgr::changeRival(const std::string& id)

@@ -35,7 +35,7 @@ BattleRequest IslandJournalMgr::revengeFor(const IslandLogRecord& raid)
 {
     return {.order = {.battle_type = BattleType::pvpIsland, .fid_w = raid.offensive.uid, .pk_key = raid.pk_key},
             .rule = [](Ledger& me, auto&, const BattleServerResult& result) {
-                settleRevenge(me, result, result.info.value("medal", me.mine<IslandView>().medal.get()));
+                settleRevenge(me, result, readField(result.info, "medal", me.mine<IslandView>().medal.get()));
             }};
 }
 

@@ -81,7 +81,7 @@ struct MedalReward {
     static constexpr int none = 0, waits = 1, taken = 2;
 
     std::int64_t medal = 0;
-    std::int64_t end_time = 0; // the next settlement
+    Observable<std::int64_t> end_time{0}; // the next settlement
     Items reward;
     std::optional<std::string> getID; // what he has taken
     Observable<int> task_state{none};

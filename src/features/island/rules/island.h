@@ -53,7 +53,7 @@ struct IslandView {
     Observable<std::int64_t> medal{0};
     Observable<std::int64_t> end_safe_time{0}; // of the player's own protection
     Observable<int> safe_time_buy_num{0};
-    std::int64_t coffer_refresh_time = -1; // seconds until all gold points have new holders
+    std::int64_t coffer_refresh_time = 0; // seconds until all gold points have new holders; -1: never
     std::int64_t ore_refresh_time = -1;    // the same for the mines
 
     static void fields(auto& f)

@@ -148,6 +148,7 @@ public:
     void build() override
     {
         prizes_.forMedals.task_state.bind(*this, [this](int) { showReward(); });
+        prizes_.forMedals.end_time.bindWrites(*this, [this](std::int64_t) { showReward(); }); // there are others now
         if (prizes_.forMedals.end_time <= game.books.now())
             prizes_.viewForMedals({TakeDaily::forMedals}, *this, [this](auto&) { showReward(); });
     }
@@ -157,7 +158,7 @@ private:
     {
         const MedalReward& reward = prizes_.forMedals;
         part<QERichText>("medals").tr("reward_day_tips3", reward.medal);
-        part<QECountdown>("left").until(game.serverTime, double(reward.end_time));
+        part<QECountdown>("left").until(game.serverTime, double(reward.end_time.get()));
         label("empty").visible(reward.reward.empty());
         part<QERichText>("medals").visible(!reward.reward.empty());
         list("rewards").show(std::vector(reward.reward.begin(), reward.reward.end()),

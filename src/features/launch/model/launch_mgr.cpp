@@ -49,7 +49,9 @@ NewServerActivityMgr::NewServerActivityMgr(Game& its)
                      }}),
       view_(*this, "FeedAction.newServerActView",
             {.done =
-                 [this](auto&, auto& told) {
+                 [this](auto&, std::map<std::string, Value> all) {
+                     all.erase("month_card"); // comes along, but is no activity
+                     const auto told = readWire<LaunchEntries>(all, "activities");
                      dropAllBut(told);
                      take(told);
                  },
@@ -93,7 +95,7 @@ void NewServerActivityMgr::dropAllBut(const LaunchEntries& told)
 {
     std::vector<std::string> gone;
     for (const auto& [key, launch] : launches)
-        if (!told.contains(key) && key != topUps)
+        if (!told.contains(key) && (key != topUps || launch.isClosed(game.serverTime.now())))
             gone.push_back(key);
     for (const std::string& key : gone)
         launches.remove(key);
@@ -123,7 +125,7 @@ void NewServerActivityMgr::follow()
     bool hasGoals = false, hasRaces = false;
     double next = 0;
     for (const auto& [key, launch] : launches) {
-        if (launch.ends && *launch.ends <= now)
+        if (launch.isClosed(now))
             continue;
         (isRace(key) ? hasRaces : hasGoals) |= !launch.steps.empty();
         for (const auto& end : {launch.counts, launch.ends})

@@ -30,7 +30,8 @@ private:
     void markTaken(const ClaimLaunch& claimed);
     void follow();
 
-    const ServerAction<NoParams, LaunchEntries> view_, viewTopUps_;
+    const ServerAction<NoParams, std::map<std::string, Value>> view_;
+    const ServerAction<NoParams, LaunchEntries> viewTopUps_;
     bool hasWindow_ = false;
     bool isYoung_ = false; // there is still something to do or to collect
     Owner untilNextEnd_;

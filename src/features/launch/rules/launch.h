@@ -111,6 +111,7 @@ struct Launch {
     bool isHongKongTime = false;           // of its dates
     std::optional<double> counts, ends;    // on the server's clock: what he does after the first doesn't count, and
                                            // after the second nothing can be claimed
+    bool isClosed(double now) const { return ends && *ends <= now; }
 };
 // `at` is the moment of the answer.
 Launch readLaunch(Tables& tables, const std::string& key, const LaunchEntry& told, double at);

@@ -41,10 +41,22 @@ std::optional<Activity::Clock> clockOfLaunch(Game& game, const std::string& key,
     return {};
 }
 
+// Once nothing counts any more, what he hasn't reached is over. Places are only decided then.
+std::vector<ActivityStep> stepsOf(Game& game, const std::string& key, bool isDecided)
+{
+    const Launch launch = launchOf(game, key);
+    std::vector<ActivityStep> steps = launch.steps;
+    if (launch.counts && !counts(game, launch) && !isDecided)
+        for (ActivityStep& step : steps)
+            if (step.state == StepState::locked)
+                step.state = StepState::ended;
+    return steps;
+}
+
 // What all of them have in common.
 Activity launchRow(const std::string& key, bool isDecided)
 {
-    return {.steps = [key](Game& game) { return launchOf(game, key).steps; },
+    return {.steps = [key, isDecided](Game& game) { return stepsOf(game, key, isDecided); },
             .claim =
                 [key](Game& game, const ActivityStep& step) {
                     game.get<NewServerActivityMgr>().getReward({key, step.index});

@@ -60,7 +60,7 @@ private:
         button("claim_rebate").setIsEnabled(info.can_get > 0);
         part<Node>("week").visible(!isFull && mgr_.weekEnds > 0);
         if (!isFull && mgr_.weekEnds > 0)
-            part<QECountdown>("week_left").format(getAtvTimerStr).until(game.serverTime, mgr_.weekEnds, [this] {
+            part<QECountdown>("week_left").format(getAtvTimerStr).untilNews(game.serverTime, mgr_.weekEnds, [this] {
                 mgr_.getFriendView();
             });
         label("code").plain(info.invite_code);

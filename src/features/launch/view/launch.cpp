@@ -26,14 +26,14 @@ public:
     {
         setTitleName("word_newServer");
         // Their places are told by the server. What it doesn't speak of stands first.
-        keys_ = {monthCardTab,        invitationTab, "lord_lv",      "B1_lv", "D_payment",
-                 "barrier_challenge", "isres_medal", "dungeon_rank", codeTab};
-        std::ranges::stable_sort(keys_, {}, [this](const std::string& key) { return launch_.launches.get(key).place; });
+        std::vector<std::string> keys{monthCardTab,        invitationTab, "lord_lv",      "B1_lv", "D_payment",
+                                      "barrier_challenge", "isres_medal", "dungeon_rank", codeTab};
+        std::ranges::stable_sort(keys, {}, [this](const std::string& key) { return launch_.launches.get(key).place; });
         std::vector<WindowTab> tabs;
-        for (const std::string& key : keys_)
+        for (const std::string& key : keys)
             tabs.push_back(tabOf(key));
         setTabs(std::move(tabs));
-        const auto changed = [this](auto&&...) { performWithDelay([this] { followTabs(); }, 0); };
+        const auto changed = [this](auto&&...) { performWithDelay([this] { updateTabs(); }, 0); };
         launch_.launches.bindAdd(*this, changed);
         launch_.launches.bindRemove(*this, changed);
         launch_.updateData();
@@ -52,16 +52,7 @@ private:
                 .redDots = {{RedDot::REWARD_NEWSERVER, key}}};
     }
 
-    // An activity has come or gone. The page that stands there stays, if it can.
-    void followTabs()
-    {
-        const std::string shown = page() ? page()->path() : "";
-        const auto at = std::ranges::find_if(keys_, [&](const std::string& key) { return tabOf(key).page == shown; });
-        TabbedWindow::show(AtTab{at == keys_.end() ? 0 : int(at - keys_.begin())});
-    }
-
     NewServerActivityMgr& launch_;
-    std::vector<std::string> keys_;
 };
 
 // The races for rewards of which there are only a few, one beside the other.
@@ -105,8 +96,7 @@ void registerLaunch(Features& features)
         features, "D_payment",
         [](Game& game) -> Value {
             const Launch paid = game.get<NewServerActivityMgr>().launches.get("D_payment");
-            return !(paid.ends && *paid.ends <= game.serverTime.now()) &&
-                   std::ranges::any_of(paid.steps, &ActivityStep::waits);
+            return !paid.isClosed(game.serverTime.now()) && std::ranges::any_of(paid.steps, &ActivityStep::waits);
         },
         [](Game& game, RedDotWatch& watch) { watch.on(game.get<NewServerActivityMgr>().launches); });
     addDot(

@@ -1,4 +1,5 @@
 #include "charge/model/charge_mgr.h"
+#include "charge/view/buy_button.h"
 #include "launch/view/pages.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "ui/lists/claimable_row.h"
@@ -32,7 +33,7 @@ public:
             card.end_time.bindWrites(*this, [this](auto&) { refresh(); });
             card.is_get.bindWrites(*this, [this](int) { refresh(); });
         }
-        game.get<ChargeMgr>().prices.bindWrites(*this, [this](auto&) { refresh(); });
+        game.get<ChargeMgr>().buttonsChanged.bind(*this, [this] { refresh(); });
         game.get<ChargeMgr>().askForPrices();
         explain();
         mgr_.viewActivity(NoParams(), *this, [this](auto&) { refresh(); });
@@ -98,16 +99,19 @@ private:
                        [this] { performWithDelay([this] { refresh(); }, 0); });
 
         const auto buy = [this, &card] { game.get<ChargeMgr>().buyItem(card.list.Android_id, card.list.diamond); };
-        row.button("renew").onClicked(buy).visible(runs && card.can_buy == 1);
+        row.button("renew")
+            .onClicked(buy)
+            .setIsEnabled(game.get<ChargeMgr>().whyNot(card.list.Android_id).empty())
+            .visible(runs && card.can_buy == 1);
         auto& act = row.button("act");
         if (runs)
             act.setLabelString(waits ? "word_receive" : "word_aReceive").setIsEnabled(waits).onClicked([this, kind] {
                 mgr_.getMonthCardReward(kind);
             });
+        else if (product)
+            sellWith(act, game, product->row, card.list.diamond);
         else
-            act.setLabelString(product ? game.get<ChargeMgr>().priceOf(product->row) : std::string())
-                .setIsEnabled(product != nullptr)
-                .onClicked(buy);
+            act.setLabelString("").setIsEnabled(false);
         if (!getBindRedDot(act))
             bindRedDot(act, {{{RedDot::REWARD_ACTIVITIES, isVip ? "rwd_com_month_card_2" : "rwd_com_month_card_1"}},
                              {-6, -6}});

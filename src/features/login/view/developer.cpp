@@ -223,7 +223,7 @@ private:
         };
         button("googleIn").onClicked([=, this, &phone] { phone.login(LoginType::LOGIN_WITH_GOOGLE, *this, tell); });
         button("googleOut").onClicked([&phone] { phone.logout(); });
-        button("pay").onClicked([this, &phone] { phone.pay("pku1", "20", *this, [](const auto&) {}); });
+        button("pay").onClicked([&phone] { phone.pay("pku1", "20"); });
         button("facebookIn").onClicked([this] { registerWithFacebook(); });
         button("facebookToken").onClicked([=, this, &phone] {
             phone.login(LoginType::LOGIN_WITH_FACEBOOK, *this, tell);

@@ -3,7 +3,6 @@
 #include "game/call_at.h"
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
-#include "lord/model/stronger.h"
 
 namespace vq
 {
@@ -11,15 +10,11 @@ namespace vq
 // clang-format off
 LordEquipMgr::LordEquipMgr(Game& its)
     : MgrBase(its, "app.lord.LordEquipMgr"),
-      setLordEquip(*this, "LordAction.setLordEquip",
-                   {.rule = strongerBy(wear), .done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
-      offLordEquip(*this, "LordAction.offLordEquip", {.rule = strongerBy(takeOff)}),
-      doForging(*this, "BuildingAction.doForging",
-                {.rule = strongerBy(forge), .done = [this](auto& order, auto& got) { forged(order, got); }}),
-      delForgingCd(*this, "BuildingAction.delForgingCd",
-                   {.rule = [this](Ledger& me, auto&, auto&) { coolForge(me, forgeRest->until - double(me.now())); },
-                    .done = [this](auto&, auto&) { setForgeRest({}); }}),
-      viewForge_(*this, "BuildingAction.forgingView", {.done = [this](auto&, auto& rest) { setForgeRest(rest); }}),
+      setLordEquip(*this, {.done = [this](auto&, auto&) { game.device.music.playEffect("click_Wear"); }}),
+      doForging(*this, {.done = [this](auto& order, auto& got) { forged(order, got); }}),
+      delForgingCd(*this, {.rule = [this](Ledger& me, auto&, auto&) { coolForge(me, forgeRest->until - double(me.now())); },
+                           .done = [this](auto&, auto&) { setForgeRest({}); }}),
+      viewForge_(*this, {.done = [this](auto&, auto& rest) { setForgeRest(rest); }}),
       lord_(game.get<UserLordMgr>().lord)
 // clang-format on
 {
@@ -28,11 +23,8 @@ LordEquipMgr::LordEquipMgr(Game& its)
 void LordEquipMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     endTies();
-    if (const Value forge = blocks.block("maincity").value("forging", Value()); forge.is_object())
-        guard("forge", [&] {
-            setForgeRest({readWire<std::int64_t>(forge.value("end_time", Value(0))),
-                          readWire<int>(forge.value("clean", Value(0)))});
-        });
+    if (const auto forge = readField<Value>(blocks.block("maincity"), "forging"); forge.is_object())
+        setForgeRest({readField<std::int64_t>(forge, "end_time"), readField<int>(forge, "clean")});
     lord_.equip_on.bindAdd(*this, [this](int, const LordEquip&) {
         if (lord_.equip_on.size() == 1)
             game.events.dispatchEvent({PlotEvent::UserStateChange, {{"key", "equip_lord_eq"}, {"value", true}}});

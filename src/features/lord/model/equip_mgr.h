@@ -1,8 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "lord/rules/equipment.h"
-#include "lord/rules/growth.h"
+#include "lord/rules/actions.h"
 
 namespace vq
 {
@@ -31,8 +30,8 @@ public:
     static constexpr auto EQ_QUALITY_LVUP = "eqQualityLvUp";
     static constexpr auto STRENG_EQUIP = "STRENG_EQUIP"; // for the day's tasks
 
-    const ServerAction<WearEquip, NewSword> setLordEquip;
-    const ServerAction<TakeOffEquip, NewSword> offLordEquip;
+    const Request<action::wearEquip> setLordEquip;
+    const Request<action::takeOffEquip> offLordEquip{*this};
     // For the guide: he has a piece, and wears none.
     bool checkFirstEquip() const { return lord_.equip_on.empty() && !lord_.equip_bag.empty(); }
 
@@ -47,8 +46,8 @@ public:
     void forgingView(const AtForge& at);
     // The request for this work on one of his pieces.
     DoForging orderFor(const std::string& idu, ForgeWork work) const;
-    const ServerAction<DoForging, Forged> doForging;
-    const ServerAction<NoAnswer> delForgingCd;
+    const Request<action::forge> doForging;
+    const Request<action::coolForge> delForgingCd;
     // Whether the player could have it done now.
     bool canForge(const LordEquip& piece, ForgeWork work) const;
 
@@ -58,7 +57,7 @@ private:
     void forged(const DoForging& order, const ForgeCooldown& rest);
     void setForgeRest(const ForgeCooldown& rest);
 
-    const ServerAction<NoAnswer, ForgeCooldown> viewForge_;
+    const Request<action::viewForge> viewForge_;
     const Lord& lord_;
     Owner untilRested_;
 };

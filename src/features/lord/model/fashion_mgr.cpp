@@ -1,7 +1,6 @@
 #include "lord/model/fashion_mgr.h"
 
 #include "game/plot_event.h"
-#include "lord/model/stronger.h"
 
 namespace vq
 {
@@ -9,12 +8,9 @@ namespace vq
 // clang-format off
 LordFashionMgr::LordFashionMgr(Game& its)
     : MgrBase(its, "app.lord.LordFashionMgr"),
-      buyLordFashion(*this, "LordAction.buyLordFashion",
-                     {.rule = strongerBy(buyFashion), .done = [this](auto& piece, auto&) { bought(piece.fashion_id); }}),
-      intensifyFashion(*this, "LordAction.intensifyFashion",
-                       {.rule = strongerBy(strengthenFashion), .done = [this](auto&, auto&) { game.device.music.playEffect("fashion_up"); }}),
-      setLordFashion(*this, "LordAction.setLordFashion",
-                     {.rule = by(wearFashion), .done = [this](auto&, auto&) { dressed(); }})
+      buyLordFashion(*this, {.done = [this](auto& piece, auto&) { bought(piece.fashion_id); }}),
+      intensifyFashion(*this, {.done = [this](auto&, auto&) { game.device.music.playEffect("fashion_up"); }}),
+      setLordFashion(*this, {.done = [this](auto&, auto&) { dressed(); }})
 // clang-format on
 {
 }

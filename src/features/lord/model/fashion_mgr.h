@@ -1,8 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "lord/rules/fashion.h"
-#include "lord/rules/growth.h"
+#include "lord/rules/actions.h"
 
 namespace vq
 {
@@ -17,9 +16,9 @@ public:
     // On the game's event bus: a purchase has made a suit whole.
     static constexpr auto COLLEGE_SUIT_FASHION = "college_suit_fashion";
 
-    const ServerAction<OfFashion, NewSword> buyLordFashion;
-    const ServerAction<OfFashion, NewSword> intensifyFashion;
-    const ServerAction<WearFashion> setLordFashion;
+    const Request<action::buyFashion> buyLordFashion;
+    const Request<action::strengthenFashion> intensifyFashion;
+    const Request<action::wearFashion> setLordFashion;
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 

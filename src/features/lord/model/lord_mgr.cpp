@@ -1,7 +1,6 @@
 #include "lord/model/lord_mgr.h"
 
 #include "game/plot_event.h"
-#include "lord/model/stronger.h"
 
 namespace vq
 {
@@ -24,16 +23,12 @@ const Value& inside(const Value& whole, std::initializer_list<const char*> way)
 // clang-format off
 UserLordMgr::UserLordMgr(Game& its)
     : MgrBase(its, "app.lord.UserLordMgr"),
-      updateLordInfo(*this, "LordAction.lordView", {.loads = Lord::block, .completes = [this](Value& told) { keepFigures(told); }}),
-      getLordInfoMsg(*this, "LordAction.LordInfo", {.done = [this](auto&, auto& figures) { openView("view.LordDetailView", figures); }}),
-      getProfile(*this, "UserAction.view"),
-      changeName(*this, "LordAction.changeName",
-                 {.rule = by<ChangeName>(rename), .done = [this](auto&, auto&) { game.events.dispatchEvent({PlotEvent::ActorChange}); }}),
-      lvUp(*this, "LordAction.lvUp",
-           {.rule = strongerBy(readBooks), .done = [this](auto&, auto&) { game.device.music.playEffect("click_use_exp"); }}),
-      serverLevelAddition(*this, "AttackAction.serverLevelAddition", {.done = [this](auto&, auto& world) { serverLv_ = world.server_lv; }}),
-      viewWorld_(*this, "AttackAction.serverLevelAddition",
-                 {.done = [this](auto&, auto& world) { serverLv_ = world.server_lv; }, .silent = true})
+      updateLordInfo(*this, {.completes = [this](Value& told) { keepFigures(told); }}),
+      getLordInfoMsg(*this, {.done = [this](auto&, auto& figures) { openView("view.LordDetailView", figures); }}),
+      changeName(*this, {.done = [this](auto&, auto&) { game.events.dispatchEvent({PlotEvent::ActorChange}); }}),
+      lvUp(*this, {.done = [this](auto&, auto&) { game.device.music.playEffect("click_use_exp"); }}),
+      serverLevelAddition(*this, {.done = [this](auto&, auto& world) { serverLv_ = world.server_lv; }}),
+      viewWorld_(*this, {.done = [this](auto&, auto& world) { serverLv_ = world.server_lv; }, .silent = true})
 // clang-format on
 {
     keep(lord);

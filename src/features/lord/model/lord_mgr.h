@@ -1,8 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "lord/rules/growth.h"
-#include "lord/rules/profile.h"
+#include "lord/rules/actions.h"
 
 namespace vq
 {
@@ -34,14 +33,14 @@ public:
     int getLordLv() const { return lord.lv; }
     const std::string& getLordName() const { return lord.name; }
     // Reads all of him again.
-    const ServerAction<NoAnswer> updateLordInfo;
-    const ServerAction<NoAnswer, LordStatistics> getLordInfoMsg;
-    const ServerAction<OfPlayer, Profile> getProfile;
-    const ServerAction<ChangeName> changeName;
+    const Request<action::viewLord> updateLordInfo;
+    const Request<action::viewStatistics> getLordInfoMsg;
+    const Request<action::viewProfile> getProfile{*this};
+    const Request<action::changeName> changeName;
 
     // ---- Level and power
 
-    const ServerAction<ItemAmount, NewSword> lvUp;
+    const Request<action::readBooks> lvUp;
     // What his power was before its last change.
     std::int64_t getOldLordSword() const { return oldSword_; }
     // Shows the levels that he has risen since then, unless they were shown already.
@@ -49,7 +48,7 @@ public:
     // For a window in which level or power can rise: that is shown when it has closed.
     void celebrateAfter(Node& window);
 
-    const ServerAction<AskServerLevel, ServerLevel> serverLevelAddition;
+    const Request<action::viewServerLevel> serverLevelAddition;
     int getServerLv() const { return serverLv_; }
     // How much more experience he gets in a world of this level: "25%".
     std::string expBonusText(int serverLevel) const;
@@ -62,7 +61,7 @@ private:
     void follow();
     void levelWritten(int level);
 
-    const ServerAction<AskServerLevel, ServerLevel> viewWorld_;
+    const Request<action::viewServerLevel> viewWorld_;
 
     int level_ = 0;      // before the last write
     int celebrated_ = 0; // the highest level that a popup has shown

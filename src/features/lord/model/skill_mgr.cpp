@@ -2,7 +2,6 @@
 
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
-#include "lord/model/stronger.h"
 
 namespace vq
 {
@@ -10,12 +9,8 @@ namespace vq
 // clang-format off
 LordSkillMgr::LordSkillMgr(Game& its)
     : MgrBase(its, "app.lord.LordSkillMgr"),
-      unlockLordSkill(*this, "LordAction.unlockLordSkill",
-                      {.rule = by(learnLordSkill), .done = [this](auto& skill, auto&) { learned(skill.skill_id); }}),
-      lordSkillLvUp(*this, "LordAction.lordSkillLvUp",
-                    {.rule = by(raiseLordSkill), .done = [this](auto&, auto&) { game.device.music.playEffect("click_lord_skillup"); }, .says = "boss_tips5"}),
-      resetLordSkill(*this, "LordAction.resetLordSkill",
-                     {.rule = [](Ledger& me, auto&, auto& refund) { resetLordSkills(me, refund); }, .says = "lord_eq_tips7"})
+      unlockLordSkill(*this, {.done = [this](auto& skill, auto&) { learned(skill.skill_id); }}),
+      lordSkillLvUp(*this, {.done = [this](auto&, auto&) { game.device.music.playEffect("click_lord_skillup"); }, .says = "boss_tips5"})
 // clang-format on
 {
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "lord/rules/skills.h"
+#include "lord/rules/actions.h"
 
 namespace vq
 {
@@ -14,9 +14,9 @@ public:
     static constexpr const char* key = "LordSkillMgr";
     explicit LordSkillMgr(Game& its);
 
-    const ServerAction<OfLordSkill> unlockLordSkill;
-    const ServerAction<OfLordSkill> lordSkillLvUp;
-    const ServerAction<NoAnswer, SkillRefund> resetLordSkill;
+    const Request<action::learnLordSkill> unlockLordSkill;
+    const Request<action::raiseLordSkill> lordSkillLvUp;
+    const Request<action::resetLordSkills> resetLordSkill{*this, {.says = "lord_eq_tips7"}};
     // For the guide: the first tier is open, and he knows nothing yet.
     bool checkFirstUnlockSkl() const;
 

@@ -9,10 +9,7 @@ namespace vq
 {
 
 StaminaMgr::StaminaMgr(Game& its)
-    : ModuleBase(its),
-      addLordStamina(*this, "LordAction.addLordStamina",
-                     {.rule = [](Ledger& me, auto& food, auto&) { takeStamina(me, food); }, .says = "lord_refreshed"}),
-      reflashLordStamina_(*this, "LordAction.reflashLordStamina", {.silent = true}), lord_(game.get<UserLordMgr>().lord)
+    : ModuleBase(its), lord_(game.get<UserLordMgr>().lord)
 {
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "lord/rules/growth.h"
+#include "lord/rules/actions.h"
 
 namespace vq
 {
@@ -13,7 +13,7 @@ public:
     static constexpr const char* key = "StaminaMgr";
     explicit StaminaMgr(Game& its);
 
-    const ServerAction<GainStamina> addLordStamina;
+    const Request<action::eat> addLordStamina{*this, {.says = "lord_refreshed"}};
     bool isPowerEnough(std::int64_t wanted) const;
     // How many things that each give so much stamina still fit.
     std::int64_t mostToEat(std::int64_t held, std::int64_t each) const;
@@ -25,7 +25,7 @@ public:
 private:
     void waitForMore();
 
-    const ServerAction<NoAnswer> reflashLordStamina_;
+    const Request<action::viewStamina> reflashLordStamina_{*this, {.silent = true}};
     const Lord& lord_;
 };
 

@@ -22,10 +22,9 @@ void wearTitle(Ledger& me, const TitleNews& worn)
 // clang-format off
 LordTitleMgr::LordTitleMgr(Game& its)
     : MgrBase(its, "app.lord.LordTitleMgr"),
-      requestSwearTitle(*this, "LordAction.setLordTitle",
-                        {.rule = [](Ledger& me, auto& order, auto& worn) { wearTitle(me, order.title ? worn : TitleNews()); },
-                         .done = [this](auto& order, auto&) { swore(order); }}),
-      viewTitles_(*this, "LordAction.lordTitleView", {.done = [this](auto&, auto& owned) { titles.updateTo(owned); titlesLoaded_ = true; }}),
+      requestSwearTitle(*this, {.rule = [](Ledger& me, auto& order, auto& worn) { wearTitle(me, order.title ? worn : TitleNews()); },
+                                .done = [this](auto& order, auto&) { swore(order); }}),
+      viewTitles_(*this, {.done = [this](auto&, auto& owned) { titles.updateTo(owned); titlesLoaded_ = true; }}),
       lord_(game.get<UserLordMgr>().lord)
 // clang-format on
 {
@@ -35,7 +34,7 @@ void LordTitleMgr::onLogin(const LoginBlocks&, Hold)
 {
     endTies();
     lord_.title.bind(*this, [this](const std::string&) { watchTitle(); });
-    onPush<TitleNews>(*this, SOCKET_STP::TITLE_TIMELINESS, [this](const TitleNews& news) { titlePushed(news); });
+    onPush(*this, push::title, [this](const TitleNews& news) { titlePushed(news); });
     // What he earned while the line was broken hasn't been heard.
     game.broadcast.onConnected(*this, [this] { titlesLoaded_ = false; });
 }

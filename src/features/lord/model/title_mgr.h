@@ -1,8 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "lord/rules/lord.h"
-#include "lord/rules/titles.h"
+#include "lord/rules/actions.h"
 
 namespace vq
 {
@@ -25,7 +24,7 @@ public:
     bool hasTitle(const std::string& id) const;
     // For the guide.
     bool bolGainFirstTitle() const { return titles.size() == 1; }
-    const ServerAction<WearTitle, TitleNews> requestSwearTitle;
+    const Request<action::wearTitle> requestSwearTitle;
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 
@@ -34,7 +33,7 @@ private:
     void swore(const WearTitle& order);
     void titlePushed(const TitleNews& news);
 
-    const ServerAction<NoAnswer, OwnedTitles> viewTitles_;
+    const Request<action::viewTitles> viewTitles_;
     const Lord& lord_;
     std::string lastTitle_; // that he wore
     bool titlesLoaded_ = false;

@@ -20,6 +20,18 @@ struct NewSword {
     std::optional<std::int64_t> sword;
     static void fields(auto& f) { f("sword", &NewSword::sword); }
 };
+// The agreed rule of such an action, made of the one that says what it changes.
+template <auto rule>
+inline constexpr auto strongerBy = [](Ledger& me, const auto& asked, const auto& got) {
+    if constexpr (std::invocable<decltype(rule), Ledger&, decltype(asked), decltype(got)>)
+        rule(me, asked, got);
+    else if constexpr (std::invocable<decltype(rule), Ledger&, decltype(got)>)
+        rule(me, got);
+    else
+        rule(me, asked);
+    if (got.sword)
+        me.mine<Lord>().sword = *got.sword;
+};
 
 struct AskServerLevel {
     int type = 2;

@@ -16,7 +16,7 @@ struct PlayerPicture {
     {
         f("img", &PlayerPicture::img);
         f("fimg", &PlayerPicture::fimg);
-        f("head", &PlayerPicture::head);
+        f("head", &PlayerPicture::head, orWord); // "NPC" for one whom nobody plays
         f("def_img", &PlayerPicture::def_img);
     }
 

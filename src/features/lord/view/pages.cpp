@@ -63,9 +63,8 @@ public:
             lord.equip_bag, [this](ListRow& row, const LordEquip& piece) { showPiece(row, piece); },
             [order](const LordEquip& a, const LordEquip& b) { return order(a) < order(b); });
         button("find").onClicked([this] {
-            constexpr int campaign = 1;
-            if (game.routes.accessRoute(campaign))
-                closeView();
+            constexpr int hallowedShop = 29;
+            game.routes.accessRoute(hallowedShop);
         });
         showEmptiness();
         lord.equip_bag.bindUpdate(*this, [this](const std::string&, const LordEquip&) { showEmptiness(); });

@@ -26,13 +26,21 @@ void opened(Ledger& me, const MailRef& which, const MailContent& held)
     }
 }
 
-void sent(Ledger& me, const WriteMail& said, const MailSent& to)
+// The talk that somebody's words go into.
+MailRef talkFor(Ledger& me, const WriteMail& said)
 {
-    Envelope talk = to;
-    talk.type = keptAs(to.type);
+    return {said.type == MSG_TYPE::GUILD_WIDE ? me.mine<Lord>().uid : said.fid, keptAs(said.type)};
+}
+
+void sent(Ledger& me, const WriteMail& said, const MailSent& told)
+{
+    Envelope talk = told;
+    talk.type = keptAs(said.type);
+    if (talk.date == 0)
+        talk.date = me.now();
     if (talk.preview.empty())
         talk.preview = said.content;
-    me.mine<Mailbox>().file(to.mail, talk);
+    me.mine<Mailbox>().file(talkFor(me, said).mail, talk);
 }
 
 }
@@ -52,11 +60,11 @@ MailMgr::MailMgr(Game& its)
              {.rule = vq::opened, .done = [this](auto& which, auto& held) { read(which, held); }, .silent = true}),
       writeMail(*this, "MailAction.writeMail",
                 {.rule = sent,
-                 .done = [this](auto& said, auto& to) {
-                     const MailRef talk{to.mail, keptAs(to.type)};
+                 .done = [this](auto& said, auto&) {
+                     const MailRef talk = talkFor(game.books, said);
                      MailContent held = opened.get(placeOf(talk));
                      held.mail = talk.mail, held.type = talk.type;
-                     held.con.push_back({game.get<UserLordMgr>().lord.uid, to.date, said.content});
+                     held.con.push_back({game.get<UserLordMgr>().lord.uid, game.books.now(), said.content});
                      opened.set(placeOf(talk), std::move(held));
                  }}),
       getMailReward(*this, "MailAction.getMailReward",
@@ -76,7 +84,7 @@ MailMgr::MailMgr(Game& its)
     keep(box);
     game.broadcast.onData(*this, int(SOCKET_STP::MAIL_RECV), [this](const Value& message) {
         hear(readWire<MailNews>(message.value("info", Value::object()), "a letter"),
-             message.value("time", std::int64_t(game.serverTime.now())));
+             readField(message, "time", std::int64_t(game.serverTime.now())));
     });
     // What was written while the line was broken hasn't been heard.
     game.broadcast.onConnected(*this, [this, isBack = false]() mutable {

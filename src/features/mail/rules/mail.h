@@ -214,14 +214,14 @@ struct WriteMail {
     }
 };
 
-// The talk that the words have gone into.
+// How their talk looks now.
 struct MailSent : Envelope {
-    std::string mail; // its key
+    Value mail; // the letter's own number, or the talk's key; nobody reads it
     std::string content;
 
     static void fields(auto& f)
     {
-        f("mail", &MailSent::mail, needed);
+        f("mail", &MailSent::mail);
         f("fname", &MailSent::fname);
         f("date", &MailSent::date);
         f("type", &MailSent::type);

@@ -2,7 +2,6 @@
 
 #include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
-#include "lord/model/stronger.h"
 
 namespace vq
 {
@@ -10,22 +9,14 @@ namespace vq
 // clang-format off
 MountMgr::MountMgr(Game& its)
     : MgrBase(its, "app.Mgr.MountMgr"),
-      trainMount(*this, "RideAction.train",
-                 {.rule = [](Ledger& me, auto&, auto& drawn) { vq::trainMount(me, drawn), takeSword(me, drawn); },
-                  .done = [this](auto&, auto&) { cheer(); }}),
-      inhanceMount(*this, "RideAction.inhance",
-                   {.rule = [](Ledger& me, auto&, auto& after) { advanceMount(me, after), takeSword(me, after); },
-                    .done = [this](auto&, auto& after) { advanced(after); }}),
-      exchangeMount(*this, "RideAction.exchange", {.rule = strongerBy(vq::exchangeMount), .done = [this](auto&, auto&) { mounted(); }}),
-      riseStarMount(*this, "RideAction.specialStar",
-                    {.rule = [](Ledger& me, auto& order, auto& after) { raiseMount(me, order, after), takeSword(me, after); },
-                     .done = [this](auto&, auto&) { cheer(), mounted(); }}),
-      rideMount(*this, "RideAction.mounts", {.rule = by(vq::rideMount), .done = [this](auto&, auto&) { mounted(); }}),
-      view_(*this, "RideAction.view",
-            {.loads = Stable::block,
-             .rule = [](Ledger& me, auto&, auto&) { me.mine<Lord>().mount = me.mine<Stable>().on; },
-             .done = [this](auto&, auto&) { loaded(); },
-             .silent = true})
+      trainMount(*this, {.done = [this](auto&, auto&) { cheer(); }}),
+      inhanceMount(*this, {.done = [this](auto&, auto& after) { advanced(after); }}),
+      exchangeMount(*this, {.done = [this](auto&, auto&) { mounted(); }}),
+      riseStarMount(*this, {.done = [this](auto&, auto&) { cheer(), mounted(); }}),
+      rideMount(*this, {.done = [this](auto&, auto&) { mounted(); }}),
+      view_(*this, {.rule = [](Ledger& me, auto&, auto&) { me.mine<Lord>().mount = me.mine<Stable>().on; },
+                    .done = [this](auto&, auto&) { loaded(); },
+                    .silent = true})
 // clang-format on
 {
     keepLater(mountInfo);

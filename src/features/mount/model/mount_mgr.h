@@ -1,8 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "lord/rules/growth.h"
-#include "mount/rules/mounts.h"
+#include "mount/rules/actions.h"
 
 namespace vq
 {
@@ -29,11 +28,11 @@ public:
     bool bolGuideFstMountRide() const;
     bool bolGuideFstMountRideEnd() const;
 
-    const ServerAction<TrainMount, MountTrained> trainMount;
-    const ServerAction<NoParams, MountAdvanced> inhanceMount;
-    const ServerAction<ExchangeMount, NewSword> exchangeMount;
-    const ServerAction<RaiseMount, MountRaised> riseStarMount;
-    const ServerAction<RideMount> rideMount;
+    const Request<action::trainMount> trainMount;
+    const Request<action::advanceMount> inhanceMount;
+    const Request<action::exchangeMount> exchangeMount;
+    const Request<action::raiseMount> riseStarMount;
+    const Request<action::rideMount> rideMount;
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 
@@ -43,7 +42,7 @@ private:
     void mounted();
     void advanced(const MountAdvanced& after);
 
-    const ServerAction<NoParams> view_;
+    const Request<action::viewStable> view_;
     bool loaded_ = false;
     Owner opening_; // of the window, beside the sign-in: each asker hears an answer once
 };

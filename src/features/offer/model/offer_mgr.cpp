@@ -13,8 +13,10 @@ OfferMgr::OfferMgr(Game& its)
 {
     game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent& purchase) {
         const auto* sold = productOf(game.device.tables, purchase.event.get<std::string>("itemId"));
-        if (sold && (sold->row.type == flashPacks || sold->row.type == randomBoxes))
+        if (sold && (sold->row.type == flashPacks || sold->row.type == randomBoxes)) {
+            strike(sold->id, sold->row.type);
             refresh();
+        }
     });
 }
 
@@ -32,6 +34,16 @@ void OfferMgr::take(const OffersTold& told)
 {
     told_ = told;
     toldAt_ = game.serverTime.now();
+    placeAll();
+}
+
+// Until the server has said so itself, nobody buys it again.
+void OfferMgr::strike(const std::string& id, const std::string& type)
+{
+    if (type == flashPacks)
+        told_.panic_buying.reset();
+    else if (told_.rand_gift_data)
+        told_.rand_gift_data->box_list[std::stoi(id)] = 1;
     placeAll();
 }
 

@@ -27,6 +27,7 @@ public:
 
 private:
     void take(const OffersTold& told);
+    void strike(const std::string& id, const std::string& type);
     void placeAll();
     void place(Observable<Offer>& offer, const char* icon, Offer fresh);
 

@@ -1,6 +1,7 @@
 #include "offer/view/offer.h"
 
 #include "charge/model/charge_mgr.h"
+#include "charge/view/buy_button.h"
 #include "core/chance.h"
 #include "game/game_scene.h"
 #include "offer/model/offer_mgr.h"
@@ -35,7 +36,7 @@ public:
         button("before").onClicked([this] { turnTo(place_ - 1); });
         button("after").onClicked([this] { turnTo(place_ + 1); });
         ChargeMgr& charge = game.get<ChargeMgr>();
-        charge.prices.bindWrites(*this, [this](const Platform::Prices&) { turnTo(place_); });
+        charge.buttonsChanged.bind(*this, [this] { turnTo(place_); });
         charge.refreshView();
         offer_.bind(*this, [this](const OfferMgr::Offer& offer) {
             if (offer.packs.empty())
@@ -54,7 +55,6 @@ private:
             return;
         place_ = std::clamp(place, 0, last);
         const OfferedPack& pack = *offer_->packs[std::size_t(place_)].second;
-        ChargeMgr& charge = game.get<ChargeMgr>();
         const int diamonds = pack.diamond + pack.usual_giving_diamond;
         part<QERichText>("worth").tr("D_payment_tips5", diamonds, pack.item_diamond_value);
         label("praise").setString(fmt::format("{}_desc{}", pack.type, pack.sort));
@@ -62,12 +62,10 @@ private:
         label("bonus").plain(fmt::format("+{}", pack.usual_giving_diamond));
         part<Node>("goods").size(showRewardIcons(part<Node>("goods"), pack.item), part<Node>("goods").size().height);
 
-        const std::string usual = charge.originalPriceOf(pack);
+        const std::string usual = game.get<ChargeMgr>().originalPriceOf(pack);
         part<Node>("usual").visible(!usual.empty());
         picture("strike").size(label("usual_price").plain(usual).textSize().width + 10, 2);
-        button("buy").setLabelString(charge.priceOf(pack)).onClicked([&charge, &pack, diamonds] {
-            charge.buyItem(pack.Android_id, diamonds);
-        });
+        sellWith(button("buy"), game, pack, diamonds);
 
         part<Node>("pages").visible(last > 0);
         label("place").plain(fmt::format("{}/{}", place_ + 1, last + 1));

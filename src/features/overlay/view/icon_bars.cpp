@@ -14,6 +14,7 @@ namespace
 
 constexpr float iconHeight = 82;
 constexpr int refreshTag = 1, slideTag = 2;
+constexpr Vec2 dotOffset{-13, -13}; // on the rim of a medal
 constexpr double moreSlide = 0.3, rowSlide = 0.7;
 
 // How a bar grows from the corner that its group in the layout stands at.
@@ -75,7 +76,7 @@ public:
             add<QECountdown>(words).until(game.serverTime, *offer.until).pos(width / 2, 31);
         }
         for (const MainIcon::Dot& dot : row.red_dots)
-            bindRedDot(button, {{{dot.id, dot.extId}}, {-13, -13}});
+            bindRedDot(button, {{{dot.id, dot.extId}}, dotOffset});
         if (!row.controlId.empty())
             game.controls.registerControlID(row.controlId, {.ctrl = &button});
 
@@ -153,6 +154,7 @@ void IconBars::refresh()
     for (const auto& [key, icon] : before)
         icon->removeNow();
     arrange();
+    callForHidden();
     changed.raise();
 }
 
@@ -203,7 +205,7 @@ void IconBars::keepRoomForMessages()
     }
     if (lines > 1)
         left = std::min(left, messagesBegin_), right = std::min(right, messagesEnd_);
-    part<Node>("messages").size(right - left, iconHeight).pos(left, size().height - lines * iconHeight);
+    part<Node>("messages").size(right - left, iconHeight).pos(left, game.stage.safeArea().top() - lines * iconHeight);
 }
 
 void IconBars::keepMessagesBetween(float left, float right)
@@ -218,12 +220,30 @@ float IconBars::rowWidth()
     return float(standing_[IconBar::bottom].size() + 1) * wide;
 }
 
+// A button that hides icons calls the player in their place.
+void IconBars::callForHidden()
+{
+    const auto follow = [this](const char* name, bool hides, std::initializer_list<IconBar> bars) {
+        QERedDot& dot = bindRedDot(button(name), {.offset = dotOffset});
+        dot.reSet();
+        if (!hides)
+            return;
+        for (const IconBar bar : bars)
+            for (const std::string& key : standing_[bar])
+                for (const MainIcon::Dot& it : game.device.tables.get<MainIcon>().at(key).red_dots)
+                    dot.bindRdId({it.id, it.extId});
+    };
+    follow("reduceMore", !ui_.moreOpen, {IconBar::bottomMore});
+    follow("reduceBottom", folded_, {IconBar::bottom, IconBar::bottomMore});
+}
+
 void IconBars::openMore(bool open)
 {
     Node& panel = part<Node>("more");
     if (panel.running(slideTag) || part<Node>("sliding").running(slideTag))
         return;
     ui_.moreOpen = open;
+    callForHidden();
     panel.visible(true);
     panel.run(sequence(together(ease(Ease::sineOut, moveTo(moreSlide, {panel.pos().x, open ? iconHeight + 8 : 0})),
                                 fadeTo(moreSlide, open ? 255 : 0)),
@@ -241,6 +261,7 @@ void IconBars::fold(bool folded)
     if (ui_.moreOpen)
         openMore(false);
     folded_ = folded;
+    callForHidden();
     const float width = rowWidth();
     const auto slide = [&](Node& node, float x, ActionPtr then) {
         node.run(sequence(wait(first), ease(Ease::sineInOut, moveTo(rowSlide, {x, node.pos().y})), std::move(then)),
@@ -260,6 +281,7 @@ void IconBars::unfoldAtOnce()
     for (Node* node : {&row, &panel, &button("reduceBottom").setScale(1)})
         node->stop(slideTag);
     arrange();
+    callForHidden();
 }
 
 }

@@ -29,6 +29,7 @@ private:
     void refreshSoon();
     void refresh();
     void arrange();
+    void callForHidden();
     void keepRoomForMessages();
     float rowWidth();
     void fold(bool folded);

@@ -10,16 +10,13 @@ namespace vq
 // clang-format off
 PeerageMgr::PeerageMgr(Game& its)
     : MgrBase(its, "app.Mgr.PeerageMgr"),
-      getNobilityView(*this, "LordAction.nobilityView", {.done = [this](auto&, auto& view) { told(view.nobility); }}),
-      showNobility(*this, "LordAction.showNobility",
-                   {.done = [this](auto& order, auto&) { told({nobility->lv, nobility->exp, order.show}); }}),
-      nobilityShop(*this, "LordAction.nobilityShopping",
-                   {.rule = buyAsPeer, .done = [this](auto&, auto& bought) { showRewards(game, {bought.item_list}); }}),
-      viewAtLogin_(*this, "LordAction.nobilityView",
-                   {.done = [this](auto&, auto& view) { told(view.nobility); }, .silent = true})
+      getNobilityView(*this, {.done = [this](auto&, auto& view) { told(view.nobility); }}),
+      showNobility(*this, {.done = [this](auto& order, auto&) { told({nobility->lv, nobility->exp, order.show}); }}),
+      nobilityShop(*this, {.done = [this](auto&, auto& bought) { showRewards(game, {bought.item_list}); }}),
+      viewAtLogin_(*this, {.done = [this](auto&, auto& view) { told(view.nobility); }, .silent = true})
 // clang-format on
 {
-    onPush<Value>(*this, SOCKET_STP::COM_REFRESH_INF, [this](const Value& info) {
+    onPush(*this, push::commonRefresh, [this](const Value& info) {
         if (readWire<CommonRefresh>(info).type == static_cast<int>(COM_REFRESH_TYPE::PEERAGE_ADD))
             gained(readWire<PrestigeGained>(info));
     });

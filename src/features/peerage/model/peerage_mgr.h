@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "peerage/rules/peerage.h"
+#include "peerage/rules/actions.h"
 
 namespace vq
 {
@@ -26,9 +26,9 @@ public:
 
     Observable<Nobility> nobility;
 
-    const ServerAction<NoParams, NobilityView> getNobilityView;
-    const ServerAction<ShowNobility> showNobility;
-    const ServerAction<NobilityShopping, PeerageGoods> nobilityShop;
+    const Request<action::viewNobility> getNobilityView;
+    const Request<action::showNobility> showNobility;
+    const Request<action::buyAsPeer> nobilityShop;
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 
@@ -36,7 +36,7 @@ private:
     void told(Nobility now);
     void gained(const PrestigeGained& gain);
 
-    const ServerAction<NoParams, NobilityView> viewAtLogin_;
+    const Request<action::viewNobility> viewAtLogin_;
 };
 
 }

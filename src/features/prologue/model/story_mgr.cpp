@@ -43,7 +43,7 @@ void LoginStoryMgr::selectHero()
 void LoginStoryMgr::setTask(const std::string& id)
 {
     game.network.sendMsgToServer(*this, "TaskAction.setTask", {{"task_id", id}}, [](const ServerReply&) {},
-                                 {.loading = false});
+                                 {.loading = false, .isFree = true});
 }
 
 void LoginStoryMgr::raiseTown()

@@ -3,6 +3,6 @@
 namespace vq
 {
 
-RankListMgr::RankListMgr(Game& its) : ModuleBase(its), getRankList(*this, "RankingAction.rankView") {}
+RankListMgr::RankListMgr(Game& its) : ModuleBase(its) {}
 
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "ranking/rules/ranking.h"
+#include "ranking/rules/actions.h"
 
 namespace vq
 {
@@ -13,7 +13,7 @@ public:
     static constexpr const char* key = "rankListMgr";
     explicit RankListMgr(Game& its);
 
-    const ServerAction<AskRanking, RankingAnswer> getRankList;
+    const Request<action::viewRanking> getRankList{*this};
 };
 
 }

@@ -55,11 +55,12 @@ std::vector<HeroShown> heroesOf(Game& game, const LastBattle& battle)
     return heroes;
 }
 
-std::vector<IconData> dropsShown(Game& game, const BattleServerResult& result)
+std::vector<IconData> dropsShown(Game& game, const LastBattle& battle)
 {
     std::vector<IconData> drops;
-    for (const auto& [id, count] : dropsOf(result))
-        drops.push_back({id, count});
+    for (const Items& found : {dropsOf(*battle.result), battle.request.earned})
+        for (const auto& [id, count] : found)
+            drops.push_back({id, count});
     std::ranges::stable_sort(drops, {}, [&](const IconData& drop) { return kindOf(game.books, drop.id).sort; });
     return drops;
 }
@@ -82,6 +83,7 @@ private:
 
     void createMenu();
     void createResultWin();
+    void makeRoom(bool learned, bool found);
     void rejoice();
     void showStars();
     void showHeroes(const std::vector<HeroShown>& heroes, double arrival);
@@ -149,12 +151,12 @@ void BattleResultView::onEnter()
 void BattleResultView::createResultWin()
 {
     const std::vector<HeroShown> heroes = heroesOf(game, battle());
-    const std::vector<IconData> drops = dropsShown(game, result());
+    const std::vector<IconData> drops = dropsShown(game, battle());
     const bool levelUp = std::ranges::any_of(heroes, [](const HeroShown& hero) { return hero.lv_up_num > 0; });
     const VictoryTimes times = victoryTimes(int(heroes.size()), levelUp, int(drops.size()));
 
     part<Node>("menu").visible(false);
-    label("no_drops").visible(drops.empty());
+    makeRoom(!heroes.empty(), !drops.empty());
     label("time_up").visible(battle().timeUp);
     picture("flag").setScale(2).opacity(0).run(
         sequence(wait(times.flag), together(fadeIn(0.1), ease(Ease::backOut, scaleTo(0.3, 1)))));
@@ -168,6 +170,28 @@ void BattleResultView::createResultWin()
             tellEntered();
         },
         times.buttons);
+}
+
+// What has brought nothing is left out, and what there is stands in the middle; without either that is the victory.
+void BattleResultView::makeRoom(bool learned, bool found)
+{
+    constexpr float alone = 70, glory = 175;
+    part<Node>("learned").visible(learned);
+    part<Node>("spoils").visible(found);
+    picture("line").visible(learned && found);
+    const auto move = [this](const char* name, float up) {
+        Node& node = part<Node>(name);
+        node.pos(node.pos() + Vec2{0, up});
+    };
+    if (learned != found)
+        move(learned ? "learned" : "spoils", learned ? -alone : alone);
+    if (learned || found)
+        return;
+    picture("glory").setScale(0.8f).z(1); // over the parchment, no longer behind it
+    for (const char* name : {"glory", "star2", "star3", "star1", "flag"}) {
+        move(name, -glory);
+        part<Node>(name).z(1);
+    }
 }
 
 // The lord cheers in a shower of paper.
@@ -236,10 +260,15 @@ void BattleResultView::addHarmRank(const HarmRank& rank)
 {
     constexpr std::array colours{"lightred", "coppergold", "#D98CF0", "ricewhite"};
     Node &panel = part<Node>("panel"), &ranking = part<Node>("ranking").visible(true);
-    // Over the window's corner, or beside it where the screen is wide enough for both.
-    if (const float room = ranking.bounds().right(); size().width >= panel.size().width + room) {
-        panel.pos(panel.pos() + Vec2{room / 2, 0});
+    // Beside the window or above it where the screen has room for both, or else over its corner.
+    const Rect safe = game.stage.safeArea();
+    const float beside = ranking.bounds().right(), above = panel.size().height + ranking.size().height;
+    if (safe.width >= panel.size().width + beside) {
+        panel.pos(panel.pos() + Vec2{beside / 2, 0});
         ranking.pos(-ranking.size().width, panel.size().height);
+    } else if (safe.height >= above) {
+        panel.pos(panel.pos().x, safe.y + (safe.height - above + panel.size().height) / 2);
+        ranking.pos(ranking.pos().x, above);
     }
     list("ranks").show(rank.rows, [colours](ListRow& row, const HarmRank::Row& member) {
         const std::size_t place = std::stoul(row.key()), medals = colours.size() - 1;
@@ -247,7 +276,7 @@ void BattleResultView::addHarmRank(const HarmRank& rank)
         row.picture("medal")
             .picture(fmt::format("result_medal_{}", std::min(place + 1, medals)))
             .visible(place < medals);
-        row.label("place").plain(place < medals ? "" : fmt::format("No.{}", place + 1));
+        row.label("place").plain(place < medals ? "" : tr("arena_place", place + 1));
         row.label("name").plain(member.name).color(colour);
         row.label("harm").plain(std::to_string(member.output_num)).color(colour);
     });

@@ -49,6 +49,13 @@ const Holding vipStandings{
     },
 };
 
+// A guild's chest is everybody's: each member finds his own among the guild's gifts.
+const Holding guildChests{
+    [](Ledger& me, Id id) { return kindOf(me, id).type == ItemType::UB; },
+    [](Ledger&, Id) -> std::int64_t { return 0; },
+    [](Ledger&, Id, std::int64_t) {},
+};
+
 // Nobody has one twice.
 const Holding heroes{
     [](Ledger& me, Id id) { return !me.table<ItemKind>().find(id) && me.table<HeroKind>().find(id); },
@@ -118,9 +125,8 @@ const Holding items{
 };
 
 // The first that knows an id has it.
-const Holding* const holdings[] = {&stamina,   &lordExperience, &vipStandings, &heroes,
+const Holding* const holdings[] = {&stamina,   &lordExperience, &vipStandings, &guildChests, &heroes,
                                    &equipment, &currencies,     &festiveCoins, &items};
-
 }
 
 const Holding& holdingOf(Ledger& me, const std::string& id)

@@ -18,7 +18,7 @@ struct LoginReply {
     std::string host;       // where the game goes on; empty for the same server
     std::string ab = "a0";
     std::string uid_w;
-    int appsid = 0;
+    Value appsid = 0; // only handed back
 
     static void fields(auto& f)
     {
@@ -78,8 +78,7 @@ struct ActorInfo {
     std::string client_log_server_udp_url, client_log_server_url, client_log_server2_url;
     int client_log_server_udp_port = 0, client_log_server_port = 0, client_log_server2_port = 0;
     std::int64_t reg_time = 0; // when he came for the first time
-    int app_id = 0;
-    int zone = 0;
+    Value app_id = 0, zone = 0;      // only handed back and shown
     int w = 0;                       // the player's world
     std::int64_t s_start_time = 0;   // when it was opened
     Observable<int> king_box_get{0}; // gifts of the king that he has opened today
@@ -111,8 +110,8 @@ struct ActorInfo {
         f("client_log_server2_url", &ActorInfo::client_log_server2_url);
         f("client_log_server2_port", &ActorInfo::client_log_server2_port);
         f("reg_time", &ActorInfo::reg_time);
-        f("app_id", &ActorInfo::app_id);
-        f("zone", &ActorInfo::zone);
+        f("app_id", &ActorInfo::app_id, apart);
+        f("zone", &ActorInfo::zone, apart);
         f("w", &ActorInfo::w);
         f("s_start_time", &ActorInfo::s_start_time);
         f("king_box_get", &ActorInfo::king_box_get);

@@ -12,13 +12,7 @@ constexpr Network vk{AccountBindType::VK, LoginType::LOGIN_WITH_VK, "VK", "icon_
 }
 
 BindAccountMgr::BindAccountMgr(Game& its)
-    : MgrBase(its, "app.Mgr.BindAcountMgr"),
-      requestBindInfo(*this, "UserAction.MbAccountsBindingView",
-                      {.loads = BindInfo::block, .done = [this](auto&, auto&) { known = true; }}),
-      bindAccount(*this, "UserAction.MbAccountsBinding",
-                  {.rule = [](Ledger& me, auto& account, auto&) { setBound(me, account, true); }}),
-      unBindAccount(*this, "UserAction.MbAccountsUnbinding",
-                    {.rule = [](Ledger& me, auto& account, auto&) { setBound(me, account, false); }})
+    : MgrBase(its, "app.Mgr.BindAcountMgr"), requestBindInfo(*this, {.done = [this](auto&, auto&) { known = true; }})
 {
     keepLater(bindInfo);
 }
@@ -55,7 +49,7 @@ void BindAccountMgr::toggle(const Network& network)
             binding.pf_access_token = account->userToken.empty() ? account->id : account->userToken;
         else if (!bound)
             binding.pf_access_token = "";
-        (bound ? unBindAccount : bindAccount)(binding);
+        bound ? unBindAccount(binding) : bindAccount(binding);
     };
     game.device.platform->login(network.login, *this, signedIn);
 }

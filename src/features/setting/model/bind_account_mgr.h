@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "setting/rules/binding.h"
+#include "setting/rules/actions.h"
 
 namespace vq
 {
@@ -37,9 +37,9 @@ public:
     void changeAccount(const Network& network);
 
 private:
-    const ServerAction<NoParams> requestBindInfo;
-    const ServerAction<Binding> bindAccount;
-    const ServerAction<Binding> unBindAccount;
+    const Request<action::viewBinding> requestBindInfo;
+    const Request<action::bindAccount> bindAccount{*this};
+    const Request<action::unbindAccount> unBindAccount{*this};
 };
 
 }

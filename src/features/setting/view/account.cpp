@@ -31,7 +31,7 @@ public:
         const Lord& lord = game.get<UserLordMgr>().lord;
         part<QEPlayerHead>("head").show(game, {.img = lord.img, .head = lord.head});
         label("name").tr("setting_name", lord.name.get());
-        label("server").plain(named("word_theServer", game.user.actorInfo.zone));
+        label("server").plain(named("word_theServer", readWire<std::string>(game.user.actorInfo.zone)));
         label("id").tr("setting_id", lord.uid);
         button("change").onClicked([this] { game.scenes.getScene()->openViewEx(changeAccountView); });
 

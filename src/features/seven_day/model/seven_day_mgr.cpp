@@ -17,37 +17,24 @@ namespace vq
 namespace
 {
 
-constexpr auto viewAction = "SevenTaskAction.sevenTaskView";
 constexpr double untilAskedAgain = 60;
 
 }
 
+// clang-format off
 SevenDayTaskMgr::SevenDayTaskMgr(Game& its)
     : ModuleBase(its),
-      getReward(
-          *this, "SevenTaskAction.getSevenTask",
-          {.rule =
-               [](Ledger& me, auto& order, auto& answer) {
-                   claimSevenDayTask(me, order, order.date);
-                   sevenDayEvent(me, order.flag).score = answer.score;
-               },
-           .done = [this](auto& order,
-                          auto&) { showRewards(game, {game.books.table<SevenDayTask>().at(order.rowKey()).reward}); },
-           .refused =
-               [this](auto& order, const ServerReply& reply) {
-                   showRefusal(game, reply.msg);
-                   ask(order.flag); // it has counted otherwise
-               }}),
-      getBoxReward(*this, "SevenTaskAction.openBox",
-                   {.rule = [](Ledger& me, auto& box, auto&) { openSevenDayBox(me, box); },
-                    .done = [this](auto& box, auto&) { showRewards(game, {sevenDayBox(game.books, box).reward}); }}),
-      snapSale(
-          *this, "SevenTaskAction.sevenSnap",
-          {.rule = [](Ledger& me, auto& order, auto&) { buySevenDaySale(me, order, order.date); },
-           .done = [this](auto& order,
-                          auto&) { showRewards(game, {game.books.table<SevenDaySale>().at(order.rowKey()).item}); }}),
-      viewFirst_(*this, viewAction, {.loads = FirstSevenDays::block, .silent = true}),
-      viewSecond_(*this, viewAction, {.loads = SecondSevenDays::block, .silent = true})
+      getReward(*this, {.done = [this](auto& order, auto&) {
+          showRewards(game, {game.books.table<SevenDayTask>().at(order.rowKey()).reward});
+      }, .refused = [this](auto& order, const ServerReply& reply) {
+          showRefusal(game, reply.msg);
+          ask(order.flag); // it has counted otherwise
+      }}),
+      getBoxReward(*this, {.done = [this](auto& box, auto&) { showRewards(game, {sevenDayBox(game.books, box).reward}); }}),
+      snapSale(*this, {.done = [this](auto& order, auto&) {
+          showRewards(game, {game.books.table<SevenDaySale>().at(order.rowKey()).item});
+      }})
+// clang-format on
 {
     keepLater(first_);
     keepLater(second_);
@@ -91,7 +78,10 @@ void SevenDayTaskMgr::ask(int flag, Hold waiting)
             },
             untilAskedAgain);
     };
-    (flag == 1 ? viewFirst_ : viewSecond_)({flag}, *this, told, refused);
+    if (flag == 1)
+        viewFirst_({flag}, *this, told, refused);
+    else
+        viewSecond_({flag}, *this, told, refused);
 }
 
 void SevenDayTaskMgr::askForThoseThatExist()

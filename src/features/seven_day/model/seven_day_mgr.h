@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "seven_day/rules/seven_day.h"
+#include "seven_day/rules/actions.h"
 
 namespace vq
 {
@@ -30,9 +30,9 @@ public:
     // The moment at which a day ends.
     double endOfDay(int day) const;
 
-    const ServerAction<SevenDayOrder, SevenDayScore> getReward;
-    const ServerAction<SevenDayBoxId> getBoxReward;
-    const ServerAction<SevenDayOrder> snapSale;
+    const Request<action::claimSevenDayTask> getReward;
+    const Request<action::openSevenDayBox> getBoxReward;
+    const Request<action::buySevenDaySale> snapSale;
 
     void onLogin(const LoginBlocks& login, Hold hold) override;
 
@@ -53,7 +53,8 @@ private:
     FirstSevenDays first_;
     SecondSevenDays second_;
     std::array<Course, 2> courses_;
-    const ServerAction<SevenDayFlag> viewFirst_, viewSecond_;
+    const Request<action::viewFirstSevenDays> viewFirst_{*this, {.silent = true}};
+    const Request<action::viewSecondSevenDays> viewSecond_{*this, {.silent = true}};
     Owner untilNextDay_;
 };
 

@@ -47,7 +47,7 @@ public:
         label("promise").setString(flag_ == 1 ? "Sdaytask_tips3" : "seven_promise_2");
         following_.endTies();
         page_->show(day_ = course().day);
-        course().day.bind(following_, [this](int today) { today > 0 ? showDays() : closeView(); });
+        course().day.bind(following_, [this](int today) { today > 0 ? showDays() : leave(); });
         course().tasksOver.bind(following_, [this](bool over) { showTime(over); });
         mgr_.event(flag_).score.bind(following_, [this](int) { showScore(); });
         mgr_.event(flag_).box.bindUpdateTo(following_, [this] { showScore(); });
@@ -62,6 +62,12 @@ private:
     static constexpr int turnBackTag = 1001;
 
     const SevenDayTaskMgr::Course& course() const { return mgr_.course(flag_); }
+
+    void leave()
+    {
+        game.prompts->showMsg("activity_alreadyEnd");
+        closeView();
+    }
 
     void showTime(bool tasksOver)
     {

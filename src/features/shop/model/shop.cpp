@@ -12,12 +12,11 @@ ExchangeShop::ExchangeShop(MgrBase& manager, const ShopWire& wire, std::string w
              .done = [this](auto&, auto& answer) { take(answer); }}),
       renew_(manager, wire.renewal ? wire.renewal : wire.view,
              {.rule = [&wire](Ledger& me, auto&, auto& answer) { takeCoins(me, wire, answer); },
-              .done = [this](auto&, auto& answer) { take(answer); },
-              .silent = true}),
+              .done = [this](auto&, auto& answer) { take(answer); }}),
       refresh_(manager, wire.refresh ? wire.refresh : "",
                {.rule =
                     [this](Ledger& me, auto&, auto& answer) {
-                        payRefresh(me, shelf.get());
+                        payRefresh(me, shelfOf(me, wire_, refreshedFrom(me, answer)));
                         takeCoins(me, wire_, answer);
                     },
                 .done =
@@ -52,18 +51,20 @@ void ExchangeShop::refresh()
 
 void ExchangeShop::buy(const ShopOffer& offer, int count)
 {
-    Purchase order;
-    order.offer = offer;
-    order.count = count;
-    if (wire_.byItem) {
-        order["itemid"] = offer.goods.begin()->first;
+    ShopPurchase order(offer, count);
+    if (offer.inNumbers)
         order["buy_num"] = count;
-        if (wire_.page > 0)
-            order["page"] = wire_.page;
-    } else {
-        order["id"] = offer.id;
-    }
     buy_(order);
+}
+
+// How he stood when he paid for it. The answer says how many the day has had, and may speak of a new day's first.
+ShopDealings ExchangeShop::refreshedFrom(Ledger& me, const Value& answer) const
+{
+    ShopDealings dealings = dealings_;
+    ++dealings.refreshes;
+    readDealings(me, wire_, answer, dealings);
+    dealings.refreshes = std::max(0, dealings.refreshes - 1);
+    return dealings;
 }
 
 void ExchangeShop::take(const Value& answer)
@@ -72,7 +73,7 @@ void ExchangeShop::take(const Value& answer)
     shelf = shelfOf(manager_.game.books, wire_, dealings_);
 }
 
-void ExchangeShop::bought(const Purchase& order)
+void ExchangeShop::bought(const ShopPurchase& order)
 {
     dealings_.bought[order.offer.id] += order.count;
     shelf = shelfOf(manager_.game.books, wire_, dealings_);

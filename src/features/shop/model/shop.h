@@ -31,6 +31,14 @@ private:
     std::string key_;
 };
 
+// What buying sends, and what it is about.
+struct ShopPurchase : std::map<std::string, Value> {
+    ShopPurchase(const ShopOffer& what, int howMany = 1) : map(what.order), offer(what), count(howMany) {}
+
+    ShopOffer offer;
+    int count;
+};
+
 // What the page is opened with: a window of its own or one in a TabbedWindow, which lets it load the goods by itself.
 struct ShopArgs {
     Shop* shop = nullptr;
@@ -53,21 +61,16 @@ public:
     void refresh() override;
 
 private:
-    // The parameters of a purchase, which differ, and what it is about.
-    struct Purchase : std::map<std::string, Value> {
-        ShopOffer offer;
-        int count = 1;
-    };
-
+    ShopDealings refreshedFrom(Ledger& me, const Value& answer) const;
     void take(const Value& answer);
-    void bought(const Purchase& order);
+    void bought(const ShopPurchase& order);
 
     MgrBase& manager_;
     const ShopWire& wire_;
     std::string window_;
     ShopDealings dealings_;
     const ServerAction<NoParams, Value> view_, renew_, refresh_;
-    const ServerAction<Purchase, Value> buy_;
+    const ServerAction<ShopPurchase, Value> buy_;
 };
 
 }

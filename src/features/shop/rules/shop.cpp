@@ -57,6 +57,11 @@ std::optional<ShopNeed> needOf(Ledger& me, const ShopWire& wire, const ShopGood&
 
 }
 
+bool Shelf::has(const ShopOffer& offer) const
+{
+    return std::ranges::any_of(offers, [&](const ShopOffer& it) { return it.id == offer.id && it.left() > 0; });
+}
+
 void buyOffer(Ledger& me, const ShopOffer& offer, int count)
 {
     me.require(!offer.need);
@@ -79,12 +84,17 @@ Shelf shelfOf(Ledger& me, const ShopWire& wire, const ShopDealings& dealings)
     Shelf shelf{.renewal = double(dealings.renewal)};
     const auto add = [&](const std::string& id, const ShopGood& good) {
         const auto bought = dealings.bought.find(id);
+        std::map<std::string, Value> order{wire.byItem ? std::pair("itemid", good.item) : std::pair("id", id)};
+        if (wire.page > 0)
+            order["page"] = wire.page;
         shelf.offers.push_back({.id = id,
+                                .order = std::move(order),
                                 .goods = {{good.item, good.num}},
                                 .price = {{shop.coin, good.price}},
                                 .bought = bought == dealings.bought.end() ? 0 : bought->second,
                                 .limit = good.limit_num,
-                                .need = needOf(me, wire, good)});
+                                .need = needOf(me, wire, good),
+                                .inNumbers = wire.byItem});
     };
     for (const std::string& id : dealings.stands)
         if (const ShopGood* good = goods.find(id)) // a server with newer tables may have more
@@ -113,10 +123,13 @@ void readDealings(Ledger& me, const ShopWire& wire, const Value& answer, ShopDea
         }
     }
     if (wire.byItem) {
-        const std::string page = std::to_string(wire.page);
         const Value all = told.item_list.value_or(Value::object());
-        const Value own = wire.page == 0 ? all : all.contains(page) ? all[page] : Value::object();
-        const auto bought = readWire<BoughtItems>(own, wire.shop);
+        BoughtItems bought;
+        if (wire.page == 0)
+            bought = readWire<BoughtItems>(all, wire.shop);
+        else // a good may stand on any page
+            for (BoughtItems& page : readWire<std::vector<BoughtItems>>(all, wire.shop))
+                bought.merge(page);
         dealings.bought.clear();
         for (const auto& [id, good] : goodsOf(me, wire))
             if (const auto it = bought.find(good.item); it != bought.end())

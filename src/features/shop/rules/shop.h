@@ -108,16 +108,15 @@ struct ShopWire {
 // ---- What a shop shows, whatever it is
 
 struct ShopOffer {
-    std::string id;
+    std::string id; // says what is sold and for how much: when that changes, this offer is over and there is another
+    std::map<std::string, Value> order; // what its purchase sends
     Items goods, price;
     std::int64_t usualPrice = 0; // struck through where it is higher
     int bought = 0, limit = 1;
     std::optional<ShopNeed> need; // that isn't met
     std::string gives;            // what it does, where that isn't well known
-    bool isSingle = false;        // one at a time, for each purchase changes the price
-
-    std::string promptKey;                  // under which the player may waive the question; without one he isn't asked
-    std::string question = "sale_question"; // which may tell the price
+    bool inNumbers = false;       // he may have several at once, and is asked how many
+    std::string promptKey;        // under which he may waive the question; without one he isn't asked
 
     int left() const { return std::max(0, limit - bought); }
 };
@@ -130,10 +129,12 @@ struct ShopRefresh {
 };
 
 struct Shelf {
-    std::vector<ShopOffer> offers; // in the order in which they stand
+    std::vector<ShopOffer> offers; // in the order in which they stand; none once the shop has closed
     double renewal = 0;            // the moment at which they change; 0 when they don't
     double closes = 0;             // or the one at which the shop closes for good
     std::optional<ShopRefresh> refresh;
+
+    bool has(const ShopOffer& offer) const;
 };
 
 // What buying so many of them changes, and what new goods do.

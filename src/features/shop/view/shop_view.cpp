@@ -82,7 +82,9 @@ void ShopView::show(const ViewArgs& args)
     const std::vector<std::string> coins = shop_->coins();
     list("purses").show(coins.empty() ? row().purses() : coins,
                         [this](ListRow& purse, const std::string& coin) { showPurse(purse, coin); });
-    shop_->shelf.bind(shown_, [this](const Shelf& shelf) { showShelf(shelf); });
+    // What it had when he was here last may have gone.
+    showShelf(given.load ? Shelf() : shop_->shelf.get());
+    shop_->shelf.bindWrites(shown_, [this](const Shelf& shelf) { showShelf(shelf); });
     // Refreshes are counted by the day, whenever the goods change.
     game.events.addTaskListener(shown_, PlotEvent::NewDay, [this](const TaskEvent&) {
         if (shop_->shelf->refresh)
@@ -125,9 +127,10 @@ void ShopView::showShelf(const Shelf& shelf)
     for (const ShopOffer& offer : shelf.offers)
         standing[offer.id] = {int(standing.size()), offer};
     offers_.updateTo(std::move(standing));
-    label("empty").visible(shelf.offers.empty());
+    const bool isClosed = shelf.closes > 0 && shelf.offers.empty();
+    label("empty").setString(isClosed ? "activity_alreadyEnd" : "shop_empty").visible(shelf.offers.empty());
     auto& left = part<QECountdown>("left");
-    part<Node>("renewal").visible(shelf.renewal > 0 || shelf.closes > 0);
+    part<Node>("renewal").visible(shelf.renewal > 0 || (shelf.closes > 0 && !isClosed));
     picture("clock").visible(shelf.renewal > 0);
     label("renewal_is").setString(shelf.renewal > 0 ? "word_SRT" : "duel_tips5");
     if (shelf.renewal > 0)
@@ -140,16 +143,9 @@ void ShopView::showShelf(const Shelf& shelf)
 void ShopView::showOffer(ListRow& card, const ShopOffer& offer)
 {
     const std::string lacking = offer.need ? tr(offer.need->text, offer.need->num) : "";
-    showSale(game, card,
-             {.goods = offer.goods,
-              .price = offer.price,
-              .usualPrice = offer.usualPrice,
-              .bought = offer.bought,
-              .limit = offer.limit,
-              .lacking = lacking,
-              .promptKey = offer.promptKey,
-              .question = offer.question,
-              .buy = [this, offer] { buy(offer); }});
+    Sale sale = saleOf(*shop_, offer, [this, offer] { buy(offer); });
+    sale.lacking = lacking;
+    showSale(game, card, sale);
     const bool tellsMore = offer.limit > 1 || !offer.gives.empty();
     card.label("times").visible(tellsMore);
     if (!offer.gives.empty())
@@ -165,21 +161,22 @@ void ShopView::showOffer(ListRow& card, const ShopOffer& offer)
 
 void ShopView::buy(const ShopOffer& offer)
 {
-    if (offer.left() == 1 || offer.isSingle)
+    if (!offer.inNumbers)
         return shop_->buy(offer, 1);
     const auto& [coin, price] = *offer.price.begin();
     const std::int64_t held = game.get<UserItemMgr>().getItemById(coin);
     const std::int64_t affordable = price > 0 ? held / price : offer.left();
-    askItemCount(game,
-                 {.titleName = row().title,
-                  .button = "word_buy",
-                  .id = offer.goods.begin()->first,
-                  .most = offer.left(),
-                  // Nobody spends all of his diamonds by mistake.
-                  .num = coin == "D" ? 1 : int(std::clamp<std::int64_t>(affordable, 1, offer.left())),
-                  .coin = coin,
-                  .price = [each = price](int count) { return each * count; }},
-                 *this, [this, offer](int count) { shop_->buy(offer, count); });
+    View& question = askItemCount(game,
+                                  {.titleName = row().title,
+                                   .button = "word_buy",
+                                   .id = offer.goods.begin()->first,
+                                   .most = offer.left(),
+                                   // Nobody spends all of his diamonds by mistake.
+                                   .num = coin == "D" ? 1 : int(std::clamp<std::int64_t>(affordable, 1, offer.left())),
+                                   .coin = coin,
+                                   .price = [each = price](int count) { return each * count; }},
+                                  *this, [this, offer](int count) { shop_->buy(offer, count); });
+    endWithOffer(question, *shop_, offer);
 }
 
 void ShopView::showRefresh(const std::optional<ShopRefresh>& refresh)
@@ -201,27 +198,44 @@ void ShopView::askForRefresh(const ShopRefresh& refresh)
     if (!checkPrice(*this, game, refresh.price))
         return;
     const auto& [coin, num] = *refresh.price.begin();
-    askToConfirm(game,
-                 {.text = tr("shop_refresh_question", num, tr("item_name_" + coin)),
-                  .moreText = tr("Expedition_tips8", refresh.used),
-                  .type = MsgBoxType::eQuery,
-                  .promptKey = refresh.promptKey},
-                 *this, [this] { shop_->refresh(); });
+    QEMsgBox* question = askToConfirm(game,
+                                      {.text = tr("shop_refresh_question", num, tr("item_name_" + coin)),
+                                       .moreText = tr("Expedition_tips8", refresh.used),
+                                       .type = MsgBoxType::eQuery,
+                                       .promptKey = refresh.promptKey},
+                                      *this, [this] { shop_->refresh(); });
+    if (question) // a new day has a new price
+        shop_->shelf.bindWrites(*question, [question, price = refresh.price](const Shelf& shelf) {
+            if (!shelf.refresh || shelf.refresh->price != price)
+                endQuestion(*question);
+        });
 }
 
+}
+
+Sale saleOf(Shop& shop, const ShopOffer& offer, std::function<void()> buy)
+{
+    return {.goods = offer.goods,
+            .price = offer.price,
+            .usualPrice = offer.usualPrice,
+            .bought = offer.bought,
+            .limit = offer.limit,
+            .promptKey = offer.promptKey,
+            .asking = [&shop, offer](View& question) { endWithOffer(question, shop, offer); },
+            .buy = std::move(buy)};
+}
+
+void endWithOffer(View& question, Shop& shop, const ShopOffer& offer)
+{
+    shop.shelf.bindWrites(question, [&question, offer](const Shelf& shelf) {
+        if (!shelf.has(offer))
+            endQuestion(question);
+    });
 }
 
 void awaitNewGoods(QECountdown& left, Game& game, Shop& shop)
 {
-    constexpr double aWhile = 15; // for a time that is over already: the server has no better one yet
-    constexpr int tag = 2802;
-    const double renewal = shop.shelf->renewal;
-    const bool isOver = renewal <= game.serverTime.now();
-    left.stop(tag);
-    left.until(
-        game.serverTime, renewal, isOver ? std::function<void()>() : [&shop] { shop.load(); });
-    if (isOver)
-        left.performWithDelay([&shop] { shop.load(); }, aWhile, tag);
+    left.untilNews(game.serverTime, shop.shelf->renewal, [&shop] { shop.load(); });
 }
 
 void registerShopWindow(Features& features, const std::string& path)

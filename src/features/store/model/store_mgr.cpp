@@ -16,6 +16,18 @@ ShopOffer delivered(ShopOffer offer, const StoreBought& bought)
     return offer;
 }
 
+// The refresh may be a new day's first, and was paid as such: the answer says how many the day has had.
+void turnDay(HeroGoods& goods, const Value& told)
+{
+    HeroGoods after = goods;
+    patchWire(after, told);
+    if (after.refreshes() <= goods.refreshes())
+        goods.store_refresh_first_num = goods.store_refresh_second_num = 0;
+}
+
+// Others are free or cost diamonds, of which every answer tells.
+void turnDay(const auto&, const Value&) {}
+
 }
 
 template <class Goods>
@@ -25,10 +37,14 @@ StoreShop<Goods>::StoreShop(MgrBase& manager, std::function<void(const StoreBoug
                                                        [this](auto&, auto& told) {
                                                            goods_ = told;
                                                            place();
-                                                       },
-                                                   .silent = true}),
+                                                       }}),
       refresh_(manager, Goods::refresh,
-               {.rule = [this](Ledger& me, auto&, auto&) { payRefresh(me, goods_.shelf(me)); },
+               {.rule =
+                    [this](Ledger& me, auto&, auto& told) {
+                        Goods before = goods_;
+                        turnDay(before, told);
+                        payRefresh(me, before.shelf(me));
+                    },
                 .done =
                     [this](auto&, auto& told) {
                         patchWire(goods_, told); // one that says no new end keeps the old one
@@ -38,7 +54,7 @@ StoreShop<Goods>::StoreShop(MgrBase& manager, std::function<void(const StoreBoug
            {.rule = [](Ledger& me, auto& order, auto& bought) { buyOffer(me, delivered(order.offer, bought), 1); },
             .done =
                 [this, sold = std::move(sold)](auto& order, auto& bought) {
-                    goods_.take(order.offer.id, bought);
+                    goods_.take(readRecord<StoreOrder>(order), bought);
                     place();
                     showRewards(manager_.game, {delivered(order.offer, bought).goods});
                     if (sold)
@@ -62,7 +78,7 @@ void StoreShop<Goods>::refresh()
 template <class Goods>
 void StoreShop<Goods>::buy(const ShopOffer& offer, int)
 {
-    buy_({Goods::orderOf(offer.id), offer});
+    buy_(offer);
 }
 
 template <class Goods>

@@ -21,17 +21,13 @@ public:
     void refresh() override;
 
 private:
-    struct Purchase : StoreOrder {
-        ShopOffer offer;
-    };
-
     void place();
 
     MgrBase& manager_;
     Goods goods_;
     const ServerAction<NoParams, Goods> view_;
     const ServerAction<NoParams, Value> refresh_;
-    const ServerAction<Purchase, StoreBought> buy_;
+    const ServerAction<ShopPurchase, StoreBought> buy_;
 };
 
 // The four shops behind the store's door. Whether one is open its unlock row says: DAILYSTORE, HEROSTORE, STONESTORE,

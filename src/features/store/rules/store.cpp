@@ -29,7 +29,7 @@ Items refreshPrice(Ledger& me, const HeroStoreRule& rule, int forCards, int forC
 
 }
 
-// ---- Daily deals. An offer is called after the deal and its price: "7_2".
+// ---- Daily deals
 
 Shelf DailyDeals::shelf(Ledger& me) const
 {
@@ -43,27 +43,20 @@ Shelf DailyDeals::shelf(Ledger& me) const
             const std::int64_t diamonds = price.contains("D") ? price.at("D") : 0;
             const auto bought = buy_arr.find(id);
             shelf.offers.push_back({.id = fmt::format("{}_{}", id, way),
+                                    .order = {{"id", id}, {"buy_type", way}},
                                     .goods = {{deal->item, deal->num}},
                                     .price = price,
                                     .usualPrice = usualPriceOf(diamonds, way == 1 ? deal->count1 : deal->count2),
                                     .bought = bought != buy_arr.end() && bought->second.contains(way),
-                                    .promptKey = fmt::format("daily_shop_promt_{}", way),
-                                    .question = way == 1 ? "sale_question" : "fashion_buy_tips2"});
+                                    .promptKey = fmt::format("daily_shop_promt_{}", way)});
         }
     const int most = me.table<DailyStoreRule>().at("rule").store_free_refresh_num;
     shelf.refresh = {.used = free_reset, .left = std::max(0, most - free_reset)};
     return shelf;
 }
 
-StoreOrder DailyDeals::orderOf(const std::string& offer)
+void DailyDeals::take(const StoreOrder& order, const StoreBought&)
 {
-    const std::size_t cut = offer.find('_');
-    return {.id = std::stoi(offer), .buy_type = std::stoi(offer.substr(cut + 1))};
-}
-
-void DailyDeals::take(const std::string& offer, const StoreBought&)
-{
-    const StoreOrder order = orderOf(offer);
     buy_arr[*order.id][*order.buy_type] = 1;
 }
 
@@ -77,33 +70,26 @@ Shelf HeroGoods::shelf(Ledger& me) const
             const HeroGood* good = me.table<HeroGood>().find(std::to_string(id));
             if (!good || (good->type == HeroGood::soulStones) != upper)
                 continue;
-            const bool forCoins = good->res_type != "D";
             shelf.offers.push_back({.id = std::to_string(id),
+                                    .order = {{"id", id}},
                                     .goods = {{good->item, good->num}},
                                     .price = {{good->res_type, good->price}},
                                     .bought = buy_arr.contains(id),
-                                    .promptKey = forCoins ? "hero_SF_buy_no_promt" : "hero_buy_no_promt",
-                                    .question = forCoins ? "hero_shop_tips4" : "sale_question"});
+                                    .promptKey = good->res_type == "D" ? "hero_buy_no_promt" : "hero_SF_buy_no_promt"});
         }
     const HeroStoreRule& rule = me.table<HeroStoreRule>().at("rule");
-    const int used = store_refresh_first_num + store_refresh_second_num;
-    shelf.refresh = {.used = used, .left = std::max(0, rule.store_refresh_limit - used)};
+    shelf.refresh = {.used = refreshes(), .left = std::max(0, rule.store_refresh_limit - refreshes())};
     if (shelf.refresh->left > 0)
         shelf.refresh->price = refreshPrice(me, rule, store_refresh_first_num, store_refresh_second_num);
     return shelf;
 }
 
-StoreOrder HeroGoods::orderOf(const std::string& offer)
+void HeroGoods::take(const StoreOrder& order, const StoreBought&)
 {
-    return {.id = std::stoi(offer)};
+    buy_arr[*order.id] = 1;
 }
 
-void HeroGoods::take(const std::string& offer, const StoreBought&)
-{
-    buy_arr[std::stoi(offer)] = 1;
-}
-
-// ---- The mystery shop. An offer is called after its place on the shelf.
+// ---- The mystery shop
 
 Shelf MysteryGoods::shelf(Ledger& me) const
 {
@@ -111,12 +97,15 @@ Shelf MysteryGoods::shelf(Ledger& me) const
     for (const Good& good : list) {
         const ItemPrice* usual =
             good.discount == 1 && good.res_type == "D" ? me.table<ItemPrice>().find(good.item) : nullptr;
-        shelf.offers.push_back({.id = std::to_string(shelf.offers.size()),
-                                .goods = {{good.item, good.num}},
-                                .price = {{good.res_type, good.price}},
-                                .usualPrice = usual ? usual->diamonds(good.num) : 0,
-                                .bought = good.isSold(),
-                                .promptKey = good.res_type == "D" ? "mys_buy_no_promt" : ""});
+        const int place = int(shelf.offers.size());
+        shelf.offers.push_back(
+            {.id = fmt::format("{}_{}_{}_{}{}", place, good.item, good.num, good.price, good.res_type),
+             .order = {{"index", place}},
+             .goods = {{good.item, good.num}},
+             .price = {{good.res_type, good.price}},
+             .usualPrice = usual ? usual->diamonds(good.num) : 0,
+             .bought = good.isSold(),
+             .promptKey = good.res_type == "D" ? "mys_buy_no_promt" : ""});
     }
     shelf.refresh = {.left = ref_times};
     if (ref_times > 0)
@@ -125,18 +114,13 @@ Shelf MysteryGoods::shelf(Ledger& me) const
     return shelf;
 }
 
-StoreOrder MysteryGoods::orderOf(const std::string& offer)
+void MysteryGoods::take(const StoreOrder& order, const StoreBought&)
 {
-    return {.index = std::stoi(offer)};
-}
-
-void MysteryGoods::take(const std::string& offer, const StoreBought&)
-{
-    if (const auto place = std::size_t(std::stoi(offer)); place < list.size())
+    if (const auto place = std::size_t(*order.index); place < list.size())
         list[place].fn = 1;
 }
 
-// ---- The soul-stone shop. An offer is called after its slot.
+// ---- The soul-stone shop
 
 Shelf SoulStoneSlots::shelf(Ledger& me) const
 {
@@ -151,27 +135,24 @@ Shelf SoulStoneSlots::shelf(Ledger& me) const
         const auto left = can_buy_arr.find(slot);
         const int bought = int(purchases.size()) - (left == can_buy_arr.end() ? 0 : left->second);
         const SoulStonePurchase* next = purchases.find(std::to_string(bought + 1));
-        const auto price = price_arr.find(slot);
-        shelf.offers.push_back({.id = slot,
+        const auto known = price_arr.find(slot);
+        const int price = known == price_arr.end() ? 0 : known->second;
+        shelf.offers.push_back({.id = fmt::format("{}_{}_{}", slot, stone->item, price),
+                                .order = {{"type", slot}},
                                 .goods = {{stone->item, next ? next->item_num : 0}},
-                                .price = {{"D", price == price_arr.end() ? 0 : price->second}},
+                                .price = {{"D", price}},
                                 .bought = bought,
                                 .limit = int(purchases.size()),
-                                .isSingle = true,
                                 .promptKey = "soul_stone_store_buy_no_promt"});
     }
     return shelf;
 }
 
-StoreOrder SoulStoneSlots::orderOf(const std::string& offer)
+void SoulStoneSlots::take(const StoreOrder& order, const StoreBought& bought)
 {
-    return {.type = offer};
-}
-
-void SoulStoneSlots::take(const std::string& offer, const StoreBought& bought)
-{
-    can_buy_arr[offer] = bought.can_buy_num.value_or(can_buy_arr[offer] - 1);
-    price_arr[offer] = bought.next_diamond.value_or(0);
+    int& left = can_buy_arr[*order.type];
+    left = bought.can_buy_num.value_or(left - 1);
+    price_arr[*order.type] = bought.next_diamond.value_or(0);
 }
 
 }

@@ -59,8 +59,7 @@ struct DailyDeals {
     }
 
     Shelf shelf(Ledger& me) const;
-    static StoreOrder orderOf(const std::string& offer);
-    void take(const std::string& offer, const StoreBought& bought);
+    void take(const StoreOrder& order, const StoreBought& bought);
 };
 
 // Soul stones and whatever else heroes need, for soul coins or diamonds. Other goods come for a card, or for coins.
@@ -84,9 +83,9 @@ struct HeroGoods {
         f("day", &HeroGoods::day, serverOnly);
     }
 
+    int refreshes() const { return store_refresh_first_num + store_refresh_second_num; }
     Shelf shelf(Ledger& me) const;
-    static StoreOrder orderOf(const std::string& offer);
-    void take(const std::string& offer, const StoreBought& bought);
+    void take(const StoreOrder& order, const StoreBought& bought);
 };
 
 // Whatever a travelling merchant has found for a lord of this level, some of it cheaper than anywhere.
@@ -129,8 +128,7 @@ struct MysteryGoods {
     }
 
     Shelf shelf(Ledger& me) const;
-    static StoreOrder orderOf(const std::string& offer);
-    void take(const std::string& offer, const StoreBought& bought);
+    void take(const StoreOrder& order, const StoreBought& bought);
 };
 
 // The soul stones of three heroes a day, as many as one can pay: each second purchase costs more.
@@ -152,8 +150,7 @@ struct SoulStoneSlots {
     }
 
     Shelf shelf(Ledger& me) const;
-    static StoreOrder orderOf(const std::string& offer);
-    void take(const std::string& offer, const StoreBought& bought);
+    void take(const StoreOrder& order, const StoreBought& bought);
 };
 
 // ---- The tables

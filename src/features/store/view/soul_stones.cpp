@@ -27,7 +27,8 @@ public:
     {
         if (!game.routes.goTo("big_package"))
             return;
-        shop_.shelf.bind(*this, [this](const Shelf& shelf) { showShelf(shelf); });
+        showShelf({}); // what it had when he was here last may have gone
+        shop_.shelf.bindWrites(*this, [this](const Shelf& shelf) { showShelf(shelf); });
         game.user.score().bind(*this, "D", [this](const std::int64_t*) { list("offers").refresh(); });
         shop_.load();
     }
@@ -49,14 +50,8 @@ private:
     {
         const std::string& stone = offer.goods.begin()->first;
         const std::string id = stone.substr(0, stone.size() - 1);
-        card.name("slot_" + offer.id);
-        showSale(game, card,
-                 {.goods = offer.goods,
-                  .price = offer.price,
-                  .bought = offer.bought,
-                  .limit = offer.limit,
-                  .promptKey = offer.promptKey,
-                  .buy = [this, offer] { shop_.buy(offer, 1); }});
+        card.name("slot_" + offer.order.at("type").get<std::string>());
+        showSale(game, card, saleOf(shop_, offer, [this, offer] { shop_.buy(offer, 1); }));
         card.label("times").plain(named("STONESTORE_tips2", offer.left()));
         card.label("name").setString("hero_name_" + id);
         card.picture("bust").picture("hero_bust_" + id);

@@ -3,6 +3,7 @@
 #include "bag/model/gained.h"
 #include "campaign/model/campaign_mgr.h"
 #include "chat/rules/chat.h"
+#include "game/plot_event.h"
 #include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
 
@@ -47,6 +48,7 @@ MisteryBoxMgr::MisteryBoxMgr(Game& its)
         upDateBoxData();
     });
     game.events.addTaskListener(*this, CampaignEvent::surpriseBoxDue, [this](const TaskEvent&) { due.raise(); });
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { upDateBoxData(); });
     onPush<BoxStatus>(*this, SOCKET_STP::MISTERY_BOX_STATUS, [this](const BoxStatus& news) { heard(news); });
 }
 

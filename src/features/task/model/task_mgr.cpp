@@ -60,24 +60,15 @@ bool comesFirst(const Task& a, const Task& b)
     return std::tuple(a.kind(), b.state, taskNumber(a.id)) < std::tuple(b.kind(), a.state, taskNumber(b.id));
 }
 
+// clang-format off
 TaskMgr::TaskMgr(Game& its)
-    : MgrBase(its, "app.TaskMgr"), accept_(*this, "TaskAction.acceptTask",
-                                           {.rule =
-                                                [](Ledger& me, auto& task, auto& answer) {
-                                                    acceptTask(me, task.id);
-                                                    if (answer.fn > TaskStep::offered)
-                                                        setStateByInfo(me, task.id, answer);
-                                                },
-                                            .done = [this](auto& task, auto&) { accepted(task.id); }}),
-      handIn_(*this, "TaskAction.getTaskReward",
-              {.rule =
-                   [this](Ledger& me, auto& task, auto& answer) {
-                       Lord& lord = me.mine<Lord>();
-                       lvBefore_ = lord.lv, swordBefore_ = lord.sword;
-                       handInTask(me, task.id);
-                       lord.sword = answer.sword.value_or(swordBefore_);
-                   },
-               .done = [this](auto& task, auto&) { handedIn(task.id); }})
+    : MgrBase(its, "app.TaskMgr"),
+      accept_(*this, {.done = [this](auto& task, auto&) { accepted(task.id); }}),
+      handIn_(*this, {.rule = [this](Ledger& me, auto&, auto&) {
+          const Lord& lord = me.mine<Lord>();
+          lvBefore_ = lord.lv, swordBefore_ = lord.sword;
+      }, .done = [this](auto& task, auto&) { handedIn(task.id); }})
+// clang-format on
 {
     keep(record);
     game.network.onBlock(*this, "task",

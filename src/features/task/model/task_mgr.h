@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "task/rules/tasks.h"
+#include "task/rules/actions.h"
 
 namespace vq
 {
@@ -108,7 +108,8 @@ private:
     void handedIn(const std::string& id);
     void celebrate(const std::string& id);
 
-    const ServerAction<OfTask, TaskAnswer> accept_, handIn_;
+    const Request<action::acceptTask> accept_;
+    const Request<action::handInTask> handIn_;
     TaskStates seen_;  // as the bus has heard of them
     TaskStates early_; // told before the player's data was there
     int lvBefore_ = 0; // the last reward, as his power

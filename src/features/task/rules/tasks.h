@@ -156,7 +156,7 @@ struct Tasks {
 
     TaskStates main_task; // one, until the story is over
     TaskStates branch_task;
-    std::map<std::string, int> grow_task;
+    std::map<std::string, Value> grow_task; // the value means nothing
 
     // Of a main or branch task; null unless it is held.
     const TaskState* find(const std::string& id) const;

@@ -12,19 +12,12 @@ namespace
 
 constexpr SummonType singles[] = {SummonType::ONE, SummonType::ONE_TOP};
 
-void takePrizes(Ledger& me, const Lottery&, const Drawn& drawn)
-{
-    for (const Prize& prize : drawn.prizes())
-        takePrize(me, prize);
-}
-
 }
 
 SummonMgr::SummonMgr(Game& its)
     : MgrBase(its, "app.city.SummonMgr"),
-      requestSummon(*this, "FeedAction.lottery",
-                    {.rule = takePrizes, .done = [this](auto& asked, auto& drawn) { take(asked.type, drawn); }}),
-      viewLottery_(*this, "FeedAction.viewLottery", {.done = [this](auto&, auto& info) { take(info); }, .silent = true})
+      requestSummon(*this, {.done = [this](auto& asked, auto& drawn) { take(asked.type, drawn); }}),
+      viewLottery_(*this, {.done = [this](auto&, auto& info) { take(info); }, .silent = true})
 {
     game.events.addTaskListener(*this, PlotEvent::EnterCity, [this](const TaskEvent&) { requestSummonView(); });
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "tavern/rules/summon.h"
+#include "tavern/rules/actions.h"
 
 namespace vq
 {
@@ -28,14 +28,14 @@ public:
     // The key of what stands against a summon for gold; null when nothing does.
     const char* obstacleTo(SummonType type) const;
 
-    const ServerAction<Lottery, Drawn> requestSummon;
+    const Request<action::lottery> requestSummon;
 
 private:
     void take(const SummonInfo& info);
     void take(SummonType type, const Drawn& drawn);
     void publish(const SummonAllowance& fresh);
 
-    const ServerAction<NoParams, SummonInfo> viewLottery_;
+    const Request<action::viewLottery> viewLottery_;
     Owner waiting_; // for the next free summon
 };
 

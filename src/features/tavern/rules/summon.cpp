@@ -100,6 +100,12 @@ void takePrize(Ledger& me, const Prize& prize)
         hero->sword = *prize.sword;
 }
 
+void takePrizes(Ledger& me, const Lottery&, const Drawn& drawn)
+{
+    for (const Prize& prize : drawn.prizes())
+        takePrize(me, prize);
+}
+
 std::optional<double> SummonAllowance::freeAt(SummonType type) const
 {
     if (type == SummonType::ONE_TOP)

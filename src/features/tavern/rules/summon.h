@@ -140,6 +140,7 @@ struct Drawn {
 };
 
 void takePrize(Ledger& me, const Prize& prize);
+void takePrizes(Ledger& me, const Lottery& order, const Drawn& drawn);
 
 // ---- What is left of the day's summons
 

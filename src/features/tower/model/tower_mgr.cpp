@@ -6,42 +6,33 @@
 namespace vq
 {
 
+// clang-format off
 ChallengeDungeonMgr::ChallengeDungeonMgr(Game& its)
     : MgrBase(its, "app.dungeon.DungeonMgr"), shop(*this, towerShop, SHOP),
-      getReward(*this, "DnfAction.getReward",
-                {.rule = [](Ledger& me, auto& tower, auto&) { me.grant(towerPrize(me.tables(), tower.type)); },
-                 .done =
-                     [this](auto& tower, auto&) {
-                         TowerList list = towers.get();
-                         list.dnf_list[tower.type].reward = TowerEntry::received;
-                         towers = std::move(list);
-                         showRewards(game, {towerPrize(game.device.tables, tower.type)});
-                     }}),
-      giveUpDNF(*this, "DnfAction.exitDnf", {.done = [this](auto&, auto&) { chooseType_.clear(); }}),
-      buyTimes(*this, "DnfAction.buyTimes",
-               {.done = [this](auto&, auto&) { changeRun([](TowerRun& it) { ++it.buy_num; }); }}),
-      rushDnf(*this, "DnfAction.rushDnf",
-              {.rule = [this](Ledger& me, auto&, auto& sweep) { paySweep(me, run.get(), sweep); },
-               .done = [this](auto&, auto& sweep) { swept(sweep); },
-               .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); },
-               .silent = true}),
-      ranking(*this, "DnfAction.ranking"), videoView(*this, "DnfAction.videoView"),
-      getDailyReward(*this, "AttackDnfAction.getDailyReward",
-                     {.rule = [](Ledger& me, auto&, auto& gift) { me.grant(gift.reward); },
-                      .done =
-                          [this](auto&, auto& gift) {
-                              changeRun([](TowerRun& it) { it.daily_reward = 0; });
-                              showRewards(game, {gift.reward});
-                          }}),
-      getTargetReward(*this, "AttackDnfAction.getTargetReward",
-                      {.rule = [](Ledger& me, auto&, auto& gift) { me.grant(gift.reward); },
-                       .done = [this](auto&, auto& gift) { showRewards(game, {gift.reward}); }}),
-      view_(*this, "DnfAction.view", {.done = [this](auto&, const Value& info) {
+      getReward(*this, {.done = [this](auto& tower, auto&) {
+          TowerList list = towers.get();
+          list.dnf_list[tower.type].reward = TowerEntry::received;
+          towers = std::move(list);
+          showRewards(game, {towerPrize(game.device.tables, tower.type)});
+      }}),
+      giveUpDNF(*this, {.done = [this](auto&, auto&) { chooseType_.clear(); }}),
+      buyTimes(*this, {.done = [this](auto&, auto&) { changeRun([](TowerRun& it) { ++it.buy_num; }); }}),
+      rushDnf(*this, {.rule = [this](Ledger& me, auto&, auto& sweep) { paySweep(me, run.get(), sweep); },
+                      .done = [this](auto&, auto& sweep) { swept(sweep); },
+                      .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); },
+                      .silent = true}),
+      getDailyReward(*this, {.done = [this](auto&, auto& gift) {
+          changeRun([](TowerRun& it) { it.daily_reward = 0; });
+          showRewards(game, {gift.reward});
+      }}),
+      getTargetReward(*this, {.done = [this](auto&, auto& gift) { showRewards(game, {gift.reward}); }}),
+      view_(*this, {.done = [this](auto&, const Value& info) {
           if (info.contains("dnf_list"))
               showList(readWire<TowerList>(info, "towers"));
           else
               showRun(readWire<TowerRun>(info, "run up a tower"));
       }})
+// clang-format on
 {
     // Retries and resets end with the day, also before the eyes of a player who stays.
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {

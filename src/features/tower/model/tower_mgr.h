@@ -2,7 +2,7 @@
 
 #include "battle/model/battle_mgr.h"
 #include "shop/model/shop.h"
-#include "tower/rules/climb.h"
+#include "tower/rules/actions.h"
 
 namespace vq
 {
@@ -64,13 +64,14 @@ public:
 
     ExchangeShop shop;
 
-    const ServerAction<OfTower> getReward;
-    const ServerAction<NoParams> giveUpDNF, buyTimes;
-    const ServerAction<OfTower, TowerSweep> rushDnf;
-    const ServerAction<TowerRankPage, TowerRanking> ranking;
-    const ServerAction<OfFloor, FloorVideos> videoView;
-    const ServerAction<NoParams, TowerGift> getDailyReward;
-    const ServerAction<OfTarget, TowerGift> getTargetReward;
+    const Request<action::claimTower> getReward;
+    const Request<action::leaveTower> giveUpDNF;
+    const Request<action::buyRetry> buyTimes;
+    const Request<action::sweepTower> rushDnf;
+    const Request<action::rankClimbers> ranking{*this};
+    const Request<action::viewFloorVideos> videoView{*this};
+    const Request<action::claimDailyClimb> getDailyReward;
+    const Request<action::claimFloorTarget> getTargetReward;
 
 private:
     void showList(TowerList list);
@@ -79,7 +80,7 @@ private:
     void swept(const TowerSweep& sweep);
     void changeRun(FunctionRef<void(TowerRun&)> change);
 
-    const ServerAction<ViewTowers, Value> view_;
+    const Request<action::viewTowers> view_;
     std::string chooseType_;
     std::string newTop_; // the tower that he has just climbed for the first time
     int dc_lv_ = hardestClimb;

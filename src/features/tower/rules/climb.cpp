@@ -42,7 +42,8 @@ Claimable totalReward(Tables& tables, const std::string& tower, const TowerEntry
 std::vector<SweptFloor> sweptFloors(Tables& tables, const TowerRun& before, const TowerSweep& sweep)
 {
     std::vector<SweptFloor> rows;
-    for (int number = before.lv + 1; number <= sweep.max_lv.value_or(before.max_lv); ++number) {
+    const int last = std::min(sweep.max_lv.value_or(before.max_lv), getMaxLvByType(tables, before.type));
+    for (int number = before.lv + 1; number <= last; ++number) {
         const auto floor = getLvInfo(tables, before.type, number, hardestClimb);
         rows.push_back({number, false, floor ? floor->reward : Items()});
         if (number % floorsABox == 0 && sweep.reward) {

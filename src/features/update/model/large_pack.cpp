@@ -12,6 +12,13 @@ namespace
 constexpr double restAfterFailure = 30; // seconds until a file that can't be had is asked for again
 constexpr double lookForWifi = 3;
 
+LargePack::State endOf(UpdateFault fault)
+{
+    return fault == UpdateFault::unwritten                             ? LargePack::State::full
+           : fault == UpdateFault::gone || fault == UpdateFault::wrong ? LargePack::State::outdated
+                                                                       : LargePack::State::failed;
+}
+
 }
 
 LargePack::LargePack(Game& its) : ModuleBase(its), server_(its.device, 1)
@@ -25,22 +32,24 @@ bool LargePack::isHere(const std::string& part) const
     if (!game.device.config.IS_SMALL_PKG)
         return true;
     if (part != mainPart)
-        return !game.device.installed.listOf(part).empty();
+        return game.device.installed.isHere(part);
     return !parts_.empty() && std::ranges::all_of(parts_, [](const Part& each) { return each.isHere(); });
 }
 
-void LargePack::begin(const std::optional<VersionFile>& version)
+void LargePack::begin()
 {
     run_.end();
     server_.giveUp();
     isBusy_ = false;
     parts_.clear();
-    const auto offered = version ? version : server_.lastVersion();
-    if (!game.device.config.IS_SMALL_PKG || !offered)
+    const Installed& installed = game.device.installed;
+    const VersionFile& version = installed.inForce().version;
+    if (!game.device.config.IS_SMALL_PKG || version.hashString.empty())
         return;
-    for (const PackPart& what : offered->largePack()) {
-        const bool isHere = !game.device.installed.listOf(what.name).empty();
-        parts_.push_back({.what = what, .state = isHere ? Part::State::here : Part::State::unknown});
+    for (const PackPart& what : version.largePack()) {
+        const bool isHere = installed.isHere(what.name);
+        parts_.push_back(
+            {.what = what, .stage = isHere ? Part::Stage::over : Part::Stage::unknown, .end = State::here});
     }
     tellProgress();
     askLists();
@@ -50,41 +59,61 @@ void LargePack::begin(const std::optional<VersionFile>& version)
 // Of all parts that aren't here, once each. Whatever came of one, the others go on.
 void LargePack::askLists()
 {
-    for (Part& part : parts_) {
-        if (part.state != Part::State::unknown)
-            continue;
-        part.state = Part::State::asked;
-        server_.askList(part.what.hash, [this, &part](UpdateFault fault, const FileList& list) {
-            if (fault == UpdateFault::none)
-                return compare(part, list);
-            part.state = Part::State::failed;
-            go();
-        });
-    }
+    for (Part& part : parts_)
+        if (part.stage == Part::Stage::unknown)
+            askList(part);
+}
+
+void LargePack::askList(Part& part)
+{
+    part.stage = Part::Stage::asked;
+    server_.askList(part.what.hash, [this, &part](UpdateFault fault, const FileList& list) {
+        if (fault == UpdateFault::none)
+            return compare(part, list);
+        if (fault == UpdateFault::download)
+            game.timers.performWithDelay(
+                run_, [this, &part] { part.isOver() && !part.isHere() ? askList(part) : void(); }, restAfterFailure);
+        end(part, endOf(fault));
+    });
 }
 
 void LargePack::compare(Part& part, const FileList& list)
 {
-    const auto look = [list, name = part.what.name, place = game.device.installed.downloaded(part.what.name)] {
-        return lackingOf(list, name, {.place = place});
+    const auto look = [list, name = part.what.name, &installed = game.device.installed] {
+        if (installed.wasHere(name))
+            installed.partIsHere(name, ""); // it was another release's
+        const auto place = installed.downloaded(name);
+        const Stock stock = takeStock(list, name, {.gathered = place});
+        removeOthers(stock.gathered, place);
+        return stock;
     };
-    game.device.workers.run(run_, look, [this, &part](std::optional<Lacking> lacking) {
-        part.state = lacking ? Part::State::ready : Part::State::failed;
-        part.lacking = std::move(lacking).value_or(Lacking());
+    game.device.workers.run(run_, look, [this, &part](std::optional<Stock> stock) {
+        if (!stock)
+            return end(part, State::failed);
+        part.stage = Part::Stage::ready;
+        part.stock = std::move(*stock);
         part.next = 0;
-        part.bytes = part.lacking.here;
+        part.bytes = part.stock.here;
         tellProgress();
         go();
     });
 }
 
+void LargePack::end(Part& part, State how)
+{
+    part.stage = Part::Stage::over;
+    part.end = how;
+    go();
+}
+
 // The part whose turn it is. Those behind it wait for it, as long as there is hope.
 void LargePack::go()
 {
-    const auto isOpen = [](const Part& part) { return !part.isHere() && part.state != Part::State::failed; };
-    const auto part = std::ranges::find_if(parts_, isOpen);
-    if (part == parts_.end()) {
-        state = isHere(mainPart) ? State::here : parts_.empty() ? State::resting : State::failed;
+    const auto part = std::ranges::find_if_not(parts_, &Part::isOver);
+    if (parts_.empty()) {
+        state = State::resting;
+    } else if (part == parts_.end()) {
+        state = std::ranges::max_element(parts_, {}, &Part::end)->end;
     } else if (isBusy_ || isPaused_) {
         return;
     } else if (!mayRun(*part)) {
@@ -92,7 +121,7 @@ void LargePack::go()
         waiting_.end();
         game.timers.performWithDelay(
             waiting_, [this] { go(); }, lookForWifi);
-    } else if (part->state == Part::State::ready) {
+    } else if (part->stage == Part::Stage::ready) {
         state = State::loading;
         isBusy_ = true;
         fetchNext(*part);
@@ -101,7 +130,7 @@ void LargePack::go()
 
 bool LargePack::mayRun(const Part& part) const
 {
-    if (isWanted_ || part.state == Part::State::asked)
+    if (isWanted_ || part.stage == Part::Stage::asked)
         return true;
     return part.what.name != mainPart &&
            (!part.what.needWifi || game.device.platform->getCurNetConnectStatus() == "wifi");
@@ -109,9 +138,9 @@ bool LargePack::mayRun(const Part& part) const
 
 void LargePack::fetchNext(Part& part)
 {
-    if (part.next == part.lacking.files.size())
+    if (part.next == part.stock.missing.size())
         return complete(part);
-    const Missing& missing = part.lacking.files[part.next];
+    const MissingFile& missing = part.stock.missing[part.next];
     since_ = game.device.clock.now();
     logged.raise({missing.file, std::nullopt});
     file_ = std::filesystem::path(missing.file.origin).filename();
@@ -127,24 +156,23 @@ void LargePack::fetchNext(Part& part)
 
 void LargePack::took(Part& part, UpdateFault fault)
 {
-    const ListedFile& file = part.lacking.files[part.next].file;
+    const ListedFile& file = part.stock.missing[part.next].file;
     if (fault == UpdateFault::download) {
         game.timers.performWithDelay(
             run_, [this, &part] { fetchNext(part); }, restAfterFailure);
         return;
     }
     isBusy_ = false;
-    if (fault == UpdateFault::none) {
-        part.bytes += file.size;
-        ++part.next;
-        logged.raise({file, game.device.clock.now() - since_});
-        tellProgress();
-    } else {
-        printError("the part {} of the large pack can't be had: {} is wrong", part.what.name, file.origin);
-        part.state = Part::State::failed;
-    }
     if (isPaused_)
         state = State::paused;
+    if (fault != UpdateFault::none) {
+        printError("the part {} of the large pack can't be had: {} is wrong", part.what.name, file.origin);
+        return end(part, endOf(fault));
+    }
+    part.bytes += file.size;
+    ++part.next;
+    logged.raise({file, game.device.clock.now() - since_});
+    tellProgress();
     go();
 }
 
@@ -158,10 +186,11 @@ void LargePack::complete(Part& part)
     };
     game.device.workers.run(run_, write, [this, &part, folder](std::optional<bool>) {
         isBusy_ = false;
-        part.state = Part::State::failed;
+        if (!guard("part of the large pack", [&] { game.device.installed.partIsHere(part.what.name, part.what.hash); }))
+            return end(part, State::full);
+        part.stage = Part::Stage::over;
+        part.end = State::here;
         guard("part of the large pack", [&] {
-            game.device.installed.partIsHere(part.what.name, part.what.hash);
-            part.state = Part::State::here;
             game.device.openPart(folder);
             partCame.raise(part.what.name);
         });
@@ -183,15 +212,11 @@ void LargePack::start()
 {
     isWanted_ = true;
     resume();
-    if (parts_.empty()) {
-        server_.askVersion([this](UpdateFault fault, const VersionFile& version) {
-            fault == UpdateFault::none ? begin(version) : void(state = State::failed);
-        });
-        return;
-    }
+    if (parts_.empty())
+        return void(state = State::failed);
     for (Part& part : parts_)
-        if (part.state == Part::State::failed)
-            part.state = Part::State::unknown;
+        if (part.isOver() && !part.isHere())
+            part.stage = Part::Stage::unknown;
     askLists();
     go();
 }

@@ -3,13 +3,14 @@
 #include "core/observable.h"
 #include "game/module_base.h"
 #include "update/model/res_server.h"
-#include "update/rules/laying.h"
+#include "update/rules/stock.h"
 
 namespace vq
 {
 
-// The large pack: all that a small package lacks at first. Its parts are downloaded while the player plays, one file
-// after the other, and each is opened when it is whole. The pack's own files wait until he asks for them.
+// The large pack of the release in force: all that a small package lacks at first. Its parts are downloaded while the
+// player plays, one file after the other, and each is opened when it is whole. The pack's own files wait until he asks
+// for them.
 class LargePack final : public ModuleBase
 {
 public:
@@ -20,7 +21,7 @@ public:
     bool isHere(const std::string& part) const;
 
     // Goes on where the last game ended.
-    void begin(const std::optional<VersionFile>& version);
+    void begin();
 
     // ---- What the player does
 
@@ -36,8 +37,11 @@ public:
         resting, // nothing to do, or nobody has asked for what is left
         loading,
         paused,
-        failed, // all was tried, and something is missing
         here,
+        // All was tried, and something is missing. What is worse stands later.
+        outdated, // the server has it only for a newer release
+        failed,
+        full, // the device has no room for it
     };
     Observable<State> state{State::resting};
     struct Progress {
@@ -58,15 +62,19 @@ public:
 private:
     struct Part {
         PackPart what;
-        enum class State { unknown, asked, ready, failed, here } state = State::unknown; // ready: its list is read
-        Lacking lacking;
-        std::size_t next = 0;    // among the files that it lacks
+        enum class Stage { unknown, asked, ready, over } stage = Stage::unknown; // ready: its list is read
+        State end = State::failed;                                               // what has come of it, once it is over
+        Stock stock;
+        std::size_t next = 0;    // among the files that are missing
         std::uint64_t bytes = 0; // that are here
-        bool isHere() const { return state == State::here; }
+        bool isOver() const { return stage == Stage::over; }
+        bool isHere() const { return isOver() && end == State::here; }
     };
 
     void askLists();
+    void askList(Part& part);
     void compare(Part& part, const FileList& list);
+    void end(Part& part, State how);
     void go();
     bool mayRun(const Part& part) const;
     void fetchNext(Part& part);

@@ -12,12 +12,16 @@ namespace
 constexpr std::uint64_t largestList = 16 << 20, largestVersion = 1 << 20; // bytes
 constexpr double shortPatience = 10, longPatience = 60;                   // seconds for a version file, and for a list
 constexpr int mostNewer = 5;
+constexpr const char* versionAsked = "asked"; // until it is read
 
 UpdateFault faultOf(const HttpReply& reply)
 {
     using End = HttpReply::End;
+    constexpr int notFound = 404, goneForGood = 410;
     if (reply.ok())
         return UpdateFault::none;
+    if (reply.status == notFound || reply.status == goneForGood)
+        return UpdateFault::gone;
     return reply.end == End::wrong       ? UpdateFault::wrong
            : reply.end == End::garbled   ? UpdateFault::garbled
            : reply.end == End::unwritten ? UpdateFault::unwritten
@@ -46,24 +50,21 @@ void tell(const HttpDownload& what, const HttpReply& reply)
 
 ResServer::ResServer(Device& device, int atOnce) : device_(device), downloads_(*device.http, atOnce) {}
 
-std::filesystem::path ResServer::placeOf(const std::string& name) const
-{
-    return device_.config.UPDATE_STORAGE_PATH / (name + descriptorEnding);
-}
-
 void ResServer::askVersion(Heard<VersionFile> heard)
 {
     const std::string& name = device_.config.UPDATE_FILE;
     // Nobody on the way may answer with an older one.
     const HttpDownload what{.url = fmt::format("{}{}{}?v={:.0f}{}", device_.config.RES_SERVER_URL, name,
                                                descriptorEnding, device_.clock.now(), ++device_.requests),
-                            .file = placeOf("asked"),
+                            .file = device_.installed.fileList(versionAsked),
                             .stallLimit = shortPatience,
                             .timeLimit = shortPatience,
                             .sizeLimit = largestVersion};
     downloads_.fetch(what, [this, what, heard = std::move(heard)](const HttpReply& reply) {
         tell(what, reply);
-        reply.ok() ? readVersion(heard) : heard(UpdateFault::noVersion, {});
+        if (reply.ok())
+            return readVersion(heard);
+        heard(faultOf(reply) == UpdateFault::unwritten ? UpdateFault::unwritten : UpdateFault::noVersion, {});
     });
 }
 
@@ -71,9 +72,7 @@ void ResServer::readVersion(const Heard<VersionFile>& heard)
 {
     std::optional<VersionFile> version;
     guard("version file", [&] {
-        const std::string text = readFile(placeOf("asked"));
-        version = readVersionFile(text, device_.config.UPDATE_KEY);
-        replaceFile(placeOf("version"), text);
+        version = readVersionFile(readFile(device_.installed.fileList(versionAsked)), device_.config.UPDATE_KEY);
     });
     if (!version)
         return heard(UpdateFault::badVersion, {});
@@ -85,25 +84,17 @@ void ResServer::readVersion(const Heard<VersionFile>& heard)
     askVersion(heard);
 }
 
-std::optional<VersionFile> ResServer::lastVersion() const
-{
-    std::optional<VersionFile> version;
-    if (std::error_code none; std::filesystem::exists(placeOf("version"), none))
-        guard("version file",
-              [&] { version = readVersionFile(readFile(placeOf("version")), device_.config.UPDATE_KEY); });
-    return version;
-}
-
 void ResServer::askList(const std::string& name, Heard<FileList> heard)
 {
-    const auto read = [this, name] { return readFileList(readFile(placeOf(name)), name, device_.config.UPDATE_KEY); };
-    if (std::error_code none; std::filesystem::exists(placeOf(name), none)) {
+    const auto place = device_.installed.fileList(name);
+    const auto read = [this, name, place] { return readFileList(readFile(place), name, device_.config.UPDATE_KEY); };
+    if (std::error_code none; std::filesystem::exists(place, none)) {
         FileList list;
         if (guard("file list", [&] { list = read(); }))
             return heard(UpdateFault::none, list);
     }
     const HttpDownload what{.url = device_.config.RES_SERVER_URL + name + descriptorEnding,
-                            .file = placeOf(name),
+                            .file = place,
                             .timeLimit = longPatience,
                             .sizeLimit = largestList,
                             .isCompressed = true};

@@ -7,8 +7,9 @@
 namespace vq
 {
 
-// Why something couldn't be had.
-enum class UpdateFault { none, download, wrong, garbled, unwritten, noVersion, badVersion };
+// Why something couldn't be had. What is gone from the server, or is another file there, belongs to a release that it
+// no longer offers.
+enum class UpdateFault { none, download, gone, wrong, garbled, unwritten, noVersion, badVersion };
 
 // The resource server. Nothing that it sends is read or kept before it has been verified.
 class ResServer
@@ -30,11 +31,10 @@ public:
     // Ends all that is under way; nobody hears of it.
     void giveUp() { downloads_.clear(); }
 
-    // The version file of an earlier time, for who can't ask now.
-    std::optional<VersionFile> lastVersion() const;
+    bool isBusy() const { return downloads_.isBusy(); }
+    std::uint64_t arrived() const { return downloads_.arrived(); } // bytes
 
 private:
-    std::filesystem::path placeOf(const std::string& name) const;
     void readVersion(const Heard<VersionFile>& heard);
 
     Device& device_;

@@ -38,128 +38,123 @@ void Updater::check()
 {
     run_.end();
     stage = Stage::checking;
+    stock_ = {};
     server_.askVersion([this](UpdateFault fault, const VersionFile& version) {
         if (fault != UpdateFault::none)
             return fail(fault);
-        version_ = version;
+        if (version.number < game.device.installed.inForce().version.number) {
+            printInfo("the resource server offers an older release: {}", version.resVersion);
+            return goOn();
+        }
         if (version.engineVersion > game.device.config.PKG_VERSION)
-            return newProgram.raise(*version_);
-        compare();
+            return newProgram.raise(version);
+        compare(version);
     });
 }
 
 void Updater::goOn()
 {
     run_.end();
-    if (const std::string& name = game.device.installed.update().resVersion; !name.empty())
+    server_.giveUp();
+    if (const std::string& name = game.device.installed.inForce().version.resVersion; !name.empty())
         game.device.config.VERSION.updVersion = name;
     ready.raise();
 }
 
-// Which lists the packs on this device don't fulfil. A part of the large pack that isn't here yet comes later, when the
-// player is in; a whole package holds them all.
-void Updater::compare()
+// Whether the release that is offered brings anything. A part of the large pack that never was here comes later, when
+// the player is in; a whole package holds them all.
+void Updater::compare(const VersionFile& version)
 {
-    const Installed& installed = game.device.installed;
-    next_ = {.lists = {{"", version_->hashString}}, .resVersion = version_->resVersion};
-    for (const PackPart& part : version_->largePack())
-        if (!game.device.config.IS_SMALL_PKG || !installed.listOf(part.name).empty())
-            next_.lists[part.name] = part.hash;
-
+    Installed& installed = game.device.installed;
+    const BuildConfig& config = game.device.config;
     const bool isWifi = game.device.platform->getCurNetConnectStatus() == "wifi";
-    std::string all;
-    for (const Package& package :
-         version_->packages(game.device.config.PKG_VERSION, isWifi, installed.update().packages)) {
-        next_.packages.push_back(package.name);
-        all += fmt::format("{} {}\n", package.name, package.md5);
-    }
-    bool isNew = next_.packages != installed.update().packages;
-    for (const auto& [part, list] : next_.lists) {
-        isNew = isNew || installed.listOf(part) != list;
-        all += fmt::format("{} {}\n", part, list);
-    }
-    next_.pack = md5(all).substr(0, 16);
-    isNew = isNew || (!next_.packages.empty() && next_.pack != installed.update().pack);
-    if (!isNew || installed.isFresh() || installed.isLeftAlone(next_.pack))
+    next_ = {.version = version,
+             .packages = version.packages(config.PKG_VERSION, isWifi, installed.inForce().packages)};
+    for (const PackPart& part : version.largePack())
+        if (!config.IS_SMALL_PKG || installed.wasHere(part.name))
+            next_.parts.push_back(part.name);
+    if (installed.isFresh() || installed.isRefused(version))
         return goOn();
-    askLists();
+    if (!installed.has(next_))
+        return askLists();
+    installed.confirm(version);
+    goOn();
 }
 
 void Updater::askLists()
 {
     stage = Stage::lists;
     whole = 0;
+    waitOn();
     const auto lists = std::make_shared<Lists>();
-    for (const auto& [part, name] : next_.lists)
-        server_.askList(name, [this, part = part, lists](UpdateFault fault, const FileList& list) {
-            if (fault != UpdateFault::none)
-                return fail(fault);
-            FileList& its = (*lists)[part] = list;
-            if (part.empty()) // packages come with what ships
-                for (const Package& package : version_->filelist)
-                    if (std::ranges::count(next_.packages, package.name) > 0)
-                        its.push_back(fileOf(package));
-            whole = listsShare * static_cast<float>(lists->size()) / static_cast<float>(next_.lists.size());
-            if (lists->size() == next_.lists.size())
-                lay(*lists);
-        });
+    std::vector<std::string> parts = next_.parts;
+    parts.push_back(""); // what ships
+    for (const std::string& part : parts)
+        server_.askList(next_.version.listOf(part),
+                        [this, part, lists, all = parts.size()](UpdateFault fault, const FileList& list) {
+                            if (fault != UpdateFault::none)
+                                return fail(fault);
+                            (*lists)[part] = list;
+                            whole = listsShare * static_cast<float>(lists->size()) / static_cast<float>(all);
+                            if (lists->size() == all)
+                                gather(*lists);
+                        });
 }
 
-void Updater::lay(const Lists& lists)
+// Works out what is missing, and fetches it.
+void Updater::gather(const Lists& lists)
 {
-    const Installed& installed = game.device.installed;
+    Installed& installed = game.device.installed;
+    installed.gather(next_);
     const auto shipped = std::make_shared<Packs>();
     openShipped(*shipped, game.device);
-    std::map<std::string, Laying> layings;
-    for (const auto& [part, list] : lists)
-        layings[part] = {.shipped = shipped.get(),
-                         .downloaded = part.empty() ? "" : installed.downloaded(part),
-                         .before =
-                             installed.update().pack.empty() ? "" : installed.updated(installed.update().pack, part),
-                         .place = installed.updated(next_.pack, part)};
-    const auto compareAll = [shipped, lists, layings] {
-        Lacking lacking;
-        for (const auto& [part, laying] : layings)
-            lacking.add(lackingOf(lists.at(part), part, laying));
-        return lacking;
+    const auto lookAround = [shipped, lists, &installed, next = installed.gathered(), now = installed.inForce()] {
+        Stock stock;
+        for (auto [part, list] : lists) {
+            if (part.empty())
+                for (const Package& package : next.packages) // they come with what ships
+                    list.push_back(fileOf(package));
+            stock.add(takeStock(list, part,
+                                {.shipped = shipped.get(),
+                                 .downloaded = part.empty() ? "" : installed.downloaded(part),
+                                 .inForce = now.folder.empty() ? "" : installed.placeOf(now, part),
+                                 .gathered = installed.placeOf(next, part)}));
+        }
+        removeOthers(stock.gathered, installed.folderOf(next));
+        return stock;
     };
-    game.device.workers.run(run_, compareAll, [this](const std::optional<Lacking>& lacking) {
-        if (!lacking)
+    game.device.workers.run(run_, lookAround, [this](const std::optional<Stock>& stock) {
+        if (!stock)
             return fail(UpdateFault::unwritten);
+        stock_ = *stock;
+        std::error_code none;
+        if (std::filesystem::space(game.device.folder, none).available < stock_.needed)
+            return fail(UpdateFault::unwritten);
+        const auto& free = next_.version.noWifiMaxSize;
         const bool isMobile = game.device.platform->getCurNetConnectStatus() != "wifi";
-        asked_ = *lacking;
-        if (isMobile && version_->noWifiMaxSize && double(lacking->needed) > *version_->noWifiMaxSize * 1024)
-            return costly.raise(lacking->needed);
+        if (isMobile && free && double(stock_.needed) > *free * 1024)
+            return costly.raise(stock_.needed);
         fetchAnyway();
     });
 }
 
 void Updater::fetchAnyway()
 {
-    fetch(std::exchange(asked_, {}));
-}
-
-void Updater::fetch(const Lacking& lacking)
-{
-    if (lacking.files.empty())
-        return finish(lacking.laid > 0);
+    if (stock_.missing.empty())
+        return finish();
     stage = Stage::files;
-    struct Progress {
-        std::size_t files;
-        std::uint64_t bytes;
-        double here = 0;
-    };
-    const auto left = std::make_shared<Progress>(lacking.files.size(), std::max<std::uint64_t>(lacking.needed, 1));
-    for (const Missing& missing : lacking.files)
+    const auto left = std::make_shared<std::size_t>(stock_.missing.size());
+    for (const MissingFile& missing : stock_.missing)
         server_.fetch(
             missing.file, missing.place,
-            [this, left, size = missing.file.size](UpdateFault fault) {
+            [this, left, size = missing.file.size,
+             all = double(std::max<std::uint64_t>(stock_.needed, 1))](UpdateFault fault) {
                 if (fault != UpdateFault::none)
                     return fail(fault);
-                left->here += double(size);
-                whole = std::lerp(listsShare, 1.0f, static_cast<float>(left->here / double(left->bytes)));
-                if (--left->files == 0)
-                    finish(true);
+                stock_.needed -= size;
+                whole = std::lerp(1.0f, listsShare, static_cast<float>(double(stock_.needed) / all));
+                if (--*left == 0)
+                    finish();
             },
             [this, name = missing.file.origin](std::uint64_t part, std::uint64_t all) {
                 file = name;
@@ -167,23 +162,36 @@ void Updater::fetch(const Lacking& lacking)
             });
 }
 
+// A byte now and then keeps every single download alive, so all of them are watched together.
+void Updater::waitOn()
+{
+    constexpr int patience = 30;             // seconds
+    constexpr std::uint64_t least = 1 << 15; // bytes in that time
+    still_ = {server_.arrived()};
+    game.timers.start(run_, "update_crawls", Timers::forever, 1, [this](const TimerEvent&) {
+        if (!server_.isBusy() || server_.arrived() - still_.arrived >= least)
+            still_ = {server_.arrived()};
+        else if (++still_.seconds == patience)
+            crawls.raise();
+    });
+}
+
 // What only confirms the packs that are here changes nothing for the player.
-void Updater::finish(bool hasFiles)
+void Updater::finish()
 {
     Installed& installed = game.device.installed;
-    const bool changes = hasFiles || !installed.update().pack.empty();
-    const auto folder = installed.updated(next_.pack, "").parent_path();
-    game.device.workers.run(
-        run_, [folder] { return settle(folder), true; },
-        [this, changes, &installed](std::optional<bool>) {
-            printInfo("updated to {} ({})", next_.resVersion, next_.pack);
-            installed.lay(next_);
-            if (!changes)
-                return goOn();
-            game.tracking.DownloadResEvent(1, "Begin");
-            game.tracking.DownloadResEvent(1, "End");
-            laid.raise();
-        });
+    const auto write = [folder = installed.folderOf(installed.gathered())] { return settle(folder), true; };
+    game.device.workers.run(run_, write, [this, &installed](std::optional<bool>) {
+        bool changes = false;
+        if (!guard("update", [&] { changes = installed.lay(); }))
+            return fail(UpdateFault::unwritten);
+        printInfo("updated to {}", next_.version.resVersion);
+        if (!changes)
+            return goOn();
+        game.tracking.DownloadResEvent(1, "Begin");
+        game.tracking.DownloadResEvent(1, "End");
+        laid.raise();
+    });
 }
 
 // The first fault ends the update; what has arrived stays for the next one.

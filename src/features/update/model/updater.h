@@ -3,7 +3,7 @@
 #include "core/observable.h"
 #include "game/module_base.h"
 #include "update/model/res_server.h"
-#include "update/rules/laying.h"
+#include "update/rules/stock.h"
 
 namespace vq
 {
@@ -32,29 +32,34 @@ public:
     // So many bytes are to come over a mobile network. It waits for an answer.
     Signal<std::uint64_t> costly;
     void fetchAnyway();
+    // For half a minute hardly anything has come. It goes on meanwhile, and asks again when the player waits on.
+    Signal<> crawls;
+    void waitOn();
 
     void check();
     // The player goes on with what he has.
     void goOn();
 
-    // What the server offers; none until it has said so.
-    const std::optional<VersionFile>& version() const { return version_; }
+    // Bytes that are still to come, once that is known.
+    std::uint64_t needed() const { return stock_.needed; }
 
 private:
     using Lists = std::map<std::string, FileList>; // by part
 
-    void compare();
+    void compare(const VersionFile& version);
     void askLists();
-    void lay(const Lists& lists);
-    void fetch(const Lacking& lacking);
-    void finish(bool hasFiles);
+    void gather(const Lists& lists);
+    void finish();
     void fail(UpdateFault fault);
 
     ResServer server_;
-    std::optional<VersionFile> version_;
-    LaidUpdate next_;
-    Lacking asked_; // what `costly` was about
-    Owner run_;     // of the update that is under way
+    InstalledRelease next_;
+    Stock stock_;
+    struct Still {
+        std::uint64_t arrived = 0; // bytes until then
+        int seconds = 0;           // since then
+    } still_;                      // when files last came as they should
+    Owner run_;                    // of the update that is under way
 };
 
 }

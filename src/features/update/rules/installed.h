@@ -1,79 +1,115 @@
 #pragma once
 
 #include "core/config.h"
-
-#include <map>
-#include <string>
-#include <vector>
+#include "update/rules/release.h"
 
 namespace vq
 {
 
-// The large pack's own files, beside its parts.
-inline constexpr const char* mainPart = "big";
-
-// An update: a pack laid over those that shipped, with its changes to the large pack.
-struct LaidUpdate {
-    std::string pack;                         // the name of its folder; empty for none
-    std::map<std::string, std::string> lists; // the file list that each part fulfils with it; "" for what ships
-    std::vector<std::string> packages;        // lie in the pack, and are laid over it, the lowest first
-    std::string resVersion;
+// A release as this device has it: a pack of its own, laid over those that shipped with the program.
+struct InstalledRelease {
+    VersionFile version;            // what the resource server said of it
+    std::string folder;             // of its pack; empty when what shipped is all of it
+    std::vector<std::string> parts; // of the large pack, that it brings up to date
+    std::vector<Package> packages;  // lie in the pack, and are laid over it, the lowest first
 
     static void fields(auto& f)
     {
-        f("pack", &LaidUpdate::pack);
-        f("lists", &LaidUpdate::lists);
-        f("packages", &LaidUpdate::packages);
-        f("resVersion", &LaidUpdate::resVersion);
+        f("version", &InstalledRelease::version);
+        f("folder", &InstalledRelease::folder);
+        f("parts", &InstalledRelease::parts);
+        f("packages", &InstalledRelease::packages);
     }
 };
 
-// What this device has downloaded, and what of it counts.
+// What this device has downloaded: the release in force, the one that is being gathered, and which ones are refused
+// because the game didn't start with them.
 class Installed
 {
 public:
-    // At the start of each game: the packs that are laid over those that shipped, the lowest first. An update with
-    // which two starts haven't come to the sign-in is taken away, and left alone from then on.
-    std::vector<std::filesystem::path> start(const BuildConfig& config);
-    // The player has come to the sign-in. What older updates have left goes.
-    void started();
+    // At the start of each game: the packs that are laid over those that shipped, the lowest first.
+    std::vector<std::filesystem::path> start(const BuildConfig& config, const Packs& shipped);
 
-    const LaidUpdate& update() const { return kept_.update; }
-    bool isLeftAlone(const std::string& pack) const { return kept_.leftAlone == pack; }
-    // From the next start of a game on.
-    void lay(const LaidUpdate& update);
-    // One was laid by the game before this one, so this one needn't look for another.
+    // ---- The release in force
+
+    const InstalledRelease& inForce() const { return state_.inForce; }
+    // It was laid by the game before this one, so this one needn't look for another.
     bool isFresh() const { return isFresh_; }
+    // This release would change nothing here.
+    bool has(const InstalledRelease& other) const;
+    // So its version file counts from now on.
+    void confirm(const VersionFile& version);
 
-    // The file list that a part of the large pack fulfils; empty until all of it is here.
-    std::string listOf(const std::string& part) const;
+    // A game that ends while it loads speaks against the release, and the second in a row refuses it: then the one
+    // before is in force again, or what shipped. While the game waits for the player or for the line it may end.
+    void loads();
+    void waits();
+    // The player has come to the sign-in. What only older releases needed goes.
+    void started();
+    bool isRefused(const VersionFile& version) const;
+
+    // ---- The release that is being gathered
+
+    // What was gathered before stays, and serves this one as far as it fits.
+    void gather(InstalledRelease release);
+    const InstalledRelease& gathered() const { return state_.gathered; }
+    // All of it is here, so it is in force from the next start of a game on. Tells whether that changes anything for
+    // the player. Throws when there is no room to note it.
+    bool lay();
+
+    // ---- The large pack
+
+    // All of this part is here, as the release in force wants it.
+    bool isHere(const std::string& part) const;
+    // All of it was here once, for whichever release. An update brings its changes along.
+    bool wasHere(const std::string& part) const;
+    // What was downloaded fulfils this file list from now on; while it changes, none.
     void partIsHere(const std::string& part, const std::string& list) const;
 
-    // Where the files of a part lie, those of an update and those that were downloaded without one.
-    std::filesystem::path updated(const std::string& pack, const std::string& part) const;
+    // ---- Places
+
+    std::filesystem::path folderOf(const InstalledRelease& release) const { return updates_ / release.folder; }
+    // The files of a part in the pack of a release, and those that came without one.
+    std::filesystem::path placeOf(const InstalledRelease& release, const std::string& part) const;
     std::filesystem::path downloaded(const std::string& part) const { return large_ / part; }
+    std::filesystem::path fileList(const std::string& name) const;
 
 private:
-    struct Kept {
-        LaidUpdate update;
-        int starts = 0; // with it that haven't come to the sign-in
-        std::string leftAlone;
+    struct State {
+        std::string shipped; // the list of what lies below all of this
+        InstalledRelease inForce;
+        std::optional<InstalledRelease> before; // was in force until this one, which hasn't come to the sign-in yet
+        int loads = 0;                          // with the release in force, in a row, that haven't come to their end
+        InstalledRelease gathered;
+        std::vector<std::string> refused; // by what they offer
 
         static void fields(auto& f)
         {
-            f("update", &Kept::update);
-            f("starts", &Kept::starts);
-            f("leftAlone", &Kept::leftAlone);
+            f("shipped", &State::shipped);
+            f("inForce", &State::inForce);
+            f("before", &State::before);
+            f("loads", &State::loads);
+            f("gathered", &State::gathered);
+            f("refused", &State::refused);
         }
     };
 
-    std::vector<std::string> parts() const;
+    State read() const;
+    void keep(const State& state) const;
+    void note() const;
+    void refuse();
+    void removeOldReleases() const;
+    void removeOldAtlases(const std::string& part) const;
+    std::string listOf(const std::string& part) const;
+    std::string downloadedList(const std::string& part) const;
+    std::vector<std::string> downloadedParts() const;
     std::filesystem::path marker(const std::string& part) const;
-    void keep() const;
 
     std::filesystem::path updates_, large_;
-    Kept kept_;
-    bool isLaid_ = false, isFresh_ = false;
+    std::string key_;
+    VersionFile shipped_;
+    State state_;
+    bool isLoading_ = false, isLaid_ = false, isFresh_ = false;
 };
 
 }

@@ -1,9 +1,9 @@
 #include "update/rules/release.h"
 
+#include "core/digest.h"
 #include "core/files.h"
 #include "core/signature.h"
 #include "core/table_dumps.h"
-#include "update/rules/installed.h"
 
 #include <algorithm>
 #include <set>
@@ -97,6 +97,30 @@ std::vector<PackPart> VersionFile::largePack() const
     return parts;
 }
 
+std::string VersionFile::listOf(const std::string& part) const
+{
+    if (part.empty())
+        return hashString;
+    const auto parts = largePack();
+    const auto found = std::ranges::find(parts, part, &PackPart::name);
+    return found == parts.end() ? "" : found->hash;
+}
+
+bool VersionFile::names(const std::string& list) const
+{
+    return list == hashString || std::ranges::count(largePack(), list, &PackPart::hash) > 0;
+}
+
+std::string VersionFile::offer() const
+{
+    std::string all = hashString;
+    for (const PackPart& part : largePack())
+        all += fmt::format("\n{} {}", part.name, part.hash);
+    for (const Package& package : filelist)
+        all += fmt::format("\n{} {}", package.name, package.md5);
+    return md5(all);
+}
+
 namespace
 {
 
@@ -114,12 +138,12 @@ bool isForProgram(const Package& package, double program)
 
 }
 
-std::vector<Package> VersionFile::packages(double program, bool isWifi, const std::vector<std::string>& here) const
+std::vector<Package> VersionFile::packages(double program, bool isWifi, const std::vector<Package>& here) const
 {
     std::vector<std::pair<double, const Package*>> order;
     for (const Package& package : filelist) {
-        const bool comesHere =
-            package.network.empty() || (package.network == "wifi") == isWifi || std::ranges::count(here, package.name);
+        const bool comesHere = package.network.empty() || (package.network == "wifi") == isWifi ||
+                               std::ranges::count(here, package.name, &Package::name);
         if (!package.skip && package.act != "remove" && package.type != "cmd" && package.name.ends_with(".zip") &&
             comesHere && isForProgram(package, program))
             order.emplace_back(package.priority.value_or(-1.0 - double(order.size())), &package);
@@ -152,7 +176,7 @@ std::string ListedFile::nameIn(const std::string& part) const
 
 VersionFile readVersionFile(std::string_view text, std::string_view key)
 {
-    auto version = readWire<VersionFile>(readSealed(text, versionName, key), versionName);
+    auto version = readBooked<VersionFile>(readSealed(text, versionName, key), versionName);
     must(isPlainWord(version.hashString) && isPlainWord(version.BigPackHash), "the version file names no good lists");
     must(version.preDownload.size() <= mostParts, "the version file has too many parts");
     must(version.filelist.size() <= mostParts, "the version file has too many packages");
@@ -180,7 +204,7 @@ FileList readFileList(std::string_view text, const std::string& name, std::strin
         // Some lists speak only of the large pack, and from its folder on.
         if (const auto within = entry.find("splitPath"); entry.is_object() && within != entry.end())
             entry["origin"] = largeRoot + within->get<std::string>();
-        const ListedFile& file = list.emplace_back(readWire<ListedFile>(entry, name));
+        const ListedFile& file = list.emplace_back(readBooked<ListedFile>(entry, name));
         size += std::min<std::uint64_t>(file.size, mostBytes);
         must(isPlainPath(file.origin) && isDigest(file.md5) && file.size <= largestFile && size <= mostBytes &&
                  origins.insert(file.origin).second,

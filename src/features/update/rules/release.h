@@ -14,6 +14,10 @@ namespace vq
 
 // Behind the name of the version file and of each list.
 inline constexpr const char* descriptorEnding = ".dat";
+// The version file of what ships, in its pack.
+inline constexpr const char* shippedVersion = "version.dat";
+// The large pack's own files, beside its parts.
+inline constexpr const char* mainPart = "big";
 
 // A part of the large pack, which is downloaded while the player plays.
 struct PackPart {
@@ -52,12 +56,15 @@ struct Package {
         f("priority", &Package::priority);
         f("skip", &Package::skip);
     }
+    friend bool operator==(const Package&, const Package&) = default;
 };
 
 struct VersionFile {
     double engineVersion = 0; // the program that all of this is made for
     std::string hashString;   // the list of what ships, as it is now
     std::string resVersion;   // its name for the player
+    // Grows with each release: who has one takes none with a lower number, or without any.
+    std::optional<std::int64_t> number;
     std::vector<PackPart> preDownload;
     std::string BigPackHash; // the large pack's own files
     std::uint64_t BigPackSize = 0;
@@ -77,6 +84,7 @@ struct VersionFile {
         f("engineVersion", &VersionFile::engineVersion, needed);
         f("hashString", &VersionFile::hashString, needed);
         f("resVersion", &VersionFile::resVersion);
+        f("number", &VersionFile::number);
         f("preDownload", &VersionFile::preDownload, needed);
         f("BigPackHash", &VersionFile::BigPackHash, needed);
         f("BigPackSize", &VersionFile::BigPackSize, needed);
@@ -91,7 +99,12 @@ struct VersionFile {
     // All parts of the large pack in the order in which they come, its own files last.
     std::vector<PackPart> largePack() const;
     // The packages that belong on this device, the lowest first. One that is there already stays over any network.
-    std::vector<Package> packages(double program, bool isWifi, const std::vector<std::string>& here) const;
+    std::vector<Package> packages(double program, bool isWifi, const std::vector<Package>& here) const;
+    // The file list of a part of the large pack, or of what ships for "". Empty for a part that it hasn't.
+    std::string listOf(const std::string& part) const;
+    bool names(const std::string& list) const;
+    // A short name for all that it offers, whatever of it a device has already.
+    std::string offer() const;
 };
 
 struct ListedFile {

@@ -120,8 +120,10 @@ private:
                             : pack_.state == State::paused ? "download_resume"
                                                            : "download_tips4")
             .visible(offers);
-        if (pack_.state == State::failed)
-            label("size").setString("download_tips6");
+        const std::map<State, const char*> missing{
+            {State::outdated, "download_tips9"}, {State::failed, "download_tips6"}, {State::full, "download_full"}};
+        if (const auto why = missing.find(pack_.state); why != missing.end())
+            label("size").setString(why->second);
     }
 
     void press()

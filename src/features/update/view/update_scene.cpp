@@ -31,6 +31,11 @@ const char* wordsOf(UpdateFault fault)
     }
 }
 
+std::string sizeText(std::uint64_t bytes)
+{
+    return fmt::format("{:.2f}M", static_cast<double>(bytes) / (1 << 20));
+}
+
 std::string percent(float part)
 {
     return fmt::format("{:.2f}%", part * 100);
@@ -45,6 +50,7 @@ public:
 
     void build() override
     {
+        loadSignIn();
         picture("spinner").run(forever(rotateBy(1.2, 360)));
         performWithDelay([this] { picture("spinner").visible(!part<Node>("bars").visible()); }, patience);
         updater_.stage.bind(*this, [this](Updater::Stage stage) { showStage(stage); });
@@ -63,11 +69,27 @@ public:
         updater_.failed.bind(*this, [this](UpdateFault fault) { tellFault(fault); });
         updater_.newProgram.bind(*this, [this](const VersionFile& version) { offerProgram(version); });
         updater_.costly.bind(*this, [this](std::uint64_t bytes) { askForMobile(bytes); });
+        updater_.crawls.bind(*this, [this] { askForPatience(); });
     }
 
     void show(const ViewArgs&) override { updater_.check(); }
 
 private:
+    // While the resource server is asked, the sign-in's pictures are unpacked. Then the game has loaded, and only
+    // waits.
+    void loadSignIn()
+    {
+        const Features& features = game.device.features;
+        const auto next = features.scenes.find("LoginScene");
+        if (!game.device.pictures || next == features.scenes.end())
+            return;
+        game.device.pictures->preload(game, next->second.resources,
+                                      [&its = game.device.installed, here = Weak<UpdateView>(this)](int done, int all) {
+                                          if (done == all && here)
+                                              its.waits();
+                                      });
+    }
+
     void fill(const char* bar, float share)
     {
         auto& progress = part<QEProgressBar>(bar);
@@ -91,21 +113,42 @@ private:
     void play()
     {
         Game& its = game;
-        const auto version = updater_.version();
-        its.get<LargePack>().begin(version);
+        its.get<LargePack>().begin();
         its.signIn(); // takes this view away
-        if (version && !version->normalTips.empty() && (version->showTipsForever || its.device.installed.isFresh()))
-            its.prompts->showMsg(version->normalTips);
+        const VersionFile& version = its.device.installed.inForce().version;
+        if (!version.normalTips.empty() && (version.showTipsForever || its.device.installed.isFresh()))
+            its.prompts->showMsg(version.normalTips);
+    }
+
+    // He may always play on with what he has. A new question takes the place of one that is open.
+    void ask(const std::string& text, const std::string& otherwise, std::function<void()> confirmed)
+    {
+        asking_.end();
+        if (question_)
+            question_->closeView();
+        question_ =
+            createMsgBox(game,
+                         {.text = text,
+                          .btns = {{.text = "update_play", .style = "blue"}, {.text = otherwise, .confirms = true}},
+                          .titleName = "word_toUpdate"},
+                         asking_, [this, confirmed = std::move(confirmed)](const MsgBoxAnswer& answer) {
+                             answer.confirmed ? confirmed() : updater_.goOn();
+                         });
     }
 
     void tellFault(UpdateFault fault)
     {
-        createMsgBox(game,
-                     {.text = wordsOf(fault),
-                      .btns = {{.text = "update_play", .style = "blue"}, {.text = "update_again", .confirms = true}},
-                      .titleName = "word_toUpdate"},
-                     *this,
-                     [this](const MsgBoxAnswer& answer) { answer.confirmed ? updater_.check() : updater_.goOn(); });
+        const bool isRoomKnown = fault == UpdateFault::unwritten && updater_.needed() > 0;
+        ask(isRoomKnown ? tr("update_room", sizeText(updater_.needed())) : wordsOf(fault), "update_again",
+            [this] { updater_.check(); });
+    }
+    void askForMobile(std::uint64_t bytes)
+    {
+        ask(tr("toUpdate_tips3", sizeText(bytes)), "word_toUpdate", [this] { updater_.fetchAnyway(); });
+    }
+    void askForPatience()
+    {
+        ask("update_slow", "update_wait", [this] { updater_.waitOn(); });
     }
 
     // The question stays while he is in the store.
@@ -128,31 +171,15 @@ private:
                      });
     }
 
-    void askForMobile(std::uint64_t bytes)
-    {
-        const std::string size = fmt::format("{:.2f}M", static_cast<double>(bytes) / (1 << 20));
-        createMsgBox(
-            game,
-            {.text = tr("toUpdate_tips3", size),
-             .btns = {{.text = "update_play", .style = "blue"}, {.text = "word_toUpdate", .confirms = true}},
-             .titleName = "word_toUpdate"},
-            *this, [this](const MsgBoxAnswer& answer) { answer.confirmed ? updater_.fetchAnyway() : updater_.goOn(); });
-    }
-
     Updater& updater_;
+    Owner asking_;
+    Weak<QEMsgBox> question_;
 };
 
 class UpdateScene final : public BaseScene
 {
 public:
-    // While the resource server is asked, the sign-in's pictures are unpacked.
-    UpdateScene(Game& its, const ViewArgs&) : BaseScene(its, "UpdateScene")
-    {
-        const Features& features = game.device.features;
-        if (const auto next = features.scenes.find("LoginScene"); game.device.pictures && next != features.scenes.end())
-            game.device.pictures->preload(game, next->second.resources, [](int, int) {});
-        openView(updateView);
-    }
+    UpdateScene(Game& its, const ViewArgs&) : BaseScene(its, "UpdateScene") { openView(updateView); }
 };
 
 }

@@ -72,6 +72,7 @@ VipMgr::VipMgr(Game& its)
         if (!game.user.uid().empty())
             initVip();
     });
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { requestVipGiftData(); });
     // The gifts may have opened with his level.
     game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent& rise) {
         if (!game.unlocks.whyLocked("VIPGIFT").empty())

@@ -150,7 +150,7 @@ struct Vip {
     static void fields(auto& f)
     {
         f("until", &Vip::until);
-        f("svip_lv", &Vip::svip_lv);
+        f("svip_lv", &Vip::svip_lv, within(0, 999));
         f("diamond_charge", &Vip::diamond_charge);
         f("reward_state", &Vip::reward_state);
         f("gifts", &Vip::gifts);
@@ -211,7 +211,7 @@ struct SvipStanding {
 
     static void fields(auto& f)
     {
-        f("svip_lv", &SvipStanding::svip_lv);
+        f("svip_lv", &SvipStanding::svip_lv, within(0, 999));
         f("diamond_charge", &SvipStanding::diamond_charge);
         f("reward_state", &SvipStanding::reward_state);
     }

@@ -1,4 +1,5 @@
 #include "bag/model/gained.h"
+#include "game/plot_event.h"
 #include "lord/model/lord_mgr.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/claimable_row.h"
@@ -119,8 +120,12 @@ public:
     {
         kind_ = args.as<LotteryKind>();
         if (cards_.empty())
-            vips_.getVipLotteryItems(kind_, *this,
-                                     [this](const std::vector<LotteryPrize>& prizes) { createCards(prizes); });
+            askForCards();
+        // Each day has its own nine. Who has them covered already has them laid out anew.
+        game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
+            if (state_ != State::drawn)
+                askForCards();
+        });
     }
 
 protected:
@@ -136,12 +141,25 @@ private:
     };
 
     static constexpr double halfTurn = 0.25;
+    static constexpr int shufflingTag = 1;
+
+    void askForCards()
+    {
+        vips_.getVipLotteryItems(kind_, *this,
+                                 [this](const std::vector<LotteryPrize>& prizes) { createCards(prizes); });
+    }
 
     void createCards(const std::vector<LotteryPrize>& prizes)
     {
         constexpr std::size_t rows = 3, most = 9;
         constexpr float step = 135;
         Node& table = part<Node>("table");
+        for (Card& card : cards_)
+            card.face.removeSelf();
+        cards_.clear();
+        stop(shufflingTag);
+        state_ = State::open;
+        label("how").setString("vip_shuffle_first");
         for (std::size_t i = 0; i < std::min(most, prizes.size()); ++i) {
             const Vec2 place{step * (static_cast<float>(i / rows) - 1), step * (static_cast<float>(i % rows) - 1)};
             auto& face = table.add<Sprite>("vip_card");
@@ -181,7 +199,7 @@ private:
                 state_ = State::covered;
                 label("how").setString("vip_pick");
             },
-            beforeMeeting + 2 * flight + rest);
+            beforeMeeting + 2 * flight + rest, shufflingTag);
     }
 
     void pick(std::size_t place)

@@ -130,7 +130,8 @@ void celebrateVipAfter(Game& game, Node& window)
         game.timers.performWithDelay(
             vips,
             [&game, before] {
-                for (int level = before + 1; level <= game.user.actorInfo.user_info.vip_lv; ++level)
+                const int last = std::min<int>(game.user.actorInfo.user_info.vip_lv, getMaxVipLv(game.device.tables));
+                for (int level = before + 1; level <= last; ++level)
                     game.scenes.openSeq(levelUpView, level);
             },
             0);

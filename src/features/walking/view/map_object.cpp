@@ -92,12 +92,6 @@ void MapThing::mapMoveToPixel(Vec2 point)
     movedTo.raise(cell);
 }
 
-void MapThing::keepOnTop()
-{
-    byRow_ = false;
-    z(std::numeric_limits<int>::max());
-}
-
 void MapThing::fadeBody()
 {
     if (body_ && map_)
@@ -234,7 +228,9 @@ Cell MapObject::getAreaPos() const
 
 Cell MapObject::getEnterPos(int reach) const
 {
-    return anyOf(map().grid.freeAround(getGirdPos(), 0, reach), getGirdPos());
+    std::vector<Cell> free = map().grid.freeAround(getGirdPos(), 0, reach);
+    std::erase_if(free, [this](Cell cell) { return row.tapArea.contains(map().gird2Pixel(cell) - pos()); });
+    return anyOf(free, getGirdPos());
 }
 
 }

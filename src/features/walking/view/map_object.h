@@ -26,8 +26,6 @@ public:
     // On the centre of a cell, or on this very map pixel.
     virtual void mapMoveTo(Cell cell);
     void mapMoveToPixel(Vec2 point);
-    // From now on it is drawn over all others, whatever its row.
-    void keepOnTop();
 
     // It stands on another cell now.
     Signal<Cell> movedTo;
@@ -119,7 +117,8 @@ public:
 
     // Where the lord stops for it. With no free cell around, that is its own.
     Cell getAreaPos() const;
-    // Any free cell within so many in both axes, for who arrives through it.
+    // Any free cell within so many in both axes, for who arrives through it. It doesn't cover that one: whoever taps
+    // him there means him.
     Cell getEnterPos(int reach) const;
 
 protected:

@@ -1,14 +1,11 @@
 #include "wardrobe/model/suit_mgr.h"
 
-#include "lord/model/stronger.h"
 
 namespace vq
 {
 
 SuitMgr::SuitMgr(Game& its)
-    : MgrBase(its, "app.Mgr.SuitMgr"), openViewHandle(*this, "LordAction.PokedexView", {.loads = Pokedex::block}),
-      activeHandle(*this, "LordAction.activePokedex", {.rule = by(activatePart)}),
-      loginCallback_(*this, "CombienAction.run", {.loads = Pokedex::block})
+    : MgrBase(its, "app.Mgr.SuitMgr")
 {
     keepLater(suits);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "wardrobe/rules/suits.h"
+#include "wardrobe/rules/actions.h"
 
 namespace vq
 {
@@ -19,13 +19,13 @@ public:
     void openDetailView(const std::string& suit);
 
     // Each window asks for the collection anew.
-    const ServerAction<NoParams> openViewHandle;
-    const ServerAction<ActivatePart> activeHandle;
+    const Request<action::viewSuits> openViewHandle{*this};
+    const Request<action::activatePart> activeHandle{*this};
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 
 private:
-    const ServerAction<NoParams> loginCallback_;
+    const Request<action::loadSuits> loginCallback_{*this};
 };
 
 }

@@ -68,7 +68,7 @@ struct Suit {
 // The parts that the player has activated.
 struct Pokedex {
     static constexpr auto block = "suitInfo";
-    BindableArray<std::map<std::string, int>> pokedex; // by suit, then by part; the number means nothing
+    BindableArray<std::map<std::string, Value>> pokedex; // by suit, then by part; the value means nothing
 
     bool has(const SuitPart& part) const;
     int getPartNum(const std::string& suit) const;

@@ -45,11 +45,18 @@ ActivityMgr::ActivityMgr(Game& its)
     welfare.seven_day.opens.bindWrites(*this, [this](std::int64_t opens) {
         follow(opens, untilDay_, [](Ledger& me) { me.mine<Welfare>().seven_day.open(); });
     });
+    followCard(&Welfare::month_card, untilCardEnds_);
+    followCard(&Welfare::month_card2, untilVipCardEnds_);
     game.events.addTaskListener(*this, PlotEvent::EnterScene, [this](const TaskEvent& entry) {
         if (isHome(entry.event.get<std::string>("scene")))
             viewActivity();
     });
     game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent&) { openForLevel(); });
+    // Until the server has said when a card may be renewed, it is not for sale again.
+    game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent& purchase) {
+        if (const auto card = cardKindOf(purchase.event.get<std::string>("itemId")))
+            game.books.change([&](Ledger& me) { me.mine<Welfare>().card(*card).can_buy = 0; });
+    });
     for (const char* event : {PlotEvent::NewDay, paymentSuccess, PlotEvent::EnterForeground})
         game.events.addTaskListener(*this, event, [this](const TaskEvent&) {
             if (!game.user.uid().empty())
@@ -69,6 +76,18 @@ std::vector<ActivityStep> ActivityMgr::growthSteps() const
         for (ActivityStep& step : steps)
             step.rewards = withFewerDiamonds(game.device.tables, YoungWorld::growth, step.rewards);
     return steps;
+}
+
+// One that has run out is as none, and can be bought again.
+void ActivityMgr::followCard(MonthCard Welfare::*card, Owner& waiting)
+{
+    (welfare.*card).end_time.bindWrites(*this, [this, card, &waiting](const std::optional<std::int64_t>& end) {
+        const std::int64_t moment = end.value_or(0);
+        callAt(game, waiting, moment > game.books.now() ? double(moment) : 0, [this, card] {
+            game.books.change([card](Ledger& me) { (me.mine<Welfare>().*card).end_time = std::nullopt; });
+            viewActivity();
+        });
+    });
 }
 
 void ActivityMgr::follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open)

@@ -37,9 +37,10 @@ public:
 
 private:
     void follow(std::int64_t opens, Owner& waiting, std::function<void(Ledger&)> open);
+    void followCard(MonthCard Welfare::*card, Owner& waiting);
     void openForLevel();
 
-    Owner untilOnline_, untilDay_;
+    Owner untilOnline_, untilDay_, untilCardEnds_, untilVipCardEnds_;
     bool fewerDiamonds_ = false;
 };
 

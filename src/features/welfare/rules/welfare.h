@@ -50,7 +50,7 @@ struct OnlineReward {
     {
         f("get", &OnlineReward::get);
         f("item_id", &OnlineReward::item_id, needed);
-        f("item_num", &OnlineReward::item_num, within(0, mostOfAnything));
+        f("item_num", &OnlineReward::item_num, apart, within(0, mostOfAnything)); // grows with the lord
         f("time", &OnlineReward::time, within(0, 1'000'000'000));
     }
 };
@@ -96,7 +96,7 @@ struct MonthCard {
         }
     };
 
-    int can_buy = 0;                                  // 1 before the first one, and shortly before it ends
+    Observable<int> can_buy{0};                       // 1 before the first one, and shortly before it ends
     Observable<int> is_get{0};                        // 1 once today's share was taken
     Observable<std::optional<std::int64_t>> end_time; // none before he has one
     std::int64_t next_time = 0;                       // anything but 0 once today's share was taken
@@ -129,6 +129,7 @@ struct Welfare {
     MonthCard month_card, month_card2; // the normal one and the one for VIPs
 
     const MonthCard& card(CardKind kind) const { return kind == CardKind::normal ? month_card : month_card2; }
+    MonthCard& card(CardKind kind) { return kind == CardKind::normal ? month_card : month_card2; }
 
     static void fields(auto& f)
     {

@@ -1,5 +1,5 @@
 #include "core/chance.h"
-#include "core/days.h"
+#include "core/time_text.h"
 #include "lord/model/lord_mgr.h"
 #include "ui/icons/icon.h"
 #include "ui/view.h"
@@ -16,10 +16,11 @@ namespace
 
 constexpr auto feature = "POWERGIVING";
 
+// "12:00", as the player's own clock shows it then.
 std::string hourText(std::int64_t moment)
 {
-    const std::int64_t minutes = secondsIntoDay(static_cast<double>(moment)) / 60;
-    return fmt::format("{:02}:{:02}", minutes / 60, minutes % 60);
+    constexpr std::size_t withoutSeconds = 5;
+    return getTimeString(static_cast<double>(moment), TimeForm::clock).substr(0, withoutSeconds);
 }
 
 // The cook, her table, the hours at which she serves, and how long it is until she does or until she clears the table.

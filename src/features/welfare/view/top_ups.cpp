@@ -1,6 +1,7 @@
 #include "welfare/rules/top_ups.h"
 #include "charge/model/charge_mgr.h"
 #include "core/time_text.h"
+#include "game/call_at.h"
 #include "overlay/model/ui_mgr.h"
 #include "seven_day/model/seven_day_mgr.h"
 #include "ui/lists/ranked_list.h"
@@ -87,10 +88,15 @@ public:
             store.openView(chargeMainView);
         });
         part<Node>("told").visible(false);
-        game.get<TopUpRankingMgr>().requestPaymentRankView({}, *this, [this](const TopUpRanking& told) { fill(told); });
+        ask();
     }
 
 private:
+    void ask()
+    {
+        game.get<TopUpRankingMgr>().requestPaymentRankView({}, *this, [this](const TopUpRanking& told) { fill(told); });
+    }
+
     void fill(const TopUpRanking& told)
     {
         told_ = told;
@@ -100,10 +106,12 @@ private:
         part<QECountdown>("left")
             .format([](double seconds) { return tr("activity_ends", getAtvTimerStr(seconds)); })
             .until(game.serverTime, static_cast<double>(told.end_time));
+        callAt(game, untilNextWeek_, told.end_time > game.books.now() ? double(told.end_time) : 0, [this] { ask(); });
         part<RankedList>("ranks").show(game, pageOf(told.rank_list, told.my_rank, told.top_reward));
     }
 
     TopUpRanking told_;
+    Owner untilNextWeek_;
 };
 
 }

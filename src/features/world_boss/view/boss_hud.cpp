@@ -56,7 +56,7 @@ public:
 private:
     void fill(const Parts& line, const HarmPlace& it, Color color)
     {
-        line.label("place").plain(it.rank > 0 ? fmt::format("No.{}", it.rank) : "–").color(color);
+        line.label("place").plain(it.rank > 0 ? tr("arena_place", it.rank) : "–").color(color);
         line.label("name").plain(it.name).color(color);
         line.label("harm").plain(it.harm.empty() ? "0" : harmText(it, isPercent_)).color(color);
     }

@@ -62,7 +62,7 @@ private:
     // A moment later, since the server's clock may be a little behind.
     void countDown(const Parts& parts, const char* name, const WorldBoss& boss)
     {
-        parts.part<QECountdown>(name).until(game.serverTime, boss.ends + 1, [this] { giants_.view(); });
+        parts.part<QECountdown>(name).untilNews(game.serverTime, boss.ends + 1, [this] { giants_.view(); });
     }
 
     void fillRow(ListRow& row, const WorldBoss& boss)

@@ -74,7 +74,9 @@ void CityView::tapBuilding(BuildingBase& building)
         game.prompts->showMsg(whatOpens(*lock));
     else if (selected_ == building.build_idu)
         unselectAllBuildings();
-    else if (!building.pressForBuilding())
+    else if (building.pressForBuilding())
+        unselectAllBuildings();
+    else
         select(building.build_idu);
 }
 

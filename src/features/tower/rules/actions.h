@@ -1,0 +1,29 @@
+#pragma once
+
+#include "session/rules/agreed.h"
+#include "tower/rules/climb.h"
+
+// What can be asked for at the towers. Their battles begin and end as all battles do.
+
+namespace vq::action
+{
+
+// Answers with a TowerRun, or with a TowerList, which alone has a `dnf_list`.
+inline constexpr Agreed<ViewTowers, Value> viewTowers{"DnfAction.view"};
+inline constexpr Agreed<OfTower> claimTower{
+    "DnfAction.getReward", [](Ledger& me, const OfTower& tower) { me.grant(towerPrize(me.tables(), tower.type)); }};
+inline constexpr Agreed<NoParams> leaveTower{"DnfAction.exitDnf"};
+inline constexpr Agreed<NoParams> buyRetry{"DnfAction.buyTimes"};
+inline constexpr Agreed<OfTower, TowerSweep> sweepTower{"DnfAction.rushDnf"};
+
+inline constexpr Agreed<TowerRankPage, TowerRanking> rankClimbers{"DnfAction.ranking"};
+inline constexpr Agreed<OfFloor, FloorVideos> viewFloorVideos{"DnfAction.videoView"};
+
+inline constexpr Agreed<NoParams, TowerGift> claimDailyClimb{
+    "AttackDnfAction.getDailyReward",
+    [](Ledger& me, const NoParams&, const TowerGift& gift) { me.grant(gift.reward); }};
+inline constexpr Agreed<OfTarget, TowerGift> claimFloorTarget{
+    "AttackDnfAction.getTargetReward",
+    [](Ledger& me, const OfTarget&, const TowerGift& gift) { me.grant(gift.reward); }};
+
+}

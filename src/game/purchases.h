@@ -1,0 +1,65 @@
+#pragma once
+
+#include "core/signal.h"
+#include "game/platform.h"
+
+namespace vq
+{
+
+class Device;
+
+// What the player pays for with real money, from his way to the store until the server has given him the goods. A store
+// takes its time, and by then another game may be there: so all this belongs to the device.
+class Purchases final : public Owner
+{
+public:
+    explicit Purchases(Device& device);
+
+    // Leads the player to the store.
+    void buy(const std::string& product, const std::string& amount);
+    // Whether a product is being paid for, or was and hasn't been delivered. Until then it can't be bought again. A
+    // store that never answers is given up after some minutes.
+    bool isUnderWay(const std::string& product) const;
+    Signal<> changed; // something is under way, or no longer
+
+    // Tells the server of a receipt, and us how that ended. Only then the next one follows.
+    using Redeem = std::function<void(const std::string& receipt)>;
+    // From now on this game hears of receipts. The store learns what is for sale, and tells again of whatever was paid
+    // and never delivered.
+    void serve(const Platform::Prices& products, Owner& game, Redeem redeem);
+    void delivered(const std::string& receipt);
+    void refused(const std::string& receipt);
+
+private:
+    struct Paid {
+        std::string product, receipt;
+    };
+    // What the device remembers from run to run.
+    struct Kept {
+        static constexpr auto place = "PURCHASES";
+
+        std::map<std::string, double> asked; // since when the store owes an answer, by product
+        std::vector<std::string> delivered;  // the last receipts, of which the store may tell once more
+
+        static void fields(auto& f)
+        {
+            f("asked", &Kept::asked);
+            f("delivered", &Kept::delivered);
+        }
+    };
+
+    void hear(const std::optional<std::string>& receipt);
+    void waitForStore(const std::string& product);
+    void redeemNext();
+    void settle(const std::string& receipt);
+    void keep();
+
+    Device& device_;
+    Kept kept_;
+    std::vector<Paid> paid_; // the first one is told
+    bool isTold_ = false;
+    Weak<Owner> game_;
+    Redeem redeem_;
+};
+
+}

@@ -1,0 +1,130 @@
+#include "charge/rules/products.h"
+#include "game/game_fixture.h"
+#include "game/purchases.h"
+
+namespace vq
+{
+namespace
+{
+
+constexpr auto chest = "chest", crown = "crown";
+
+// A player who buys on a desktop, and a server that has answered when the test says so.
+class PurchasesTest : public GameTest
+{
+protected:
+    PurchasesTest() { begin(); }
+
+    // A new start of the program.
+    void begin()
+    {
+        game.reset();
+        device.reset();
+        start();
+        serve();
+    }
+    // A new game.
+    void serve()
+    {
+        server.end();
+        purchases().serve({{chest, {"$1"}}, {crown, {"$2"}}}, server,
+                          [this](const std::string& receipt) { asked.push_back(receipt); });
+    }
+    Purchases& purchases() { return *device->purchases; }
+    DesktopPlatform& phone() { return dynamic_cast<DesktopPlatform&>(*device->platform); }
+    static std::string productOf(const std::string& receipt)
+    {
+        return readRecord<Receipt>(Value::parse(receipt)).data.productId;
+    }
+    std::string underWay()
+    {
+        std::string all;
+        for (const char* product : {chest, crown})
+            all += purchases().isUnderWay(product) ? product + std::string("; ") : "";
+        return all;
+    }
+
+    Owner server;
+    std::vector<std::string> asked; // what the server was told
+};
+
+TEST_F(PurchasesTest, aProductIsUnderWayUntilItIsDeliveredOrNotBought)
+{
+    phone().sellsAfter = 60;
+    purchases().buy(chest, "60");
+    purchases().buy(crown, "60");
+    EXPECT_EQ(underWay(), "chest; crown; ");
+    pass(61);
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(underWay(), "chest; crown; ");
+    purchases().delivered(asked[0]);
+    EXPECT_EQ(underWay(), "crown; ");
+    ASSERT_EQ(asked.size(), 2); // one after the other
+    EXPECT_EQ(productOf(asked[1]), crown);
+    purchases().delivered(asked[1]);
+    EXPECT_EQ(underWay(), "");
+
+    // Who doesn't buy has said so of what he was asked about last.
+    purchases().buy(chest, "60");
+    pass(1);
+    phone().counter = [](const DesktopPlatform::Sale& sale) { sale.answer(false); };
+    purchases().buy(crown, "60");
+    EXPECT_EQ(underWay(), "chest; ");
+}
+
+TEST_F(PurchasesTest, aStoreThatNeverAnswersIsGivenUpAfterSomeMinutes)
+{
+    const auto never = [this] { phone().sellsAfter = 1e6; };
+    never();
+    purchases().buy(chest, "60");
+    pass(200, 1);
+    const double now = device->clock.now();
+    begin();
+    device->clock.set(now);
+    EXPECT_EQ(underWay(), "chest; ");
+    int changes = 0;
+    purchases().changed.bind(server, [&] { ++changes; });
+    pass(400, 1);
+    EXPECT_EQ(underWay(), "");
+    EXPECT_EQ(changes, 1);
+
+    // The time of the first one doesn't end the second.
+    never();
+    purchases().buy(chest, "60");
+    pass(200, 1);
+    phone().counter = [](const DesktopPlatform::Sale& sale) { sale.answer(false); };
+    purchases().buy(chest, "60");
+    phone().counter = {};
+    purchases().buy(chest, "60");
+    pass(200, 1);
+    EXPECT_EQ(underWay(), "chest; ");
+}
+
+TEST_F(PurchasesTest, aReceiptIsToldToWhicheverGameIsThereUntilTheServerHasAnswered)
+{
+    phone().sellsAfter = 5;
+    purchases().buy(chest, "60");
+    server.end();
+    pass(6);
+    EXPECT_TRUE(asked.empty());
+    serve();
+    serve(); // its answer was lost
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_EQ(asked[0], asked[1]);
+    purchases().refused(asked[0]);
+    EXPECT_EQ(underWay(), "");
+    begin();
+    ASSERT_EQ(asked.size(), 3);
+    const std::string receipt = asked[2];
+    purchases().delivered(receipt);
+
+    // A store that has forgotten nothing tells of it again. It is reminded, and the server left alone.
+    device->local.writeData("STORE_UNCONSUMED", Value::array({receipt}));
+    begin();
+    EXPECT_EQ(asked.size(), 3);
+    EXPECT_EQ(phone().asked.back().what, "consumePurchase");
+    EXPECT_EQ(underWay(), "");
+}
+
+}
+}

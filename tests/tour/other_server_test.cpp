@@ -1,0 +1,147 @@
+#include "app/features.h"
+#include "daily_task/model/daily_mgr.h"
+#include "expedition/model/expedition_mgr.h"
+#include "game/game_fixture.h"
+#include "guild/model/boss_mgr.h"
+#include "guild/model/help_mgr.h"
+#include "island/model/journal_mgr.h"
+#include "launch/model/launch_mgr.h"
+#include "mail/model/mail_mgr.h"
+#include "places.h"
+#include "prologue/model/story_mgr.h"
+#include "task/model/task_mgr.h"
+#include "vip/model/vip_mgr.h"
+#include "wardrobe/model/suit_mgr.h"
+
+namespace vq
+{
+
+// A server that keeps to what is agreed and has none of our own server's habits.
+class OtherServer : public GameTest
+{
+protected:
+    OtherServer()
+    {
+        features.managers = allFeatures().managers;
+        options.packs = {inSource("content")};
+        start();
+        game->user.login({.uid = "ann", .pw = "secret"});
+        http->answer(R"({"msg": "success", "info": {"access_token": "t", "have_lord": 1, "uid_w": "7_2", "appsid": "qe-4"}})");
+        http->answer(R"({"msg": "success", "time": 1000, "info": {
+            "user_info": {"score": {"D": 500}, "vip_lv": 3}, "app_id": "qe-4", "zone": {"name": "East"},
+            "lord": {"uid": "7_2", "name": "Ann", "lv": 40},
+            "task_data": {"main_task": {"MQ_5": {"fn": 1}}, "branch_task": [],
+                          "grow_task": {"GD_20": {"seen": true}, "GD_30": "yes", "GD_40": []}}}})");
+        for (int rounds = 0; rounds < 5; ++rounds) // managers ask for more, one after the other
+            while (http->waiting() > 0)
+                http->answer(R"({"msg": "success"})");
+        took();
+        faults_ = device->log.faults();
+    }
+
+    // Answers the newest request, which has to be of this action.
+    void answer(const std::string& action, const std::string& body)
+    {
+        for (std::size_t place = http->waiting(); place-- > 0;)
+            if (http->asked(place).url.ends_with("=" + action))
+                return http->answer(body, place);
+        ADD_FAILURE() << action << " wasn't asked for";
+    }
+    void tell(const std::string& action, const std::string& info)
+    {
+        answer(action, R"({"msg": "success", "time": 1000, "info": )" + info + "}");
+    }
+    // Nothing was lost, nobody was disturbed, and the session goes on.
+    void expectPeace()
+    {
+        EXPECT_EQ(took(), "");
+        EXPECT_EQ(device->log.faults(), faults_);
+        EXPECT_FALSE(game->over());
+    }
+
+private:
+    int faults_ = 0;
+};
+
+TEST_F(OtherServer, whatIsOnlyHandedBackStaysAsItCame)
+{
+    EXPECT_EQ(game->user.actorInfo.zone, R"({"name": "East"})"_json);
+    game->user.taskLog("plot", 2);
+    EXPECT_EQ(Value::parse(http->asked().form.at("data_json"))["a"], "qe-4");
+    EXPECT_EQ(game->get<TaskMgr>().record.grow_task.size(), 3u) << "their values mean nothing";
+    expectPeace();
+}
+
+TEST_F(OtherServer, whatNobodyReadsMayBeAnsweredWithAnything)
+{
+    for (const char* body : {"", "OK", "[]", "{}", R"({"msg": 5})", R"({"info": 7})"}) {
+        game->user.taskLog("plot", 2);
+        answer("ClientAction.loadingLog", body);
+        game->get<LoginStoryMgr>().setTask("MQ_1");
+        answer("TaskAction.setTask", body);
+        expectPeace();
+    }
+}
+
+TEST_F(OtherServer, aSuitsPartsAndTheDaysBoxesAreKnownByTheirKeys)
+{
+    auto& suits = game->get<SuitMgr>();
+    suits.onLogin({}, {});
+    tell("CombienAction.run", R"({"pokedex": {"suit_1": {"1001": {"at": 5}, "1002": "yes"}}})");
+    EXPECT_EQ(suits.suits.pokedex.get("suit_1").size(), 2u);
+    EXPECT_EQ(took(), "mask; no mask; ");
+    expectPeace();
+}
+
+TEST_F(OtherServer, theDamageDoneToTheGuildsBossComesWithWhateverElseTheReplyTells)
+{
+    const HarmRank rank = readHarmRank(R"({"0": {"name": "Bob", "output_num": "70"}, "1": {"name": "Ann", "output_num": 90},
+                                           "my_rank": "1", "task": {"MQ_5": {"fn": 2}}, "money": {"D": 4}})"_json);
+    ASSERT_EQ(rank.rows.size(), 2u);
+    EXPECT_EQ(rank.rows[0].name, "Ann");
+    EXPECT_EQ(rank.my_rank, 1);
+}
+
+TEST_F(OtherServer, theIslandsJournalTellsOfThoseWhomNobodyPlays)
+{
+    auto& journal = game->get<IslandJournalMgr>();
+    std::size_t battles = 0;
+    journal.read({}, *game, [&](const auto& page) { battles = page.island_log.size(); });
+    tell("ResourceIslandAction.IslandLog",
+         R"({"page": 1, "island_log": {"1": {"offensive": {"uid": "NPC", "name": "NPC", "head": "NPC", "img": "NPC"}},
+                                       "2": {"offensive": {"uid": "9", "name": "Bob", "head": "1002"}}}})");
+    EXPECT_EQ(battles, 2u);
+    EXPECT_EQ(took(), "mask; no mask; ");
+    expectPeace();
+}
+
+TEST_F(OtherServer, expeditionCoinsReachThePurse)
+{
+    game->get<ExpeditionMgr>().openShop();
+    tell("AttackExpeditionAction.view", R"({"pass": 2, "ed_gold": "340"})");
+    EXPECT_EQ(game->user.getItem("EPG"), 340);
+}
+
+TEST_F(OtherServer, wordsGoIntoTheTalkWithWhoeverGetsThem)
+{
+    auto& mail = game->get<MailMgr>();
+    mail.writeMail({.content = "hello", .fid = "9_1"});
+    tell("MailAction.writeMail", R"({"mail": 58123, "fname": "Bob", "date": 1000})");
+    ASSERT_EQ(mail.box.mail.talks.size(), 1u);
+    EXPECT_EQ(mail.box.mail.talks.get("9_1").fname, "Bob");
+    mail.getAllMail();
+    tell("MailAction.getAllMail", R"({"mail": [{"4": {"preview": "welcome"}}, {"9_1": {"type": 1, "preview": "hello"}}]})");
+    EXPECT_TRUE(mail.box.mail.system.contains("4"));
+    EXPECT_TRUE(mail.box.mail.talks.contains("9_1"));
+}
+
+TEST_F(OtherServer, aMonthCardIsNoneOfTheFirstWeeksActivities)
+{
+    auto& launch = game->get<NewServerActivityMgr>();
+    launch.updateData();
+    tell("FeedAction.newServerActView", R"({"month_card": {"end_time": 5, "next_time": 0, "list": {"D": 100, "day": 30}}})");
+    EXPECT_TRUE(launch.launches.empty());
+    expectPeace();
+}
+
+}

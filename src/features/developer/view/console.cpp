@@ -33,8 +33,9 @@ Words split(const std::string& line)
 // Sends what no button sends, and shows the answer.
 void ask(Game& game, const std::string& action, const Value& params)
 {
-    game.network.sendMsgToServer(game, action, params,
-                                 [&game](const ServerReply& reply) { game.prompts->showMsg(reply.msg); });
+    game.network.sendMsgToServer(game, action, params, [&game](const ServerReply& reply) {
+        game.prompts->showMsg(reply.success() ? "gm_done" : reply.msg);
+    });
 }
 
 auto goTo(const char* route)

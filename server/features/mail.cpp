@@ -187,6 +187,14 @@ std::vector<std::string> friendsOf(Call& call)
     return friends;
 }
 
+std::string asName(std::string name)
+{
+    constexpr const char* wordJoiner = "\u2060"; // which is never drawn
+    if (const std::size_t sign = name.find('_'); sign != std::string::npos)
+        name.insert(sign, wordJoiner);
+    return name;
+}
+
 void sendLetter(Call& call, const std::string& uid, const Letter& letter)
 {
     Mailbox& box = call.of<Mailbox>(uid);

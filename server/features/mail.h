@@ -16,12 +16,16 @@ struct Letter {
     MSG_TYPE type = MSG_TYPE::SYSTEM; // or GROUP, ACTIVITY
     std::string subject;              // has no places to fill
     std::string content;
-    std::vector<std::string> words; // for the places of the content: keys, names, numbers
+    std::vector<std::string> words; // for the places of the content: keys, numbers, names (see `asName`)
     Items things;                   // wait in the letter until he takes them
 };
 
 // Reaches him at once when he is there, and waits for him when he isn't. Invented lords read no letters.
 void sendLetter(Call& call, const std::string& uid, const Letter& letter);
+
+// A name that a player has thought of, among the words of a letter: it looks the same, but no client finds a text under
+// it.
+std::string asName(std::string name);
 
 // All who really play here, and some lords whom nobody plays: the same ones every time.
 std::vector<std::string> friendsOf(Call& call);

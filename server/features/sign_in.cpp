@@ -1,5 +1,6 @@
 #include "server/features/sign_in.h"
 
+#include "core/written.h"
 #include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
 #include "server/engine/texts.h"
@@ -139,21 +140,21 @@ bool isNumbered(std::string_view name)
 // it.
 std::string firstName(Call& call, const std::string& wanted)
 {
-    const std::string own = trimmedName(cutName(trimmedName(wanted)));
+    const std::string own = tidied(cutName(tidied(wanted)));
     if (!isNumbered(own) && whyNoName(call, own).empty())
         return own;
     constexpr std::array names{"Alder", "Ash",   "Aspen", "Briar", "Finch",  "Hazel",
                                "Merle", "Robin", "Rowan", "Sage",  "Sorrel", "Tansy"};
     std::set<std::string> taken;
     for (const Lord& lord : call.lords())
-        taken.insert(lord.name);
+        taken.insert(likenessOf(lord.name.get()));
     const std::string& uid = call.uid();
     for (std::size_t n = std::accumulate(uid.begin(), uid.end(), std::size_t(0)) % names.size();; ++n) {
         const std::size_t round = n / names.size();
         std::string name = names[n % names.size()];
         if (round > 0)
             name += fmt::format(" {}", round + 1);
-        if (!taken.contains(name))
+        if (!taken.contains(likenessOf(name)))
             return name;
     }
 }

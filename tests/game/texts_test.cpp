@@ -101,6 +101,16 @@ TEST(Texts, layoutsAndTablesNameTextsThatExist)
     }
 }
 
+// What a player writes is never taken for a key: it keeps no underscore on its way. And nobody speaks as the game does.
+TEST(Texts, noWordOfAPlayerIsAKeyOrTheGamesOwnName)
+{
+    for (const auto& [key, text] : english())
+        EXPECT_TRUE(key.find('_') != key.npos) << key;
+    const Value own = tablesIn(source / "content/tables")("own_names")["chat"]["names"];
+    for (const auto& folder : std::filesystem::directory_iterator(source / "content/texts"))
+        EXPECT_THAT(own, testing::Contains(textsOf(folder.path().filename()).at("word_system"))) << folder;
+}
+
 TEST(Texts, translationsKeepThePlacesAndTheMarkup)
 {
     std::vector<std::string> languages;

@@ -228,7 +228,7 @@ TEST_F(TextTest, showsBrokenBytesAsReplacementSigns)
     EXPECT_EQ(shownText("a\xff"
                         "b\xc3(\xe0\x80\r\x01\tc\n"),
               "a\ufffdb\ufffd(\ufffd\ufffd c\n");
-    EXPECT_EQ(shownText(plainText("<b> 1 > 2")), "<b> 1 > 2");
+    EXPECT_EQ(shownText(plainText("<b> 1 > 2_")), "<b> 1 > 2_");
     EXPECT_GT(Label("\xff\xfe", 20).size().width, 10);
     EXPECT_EQ(shownText(std::string(longestText + 1, 'W')).size(), longestText);
 }

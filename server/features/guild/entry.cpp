@@ -1,6 +1,6 @@
 #include "core/days.h"
 #include "core/folded.h"
-#include "lord/rules/growth.h"
+#include "core/written.h"
 #include "server/features/guild/gifts.h"
 #include "server/features/guild/guild.h"
 #include "server/features/lord/lord.h"
@@ -61,7 +61,7 @@ void showPage(Call& call)
 
 void search(Call& call)
 {
-    const std::string wanted = trimmedName(call.read<SearchGuild>().gid);
+    const std::string wanted = tidied(call.read<SearchGuild>().gid);
     call.require(!wanted.empty());
     FoundGuilds found;
     for (const GuildCard& card : allCards(call))
@@ -80,14 +80,15 @@ void found(Call& call, Texts& texts)
 {
     const auto wish = call.read<FoundGuild>();
     requireFreeLord(call);
-    const std::string name = trimmedName(wish.name);
+    const std::string name = tidied(wish.name);
     call.require(name.size() >= shortestGuildName && name.size() <= longestGuildName, "guild_createGuildT");
-    call.require(isPlain(name), "lord_name_odd");
+    if (const std::string_view fault = whyNobodysName(call, name); !fault.empty())
+        call.refuse(fault);
     for (const Guild* other : allGuilds(call))
-        call.require(folded(other->name) != folded(name), "guild_name_taken");
+        call.require(likenessOf(other->name) != likenessOf(name), "guild_name_taken");
     call.pay(foundingPrice(call));
     Guild& guild = foundGuild(call, call.uid(), name);
-    guild.notice = textFrom(call, wish.msg, longestNotice);
+    guild.notice = textFrom(call, wish.msg, longestNotice), guild.hasOwnNotice = true;
     call.answer(toldOfGuild(call, texts));
 }
 

@@ -1,7 +1,7 @@
 #include "server/features/guild/guild.h"
 
 #include "core/keep_newest.h"
-#include "lord/rules/growth.h"
+#include "core/written.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
@@ -67,7 +67,7 @@ void welcome(Call& call, const Guild& guild, const std::string& uid)
         sendLetter(call, uid,
                    {.subject = "guild_welcome",
                     .content = "guild_welcome_text",
-                    .words = {guild.name},
+                    .words = {asName(guild.name)},
                     .things = guildRules(call.tables()).reward});
 }
 
@@ -230,7 +230,7 @@ void pushToGuild(Call& call, const Guild& guild, SOCKET_STP type, const Value& i
 std::string textFrom(Call& call, const std::string& written, std::size_t mostLetters)
 {
     const auto begins = [](unsigned char byte) { return (byte & 0xc0) != 0x80; };
-    std::string text = trimmedName(written);
+    std::string text = tidied(written);
     call.require(std::size_t(std::ranges::count_if(text, begins)) <= mostLetters, "guild_text_long");
     return text;
 }
@@ -241,7 +241,7 @@ Value toldOfGuild(Call& call, Texts& texts)
     if (Guild* guild = guildOf(call, call.uid())) {
         told.isMember = 1;
         told.status = guild->members.at(call.uid());
-        const std::string motto = texts.get(call, guild->notice); // as long as no player has written another one
+        const std::string motto = guild->hasOwnNotice ? "" : texts.get(call, guild->notice);
         told.message = motto.empty() ? guild->notice : motto;
         told.group.gid = guild->gid;
         told.group.g_name = guild->name;

@@ -17,6 +17,7 @@ struct Guild {
 
     std::int64_t gid = 0;
     std::string name, flag, lang = "en", notice;
+    bool hasOwnNotice = false;                      // a player has written it; before that it is the key of a text
     int wait = 0;                                   // 0 admits everybody at once
     std::map<std::string, Post> members;            // by uid
     std::map<std::string, std::int64_t> applicants; // since when
@@ -34,6 +35,7 @@ struct Guild {
         f("flag", &Guild::flag);
         f("lang", &Guild::lang);
         f("notice", &Guild::notice);
+        f("hasOwnNotice", &Guild::hasOwnNotice);
         f("wait", &Guild::wait);
         f("members", &Guild::members);
         f("applicants", &Guild::applicants);

@@ -133,7 +133,7 @@ void chooseLanguage(Call& call)
 void writeNotice(Call& call)
 {
     Guild& guild = ownGuild(call, GuildRight::writeNotice);
-    guild.notice = textFrom(call, call.read<GuildNotice>().msg, longestNotice);
+    guild.notice = textFrom(call, call.read<GuildNotice>().msg, longestNotice), guild.hasOwnNotice = true;
     call.answer(writeRecord(NoticeWritten{guild.notice}));
     if (!guild.notice.empty())
         raiseNotice(call,

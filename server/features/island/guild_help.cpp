@@ -74,14 +74,8 @@ void tellOfCall(Call& call, const Guild& guild, const GuildCall& entry, int id)
 void enterCall(Call& call, const Guild& guild, const std::string& pk_key, const std::string& enemy, const Items& lost)
 {
     GuildCalls& all = callsOf(call, guild);
-    const Lord& own = call.mine<Lord>();
-    GuildCall entry{{{.img = own.img, .head = own.head},
-                     call.now(),
-                     pk_key,
-                     own.name,
-                     call.uid(),
-                     call.of<Lord>(enemy).name,
-                     heroesOf(call, enemy)},
+    const Lord &own = call.mine<Lord>(), &foe = call.of<Lord>(enemy);
+    GuildCall entry{{{.img = own.img, .head = own.head}, call.now(), pk_key, own.name, call.uid(), foe.name, foe.sword},
                     enemy,
                     lost};
     entry.lost.erase(IslandLogRecord::medals);
@@ -124,7 +118,7 @@ void avenge(Call& call, GuildCall& entry, const std::string& replay)
     sendLetter(call, entry.uid_w,
                {.subject = "island_avenged_subject",
                 .content = "island_avenged_content",
-                .words = {helper, entry.fname},
+                .words = {asName(helper), asName(entry.fname)},
                 .things = shareOf(entry.lost, helpRules(call.tables()).request_reward_rate)});
     call.push(
         entry.uid_w, SOCKET_STP::ISL_HELP_REVENGE,
@@ -181,12 +175,12 @@ void helpOut(Call& call, const AutoFight& fightOut)
         avenge(call, *entry, storeBattle(call, fight));
 }
 
-// The strongest of them sets out.
-void rouse(Call& call, const Guild& guild, const std::string& pk_key)
+// The strongest of them sets out. The robber may be one of them himself.
+void rouse(Call& call, const Guild& guild, const std::string& pk_key, const std::string& robber)
 {
     std::string strongest;
     for (const auto& [uid, post] : guild.members)
-        if (isInvented(uid) && (strongest.empty() || heroesOf(call, uid) > heroesOf(call, strongest)))
+        if (isInvented(uid) && uid != robber && (strongest.empty() || heroesOf(call, uid) > heroesOf(call, strongest)))
             strongest = uid;
     if (!strongest.empty())
         answerSoon(call, strongest, helpJob, {{"caller", call.uid()}, {"pk_key", pk_key}});
@@ -206,14 +200,14 @@ void askGuild(Call& call)
     raid.ask_help = 1;
     asked = asked + 1;
     enterCall(call, guild, key, raid.offensive.uid, raid.res);
-    rouse(call, guild, key);
+    rouse(call, guild, key, raid.offensive.uid);
 }
 
 BattleSide meetEnemy(Call& call, const BattleOrder& order)
 {
     islandsOf(call);
     const GuildCall* entry = findCall(call, ownGuild(call), order.fid_w, order.pk_key);
-    call.require(entry && order.fid_w != call.uid(), "island_call_over");
+    call.require(entry && order.fid_w != call.uid() && entry->enemy != call.uid(), "island_call_over");
     call.require(call.mine<ActorInfo>().island_group_revenge < helpRules(call.tables()).help_revenge_num,
                  "revenge_tips3");
     return atHome(call, entry->enemy);
@@ -241,18 +235,15 @@ void settleForMate(Call& call, const Fight& fight, BattleServerResult& result)
 
 void tellCalls(Call& call, const AskIslandLog& asked)
 {
+    const Guild& guild = ownGuild(call);
     catchUp(call, complaints);
-    const auto& calls = callsOf(call, ownGuild(call)).calls;
-    call.require(asked.page == 1);
-    IslandLogPage<RevengeCall> page{.nowtime = call.now()};
-    for (const auto& [number, entry] : calls)
-        page.island_log[number] = entry;
-    call.answer(writeRecord(page));
+    call.answer(writeRecord(pageOf<RevengeCall>(call, asked, callsOf(call, guild).calls)));
 }
 
 void addGuildRevenge(Actions& actions)
 {
     actions.on("ResourceIslandAction.sendGroupHelp", askGuild);
+    actions.common<ChatRounds>()->push_back([](Call& call) { catchUp(call, complaints); });
     actions.job(helpJob, [fightOut = autoFightOf(actions)](Call& call) { helpOut(call, fightOut); });
     addBattleKind(actions, BattleType::pvpHelpRevenge, {.opponent = meetEnemy, .settle = settleForMate});
 

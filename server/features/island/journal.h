@@ -1,6 +1,7 @@
 #pragma once
 
 #include "island/rules/journal.h"
+#include "server/engine/page.h"
 #include "server/features/battle/battles.h"
 
 // What a lord can read of the battles on his islands.
@@ -31,6 +32,16 @@ struct IslandJournal {
         f("defences", &IslandJournal::defences);
     }
 };
+
+// A part of such a list, the newest on the first page.
+template <class Entry>
+IslandLogPage<Entry> pageOf(Call& call, const AskIslandLog& asked, const auto& records)
+{
+    const Page page(call, asked.page, records.size(), 10);
+    IslandLogPage<Entry> told{.nowtime = call.now(), .page = page.number, .total_page = page.pages};
+    told.island_log.insert(std::next(records.rbegin(), page.first - 1), std::next(records.rbegin(), page.last));
+    return told;
+}
 
 // A lord as others see him; without a uid, guards whom nobody leads.
 IslandLogSide sideOf(Call& call, const std::string& uid);

@@ -3,7 +3,6 @@
 #include "island/rules/day.h"
 #include "lord/rules/lord.h"
 #include "server/engine/day.h"
-#include "server/engine/page.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
 #include "server/features/island/journal.h"
@@ -53,9 +52,7 @@ void tellJournal(Call& call)
     const IslandJournal& journal = call.mine<IslandJournal>();
     call.require(asked.type == IslandLog::attack || asked.type == IslandLog::defence);
     const auto& records = (asked.type == IslandLog::attack ? journal.attacks : journal.defences).records;
-    const Page page(call, asked.page, records.size(), 10);
-    IslandLogPage<IslandLogRecord> told{.nowtime = call.now(), .page = page.number, .total_page = page.pages};
-    told.island_log.insert(std::next(records.rbegin(), page.first - 1), std::next(records.rbegin(), page.last));
+    auto told = pageOf<IslandLogRecord>(call, asked, records);
     if (asked.type == IslandLog::defence)
         told.can_revenge_num = revengesLeft(call);
     call.answer(writeRecord(told));

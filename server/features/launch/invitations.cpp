@@ -131,7 +131,7 @@ void enterFriendsCode(Call& call, const std::string& code)
     sendLetter(call, call.uid(),
                {.subject = "invited_subject",
                 .content = "invited_content",
-                .words = {call.of<Lord>(host).name},
+                .words = {asName(call.of<Lord>(host).name)},
                 .things = rules.be_invited_reward});
 }
 
@@ -239,9 +239,10 @@ void cheer(Call& call)
     const std::int64_t today = dayOf(call);
     call.require(std::exchange(own.cheered[uid], today) != today, "Invitation_tips2");
     if (!isInvented(uid))
-        sendLetter(
-            call, uid,
-            {.subject = "invite_cheer_subject", .content = "invite_cheer_content", .words = {call.mine<Lord>().name}});
+        sendLetter(call, uid,
+                   {.subject = "invite_cheer_subject",
+                    .content = "invite_cheer_content",
+                    .words = {asName(call.mine<Lord>().name)}});
 }
 
 // ---- Codes of gifts

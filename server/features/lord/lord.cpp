@@ -1,6 +1,6 @@
 #include "server/features/lord/lord.h"
 
-#include "core/folded.h"
+#include "core/written.h"
 #include "lord/rules/actions.h"
 #include "lord/rules/power.h"
 #include "server/engine/day.h"
@@ -32,6 +32,13 @@ struct Upkeep {
         f("told", &Upkeep::told);
         f("named", &Upkeep::named);
     }
+};
+
+// The names under which the game itself speaks, in every language.
+struct OwnNames {
+    static constexpr auto table = "own_names";
+    std::vector<std::string> names;
+    static void fields(auto& f) { f("names", &OwnNames::names, needed); }
 };
 
 struct WorldLevel {
@@ -130,22 +137,27 @@ void addAccounts(Actions& actions)
 
 }
 
-bool isPlain(std::string_view name)
+std::string_view whyNobodysName(Call& call, std::string_view name)
 {
     const auto isOdd = [](unsigned char sign) { return sign < ' ' || sign == 0x7f || sign == '<' || sign == '>'; };
-    return std::ranges::none_of(name, isOdd);
+    if (std::ranges::any_of(name, isOdd) || name != tidied(name))
+        return "lord_name_odd";
+    for (const auto& [speaker, own] : call.table<OwnNames>())
+        if (std::ranges::count(own.names, likenessOf(name), likenessOf) > 0)
+            return "lord_name_kept";
+    return "";
 }
 
 std::string_view whyNoName(Call& call, std::string_view name)
 {
-    if (name.empty() || name != trimmedName(name))
+    if (tidied(name).empty())
         return "lord_name_empty";
     if (name.size() > NAME_MAX_LENGTH)
         return "RoleName_tips1";
-    if (!isPlain(name))
-        return "lord_name_odd";
-    const auto isAnothers = [&, wanted = folded(name)](const Lord& lord) {
-        return lord.uid != call.uid() && folded(lord.name.get()) == wanted;
+    if (const std::string_view fault = whyNobodysName(call, name); !fault.empty())
+        return fault;
+    const auto isAnothers = [&, wanted = likenessOf(name)](const Lord& lord) {
+        return lord.uid != call.uid() && likenessOf(lord.name.get()) == wanted;
     };
     return std::ranges::any_of(call.lords(), isAnothers) ? "lord_name_taken" : "";
 }

@@ -23,6 +23,9 @@ auto weighing(void (*rule)(Ledger&, const Asked&))
 
 // The key of the text that says why no lord of his may be called so; empty if he may.
 std::string_view whyNoName(Call& call, std::string_view name);
+// The same for what neither a lord nor a guild may be called: names with signs that would spoil a line of text, and
+// those under which the game itself speaks.
+std::string_view whyNobodysName(Call& call, std::string_view name);
 
 // The level of the world: the mean of its highest lords, worked out once an hour.
 int serverLevel(Call& call);
@@ -33,9 +36,6 @@ void grantTitles(Call& call, const std::string& deed, int level);
 // How far he has come with an achievement, from 0. What the lord can't tell by himself is counted from the deeds that
 // were noted under that name: call.note("arena_score", "", 20).
 int achievementLevel(Call& call, const std::string& id);
-
-// Whether a name that a player has thought of has no signs that would spoil a line of text.
-bool isPlain(std::string_view name);
 
 // For prepared accounts: he stands at the beginning of this level.
 void setLordLevel(Call& call, int level);

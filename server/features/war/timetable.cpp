@@ -192,7 +192,7 @@ void pay(Call& call, const WarField& field)
                    {.type = MSG_TYPE::GROUP,
                     .subject = "guild_war_letter",
                     .content = "guild_war_letter_text",
-                    .words = {lord.g_name, std::to_string(guild->rank), std::to_string(lord.score)},
+                    .words = {asName(lord.g_name), std::to_string(guild->rank), std::to_string(lord.score)},
                     .things = {{"UWC", coins}, {"FS1", hammersWithASack * sacks}, {"RES17", sacks}, {"RES2", sacks}}});
         if (guild->rank == 1)
             call.as(lord.uid_w, [](Call& his) { grantTitles(his, "union_war", 1); });

@@ -88,7 +88,7 @@ void give(Call& call, const Guild& guild, Share& share, const std::string& chest
                    {.type = MSG_TYPE::GROUP,
                     .subject = "world_boss_chest",
                     .content = "world_boss_chest_text",
-                    .words = {call.mine<Lord>().name, "item_name_" + chest},
+                    .words = {asName(call.mine<Lord>().name), "item_name_" + chest},
                     .things = {{chest, 1}}});
 }
 

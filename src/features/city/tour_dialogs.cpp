@@ -1,3 +1,4 @@
+#include "city/rules/attack_log.h"
 #include "game/game.h"
 #include "tour/city_visit.h"
 #include "tour/walk.h"
@@ -25,6 +26,10 @@ void levels(Visit& visit)
 {
     visit.wait(2);
     visit.picture("island-attacked");
+    visit.tap("ok");
+    visit.open("app.city.view.AttacedTipView", IslandAttack{.offensive = Attacker{{.head = 3001}, "word_system", 31}});
+    visit.wait();
+    visit.picture("island-unharmed");
     enter(visit, "B1", "upgrade");
     visit.tap("start", 0.2);
     visit.picture("short");

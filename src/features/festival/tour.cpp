@@ -59,6 +59,20 @@ const Walk secondWeek{"festival-week2", "fairgoer_week2", [](Visit& visit) {
                           visit.picture("how-many");
                       }};
 
+// Its eggs and chests end with it, while he looks on.
+const Walk lastHour{"festival-end", "fairgoer_week2", [](Visit& visit) {
+                        visit.comeBack(6 * secondsADay - secondsIntoDay(visit.game().serverTime.now()) - 60);
+                        visit.tidy();
+                        visit.game().routes.goTo("theme_activity");
+                        visit.wait(2);
+                        visit.tapTab("eggs_name_1");
+                        visit.pass(65);
+                        visit.wait();
+                        visit.picture("eggs");
+                        visit.tapTab("mt4_panel_1");
+                        visit.picture("chests");
+                    }};
+
 const Walk after{"festival-after", "fairgoer_late", [](Visit& visit) {
                      enter(visit);
                      visit.tapTab("theme_ranking");

@@ -113,6 +113,11 @@ const Walk challenge{"island-challenge", "islandVeteran", [](Visit& visit) {
                          visit.wait(1);
                          visit.tap("ranks/0");
                          visit.picture("rank");
+                         clear(visit);
+                         visit.get<WorldChallengeMgr>().meritBefore = -2; // a victory ago
+                         visit.open(WorldChallengeMgr::mainView);
+                         visit.wait(1.35);
+                         visit.picture("risen");
                      }};
 
 const Walk raids{"island-raids", "islandVeteran", [](Visit& visit) {

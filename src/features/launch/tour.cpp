@@ -120,6 +120,8 @@ void end(Visit& visit)
     visit.picture("ranking");
     visit.tap("claim", flight);
     visit.picture("prize");
+    visit.tapTab("D_payment");
+    visit.picture("top-ups");
     visit.tap("frame_close");
     visit.game().routes.goTo("activity_gather", {{"tabIndex", "NEW_SERVER"}});
     visit.wait();

@@ -1,10 +1,10 @@
 #include "scene/text/plain_text.h"
 
+#include "core/characters.h"
 #include "core/errors.h"
 
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
-#include <unicode/utf8.h>
 
 #include <memory>
 
@@ -33,12 +33,12 @@ UBreakIterator* breaksOf(std::string_view text)
     return breaks.get();
 }
 
-// Markup begins and ends with these. A plain text has others in their place, of Unicode's private ones, until it is
-// shown.
+// Markup begins and ends with the first two, and no key of a text is without the third. A plain text has others in
+// their place, of Unicode's private ones, until it is shown.
 constexpr UChar32 hidden = 0xe000;
-constexpr bool isMarkup(UChar32 character)
+constexpr bool isObeyed(UChar32 character)
 {
-    return character == '<' || character == '>';
+    return character == '<' || character == '>' || character == '_';
 }
 
 std::vector<std::string> wholeNames;
@@ -51,15 +51,10 @@ std::string changed(std::string_view text, Change&& change)
 {
     std::string result;
     result.reserve(text.size());
-    for (std::size_t at = 0; at < text.size();) {
-        UChar32 character = 0;
-        U8_NEXT_OR_FFFD(text.data(), at, text.size(), character);
-        character = change(character);
-        char bytes[U8_MAX_LENGTH];
-        std::size_t length = 0;
-        U8_APPEND_UNSAFE(bytes, length, character);
-        result.append(bytes, character == 0 ? 0 : length);
-    }
+    eachCharacter(text, [&](char32_t character) {
+        if (const UChar32 now = change(UChar32(character)); now != 0)
+            addCharacter(result, char32_t(now));
+    });
     return result;
 }
 
@@ -83,7 +78,7 @@ bool turnsText(char32_t character)
 std::string shownText(std::string_view text)
 {
     return changed(text.substr(0, longestText), [](UChar32 character) -> UChar32 {
-        if (isMarkup(character - hidden))
+        if (isObeyed(character - hidden))
             return character - hidden;
         if (character == '\t')
             return ' ';
@@ -96,7 +91,7 @@ std::string plainText(std::string_view text)
     bool turns = false;
     std::string plain = changed(text, [&turns](UChar32 character) {
         turns = turns || turnsText(static_cast<char32_t>(character));
-        return isMarkup(character) ? character + hidden : character;
+        return isObeyed(character) ? character + hidden : character;
     });
     if (turns)
         plain.insert(0, isolate).append(endOfIsolate);

@@ -17,8 +17,9 @@ inline constexpr std::size_t longestText = 20000;
 // Line feeds stay.
 std::string shownText(std::string_view text);
 
-// What a player wrote, his name or a message, on its way into another text. No markup in it is obeyed, and the order of
-// its letters doesn't turn around what stands beside it.
+// What a player wrote, his name or a message, on its way into another text, or to where the key of a text would do. It
+// is shown as it stands: no markup in it is obeyed, it is never taken for a key, and the order of its letters doesn't
+// turn around what stands beside it.
 std::string plainText(std::string_view text);
 
 // Whether a character can put a text out of the order in which it is written, as Arabic letters do.

@@ -91,7 +91,7 @@ TEST(ChatServer, refusesWhoMayNotTalk)
     TestPlayer young(server), lord(server, "lord60");
     EXPECT_EQ(say(young, "Hello").at("msg"), "chat_too_young");
     EXPECT_EQ(say(lord, "Hello", CHAT_CHANNEL_TYPE::GUILD).at("msg"), "chat_tips4");
-    EXPECT_EQ(say(lord, "   ").at("msg"), "chat_empty");
+    EXPECT_EQ(say(lord, " \u3000\u200b").at("msg"), "chat_empty");
     EXPECT_EQ(say(lord, std::string(61, 'a')).at("msg"), "guild_text_long");
     std::string sixty;
     for (int i = 0; i < 60; ++i)

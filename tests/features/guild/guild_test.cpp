@@ -47,11 +47,16 @@ TEST_F(GuildServer, aNameHasThreeToTwentyBytesAndNobodyElseHasIt)
                                                                     {std::string(21, 'a'), "guild_createGuildT"},
                                                                     {"a<b>", "lord_name_odd"},
                                                                     {"dawnwatch", "guild_name_taken"},
+                                                                    {"Dawn\u200bwatch", "guild_name_taken"},
+                                                                    {"\u3000\u3000", "guild_createGuildT"},
+                                                                    {"System", "lord_name_kept"},
                                                                     {std::string(20, 'a'), ok},
                                                                     {"abc", "guild_tips20"}}) // he has one now
         EXPECT_EQ(found(name), answer) << name;
     EXPECT_EQ(home(founder)["status"], 9);
     EXPECT_EQ(home(founder)["message"], "Welcome");
+    founder.call("GroupAction.setMessage", {{"msg", "guild_motto_1"}});
+    EXPECT_EQ(home(founder)["message"], "guild_motto_1") << "as he has written it";
 }
 
 // Each language in which the game speaks.

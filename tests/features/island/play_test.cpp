@@ -35,6 +35,31 @@ TEST(IslandPlay, APlayerLiftsFogTakesAPointAndEmptiesIt)
     EXPECT_GE(visit.game().user.getItem("W") - before, 7200 * 0.55);
 }
 
+// Guards follow guards, and nothing on the map tells them apart.
+TEST(IslandPlay, WhatSpiesHaveSeenIsForgottenWithTheRival)
+{
+    Visit visit("islander");
+    ResIslandMgr& islands = visit.get<ResIslandMgr>();
+    const auto look = [&](const std::string& id) {
+        islands.spy(id, visit.game());
+        visit.wait();
+        ASSERT_TRUE(islands.spied.contains(id));
+    };
+    const std::string mine = pointOf(visit, OCCUPIED_BY::eNpc, false), gold = pointOf(visit, OCCUPIED_BY::eNpc, true);
+    look(mine), look(gold);
+    islands.changeRival(mine);
+    visit.wait();
+    EXPECT_FALSE(islands.spied.contains(mine));
+    EXPECT_TRUE(islands.spied.contains(gold));
+    islands.refresh({RefreshIsland::gold});
+    visit.wait();
+    EXPECT_TRUE(islands.spied.empty());
+    look(mine);
+    islands.view();
+    visit.wait();
+    EXPECT_TRUE(islands.spied.empty());
+}
+
 // Another player comes while this one looks on. What he loses is booked at once, and the visit's end compares all
 // books.
 TEST(IslandPlay, WhoIsRaidedHearsOfItAndKnowsWhatHeHasLost)

@@ -1,5 +1,8 @@
+#include "city/rules/city.h"
 #include "island/rules/auto_raids.h"
 #include "islander.h"
+#include "server/features/guild/guild.h"
+#include "server/features/world/lords.h"
 
 #include <gtest/gtest.h>
 #include <map>
@@ -140,6 +143,37 @@ TEST(IslandRevenge, AGuildAvengesItsMembers)
     EXPECT_EQ(help(mate["uid_w"])["msg"], "success");
 }
 
+TEST(IslandRevenge, OldCallsStandOnLaterPages)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.prepared("largeGuild", [](server::Call& call) {
+            call.begin("islandAlly");
+            server::Guild& guild = *server::guildOf(call, call.uid());
+            for (const std::string& uid : server::inventedLords())
+                if (guild.members.size() < 28 && !server::guildOf(call, uid))
+                    server::enlist(call, guild, uid);
+        });
+    });
+    Islander lord(server, "largeGuild");
+    const auto page = [&](int number) {
+        return lord.ask("IslandLog", {{"pageIndex", "7"}, {"page", std::to_string(number)}, {"type", "4"}});
+    };
+    Value first = page(1)["info"];
+    for (int days = 0; days < 12 && first["total_page"] == 1; ++days, first = page(1)["info"])
+        lord.pass(86400);
+    ASSERT_EQ(first["total_page"], 2);
+    EXPECT_EQ(first["island_log"].size(), 10U);
+    const auto newest = [](const Value& told) {
+        std::int64_t time = 0;
+        for (const Value& call : told["island_log"])
+            time = std::max<std::int64_t>(time, call["time"]);
+        return time;
+    };
+    EXPECT_GT(newest(first), newest(page(2)["info"]));
+    EXPECT_NE(page(first["total_page"].get<int>() + 1)["msg"], "success");
+}
+
 // Seven tenths of his power is what a lord is offered, and there he wins.
 TEST(IslandRaids, AreOfferedOnlyWhereTheyAreWon)
 {
@@ -161,6 +195,21 @@ TEST(IslandRaids, AreOfferedOnlyWhereTheyAreWon)
     }
     EXPECT_GE(fought, 20);
     EXPECT_GE(won, fought * 9 / 10) << fought; // of so few battles, chance loses one or two more than of many
+}
+
+TEST(IslandRaids, AnArmyWithoutSoldiersIsOfferedWeakerFoes)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.prepared("noSoldiers", [](server::Call& call) {
+            call.begin("islander");
+            call.mine<SoldierList>().updateTo({});
+        });
+    });
+    const auto powerOf = [&](const char* account) {
+        return Islander(server, account).ask("rushResource")["info"]["my_sword"].get<double>();
+    };
+    EXPECT_NEAR(powerOf("noSoldiers") / powerOf("islander"), 2. / 3, 0.001);
 }
 
 TEST(WorldChallenge, AVictoryBringsMeritAndTheSeasonsEndALetter)

@@ -74,8 +74,6 @@ TEST(LordSums, restsCostByTheMinuteBegunAndNamesAreCutBetweenCharacters)
     EXPECT_EQ(cooldownPrice(0), 1);
     EXPECT_EQ(cutName("一二三四五六七"), "一二三四五六");
     EXPECT_EQ(cutName(std::string(21, 'a')), std::string(20, 'a'));
-    EXPECT_EQ(trimmedName(" \tSir Kay \n"), "Sir Kay");
-    EXPECT_EQ(trimmedName("  "), "");
 }
 
 TEST_F(LordRules, strengthAndGemsAddOnlyWhereTheyBelong)

@@ -139,7 +139,7 @@ const Guest guests[] = {
     {"climber", {{"challenge_dungeon"}}},
     {"gladiator", {{"arena_shop"}, {"cross_arena_shop"}}},
     {"traveller", {{"expedition"}, {"expedition_shop"}}},
-    {"islander", {{"26"}, {"city_medal_reward"}}},
+    {"islandVeteran", {{"26"}, {"city_medal_reward"}}},
     {"guildLife",
      {{"guild_technology"}, {"guild_shop"}, {"guildBoss"}, {"guild_daily"}},
      [](Visit& visit) {

@@ -9,6 +9,9 @@
 #include "lord/model/lord_mgr.h"
 #include "mail/model/mail_mgr.h"
 #include "server/engine/server.h"
+#include "server/features/battle/formations.h"
+#include "server/features/guild/guild.h"
+#include "server/features/island/journal.h"
 #include "tour/arena_steps.h"
 #include "tour/companion.h"
 #include "tour/island_steps.h"
@@ -52,6 +55,14 @@ Crowd& meetInHub(Visit& visit, Game& other)
     other.routes.goTo("camelot");
     visit.waitFor("him", [&] { return crowd.find(other.user.uid()) != nullptr; });
     return crowd;
+}
+
+constexpr double soon = 2; // seconds until one sees what the other has done
+constexpr auto attackNews = "app.city.view.AttacedTipView";
+
+bool isTold(Game& game, std::string_view news)
+{
+    return game.scenes.getScene()->getViewEx(news) != nullptr;
 }
 
 // What a lord's journal says of a raid by another.
@@ -343,6 +354,9 @@ TEST(TwoPlayers, aRaidOnTheIslandsIsFeltAndAvenged)
     visit.waitFor(
         "the result", [&] { return visit.views().get(UserBattleMgr::resultView) != nullptr; }, 200);
     const bool won = visit.get<UserBattleMgr>().last()->result->won();
+    visit.waitFor(
+        "his news", [&] { return isTold(other.game, attackNews); }, soon);
+    EXPECT_EQ(other.get<CityMgr>().reslandIsAttacked, won);
     visit.wait(6);
     visit.tap("close", 3);
 
@@ -359,7 +373,67 @@ TEST(TwoPlayers, aRaidOnTheIslandsIsFeltAndAvenged)
     revenge.done = [&](auto&, auto&) { isOver = true; };
     other.get<UserBattleMgr>().startBattleToServer(std::move(revenge));
     visit.waitFor("his revenge", [&] { return isOver; });
-    EXPECT_TRUE(raidBy(visit, visit.game(), other.game.user.uid()));
+    const std::optional<IslandLogRecord> paidBack = raidBy(visit, visit.game(), other.game.user.uid());
+    ASSERT_TRUE(paidBack);
+    // He was on the islands, and is told at home. Nothing burns there unless he has lost something.
+    EXPECT_FALSE(isTold(visit.game(), attackNews));
+    visit.game().user.enterCityScene();
+    visit.waitFor("the news at home", [&] { return isTold(visit.game(), attackNews); });
+    EXPECT_EQ(visit.get<CityMgr>().reslandIsAttacked, !paidBack->res.empty());
+}
+
+TEST(TwoPlayers, whoHasRobbedAGuildMateIsNotAskedToAvengeHim)
+{
+    Visit visit("islandAlly");
+    visit.server().extend([](server::Actions& actions) {
+        const auto join = [](server::Call& call) -> std::string {
+            call.begin("islander");
+            for (server::Guild* guild : server::allGuilds(call))
+                if (guild->name == "Gulls of the Bay") {
+                    server::enlist(call, *guild, call.uid());
+                    return server::presidentOf(*guild);
+                }
+            return {};
+        };
+        actions.prepared("mate", [join](server::Call& call) { join(call); });
+        actions.prepared("robbed", [join, fightOut = server::autoFightOf(actions)](server::Call& call) {
+            const std::string robber = join(call);
+            const auto army = [](server::Call& his) { return server::armyOf(his, FormationProxyType::PRESET); };
+            server::BattleSide few = army(call);
+            few.teams.erase(few.teams.begin() + 1, few.teams.end());
+            const server::Fight fight =
+                fightOut(call, server::startOf(BattleType::pveRes, call.as(robber, army), few, 1));
+            server::enterJournals(call,
+                                  {.time = call.now(),
+                                   .build_id = "IS_C",
+                                   .res = {{"G", 4000}},
+                                   .offensive = server::sideOf(call, robber),
+                                   .defensive = server::sideOf(call, call.uid())},
+                                  fight);
+        });
+    });
+    Companion mate(visit, "mate"), robbed(visit, "robbed");
+    const std::string him = robbed.game.user.uid();
+    const std::optional<IslandLogRecord> raid = raidBy(visit, robbed.game, visit.game().user.uid());
+    ASSERT_TRUE(raid);
+    robbed.get<IslandJournalMgr>().askGuild({raid->pk_key});
+    const auto& asked = mate.get<IslandJournalMgr>().asked;
+    visit.waitFor(
+        "the call", [&] { return asked->has_value(); }, soon);
+    EXPECT_EQ(asked.get()->uid_w, him);
+    EXPECT_EQ(asked.get()->fname, nameOf(visit.game()));
+    EXPECT_EQ(asked.get()->fsword, visit.get<UserLordMgr>().lord.sword) << "all of it, as he knows his own";
+    EXPECT_FALSE(visit.get<IslandJournalMgr>().asked->has_value());
+    EXPECT_FALSE(robbed.get<IslandJournalMgr>().asked->has_value());
+
+    // Should his client ask all the same, it is refused.
+    std::optional<bool> tookPlace;
+    visit.game().events.addTaskListener(visit.game(), IslandJournalMgr::helped, [&](const TaskEvent& end) {
+        tookPlace = end.event.get<bool>("isHelpRevenge");
+    });
+    visit.get<IslandJournalMgr>().helpRevenge(*asked.get());
+    visit.wait();
+    EXPECT_EQ(tookPlace, false);
 }
 
 TEST(TwoPlayers, enemiesMeetInTheGuildWar)

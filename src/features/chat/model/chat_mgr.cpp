@@ -72,12 +72,13 @@ ChatMgr::ChatMgr(Game& its)
     });
     socket_.on(*this, SOCKET_STP::CHAT_MSG, [this](const Value& frame) {
         const ChatRecord record = readChatRecord(frame);
-        if (asksForRevenge(record) && record.uid_w != game.user.uid())
+        if (asksForRevenge(record) && mayAvenge(record.uid_w, record.text("fname")))
             game.events.dispatchEvent({ASK_HELP_REVENGE,
                                        {{"info",
                                          {{"fid_w", record.text("fid")},
                                           {"uid_w", record.uid_w},
                                           {"pk_key", record.text("pk_key")},
+                                          {"fname", record.text("fname")},
                                           {"fsword", record.number("fsword")},
                                           {"name", record.name}}}}});
         add(record.chat_type, {record});
@@ -85,6 +86,12 @@ ChatMgr::ChatMgr(Game& its)
     socket_.on(*this, SOCKET_STP::CHAT_SYS_MSG,
                [this](const Value& frame) { take(readAll(readWire<LineReply>(frame).contents.system)); });
     socket_.givenUp.bind(*this, [this] { lose(); });
+}
+
+bool ChatMgr::mayAvenge(const std::string& robbed, const std::string& robber) const
+{
+    const Lord& own = game.get<UserLordMgr>().lord;
+    return robbed != own.uid && robber != own.name.get();
 }
 
 void ChatMgr::onLogin(const LoginBlocks& blocks, Hold)

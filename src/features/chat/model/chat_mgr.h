@@ -30,6 +30,8 @@ public:
     // The marquee's next notice. One that had to wait for minutes stands in the chat, and is no news any more.
     std::optional<ChatRecord> takeHeadline();
 
+    // Whether a robbed member of the guild can hope for the player: he is neither of the two. `robber` is a name.
+    bool mayAvenge(const std::string& robbed, const std::string& robber) const;
     // Leads to what a notice speaks of.
     void onLinkClicked(const ChatRecord& record);
 

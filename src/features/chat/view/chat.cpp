@@ -4,6 +4,7 @@
 #include "chat/view/invite.h"
 #include "chat/view/notice_text.h"
 #include "core/time_text.h"
+#include "core/written.h"
 #include "scene/text/plain_text.h"
 #include "ui/widgets/check_box.h"
 #include "ui/widgets/text_input.h"
@@ -165,7 +166,7 @@ private:
     {
         auto& input = part<QETextInput>("words");
         const std::string words = input.getText();
-        if (words.find_first_not_of(' ') == std::string::npos)
+        if (tidied(words).empty())
             return;
         if (const std::string why = chat_.whyNot(chat_.channel); !why.empty())
             return game.prompts->showMsg(why);

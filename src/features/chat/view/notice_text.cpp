@@ -127,6 +127,9 @@ bool leads(Game& game, const ChatRecord& record, const NoticeKind& kind)
 {
     if (record.kind() == SYSTEM_MSG_TYPE::GAIN_FST_PAY_GIFT && game.user.actorInfo.first_pay_gift.get() == 1)
         return false; // he has it, too
+    if (record.kind() == SYSTEM_MSG_TYPE::RES_HELP_REVENGE &&
+        !game.get<ChatMgr>().mayAvenge(record.uid_w, record.text("fname")))
+        return false;
     return !kind.route.empty();
 }
 

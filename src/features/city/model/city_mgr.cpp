@@ -74,7 +74,8 @@ struct CityMgr::Inside {
     Harvests harvests;
     Patients patients;
     AttackLog island_tips_log;
-    bool fireCity = false; // an attack has been told of since the player came in
+    bool fireCity = false;            // an attack has been told of since the player came in
+    std::vector<IslandAttack> untold; // that he has suffered elsewhere
     std::vector<Job> helped;
 };
 
@@ -175,13 +176,15 @@ void CityMgr::Inside::followAttacks()
         if (!fireCity && first != island_tips_log.end() &&
             game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv))
             announce(first->second);
+        for (const IslandAttack& attack : std::exchange(untold, {}))
+            announce(attack);
     });
     onPush<std::vector<IslandAttack>>(city, SOCKET_STP::ISL_ATTCKED, [this](const auto& attacks) {
         for (const IslandAttack& attack : attacks)
             if (attack.isNews() && inCity())
                 announce(attack);
             else if (attack.isNews())
-                city.reslandIsAttacked = true;
+                untold.push_back(attack);
     });
 }
 
@@ -193,7 +196,8 @@ bool CityMgr::Inside::inCity() const
 void CityMgr::Inside::announce(const IslandAttack& attack)
 {
     fireCity = true;
-    city.reslandIsAttacked = true;
+    if (attack.hasCost())
+        city.reslandIsAttacked = true;
     game.scenes.openSeq("app.city.view.AttacedTipView", attack);
 }
 

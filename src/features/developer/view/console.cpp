@@ -35,8 +35,9 @@ Words split(const std::string& line)
 template <class Asked>
 void ask(Game& game, const Agreed<Asked>& action, const Asked& asked)
 {
-    game.network.sendMsgToServer(game, action.name, writeRecord(asked),
-                                 [&game](const ServerReply& reply) { game.prompts->showMsg(reply.msg); });
+    game.network.sendMsgToServer(game, action.name, writeRecord(asked), [&game](const ServerReply& reply) {
+        game.prompts->showMsg(reply.success() ? "gm_done" : reply.msg);
+    });
 }
 
 auto goTo(const char* route)

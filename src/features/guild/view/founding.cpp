@@ -1,5 +1,5 @@
+#include "core/written.h"
 #include "guild/view/parts.h"
-#include "lord/rules/growth.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/text_input.h"
 #include "ui/windows/message_box.h"
@@ -36,7 +36,7 @@ public:
 private:
     void confirm()
     {
-        const std::string name = trimmedName(part<QETextInput>("name").getText());
+        const std::string name = tidied(part<QETextInput>("name").getText());
         if (name.empty())
             return game.prompts->showMsg("guild_input1");
         if (name.size() < shortestGuildName || name.size() > longestGuildName)
@@ -49,7 +49,7 @@ private:
 
     void found(const std::string& name)
     {
-        guild_.createGuild({name, trimmedName(part<QETextInput>("notice").getText())}, *this, [this, name](auto&) {
+        guild_.createGuild({name, tidied(part<QETextInput>("notice").getText())}, *this, [this, name](auto&) {
             createMsgBox(game, {.text = tr("guild_becomePresident", name)});
             closeView();
         });

@@ -1,5 +1,6 @@
 #include "guild/view/parts.h"
 #include "mail/model/mail_mgr.h"
+#include "scene/text/plain_text.h"
 #include "ui/icons/player_head.h"
 #include "ui/look.h"
 #include "ui/tips/tips.h"
@@ -135,7 +136,7 @@ private:
     {
         auto card = std::make_unique<QEIconTips>();
         card->setTipWidth(230);
-        card->title(it.name);
+        card->title(plainText(it.name));
         card->button("island_see", [this, uid = it.uid] { game.routes.goTo("check_lord", {{"fid_w", uid}}); });
         card->button("word_mail", [this, it] {
             Friend member{.id = it.uid, .fname = it.name};

@@ -1,6 +1,6 @@
 #include "core/time_text.h"
+#include "core/written.h"
 #include "guild/view/parts.h"
-#include "lord/rules/growth.h"
 #include "ui/named.h"
 #include "ui/widgets/text_input.h"
 
@@ -55,7 +55,7 @@ public:
         auto& text = part<QETextInput>("text");
         text.setText(info.message.get());
         button("save").onClicked([this, &text] {
-            const std::string notice = trimmedName(text.getText());
+            const std::string notice = tidied(text.getText());
             if (notice.empty())
                 return game.prompts->showMsg("guild_input2");
             guild.setMessage({notice}, *this, [this](auto&) { closeView(); });
@@ -74,7 +74,7 @@ public:
         auto& text = part<QETextInput>("text");
         text.setText(tr("guild_tips18", info.group.g_name.get(), info.group.gid.get()));
         info.group.recruit_num.bind(*this, [this](int left) { label("left").plain(named("copy_frequency", left)); });
-        button("send").onClicked([this, &text] { send(trimmedName(text.getText())); });
+        button("send").onClicked([this, &text] { send(tidied(text.getText())); });
     }
 
 private:

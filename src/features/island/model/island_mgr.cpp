@@ -43,6 +43,7 @@ ResIslandMgr::ResIslandMgr(Game& its)
                                                   .done =
                                                       [this](auto&, auto&) {
                                                           toldAt_ = game.books.now();
+                                                          spied.updateTo({});
                                                           awaitRefresh();
                                                       },
                                                   .silent = true}),
@@ -56,7 +57,12 @@ ResIslandMgr::ResIslandMgr(Game& its)
                        else if (news.retain_time && asked.type == RefreshIsland::minerals)
                            island.ore_refresh_time = *news.retain_time;
                    },
-               .done = [this](auto&, auto&) { awaitRefresh(); },
+               .done =
+                   [this](auto&, auto& news) {
+                       if (!news.builds.empty())
+                           spied.updateTo({});
+                       awaitRefresh();
+                   },
                .silent = true}),
       unlockFog(*this, "ResourceIslandAction.IslandUnlockCloud",
                 {.rule =
@@ -81,7 +87,8 @@ ResIslandMgr::ResIslandMgr(Game& its)
                  .done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
       viewDay(*this, "ResourceIslandAction.dailyTaskView", {.loads = IslandDay::block, .silent = true}),
       change_(*this, "ResourceIslandAction.IslandChange",
-              {.rule = [](Ledger& me, auto&, auto& told) { takeNews(me, readWire<IslandNews>(told, "new rival")); }}),
+              {.rule = [](Ledger& me, auto&, auto& told) { takeNews(me, readWire<IslandNews>(told, "new rival")); },
+               .done = [this](auto& asked, auto&) { spied.remove(asked.b_id); }}),
       spy_(*this, "ResourceIslandAction.IslandSpy", {.done = [this](auto& asked, const SpyReport& told) {
           const std::string id = asked.b_id.value_or("");
           const IslandPoint* point = pointAt(id);
@@ -89,15 +96,11 @@ ResIslandMgr::ResIslandMgr(Game& its)
               return;
           SpyReport report = told;
           understand(game.device.tables, report, point->lv, game.books.now());
-          seen_[id] = *point;
           spied.set(id, std::move(report));
       }})
 {
     keepLater(island);
     keepLater(day);
-    const auto forget = [this](const std::string& id, const IslandPoint& now) { forgetChanged(id, now); };
-    island.builds.bindSet(*this, forget);
-    island.builds.bindRemove(*this, forget);
 }
 
 // The city is there before the answer.
@@ -146,15 +149,6 @@ std::string ResIslandMgr::getRandomIdByOcpyType(OCCUPIED_BY holder) const
         if (point.occupied_by == holder)
             ids.push_back(id);
     return ids.empty() ? "" : ids[std::size_t(anyFrom(0, int(ids.size()) - 1))];
-}
-
-void ResIslandMgr::forgetChanged(const std::string& id, const IslandPoint& now)
-{
-    const auto seen = seen_.find(id);
-    if (seen == seen_.end() || (pointAt(id) && now.sameHolder(seen->second)))
-        return;
-    seen_.erase(seen);
-    spied.remove(id);
 }
 
 BattleRequest ResIslandMgr::battleFor(const std::string& id)

@@ -20,7 +20,8 @@ public:
     IslandView island;
     std::optional<std::int64_t> shownMedals; // as the player has seen them last
     IslandDay day;
-    // By point. A report is dropped when the point gets another holder.
+    // By point. Nothing on a map tells one guard from another, so a report lasts until the server tells of its point
+    // anew.
     BindableArray<SpyReport> spied;
 
     // ---- Points
@@ -61,12 +62,10 @@ public:
 
 private:
     void awaitRefresh();
-    void forgetChanged(const std::string& id, const IslandPoint& now);
 
     const ServerAction<OfPoint, Value> change_;
     const ServerAction<SpyOn, SpyReport> spy_;
-    std::int64_t toldAt_ = 0;                 // when the server last told of all points
-    std::map<std::string, IslandPoint> seen_; // as the spies found them
+    std::int64_t toldAt_ = 0; // when the server last told of all points
     std::int64_t watchedUntil_ = 0;
     std::string won_;
     Owner untilRefresh_;

@@ -25,7 +25,7 @@ struct RaidTarget : PlayerPicture {
 };
 
 struct RaidList {
-    std::int64_t my_sword = 0;              // the power of the heroes who go
+    std::int64_t my_sword = 0;              // the power of the army, which sinks when soldiers are missing
     std::map<std::string, int> soldier;     // fit for battle, by the number of their kind
     std::map<std::string, RaidTarget> list; // by point
 

@@ -228,8 +228,9 @@ private:
     // Behind the merit that has just risen.
     void glitter()
     {
-        Node& rays = content().add<Sprite>("rays_gold").size(110, 110).pos(picture("merit_icon").pos());
-        rays.z(picture("merit_icon").z() - 1).setScale(0.2f);
+        Sprite& icon = picture("merit_icon");
+        Node& rays = icon.add<Sprite>("rays_gold").size(110, 110).pos(icon.size().width / 2, icon.size().height / 2);
+        rays.color(colorOf("orange")).z(-1).setScale(0.2f);
         rays.run(sequence(together(scaleTo(0.5, 1), rotateBy(0.8, 60), sequence(wait(0.4), fadeOut(0.4))), removal()));
     }
 

@@ -1,3 +1,4 @@
+#include "chat/model/chat_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "island/model/island_mgr.h"
 #include "island/model/journal_mgr.h"
@@ -81,10 +82,14 @@ public:
                 journal_.withoutNews = selected;
                 showLog();
             });
-        list("log").onPage(*this, [this](QEScrollList::Page end) {
-            if (end == QEScrollList::Page::PAGE_BOTTOM && page_ < pages_)
-                ask(page_ + 1);
-        });
+        for (const char* name : {"log", "calls"})
+            list(name).onPage(*this, [this](QEScrollList::Page end) {
+                if (end == QEScrollList::Page::PAGE_BOTTOM && page_ < pages_)
+                    ask(page_ + 1);
+            });
+        list("calls").show(
+            calls_, [this](ListRow& row, const RevengeCall& call) { fillCall(row, call); },
+            [](const RevengeCall& a, const RevengeCall& b) { return a.time > b.time; });
         auto& tabs = part<QETabBar>("tabs");
         tabs.setTabs({"word_defense", "territory_assist", "word_attack2"});
         tabs.onTabClicked(*this, [this](int tab) {
@@ -92,7 +97,7 @@ public:
         });
         game.events.addTaskListener(*this, IslandJournalMgr::helped, [this](const TaskEvent&) {
             if (log_ == IslandLog::help)
-                askCalls();
+                showCalls();
         });
         tabs.setSelectIndex(0);
     }
@@ -125,26 +130,18 @@ private:
         list("calls").visible(isHelp);
         label("empty").visible(false);
         if (isHelp)
-            return askCalls();
+            return showCalls();
         showLog();
         ask(1);
     }
 
     // Only a guild avenges its members.
-    void askCalls()
+    void showCalls()
     {
+        calls_.updateTo({});
         if (!game.get<GuildMgr>().isMember())
             return label("empty").setString("allianceBattle_tips61").visible(true), void();
-        asking_.end();
-        journal_.readCalls({.type = IslandLog::help}, asking_, [this](const IslandLogPage<RevengeCall>& told) {
-            now_ = told.nowtime;
-            std::vector<RevengeCall> calls;
-            for (const auto& [number, call] : told.island_log)
-                calls.push_back(call);
-            std::ranges::stable_sort(calls, std::greater(), &RevengeCall::time);
-            label("empty").setString("island_no_calls").visible(calls.empty());
-            list("calls").show(calls, [this](ListRow& row, const RevengeCall& call) { fillCall(row, call); });
-        });
+        ask(1);
     }
 
     void fillCall(ListRow& row, const RevengeCall& call)
@@ -153,22 +150,34 @@ private:
         row.part<QERichText>("text").tr("revenge_tips15", call.name, call.fname);
         row.label("power").plain(std::to_string(call.fsword));
         row.label("time").plain(ago(double(now_ - call.time)));
-        const bool over = now_ - call.time > RevengeCall::lasts, own = call.uid_w == game.get<UserLordMgr>().lord.uid;
+        const bool over = now_ - call.time > RevengeCall::lasts;
         row.label("state").setString(over ? "word_Expired" : "island_avenged").visible(over || call.win == 1);
-        row.button("help").setIsEnabled(!own).onClicked([this, call] { offerRevenge(game, call); });
-        row.button("help").visible(!over && call.win != 1);
+        row.button("help")
+            .setIsEnabled(game.get<ChatMgr>().mayAvenge(call.uid_w, call.fname))
+            .onClicked([this, call] { offerRevenge(game, call); })
+            .visible(!over && call.win != 1);
     }
 
     void ask(int page)
     {
         asking_.end();
-        journal_.read({.page = page, .type = log_}, asking_, [this](const IslandLogPage<IslandLogRecord>& told) {
-            page_ = told.page, pages_ = told.total_page, now_ = told.nowtime;
+        const AskIslandLog order{.page = page, .type = log_};
+        if (log_ == IslandLog::help)
+            return journal_.readCalls(order, asking_,
+                                      [this](const auto& told) { add(told, calls_, "island_no_calls"); });
+        journal_.read(order, asking_, [this](const auto& told) {
             revengesLeft_ = told.can_revenge_num.value_or(0);
-            for (const auto& [number, battle] : told.island_log)
-                battles_.set(number, battle);
-            label("empty").setString("island_journal_empty").visible(battles_.empty());
+            add(told, battles_, "island_journal_empty");
         });
+    }
+
+    template <class Entry>
+    void add(const IslandLogPage<Entry>& told, BindableArray<Entry, int>& all, const char* whyNone)
+    {
+        page_ = told.page, pages_ = told.total_page, now_ = told.nowtime;
+        for (const auto& [number, entry] : told.island_log)
+            all.set(number, entry);
+        label("empty").setString(whyNone).visible(all.empty());
     }
 
     void showLog()
@@ -219,6 +228,7 @@ private:
     IslandJournalMgr& journal_;
     IslandLog log_ = IslandLog::defence;
     BindableArray<IslandLogRecord, int> battles_;
+    BindableArray<RevengeCall, int> calls_;
     Owner asking_;
     int page_ = 1, pages_ = 1, revengesLeft_ = 0;
     std::int64_t now_ = 0;
@@ -438,7 +448,7 @@ void registerIslandJournal(Features& features)
 {
     features.view<HelpRevengeButton>("app.View.resIsland.HelpRevengeButton");
     features.targets["func_help_revenge"] = [](Game& game, const Value& params) {
-        if (const auto call = readWire<RevengeCall>(params); call.uid_w != game.user.uid())
+        if (const auto call = readWire<RevengeCall>(params); game.get<ChatMgr>().mayAvenge(call.uid_w, call.fname))
             offerRevenge(game, call);
     };
     features.manager<IslandJournalMgr>();

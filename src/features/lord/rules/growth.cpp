@@ -102,13 +102,6 @@ void endLordDay(Ledger& me)
     lord.use_power_potion = 0;
 }
 
-std::string trimmedName(std::string_view name)
-{
-    constexpr std::string_view blank = " \t\r\n\v\f";
-    const std::size_t first = name.find_first_not_of(blank);
-    return first == name.npos ? "" : std::string(name.substr(first, name.find_last_not_of(blank) - first + 1));
-}
-
 std::string cutName(std::string_view name)
 {
     std::size_t end = std::min(name.size(), NAME_MAX_LENGTH);

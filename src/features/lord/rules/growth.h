@@ -151,8 +151,6 @@ struct ChangeName {
     }
 };
 
-// Without the white space around it.
-std::string trimmedName(std::string_view name);
 // As much of it as is allowed, in whole characters.
 std::string cutName(std::string_view name);
 // A card if he has one, else what a card costs.

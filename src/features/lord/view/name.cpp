@@ -1,5 +1,7 @@
+#include "core/written.h"
 #include "game/plot_event.h"
 #include "lord/view/parts.h"
+#include "scene/text/plain_text.h"
 #include "ui/widgets/text_input.h"
 
 namespace vq
@@ -25,7 +27,7 @@ public:
     void build() override
     {
         input().setText(lord.name.get());
-        input().setPlaceHolder(lord.name.get());
+        input().setPlaceHolder(plainText(lord.name.get()));
         input().onEdit(*this, [this](QETextInput::Edit edit) { makeRoom(edit); });
         for (const char* name : {"ok", "card", "diamonds"})
             button(name).onClicked([this] { send(); });
@@ -56,7 +58,7 @@ private:
 
     void send()
     {
-        const std::string name = trimmedName(input().getText());
+        const std::string name = tidied(input().getText());
         if (!step_ && !missingOf(game.books, renamePrice(game.books)).empty())
             return game.prompts->showMsg("msg_code_2");
         if (name.empty())

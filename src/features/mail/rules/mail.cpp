@@ -1,11 +1,13 @@
 #include "mail/rules/mail.h"
 
+#include "core/written.h"
+
 namespace vq
 {
 
 bool isMessage(std::string_view words)
 {
-    return words.find_first_not_of(" \t\r\n") != std::string_view::npos && words.size() <= longestMessage;
+    return !tidied(words).empty() && words.size() <= longestMessage;
 }
 
 BindableArray<MailRecord> Mailbox::Lists::emptyFeedback()

@@ -77,7 +77,7 @@ public:
             if (word == BossWord::none)
                 handler(message);
             else
-                game.prompts->showMsg(std::to_string(word));
+                game.prompts->showMsg(fmt::format("world_boss_{}", word));
         });
     }
 

@@ -17,27 +17,30 @@ namespace
 
 constexpr const char* evaluateView = "app.city.view.EvaluateView";
 
-// Who has attacked the player's island, and what that has cost him. It is opened with the attack.
+// Who has attacked the player's island, and what that has cost him. Where it has cost nothing, only the journal knows
+// how it went, and the way there is open. It is opened with the attack.
 class AttacedTipView final : public View
 {
 public:
     explicit AttacedTipView(Game& its) : View(its, "island_attacked") {}
 
-    void build() override
-    {
-        button("ok").onClicked([this] { closeView(); });
-    }
-
     void show(const ViewArgs& args) override
     {
         const auto attack = args.as<IslandAttack>();
+        const bool hasCost = attack.hasCost();
         const Attacker who = attack.offensive.value_or(Attacker());
         const std::string name = tr("city_at_level", who.name, who.lv);
         part<QEPlayerHead>("head").show(game, who);
         label("name").plain(name);
         label("guild").plain(who.group_name.empty() ? "" : named("word_guild", who.group_name));
         part<QEPower>("power").show(who.sword);
-        part<QERichText>("report").tr("allianceBattle_tips65", name);
+        part<QERichText>("report").tr(hasCost ? "allianceBattle_tips65" : "island_nothing_taken", name);
+        label("lost").visible(hasCost);
+        button("ok").setLabelString(hasCost ? "word_ok" : "word_journal").onClicked([this, hasCost] {
+            if (!hasCost)
+                game.routes.goTo("res_island_journal");
+            closeView();
+        });
         part<Node>("protected").visible(attack.is_world_protect == 1);
 
         using Loss = std::pair<std::string, std::int64_t>;

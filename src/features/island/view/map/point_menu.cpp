@@ -25,9 +25,11 @@ ResBuildMenu::ResBuildMenu(Game& game, std::string point, float mapScale)
     addButton(Choice::crusade, "island_attack", "word_crusade", {104, 34});
 
     ResIslandMgr& islands = game.get<ResIslandMgr>();
-    islands.spied.bind(*this, point_, [this](const SpyReport*) { showReport(); });
-    if (!islands.spied.contains(point_))
-        islands.spy(point_, *this, [this] { showReport(); });
+    islands.spied.bind(*this, point_, [this, &islands](const SpyReport* report) {
+        if (!report)
+            islands.spy(point_, *this, [this] { showReport(); });
+        showReport();
+    });
 }
 
 void ResBuildMenu::addButton(Choice choice, const char* picture, const char* text, Vec2 at)

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// What players write: the names of lords and guilds, notices, lines of the chat. Others only see what is drawn of it,
+// which no blank is, and none of the signs that hide between letters or turn their order around.
+
+namespace vq
+{
+
+// As it is kept: it begins and ends with something that is drawn, and no hidden sign is in it but those that shape
+// their neighbours, as in Persian words and emoji. Empty when nobody could read anything.
+std::string tidied(std::string_view text);
+
+// Two names that have the same likeness can't be told apart. Capitals and blanks don't count.
+std::string likenessOf(std::string_view name);
+
+}

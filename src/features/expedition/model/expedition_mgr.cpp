@@ -25,8 +25,7 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
              .done = [this](auto&, auto&) { renew_(); }}),
       shop(*this, expeditionShop, SHOP),
       view_(*this, "AttackExpeditionAction.view", {.done = [this](auto&, auto& told) { take(told); }}),
-      renew_(*this, "AttackExpeditionAction.view",
-             {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      renew_(*this, "AttackExpeditionAction.view", {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
       themeView_(*this, "AttackExpeditionAction.themeView",
                  {.done =
                       [this](auto&, auto& told) {

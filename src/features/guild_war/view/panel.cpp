@@ -162,6 +162,7 @@ private:
     WarView told_;
     int chosen_ = 0;
 };
+
 }
 
 void registerWarPanel(Features& features)

@@ -142,9 +142,9 @@ VipGiftContent giveGift(Call& call, const OfLevel& of)
     return gift;
 }
 
-SvipReward giveReward(Call& call, const OfLevel& of)
+Claimed giveReward(Call& call, const OfLevel& of)
 {
-    const SvipReward reward{getConfigBySvipLv(call.tables(), of.index).reward};
+    const Claimed reward{getConfigBySvipLv(call.tables(), of.index).reward};
     takeSvipReward(call, of, reward);
     return reward;
 }

@@ -20,7 +20,7 @@ inline constexpr Agreed<NoParams, VipGiftsTold> viewVipGifts{
     [](Ledger& me, const NoParams&, const VipGiftsTold& told) { takeOverGifts(me, told); }};
 
 inline constexpr Agreed<OfLevel, VipGiftContent> takeVipGift{"FeedAction.getVipGift", vq::takeVipGift};
-inline constexpr Agreed<OfLevel, SvipReward> takeSvipReward{"FeedAction.getSvipReward", vq::takeSvipReward};
+inline constexpr Agreed<OfLevel, Claimed> takeSvipReward{"FeedAction.getSvipReward", vq::takeSvipReward};
 
 // The nine cards of today, and what a draw has won.
 inline constexpr Agreed<LotteryKind, std::vector<LotteryPrize>> viewVipCards{"FeedAction.vipLotteryView"};

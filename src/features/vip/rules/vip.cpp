@@ -193,7 +193,7 @@ bool bolCanGetSvipReward(const Vip& vip)
     return false;
 }
 
-void takeSvipReward(Ledger& me, const OfLevel& of, const SvipReward& its)
+void takeSvipReward(Ledger& me, const OfLevel& of, const Claimed& its)
 {
     Vip& vip = me.mine<Vip>();
     me.require(isSvipRewardWaiting(vip, of.index));

@@ -2,6 +2,7 @@
 
 #include "bag/rules/requests.h"
 #include "core/observable.h"
+#include "session/rules/claimable.h"
 
 // VIP is a level earned with points; its privileges hold while VIP time runs. SVIP is earned by buying diamonds.
 
@@ -240,10 +241,6 @@ struct VipGiftContent {
     Items item_list;
     static void fields(auto& f) { f("item_list", &VipGiftContent::item_list, within(0, mostOfAnything)); }
 };
-struct SvipReward {
-    Items reward_list;
-    static void fields(auto& f) { f("reward_list", &SvipReward::reward_list, within(0, mostOfAnything)); }
-};
 
 // Whether the gift can be claimed, as far as VIP time doesn't matter.
 bool isWaiting(const VipGift& gift, std::int64_t now);
@@ -253,7 +250,7 @@ void takeVipGift(Ledger& me, const OfLevel& of, const VipGiftContent& its);
 // One that nothing is known of can be received, too.
 bool isSvipRewardWaiting(const Vip& vip, int level);
 bool bolCanGetSvipReward(const Vip& vip);
-void takeSvipReward(Ledger& me, const OfLevel& of, const SvipReward& its);
+void takeSvipReward(Ledger& me, const OfLevel& of, const Claimed& its);
 
 struct VipGiftsTold {
     struct Gift {

@@ -1,4 +1,4 @@
-#include "festival/rules/theme.h"
+#include "festival/rules/actions.h"
 
 #include "core/days.h"
 #include "hub/rules/gifts.h"
@@ -223,28 +223,27 @@ ThemeActivity& openFestival(Call& call)
 
 // ---- Luck
 
-void breakEgg(Call& call)
+InTheEgg breakEgg(Call& call, const BreakEgg& egg)
 {
     constexpr std::size_t longest = 12;
-    const Egg egg = call.read<BreakEgg>().type;
     const ThemeActivity& festival = openFestival(call);
     call.require(festival.eggs_start <= call.now() && call.now() < festival.eggs_end, "activity_alreadyEnd");
     std::vector<EggPrize> prizes;
     for (const auto& [id, prize] : call.table<EggPrize>())
-        if (prize.type == int(egg))
+        if (prize.type == int(egg.type))
             prizes.push_back(prize);
     call.require(!prizes.empty());
-    const EggPrize& prize = drawByOdds(prizes);
-    breakThemeEgg(call, egg, prize.reward);
+    const InTheEgg got{drawByOdds(prizes).reward};
+    breakThemeEgg(call, egg, got);
     auto& log = call.mine<EggLog>().log;
-    log.insert(log.begin(), {prize.reward, egg});
+    log.insert(log.begin(), {got.reward, egg.type});
     if (log.size() > longest)
         log.pop_back();
-    call.answer(writeRecord(InTheEgg{prize.reward}));
+    return got;
 }
 
 // The better a slot, the rarer: diamonds and the like come with a fifth of the luck.
-void turnWheel(Call& call)
+WheelStop turnWheel(Call& call)
 {
     constexpr int usual = 10, rare = 2;
     constexpr std::int64_t muchMoney = 100;
@@ -252,33 +251,39 @@ void turnWheel(Call& call)
     const std::vector<Items>& slots = call.need(themeOf(call)).lottery;
     const Items& prize =
         drawByOdds(slots, [](const Items& it) { return it.contains("D") && it.at("D") >= muchMoney ? rare : usual; });
-    turnThemeWheel(call, prize);
     WheelStop stop;
     stop.reward_list = prize;
     stop.index = int(&prize - slots.data()) + 1;
-    call.answer(writeRecord(stop));
+    turnThemeWheel(call, {}, stop);
+    return stop;
 }
 
-void buy(Call& call)
+Claimed buy(Call& call, const BuyInTheme& order)
 {
-    const auto order = call.read<BuyInTheme>();
     const ThemeActivity& festival = openFestival(call);
     if (order.type == ThemeShopType::mountBox)
         call.require(festival.shop1.start < call.now() && call.now() < festival.shop1.end, "activity_alreadyEnd");
     const Claimed got{themeGoods(call, order)};
-    buyInTheme(call, order, got.reward_list);
-    call.answer(writeRecord(got));
+    buyInTheme(call, order, got);
+    return got;
 }
 
-void like(Call& call)
+Liked like(Call& call, const OfRanked& whom)
 {
-    const std::string uid = call.read<OfRanked>().uid_w;
     ThemeActivity& festival = openFestival(call);
     const auto& ranked = festival.base_data->rank;
-    call.require(std::ranges::find(ranked, uid, &ThemeRanking::Lord::uid_w) != ranked.end());
-    likeInTheme(call, uid);
-    ++fairOf(call).likes[uid];
-    call.answer(writeRecord(Liked{festival.base_data->like_num}));
+    call.require(std::ranges::find(ranked, whom.uid_w, &ThemeRanking::Lord::uid_w) != ranked.end());
+    likeInTheme(call, whom);
+    ++fairOf(call).likes[whom.uid_w];
+    return {festival.base_data->like_num};
+}
+
+Claimed reward(Call& call, const OfThemeStep& which)
+{
+    openFestival(call);
+    const Claimed got{themeStep(call, which).reward};
+    claimThemeStep(call, which, got);
+    return got;
 }
 
 // So many days after a harvest fair began. On its first day he has done something for each kind of task, and has got
@@ -304,23 +309,17 @@ void addFestival(Actions& actions)
 {
     actions.onEnter([](Call& call) { festivalOf(call); });
     actions.block<ThemeActivity>();
-    actions.on("FeedAction.themeActivity", [](Call& call) { call.answer(writeRecord(openFestival(call))); });
-    actions.on("FeedAction.getThemeReward", [](Call& call) {
-        const auto which = call.read<OfThemeStep>();
-        openFestival(call);
-        const Claimed got{themeStep(call, which).reward};
-        claimThemeStep(call, which, got.reward_list);
-        call.answer(writeRecord(got));
-    });
-    actions.on("FeedAction.themeShopping", buy);
-    actions.on("FeedAction.themeEgg", breakEgg);
-    actions.on("FeedAction.eggLog", [](Call& call) { call.answer(writeRecord(call.mine<EggLog>())); });
-    actions.on("FeedAction.themeLottery", turnWheel);
-    actions.on("FeedAction.getThemeRankReward", [](Call& call) {
+    actions.on(action::viewFestival, [](Call& call) { openFestival(call); });
+    actions.on(action::claimThemeStep, reward);
+    actions.on(action::buyInTheme, buy);
+    actions.on(action::breakEgg, breakEgg);
+    actions.on(action::viewEggLog, [](Call& call) { return call.mine<EggLog>(); });
+    actions.on(action::turnThemeWheel, turnWheel);
+    actions.on(action::takeThemePlace, [](Call& call) {
         openFestival(call);
         takeThemePlace(call);
     });
-    actions.on("FeedAction.getLikeReward", like);
+    actions.on(action::likeInTheme, like);
 
     actions.prepared("fairgoer", atTheFair(0));
     actions.prepared("fairgoer_week2", atTheFair(8));

@@ -7,7 +7,7 @@
 #include "server/features/sign_in.h"
 #include "server/features/top_ups.h"
 #include "session/rules/session.h"
-#include "vip/rules/vip.h"
+#include "vip/rules/actions.h"
 
 namespace vq::server
 {
@@ -85,23 +85,68 @@ std::vector<LotteryCard> cardsOfToday(Call& call)
     return chosen;
 }
 
-void showLottery(Call& call)
+std::vector<LotteryPrize> showLottery(Call& call)
 {
-    Value cards = Value::array();
+    std::vector<LotteryPrize> cards;
     for (const LotteryCard& card : cardsOfToday(call))
-        cards.push_back({{"item_id", card.item}, {"item_num", card.num}});
-    call.answer(cards);
+        cards.push_back({card.item, card.num});
+    return cards;
 }
 
-void draw(Call& call)
+VipGiftContent draw(Call& call, const LotteryKind& kind)
 {
     countDraws(call);
     const std::vector<LotteryCard> cards = cardsOfToday(call);
     const LotteryCard& drawn = drawByOdds(cards, &LotteryCard::weight);
-    const Items prize{{drawn.item, drawn.num}};
-    takeLotteryPrize(call, prize);
+    const VipGiftContent won{{{drawn.item, drawn.num}}};
+    takeLotteryPrize(call, kind, won);
     ++call.mine<VipDays>().drawn;
-    call.answer(writeRecord(VipGiftContent{prize}));
+    return won;
+}
+
+// ---- Time, points and what they bring
+
+VipTime tellTime(Call& call)
+{
+    return {vipStanding(call).vip_time};
+}
+
+VipStanding addTime(Call& call, const UseVipItem& use)
+{
+    addVipTime(call, takeVipItem(call, use, ItemType::VIPA).gives("vip_time"));
+    return vipStanding(call);
+}
+
+VipStanding addPoints(Call& call, const UseVipItem& use)
+{
+    addVipScore(call, int(takeVipItem(call, use, ItemType::VIPC).gives("vip_score")));
+    return vipStanding(call);
+}
+
+SvipStanding tellSvip(Call& call)
+{
+    const Vip& vip = call.mine<Vip>();
+    return {vip.svip_lv, vip.diamond_charge, {vip.reward_state.begin(), vip.reward_state.end()}};
+}
+
+VipGiftsTold tellGifts(Call& call)
+{
+    countDraws(call);
+    return vipGiftsTold(call);
+}
+
+VipGiftContent giveGift(Call& call, const OfLevel& of)
+{
+    const VipGiftContent gift{vipLevel(call.tables(), of.index).item};
+    takeVipGift(call, of, gift);
+    return gift;
+}
+
+Claimed giveReward(Call& call, const OfLevel& of)
+{
+    const Claimed reward{getConfigBySvipLv(call.tables(), of.index).reward};
+    takeSvipReward(call, of, reward);
+    return reward;
 }
 
 }
@@ -128,42 +173,16 @@ void addVip(Actions& actions)
         if (call.mine<Lord>().lv > 0)
             countVisit(call);
     });
-    actions.onEnter([](Call& call) {
-        call.answer({{VipTime::block, writeRecord(VipTime{vipStanding(call).vip_time})}});
-    });
-    actions.on("FeedAction.vipView", [](Call& call) { call.answer(writeRecord(VipTime{vipStanding(call).vip_time})); });
-    actions.on("FeedAction.svipView", [](Call& call) {
-        const Vip& vip = call.mine<Vip>();
-        call.answer(writeRecord(
-            SvipStanding{vip.svip_lv, vip.diamond_charge, {vip.reward_state.begin(), vip.reward_state.end()}}));
-    });
-    actions.on("FeedAction.activateVip", [](Call& call) {
-        addVipTime(call, takeVipItem(call, call.read<UseVipItem>(), ItemType::VIPA).gives("vip_time"));
-        call.answer(writeRecord(vipStanding(call)));
-    });
-    actions.on("FeedAction.addVipPoint", [](Call& call) {
-        addVipScore(call, int(takeVipItem(call, call.read<UseVipItem>(), ItemType::VIPC).gives("vip_score")));
-        call.answer(writeRecord(vipStanding(call)));
-    });
-
-    actions.on("FeedAction.vipLevelGiftView", [](Call& call) {
-        countDraws(call);
-        call.answer(writeRecord(vipGiftsTold(call)));
-    });
-    actions.on("FeedAction.getVipGift", [](Call& call) {
-        const int level = call.read<OfLevel>().index;
-        const Items& gift = vipLevel(call.tables(), level).item;
-        takeVipGift(call, level, gift);
-        call.answer(writeRecord(VipGiftContent{gift}));
-    });
-    actions.on("FeedAction.getSvipReward", [](Call& call) {
-        const int level = call.read<OfLevel>().index;
-        const Items& reward = getConfigBySvipLv(call.tables(), level).reward;
-        takeSvipReward(call, level, reward);
-        call.answer(writeRecord(SvipReward{reward}));
-    });
-    actions.on("FeedAction.vipLotteryView", showLottery);
-    actions.on("FeedAction.vipLottery", draw);
+    actions.onEnter([](Call& call) { call.answer({{VipTime::block, writeRecord(tellTime(call))}}); });
+    actions.on(action::viewVipTime, tellTime);
+    actions.on(action::useVipTime, addTime);
+    actions.on(action::useVipPoints, addPoints);
+    actions.on(action::viewSvip, tellSvip);
+    actions.on(action::viewVipGifts, tellGifts);
+    actions.on(action::takeVipGift, giveGift);
+    actions.on(action::takeSvipReward, giveReward);
+    actions.on(action::viewVipCards, showLottery);
+    actions.on(action::drawVipCard, draw);
 
     // Has the points for another level in his bag, and has to buy VIP time.
     actions.prepared("vipGuest", [](Call& call) {

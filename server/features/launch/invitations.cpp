@@ -1,7 +1,6 @@
-#include "launch/rules/invitation.h"
+#include "launch/rules/actions.h"
 
 #include "core/days.h"
-#include "launch/rules/requests.h"
 #include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/features.h"
@@ -188,23 +187,22 @@ std::map<int, int> statesOf(Call& call, InviteReward kind)
     return states;
 }
 
-void tellInvitations(Call& call)
+InvitationInfo tellInvitations(Call& call)
 {
     Invitation& own = invitationOf(call);
     const int most = inviteRules(call.tables()).code_use_num;
-    call.answer(writeRecord(InvitationInfo{.invite_num = int(own.guests.size()),
-                                           .invite_num_state = statesOf(call, InviteReward::number),
-                                           .friend_lv_state = statesOf(call, InviteReward::level),
-                                           .can_get = earnedRebate(call, own) - own.claimed,
-                                           .already_got = own.claimed,
-                                           .last_time = weekStart(double(call.now())) + aWeek - call.now(),
-                                           .code_num = std::min(int(own.guests.size()), most),
-                                           .invite_code = inviteCodeOf(call.uid())}));
+    return {.invite_num = int(own.guests.size()),
+            .invite_num_state = statesOf(call, InviteReward::number),
+            .friend_lv_state = statesOf(call, InviteReward::level),
+            .can_get = earnedRebate(call, own) - own.claimed,
+            .already_got = own.claimed,
+            .last_time = weekStart(double(call.now())) + aWeek - call.now(),
+            .code_num = std::min(int(own.guests.size()), most),
+            .invite_code = inviteCodeOf(call.uid())};
 }
 
-void claimInvitation(Call& call)
+void claimInvitation(Call& call, const ClaimInvite& asked)
 {
-    const auto asked = call.read<ClaimInvite>();
     if (asked.type == InviteReward::rebate) {
         Invitation& own = invitationOf(call);
         const std::int64_t waiting = earnedRebate(call, own) - own.claimed;
@@ -218,7 +216,7 @@ void claimInvitation(Call& call)
     }
 }
 
-void listInvited(Call& call)
+InvitedFriends listInvited(Call& call)
 {
     const Invitation& own = invitationOf(call);
     const std::int64_t today = dayOf(call);
@@ -228,12 +226,12 @@ void listInvited(Call& call)
         const auto cheered = own.cheered.find(uid);
         told.f_arr[uid] = {lord.name, lord.lv, homeWorld, cheered == own.cheered.end() || cheered->second != today};
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
-void cheer(Call& call)
+void cheer(Call& call, const CheerFriend& whom)
 {
-    const std::string uid = call.read<CheerFriend>().fid_w;
+    const std::string& uid = whom.fid_w;
     Invitation& own = call.mine<Invitation>();
     call.require(own.guests.contains(uid));
     const std::int64_t today = dayOf(call);
@@ -259,12 +257,12 @@ struct UsedCodes {
     static void fields(auto& f) { f("codes", &UsedCodes::codes); }
 };
 
-void enterGiftCode(Call& call, const std::string& code)
+LaunchWon enterGiftCode(Call& call, const std::string& code)
 {
     const GiftCode& gift = call.need(call.table<GiftCode>().find(code), "code_error");
     call.require(call.mine<UsedCodes>().codes.emplace(code, call.now()).second, "code_error");
     call.grant(gift.reward);
-    call.answer(writeRecord(LaunchWon{gift.reward}));
+    return {gift.reward};
 }
 
 // As people type it: with blanks around it, in small letters.
@@ -277,22 +275,24 @@ std::string tidyCode(std::string_view typed)
     return code;
 }
 
-void enterCode(Call& call)
+LaunchWon enterCode(Call& call, const EnterCode& asked)
 {
-    const auto asked = call.read<EnterCode>();
     const std::string code = tidyCode(asked.code);
-    asked.type == EnterCode::ofFriend ? enterFriendsCode(call, code) : enterGiftCode(call, code);
+    if (asked.type != EnterCode::ofFriend)
+        return enterGiftCode(call, code);
+    enterFriendsCode(call, code);
+    return {};
 }
 
 }
 
 void addInvitations(Actions& actions)
 {
-    actions.on("FriendAction.dimondView", tellInvitations);
-    actions.on("FriendAction.getFriendReward", claimInvitation);
-    actions.on("FriendAction.checkFriend", listInvited);
-    actions.on("FriendAction.sendFriendMail", cheer);
-    actions.on("FeedAction.activateSerialNumber", enterCode);
+    actions.on(action::viewInvitations, tellInvitations);
+    actions.on(action::claimInvitation, claimInvitation);
+    actions.on(action::viewInvited, listInvited);
+    actions.on(action::cheerFriend, cheer);
+    actions.on(action::enterCode, enterCode);
 }
 
 }

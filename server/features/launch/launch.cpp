@@ -1,8 +1,7 @@
-#include "launch/rules/launch.h"
+#include "launch/rules/actions.h"
 
 #include "campaign/rules/campaign.h"
 #include "city/rules/town.h"
-#include "launch/rules/requests.h"
 #include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/city/prepared.h"
@@ -200,7 +199,7 @@ LaunchEntry goalsTold(Call& call, const std::string& key, const LaunchGroup& gro
     return told;
 }
 
-void tellLaunch(Call& call)
+LaunchEntries tellLaunch(Call& call)
 {
     LaunchEntries told;
     if (!isLaunchOver(call)) {
@@ -208,25 +207,24 @@ void tellLaunch(Call& call)
             told[key] = isRace(key) ? raceTold(call, key, group) : goalsTold(call, key, group);
         told["activation_code"].i = 100;
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
-Value topUpsTold(Call& call)
+LaunchEntries topUpsTold(Call& call)
 {
     const std::string key = "D_payment";
-    return {{key, isLaunchOver(call) ? Value{{"last_time", 0}}
-                                     : writeRecord(goalsTold(call, key, call.table<LaunchGroup>().at(key)))}};
+    return {{key, isLaunchOver(call) ? LaunchEntry{.last_time = 0}
+                                     : goalsTold(call, key, call.table<LaunchGroup>().at(key))}};
 }
 
-void claimLaunch(Call& call)
+LaunchWon claimLaunch(Call& call, const ClaimLaunch& asked)
 {
-    const auto asked = call.read<ClaimLaunch>();
     const LaunchGroup& group = call.need(call.table<LaunchGroup>().find(asked.type));
     call.require(!isClosed(call, asked.type, group), "activity_alreadyEnd");
     const Items won =
         claimStep(call, courseOf(call, "launch " + asked.type), launchSteps(call, asked.type, group), asked.index);
     ++call.shared<LaunchStock>().taken[stockKey(asked.type, asked.index)];
-    call.answer(writeRecord(LaunchWon{won}));
+    return {won};
 }
 
 // At the end it will be written down how far he has come.
@@ -269,19 +267,18 @@ OpeningDays openingDays(Call& call)
     return told;
 }
 
-void claimOpeningDay(Call& call)
+LaunchWon claimOpeningDay(Call& call, const ClaimOpeningDay& asked)
 {
-    const int index = call.read<ClaimOpeningDay>().index;
     const auto days = openingDays(call).list;
-    const auto day = days.find(index);
+    const auto day = days.find(asked.index);
     call.require(day != days.end());
     call.require(day->second != OpeningDays::taken, "claim_taken");
     call.require(day->second != OpeningDays::expired, "activity_alreadyEnd");
     call.require(day->second == OpeningDays::ready, "claim_locked");
-    courseOf(call, "server_start").taken[index] = call.now();
-    const Items& reward = call.table<OpeningDay>().at(std::to_string(index)).reward;
+    courseOf(call, "server_start").taken[asked.index] = call.now();
+    const Items& reward = call.table<OpeningDay>().at(std::to_string(asked.index)).reward;
     call.grant(reward);
-    call.answer(writeRecord(LaunchWon{reward}));
+    return {reward};
 }
 
 }
@@ -294,16 +291,16 @@ std::int64_t launchStart(Call& call)
 void addLaunchActivities(Actions& actions)
 {
     actions.onEnter([](Call& call) {
-        call.answer({{"serv_start_time", launchStart(call)}, {"fourteenpayView", topUpsTold(call)}});
+        call.answer({{"serv_start_time", launchStart(call)}, {"fourteenpayView", writeRecord(topUpsTold(call))}});
         if (!isLaunchOver(call))
             call.answer({{"newServerActivity", 1}});
         awaitEnd(call);
     });
-    actions.on("FeedAction.newServerActView", tellLaunch);
-    actions.on("FeedAction.fourteenPayView", [](Call& call) { call.answer(topUpsTold(call)); });
-    actions.on("FeedAction.getNewServerActReward", claimLaunch);
-    actions.on("FeedAction.newServerRewardView", [](Call& call) { call.answer(writeRecord(openingDays(call))); });
-    actions.on("FeedAction.getNewServerReward", claimOpeningDay);
+    actions.on(action::viewLaunch, tellLaunch);
+    actions.on(action::viewLaunchTopUps, topUpsTold);
+    actions.on(action::claimLaunch, claimLaunch);
+    actions.on(action::viewOpeningDays, openingDays);
+    actions.on(action::claimOpeningDay, claimOpeningDay);
 
     actions.job(launchOver, [](Call& call) {
         for (const auto& [key, group] : call.table<LaunchGroup>())

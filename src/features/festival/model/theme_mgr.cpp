@@ -12,7 +12,7 @@ namespace vq
 namespace
 {
 
-constexpr auto viewAction = "FeedAction.themeActivity", feature = "THEME_ACTIVITY";
+constexpr auto feature = "THEME_ACTIVITY";
 
 std::vector<ShopOffer> goodsOf(const std::vector<ThemeGood>& goods, const BindableArray<int, int>& bought)
 {
@@ -96,32 +96,19 @@ void ThemeShop::buy(const ShopOffer& offer, int count)
 // clang-format off
 ThemeActivityMgr::ThemeActivityMgr(Game& its)
     : MgrBase(its, "app.Mgr.ThemeActivityMgr"),
-      getReward(*this, "FeedAction.getThemeReward",
-                {.rule = [](Ledger& me, auto& which, auto& got) { claimThemeStep(me, which, got.reward_list); },
-                 .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
-      buyItem(*this, "FeedAction.themeShopping",
-              {.rule = [](Ledger& me, auto& order, auto& got) { buyInTheme(me, order, got.reward_list); },
-               .done = [this](auto&, auto& got) {
-                   for (ThemeShop* shop : {&store, &mountStore, &mountBox})
-                       shop->load();
-                   showRewards(game, {got.reward_list});
-               }}),
-      breakEgg(*this, "FeedAction.themeEgg",
-               {.rule = [](Ledger& me, auto& egg, auto& got) { breakThemeEgg(me, egg.type, got.reward); }}),
-      getEggLog(*this, "FeedAction.eggLog"),
-      getLotteryReward(*this, "FeedAction.themeLottery",
-                       {.rule = [](Ledger& me, auto&, auto& stop) { turnThemeWheel(me, stop.reward_list); }}),
-      getRankReward(*this, "FeedAction.getThemeRankReward",
-                    {.rule = [](Ledger& me, auto&, auto&) { takeThemePlace(me); },
-                     .done = [this](auto&, auto&) { showRewards(game, {themePlace(game.books).reward}); }}),
-      getLikeReward(*this, "FeedAction.getLikeReward",
-                    {.rule = [](Ledger& me, auto& whom, auto&) { likeInTheme(me, whom.uid_w); },
-                     .done = [this](auto&, auto&) { showRewards(game, {theme().like_reward}); }}),
+      getReward(*this, {.done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
+      buyItem(*this, {.done = [this](auto&, auto& got) {
+          for (ThemeShop* shop : {&store, &mountStore, &mountBox})
+              shop->load();
+          showRewards(game, {got.reward_list});
+      }}),
+      getRankReward(*this, {.done = [this](auto&, auto&) { showRewards(game, {themePlace(game.books).reward}); }}),
+      getLikeReward(*this, {.done = [this](auto&, auto&) { showRewards(game, {theme().like_reward}); }}),
       store(*this, ThemeShopType::store, "THEMESTORE"),
       mountStore(*this, ThemeShopType::mountStore, "THEMEMOUNTS"),
       mountBox(*this, ThemeShopType::mountBox, "THEMEBOXES"),
-      view_(*this, viewAction, {.loads = ThemeActivity::block, .done = [this](auto&, auto&) { follow(); }}),
-      refresh_(*this, viewAction, {.loads = ThemeActivity::block, .done = [this](auto&, auto&) { follow(); }, .silent = true})
+      view_(*this, {.done = [this](auto&, auto&) { follow(); }}),
+      refresh_(*this, {.done = [this](auto&, auto&) { follow(); }, .silent = true})
 // clang-format on
 {
     keep(festival);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "festival/rules/theme.h"
+#include "festival/rules/actions.h"
 #include "game/server_action.h"
 #include "shop/model/shop.h"
 
@@ -48,13 +48,13 @@ public:
     // Asks for its newest state, and opens the window.
     void openThemeActivityView();
 
-    const ServerAction<OfThemeStep, Claimed> getReward;
-    const ServerAction<BuyInTheme, Claimed> buyItem;
-    const ServerAction<BreakEgg, InTheEgg> breakEgg;
-    const ServerAction<NoParams, EggLog> getEggLog;
-    const ServerAction<NoParams, WheelStop> getLotteryReward;
-    const ServerAction<OfRanked> getRankReward;
-    const ServerAction<OfRanked, Liked> getLikeReward;
+    const Request<action::claimThemeStep> getReward;
+    const Request<action::buyInTheme> buyItem;
+    const Request<action::breakEgg> breakEgg{*this};
+    const Request<action::viewEggLog> getEggLog{*this};
+    const Request<action::turnThemeWheel> getLotteryReward{*this};
+    const Request<action::takeThemePlace> getRankReward;
+    const Request<action::likeInTheme> getLikeReward;
 
     ThemeShop store, mountStore, mountBox;
 
@@ -65,7 +65,7 @@ private:
     void follow();
     void comeHome();
 
-    const ServerAction<NoParams> view_, refresh_;
+    const Request<action::viewFestival> view_, refresh_;
     Owner alarm_;
 };
 

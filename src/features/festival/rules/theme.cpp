@@ -90,10 +90,10 @@ Claimable themeStep(Ledger& me, const OfThemeStep& which)
             .taken = got != progress.got.end() && got->second == ThemeProgress::claimed};
 }
 
-void claimThemeStep(Ledger& me, const OfThemeStep& which, const Items& reward)
+void claimThemeStep(Ledger& me, const OfThemeStep& which, const Claimed& got)
 {
     Claimable step = themeStep(me, which);
-    step.reward = reward;
+    step.reward = got.reward_list;
     claim(me, step);
     auto& tasks = me.mine<ThemeActivity>().state.task;
     ThemeProgress progress = tasks.get(which.type);
@@ -113,7 +113,7 @@ Items themeGoods(Ledger& me, const BuyInTheme& order)
     return all;
 }
 
-void buyInTheme(Ledger& me, const BuyInTheme& order, const Items& got)
+void buyInTheme(Ledger& me, const BuyInTheme& order, const Claimed& got)
 {
     const Theme& theme = running(me);
     ThemeState& state = me.mine<ThemeActivity>().state;
@@ -129,7 +129,7 @@ void buyInTheme(Ledger& me, const BuyInTheme& order, const Items& got)
         me.pay(good.consume_item);
         bought.set(order.id, bought.get(order.id) + 1);
     }
-    me.grant(got);
+    me.grant(got.reward_list);
 }
 
 const char* hammerFor(Egg egg)
@@ -137,18 +137,18 @@ const char* hammerFor(Egg egg)
     return egg == Egg::silver ? "S_HAMMER" : "G_HAMMER";
 }
 
-void breakThemeEgg(Ledger& me, Egg egg, const Items& reward)
+void breakThemeEgg(Ledger& me, const BreakEgg& egg, const InTheEgg& got)
 {
-    me.require(egg == Egg::silver || egg == Egg::gold);
-    me.pay({{hammerFor(egg), hammersForAnEgg}});
-    me.grant(reward);
+    me.require(egg.type == Egg::silver || egg.type == Egg::gold);
+    me.pay({{hammerFor(egg.type), hammersForAnEgg}});
+    me.grant(got.reward);
 }
 
-void turnThemeWheel(Ledger& me, const Items& reward)
+void turnThemeWheel(Ledger& me, const NoParams&, const WheelStop& stop)
 {
     const Theme& theme = running(me);
     me.pay({{theme.coin, theme.consume}});
-    me.grant(reward);
+    me.grant(stop.reward_list);
 }
 
 Claimable themePlace(Ledger& me)
@@ -169,7 +169,7 @@ void takeThemePlace(Ledger& me)
     change(me.mine<ThemeActivity>(), [](ThemeRanking& it) { it.reward = ThemeProgress::claimed; });
 }
 
-void likeInTheme(Ledger& me, const std::string& uid)
+void likeInTheme(Ledger& me, const OfRanked& whom)
 {
     const Theme& theme = running(me);
     ThemeActivity& festival = me.mine<ThemeActivity>();
@@ -180,7 +180,7 @@ void likeInTheme(Ledger& me, const std::string& uid)
     change(festival, [&](ThemeRanking& it) {
         ++it.like_num;
         for (ThemeRanking::Lord& lord : it.rank)
-            lord.like += lord.uid_w == uid;
+            lord.like += lord.uid_w == whom.uid_w;
     });
 }
 

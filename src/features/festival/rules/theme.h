@@ -2,6 +2,7 @@
 
 #include "core/bindable_array.h"
 #include "core/observable.h"
+#include "session/rules/agreed.h"
 #include "session/rules/claimable.h"
 
 // A festival: for two weeks all is about one theme, then its rewards are given out, and the next theme begins. A theme
@@ -339,22 +340,22 @@ inline constexpr auto foundCoins = "festival_coins";
 Items coinsOfTheDay(Ledger& me);
 
 Claimable themeStep(Ledger& me, const OfThemeStep& which);
-void claimThemeStep(Ledger& me, const OfThemeStep& which, const Items& reward);
+void claimThemeStep(Ledger& me, const OfThemeStep& which, const Claimed& got);
 
 // What a purchase gives, and what it takes.
 Items themeGoods(Ledger& me, const BuyInTheme& order);
-void buyInTheme(Ledger& me, const BuyInTheme& order, const Items& got);
+void buyInTheme(Ledger& me, const BuyInTheme& order, const Claimed& got);
 
 inline constexpr int hammersForAnEgg = 5;
 const char* hammerFor(Egg egg);
-void breakThemeEgg(Ledger& me, Egg egg, const Items& reward);
-void turnThemeWheel(Ledger& me, const Items& reward);
+void breakThemeEgg(Ledger& me, const BreakEgg& egg, const InTheEgg& got);
+void turnThemeWheel(Ledger& me, const NoParams&, const WheelStop& stop);
 
 inline constexpr int rankedPlaces = 20;
 // What waits for the player's place; nothing before the ranking is closed.
 Claimable themePlace(Ledger& me);
 void takeThemePlace(Ledger& me);
-void likeInTheme(Ledger& me, const std::string& uid);
+void likeInTheme(Ledger& me, const OfRanked& whom);
 
 // The king's gifts of the festival: those that stand now, or the next ones.
 struct NextGift {

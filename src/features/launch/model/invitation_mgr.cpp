@@ -25,32 +25,27 @@ InvitationInfo after(const ClaimInvite& claimed, InvitationInfo info)
 
 InvitationMgr::InvitationMgr(Game& its)
     : MgrBase(its, "app.newServerActivity.InvitationMgr"),
-      getFriendView(*this, "FriendAction.dimondView",
-                    {.done =
-                         [this](auto&, auto& told) {
-                             weekEnds = double(game.books.now() + told.last_time);
-                             info = told;
-                         },
-                     .silent = true}),
-      getInviteReward(*this, "FriendAction.getFriendReward",
-                      {.rule = [this](Ledger& me, auto& asked,
-                                      auto&) { me.grant(inviteReward(me.tables(), asked, info->can_get)); },
-                       .done =
-                           [this](auto& asked, auto&) {
-                               const Items reward = inviteReward(game.device.tables, asked, info->can_get);
-                               info = after(asked, info);
-                               showRewards(game, {reward});
-                           }}),
-      getCheckFriend(*this, "FriendAction.checkFriend"), sendFriEmail(*this, "FriendAction.sendFriendMail"),
-      enterCode(*this, "FeedAction.activateSerialNumber",
-                {.rule = [](Ledger& me, auto&, auto& won) { me.grant(won.item_list); },
-                 .done =
-                     [this](auto& entered, auto& won) {
-                         if (entered.type == EnterCode::ofFriend)
-                             game.prompts->showMsg("invited_thanks");
-                         showRewards(game, {won.item_list});
-                     },
-                 .refused = [this](auto&, const ServerReply&) { game.prompts->showMsg("code_error"); }})
+      getFriendView(*this, {.done =
+                                [this](auto&, auto& told) {
+                                    weekEnds = double(game.books.now() + told.last_time);
+                                    info = told;
+                                },
+                            .silent = true}),
+      getInviteReward(*this, {.rule = [this](Ledger& me, auto& asked,
+                                             auto&) { me.grant(inviteReward(me.tables(), asked, info->can_get)); },
+                              .done =
+                                  [this](auto& asked, auto&) {
+                                      const Items reward = inviteReward(game.device.tables, asked, info->can_get);
+                                      info = after(asked, info);
+                                      showRewards(game, {reward});
+                                  }}),
+      enterCode(*this, {.done =
+                            [this](auto& entered, auto& won) {
+                                if (entered.type == EnterCode::ofFriend)
+                                    game.prompts->showMsg("invited_thanks");
+                                showRewards(game, {won.item_list});
+                            },
+                        .refused = [this](auto&, const ServerReply&) { game.prompts->showMsg("code_error"); }})
 {
 }
 

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "launch/rules/invitation.h"
-#include "launch/rules/requests.h"
+#include "launch/rules/actions.h"
 
 namespace vq
 {
@@ -18,13 +17,13 @@ public:
     Observable<InvitationInfo> info;
     Observable<double> weekEnds{0}; // of the rebate, on the server's clock
 
-    const ServerAction<NoParams, InvitationInfo> getFriendView;
-    const ServerAction<ClaimInvite> getInviteReward;
+    const Request<action::viewInvitations> getFriendView;
+    const Request<action::claimInvitation> getInviteReward;
 
-    const ServerAction<AskInvited, InvitedFriends> getCheckFriend;
-    const ServerAction<CheerFriend> sendFriEmail;
+    const Request<action::viewInvited> getCheckFriend{*this};
+    const Request<action::cheerFriend> sendFriEmail{*this};
 
-    const ServerAction<EnterCode, LaunchWon> enterCode;
+    const Request<action::enterCode> enterCode;
 };
 
 }

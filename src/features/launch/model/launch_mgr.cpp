@@ -34,30 +34,25 @@ struct WorldLaunch {
 
 NewServerActivityMgr::NewServerActivityMgr(Game& its)
     : MgrBase(its, "app.newServerActivity.newServerActivityMgr"),
-      getReward(*this, "FeedAction.getNewServerActReward",
-                {.rule = [](Ledger& me, auto&, auto& won) { me.grant(won.item_list); },
-                 .done =
-                     [this](auto& claimed, auto& won) {
-                         markTaken(claimed);
-                         showRewards(game, {won.item_list});
-                         updateData();
-                     },
-                 .refused =
-                     [this](auto&, const ServerReply& reply) {
-                         showRefusal(game, reply.msg);
-                         updateData(); // others may have taken the last one
-                     }}),
-      view_(*this, "FeedAction.newServerActView",
-            {.done =
-                 [this](auto&, std::map<std::string, Value> all) {
-                     all.erase("month_card"); // comes along, but is no activity
-                     const auto told = readWire<LaunchEntries>(all, "activities");
-                     dropAllBut(told);
-                     take(told);
-                 },
-             .silent = true}),
-      viewTopUps_(*this, "FeedAction.fourteenPayView",
-                  {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
+      getReward(*this, {.done =
+                            [this](auto& claimed, auto& won) {
+                                markTaken(claimed);
+                                showRewards(game, {won.item_list});
+                                updateData();
+                            },
+                        .refused =
+                            [this](auto&, const ServerReply& reply) {
+                                showRefusal(game, reply.msg);
+                                updateData(); // others may have taken the last one
+                            }}),
+      view_(*this, {.done =
+                        [this](auto&, LaunchEntries told) {
+                            told.erase("month_card"); // comes along, but is no activity
+                            dropAllBut(told);
+                            take(told);
+                        },
+                    .silent = true}),
+      viewTopUps_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 {
     game.events.addTaskListener(*this, UserLordMgr::LORD_LVUP, [this](const TaskEvent&) { progressed(); });
     game.events.addTaskListener(*this, CityEvent::BUILDING_LVUP, [this](const TaskEvent& risen) {
@@ -145,22 +140,19 @@ void NewServerActivityMgr::follow()
 
 ServerStartMgr::ServerStartMgr(Game& its)
     : MgrBase(its, "app.serverStartActivity.ServerStartMgr"),
-      getUserData(*this, "FeedAction.newServerRewardView",
-                  {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
-      getReward(*this, "FeedAction.getNewServerReward",
-                {.rule = [](Ledger& me, auto&, auto& won) { me.grant(won.item_list); },
-                 .done =
-                     [this](auto& claimed, auto& won) {
-                         ActivityStep day = days.get(claimed.index);
-                         day.state = StepState::taken;
-                         days.set(claimed.index, day);
-                         showRewards(game, {won.item_list});
-                     },
-                 .refused =
-                     [this](auto&, const ServerReply& reply) {
-                         showRefusal(game, reply.msg);
-                         getUserData(); // its midnight may have come
-                     }})
+      getUserData(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      getReward(*this, {.done =
+                            [this](auto& claimed, auto& won) {
+                                ActivityStep day = days.get(claimed.index);
+                                day.state = StepState::taken;
+                                days.set(claimed.index, day);
+                                showRewards(game, {won.item_list});
+                            },
+                        .refused =
+                            [this](auto&, const ServerReply& reply) {
+                                showRefusal(game, reply.msg);
+                                getUserData(); // its midnight may have come
+                            }})
 {
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { beginDay(); });
 }

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "launch/rules/launch.h"
-#include "launch/rules/requests.h"
+#include "launch/rules/actions.h"
 
 namespace vq
 {
@@ -19,7 +18,7 @@ public:
     // Asks how all of them stand now.
     void updateData();
 
-    const ServerAction<ClaimLaunch, LaunchWon> getReward;
+    const Request<action::claimLaunch> getReward;
 
     void onLogin(const LoginBlocks& login, Hold hold) override;
 
@@ -30,8 +29,8 @@ private:
     void markTaken(const ClaimLaunch& claimed);
     void follow();
 
-    const ServerAction<NoParams, std::map<std::string, Value>> view_;
-    const ServerAction<NoParams, LaunchEntries> viewTopUps_;
+    const Request<action::viewLaunch> view_;
+    const Request<action::viewLaunchTopUps> viewTopUps_;
     bool hasWindow_ = false;
     bool isYoung_ = false; // there is still something to do or to collect
     Owner untilNextEnd_;
@@ -48,8 +47,8 @@ public:
     int today() const;  // 1 is that on which the world was opened
     double dayEnds = 0; // on the server's clock
 
-    const ServerAction<NoParams, OpeningDays> getUserData;
-    const ServerAction<ClaimOpeningDay, LaunchWon> getReward;
+    const Request<action::viewOpeningDays> getUserData;
+    const Request<action::claimOpeningDay> getReward;
 
     void onLogin(const LoginBlocks& login, Hold hold) override;
 

@@ -92,10 +92,10 @@ struct LaunchEntry {
         f("last_time", &LaunchEntry::last_time);
         f("close_time", &LaunchEntry::close_time);
         f("end_time", &LaunchEntry::end_time);
-        f("server_time", &LaunchEntry::server_time);
+        f("server_time", &LaunchEntry::server_time, unread);
         f("now", &LaunchEntry::now);
-        f("chapter", &LaunchEntry::chapter);
-        f("fn", &LaunchEntry::fn);
+        f("chapter", &LaunchEntry::chapter, unread);
+        f("fn", &LaunchEntry::fn, unread);
         f("HK_time", &LaunchEntry::HK_time);
     }
 };

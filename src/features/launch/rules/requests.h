@@ -24,6 +24,11 @@ struct LaunchWon {
     Items item_list;
     static void fields(auto& f) { f("item_list", &LaunchWon::item_list, within(0, mostOfAnything)); }
 };
+template <class Asked>
+void takeLaunchWon(Ledger& me, const Asked&, const LaunchWon& won)
+{
+    me.grant(won.item_list);
+}
 
 // ---- Opening days
 

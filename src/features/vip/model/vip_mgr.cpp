@@ -13,57 +13,21 @@ namespace vq
 namespace
 {
 
-// For an item of a type. `news` says what it gave: so many times `unit` of its effect.
-ServerAction<UseVipItem, VipStanding>::How taking(Game& game, ItemType type, const char* news, const char* effect,
-                                                  int unit)
+// Says what an item gave: so many times `unit` of its effect.
+ServerAction<UseVipItem, VipStanding>::How telling(Game& game, const char* news, const char* effect, int unit)
 {
-    return {.rule =
-                [type](Ledger& me, auto& use, auto& standing) {
-                    takeVipItem(me, use, type);
-                    takeOverStanding(me, standing);
-                },
-            .done =
-                [&game, news, effect, unit](auto& use, auto&) {
-                    game.prompts->showMsg(
-                        tr(news, game.device.tables.get<ItemKind>().at(use.item_id).gives(effect) / unit));
-                }};
-}
-
-void takeTime(Ledger& me, const VipTime& left)
-{
-    measurePool(me);
-    me.mine<Vip>().until = me.now() + left.vip_time;
-}
-
-void takeSvip(Ledger& me, const SvipStanding& told)
-{
-    Vip& vip = me.mine<Vip>();
-    vip.svip_lv = told.svip_lv;
-    vip.diamond_charge = told.diamond_charge;
-    vip.reward_state.updateTo(told.reward_state);
+    return {.done = [&game, news, effect, unit](auto& use, auto&) {
+        game.prompts->showMsg(tr(news, game.device.tables.get<ItemKind>().at(use.item_id).gives(effect) / unit));
+    }};
 }
 
 }
 
 VipMgr::VipMgr(Game& its)
-    : MgrBase(its, "app.vip.VipMgr"),
-      activateVip(*this, "FeedAction.activateVip", taking(its, ItemType::VIPA, "vip_prescriptionT", "vip_time", 3600)),
-      addVipPoint(*this, "FeedAction.addVipPoint", taking(its, ItemType::VIPC, "vip_integralT", "vip_score", 1)),
-      initVip(*this, "FeedAction.vipView",
-              {.rule = [](Ledger& me, auto&, auto& left) { takeTime(me, left); }, .silent = true}),
-      initSVip(*this, "FeedAction.svipView",
-               {.rule = [](Ledger& me, auto&, auto& told) { takeSvip(me, told); }, .silent = true}),
-      requestVipGiftData(*this, "FeedAction.vipLevelGiftView",
-                         {.rule = [](Ledger& me, auto&, auto& told) { takeOverGifts(me, told); }, .silent = true}),
-      getVipGift(*this, "FeedAction.getVipGift",
-                 {.rule = [](Ledger& me, auto& of, auto& gift) { takeVipGift(me, of.index, gift.item_list); },
-                  .done = [this](auto&, auto& gift) { showRewards(game, {gift.item_list}); }}),
-      getSVipReward(*this, "FeedAction.getSvipReward",
-                    {.rule = [](Ledger& me, auto& of, auto& gift) { takeSvipReward(me, of.index, gift.reward_list); },
-                     .done = [this](auto&, auto& gift) { showRewards(game, {gift.reward_list}); }}),
-      getVipLotteryItems(*this, "FeedAction.vipLotteryView"),
-      getVipLotteryItem(*this, "FeedAction.vipLottery",
-                        {.rule = [](Ledger& me, auto&, auto& won) { takeLotteryPrize(me, won.item_list); }})
+    : MgrBase(its, "app.vip.VipMgr"), activateVip(*this, telling(its, "vip_prescriptionT", "vip_time", 3600)),
+      addVipPoint(*this, telling(its, "vip_integralT", "vip_score", 1)),
+      getVipGift(*this, {.done = [this](auto&, auto& gift) { showRewards(game, {gift.item_list}); }}),
+      getSVipReward(*this, {.done = [this](auto&, auto& gift) { showRewards(game, {gift.reward_list}); }})
 {
     keepLater(vip);
     vip.until.bindWrites(*this, [this](std::int64_t until) { followTime(until); });
@@ -85,7 +49,7 @@ VipMgr::VipMgr(Game& its)
 
 void VipMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
-    game.books.change([&](Ledger& me) { takeTime(me, readWire<VipTime>(blocks.block(VipTime::block))); });
+    game.books.change([&](Ledger& me) { takeOverTime(me, readWire<VipTime>(blocks.block(VipTime::block))); });
     initSVip();
     requestVipGiftData();
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "bag/rules/requests.h"
 #include "game/server_action.h"
-#include "vip/rules/vip.h"
+#include "vip/rules/actions.h"
 
 namespace vq
 {
@@ -22,17 +21,17 @@ public:
     Vip vip;
 
     // Each uses one piece of an item, or buys it on the spot.
-    const ServerAction<UseVipItem, VipStanding> activateVip, addVipPoint;
+    const Request<action::useVipTime> activateVip;
+    const Request<action::useVipPoints> addVipPoint;
     // Ask anew for his VIP time, for his SVIP level, and for the gifts and draws.
-    const ServerAction<NoParams, VipTime> initVip;
-    const ServerAction<NoParams, SvipStanding> initSVip;
-    const ServerAction<NoParams, VipGiftsTold> requestVipGiftData;
+    const Request<action::viewVipTime> initVip{*this, {.silent = true}};
+    const Request<action::viewSvip> initSVip{*this, {.silent = true}};
+    const Request<action::viewVipGifts> requestVipGiftData{*this, {.silent = true}};
 
-    const ServerAction<OfLevel, VipGiftContent> getVipGift;
-    const ServerAction<OfLevel, SvipReward> getSVipReward;
-    // The nine cards, and what a draw has won.
-    const ServerAction<LotteryKind, std::vector<LotteryPrize>> getVipLotteryItems;
-    const ServerAction<LotteryKind, VipGiftContent> getVipLotteryItem;
+    const Request<action::takeVipGift> getVipGift;
+    const Request<action::takeSvipReward> getSVipReward;
+    const Request<action::viewVipCards> getVipLotteryItems{*this};
+    const Request<action::drawVipCard> getVipLotteryItem{*this};
 
     // All items of VIP time or of points, the larger ones first.
     std::vector<std::string> itemsOf(ItemType type) const;

@@ -125,6 +125,20 @@ void takeOverStanding(Ledger& me, const VipStanding& told)
     me.mine<Vip>().until = me.now() + told.vip_time;
 }
 
+void takeOverTime(Ledger& me, const VipTime& left)
+{
+    measurePool(me);
+    me.mine<Vip>().until = me.now() + left.vip_time;
+}
+
+void takeOverSvip(Ledger& me, const SvipStanding& told)
+{
+    Vip& vip = me.mine<Vip>();
+    vip.svip_lv = told.svip_lv;
+    vip.diamond_charge = told.diamond_charge;
+    vip.reward_state.updateTo(told.reward_state);
+}
+
 void addVipTime(Ledger& me, std::int64_t seconds)
 {
     measurePool(me);
@@ -157,13 +171,13 @@ bool bolCanGetVipGiftReward(const Vip& vip, std::int64_t now)
     return std::ranges::any_of(vip.gifts, [&](const auto& gift) { return isWaiting(gift.second, now); });
 }
 
-void takeVipGift(Ledger& me, int level, const Items& content)
+void takeVipGift(Ledger& me, const OfLevel& of, const VipGiftContent& its)
 {
     auto& gifts = me.mine<Vip>().gifts;
-    const VipGift* gift = gifts.find(level);
+    const VipGift* gift = gifts.find(of.index);
     me.require(gift && isWaiting(*gift, me.now()) && checkVipEnabled(me), "vip_gift_gone");
-    me.grant(content);
-    gifts.set(level, {.fn = int(VipGiftState::GOT)});
+    me.grant(its.item_list);
+    gifts.set(of.index, {.fn = int(VipGiftState::GOT)});
 }
 
 bool isSvipRewardWaiting(const Vip& vip, int level)
@@ -179,12 +193,12 @@ bool bolCanGetSvipReward(const Vip& vip)
     return false;
 }
 
-void takeSvipReward(Ledger& me, int level, const Items& reward)
+void takeSvipReward(Ledger& me, const OfLevel& of, const Claimed& its)
 {
     Vip& vip = me.mine<Vip>();
-    me.require(isSvipRewardWaiting(vip, level));
-    me.grant(reward);
-    vip.reward_state.set(level, int(VipGiftState::GOT));
+    me.require(isSvipRewardWaiting(vip, of.index));
+    me.grant(its.reward_list);
+    vip.reward_state.set(of.index, int(VipGiftState::GOT));
 }
 
 VipGiftsTold vipGiftsTold(Ledger& me)
@@ -215,12 +229,12 @@ void takeOverGifts(Ledger& me, const VipGiftsTold& told)
     }
 }
 
-void takeLotteryPrize(Ledger& me, const Items& prize)
+void takeLotteryPrize(Ledger& me, const LotteryKind&, const VipGiftContent& won)
 {
     Vip& vip = me.mine<Vip>();
     me.require(vip.lotteryNum > 0, "vip_no_draws");
     vip.lotteryNum = std::max(0, vip.lotteryNum - 1);
-    me.grant(prize);
+    me.grant(won.item_list);
 }
 
 }

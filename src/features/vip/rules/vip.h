@@ -2,6 +2,7 @@
 
 #include "bag/rules/requests.h"
 #include "core/observable.h"
+#include "session/rules/claimable.h"
 
 // VIP is a level earned with points; its privileges hold while VIP time runs. SVIP is earned by buying diamonds.
 
@@ -203,6 +204,13 @@ struct VipStanding {
 };
 VipStanding vipStanding(Ledger& me);
 void takeOverStanding(Ledger& me, const VipStanding& told);
+void takeOverTime(Ledger& me, const VipTime& left);
+template <ItemType type>
+void useVipItem(Ledger& me, const UseVipItem& use, const VipStanding& told)
+{
+    takeVipItem(me, use, type);
+    takeOverStanding(me, told);
+}
 
 struct SvipStanding {
     int svip_lv = 0;
@@ -216,6 +224,7 @@ struct SvipStanding {
         f("reward_state", &SvipStanding::reward_state);
     }
 };
+void takeOverSvip(Ledger& me, const SvipStanding& told);
 
 // Each level that the points reach brings its VIP time and opens its gift.
 void addVipTime(Ledger& me, std::int64_t seconds);
@@ -232,20 +241,16 @@ struct VipGiftContent {
     Items item_list;
     static void fields(auto& f) { f("item_list", &VipGiftContent::item_list, within(0, mostOfAnything)); }
 };
-struct SvipReward {
-    Items reward_list;
-    static void fields(auto& f) { f("reward_list", &SvipReward::reward_list, within(0, mostOfAnything)); }
-};
 
 // Whether the gift can be claimed, as far as VIP time doesn't matter.
 bool isWaiting(const VipGift& gift, std::int64_t now);
 bool bolCanGetVipGiftReward(const Vip& vip, std::int64_t now);
-void takeVipGift(Ledger& me, int level, const Items& content);
+void takeVipGift(Ledger& me, const OfLevel& of, const VipGiftContent& its);
 
 // One that nothing is known of can be received, too.
 bool isSvipRewardWaiting(const Vip& vip, int level);
 bool bolCanGetSvipReward(const Vip& vip);
-void takeSvipReward(Ledger& me, int level, const Items& reward);
+void takeSvipReward(Ledger& me, const OfLevel& of, const Claimed& its);
 
 struct VipGiftsTold {
     struct Gift {
@@ -284,6 +289,6 @@ struct LotteryPrize {
         f("item_num", &LotteryPrize::item_num, within(0, mostOfAnything));
     }
 };
-void takeLotteryPrize(Ledger& me, const Items& prize);
+void takeLotteryPrize(Ledger& me, const LotteryKind& kind, const VipGiftContent& won);
 
 }

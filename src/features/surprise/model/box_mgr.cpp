@@ -20,27 +20,21 @@ std::string keyOf(const std::string& owner, std::int64_t end)
 
 }
 
+// clang-format off
 MisteryBoxMgr::MisteryBoxMgr(Game& its)
     : MgrBase(its, "app.Mgr.MisteryBoxMgr"),
-      upDateBoxData(*this, "FeedAction.viewSurpriseBox",
-                    {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
-      helpOpenMysteryBox(*this, "FeedAction.helpSurpriseBox",
-                         {.done =
-                              [this](auto& of, auto&) {
-                                  boxes.remove(keyOf(of.fid_w.value_or(""), of.index));
-                                  helped = helped + 1;
-                              },
-                          .says = "M_box_thanks"}),
-      buyHelpNum(*this, "FeedAction.buySurpriseHelp",
-                 {.rule = [this](Ledger& me, auto&, auto&) { buyHelp(me, bought); },
-                  .done = [this](auto&, auto& told) { bought = told.buy_num; }}),
-      getBoxReward(*this, "FeedAction.getSurpriseBox",
-                   {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.item_list); },
-                    .done =
-                        [this](auto& of, auto& got) {
-                            boxes.remove(keyOf("", of.index));
-                            showRewards(game, {got.item_list});
-                        }})
+      upDateBoxData(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      helpOpenMysteryBox(*this, {.done = [this](auto& of, auto&) {
+          boxes.remove(keyOf(of.fid_w.value_or(""), of.index));
+          helped = helped + 1;
+      }, .says = "M_box_thanks"}),
+      buyHelpNum(*this, {.rule = [this](Ledger& me, auto&, auto&) { buyHelp(me, bought); },
+                         .done = [this](auto&, auto& told) { bought = told.buy_num; }}),
+      getBoxReward(*this, {.done = [this](auto& of, auto& got) {
+          boxes.remove(keyOf("", of.index));
+          showRewards(game, {got.item_list});
+      }})
+// clang-format on
 {
     game.events.addTaskListener(*this, CampaignEvent::surpriseBoxFound, [this](const TaskEvent& found) {
         const Value box = found.event.get<Value>("box");
@@ -49,7 +43,7 @@ MisteryBoxMgr::MisteryBoxMgr(Game& its)
     });
     game.events.addTaskListener(*this, CampaignEvent::surpriseBoxDue, [this](const TaskEvent&) { due.raise(); });
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { upDateBoxData(); });
-    onPush<BoxStatus>(*this, SOCKET_STP::MISTERY_BOX_STATUS, [this](const BoxStatus& news) { heard(news); });
+    onPush(*this, push::surpriseBox, [this](const BoxStatus& news) { heard(news); });
 }
 
 void MisteryBoxMgr::onLogin(const LoginBlocks&, Hold)

@@ -1,5 +1,7 @@
 #include "game/books.h"
 
+#include "session/rules/actions.h"
+
 namespace vq
 {
 

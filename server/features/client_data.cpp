@@ -1,6 +1,6 @@
 #include "core/log.h"
 #include "server/features/features.h"
-#include "session/rules/session.h"
+#include "session/rules/actions.h"
 
 // What the client keeps on the server, and what it tells about itself.
 
@@ -14,53 +14,16 @@ constexpr std::size_t mostData = 64 << 10; // bytes of one player
 constexpr int deepestData = 16;            // it has to fit into a reply that a client still reads
 constexpr std::size_t longestReport = 8000;
 
-struct Entry {
-    std::string type;
-    std::string key;
-    std::string value;
-
-    static void fields(auto& f)
-    {
-        f("type", &Entry::type, needed);
-        f("key", &Entry::key);
-        f("value", &Entry::value);
-    }
-};
-
-struct Switch {
-    std::string fn;
-    static void fields(auto& f) { f("fn", &Switch::fn); }
-};
-
 struct Guide {
     std::string guide_id;
     static void fields(auto& f) { f("guide_id", &Guide::guide_id, needed); }
 };
 
-struct Report {
-    std::string error_msg, version, uid;
-    int error_level = 0;
-
-    static void fields(auto& f)
-    {
-        f("error_msg", &Report::error_msg, needed);
-        f("version", &Report::version);
-        f("uid", &Report::uid);
-        f("error_level", &Report::error_level);
-    }
-};
-
-// When the client's requests went out and came back.
-struct Timing {
-    std::string data_json;
-    static void fields(auto& f) { f("data_json", &Timing::data_json, needed); }
-};
-
 // A form turns everything into text. Numbers and records become again what they were.
-Value unpack(const std::string& text)
+Value unpack(const Value& text)
 {
     try {
-        return parseOutside(text);
+        return text.is_string() ? parseOutside(text.get<std::string>()) : text;
     } catch (const DataError&) {
         return text;
     }
@@ -82,40 +45,38 @@ void keep(Call& call, const std::string& type, const Value& value)
     call.require(depthOf(value) <= deepestData && writeJson(writeRecord(data)).size() <= mostData);
 }
 
-void set(Call& call)
+// A switch has no key.
+void set(Call& call, const KeptEntry& entry)
 {
-    auto entry = call.read<Entry>();
-    // The chat's switch for translations comes in a form of its own.
-    if (entry.key.empty())
-        entry = {"state", entry.type, call.read<Switch>().fn};
-    Value all = call.mine<ClientData>().get(entry.type);
+    const std::string type = entry.key ? entry.type : "state";
+    Value all = call.mine<ClientData>().get(type);
     if (!all.is_object())
         all = Value::object();
-    all[entry.key] = unpack(entry.value);
-    keep(call, entry.type, all);
+    all[entry.key.value_or(entry.type)] = entry.key ? unpack(entry.value) : Value(entry.fn.value_or(0));
+    keep(call, type, all);
 }
 
-void remove(Call& call)
+void remove(Call& call, const KeptEntry& entry)
 {
-    const auto entry = call.read<Entry>();
     Value all = call.mine<ClientData>().get(entry.type);
-    if (!entry.key.empty() && all.is_object())
-        all.erase(entry.key);
+    if (entry.key && all.is_object())
+        all.erase(*entry.key);
     else
         all = Value::object();
     keep(call, entry.type, all);
 }
 
-void hearReport(Call& call)
+void hearReport(Call&, FaultReport report)
 {
-    auto report = call.read<Report>();
     report.error_msg.resize(std::min(report.error_msg.size(), longestReport));
     printError("a client reports {}", writeJson(writeRecord(report)));
 }
 
-void hearTiming(Call& call)
+auto hear(const char* news)
 {
-    printInfo("a client timed its requests: {}", writeJson(call.read<Timing>().data_json.substr(0, longestReport)));
+    return [news](Call&, const ClientNotes& notes) {
+        printInfo("{}: {}", news, writeJson(notes.data_json).substr(0, longestReport));
+    };
 }
 
 }
@@ -123,14 +84,12 @@ void hearTiming(Call& call)
 void addClientData(Actions& actions)
 {
     actions.block<ClientData>();
-    actions.on("UserAction.setClientData", set);
-    actions.on("UserAction.delClientData", remove);
+    actions.on(action::keepEntry, set);
+    actions.on(action::dropEntry, remove);
     actions.onParam("guide_id", [](Call& call) { keep(call, "task", unpack(call.read<Guide>().guide_id)); });
-    actions.onAnybody("ClientAction.setClientData", hearReport);
-    actions.on("ClientAction.loadingLog", [](Call& call) {
-        printInfo("a new player goes on: {}", writeJson(call.read<Timing>().data_json.substr(0, longestReport)));
-    });
-    actions.onAnybody("ClientAction.setActLog", hearTiming);
+    actions.onAnybody(action::reportFault, hearReport);
+    actions.on(action::noteBeginning, hear("a new player goes on"));
+    actions.onAnybody(action::noteTimes, hear("a client timed its requests"));
 }
 
 }

@@ -1,12 +1,13 @@
 #include "server/features/sign_in.h"
 
 #include "core/written.h"
+#include "login/rules/actions.h"
 #include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
 #include "server/engine/texts.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
-#include "session/rules/session.h"
+#include "session/rules/actions.h"
 
 namespace vq::server
 {
@@ -16,6 +17,7 @@ namespace
 
 constexpr auto wrongAccount = "msg_code_5";
 constexpr std::size_t longestAccount = 256;
+constexpr int firstLook = 1001;
 constexpr char networkSign = '\n';
 
 struct SignIn {
@@ -60,12 +62,7 @@ struct Update {
     }
 };
 
-struct Enter {
-    int lord = 1001;
-    static void fields(auto& f) { f("lord", &Enter::lord); }
-};
-
-void signIn(Call& call)
+LoginReply signIn(Call& call)
 {
     auto who = call.read<SignIn>();
     if (who.session != 0) {
@@ -94,39 +91,36 @@ void signIn(Call& call)
     Update& update = call.mine<Update>();
     if (who.mb_version > update.version)
         update = {.version = who.mb_version, .reward = update.version > 0};
-    call.answer(writeRecord(LoginReply{.access_token = accounts.newToken(call.uid(), who.act_unique_version),
-                                       .have_lord = call.mine<Lord>().lv > 0,
-                                       .up_reward_type = update.reward,
-                                       .uid_w = call.uid(),
-                                       .appsid = 1}));
+    return {.access_token = accounts.newToken(call.uid(), who.act_unique_version),
+            .have_lord = call.mine<Lord>().lv > 0,
+            .up_reward_type = update.reward,
+            .uid_w = call.uid(),
+            .appsid = 1};
 }
 
-void enter(Call& call)
+Value enter(Call& call, const Enter& as)
 {
     if (call.mine<Lord>().lv == 0)
-        giveLord(call, call.read<Enter>().lord);
+        giveLord(call, as.lord.value_or(firstLook));
     call.enter();
     ActorInfo info = call.mine<ActorInfo>();
     info.app_id = info.zone = info.w = 1;
-    call.answer(writeRecord(info));
+    return writeRecord(info);
 }
 
-void thankForUpdate(Call& call)
+UpdateReward thankForUpdate(Call& call)
 {
     const Items reward{{"D", 100}};
     call.require(std::exchange(call.mine<Update>().reward, 2) == 1);
     call.grant(reward);
-    call.answer({{"reward", writeRecord(reward)}});
+    return {reward};
 }
 
 // There is one world. It stands alone in its zone.
-void tellServers(Call& call)
+Worlds tellServers(Call& call)
 {
-    const Value here{{"front_id", 1}, {"back_id", 1}};
-    Value mine = here, newest = here;
-    mine["lv"] = call.mine<Lord>().lv.get();
-    newest["zone"] = 1;
-    call.answer({{"server", {{"1", {here}}}}, {"user_server", {{"1", mine}}}, {"new_server", newest}});
+    const vq::World here{.front_id = 1, .back_id = 1, .lv = call.mine<Lord>().lv, .zone = 1};
+    return {.server = {{here.zone, {here}}}, .user_server = {{1, here}}, .new_server = here};
 }
 
 // A guest's device calls him "lord" and a number.
@@ -195,14 +189,15 @@ void giveLord(Call& call, int look)
 void addSignIn(Actions& actions)
 {
     actions.keep<ActorInfo>();
-    actions.onAnybody("IndexAction.index", [steps = actions.common<SignInSteps>()](Call& call) {
-        signIn(call);
+    actions.onAnybody(action::signIn, [steps = actions.common<SignInSteps>()](Call& call) {
+        const LoginReply reply = signIn(call);
         for (const auto& step : *steps)
             step(call);
+        return reply;
     });
-    actions.on("IndexAction.run", enter);
-    actions.on("FeedAction.getUpdateReward", thankForUpdate);
-    actions.on("UserAction.serverInfo", tellServers);
+    actions.on(action::enter, enter);
+    actions.on(action::thankForUpdate, thankForUpdate);
+    actions.on(action::viewWorlds, tellServers);
 }
 
 }

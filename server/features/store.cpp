@@ -252,26 +252,25 @@ void add(Actions& actions, Goods Store::*place)
         call.require(isFeatureOpen(call, Goods::shop), "shop_locked");
         return call.mine<Store>().*place;
     };
-    actions.on(Goods::view, [enter](Call& call) { call.answer(writeRecord(lookAt(call, enter(call)))); });
-    actions.on(Goods::buy, [enter](Call& call) {
+    actions.on(Goods::view, [enter](Call& call) { return lookAt(call, enter(call)); });
+    actions.on(Goods::buy, [enter](Call& call, const StoreOrder& order) {
         Goods& goods = enter(call);
-        const auto order = call.read<StoreOrder>();
         const Shelf shelf = goods.shelf(call);
         const auto offer = std::ranges::find_if(
-            shelf.offers, [&](const ShopOffer& it) { return readRecord<StoreOrder>(it.order) == order; });
+            shelf.offers, [&](const ShopOffer& it) { return writeRecord(order) == Value(it.order); });
         call.require(offer != shelf.offers.end(), "shop_sold_out");
         buyOffer(call, *offer, 1);
         const StoreBought bought = afterPurchase(call, goods, *offer);
         goods.take(order, bought);
-        call.answer(writeRecord(bought));
+        return bought;
     });
-    if (*Goods::refresh)
+    if (*Goods::refresh.name)
         actions.on(Goods::refresh, [enter](Call& call) {
             Goods& goods = lookAt(call, enter(call));
             const Shelf shelf = goods.shelf(call);
             payRefresh(call, shelf);
             countRefresh(call, goods, shelf.refresh->price);
-            call.answer(writeRecord(lookAt(call, goods, true)));
+            return writeRecord(lookAt(call, goods, true));
         });
 }
 

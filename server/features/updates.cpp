@@ -1,6 +1,6 @@
 #include "server/features/features.h"
 #include "session/rules/session.h"
-#include "update/rules/pack_reward.h"
+#include "update/rules/actions.h"
 
 namespace vq::server
 {
@@ -9,12 +9,13 @@ namespace vq::server
 void addUpdates(Actions& actions)
 {
     actions.newAccount([](Call& call) { call.mine<ActorInfo>().reg_time = call.now(); });
-    actions.on("FeedAction.getDownloadReward", [](Call& call) {
+    actions.on(action::takePackReward, [](Call& call) {
         const PackRewardTold told{packReward(call.tables())};
         takePackReward(call, told);
-        call.answer(writeRecord(told));
+        return told;
     });
-    actions.on("UserAction.mbQuietLoad", [](Call& call) { call.note("quiet_load", call.read<QuietLoad>().network); });
+    actions.on(action::tellOfQuietLoad,
+               [](Call& call, const QuietLoad& part) { call.note("quiet_load", part.network); });
 }
 
 }

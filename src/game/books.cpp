@@ -1,5 +1,7 @@
 #include "game/books.h"
 
+#include "session/rules/actions.h"
+
 namespace vq
 {
 
@@ -153,7 +155,7 @@ void Books::loadBlocks(const Value& basicInfo)
 std::vector<std::string> Books::audit(FunctionRef<Value(const Loader&)> ask) const
 {
     std::vector<std::string> lines;
-    const Value basicInfo = ask({"IndexAction.run", Value::object()});
+    const Value basicInfo = ask({action::enter.name, Value::object()});
     for (const auto& [block, kept] : kept_) {
         if (!kept.owner || (kept.source == Source::later && kept.loader.action.empty()))
             continue;

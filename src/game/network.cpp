@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/outside.h"
 #include "game/game.h"
+#include "session/rules/actions.h"
 
 namespace vq
 {
@@ -12,7 +13,7 @@ namespace
 
 constexpr double endOfTime = 1e11; // seconds; a clock that says more is broken
 constexpr const char* loginAction = "login";
-constexpr const char* reportAction = "ClientAction.setClientData";
+constexpr const char* reportAction = action::reportFault.name;
 constexpr int mostRefusals = 5; // then what rides along may itself be the reason
 constexpr const char* versionField = "act_unique_version";
 
@@ -39,7 +40,7 @@ bool endsSession(const std::string& msg)
 
 std::string methodOf(const std::string& action)
 {
-    return action == loginAction ? "IndexAction.index" : action;
+    return action == loginAction ? action::signIn.name : action;
 }
 
 // Whole numbers travel without a fraction, however they were worked out.
@@ -223,7 +224,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
 void GameNetworkEx::reportTimes(const std::string& notes)
 {
     http_.send(game_,
-               {.url = url_ + "proxy.php?method=ClientAction.setActLog",
+               {.url = url_ + "proxy.php?method=" + action::noteTimes.name,
                 .form = {{"access_token", token_}, {"data_json", notes}}},
                [](const HttpReply&) {});
 }
@@ -417,14 +418,13 @@ void GameNetworkEx::endSession(const std::string& why)
 
 void GameNetworkEx::sendErrorMsgToServer(const std::string& text, int level)
 {
-    const Value params{
-        {"world", 1},
-        {"error_msg", fmt::format("\n{:-<40}{}\n{:=<40}", "", text, "")},
-        {"error_level", level},
-        {"device", 2},
-        {"uid", game_.user.uid().empty() ? Value() : Value(game_.user.uid())},
-        {"version", fmt::to_string(game_.device.config.VERSION.bigVersion) + game_.device.config.VERSION.updVersion}};
-    sendMsgToServer(game_, reportAction, params, [](const ServerReply&) {}, {.loading = false});
+    const auto& version = game_.device.config.VERSION;
+    const std::string& uid = game_.user.uid();
+    const FaultReport fault{.error_msg = fmt::format("\n{:-<40}{}\n{:=<40}", "", text, ""),
+                            .version = fmt::to_string(version.bigVersion) + version.updVersion,
+                            .uid = uid.empty() ? std::nullopt : std::optional(uid),
+                            .error_level = level};
+    sendMsgToServer(game_, reportAction, writeRecord(fault), [](const ServerReply&) {}, {.loading = false});
 }
 
 }

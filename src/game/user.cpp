@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "game/game.h"
 #include "game/plot_event.h"
+#include "session/rules/actions.h"
 #include "session/rules/socket_stp.h"
 
 #include <algorithm>
@@ -225,7 +226,7 @@ void User::initData(Value params)
 {
     const bool hasChosen = params.contains("lord");
     hasSelectLord_ = true;
-    step("IndexAction.run", std::move(params), [this, hasChosen](const ServerReply& reply) {
+    step(action::enter.name, std::move(params), [this, hasChosen](const ServerReply& reply) {
         game_.books.load(ActorInfo::block, reply.info);
         basicInfo_ = {reply.info, reply.time};
         uid_ = readWire<WhoIsIt>(basicInfo_.block("lord"), "lord").uid;
@@ -252,8 +253,8 @@ void User::taskLog(const std::string& type, const Value& state)
 {
     const Value step{{"de", 2},      {"stp", 3},      {"a", login_.appsid}, {"uid", login_.uid_w},
                      {"type", type}, {"state", state}};
-    game_.network.sendMsgToServer(*this, "ClientAction.loadingLog", {{"data_json", step}}, [](const ServerReply&) {},
-                                  {.loading = false, .isFree = true});
+    game_.network.sendMsgToServer(*this, action::noteBeginning.name, writeRecord(ClientNotes{step}),
+                                  [](const ServerReply&) {}, {.loading = false, .isFree = true});
 }
 
 void User::loginManagers(const ServerReply& reply)

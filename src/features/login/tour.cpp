@@ -1,5 +1,5 @@
 #include "login/model/login_mgr.h"
-#include "login/model/servers.h"
+#include "login/rules/servers.h"
 #include "tour/walk.h"
 #include "ui/widgets/text_input.h"
 

@@ -28,10 +28,7 @@ const std::map<std::string, int> countedParts{{"camelot", 1}, {"predownload_2", 
 
 }
 
-LogMgr::LogMgr(Game& its)
-    : ModuleBase(its), mbQuietLoad_(*this, "UserAction.mbQuietLoad", {.silent = true}), line_(its.device.clock)
-{
-}
+LogMgr::LogMgr(Game& its) : ModuleBase(its), line_(its.device.clock) {}
 
 void LogMgr::init()
 {

@@ -2,7 +2,7 @@
 
 #include "game/server_action.h"
 #include "net/socket_udp.h"
-#include "update/rules/pack_reward.h"
+#include "update/rules/actions.h"
 
 #include <deque>
 
@@ -55,7 +55,7 @@ private:
     void cache(Value record);
     void saveLogLocal(const Value& record, std::string_view tag = "add") const;
 
-    const ServerAction<QuietLoad> mbQuietLoad_;
+    const Request<action::tellOfQuietLoad> mbQuietLoad_{*this, {.silent = true}};
     bool isNewPlayer_ = false;
     std::string channel_;
     std::deque<Value> actions_;

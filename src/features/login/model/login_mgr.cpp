@@ -1,7 +1,6 @@
 #include "login/model/login_mgr.h"
 
 #include "core/digest.h"
-#include "login/model/servers.h"
 
 #include <random>
 
@@ -55,10 +54,12 @@ void LoginMgr::setDefaultData(const Typed& typed)
 
 // After a refusal the reward is still due, and the next visit to the city asks again.
 LoginMgr::LoginMgr(Game& its)
-    : ModuleBase(its), claimUpdateReward_(*this, "FeedAction.getUpdateReward",
-                                          {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.reward); },
-                                           .done = [this](auto&, auto&) { game.user.updRewardType = 2; },
-                                           .refused = [](auto&, auto&) {}})
+    : ModuleBase(its), claimUpdateReward_(*this, {.done = [this](auto&, auto&) { game.user.updRewardType = 2; },
+                                                  .refused = [](auto&, auto&) {}}),
+      viewWorlds_(*this, {.done = [this](auto&, const Worlds& worlds) {
+          if (BaseScene* scene = game.scenes.getScene())
+              scene->openView(changeServerView, worlds);
+      }})
 {
 }
 
@@ -121,13 +122,7 @@ void LoginMgr::getUpdateReward(Owner& owner, std::function<void(const Items&)> g
 
 void LoginMgr::getServerInfo()
 {
-    game.network.sendMsgToServer(*this, "UserAction.serverInfo", Value::object(), [this](const ServerReply& reply) {
-        if (!reply.success())
-            return game.prompts->showMsg(reply.msg);
-        const auto worlds = readWire<Worlds>(reply.info, "worlds");
-        if (BaseScene* scene = game.scenes.getScene())
-            scene->openView(changeServerView, worlds);
-    });
+    viewWorlds_();
 }
 
 void LoginMgr::enterWorld(int backId)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "session/rules/session.h"
+#include "login/rules/actions.h"
 
 namespace vq
 {
@@ -52,7 +52,8 @@ private:
     // store but to the server.
     std::string secretOf(const std::string& account);
 
-    const ServerAction<UpdateClaim, UpdateReward> claimUpdateReward_;
+    const Request<action::thankForUpdate> claimUpdateReward_;
+    const Request<action::viewWorlds> viewWorlds_;
 };
 
 }

@@ -1,7 +1,7 @@
 #include "login/view/change_server.h"
 
 #include "login/model/login_mgr.h"
-#include "login/model/servers.h"
+#include "login/rules/servers.h"
 #include "ui/lists/list.h"
 #include "ui/view.h"
 #include "ui/widgets/tab_bar.h"

@@ -9,7 +9,7 @@ namespace vq
 
 OfferMgr::OfferMgr(Game& its)
     : MgrBase(its, "app.Mgr.LimitSaleMgr"),
-      refresh(*this, "IndexAction.run", {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
+      refresh(*this, {.done = [this](auto&, auto& told) { take(readWire<OffersTold>(told, key)); }, .silent = true})
 {
     game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent& purchase) {
         const auto* sold = productOf(game.device.tables, purchase.event.get<std::string>("itemId"));

@@ -2,6 +2,7 @@
 
 #include "game/server_action.h"
 #include "offer/rules/offers.h"
+#include "session/rules/actions.h"
 
 namespace vq
 {
@@ -21,7 +22,7 @@ public:
     };
     Observable<Offer> flash, boxes;
     // Asks what is on offer now.
-    const ServerAction<NoParams, OffersTold> refresh;
+    const Request<action::enter> refresh;
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 

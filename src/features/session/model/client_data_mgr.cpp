@@ -14,6 +14,27 @@ std::string mirrorName(const std::string& name)
 
 }
 
+ClientDataMgr::ClientDataMgr(Game& its)
+    : ModuleBase(its),
+      keep_(*this, {.done =
+                        [this](auto& it, auto&) {
+                            mirror(it.type, {{*it.key, it.value}});
+                        },
+                    .refused = [](auto&, auto& reply) { report("设置数据时服务器端返回错误" + reply.msg); },
+                    .silent = true}),
+      drop_(*this, {.done =
+                        [this](auto& it, auto&) {
+                            const Value* values = data.find(it.type);
+                            if (!values)
+                                return;
+                            Value left = it.key && values->is_object() ? *values : Value::object();
+                            left.erase(it.key.value_or(""));
+                            data.set(it.type, left);
+                        },
+                    .silent = true})
+{
+}
+
 void ClientDataMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
     blocks.read(data);
@@ -37,33 +58,12 @@ void ClientDataMgr::mirror(const std::string& type, const Value& values)
 
 void ClientDataMgr::setData(const std::string& name, const Value& value, const std::string& type)
 {
-    setDataEx({{"key", name}, {"value", value}, {"type", type}}, name, value, type);
-}
-
-void ClientDataMgr::setDataEx(Value params, const std::string& name, const Value& value, const std::string& type)
-{
-    auto saved = [this, name, value, type](const ServerReply& reply) {
-        if (check(reply.success(), "设置数据时服务器端返回错误" + reply.msg))
-            mirror(type, {{name, value}});
-    };
-    game.network.sendMsgToServer(*this, "UserAction.setClientData", std::move(params), saved, {.loading = false});
+    keep_({.type = type, .key = name, .value = value});
 }
 
 void ClientDataMgr::delData(const std::string& type, const std::string& name)
 {
-    Value params{{"type", type}};
-    if (!name.empty())
-        params["key"] = name;
-    game.network.sendMsgToServer(*this, "UserAction.delClientData", params,
-                                 [this, type, name](const ServerReply& reply) {
-                                     const Value* values = data.find(type);
-                                     if (!reply.success() || !values)
-                                         return;
-                                     Value left = name.empty() || !values->is_object() ? Value::object() : *values;
-                                     left.erase(name);
-                                     data.set(type, left);
-                                 },
-                                 {.loading = false});
+    drop_({.type = type, .key = name.empty() ? std::nullopt : std::optional(name)});
 }
 
 void ClientDataMgr::setDataAtNextRequest(const std::string& name, const Value& value)

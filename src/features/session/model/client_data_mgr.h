@@ -1,6 +1,7 @@
 #pragma once
 
-#include "game/game.h"
+#include "game/server_action.h"
+#include "session/rules/actions.h"
 
 namespace vq
 {
@@ -11,15 +12,13 @@ class ClientDataMgr final : public ModuleBase
 {
 public:
     static constexpr const char* key = "clientDataMgr";
-    explicit ClientDataMgr(Game& its) : ModuleBase(its) {}
+    explicit ClientDataMgr(Game& its);
 
     ClientData data;
 
     // Nothing when nobody ever set it.
     Value getData(const std::string& name, const std::string& type) const;
     void setData(const std::string& name, const Value& value, const std::string& type);
-    // The same for a value that the server wants in a form of its own, such as the chat's switch for translations.
-    void setDataEx(Value params, const std::string& name, const Value& value, const std::string& type);
     // One value of a type, or all of it.
     void delData(const std::string& type, const std::string& name = {});
 
@@ -32,6 +31,8 @@ public:
 private:
     void mirror(const std::string& type, const Value& values);
 
+    const Request<action::keepEntry> keep_;
+    const Request<action::dropEntry> drop_;
     std::map<std::string, Value> waiting_; // what rides on the next request, by type
 };
 

@@ -32,29 +32,27 @@ void turnDay(const auto&, const Value&) {}
 
 template <class Goods>
 StoreShop<Goods>::StoreShop(MgrBase& manager, std::function<void(const StoreBought&)> sold)
-    : Shop(Goods::shop), manager_(manager), view_(manager, Goods::view,
-                                                  {.done =
-                                                       [this](auto&, auto& told) {
-                                                           goods_ = told;
-                                                           place();
-                                                       }}),
-      refresh_(manager, Goods::refresh,
-               {.rule =
-                    [this](Ledger& me, auto&, auto& told) {
-                        Goods before = goods_;
-                        turnDay(before, told);
-                        payRefresh(me, before.shelf(me));
-                    },
-                .done =
-                    [this](auto&, auto& told) {
-                        patchWire(goods_, told); // one that says no new end keeps the old one
-                        place();
-                    }}),
-      buy_(manager, Goods::buy,
+    : Shop(Goods::shop), manager_(manager), view_(manager, {.done =
+                                                                [this](auto&, auto& told) {
+                                                                    goods_ = told;
+                                                                    place();
+                                                                }}),
+      refresh_(manager, {.rule =
+                             [this](Ledger& me, auto&, auto& told) {
+                                 Goods before = goods_;
+                                 turnDay(before, told);
+                                 payRefresh(me, before.shelf(me));
+                             },
+                         .done =
+                             [this](auto&, auto& told) {
+                                 patchWire(goods_, told); // one that says no new end keeps the old one
+                                 place();
+                             }}),
+      buy_(manager,
            {.rule = [](Ledger& me, auto& order, auto& bought) { buyOffer(me, delivered(order.offer, bought), 1); },
             .done =
                 [this, sold = std::move(sold)](auto& order, auto& bought) {
-                    goods_.take(readRecord<StoreOrder>(order), bought);
+                    goods_.take(order, bought);
                     place();
                     showRewards(manager_.game, {delivered(order.offer, bought).goods});
                     if (sold)
@@ -78,7 +76,7 @@ void StoreShop<Goods>::refresh()
 template <class Goods>
 void StoreShop<Goods>::buy(const ShopOffer& offer, int)
 {
-    buy_(offer);
+    buy_(orderFor(offer));
 }
 
 template <class Goods>

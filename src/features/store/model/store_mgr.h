@@ -25,9 +25,9 @@ private:
 
     MgrBase& manager_;
     Goods goods_;
-    const ServerAction<NoParams, Goods> view_;
-    const ServerAction<NoParams, Value> refresh_;
-    const ServerAction<ShopPurchase, StoreBought> buy_;
+    const Request<Goods::view> view_;
+    const Request<Goods::refresh> refresh_;
+    const Request<Goods::buy> buy_;
 };
 
 // The four shops behind the store's door. Whether one is open its unlock row says: DAILYSTORE, HEROSTORE, STONESTORE,

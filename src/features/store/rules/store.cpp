@@ -29,6 +29,13 @@ Items refreshPrice(Ledger& me, const HeroStoreRule& rule, int forCards, int forC
 
 }
 
+StoreOrder orderFor(const ShopOffer& offer)
+{
+    auto order = readRecord<StoreOrder>(offer.order);
+    order.offer = offer;
+    return order;
+}
+
 // ---- Daily deals
 
 Shelf DailyDeals::shelf(Ledger& me) const

@@ -1,9 +1,10 @@
 #pragma once
 
+#include "session/rules/agreed.h"
 #include "shop/rules/shop.h"
 
-// The four shops of the store. What each tells of itself is also all that the server keeps of it, and both sides read
-// the goods out of that with the same function.
+// The four shops of the store, each with its actions. What each tells of itself is also all that the server keeps of
+// it, and both sides read the goods out of that with the same function.
 
 namespace vq
 {
@@ -14,6 +15,8 @@ struct StoreOrder {
     std::optional<int> index;        // the place on the shelf, from 0
     std::optional<std::string> type; // a hero's slot
 
+    ShopOffer offer; // what he has agreed to; it doesn't travel
+
     static void fields(auto& f)
     {
         f("id", &StoreOrder::id);
@@ -21,8 +24,8 @@ struct StoreOrder {
         f("index", &StoreOrder::index);
         f("type", &StoreOrder::type);
     }
-    bool operator==(const StoreOrder&) const = default;
 };
+StoreOrder orderFor(const ShopOffer& offer);
 
 // What the server says of a purchase, as far as the shop needs that.
 struct StoreBought {
@@ -40,8 +43,10 @@ struct StoreBought {
 // Five deals at a time, each for diamonds, or for fewer with some clovers. A deal is to be had once a day at each of
 // its prices.
 struct DailyDeals {
-    static constexpr const char *shop = "DAILYSTORE", *view = "ShopAction.dailyDealView",
-                                *buy = "ShopAction.dailyDealBuy", *refresh = "ShopAction.dailyDealRefresh";
+    static constexpr auto shop = "DAILYSTORE";
+    static constexpr Agreed<NoParams, DailyDeals> view{"ShopAction.dailyDealView"};
+    static constexpr Agreed<StoreOrder, StoreBought> buy{"ShopAction.dailyDealBuy"};
+    static constexpr Agreed<NoParams, Value> refresh{"ShopAction.dailyDealRefresh"};
 
     std::vector<int> list;
     std::map<int, std::map<int, int>> buy_arr; // the prices at which a deal was bought today
@@ -64,8 +69,10 @@ struct DailyDeals {
 
 // Soul stones and whatever else heroes need, for soul coins or diamonds. Other goods come for a card, or for coins.
 struct HeroGoods {
-    static constexpr const char *shop = "HEROSTORE", *view = "ShopAction.heroStoreView",
-                                *buy = "ShopAction.heroStoreBuy", *refresh = "ShopAction.heroStoreRefresh";
+    static constexpr auto shop = "HEROSTORE";
+    static constexpr Agreed<NoParams, HeroGoods> view{"ShopAction.heroStoreView"};
+    static constexpr Agreed<StoreOrder, StoreBought> buy{"ShopAction.heroStoreBuy"};
+    static constexpr Agreed<NoParams, Value> refresh{"ShopAction.heroStoreRefresh"};
 
     std::vector<int> list;
     std::map<int, int> buy_arr; // bought since the goods changed
@@ -90,8 +97,10 @@ struct HeroGoods {
 
 // Whatever a travelling merchant has found for a lord of this level, some of it cheaper than anywhere.
 struct MysteryGoods {
-    static constexpr const char *shop = "MESTERYSTORE", *view = "FeedAction.mysStore", *buy = "FeedAction.buyMys",
-                                *refresh = "FeedAction.refreshMysList";
+    static constexpr auto shop = "MESTERYSTORE";
+    static constexpr Agreed<NoParams, MysteryGoods> view{"FeedAction.mysStore"};
+    static constexpr Agreed<StoreOrder, StoreBought> buy{"FeedAction.buyMys"};
+    static constexpr Agreed<NoParams, Value> refresh{"FeedAction.refreshMysList"};
 
     struct Good {
         std::string item;
@@ -133,8 +142,10 @@ struct MysteryGoods {
 
 // The soul stones of three heroes a day, as many as one can pay: each second purchase costs more.
 struct SoulStoneSlots {
-    static constexpr const char *shop = "STONESTORE", *view = "ShopAction.soulStoneView",
-                                *buy = "ShopAction.buySoulStone", *refresh = "";
+    static constexpr auto shop = "STONESTORE";
+    static constexpr Agreed<NoParams, SoulStoneSlots> view{"ShopAction.soulStoneView"};
+    static constexpr Agreed<StoreOrder, StoreBought> buy{"ShopAction.buySoulStone"};
+    static constexpr Agreed<NoParams, Value> refresh{""}; // it has none
 
     std::map<std::string, int> list;        // the row of each slot's hero
     std::map<std::string, int> can_buy_arr; // purchases left

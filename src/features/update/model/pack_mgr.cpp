@@ -8,9 +8,7 @@ namespace vq
 
 PackMgr::PackMgr(Game& its)
     : MgrBase(its, "app.View.BigPackage"),
-      getReward(*this, "FeedAction.getDownloadReward",
-                {.rule = [](Ledger& me, auto&, auto& told) { takePackReward(me, told); },
-                 .done = [this](auto&, auto& told) { showRewards(game, {told.reward_list}); }})
+      getReward(*this, {.done = [this](auto&, auto& told) { showRewards(game, {told.reward_list}); }})
 {
 }
 

@@ -2,7 +2,7 @@
 
 #include "game/server_action.h"
 #include "update/model/large_pack.h"
-#include "update/rules/pack_reward.h"
+#include "update/rules/actions.h"
 
 namespace vq
 {
@@ -17,7 +17,7 @@ public:
     static constexpr const char* window = "app.View.BigPackage.BigPackageMainView";
     static constexpr int unlockLevel = 8; // of the lord, from which he may load it
 
-    const ServerAction<NoParams, PackRewardTold> getReward;
+    const Request<action::takePackReward> getReward;
 
     // All of it is here, and the thanks are not yet taken.
     bool rewardWaits() const;

@@ -20,20 +20,13 @@ template <class Told>
 void onPush(ModuleBase& mgr, const AgreedPush<Told>& push,
             std::type_identity_t<std::function<void(const Told& told)>> step)
 {
-    mgr.game.broadcast.onData(mgr, int(push.type), [place = push.place, step = std::move(step)](const Value& message) {
+    mgr.game.broadcast.onData(mgr, int(push.type), [push, step = std::move(step)](const Value& message) {
+        const Value told = push.place == inInfo ? message.value("info", Value::object()) : message;
         if constexpr (std::same_as<Told, NoAnswer>)
             step({});
         else
-            step(readWire<Told>(place == inInfo ? message.value("info", Value::object()) : message, "push"));
+            step(readWire<Told>(told, "push"));
     });
-}
-
-// The same for a message that tells it beside its own type.
-template <class Told>
-void onMessage(ModuleBase& mgr, SOCKET_STP type, std::function<void(const Told& told)> step)
-{
-    mgr.game.broadcast.onData(mgr, int(type),
-                              [step = std::move(step)](const Value& message) { step(readWire<Told>(message)); });
 }
 
 }

@@ -1,4 +1,4 @@
-#include "developer/rules/cheats.h"
+#include "developer/rules/actions.h"
 
 #include "campaign/rules/enemies.h"
 #include "campaign/rules/stages.h"
@@ -22,45 +22,39 @@ struct Administrator {
     static void fields(auto& f) { f("is", &Administrator::is); }
 };
 
-struct StageToTry {
-    std::string id;
-    static void fields(auto& f) { f("id", &StageToTry::id, needed); }
-};
-
-// A handler that other players are refused.
-Actions::Handler forAdministrators(Actions::Handler handler)
+void requireAdministrator(Call& call)
 {
-    return [handler = std::move(handler)](Call& call) {
-        call.require(call.mine<Administrator>().is);
-        handler(call);
-    };
+    call.require(call.mine<Administrator>().is);
 }
 
-void giveProps(Call& call)
+AddedProps giveProps(Call& call, const AddProps& wanted)
 {
-    const auto wanted = call.read<AddProps>();
+    requireAdministrator(call);
     call.require(call.table<ItemKind>().find(wanted.item_id) && wanted.num >= 0 && wanted.num <= mostAtOnce);
-    const std::map<std::string, LordEquip> before(call.mine<Lord>().equip_bag.begin(),
-                                                  call.mine<Lord>().equip_bag.end());
+    const auto& bag = call.mine<Lord>().equip_bag;
+    const std::map<std::string, LordEquip> before(bag.begin(), bag.end());
     addProps(call, wanted, {});
-    for (const auto& [key, piece] : call.mine<Lord>().equip_bag)
+    AddedProps added;
+    for (const auto& [key, piece] : bag)
         if (!before.contains(key))
-            call.tell("equips", key, writeRecord(piece));
+            added.equips[key] = piece;
+    return added;
 }
 
-void giveSoldiers(Call& call)
+AddSoldiers giveSoldiers(Call& call, const AddSoldiers& wanted)
 {
-    const auto wanted = call.read<AddSoldiers>();
+    requireAdministrator(call);
     call.require(call.table<RecruitRow>().find(wanted.soldier_id + "_1") && wanted.soldier_num >= 0 &&
                  wanted.soldier_num <= mostAtOnce);
     addSoldiers(call, wanted.soldier_id, wanted.soldier_num);
-    call.answer(writeRecord(wanted));
+    return wanted;
 }
 
 // What the story asks for counts as done. The reward is still his to fetch.
-void skipTask(Call& call)
+void skipTask(Call& call, const OfTask& asked)
 {
-    const std::string id = call.read<OfTask>().id;
+    requireAdministrator(call);
+    const std::string& id = asked.id;
     const TaskState* held = call.mine<Tasks>().find(id);
     call.require(held && held->fn < TaskStep::complete, "task_not_offered");
     setStateByInfo(call, id, {TaskStep::complete});
@@ -68,9 +62,10 @@ void skipTask(Call& call)
 }
 
 // Whether his first formation would win a stage, for no price and no reward.
-void tryStage(Call& call, const AutoFight& fightOut)
+void tryStage(Call& call, const StageToTry& asked, const AutoFight& fightOut)
 {
-    const StageRow& stage = call.need(findStage(call.tables(), call.read<StageToTry>().id));
+    requireAdministrator(call);
+    const StageRow& stage = call.need(findStage(call.tables(), asked.id.value_or("")));
     const BattleSide guards{.teams = enemyTeams(call.tables(), stage.host), .lord = {{"sword", stage.power}}};
     const BattleSide own = armyOf(call, FormationProxyType::PRESET);
     call.require(fightOut(call, startOf(BattleType::eveDebug, own, guards, 1)).won(), "battle_defeat");
@@ -90,15 +85,16 @@ void addCheats(Actions& actions)
         if (call.mine<Administrator>().is)
             call.answer({{"admin", 1}});
     });
-    actions.on("CheatAction.qwtas", forAdministrators(giveProps));
-    actions.on("CheatAction.rshadf", forAdministrators(giveSoldiers));
-    actions.on("TaskAction.test", forAdministrators(skipTask));
-    actions.on("ChatAction.sendSystemMessage", forAdministrators([](Call& call) {
-                   const auto order = call.read<SendSystemMessage>();
-                   raiseNotice(call, {.type = SYSTEM_MSG_TYPE(order.type), .id = order.id});
-               }));
-    actions.on("AttackAction.testPK",
-               forAdministrators([fightOut = autoFightOf(actions)](Call& call) { tryStage(call, fightOut); }));
+    actions.on(action::addProps, giveProps);
+    actions.on(action::addSoldiers, giveSoldiers);
+    actions.on(action::skipTask, skipTask);
+    actions.on(action::tryStage, [fightOut = autoFightOf(actions)](Call& call, const StageToTry& asked) {
+        tryStage(call, asked, fightOut);
+    });
+    actions.on(action::raiseNotice, [](Call& call, const SendSystemMessage& order) {
+        requireAdministrator(call);
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE(order.type), .id = order.id});
+    });
 }
 
 }

@@ -1,6 +1,6 @@
 #include "campaign/rules/enemies.h"
 #include "core/days.h"
-#include "expedition/rules/expedition.h"
+#include "expedition/rules/actions.h"
 #include "hero/rules/team.h"
 #include "server/engine/day.h"
 #include "server/features/battle/formations.h"
@@ -138,7 +138,7 @@ Journeys& journeysOn(Call& call, Trail trail)
 
 // ---- What the player is told
 
-void view(Call& call)
+ExpeditionInfo view(Call& call)
 {
     const Journeys& journeys = expeditionToday(call);
     ExpeditionInfo info{.pass = journeys.on[0].pass,
@@ -150,7 +150,7 @@ void view(Call& call)
         const Lord& lord = call.of<Lord>(journeys.rivals.at(std::size_t(stage - 1)));
         info.npc_list[stage] = {{.img = lord.img, .head = lord.head}, lord.lv};
     }
-    call.answer(writeRecord(info));
+    return info;
 }
 
 // Some lords who have gone far, the farthest first. They get on with the days since the ruins rose.
@@ -169,7 +169,7 @@ std::map<int, std::string> pioneers(Call& call)
     return news;
 }
 
-void viewRuins(Call& call)
+AncientInfo viewRuins(Call& call)
 {
     const Journeys& journeys = ruinsNow(call);
     const Toll& toll = tollOf(call, FormationProxyType::ANCIENT_EP);
@@ -180,7 +180,7 @@ void viewRuins(Call& call)
                      .hero_list = writeRecord(toll.heroes)};
     for (int stage = 1; stage <= info.pass; ++stage)
         info.open_box[stage] = stage < info.pass || journeys.on[1].opened ? AncientInfo::received : 1;
-    call.answer(writeRecord(info));
+    return info;
 }
 
 // ---- Chests and resets
@@ -197,7 +197,7 @@ void praise(Call& call, const Items& found)
                        .fields = {{"item_id", best->first}, {"item_num", best->second}}});
 }
 
-void openChest(Call& call, Trail trail)
+Claimed openChest(Call& call, Trail trail)
 {
     Journeys::Journey& journey = journeysOn(call, trail).along(trail);
     call.require(journey.progress().chestWaits(), "claim_locked");
@@ -217,7 +217,7 @@ void openChest(Call& call, Trail trail)
                 found.reward_list[id] += count * section;
     }
     call.grant(found.reward_list);
-    call.answer(writeRecord(found));
+    return found;
 }
 
 void reset(Call& call)
@@ -269,10 +269,10 @@ BattleSide enemyOn(Call& call, Trail trail)
                                 hostOfPower(call.tables(), stageOfRuins(call, progress.next()).formation, power))};
 }
 
-void scout(Call& call, Trail trail)
+Value scout(Call& call, Trail trail)
 {
     const BattleSide enemy = enemyOn(call, trail);
-    call.answer(scoutReport(enemy, powerOfNext(call, trail)));
+    return scoutReport(enemy, powerOfNext(call, trail));
 }
 
 void settle(Call& call, Trail trail, const Fight& fight)
@@ -307,7 +307,7 @@ void addTrail(Actions& actions, Trail trail, BattleType type)
         {.opponent = [trail](Call& call, const BattleOrder&) { return enemyOn(call, trail); },
          .settle = [trail](Call& call, const Fight& fight, BattleServerResult&) { settle(call, trail, fight); },
          .army = [trail](Call& call, const BattleOrder&) { return armyOf(call, modeOf(trail), 1, SoldierRule::pool); },
-         .scout = [trail](Call& call) { scout(call, trail); }});
+         .scout = [trail](Call& call) { return scout(call, trail); }});
 }
 
 }
@@ -318,11 +318,11 @@ void addExpeditions(Actions& actions)
     addShop(actions, {expeditionShop});
     addTrail(actions, Trail::expedition, BattleType::pveExpedition);
     addTrail(actions, Trail::ancient, BattleType::pveAncientEp);
-    actions.on("AttackExpeditionAction.view", view);
-    actions.on("AttackExpeditionAction.reset", reset);
-    actions.on("AttackExpeditionAction.openBox", [](Call& call) { openChest(call, Trail::expedition); });
-    actions.on("AttackExpeditionAction.themeView", viewRuins);
-    actions.on("AttackExpeditionAction.themeOpenBox", [](Call& call) { openChest(call, Trail::ancient); });
+    actions.on(action::viewExpedition, view);
+    actions.on(action::resetExpedition, reset);
+    actions.on(action::openExpeditionChest, [](Call& call) { return openChest(call, Trail::expedition); });
+    actions.on(action::viewRuins, viewRuins);
+    actions.on(action::openRuinsChest, [](Call& call) { return openChest(call, Trail::ancient); });
 
     // Stands before the last stage of the first map on both trails, with coins and diamonds.
     actions.prepared("traveller", [](Call& call) {

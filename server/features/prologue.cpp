@@ -1,4 +1,5 @@
 #include "battle/rules/mock_battle.h"
+#include "prologue/rules/actions.h"
 #include "server/features/features.h"
 
 // What a new player asks before he has a lord. Nothing of it lasts: his tasks begin where the prologue ends.
@@ -29,12 +30,7 @@ struct StartCartoon {
     }
 };
 
-struct SetTask {
-    std::string task_id;
-    static void fields(auto& f) { f("task_id", &SetTask::task_id, needed); }
-};
-
-void tellBattle(Call& call)
+Value tellBattle(Call& call)
 {
     call.require(call.mine<Lord>().lv == 0);
     MockCamp own, enemy;
@@ -47,17 +43,16 @@ void tellBattle(Call& call)
             camp.heroes.back() = row.leads.at(team);
         }
     }
-    call.answer(mockBattle(call.tables(), own, enemy));
+    return mockBattle(call.tables(), own, enemy);
 }
 
 }
 
 void addPrologue(Actions& actions)
 {
-    actions.on("AttackAction.cAttackPreInfo", tellBattle);
-    actions.on("TaskAction.setTask", [](Call& call) {
-        const std::string id = call.read<SetTask>().task_id;
-        call.require(call.mine<Lord>().lv == 0 && (id == "MQ_1" || id == "MQ_2"));
+    actions.on(action::beginStoryBattle, tellBattle);
+    actions.on(action::passStoryTask, [](Call& call, const StoryTask& passed) {
+        call.require(call.mine<Lord>().lv == 0 && (passed.task_id == "MQ_1" || passed.task_id == "MQ_2"));
     });
 }
 

@@ -24,8 +24,12 @@ struct NamesRow {
 
 std::unique_ptr<Fonts> fontsFor(const std::string& language, Tables& tables)
 {
-    const NamesRow* row = tables.get<NamesRow>().find(language);
-    keepWhole(row ? row->names : std::vector<std::string>());
+    std::vector<std::string> names;
+    guard("names", [&] {
+        if (const NamesRow* row = tables.get<NamesRow>().find(language))
+            names = row->names;
+    });
+    keepWhole(std::move(names));
     return std::make_unique<Fonts>(language);
 }
 

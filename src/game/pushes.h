@@ -20,8 +20,8 @@ template <class Told>
 void onPush(ModuleBase& mgr, const AgreedPush<Told>& push,
             std::type_identity_t<std::function<void(const Told& told)>> step)
 {
-    mgr.game.broadcast.onData(mgr, int(push.type), [push, step = std::move(step)](const Value& message) {
-        const Value told = push.place == inInfo ? message.value("info", Value::object()) : message;
+    mgr.game.broadcast.onData(mgr, int(push.type), [place = push.place, step = std::move(step)](const Value& message) {
+        const Value told = place == inInfo ? message.value("info", Value::object()) : message;
         if constexpr (std::same_as<Told, NoAnswer>)
             step({});
         else

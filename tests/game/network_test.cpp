@@ -71,7 +71,8 @@ TEST_F(NetworkTest, anAnswerWithoutAWordIsARefusalThatStillTellsOfThePurse)
 TEST_F(NetworkTest, whereNothingIsAtStakeAnyAnswerWillDo)
 {
     for (const char* body : {"", "OK", "[1]", "{}"}) {
-        game->network.sendMsgToServer(view, "Log.step", {}, [](const ServerReply&) {}, {.loading = false, .isFree = true});
+        game->network.sendMsgToServer(view, "Log.step", {}, [](const ServerReply&) {},
+                                      {.loading = false, .isFree = true});
         http->answer(body);
         EXPECT_EQ(http->waiting(), 0u) << body;
     }

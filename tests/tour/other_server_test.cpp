@@ -26,7 +26,8 @@ protected:
         options.packs = {inSource("content")};
         start();
         game->user.login({.uid = "ann", .pw = "secret"});
-        http->answer(R"({"msg": "success", "info": {"access_token": "t", "have_lord": 1, "uid_w": "7_2", "appsid": "qe-4"}})");
+        http->answer(
+            R"({"msg": "success", "info": {"access_token": "t", "have_lord": 1, "uid_w": "7_2", "appsid": "qe-4"}})");
         http->answer(R"({"msg": "success", "time": 1000, "info": {
             "user_info": {"score": {"D": 500}, "vip_lv": 3}, "app_id": "qe-4", "zone": {"name": "East"},
             "lord": {"uid": "7_2", "name": "Ann", "lv": 40},
@@ -95,7 +96,8 @@ TEST_F(OtherServer, aSuitsPartsAndTheDaysBoxesAreKnownByTheirKeys)
 
 TEST_F(OtherServer, theDamageDoneToTheGuildsBossComesWithWhateverElseTheReplyTells)
 {
-    const HarmRank rank = readHarmRank(R"({"0": {"name": "Bob", "output_num": "70"}, "1": {"name": "Ann", "output_num": 90},
+    const HarmRank rank =
+        readHarmRank(R"({"0": {"name": "Bob", "output_num": "70"}, "1": {"name": "Ann", "output_num": 90},
                                            "my_rank": "1", "task": {"MQ_5": {"fn": 2}}, "money": {"D": 4}})"_json);
     ASSERT_EQ(rank.rows.size(), 2u);
     EXPECT_EQ(rank.rows[0].name, "Ann");
@@ -130,7 +132,8 @@ TEST_F(OtherServer, wordsGoIntoTheTalkWithWhoeverGetsThem)
     ASSERT_EQ(mail.box.mail.talks.size(), 1u);
     EXPECT_EQ(mail.box.mail.talks.get("9_1").fname, "Bob");
     mail.getAllMail();
-    tell("MailAction.getAllMail", R"({"mail": [{"4": {"preview": "welcome"}}, {"9_1": {"type": 1, "preview": "hello"}}]})");
+    tell("MailAction.getAllMail",
+         R"({"mail": [{"4": {"preview": "welcome"}}, {"9_1": {"type": 1, "preview": "hello"}}]})");
     EXPECT_TRUE(mail.box.mail.system.contains("4"));
     EXPECT_TRUE(mail.box.mail.talks.contains("9_1"));
 }
@@ -139,7 +142,8 @@ TEST_F(OtherServer, aMonthCardIsNoneOfTheFirstWeeksActivities)
 {
     auto& launch = game->get<NewServerActivityMgr>();
     launch.updateData();
-    tell("FeedAction.newServerActView", R"({"month_card": {"end_time": 5, "next_time": 0, "list": {"D": 100, "day": 30}}})");
+    tell("FeedAction.newServerActView",
+         R"({"month_card": {"end_time": 5, "next_time": 0, "list": {"D": 100, "day": 30}}})");
     EXPECT_TRUE(launch.launches.empty());
     expectPeace();
 }

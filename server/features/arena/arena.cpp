@@ -132,7 +132,7 @@ ArenaFighters Hall::fighters(Call& call, const std::map<int, std::string>& place
 
 // ---- What the player is told
 
-void Hall::view(Call& call)
+ArenaInfo Hall::view(Call& call)
 {
     requireOpen(call, arena.feature);
     looking_ = call.uid();
@@ -169,10 +169,10 @@ void Hall::view(Call& call)
         for (int first = 1; first <= 3; ++first)
             info.top3->push_back(fighterAt(call, first));
     }
-    call.answer(writeRecord(info));
+    return info;
 }
 
-void Hall::refresh(Call& call)
+OtherOpponents Hall::refresh(Call& call)
 {
     requireOpen(call, arena.feature);
     ladder(call);
@@ -180,14 +180,13 @@ void Hall::refresh(Call& call)
     call.require(his.renewed <= call.now(), "msg_code_4");
     his.renewed = call.now() + rules(call).refresh_cool_time;
     offer(call, his);
-    call.answer(writeRecord(OtherOpponents{fighters(call, his.offered), rules(call).refresh_cool_time}));
+    return {fighters(call, his.offered), rules(call).refresh_cool_time};
 }
 
-void Hall::ranking(Call& call)
+ArenaRanking Hall::ranking(Call& call, const ArenaRankPage& asked)
 {
     const ArenaLadder& standing = ladder(call);
-    const Page page =
-        rankedPage(call, call.read<ArenaRankPage>().page.value_or(1), std::size_t(lastPlace(call, arena)));
+    const Page page = rankedPage(call, asked.page.value_or(1), std::size_t(lastPlace(call, arena)));
     ArenaRanking told{.page = page.number, .total_page = page.pages, .myRank = standing.placeOf(call.uid())};
     for (int place = page.first; place <= page.last; ++place) {
         const std::string uid = standing.holderOf(place);
@@ -200,22 +199,22 @@ void Hall::ranking(Call& call)
         }
         told.rank[place] = std::move(row);
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
-void Hall::admire(Call& call)
+Admired Hall::admire(Call& call, const OfArenaPlace& asked)
 {
-    const int place = call.read<OfArenaPlace>().rank;
+    const int place = asked.rank;
     fortune(call);
     call.require(place >= 1 && place <= 3);
     call.require(canAdmire(call, arena), "arena_admired_today");
     ArenaLadder& standing = standingLadder(call, arena);
     const Admired admired{rules(call).admired_reward, place, ++standing.admired[standing.holderOf(place)]};
     vq::admire(call, arena, admired);
-    call.answer(writeRecord(admired));
+    return admired;
 }
 
-void Hall::log(Call& call)
+ArenaLog Hall::log(Call& call)
 {
     ArenaLadder& standing = ladder(call);
     ArenaLog all;
@@ -224,16 +223,15 @@ void Hall::log(Call& call)
                                       {&standing.latest, &all.new10_log}})
         for (const ArenaBout& bout : *bouts)
             list->push_back(told(call, bout));
-    call.answer(writeRecord(all));
+    return all;
 }
 
-void Hall::buyTry(Call& call)
+ArenaTries Hall::buyTry(Call& call)
 {
     Fortune& his = fortune(call);
     call.require(his.bought < rules(call).buy_limit_num, "msg_code_804");
     payForTry(call, his.bought++);
-    call.answer(writeRecord(ArenaTries{triesLeft(call, his), getPriceByNum(call.tables(), his.bought),
-                                       his.bought < rules(call).buy_limit_num}));
+    return {triesLeft(call, his), getPriceByNum(call.tables(), his.bought), his.bought < rules(call).buy_limit_num};
 }
 
 void Hall::rest(Call& call)
@@ -297,16 +295,14 @@ namespace
 void addHall(Actions& actions, const ArenaKind& arena)
 {
     const auto hall = std::make_shared<Hall>(arena, autoFightOf(actions));
-    const auto on = [&](const char* action, void (Hall::*handler)(Call&)) {
-        actions.on(action, [hall, handler](Call& call) { (hall.get()->*handler)(call); });
-    };
+    const auto on = [&](const auto& action, auto step) { actions.on(action, std::bind_front(step, hall)); };
     on(arena.view, &Hall::view);
     on(arena.ranking, &Hall::ranking);
     on(arena.admire, &Hall::admire);
     on(arena.log, &Hall::log);
     on(arena.buyTimes, &Hall::buyTry);
     on(arena.cancelTime, &Hall::rest);
-    if (*arena.refresh)
+    if (*arena.refresh.name)
         on(arena.refresh, &Hall::refresh);
     actions.onEnter([hall](Call& call) { hall->fortune(call); });
     addBattleKind(actions, arena.battle,
@@ -314,7 +310,7 @@ void addHall(Actions& actions, const ArenaKind& arena)
                    .settle = [hall](Call& call, const Fight& fight,
                                     BattleServerResult& result) { hall->fought(call, fight, result); },
                    .army = [hall](Call& call, const BattleOrder& order) { return hall->army(call, order); },
-                   .scout = [hall](Call& call) { hall->scout(call); },
+                   .scout = [hall](Call& call) { return hall->scout(call); },
                    .storedKey = [hall](Call& call) { return hall->film(call); }});
     actions.job(settlement(arena), [hall](Call& call) { hall->settle(call); });
     actions.job(movement(arena), [hall](Call& call) { hall->goOn(call); });

@@ -85,7 +85,7 @@ void Hall::fought(Call& call, const Fight& fight, BattleServerResult& result)
         call.as(his.rival, [&](Call& other) {
             enter(fortune(other), bout);
             if (bout.climbed)
-                other.push(other.uid(), SOCKET_STP::ARENA_REFRESH, Value::object());
+                other.push(other.uid(), push::arenaPlaceLost);
         });
 }
 
@@ -122,12 +122,12 @@ void Hall::enter(Fortune& his, const ArenaBout& bout)
     keepNewest(his.log, mostInLog);
 }
 
-void Hall::scout(Call& call)
+Value Hall::scout(Call& call)
 {
     const int place = call.read<OfArenaPlace>().rank;
     call.require(place >= 1 && place <= lastPlace(call, arena));
     const BattleSide side = defenceAt(call, arena, place, standingLadder(call, arena).holderOf(place));
-    call.answer(scoutReport(side, side.lord["sword"]));
+    return scoutReport(side, side.lord["sword"]);
 }
 
 // A battle between others is fought when somebody first wants to see it.
@@ -176,7 +176,7 @@ void Hall::attackPlayer(Call& call, Dice& dice, int place)
         ++his.beaten;
         takePlace(call, arena, attacker, place);
         if (player != looking_)
-            call.push(player, SOCKET_STP::ARENA_REFRESH, Value::object());
+            call.push(player, push::arenaPlaceLost);
     }
     enterBout(call, arena, bout);
     enter(his, bout);

@@ -23,7 +23,7 @@ struct Fortune {
     int streak = 0;      // victories in a row
     int beaten = 0;      // by others since he last looked
     bool awaits = false; // his reward at the next settlement
-    bool watches = false;
+    bool watches = false; // the ladder moves for him
 
     static void fields(auto& f)
     {
@@ -64,12 +64,12 @@ public:
 
     const ArenaKind& arena;
 
-    void view(Call& call);
-    void refresh(Call& call);
-    void ranking(Call& call);
-    void admire(Call& call);
-    void log(Call& call);
-    void buyTry(Call& call);
+    ArenaInfo view(Call& call);
+    OtherOpponents refresh(Call& call);
+    ArenaRanking ranking(Call& call, const ArenaRankPage& asked);
+    Admired admire(Call& call, const OfArenaPlace& asked);
+    ArenaLog log(Call& call);
+    ArenaTries buyTry(Call& call);
     void rest(Call& call);
     void settle(Call& call);
     void goOn(Call& call);
@@ -77,7 +77,7 @@ public:
     BattleSide army(Call& call, const BattleOrder&);
     BattleSide meet(Call& call, const BattleOrder& order);
     void fought(Call& call, const Fight& fight, BattleServerResult& result);
-    void scout(Call& call);
+    Value scout(Call& call);
     std::string film(Call& call);
 
     Fortune& fortune(Call& call);

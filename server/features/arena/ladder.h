@@ -1,6 +1,6 @@
 #pragma once
 
-#include "arena/rules/arena.h"
+#include "arena/rules/actions.h"
 #include "server/engine/dice.h"
 #include "server/features/battle/battles.h"
 

@@ -1,7 +1,9 @@
 #include "server/features/battle/battles.h"
 
+#include "battle/rules/actions.h"
 #include "city/rules/town.h"
 #include "core/digest.h"
+#include "formation/rules/actions.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "sim/battle.h"
@@ -195,15 +197,15 @@ BattleServerResult resultOf(Call& call, const Fight& fight)
     return result;
 }
 
-void attackPreInfo(Call& call, Hosts& hosts)
+Value attackPreInfo(Call& call, Hosts& hosts)
 {
     const BattleType type = call.read<OfType>().either();
     const BattleKind& kind = battleKind(call.tables(), type);
     call.require(kind.fought != BattleKind::Fought::byServer);
     BattleOrder order = readOrder(call, type, kind.start);
-    const Value start = startData(call, hosts.of(call, type), order);
+    Value start = startData(call, hosts.of(call, type), order);
     call.mine<OpenBattle>() = {order, sim::writeExact(start), call.now() + battleLife};
-    call.answer(start);
+    return start;
 }
 
 Fight takeOpenBattle(Call& call, const BattleKind& kind, const BattleOrder& named)
@@ -213,7 +215,7 @@ Fight takeOpenBattle(Call& call, const BattleKind& kind, const BattleOrder& name
     return {open.order, Value::parse(open.start)};
 }
 
-void attack(Call& call, Hosts& hosts)
+Value attack(Call& call, Hosts& hosts)
 {
     const auto asked = call.read<OfType>();
     const BattleHost& host = hosts.of(call, asked.either());
@@ -235,23 +237,23 @@ void attack(Call& call, Hosts& hosts)
         sufferLosses(call, fight.start, result);
     call.note("battle", fight.won() ? "win" : "lose");
     host.settle(call, fight, result);
-    call.answer(writeRecord(result));
+    return writeRecord(result);
 }
 
-void playBack(Call& call, Hosts& hosts)
+Value playBack(Call& call, Hosts& hosts)
 {
     const auto asked = call.read<OfType>();
     const BattleHost& host = hosts.of(call, asked.either());
     const Value& stored =
         call.of<StoredBattle>(ownerOfStored(host.storedKey ? host.storedKey(call) : asked.pk_key)).pk_data;
     call.require(stored.is_object(), "battle_not_stored");
-    call.answer({{"pk_data", stored}});
+    return {{"pk_data", stored}};
 }
 
-void enemyFormation(Call& call, Hosts& hosts)
+Value enemyFormation(Call& call, Hosts& hosts)
 {
     const BattleHost& host = hosts.of(call, call.read<OfType>().either());
-    call.need(host.scout ? &host.scout : nullptr)(call);
+    return call.need(host.scout ? &host.scout : nullptr)(call);
 }
 
 }
@@ -338,11 +340,13 @@ void addBattleKind(Actions& actions, BattleType type, BattleHost host)
 
 void addBattles(Actions& actions)
 {
-    for (const auto& [name, handler] : {std::pair{"AttackAction.attackPreInfo", &attackPreInfo},
-                                        {"AttackAction.attack", attack},
-                                        {"AttackAction.playBack", playBack},
-                                        {"AttackAction.enemyFormation", enemyFormation}})
-        actions.on(name, [hosts = actions.common<Hosts>(), handler = handler](Call& call) { handler(call, *hosts); });
+    const auto on = [&actions](const Agreed<Value, Value>& action, Value (*step)(Call&, Hosts&)) {
+        actions.on(action, [hosts = actions.common<Hosts>(), step](Call& call) { return step(call, *hosts); });
+    };
+    on(action::beginBattle, attackPreInfo);
+    on(action::endBattle, attack);
+    on(action::viewStoredBattle, playBack);
+    on(action::scoutEnemy, enemyFormation);
 }
 
 }

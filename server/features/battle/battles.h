@@ -44,14 +44,14 @@ struct BattleHost {
 
     // The player's camp, where it isn't just the formation that the row names.
     std::function<BattleSide(Call&, const BattleOrder&)> army;
-    // Answers "AttackAction.enemyFormation".
-    std::function<void(Call&)> scout;
-    // The stored battle that "AttackAction.playBack" asks for, where it isn't simply the one under pk_key.
+    // Answers action::scoutEnemy.
+    std::function<Value(Call&)> scout;
+    // The stored battle that action::viewStoredBattle asks for, where it isn't simply the one under pk_key.
     std::function<std::string(Call&)> storedKey;
 };
 void addBattleKind(Actions& actions, BattleType type, BattleHost host);
 
-// A camp as a scout tells of it: the reply of "AttackAction.enemyFormation".
+// A camp as a scout tells of it: the answer to action::scoutEnemy.
 Value scoutReport(const BattleSide& side, std::int64_t power);
 
 // A hero as he is now, for hero_list.

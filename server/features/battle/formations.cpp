@@ -2,6 +2,7 @@
 
 #include "city/rules/army.h"
 #include "city/rules/town.h"
+#include "formation/rules/actions.h"
 #include "formation/rules/formation_use.h"
 #include "hero/rules/growth.h"
 #include "lord/rules/power.h"
@@ -72,9 +73,9 @@ void tellWarArmy(Call& call, FormationRecord& record)
             record.war_formation_data.push_back({{"hero_id", id}, {"rate_hp", left}});
 }
 
-void viewFormation(Call& call)
+FormationRecord viewFormation(Call& call, const OfMode& asked)
 {
-    const FormationProxyType mode = call.read<OfMode>().type;
+    const FormationProxyType mode = asked.type;
     requireMode(call, mode);
     FormationRecord record;
     if (mode >= FormationProxyType::EXPEDITION)
@@ -91,20 +92,18 @@ void viewFormation(Call& call)
     for (const auto& [skill, level] : call.mine<Lord>().have_skill)
         record.lord_skill.had[skill] = level;
     record.lord_skill.used = fillSkillSlots(call, call.mine<Formations>().skills);
-    call.answer(writeRecord(record));
+    return record;
 }
 
-void setFormation(Call& call)
+FormationSaved setFormation(Call& call, const SetFormation& asked)
 {
-    const auto asked = call.read<SetFormation>();
     saveFormation(call, asked);
-    call.answer(writeRecord(FormationSaved{asked.form, {{asked.form, entryOf(placementOf(asked.form_json))}}}));
+    return {asked.form, {{asked.form, entryOf(placementOf(asked.form_json))}}};
 }
 
 // A skill that stands in another slot changes places with the one that was here.
-void setLordSkill(Call& call)
+SkillSlots setLordSkill(Call& call, const SetLordSkill& asked)
 {
-    const auto asked = call.read<SetLordSkill>();
     const Lord& lord = call.mine<Lord>();
     call.require(lord.have_skill.contains(asked.skill_id));
     SkillSlots& used = call.mine<Formations>().skills;
@@ -114,7 +113,7 @@ void setLordSkill(Call& call)
         if (skill == asked.skill_id)
             skill = used[asked.numero];
     used[asked.numero] = asked.skill_id;
-    call.answer(writeRecord(used));
+    return used;
 }
 
 void slotNewSkills(Call& call)
@@ -244,9 +243,9 @@ void strengthen(BattleSide& side, double more)
 void addFormations(Actions& actions)
 {
     addTolls(actions);
-    actions.on("AttackAction.viewFormation", viewFormation);
-    actions.on("AttackAction.setFormation", setFormation);
-    actions.on("LordAction.setLordSkill", setLordSkill);
+    actions.on(action::viewFormation, viewFormation);
+    actions.on(action::setFormation, setFormation);
+    actions.on(action::setLordSkill, setLordSkill);
     actions.afterEach(slotNewSkills);
 
     actions.newAccount([](Call& call) {

@@ -1,6 +1,7 @@
 #include "server/features/battle/toll.h"
 
 #include "expedition/rules/expedition.h"
+#include "formation/rules/actions.h"
 
 namespace vq::server
 {
@@ -20,14 +21,14 @@ struct Tolls {
     }
 };
 
-void buySoldiers(Call& call)
+SoldiersBought buySoldiers(Call& call, const BuySoldiers& asked)
 {
     constexpr int most = formationSlots * SOLDIER_MAX_NUM;
-    const int num = call.read<BuySoldiers>().num;
+    const int num = asked.num;
     call.require(num > 0 && num <= most);
     call.pay({{"D", expeditionRules(call.tables()).soldier_unit_price}}, num);
     tollOf(call, call.mine<Tolls>().viewed).soldiers += num;
-    call.answer(writeRecord(SoldiersBought{num}));
+    return {num};
 }
 
 }
@@ -64,7 +65,7 @@ void sufferToll(Call& call, FormationProxyType mode, const Fight& fight)
 
 void addTolls(Actions& actions)
 {
-    actions.on("AttackExpeditionAction.buySoldier", buySoldiers);
+    actions.on(action::buyPoolSoldiers, buySoldiers);
 }
 
 }

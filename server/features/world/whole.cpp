@@ -30,16 +30,19 @@ void giveCity(Call& call, int level)
     raiseCity(call, {.castle = castle, .producers = 1 + castle / 4, .behind = 4, .soldiers = 40 + 2 * level});
 }
 
-// The best horse of his level, and later on a suit.
+// He trains the best horse of his level and rides whichever he likes. Later on he has a suit.
 void giveMountAndDress(Call& call, int level)
 {
     Lord& lord = call.mine<Lord>();
     Stable& stable = call.mine<Stable>();
+    std::vector<std::string> ridden;
     for (const MountKind* mount : getAllNormalMount(call.tables()))
         if (mount->unlock_need_lordlv <= level && level >= 20) {
             stable.gr_d = mount->number();
-            lord.mount = stable.on = mount->mount_id;
+            ridden.push_back(mount->mount_id);
         }
+    if (!ridden.empty())
+        lord.mount = stable.on = ridden[diceOf(call.uid(), "mount").roll(ridden.size())];
     for (const auto& [id, piece] : call.table<Fashion>())
         if (level >= 60 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + level % 5) {
             lord.dress.set(piece.site, {{std::stoi(id), {}}});

@@ -2,8 +2,8 @@
 
 #include "server/features/battle/battles.h"
 #include "server/features/walking/map_room.h"
+#include "world_boss/rules/actions.h"
 #include "world_boss/rules/messages.h"
-#include "world_boss/rules/world_boss.h"
 
 // The giants come every day, each at his hour. What nobody has seen of a visit is worked out when somebody asks: thirty
 // of the lords whom nobody plays strike from the first minute on, and alone they need half of the giant's time.

@@ -148,9 +148,9 @@ void payGuilds(Call& call, const Hunt& hunt, const BossReward& reward)
 
 // ---- What is asked
 
-void showRecord(Call& call, HuntingGround& ground)
+BossRecord recordOf(Call& call, HuntingGround& ground, const OfWorldBoss& asked)
 {
-    const Hunt& hunt = ground.visitOf(call, call.read<OfWorldBoss>().game_num);
+    const Hunt& hunt = ground.visitOf(call, asked.game_num);
     const auto lords = lordsByHarm(hunt);
     const auto guilds = guildsByHarm(hunt);
     BossRecord told{.end_time = (hunt.ended ? hunt.ended : call.now()) - hunt.start};
@@ -179,7 +179,7 @@ void showRecord(Call& call, HuntingGround& ground)
     const auto own = std::ranges::find(lords, call.uid(), &std::pair<std::string, std::int64_t>::first);
     if (own != lords.end())
         told.my_rank = int(own - lords.begin()) + 1, told.my_harm = own->second;
-    call.answer(writeRecord(told));
+    return told;
 }
 
 Share& ownShare(Call& call, const Guild& guild, int number)
@@ -189,10 +189,10 @@ Share& ownShare(Call& call, const Guild& guild, int number)
     return call.need(found == shares.end() ? nullptr : &found->second, "no_box");
 }
 
-void showSpoils(Call& call)
+BossSpoils spoilsFrom(Call& call, const OfWorldBoss& asked)
 {
     const Guild& guild = ownGuild(call);
-    const Share& share = ownShare(call, guild, call.read<OfWorldBoss>().game_num);
+    const Share& share = ownShare(call, guild, asked.game_num);
     BossSpoils told{.group_rank = share.rank};
     for (const auto& [chest, count] : share.chests)
         told.reward[chest] = {chest, count};
@@ -204,12 +204,11 @@ void showSpoils(Call& call)
         it.rank = ++rank, it.name = lord.name, it.uid_w = uid;
         it.harm = share.harm.contains(uid) ? share.harm.at(uid) : 0;
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
-void allot(Call& call)
+void allot(Call& call, const AllotChest& asked)
 {
-    const auto asked = call.read<AllotChest>();
     const Guild& guild = ownGuild(call);
     call.require(guild.members.at(call.uid()) >= Post::vicePresident, "no_right");
     give(call, guild, ownShare(call, guild, asked.game_num), asked.box_id, asked.uid_w);
@@ -226,11 +225,12 @@ void payHunters(Call& call, const Hunt& hunt)
 
 void addBossSpoils(Actions& actions, std::shared_ptr<HuntingGround> ground)
 {
-    actions.on("WorldBossAction.ranking", [ground](Call& call) { showRecord(call, *ground); });
-    actions.on("WorldBossAction.rewardView", showSpoils);
-    actions.on("WorldBossAction.rewardAllot", allot);
-    actions.on("WorldBossAction.rewardLog",
-               [](Call& call) { call.answer(writeRecord(ChestsAllotted{spoilsOf(call, ownGuild(call)).allotted})); });
+    actions.on(action::viewBossRecord,
+               [ground](Call& call, const OfWorldBoss& asked) { return recordOf(call, *ground, asked); });
+    actions.on(action::viewBossSpoils, spoilsFrom);
+    actions.on(action::allotChest, allot);
+    actions.on(action::viewChestsAllotted,
+               [](Call& call) { return ChestsAllotted{spoilsOf(call, ownGuild(call)).allotted}; });
     actions.job(handOut, [](Call& call) {
         const Guild* guild = guildOf(call, call.uid());
         if (!guild || presidentOf(*guild) != call.uid())

@@ -67,15 +67,15 @@ void addWorldBoss(Actions& actions)
 {
     using enum SOCKET_STP;
     const auto ground = std::make_shared<HuntingGround>(autoFightOf(actions));
-    actions.on("WorldBossAction.view", [ground](Call& call) {
+    actions.on(action::viewWorldBosses, [ground](Call& call) {
         call.require(isFeatureOpen(call, "WORLDBOSS"), "locked");
-        call.answer(writeRecord(giantsNow(call, *ground)));
+        return giantsNow(call, *ground);
     });
-    actions.on("WorldBossAction.inspire", [ground](Call& call) {
+    actions.on(action::inspireHunter, [ground](Call& call) {
         int& inspired = restNow(call, *ground).inspired;
         payInspiration(call, inspired++);
     });
-    actions.on("WorldBossAction.revive", [ground](Call& call) {
+    actions.on(action::reviveHunter, [ground](Call& call) {
         HuntersRest& rest = restNow(call, *ground);
         call.require(rest.until > call.now(), "revived");
         payRevival(call);

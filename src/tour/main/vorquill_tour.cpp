@@ -8,8 +8,8 @@
 // vorquill-tour DIR [NAME]...: takes all walks, or those with one of the names in theirs, and writes their pictures.
 // TOUR_SCREEN=1386x640 shows them on a phone of that shape, but for walks with a screen of their own.
 // TOUR_COVERED=100,36,0,0 covers so many pixels at the left, the lower, the right and the upper edge, as a notch does.
-// TOUR_LANGUAGE=de speaks German, and counts what can't be read on a picture as an error. TOUR_LANGUAGE=all does so in
-// every language, one after the other, and paints nothing.
+// TOUR_LANGUAGE=de speaks German, and counts what can't be read on a picture as an error. With several
+// (TOUR_LANGUAGE=de,th, or all) it only reads, and paints nothing.
 
 using namespace vq;
 namespace fs = std::filesystem;
@@ -30,21 +30,30 @@ struct Trip {
     bool paints = true;
 };
 
-std::vector<Trip> tripsOf(const std::vector<const Walk*>& walks)
+std::set<std::string> languagesToSpeak()
 {
     const char* wish = std::getenv("TOUR_LANGUAGE");
-    const bool all = wish && std::string_view(wish) == "all";
     std::set<std::string> languages;
-    if (all)
+    if (wish && std::string_view(wish) == "all") {
         for (const auto& folder : fs::directory_iterator(shippedPack() / "texts"))
             languages.insert(folder.path().filename().string());
-    else
-        languages.insert(wish ? wish : "");
+        return languages;
+    }
+    std::istringstream words(wish ? wish : "");
+    for (std::string language; std::getline(words, language, ',');)
+        languages.insert(language);
+    return languages.empty() ? std::set<std::string>{""} : languages;
+}
+
+std::vector<Trip> tripsOf(const std::vector<const Walk*>& walks)
+{
+    const std::set<std::string> languages = languagesToSpeak();
+    const bool paints = languages.size() == 1;
     std::vector<Trip> trips;
     for (const Walk* walk : walks)
         for (const std::string& language : languages)
-            if (!all || !showsSamples(*walk))
-                trips.push_back({walk, language, !all});
+            if (paints || !showsSamples(*walk))
+                trips.push_back({walk, language, paints});
     return trips;
 }
 

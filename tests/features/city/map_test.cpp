@@ -253,6 +253,18 @@ TEST(CityMap, whileTheGuideLeadsTheCameraGoesToTheRingAndBack)
     EXPECT_FLOAT_EQ(cityMap(visit).scale().x, CityView::DEF_SCALE);
 }
 
+TEST(CityMap, aBuildingIsLetGoOnAWayThroughTheTavern)
+{
+    Visit visit("lord60");
+    tapBuilding(visit, "B1");
+    ASSERT_TRUE(visit.find("ring"));
+    visit.game().routes.goTo("summon");
+    visit.wait(2);
+    visit.views().closeAll();
+    visit.wait();
+    EXPECT_FALSE(visit.find("ring"));
+}
+
 TEST(CityMap, aTapOnTheParadeShowsTheSoldiersOrTheHeroes)
 {
     Visit visit("lord60");

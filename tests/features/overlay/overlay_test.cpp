@@ -41,8 +41,8 @@ TEST(Overlay, someFeatureAnswersForEveryRedDot)
     ASSERT_GT(shown.size(), 20u);
     for (const auto& [dot, file] : shown) {
         const bool isAnswered = std::ranges::any_of(visit.features.redDots, [&, &dot = dot](const RedDotRow& row) {
-            return row.id == dot.id && (row.extId == dot.extId ||
-                                        (row.extId.empty() && row.condition(visit.game()).contains(dot.extId)));
+            return row.id == dot.id &&
+                   (row.extId == dot.extId || (row.extId.empty() && row.condition(visit.game()).contains(dot.extId)));
         });
         EXPECT_TRUE(isAnswered) << file << ": " << dot.extId;
     }

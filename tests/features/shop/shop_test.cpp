@@ -114,7 +114,9 @@ TEST(ShopRules, AGoodCountsAsBoughtOnWhicheverPageItStands)
     const ShopOffer offer = shelfOf(books, wire, {}).offers.front();
     for (const char* pages : {R"([{{}}, {{"{}": {{"buy_num": 1}}}}])", R"({{"7": {{"{}": {{"buy_num": "1"}}}}}})"}) {
         ShopDealings heard;
-        readDealings(books, wire, {{"item_list", Value::parse(fmt::format(fmt::runtime(pages), offer.goods.begin()->first))}}, heard);
+        readDealings(books, wire,
+                     {{"item_list", Value::parse(fmt::format(fmt::runtime(pages), offer.goods.begin()->first))}},
+                     heard);
         EXPECT_EQ(heard.bought[offer.id], 1) << pages;
     }
 }

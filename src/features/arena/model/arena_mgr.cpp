@@ -13,8 +13,7 @@ namespace vq
 Arena::Arena(Game& its, const ArenaKind& kind, const std::string& modulePath)
     : MgrBase(its, modulePath), arena(kind), ranking(*this, kind.ranking),
       AdmireHero(*this, kind.admire,
-                 {.rule = [&kind](Ledger& me, auto&, auto& admired) { admire(me, kind, admired); },
-                  .done = [this](auto&, auto& admired) { showRewards(game, {admired.item_list}); }}),
+                 {.done = [this](auto&, auto& admired) { showRewards(game, {admired.item_list}); }}),
       BuyTimes(*this, kind.buyTimes,
                {.rule = [this](Ledger& me, auto&, auto&) { payForTry(me, bought_); },
                 .done =
@@ -25,13 +24,7 @@ Arena::Arena(Game& its, const ArenaKind& kind, const std::string& modulePath)
       refreshWaitTime(*this, kind.cancelTime,
                       {.rule = [this](Ledger& me, auto&, auto&) { endRest(me, std::int64_t(restsUntil->value_or(0))); },
                        .done = [this](auto&, auto&) { restsUntil = 0.0; }}),
-      view_(*this, kind.view,
-            {.rule =
-                 [&kind](Ledger& me, auto&, const ArenaInfo& told) {
-                     if (!kind.abroad && told.my_info)
-                         me.mine<ArenaPlace>().rank = told.my_info->rank;
-                 },
-             .done = [this](auto&, const ArenaInfo& told) { take(told); }}),
+      view_(*this, kind.view, {.done = [this](auto&, const ArenaInfo& told) { take(told); }}),
       refresh_(*this, kind.refresh,
                {.done =
                     [this](auto&, const OtherOpponents& told) {
@@ -52,7 +45,7 @@ Arena::Arena(Game& its, const ArenaKind& kind, const std::string& modulePath)
         game.scenes.getScene()->views.close(preWarPath());
         look();
     });
-    onPush<Value>(*this, SOCKET_STP::ARENA_REFRESH, [this](const Value&) {
+    onPush(*this, push::arenaPlaceLost, [this](auto&) {
         if (!isOpen())
             return;
         game.prompts->showMsg("arena_tips32");

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "arena/rules/arena.h"
+#include "arena/rules/actions.h"
 #include "battle/model/battle_mgr.h"
 #include "shop/model/shop.h"
 

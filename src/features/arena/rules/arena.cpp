@@ -1,4 +1,4 @@
-#include "arena/rules/arena.h"
+#include "arena/rules/actions.h"
 
 #include "city/rules/town.h"
 #include "session/rules/session.h"
@@ -90,6 +90,12 @@ std::array<std::vector<const ArenaFighter*>, 2> arenaGroups(const ArenaFighters&
 }
 
 // ---- What follows for the player
+
+void learnPlace(Ledger& me, const NoParams&, const ArenaInfo& told)
+{
+    if (told.my_info)
+        me.mine<ArenaPlace>().rank = told.my_info->rank;
+}
 
 void settleArenaBattle(Ledger& me, const ArenaKind& arena, const BattleServerResult& result)
 {

@@ -2,6 +2,7 @@
 
 #include "battle/rules/battle_order.h"
 #include "lord/rules/player_picture.h"
+#include "session/rules/agreed.h"
 #include "shop/rules/shop.h"
 #include "walking/rules/messages.h"
 
@@ -11,43 +12,7 @@
 namespace vq
 {
 
-struct ArenaKind {
-    const char* feature; // its key among the unlocks, and in the table of rules
-    BattleType battle;
-    const char* rewards;   // the table of what a place pays
-    const char* promptKey; // of the question for one more try
-    const char* land;      // the map of its battles
-    bool abroad;           // lords of other worlds stand there
-
-    // What it asks of the server.
-    const char *view, *refresh, *ranking, *admire, *log, *buyTimes, *cancelTime;
-};
-inline constexpr ArenaKind homeArena{.feature = "ARENA",
-                                     .battle = BattleType::pvpArena,
-                                     .rewards = "arena_ranking_reward",
-                                     .promptKey = "arena_buy_times",
-                                     .land = "BR21",
-                                     .abroad = false,
-                                     .view = "AttackArenaAction.viewArena",
-                                     .refresh = "AttackArenaAction.refreshRank",
-                                     .ranking = "AttackArenaAction.arenaRank",
-                                     .admire = "AttackArenaAction.topAdmired",
-                                     .log = "AttackArenaAction.arenaLog",
-                                     .buyTimes = "AttackArenaAction.buyTimes",
-                                     .cancelTime = "AttackArenaAction.cancelTime"};
-inline constexpr ArenaKind crossArena{.feature = "CROSS_ARENA",
-                                      .battle = BattleType::pvpCrossArena,
-                                      .rewards = "cross_arena_ranking_reward",
-                                      .promptKey = "cross_arena_buy_times",
-                                      .land = "BR12",
-                                      .abroad = true,
-                                      .view = "ArenaAction.view",
-                                      .refresh = "", // its opponents change with the player's place only
-                                      .ranking = "ArenaAction.rank",
-                                      .admire = "ArenaAction.admired",
-                                      .log = "ArenaAction.pkLog",
-                                      .buyTimes = "ArenaAction.buyTimes",
-                                      .cancelTime = "ArenaAction.cancelTime"};
+struct ArenaKind; // rules/actions.h
 
 // ---- Tables
 
@@ -356,6 +321,8 @@ struct ArenaPlace {
     Observable<int> rank{0};
     static void fields(auto& f) { f("rank", &ArenaPlace::rank); }
 };
+
+void learnPlace(Ledger& me, const NoParams&, const ArenaInfo& told);
 
 // He has fought: what he gets for it, and the count of his battles.
 void settleArenaBattle(Ledger& me, const ArenaKind& arena, const BattleServerResult& result);

@@ -2,6 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "battle/model/battle_set_mgr.h"
+#include "battle/rules/actions.h"
 #include "formation/model/formation_mgr.h"
 #include "game/plot_event.h"
 
@@ -12,7 +13,6 @@ namespace
 {
 
 constexpr std::int64_t defaultSeed = 10;
-constexpr auto attackAction = "AttackAction.attack";
 constexpr auto opponentHasMoved = "msg_code_817"; // the arena renews its list when it hears of this
 
 // What a server leaves out has its default.
@@ -82,12 +82,12 @@ HarmRank readHarmRank(const Value& info)
 // (`HeroMgr::openAllRelevantView`, `LordWayBack`).
 UserBattleMgr::UserBattleMgr(Game& its)
     : ModuleBase(its),
-      attackPreInfo_(*this, "AttackAction.attackPreInfo",
+      attackPreInfo_(*this, action::beginBattle.name,
                      {.rule = [this](Ledger& me, auto& asked, auto&) { saveFormation(me, *asked.battle); },
                       .done = [this](auto& asked, auto& start) { begun(asked.battle, start); },
                       .refused = [this](auto& asked, auto& reply) { refused(*asked.battle, reply.msg); }}),
-      attack_(*this, attackAction, reporting(true)), order_(*this, attackAction, reporting(false)),
-      playBack_(*this, "AttackAction.playBack",
+      attack_(*this, action::endBattle.name, reporting(true)), order_(*this, action::endBattle.name, reporting(false)),
+      playBack_(*this, action::viewStoredBattle.name,
                 {.done =
                      [this](auto& asked, auto& info) {
                          if (const Value stored = info.is_object() ? info.value("pk_data", Value()) : Value();
@@ -117,7 +117,7 @@ ServerAction<UserBattleMgr::Asked, Value>::How UserBattleMgr::reporting(bool isK
 // A battle whose end the server has heard of only now is in the player's data already.
 void UserBattleMgr::onLogin(const LoginBlocks&, Hold)
 {
-    const auto reply = game.network.takeBelated(attackAction);
+    const auto reply = game.network.takeBelated(action::endBattle.name);
     if (!reply)
         return;
     game.events.addTaskListener(*this, PlotEvent::EnterCity, [this, reply = *reply](const TaskEvent& entered) {

@@ -39,7 +39,7 @@ struct BattleOrder {
     }
 };
 
-// The parameters of "AttackAction.attackPreInfo", and those of "AttackAction.attack" but for the record.
+// The parameters of action::beginBattle, and those of action::endBattle but for the record.
 Value startParams(const BattleKind& kind, const BattleOrder& order);
 Value endParams(const BattleKind& kind, const BattleOrder& order);
 // The other way: parameters under the names of the order's fields.

@@ -13,7 +13,6 @@ const Value* findField(const Value& record, std::string_view name)
     const auto found = record.is_object() ? record.find(name) : record.end();
     return record.is_object() && found != record.end() && !found->is_null() ? &*found : nullptr;
 }
-
 }
 
 SYSTEM_MSG_TYPE ChatRecord::kind() const

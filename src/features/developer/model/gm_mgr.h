@@ -1,6 +1,6 @@
 #pragma once
 
-#include "developer/rules/cheats.h"
+#include "developer/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
@@ -16,8 +16,8 @@ public:
     // Whether the player's account is an administrator's.
     bool isAdministrator() const;
 
-    const ServerAction<AddProps, AddedProps> addProps;
-    const ServerAction<AddSoldiers, AddSoldiers> addSoldier;
+    const Request<action::addProps> addProps{*this, {.says = "gm_tips1"}};
+    const Request<action::addSoldiers> addSoldier{*this, {.says = "gm_tips1"}};
 };
 
 }

@@ -36,6 +36,12 @@ struct AddSoldiers {
     }
 };
 
+// Whether the player's first formation would win it.
+struct StageToTry {
+    std::optional<std::string> id;
+    static void fields(auto& f) { f("id", &StageToTry::id); }
+};
+
 inline void addProps(Ledger& me, const AddProps& wanted, const AddedProps& added)
 {
     me.grant({{wanted.item_id, wanted.num}});

@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "developer/rules/actions.h"
 #include "developer/view/developer.h"
 #include "game/usage_report.h"
 #include "guide/model/guide_mgr.h"
@@ -31,9 +32,10 @@ Words split(const std::string& line)
 }
 
 // Sends what no button sends, and shows the answer.
-void ask(Game& game, const std::string& action, const Value& params)
+template <class Asked>
+void ask(Game& game, const Agreed<Asked>& action, const Asked& asked)
 {
-    game.network.sendMsgToServer(game, action, params, [&game](const ServerReply& reply) {
+    game.network.sendMsgToServer(game, action.name, writeRecord(asked), [&game](const ServerReply& reply) {
         game.prompts->showMsg(reply.success() ? "gm_done" : reply.msg);
     });
 }
@@ -80,12 +82,12 @@ void acceptTask(Game& game, const Words& words)
 void skipTask(Game& game, const Words& words)
 {
     if (const std::string id = argument(words); !id.empty())
-        ask(game, "TaskAction.test", {{"id", id}, {"type", id.find("MQ") == std::string::npos ? 2 : 1}});
+        ask(game, action::skipTask, {id, getTaskAtt(id)});
 }
 
 void testStage(Game& game, const Words& words)
 {
-    ask(game, "AttackAction.testPK", words.size() > 1 ? Value{{"id", words[1]}} : Value::object());
+    ask(game, action::tryStage, {words.size() > 1 ? std::optional(words[1]) : std::nullopt});
 }
 
 void tellMemory(Game& game, const Words&)

@@ -7,52 +7,32 @@
 namespace vq
 {
 
-namespace
-{
-
-// A server that says nothing of a chest has put into it what the table says.
-Items contents(const Claimed& told, const Items& usual)
-{
-    return told.reward_list.empty() ? usual : told.reward_list;
-}
-
-}
-
+// clang-format off
 ExpeditionMgr::ExpeditionMgr(Game& its)
     : MgrBase(its, "app.View.Expedition.ExpeditionMgr"),
-      reset(*this, "AttackExpeditionAction.reset",
-            {.rule = [this](Ledger& me, auto&, auto&) { me.pay(resetPrice(me.tables(), info->num)); },
-             .done = [this](auto&, auto&) { renew_(); }}),
+      reset(*this, {.rule = [this](Ledger& me, auto&, auto&) { me.pay(resetPrice(me.tables(), info->num)); },
+                    .done = [this](auto&, auto&) { renew_(); }}),
       shop(*this, expeditionShop, SHOP),
-      view_(*this, "AttackExpeditionAction.view", {.done = [this](auto&, auto& told) { take(told); }}),
-      renew_(*this, "AttackExpeditionAction.view",
-             {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
-      themeView_(*this, "AttackExpeditionAction.themeView",
-                 {.done =
-                      [this](auto&, auto& told) {
-                          ancientEnd_ = double(game.books.now() + told.residue);
-                          ancient = told;
-                      }}),
-      openBox_(*this, "AttackExpeditionAction.openBox",
-               {.rule = [this](Ledger& me, auto& box,
-                               auto& told) { me.grant(contents(told, chestOf(Trail::expedition, box.index))); },
-                .done =
-                    [this](auto& box, auto& told) {
-                        showRewards(game, {contents(told, chestOf(Trail::expedition, box.index))});
-                        ExpeditionInfo now = info.get();
-                        now.open_box = 1;
-                        info = std::move(now);
-                    }}),
-      themeOpenBox_(*this, "AttackExpeditionAction.themeOpenBox",
-                    {.rule = [this](Ledger& me, auto&,
-                                    auto& told) { me.grant(contents(told, chestOf(Trail::ancient, ancient->pass))); },
-                     .done =
-                         [this](auto&, auto& told) {
-                             showRewards(game, {contents(told, chestOf(Trail::ancient, ancient->pass))});
-                             AncientInfo now = ancient.get();
-                             now.open_box[now.pass] = AncientInfo::received;
-                             ancient = std::move(now);
-                         }})
+      view_(*this, {.done = [this](auto&, auto& told) { take(told); }}),
+      renew_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      themeView_(*this, {.done = [this](auto&, auto& told) {
+          ancientEnd_ = double(game.books.now() + told.residue);
+          ancient = told;
+      }}),
+      openBox_(*this, {.done = [this](auto&, auto& found) {
+          showRewards(game, {found.reward_list});
+          ExpeditionInfo now = info.get();
+          now.open_box = 1;
+          info = std::move(now);
+      }}),
+      themeOpenBox_(*this, {.rule = [this](Ledger& me, auto&, auto& found) { me.grant(fromRuins(found)); },
+                            .done = [this](auto&, auto& found) {
+                                showRewards(game, {fromRuins(found)});
+                                AncientInfo now = ancient.get();
+                                now.open_box[now.pass] = AncientInfo::received;
+                                ancient = std::move(now);
+                            }})
+// clang-format on
 {
     newResets = game.user.actorInfo.isFirstLogin != 0;
     // Resets begin anew with the day, also before the eyes of a player who stays.
@@ -137,6 +117,11 @@ Items ExpeditionMgr::chestOf(Trail trail, int stage) const
         return expeditionStage(tables, info->section_id, stage).must_reward;
     const AncientStage* row = tables.get<AncientStage>().find(std::to_string(stage));
     return row ? row->must_reward : Items();
+}
+
+Items ExpeditionMgr::fromRuins(const Claimed& found) const
+{
+    return found.reward_list.empty() ? chestOf(Trail::ancient, ancient->pass) : found.reward_list;
 }
 
 void ExpeditionMgr::openChest(Trail trail, Owner& owner, std::function<void()> opened)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "battle/model/battle_mgr.h"
-#include "expedition/rules/expedition.h"
+#include "expedition/rules/actions.h"
 #include "shop/model/shop.h"
 
 namespace vq
@@ -39,7 +39,7 @@ public:
     int resetsLeft() const;
     // Whether a day has brought resets since he last looked at the expedition.
     Observable<bool> newResets;
-    const ServerAction<NoParams> reset;
+    const Request<action::resetExpedition> reset;
 
     ExchangeShop shop;
     // From elsewhere, where nobody has asked yet how many coins there are.
@@ -48,11 +48,13 @@ public:
 private:
     void take(const ExpeditionInfo& told);
     void won(Trail trail);
+    // A server that says nothing of a chest there has put into it what the table says.
+    Items fromRuins(const Claimed& found) const;
 
-    const ServerAction<NoParams, ExpeditionInfo> view_, renew_;
-    const ServerAction<NoParams, AncientInfo> themeView_;
-    const ServerAction<ExpeditionChest, Claimed> openBox_;
-    const ServerAction<NoParams, Claimed> themeOpenBox_;
+    const Request<action::viewExpedition> view_, renew_;
+    const Request<action::viewRuins> themeView_;
+    const Request<action::openExpeditionChest> openBox_;
+    const Request<action::openRuinsChest> themeOpenBox_;
     double ancientEnd_ = 0;
     std::set<Trail> toldEnd_;
 };

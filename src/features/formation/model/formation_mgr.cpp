@@ -14,25 +14,19 @@ constexpr auto taskThatPlacesAHero = "MQ_20"; // a server may do it when the tas
 
 }
 
+// clang-format off
 FormationMgr::FormationMgr(Game& its)
-    : ModuleBase(its), setFormation(*this, "AttackAction.setFormation",
-                                    {.rule = [](Ledger& me, auto& asked, auto&) { followTeams(me, asked); },
-                                     .done = [this](auto& asked, auto& saved) { confirm(asked, saved); }}),
-      setLordSkill(*this, "LordAction.setLordSkill",
-                   {.done =
-                        [this](auto&, SkillSlots told) {
-                            told.merge(SkillSlots(skillSlots.get()));
-                            skillSlots = std::move(told);
-                        }}),
-      enemyFormation(*this, "AttackAction.enemyFormation"),
-      buySoldier(*this, "AttackExpeditionAction.buySoldier",
-                 {.done =
-                      [this](auto& asked, auto& bought) {
-                          if (const auto known = records_.find(asked.mode); known != records_.end())
-                              known->second.soldier_num = known->second.soldier_num.value_or(0) + bought.add_num;
-                      }}),
-      viewFormation_(*this, "AttackAction.viewFormation",
-                     {.done = [this](auto& asked, auto& told) { take(asked.type, told); }})
+    : ModuleBase(its), setFormation(*this, {.done = [this](auto& asked, auto& saved) { confirm(asked, saved); }}),
+      setLordSkill(*this, {.done = [this](auto&, SkillSlots told) {
+          told.merge(SkillSlots(skillSlots.get()));
+          skillSlots = std::move(told);
+      }}),
+      buySoldier(*this, {.done = [this](auto& asked, auto& bought) {
+          if (const auto known = records_.find(asked.mode); known != records_.end())
+              known->second.soldier_num = known->second.soldier_num.value_or(0) + bought.add_num;
+      }}),
+      viewFormation_(*this, {.done = [this](auto& asked, auto& told) { take(asked.type, told); }})
+// clang-format on
 {
     game.events.addTaskListener(*this, PlotEvent::TaskComplete, [this](const TaskEvent& told) {
         if (told.event.get<std::string>("task") == taskThatPlacesAHero)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "battle/model/battle_mgr.h"
+#include "formation/rules/actions.h"
 #include "formation/rules/formation_use.h"
 
 #include <set>
@@ -16,7 +17,7 @@ inline constexpr const char* EVENT_PERSET_FMT_CHANGE = "EVENT_PERSET_FMT_CHANGE"
 //     formations.toOpenView(FormationPath::eFormationPreWar, {.battle = request, .enemy = enemiesOf(stage)});
 struct FormationArgs {
     BattleRequest battle; // the screen adds the formation
-    // The enemy as he is known, or the parameters with which "AttackAction.enemyFormation" tells him.
+    // The enemy as he is known, or the question to which action::scoutEnemy tells him.
     std::optional<EnemyFormation> enemy;
     Value askEnemy;
     std::optional<std::int64_t> listedSword;         // the player is warned when he has grown beyond that
@@ -52,10 +53,10 @@ public:
     const FormationRecord* record(FormationProxyType mode) const;
     void forget(FormationProxyType mode) { records_.erase(mode); }
 
-    const ServerAction<SetFormation, FormationSaved> setFormation;
-    const ServerAction<SetLordSkill, SkillSlots> setLordSkill;
-    const ServerAction<Value, Value> enemyFormation;
-    const ServerAction<BuySoldiers, SoldiersBought> buySoldier;
+    const Request<action::setFormation> setFormation;
+    const Request<action::setLordSkill> setLordSkill;
+    const Request<action::scoutEnemy> enemyFormation{*this};
+    const Request<action::buyPoolSoldiers> buySoldier;
 
     // The server has saved it, by a request of its own or with the start of a battle.
     void confirm(const SetFormation& asked, const FormationSaved& saved);
@@ -67,7 +68,7 @@ public:
 private:
     void take(FormationProxyType mode, FormationRecord told);
 
-    const ServerAction<OfMode, FormationRecord> viewFormation_;
+    const Request<action::viewFormation> viewFormation_;
     std::map<FormationProxyType, FormationRecord> records_;
 };
 

@@ -159,6 +159,7 @@ private:
     WarView told_;
     int chosen_ = 0;
 };
+
 }
 
 void registerWarPanel(Features& features)

@@ -33,7 +33,6 @@ void sent(Ledger& me, const WriteMail& said, const MailSent& told)
         talk.preview = said.content;
     me.mine<Mailbox>().file(talkFor(me, said).mail, talk);
 }
-
 }
 
 // clang-format off

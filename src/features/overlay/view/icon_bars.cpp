@@ -223,8 +223,8 @@ float IconBars::rowWidth()
 // A button that hides icons calls the player in their place.
 void IconBars::callForHidden()
 {
-    const auto follow = [this](const char* name, bool hides, std::initializer_list<IconBar> bars) {
-        QERedDot& dot = bindRedDot(button(name), {.offset = dotOffset});
+    const auto follow = [this](const char* name, Vec2 offset, bool hides, std::initializer_list<IconBar> bars) {
+        QERedDot& dot = bindRedDot(button(name), {.offset = offset});
         dot.reSet();
         if (!hides)
             return;
@@ -233,8 +233,8 @@ void IconBars::callForHidden()
                 for (const MainIcon::Dot& it : game.device.tables.get<MainIcon>().at(key).red_dots)
                     dot.bindRdId({it.id, it.extId});
     };
-    follow("reduceMore", !ui_.moreOpen, {IconBar::bottomMore});
-    follow("reduceBottom", folded_, {IconBar::bottom, IconBar::bottomMore});
+    follow("reduceMore", dotOffset, !ui_.moreOpen, {IconBar::bottomMore});
+    follow("reduceBottom", {}, folded_, {IconBar::bottom, IconBar::bottomMore}); // beside its arrow
 }
 
 void IconBars::openMore(bool open)

@@ -15,21 +15,20 @@ constexpr const char* battleMap = "prologue";
 }
 
 // Without the battle the guide would wait for ever, so a refusal leads on to the choice.
+// clang-format off
 LoginStoryMgr::LoginStoryMgr(Game& its)
     : ModuleBase(its),
-      cAttackPreInfo_(*this, "AttackAction.cAttackPreInfo",
-                      {.done =
-                           [this](auto&, auto& start) {
-                               game.get<UserBattleMgr>().startBattle(
-                                   {.order = {.battle_type = BattleType::pvpGuide, .b_id = "1", .map_id = battleMap},
-                                    .scene_id = User::storyScene},
-                                   start);
-                           },
-                       .refused =
-                           [this](auto&, auto& reply) {
-                               showRefusal(game, reply.msg);
-                               selectHero();
-                           }})
+      cAttackPreInfo_(*this, {.done = [this](auto&, auto& start) {
+                                  game.get<UserBattleMgr>().startBattle(
+                                      {.order = {.battle_type = BattleType::pvpGuide, .b_id = "1", .map_id = battleMap},
+                                       .scene_id = User::storyScene},
+                                      start);
+                              },
+                              .refused = [this](auto&, auto& reply) {
+                                  showRefusal(game, reply.msg);
+                                  selectHero();
+                              }})
+// clang-format on
 {
 }
 
@@ -42,8 +41,8 @@ void LoginStoryMgr::selectHero()
 
 void LoginStoryMgr::setTask(const std::string& id)
 {
-    game.network.sendMsgToServer(*this, "TaskAction.setTask", {{"task_id", id}}, [](const ServerReply&) {},
-                                 {.loading = false, .isFree = true});
+    game.network.sendMsgToServer(*this, action::passStoryTask.name, writeRecord(StoryTask{id}),
+                                 [](const ServerReply&) {}, {.loading = false, .isFree = true});
 }
 
 void LoginStoryMgr::raiseTown()
@@ -57,7 +56,7 @@ void LoginStoryMgr::raiseTown()
 
 void LoginStoryMgr::startBattle()
 {
-    cAttackPreInfo_({});
+    cAttackPreInfo_();
 }
 
 void LoginStoryMgr::chooseLord(int id)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
+#include "prologue/rules/actions.h"
 
 namespace vq
 {
@@ -41,7 +42,7 @@ public:
     void chooseLord(int id);
 
 private:
-    const ServerAction<std::map<std::string, Value>, Value> cAttackPreInfo_;
+    const Request<action::beginStoryBattle> cAttackPreInfo_;
 };
 
 }

@@ -13,10 +13,9 @@ namespace
 constexpr auto readRecords = "world_boss"; // with the client's data on the server: the day of each visit, by number
 
 // The server names its reasons shortly; others, such as too few diamonds, have texts of their own.
-template <class Asked>
 auto tellsWhy(Game& game)
 {
-    return [&game](const Asked&, const ServerReply& reply) {
+    return [&game](auto&, const ServerReply& reply) {
         const std::string own = "world_boss_" + reply.msg;
         LangManager::current().hasKey(own) ? game.prompts->showMsg(own) : showRefusal(game, reply.msg);
     };
@@ -24,35 +23,27 @@ auto tellsWhy(Game& game)
 
 }
 
+// clang-format off
 WorldBossMgr::WorldBossMgr(Game& its)
     : MgrBase(its, "app.Mgr.WorldBossMgr"),
-      view(*this, "WorldBossAction.view",
-           {.done = [this](auto&, auto& told) { take(told); }, .refused = tellsWhy<NoParams>(its)}),
-      ranking(*this, "WorldBossAction.ranking", {.refused = tellsWhy<OfWorldBoss>(its)}),
-      rewardLog(*this, "WorldBossAction.rewardLog", {.refused = tellsWhy<NoParams>(its)}),
-      rewardAllot(*this, "WorldBossAction.rewardAllot",
-                  {.done = [this](auto& asked, auto&) { countDown(asked.box_id); },
-                   .says = "WB_tips37",
-                   .refused = tellsWhy<AllotChest>(its)}),
-      inspire(*this, "WorldBossAction.inspire",
-              {.rule = [this](Ledger& me, auto&, auto&) { payInspiration(me, inspired); },
-               .done = [this](auto&, auto&) { inspired = inspired + 1; },
-               .says = "WB_tips23",
-               .refused = tellsWhy<NoParams>(its)}),
-      revive(*this, "WorldBossAction.revive",
-             {.rule = [](Ledger& me, auto&, auto&) { payRevival(me); },
-              .done = [this](auto&, auto&) { revives = 0; },
-              .says = "WB_tips26",
-              .refused = tellsWhy<NoParams>(its)}),
-      rewardView_(*this, "WorldBossAction.rewardView",
-                  {.done =
-                       [this](auto& asked, auto& spoils) {
-                           spoilsOf = asked.game_num;
-                           chests.updateTo(spoils.reward);
-                           openView(SPOILS, spoils);
-                       },
-                   .refused = tellsWhy<OfWorldBoss>(its)}),
+      view(*this, {.done = [this](auto&, auto& told) { take(told); }, .refused = tellsWhy(its)}),
+      ranking(*this, {.refused = tellsWhy(its)}), rewardLog(*this, {.refused = tellsWhy(its)}),
+      rewardAllot(*this, {.done = [this](auto& asked, auto&) { countDown(asked.box_id); },
+                          .says = "WB_tips37",
+                          .refused = tellsWhy(its)}),
+      inspire(*this, {.rule = [this](Ledger& me, auto&, auto&) { payInspiration(me, inspired); },
+                      .done = [this](auto&, auto&) { inspired = inspired + 1; },
+                      .says = "WB_tips23",
+                      .refused = tellsWhy(its)}),
+      revive(*this, {.done = [this](auto&, auto&) { revives = 0; }, .says = "WB_tips26", .refused = tellsWhy(its)}),
+      rewardView_(*this, {.done = [this](auto& asked, auto& spoils) {
+                              spoilsOf = asked.game_num;
+                              chests.updateTo(spoils.reward);
+                              openView(SPOILS, spoils);
+                          },
+                          .refused = tellsWhy(its)}),
       session_(its, "the giants' map")
+// clang-format on
 {
 }
 

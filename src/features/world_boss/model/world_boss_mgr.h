@@ -3,8 +3,8 @@
 #include "game/server_action.h"
 #include "walking/model/map_session.h"
 #include "walking/rules/walk_grid.h"
+#include "world_boss/rules/actions.h"
 #include "world_boss/rules/messages.h"
-#include "world_boss/rules/world_boss.h"
 
 namespace vq
 {
@@ -26,13 +26,13 @@ public:
 
     // ---- The giants. Every window that lists them asks anew.
 
-    const ServerAction<NoParams, WorldBosses> view;
+    const Request<action::viewWorldBosses> view;
     BindableArray<WorldBoss, int> bosses; // by number
     Observable<int> inspired{0};          // so often, against the one who is there
     // Null while none can be fought.
     const WorldBoss* present() const;
 
-    const ServerAction<OfWorldBoss, BossRecord> ranking;
+    const Request<action::viewBossRecord> ranking;
     // Whether there is a record that the player hasn't read yet.
     bool isUnread(int number) const;
     void markRead(int number);
@@ -43,8 +43,8 @@ public:
     void openSpoils(int number) { rewardView_({number}); }
     BindableArray<BossChests> chests; // that are left of it
     int spoilsOf = 0;                 // whose visit that was
-    const ServerAction<NoParams, ChestsAllotted> rewardLog;
-    const ServerAction<AllotChest> rewardAllot;
+    const Request<action::viewChestsAllotted> rewardLog;
+    const Request<action::allotChest> rewardAllot;
 
     // ---- Fighting
 
@@ -54,7 +54,8 @@ public:
     bool enterScene();
 
     // The price has been agreed to.
-    const ServerAction<NoParams> inspire, revive;
+    const Request<action::inspireHunter> inspire;
+    const Request<action::reviveHunter> revive;
     // On the server's clock, until when the lord rests; 0 while he can strike.
     Observable<double> revives{0};
 
@@ -84,7 +85,7 @@ private:
     void take(const WorldBosses& told);
     void countDown(const std::string& chest);
 
-    const ServerAction<OfWorldBoss, BossSpoils> rewardView_;
+    const Request<action::viewBossSpoils> rewardView_;
     MapSession session_;
     std::string host_;
     int port_ = 0;

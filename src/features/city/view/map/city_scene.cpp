@@ -111,8 +111,6 @@ void CityScene::onResize()
 void CityScene::setBackgroundVisible(bool seen)
 {
     world_.visible(seen);
-    if (!seen)
-        map_.unselectAllBuildings(); // whoever comes back has had other things in mind
     covered_ = seen ? Hold() : game.get<CommunicateUIMgr>().hide();
 }
 

@@ -95,6 +95,10 @@ void CityView::listen()
         if (!running(refreshTag))
             performWithDelay([this] { refresh(); }, 0.1, refreshTag);
     };
+    onFrame([this](float) {
+        if (ring_ && ring_->isForsaken())
+            unselectAllBuildings();
+    });
     CitySigns& signs = game.get<CitySigns>();
     city_.changed.bind(*this, [this] { refresh(); });
     for (const char* letter : resourceLetters)

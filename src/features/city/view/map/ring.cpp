@@ -61,7 +61,10 @@ Node& BuildControlView::addButton(std::size_t index)
     button.onClicked([this, entry] {
         const Weak<BuildControlView> self(this);
         entry.callback();
-        if (self && !entry.keepsRing)
+        if (!self)
+            return;
+        stays_ = entry.keepsRing;
+        if (!stays_)
             used.raise();
     });
     const Vec2 middle{50, 52};
@@ -105,6 +108,11 @@ Vec2 BuildControlView::adjustPosition(Size window) const
     if (box.y < overlayFoot)
         shift.y = overlayFoot - box.y;
     return shift;
+}
+
+bool BuildControlView::isForsaken() const
+{
+    return !stays_ && game_.scenes.getScene()->views.top() != nullptr;
 }
 
 bool BuildControlView::offers(const std::vector<RingEntry>& entries) const

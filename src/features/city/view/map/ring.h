@@ -14,6 +14,8 @@ public:
 
     // A button has done its work, and the ring may go.
     Signal<> used;
+    // A window has opened that isn't its own: whoever comes back has had other things in mind.
+    bool isForsaken() const;
 
     // The buttons are as large on the screen however near the map is, which has this scale.
     void suitMap(float scale);
@@ -33,6 +35,7 @@ private:
     float nameHeight_;
     float enlarged_ = 1;
     std::vector<RingEntry> entries_;
+    bool stays_ = false; // for the button that was used last
 };
 
 }

@@ -2,7 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "campaign/model/campaign_mgr.h"
-#include "chat/rules/chat.h"
+#include "chat/rules/actions.h"
 #include "game/plot_event.h"
 #include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
@@ -100,12 +100,11 @@ void MisteryBoxMgr::sendMsg(const SurpriseBox& box, Owner& owner, std::function<
     const Value data{{"key", "M_box_tips23"}, {"fid_w", game.user.uid()},
                      {"name", box.name},      {"end_time", box.end_time},
                      {"box_id", box.box_id},  {"type", int(SYSTEM_MSG_TYPE::MYSTERY_BOX)}};
-    game.network.sendMsgToServer(
-        owner, "ChatAction.sendContent",
-        {{"data", data.dump()}, {"type", int(CHAT_CHANNEL_TYPE::GUILD)}, {"content", "M_box_tips23"}},
-        [this, then = std::move(then)](const ServerReply& reply) {
-            reply.success() ? then() : game.prompts->showMsg(reply.msg);
-        });
+    game.network.sendMsgToServer(owner, action::sayInChat.name,
+                                 writeRecord(SendContent{CHAT_CHANNEL_TYPE::GUILD, "M_box_tips23", data}),
+                                 [this, then = std::move(then)](const ServerReply& reply) {
+                                     reply.success() ? then() : game.prompts->showMsg(reply.msg);
+                                 });
 }
 
 std::optional<SurpriseBox> MisteryBoxMgr::takeWon()

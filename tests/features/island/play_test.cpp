@@ -62,6 +62,17 @@ TEST(IslandPlay, WhatSpiesHaveSeenIsForgottenWithTheRival)
 
 // Another player comes while this one looks on. What he loses is booked at once, and the visit's end compares all
 // books.
+TEST(IslandPlay, ANewRivalStaysAsLongAsTheServerSays)
+{
+    Visit visit("islander");
+    ResIslandMgr& islands = visit.get<ResIslandMgr>();
+    const std::string gold = pointOf(visit, OCCUPIED_BY::eNpc, true);
+    visit.pass(200); // since he looked at the islands
+    islands.changeRival(gold);
+    visit.wait();
+    EXPECT_NEAR(double(islands.changeLeft(gold)), 300, 3);
+}
+
 TEST(IslandPlay, WhoIsRaidedHearsOfItAndKnowsWhatHeHasLost)
 {
     Visit visit("islander");

@@ -28,7 +28,7 @@ ResIslandMgr::ResIslandMgr(Game& its)
                    },
                    .silent = true}),
       refresh(*this, {.done = [this](auto& asked, auto& news) {
-                          game.books.change([&](Ledger& me) { hearOfPoints(me, news, asked.type); });
+                          hear(news, asked.type);
                           if (!news.builds.empty())
                               spied.updateTo({});
                           awaitRefresh();
@@ -46,7 +46,7 @@ ResIslandMgr::ResIslandMgr(Game& its)
                        .says = "word_saveComplete"}),
       getReward(*this, {.done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
       change_(*this, {.done = [this](auto& asked, auto& news) {
-          game.books.change([&](Ledger& me) { hearOfPoints(me, news); });
+          hear(news);
           spied.remove(asked.b_id);
       }}),
       spy_(*this, {.done = [this](auto& asked, const SpyReport& told) {
@@ -127,6 +127,15 @@ BattleRequest ResIslandMgr::battleFor(const std::string& id)
                     view();
                 },
             .refused = [this] { view(); }};
+}
+
+// The times of all points count from one moment.
+void ResIslandMgr::hear(IslandNews news, int refreshed)
+{
+    for (auto& [id, point] : news.builds)
+        if (point.change_time > 0)
+            point.change_time += game.books.now() - toldAt_;
+    game.books.change([&](Ledger& me) { hearOfPoints(me, news, refreshed); });
 }
 
 void ResIslandMgr::awaitRefresh()

@@ -60,6 +60,7 @@ public:
     const Request<action::viewIslandDay> viewDay{*this, {.silent = true}};
 
 private:
+    void hear(IslandNews news, int refreshed = 0);
     void awaitRefresh();
 
     const Request<action::changeRival> change_;

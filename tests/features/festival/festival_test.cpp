@@ -137,12 +137,14 @@ TEST(Festival, ItsCoinsComeWithTheDaysTasksToo)
     EXPECT_EQ(lord.coins(), before + 6) << "it is over";
 }
 
-TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
+TEST(FestivalPlay, WhoIsThereAtAnEndSeesWhatHoldsThen)
 {
     Visit visit("fairgoer_week2");
-    visit.comeBack(double(visit.get<ThemeActivityMgr>().festival.eggs_end) - visit.game().serverTime.now() - 60);
+    const auto festival = [&]() -> ThemeActivity& { return visit.get<ThemeActivityMgr>().festival; };
+    visit.comeBack(double(festival().rank_time.reward_time - visit.game().books.now() - 60));
     visit.game().routes.goTo("theme_activity");
     visit.wait(2);
+    festival().eggs_end = festival().rank_time.reward_time; // another server may end them before the festival
     visit.tapTab("eggs_name_1");
     const auto placeWaits = [&] { return visit.game().redDots.state(placeDot.id, placeDot.extId).get(); };
     EXPECT_TRUE(visit.part<QEButton>("silver_break").getIsEnabled());

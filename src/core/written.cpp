@@ -3,6 +3,8 @@
 #include "core/characters.h"
 #include "core/folded.h"
 
+#include <unicode/bytestream.h>
+#include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 
 namespace vq
@@ -11,9 +13,13 @@ namespace vq
 namespace
 {
 
+// Unicode leaves out the marks of notes between the lines, and private signs, which stand for others while a text is on
+// its way.
 bool isHidden(char32_t character)
 {
-    return u_hasBinaryProperty(UChar32(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
+    const bool marksNote = character >= 0xfff9 && character <= 0xfffb;
+    return marksNote || u_charType(UChar32(character)) == U_PRIVATE_USE_CHAR ||
+           u_hasBinaryProperty(UChar32(character), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
 }
 
 bool isDrawn(char32_t character)
@@ -27,6 +33,18 @@ bool shapesNeighbours(char32_t character)
 {
     return std::ranges::any_of(std::array{UCHAR_JOIN_CONTROL, UCHAR_VARIATION_SELECTOR, UCHAR_EMOJI_COMPONENT},
                                [&](UProperty each) { return u_hasBinaryProperty(UChar32(character), each); });
+}
+
+// A letter and its accent may be written as one sign or as two.
+std::string composed(const std::string& text)
+{
+    UErrorCode failed = U_ZERO_ERROR;
+    std::string one;
+    icu::StringByteSink<std::string> sink(&one);
+    const icu::Normalizer2* rules = icu::Normalizer2::getNFCInstance(failed);
+    if (U_SUCCESS(failed))
+        rules->normalizeUTF8(0, text, sink, nullptr, failed);
+    return U_SUCCESS(failed) ? one : text;
 }
 
 }
@@ -55,7 +73,7 @@ std::string likenessOf(std::string_view name)
         if (isDrawn(character))
             addCharacter(drawn, character);
     });
-    return folded(drawn);
+    return composed(folded(drawn));
 }
 
 }

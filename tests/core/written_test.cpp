@@ -18,6 +18,7 @@ TEST(Written, onlyWhatIsDrawnBeginsAndEndsIt)
         {"مي\u200cخواهم", "مي\u200cخواهم"}, // keeps two letters apart
         {"I \u2764\ufe0f \u200d", "I \u2764\ufe0f"},
         {"two\n\nlines", "two\n\nlines"},
+        {"Sir\ue05fKay\ufffb", "SirKay"}, // a private sign, and the end of a note between lines
     };
     for (const auto& [typed, kept] : cases)
         EXPECT_EQ(tidied(typed), kept) << typed;
@@ -27,6 +28,7 @@ TEST(Written, namesThatNobodyCanTellApartHaveOneLikeness)
 {
     for (const char* name : {"ROBIN hood", "Robin\u00a0Hood", "Ro\u200dbin\u200bHood ", "\u202eRobin Hood"})
         EXPECT_EQ(likenessOf(name), likenessOf("Robin Hood")) << name;
+    EXPECT_EQ(likenessOf("Zoe\u0308"), likenessOf("ZO\u00cb")) << "one letter or two";
     EXPECT_NE(likenessOf("Robin"), likenessOf("Robin Hood"));
     EXPECT_NE(likenessOf("\u202eniboR"), likenessOf("Robin"));
     EXPECT_EQ(likenessOf(" \u3000"), "");

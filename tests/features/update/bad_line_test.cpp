@@ -193,6 +193,24 @@ TEST_F(BadLineTest, anUpdateThatDoesntStartGivesWayToTheOneBefore)
     EXPECT_EQ(line.whole.size(), 3u) << "the version file, the list, and what was wrong";
 }
 
+// While the device still notes that it is loading, the next start may go back to the one before.
+TEST_F(BadLineTest, whoHasNoRoomToNoteThatAnUpdateHasStartedKeepsTheOneBefore)
+{
+    write("mid");
+    release("two");
+    EXPECT_EQ(update(), "laid");
+    renew();
+    device = start();
+    EXPECT_EQ(check(), "laid");
+    device = start();
+    const auto inTheWay = work / "device/update/1.08/update.json.new";
+    std::filesystem::create_directories(inTheWay / "full");
+    device->installed.started();
+    std::filesystem::remove_all(inTheWay);
+    crash(2);
+    EXPECT_EQ(seen(), "mid mid mid mid");
+}
+
 TEST_F(BadLineTest, aRefusedUpdateStaysAwayWhenAPartComes)
 {
     renew();

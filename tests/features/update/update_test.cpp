@@ -219,6 +219,16 @@ TEST(ReleaseTest, noFileLandsOutsideItsPack)
     EXPECT_EQ(part.nameIn(""), "");
 }
 
+TEST(ReleaseTest, aFileThatTheDiskDoesntKeepIsFetchedAnew)
+{
+    const TempFolder folder;
+    folder.write("right", "a");
+    std::filesystem::create_symlink("/dev/null", folder / "lost"); // which can't be settled
+    EXPECT_ANY_THROW(settle(folder.path()));
+    EXPECT_FALSE(std::filesystem::is_symlink(folder / "lost"));
+    EXPECT_NO_THROW(settle(folder.path()));
+}
+
 TEST(ReleaseTest, aDeviceTakesThePackagesThatAreMeantForIt)
 {
     const auto taken = [](std::vector<Package> offered, bool isWifi, const std::vector<Package>& here = {}) {

@@ -184,9 +184,10 @@ void LargePack::complete(Part& part)
         settle(folder);
         return true;
     };
-    game.device.workers.run(run_, write, [this, &part, folder](std::optional<bool>) {
+    game.device.workers.run(run_, write, [this, &part, folder](std::optional<bool> isWritten) {
         isBusy_ = false;
-        if (!guard("part of the large pack", [&] { game.device.installed.partIsHere(part.what.name, part.what.hash); }))
+        if (!isWritten ||
+            !guard("part of the large pack", [&] { game.device.installed.partIsHere(part.what.name, part.what.hash); }))
             return end(part, State::full);
         part.stage = Part::Stage::over;
         part.end = State::here;

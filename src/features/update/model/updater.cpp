@@ -181,9 +181,9 @@ void Updater::finish()
 {
     Installed& installed = game.device.installed;
     const auto write = [folder = installed.folderOf(installed.gathered())] { return settle(folder), true; };
-    game.device.workers.run(run_, write, [this, &installed](std::optional<bool>) {
+    game.device.workers.run(run_, write, [this, &installed](std::optional<bool> isWritten) {
         bool changes = false;
-        if (!guard("update", [&] { changes = installed.lay(); }))
+        if (!isWritten || !guard("update", [&] { changes = installed.lay(); }))
             return fail(UpdateFault::unwritten);
         printInfo("updated to {}", next_.version.resVersion);
         if (!changes)

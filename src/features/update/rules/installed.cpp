@@ -138,7 +138,8 @@ void Installed::started()
     if (isNew || state_.loads > 0) {
         state_.before.reset();
         state_.loads = 0;
-        note();
+        if (!guard("update", [this] { keep(state_); }))
+            return; // the next start may still go back to what is old now
     }
     removeOldReleases();
     if (isNew)

@@ -1,6 +1,7 @@
 #include "update/rules/stock.h"
 
 #include "core/digest.h"
+#include "core/errors.h"
 #include "core/files.h"
 
 #include <fcntl.h>
@@ -95,10 +96,17 @@ void removeOthers(const std::set<fs::path>& files, const fs::path& folder)
 
 void settle(const fs::path& folder)
 {
-    for (const fs::path& place : allBelow(folder))
+    std::vector<fs::path> all = allBelow(folder);
+    all.push_back(folder);
+    std::error_code none;
+    for (const fs::path& place : all)
         if (const int file = ::open(place.c_str(), O_RDONLY | O_CLOEXEC); file >= 0) {
-            ::fsync(file);
+            const bool isKept = ::fsync(file) == 0 || fs::is_directory(place, none); // not every disk settles folders
             ::close(file);
+            if (isKept)
+                continue;
+            fs::remove(place, none); // it would still look right until the machine starts anew
+            throw Error(fmt::format("the disk doesn't keep {}", place.string()));
         }
 }
 

@@ -36,7 +36,7 @@ Stock takeStock(const FileList& list, const std::string& part, const Places& pla
 // Leaves only these files in a folder.
 void removeOthers(const std::set<std::filesystem::path>& files, const std::filesystem::path& folder);
 
-// On the disk, whatever happens to the machine from now on.
+// On the disk, whatever happens to the machine from now on. Throws when that doesn't keep a file, which then is gone.
 void settle(const std::filesystem::path& folder);
 
 }

@@ -2,6 +2,7 @@
 #include "core/table_files.h"
 #include "festival/view/pages.h"
 #include "serverlib/test_server.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
 #include <gtest/gtest.h>
@@ -137,14 +138,24 @@ TEST(Festival, ItsCoinsComeWithTheDaysTasksToo)
     EXPECT_EQ(lord.coins(), before + 6) << "it is over";
 }
 
-TEST(FestivalPlay, WhoIsThereAtAnEndSeesWhatHoldsThen)
+TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
 {
     Visit visit("fairgoer_week2");
-    const auto festival = [&]() -> ThemeActivity& { return visit.get<ThemeActivityMgr>().festival; };
-    visit.comeBack(double(festival().rank_time.reward_time - visit.game().books.now() - 60));
+    visit.comeBack(double(visit.get<ThemeActivityMgr>().festival.time_arr->end_time) - visit.game().serverTime.now() -
+                   60);
+    // Here the eggs close with the festival.
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap earlier;
+        if (request.url.ends_with("themeActivity"))
+            earlier.retold = [](const std::string& body) {
+                Value reply = Value::parse(body);
+                reply["info"]["eggs_end"] = reply["info"]["time_arr"]["end_time"];
+                return reply.dump();
+            };
+        return earlier;
+    };
     visit.game().routes.goTo("theme_activity");
     visit.wait(2);
-    festival().eggs_end = festival().rank_time.reward_time; // another server may end them before the festival
     visit.tapTab("eggs_name_1");
     const auto placeWaits = [&] { return visit.game().redDots.state(placeDot.id, placeDot.extId).get(); };
     EXPECT_TRUE(visit.part<QEButton>("silver_break").getIsEnabled());

@@ -42,4 +42,16 @@ static void WarFrame(benchmark::State& state)
 }
 BENCHMARK(WarFrame)->Unit(benchmark::kMillisecond)->Iterations(900);
 
+// What the server makes up for when nobody has asked for a quarter of an hour.
+static void WarQuarter(benchmark::State& state)
+{
+    Visit visit("warLeader");
+    visit.pass(301);
+    for (auto _ : state) {
+        visit.ask("TestAction.pass", {{"seconds", 900}});
+        visit.ask("GroupResAction.ranking");
+    }
+}
+BENCHMARK(WarQuarter)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+
 }

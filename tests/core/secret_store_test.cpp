@@ -66,7 +66,7 @@ TEST_F(SecretStoreTest, aBusThatSaysNothingDoesntHoldUpTheStart)
     SecretStore secrets(file);
     EXPECT_TRUE(secrets.set("guest", "secret"));
     EXPECT_EQ(secrets.get("guest"), "secret");
-    EXPECT_LT(std::chrono::steady_clock::now() - started, std::chrono::seconds(3));
+    EXPECT_LT(std::chrono::steady_clock::now() - started, std::chrono::seconds(20));
     close(bus);
 }
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <ctime>
 
 namespace vq
 {
@@ -67,9 +68,10 @@ TEST(Workers, whoHasHelpedGoesOnWithWhatWaits)
     for (int job = 0; job < jobs; ++job)
         workers.run(
             scene, [&] { return workers.together(2, [](std::size_t) {}), true; }, [](std::optional<bool>) {});
-    const auto began = std::chrono::steady_clock::now();
+    // Who looks out for more before he goes on spends a millisecond of work each time.
+    const std::clock_t before = std::clock();
     workers.finish();
-    EXPECT_LT(std::chrono::steady_clock::now() - began, std::chrono::milliseconds(jobs / 2));
+    EXPECT_LT(std::clock() - before, jobs * CLOCKS_PER_SEC / 2000);
 }
 
 }

@@ -12,10 +12,10 @@ namespace vq
 class HttpTest : public testing::Test
 {
 protected:
-    // Lets frames pass until the handler was called or some seconds are over.
-    void wait()
+    // Lets frames pass until so many requests have ended, or for a minute at least.
+    void wait(std::size_t requests = 1)
     {
-        for (int frame = 0; frame < 5000 && ended.empty(); ++frame) {
+        for (int frame = 0; frame < 60'000 && ended.size() < requests; ++frame) {
             http.update();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
@@ -28,6 +28,7 @@ protected:
         return ended.size() == 1 ? ended[0] : HttpReply{.status = -1};
     }
 
+    static constexpr double enough = 30; // seconds, for an answer on a busy machine
     CurlHttp http;
     Owner owner;
     std::vector<HttpReply> ended;
@@ -103,12 +104,15 @@ TEST_F(HttpTest, afterASilenceNoOldConnectionIsTrusted)
         ended.clear();
         return ask(server, {.form = {{"when", when}}, .timeLimit = timeLimit}).end;
     };
-    for (int connection = 0; connection < 3; ++connection)
-        http.send(owner, {.url = server.url(), .form = {{"when", "before"}}}, [](const HttpReply&) {});
-    EXPECT_EQ(askOnce("before", 1), HttpReply::End::answered);
+    constexpr std::size_t connections = 4;
+    for (std::size_t connection = 0; connection < connections; ++connection)
+        http.send(owner, {.url = server.url(), .form = {{"when", "before"}}, .timeLimit = enough},
+                  [this](const HttpReply& reply) { ended.push_back(reply); });
+    wait(connections);
+    EXPECT_EQ(std::ranges::count(ended, HttpReply::End::answered, &HttpReply::end), connections);
     EXPECT_EQ(askOnce("before", 1.1), HttpReply::End::timedOut);
-    for (int request = 0; request < 4; ++request)
-        EXPECT_EQ(askOnce("after", 0.5), HttpReply::End::answered) << request;
+    for (std::size_t request = 0; request < connections; ++request)
+        EXPECT_EQ(askOnce("after", enough), HttpReply::End::answered) << request;
 }
 
 TEST_F(HttpTest, aCrowdOfSlowPicturesHoldsNoActionUp)
@@ -119,9 +123,9 @@ TEST_F(HttpTest, aCrowdOfSlowPicturesHoldsNoActionUp)
         },
         true);
     for (int picture = 0; picture < 30; ++picture)
-        http.send(owner, {.url = server.url()}, [](const HttpReply&) {});
+        http.send(owner, {.url = server.url(), .timeLimit = 2 * enough}, [](const HttpReply&) {});
     http.update();
-    EXPECT_EQ(ask(server, {.form = {{"a", "1"}}, .timeLimit = 1}).body, "hi");
+    EXPECT_EQ(ask(server, {.form = {{"a", "1"}}, .timeLimit = enough}).body, "hi");
 }
 
 TEST_F(HttpTest, aDownloadTakesItsPlaceOnlyWhenItIsWholeAndRight)

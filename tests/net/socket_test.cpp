@@ -45,7 +45,7 @@ protected:
     void expectTold(double seconds, const std::string& expected)
     {
         clock.advance(seconds);
-        for (int frame = 0, more = 20; frame < 5000 && more > 0; ++frame) {
+        for (int frame = 0, more = 20; frame < 60'000 && more > 0; ++frame) {
             socket.update();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
             if (told.size() >= expected.size())
@@ -121,7 +121,7 @@ TEST_F(SocketTest, aListenerMayEndTheSocket)
     chat->onData(owner, 12, [&](const Value&) { ADD_FAILURE(); });
     chat->init("127.0.0.1", server.port());
     chat->connect();
-    for (int i = 0; i < 1000 && chat; ++i) {
+    for (int i = 0; i < 60'000 && chat; ++i) {
         chat->update();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
@@ -144,7 +144,7 @@ TEST(SocketUDP, sendsFramesAndReadsTheAnswers)
     EXPECT_EQ(std::string(asked.data(), size), makeFrame(R"({"stp":2})"));
     for (const std::string& answer : {makeFrame("{") + "??", std::string("\x7f"), makeFrame(R"({"stp":3})")})
         server.send_to(asio::buffer(answer), sender);
-    for (int i = 0; i < 1000 && told.empty(); ++i) {
+    for (int i = 0; i < 60'000 && told.empty(); ++i) {
         log.update();
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

@@ -40,7 +40,7 @@ TEST(Broadcast, reachesOnlyThoseWhoShowedAGoodToken)
     SocketBase player(clock), thief(clock), stranger(clock);
     // Frames go by until so much was told and a little longer, in case there is more.
     const auto expectTold = [&](const std::string& expected) {
-        for (int frame = 0, more = 20; frame < 5000 && more > 0; ++frame) {
+        for (int frame = 0, more = 20; frame < 60'000 && more > 0; ++frame) {
             loop.poll();
             for (SocketBase* socket : {&player, &thief, &stranger})
                 socket->update();

@@ -77,7 +77,7 @@ TEST_F(LogTest, whatCameBeforeTheFirstConnectionGoesInGroups)
     game->user.actorInfo.client_log_server_port = server.port();
     game->events.dispatchEvent({PlotEvent::PrePlayStory, {{"bNewUser", true}}});
     logs->onLogin({}, {});
-    for (int second = 0; second < 2000 && !server.isDone(); ++second) {
+    for (int second = 0; second < 60'000 && !server.isDone(); ++second) {
         pass(1, 1);
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

@@ -36,7 +36,7 @@ public:
 
     bool await(const std::function<bool()>& holds)
     {
-        for (int i = 0; i < 3000 && !holds(); ++i) {
+        for (int i = 0; i < 60'000 && !holds(); ++i) {
             socket_.update();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }

@@ -56,7 +56,7 @@ protected:
     template <class Condition>
     bool playUntil(Condition condition)
     {
-        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::minutes(5);
         while (!condition()) {
             if (std::chrono::steady_clock::now() > giveUp)
                 return false;

@@ -153,7 +153,7 @@ protected:
     }
 
     // Lets the game run until it has come about.
-    bool waitFor(FunctionRef<bool()> holds, double seconds = 20)
+    bool waitFor(FunctionRef<bool()> holds, double seconds = 300)
     {
         const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
         for (; !holds(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {

@@ -5,8 +5,8 @@
 namespace vq
 {
 
-// Both sides work out each price by the same rules. Where a reply's `money` says something else than the rule has left
-// in the purse, the reply counts and no player notices. A visit hears of it here; elsewhere nobody asks.
+// Both sides work out each price by the same rules. Where a reply's `money` tells of another price than the rule has
+// taken, the reply counts and no player notices. A visit hears of it here; elsewhere nobody asks.
 inline void (*onOtherPrice)(const std::string& fault) = nullptr;
 
 }

@@ -8,17 +8,17 @@ namespace vq
 namespace
 {
 
-// What the reply says of a currency has the last word, and comes after the rule.
+// What the reply says of a currency has the last word, and comes after the rule. Gains may have been given before.
 void leaveToReply(Ledger& me, const User& user, const Value& money, const std::string& action)
 {
     auto& purse = me.mine<ActorInfo>().user_info.score;
-    const auto& before = user.actorInfo.user_info.score;
     for (const auto& [id, any] : money.items()) {
-        const std::int64_t left = purse.get(id);
-        if (const auto told = readField<std::int64_t>(money, id); onOtherPrice && told != left)
-            onOtherPrice(fmt::format("{}: the rule leaves {} {}, the server {}", action, left, id, told));
-        if (before.contains(id))
-            purse.set(id, before.get(id));
+        const std::int64_t *before = user.actorInfo.user_info.score.find(id), left = purse.get(id);
+        if (const auto told = readField(money, id, left); onOtherPrice && before && left < *before && told != left)
+            onOtherPrice(
+                fmt::format("{}: the rule takes {} {}, the server {}", action, *before - left, id, *before - told));
+        if (before)
+            purse.set(id, *before);
         else
             purse.remove(id);
     }

@@ -42,13 +42,11 @@ void ripen(Ledger& me, const std::string& letter)
             me.mine<City>().building_list.find(slot)->start_time = me.now() - 2 * Production::harvestWait;
 }
 
-// Of a story task's currencies the client hears through a reply, which may be that to another request.
+// Of a story task's currencies the client hears through the reply.
 void grantStoryReward(Ledger& me, Items reward)
 {
     if (!me.decides())
-        std::erase_if(reward, [&](const auto& thing) {
-            return thing.first.size() == 1 && thing.first != "P" && !me.isTold(thing.first);
-        });
+        std::erase_if(reward, [&](const auto& thing) { return thing.first.size() == 1 && thing.first != "P"; });
     me.grant(reward);
 }
 

@@ -102,10 +102,8 @@ void takePrize(Ledger& me, const Prize& prize)
 
 void takePrizes(Ledger& me, const Lottery&, const Drawn& drawn)
 {
-    // Only the server knows whether the draw was free, so what is left of a currency is the reply's to say.
     for (const Prize& prize : drawn.prizes())
-        if (!me.isTold(prize.id))
-            takePrize(me, prize);
+        takePrize(me, prize);
 }
 
 std::optional<double> SummonAllowance::freeAt(SummonType type) const

@@ -52,14 +52,15 @@ int Broadcast::openDoor(int port, SOCKET_STP channel)
 
 Broadcast::~Broadcast() = default;
 
-void Broadcast::serve(World& world)
+void Broadcast::serve(World& world, std::function<std::string(const std::string&)> accent)
 {
     world_ = &world;
-    world.onPush([this](const std::string& uid, SOCKET_STP opening, const std::string& message) {
-        if (const auto found = visitors_.find({uid, opening}); found != visitors_.end())
-            if (const auto visitor = found->second.lock())
-                write(visitor, makeFrame(message));
-    });
+    world.onPush(
+        [this, accent = std::move(accent)](const std::string& uid, SOCKET_STP opening, const std::string& message) {
+            if (const auto found = visitors_.find({uid, opening}); found != visitors_.end())
+                if (const auto visitor = found->second.lock())
+                    write(visitor, makeFrame(accent ? accent(message) : message));
+        });
     for (Door& door : doors_)
         accept(door);
 }

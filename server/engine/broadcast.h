@@ -5,6 +5,7 @@
 #include <asio/ip/tcp.hpp>
 
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -30,7 +31,7 @@ public:
     // Gives its port. Call it before `serve`.
     int openDoor(int port, SOCKET_STP channel);
     // Lets clients in. The world has to live as long as the loop runs.
-    void serve(World& world);
+    void serve(World& world, std::function<std::string(const std::string& message)> accent = {});
     // Sends bytes that are no message to everybody, for tests.
     void sendRubbish();
 

@@ -38,7 +38,7 @@ Server::Server(const Options& options)
         file = options.data / "server.db";
     }
     world_ = std::make_unique<World>(file, tables_, actions(options), options.time);
-    broadcast_.serve(*world_);
+    broadcast_.serve(*world_, options.accent);
     door_ = std::make_unique<HttpDoor>(
         loop_, options.port, options.updates,
         [this](const std::string& action, Value params) { return world_->act(action, std::move(params)); },

@@ -23,6 +23,7 @@ public:
         int port = 0;                  // 0: any free one
         bool test = false;             // lets anybody prepare accounts, move the clock and cause trouble
         World::Time time = Clock::wallTime;
+        std::function<std::string(const std::string& message)> accent; // for a test: how it puts what it pushes
     };
 
     explicit Server(const Options& options);

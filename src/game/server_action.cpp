@@ -1,7 +1,30 @@
 #include "game/server_action.h"
 
+#include "game/price_check.h"
+
 namespace vq
 {
+
+namespace
+{
+
+// What the reply says of a currency has the last word, and comes after the rule. Gains may have been given before.
+void leaveToReply(Ledger& me, const User& user, const Value& money, const std::string& action)
+{
+    auto& purse = me.mine<ActorInfo>().user_info.score;
+    for (const auto& [id, any] : money.items()) {
+        const std::int64_t *before = user.actorInfo.user_info.score.find(id), left = purse.get(id);
+        if (const auto told = readField(money, id, left); onOtherPrice && before && left < *before && told != left)
+            onOtherPrice(
+                fmt::format("{}: the rule takes {} {}, the server {}", action, *before - left, id, *before - told));
+        if (before)
+            purse.set(id, *before);
+        else
+            purse.remove(id);
+    }
+}
+
+}
 
 struct ActionCore::Request {
     std::unique_ptr<Exchange> exchange;
@@ -84,8 +107,14 @@ void ActionCore::book(Request& request, const ServerReply& reply) const
         request.exchange->complete(told);
         books.load(manners_.loads, told, {name_, request.params});
     }
-    const auto money = reply.info.find("money");
-    books.changeByReply([&](Ledger& me) { request.exchange->rule(me); }, money == reply.info.end() ? Value() : *money);
+    const Value money = reply.info.is_object() ? reply.info.value("money", Value()) : Value();
+    books.changeByReply(
+        [&](Ledger& me) {
+            request.exchange->rule(me);
+            if (money.is_object())
+                leaveToReply(me, manager_.game.user, money, name_);
+        },
+        money);
 }
 
 void ActionCore::finish(const std::shared_ptr<Request>& request, const ServerReply& given) const

@@ -47,31 +47,70 @@ const Value& nonsense(std::string_view name)
 
 }
 
-AnotherHand::AnotherHand(Visit& visit, Manner manner) : manner_(manner)
+AnotherHand::Accent AnotherHand::ofPushes() const
 {
-    visit.server().extend([&](server::Actions& actions) { agreed_ = actions.told(); });
-    agreed_["IndexAction.run"] = agreed_[""];
-}
-
-std::function<std::string(const std::string&)> AnotherHand::retelling(const HttpRequest& request) const
-{
-    return [this, action = request.url.substr(request.url.rfind('=') + 1)](const std::string& body) {
-        Value reply = parseOutside(body);
-        if (reply.value("msg", "") == "success" && agreed_.contains(action))
-            reply["info"] = retoldReply(action, reply["info"]);
-        return reply.dump();
+    if (manner_ == Manner::own)
+        return {};
+    return [hand = *this](const std::string& message) {
+        if (!message.starts_with('{'))
+            return message; // a binary one has but one form
+        const Value told = parseOutside(message);
+        Value retold = hand.retoldBlindly(told);
+        retold["stp"] = told.at("stp");
+        return retold.dump();
     };
 }
 
-Value AnotherHand::retoldReply(const std::string& action, Value info) const
+std::function<AnotherHand::Accent(const HttpRequest&)> AnotherHand::ofReplies(server::Server& server) const
 {
-    for (const auto& [field, shape] : agreed_.at(action))
+    if (manner_ == Manner::own)
+        return {};
+    const auto hand = std::make_shared<AnotherHand>(*this);
+    return [hand, &server](const HttpRequest& request) {
+        if (hand->agreed_.empty()) {
+            server.extend([&](server::Actions& actions) { hand->agreed_ = actions.told(); });
+            hand->agreed_["IndexAction.run"] = hand->agreed_[""];
+        }
+        return [hand, action = request.url.substr(request.url.rfind('=') + 1)](const std::string& body) {
+            return hand->retoldReply(action, body);
+        };
+    };
+}
+
+std::string AnotherHand::retoldReply(const std::string& action, const std::string& body) const
+{
+    Value reply = parseOutside(body);
+    if (reply.value("msg", "") != "success")
+        return body;
+    Value& info = reply["info"];
+    Value besides = Value::object(); // what any reply may bring is no part of the answer
+    for (const char* field : GameNetworkEx::stateFields)
+        if (info.is_object() && info.contains(field)) {
+            besides[field] = retoldBlindly(info[field]);
+            info.erase(field);
+        }
+    if (const auto agreed = agreed_.find(action); agreed != agreed_.end())
+        info = retoldInfo(agreed->second, info);
+    if (!besides.empty()) {
+        info = info.is_object() ? info : info.is_array() ? byPlace(info) : Value::object();
+        info.update(besides);
+    }
+    return reply.dump();
+}
+
+Value AnotherHand::retoldInfo(const std::vector<server::Actions::Told>& agreed, Value info) const
+{
+    const auto saysNothing = [](const server::Actions::Told& part) {
+        return part.shape().kind == WireShape::Kind::record && part.shape().members.empty();
+    };
+    if (info.empty() && std::ranges::all_of(agreed, saysNothing))
+        return nonsense("info");
+    for (const auto& [field, shape] : agreed)
         if (field.empty())
             info = retold(info, shape());
         else if (info.contains(field))
             info[field] = retold(info[field], shape());
-    // Nobody looks there.
-    return info.empty() ? nonsense(action) : info;
+    return info;
 }
 
 Value AnotherHand::retold(const Value& told, const WireShape& shape) const
@@ -119,6 +158,18 @@ Value AnotherHand::retoldRecord(const Value& told, const WireShape& shape) const
     if (manner_ == Manner::wordy)
         record["said_besides"] = {{"by", "another hand"}};
     return record;
+}
+
+// Of what has no shape only the numbers and lists are known.
+Value AnotherHand::retoldBlindly(const Value& told) const
+{
+    const bool wordy = manner_ == Manner::wordy;
+    if (!told.is_structured())
+        return wordy && told.is_number() ? Value(told.dump()) : !wordy && told.is_string() ? asNumber(told) : told;
+    Value all = told;
+    for (Value& item : all)
+        item = retoldBlindly(item);
+    return wordy && all.is_array() ? byPlace(all) : all;
 }
 
 }

@@ -1,36 +1,38 @@
 #pragma once
 
-#include "net/http.h"
 #include "server/engine/actions.h"
+#include "tour/visit.h"
 
 namespace vq
 {
 
-class Visit;
-
 // Says what the local server says as another one might that keeps to the same agreement, so that the client can't get
-// used to our own way of putting it:
-//
-//     const AnotherHand other(visit, AnotherHand::Manner::wordy);
-//     line.mishap = [&](auto& request) { return UnsteadyLine::Mishap{.retold = other.retelling(request)}; };
+// used to our own way of putting it. A wordy one writes numbers as texts and lists as maps by place, and says more than
+// anybody has asked for. A terse one writes texts as numbers and maps as lists where they can be, and leaves out what
+// goes without saying. What nobody looks at is anything.
 class AnotherHand
 {
 public:
-    enum class Manner {
-        wordy, // numbers are texts, lists are maps by place, and there is more than anybody has asked for
-        terse, // texts are numbers and maps are lists where they can be, and what goes without saying isn't said
-    };
-    AnotherHand(Visit& visit, Manner manner);
+    using Manner = Visit::Manner;
+    // A message, and what becomes of it.
+    using Accent = std::function<std::string(const std::string& message)>;
 
-    std::function<std::string(const std::string& body)> retelling(const HttpRequest& request) const;
+    // Of a manner of our own comes nothing.
+    explicit AnotherHand(Manner manner) : manner_(manner) {}
+
+    Accent ofPushes() const;
+    // By the request that is answered.
+    std::function<Accent(const HttpRequest&)> ofReplies(server::Server& server) const;
 
 private:
-    Value retoldReply(const std::string& action, Value info) const;
+    std::string retoldReply(const std::string& action, const std::string& body) const;
+    Value retoldInfo(const std::vector<server::Actions::Told>& agreed, Value info) const;
     Value retold(const Value& told, const WireShape& shape) const;
     Value retoldRecord(const Value& told, const WireShape& shape) const;
+    Value retoldBlindly(const Value& told) const;
 
-    std::map<std::string, std::vector<server::Actions::Told>> agreed_;
     Manner manner_;
+    std::map<std::string, std::vector<server::Actions::Told>> agreed_; // parts of the answers, by action
 };
 
 }

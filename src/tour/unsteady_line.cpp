@@ -22,7 +22,12 @@ int UnsteadyLine::keptBack() const
 void UnsteadyLine::send(Owner& owner, HttpRequest request, Handler handler)
 {
     // Only what the game waits for carries a number; the script's own questions don't.
-    const Mishap fate = mishap && request.form.contains("act_unique_version") ? mishap(request) : Mishap();
+    const bool isTheGames = request.form.contains("act_unique_version");
+    Mishap fate = mishap && isTheGames ? mishap(request) : Mishap();
+    if (accent && isTheGames)
+        fate.retold = [put = accent(request), then = fate.retold](const std::string& body) {
+            return then ? then(put(body)) : put(body);
+        };
     if (fate.leavesLate == 0)
         return pass(owner, std::move(request), std::move(handler), fate);
     const double due = Device::current().clock.now() + fate.leavesLate;
@@ -36,7 +41,7 @@ void UnsteadyLine::pass(Owner& owner, HttpRequest request, Handler handler, cons
     const double now = Device::current().clock.now();
     auto keep = [this, asker = Weak<Owner>(&owner), handler = std::move(handler), due = now + fate.late,
                  retold = fate.retold](HttpReply reply) {
-        if (retold)
+        if (retold && reply.ok())
             reply.body = retold(reply.body);
         kept_.push_back({asker, handler, std::move(reply), due});
     };

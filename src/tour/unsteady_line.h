@@ -29,6 +29,8 @@ public:
 
     // Asked once for each request.
     std::function<Mishap(const HttpRequest&)> mishap;
+    // How the server puts all that it says, whatever else becomes of it; see AnotherHand.
+    std::function<decltype(Mishap::retold)(const HttpRequest&)> accent;
     // Requests and replies that wait for their time.
     int keptBack() const;
 

@@ -3,11 +3,13 @@
 #include "app/features.h"
 #include "core/chance.h"
 #include "game/plot_event.h"
+#include "game/price_check.h"
 #include "login/model/login_mgr.h"
 #include "net/curl_http.h"
 #include "places.h"
 #include "server/engine/dice.h"
 #include "server/engine/server.h"
+#include "tour/another_hand.h"
 #include "tour/unsteady_line.h"
 #include "ui/widgets/rich_text.h"
 
@@ -105,6 +107,15 @@ ListRow* rowInSight(QEScrollList& list, std::string_view key)
 
 void (*Visit::failTest)(const std::string& why) = nullptr;
 
+Visit::Manner Visit::wishedManner()
+{
+    const char* wish = std::getenv("TOUR_SERVER");
+    if (!wish)
+        return Manner::own;
+    require(wish == std::string_view("wordy") || wish == std::string_view("terse"), "TOUR_SERVER is wordy or terse");
+    return *wish == 'w' ? Manner::wordy : Manner::terse;
+}
+
 void Visit::complain(const std::string& fault)
 {
     report(fault);
@@ -116,14 +127,20 @@ Visit::Visit(Options options) : features(allFeatures()), options_(std::move(opti
 {
     server::loadDice(1);
     loadChance(1);
-    server_ = std::make_unique<server::Server>(server::Server::Options{
-        .content = shippedPack(), .updates = releases(), .test = true, .time = [this] { return now_.load(); }});
+    const AnotherHand other(options_.manner);
+    server_ = std::make_unique<server::Server>(server::Server::Options{.content = shippedPack(),
+                                                                       .updates = releases(),
+                                                                       .test = true,
+                                                                       .time = [this] { return now_.load(); },
+                                                                       .accent = other.ofPushes()});
     configure(Value::object());
     device_ = std::make_unique<Device>(Device::Options{.folder = folder_.path(),
                                                        .packs = {shippedPack(), folder_.path() / buildPack},
                                                        .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
                                                        .window = options_.window},
                                        features, std::make_unique<UnsteadyLine>(std::make_unique<CurlHttp>(12)));
+    UnsteadyLine::of(*device_).accent = other.ofReplies(*server_);
+    onOtherPrice = &complain;
     if (failTest && !options_.onPicture)
         device_->pictures->leaveUnseen();
     device_->clock.set(now_);

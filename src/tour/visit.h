@@ -27,11 +27,17 @@ class Server;
 class Visit
 {
 public:
+    // How the server puts what it says: as ours does, or as one of another hand may (AnotherHand). TOUR_SERVER=wordy or
+    // terse makes all visits so.
+    enum class Manner { own, wordy, terse };
+    static Manner wishedManner();
+
     struct Options {
         Window::Options window{.hidden = true};
         Insets covered; // pixels at the edges of the screen, by notches and round corners
         std::function<void(Visit&, const std::string& name)> onPicture; // none: nobody wants them
         bool firstHour = false; // with the opening, the siege and both guides; otherwise the game leaves him alone
+        Manner manner = wishedManner();
         int patience = 0; // minutes of processor time after which a script that gets nowhere is given up; 0: never
     };
 

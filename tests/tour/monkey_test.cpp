@@ -94,10 +94,10 @@ std::string nextWay(Visit& visit, const std::set<std::string>& known, std::set<s
 // In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
 // passes, so that jobs end. The next one begins at a place to which chance alone seldom leads. Meanwhile another lord
 // attacks him again and again.
-void letLoose(Visit& visit, Rival* rival = nullptr)
+void letLoose(Visit& visit, Rival* rival = nullptr, const char* usually = "1000")
 {
     constexpr int round = 500, truce = 60;
-    const int touches = std::stoi(fromShell("MONKEY_TOUCHES", "1000"));
+    const int touches = std::stoi(fromShell("MONKEY_TOUCHES", usually));
     // He piles up windows as no player does, and their pictures may take more room: that isn't watched where somebody
     // plays beside him.
     Owner beside;
@@ -172,6 +172,33 @@ TEST(Monkey, doesNoHarmToARichAccount)
     Rival rival(visit, account);
     letLoose(visit, &rival);
 }
+
+class AnotherServer : public testing::TestWithParam<Visit::Manner>
+{
+};
+
+TEST_P(AnotherServer, leadsEverywhereAndDoesNoHarm)
+{
+    Visit visit(Visit::Options{.manner = GetParam()});
+    visit.enter(fromShell("MONKEY_ACCOUNT", "lord60"));
+    const Log& log = visit.device().log;
+    for (const auto& [key, route] : visit.device().tables.get<Route>()) {
+        const int before = log.faults();
+        visit.game().routes.goTo(key);
+        visit.wait(0.5);
+        visit.views().closeAll();
+        if (visit.game().scenes.getScene()->getSceneId() != User::cityScene) {
+            visit.game().user.enterCityScene();
+            visit.wait(2);
+        }
+        EXPECT_EQ(log.faults(), before) << key;
+        ASSERT_FALSE(visit.game().over()) << key;
+    }
+    letLoose(visit, nullptr, "300");
+}
+
+INSTANTIATE_TEST_SUITE_P(, AnotherServer, testing::Values(Visit::Manner::wordy, Visit::Manner::terse),
+                         [](const auto& each) { return each.param == Visit::Manner::wordy ? "wordy" : "terse"; });
 
 TEST(Monkey, doesNoHarmToTheFirstHour)
 {

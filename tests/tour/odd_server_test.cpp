@@ -1,5 +1,5 @@
+#include "game/price_check.h"
 #include "login/model/login_mgr.h"
-#include "tour/another_hand.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
@@ -107,6 +107,7 @@ void lookAround(Visit& visit)
 TEST(OddServer, breaksNothingThatASoundOneCannotMend)
 {
     Visit visit;
+    onOtherPrice = nullptr;
     visit.enter();
     UnsteadyLine& line = UnsteadyLine::of(visit.device());
     const char* wish = std::getenv("ODD_SEEDS");
@@ -131,35 +132,6 @@ TEST(OddServer, breaksNothingThatASoundOneCannotMend)
         visit.wait(0.1);
         visit.comeBack();
         ASSERT_EQ(visit.game().scenes.getScene()->getSceneId(), User::cityScene);
-    }
-}
-
-TEST(OddServer, mayUseOtherWordsForTheSame)
-{
-    for (const auto manner : {AnotherHand::Manner::wordy, AnotherHand::Manner::terse}) {
-        SCOPED_TRACE(int(manner));
-        Visit visit("lord60");
-        const AnotherHand other(visit, manner);
-        UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
-            return UnsteadyLine::Mishap{.retold = other.retelling(request)};
-        };
-        visit.game().restart();
-        visit.wait(0.1);
-        visit.comeBack();
-        const int faults = visit.device().log.faults();
-        for (const auto& [key, route] : visit.device().tables.get<Route>()) {
-            const int before = visit.device().log.faults();
-            visit.game().routes.goTo(key);
-            visit.wait(0.5);
-            visit.views().closeAll();
-            if (visit.game().scenes.getScene()->getSceneId() != User::cityScene) {
-                visit.game().user.enterCityScene();
-                visit.wait(2);
-            }
-            EXPECT_EQ(visit.device().log.faults(), before) << key;
-            ASSERT_FALSE(visit.game().over()) << key;
-        }
-        EXPECT_EQ(visit.device().log.faults(), faults);
     }
 }
 

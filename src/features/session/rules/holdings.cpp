@@ -88,8 +88,6 @@ const Holding currencies{
     [](Ledger& me, Id id, std::int64_t amount) {
         if (id == "D" && amount < 0)
             me.note("spend_diamonds", "", -amount);
-        if (me.isTold(id))
-            return;
         auto& purse = me.mine<ActorInfo>().user_info.score;
         purse.set(id, std::max<std::int64_t>(0, purse.get(id) + amount));
         me.tell("money", id, purse.get(id));

@@ -6,16 +6,7 @@
 namespace vq
 {
 
-// Hears what the server says by itself. The step gets what a message tells in its "info", as a record.
-template <class Told>
-void onPush(ModuleBase& mgr, SOCKET_STP type, std::function<void(const Told& told)> step)
-{
-    mgr.game.broadcast.onData(mgr, int(type), [step = std::move(step)](const Value& message) {
-        step(readWire<Told>(message.value("info", Value::object()), "info"));
-    });
-}
-
-// The same for a message that stands in its feature's list.
+// Hears what the server says by itself. The step gets what a message tells, as a record.
 template <class Told>
 void onPush(ModuleBase& mgr, const AgreedPush<Told>& push,
             std::type_identity_t<std::function<void(const Told& told)>> step)

@@ -67,18 +67,16 @@ private:
 // then `done`, all of it whether or not the view that asked is still there. If a rule throws, or gets an answer in
 // which anything is wrong, the session ends; without a rule such an answer is like a refusal. That changes nothing. A
 // request that is still on its way isn't sent a second time.
+//
+// A whole record that is answered is taken over before the rules. If it has changed since it was asked for, it is asked
+// for again.
 template <class Asked, class Answer = NoAnswer>
 class ServerAction : public ActionCore
 {
 public:
     struct How {
-        // The block of a kept record: the answer is all of it, and is taken over before the rule. If the record has
-        // changed since it was asked for, it is asked for again.
-        const char* loads = nullptr;
         // Adds to a whole record what the server tells elsewhere.
         std::function<void(Value& told)> completes;
-        // The answer holds that record in a field of its name.
-        bool isField = false;
         // What a success changes in what only the client keeps, or has to be known before the agreed rule runs.
         std::function<void(Ledger& me, const Asked&, const Answer&)> rule;
         // What follows: events, popups, other requests.
@@ -95,8 +93,7 @@ public:
 
     ServerAction(ModuleBase& manager, Agreed<Asked, Answer> action, How how = {})
         : ActionCore(manager, action.name,
-                     {how.loads ? how.loads : action.record, how.isField || action.isField, how.says, how.silent,
-                      how.isKept, how.rule || action.hasRule()},
+                     {action.record, action.isField, how.says, how.silent, how.isKept, how.rule || action.hasRule()},
                      [how, action](const void* asked) {
                          return std::unique_ptr<Exchange>(new Typed(how, action, *static_cast<const Asked*>(asked)));
                      })

@@ -20,10 +20,10 @@ struct Guide {
 };
 
 // A form turns everything into text. Numbers and records become again what they were.
-Value unpack(const Value& text)
+Value unpack(const std::string& text)
 {
     try {
-        return text.is_string() ? parseOutside(text.get<std::string>()) : text;
+        return parseOutside(text);
     } catch (const DataError&) {
         return text;
     }
@@ -52,7 +52,7 @@ void set(Call& call, const KeptEntry& entry)
     Value all = call.mine<ClientData>().get(type);
     if (!all.is_object())
         all = Value::object();
-    all[entry.key.value_or(entry.type)] = entry.key ? unpack(entry.value) : Value(entry.fn.value_or(0));
+    all[entry.key.value_or(entry.type)] = entry.key ? unpack(entry.value.value_or("")) : Value(entry.fn.value_or(0));
     keep(call, type, all);
 }
 

@@ -270,7 +270,7 @@ void add(Actions& actions, Goods Store::*place)
             const Shelf shelf = goods.shelf(call);
             payRefresh(call, shelf);
             countRefresh(call, goods, shelf.refresh->price);
-            return writeRecord(lookAt(call, goods, true));
+            return lookAt(call, goods, true);
         });
 }
 

@@ -199,13 +199,13 @@ LaunchEntry goalsTold(Call& call, const std::string& key, const LaunchGroup& gro
     return told;
 }
 
-LaunchEntries tellLaunch(Call& call)
+std::map<std::string, Value> tellLaunch(Call& call)
 {
-    LaunchEntries told;
+    std::map<std::string, Value> told;
     if (!isLaunchOver(call)) {
         for (const auto& [key, group] : call.table<LaunchGroup>())
-            told[key] = isRace(key) ? raceTold(call, key, group) : goalsTold(call, key, group);
-        told["activation_code"].i = 100;
+            told[key] = writeRecord(isRace(key) ? raceTold(call, key, group) : goalsTold(call, key, group));
+        told["activation_code"] = writeRecord(LaunchEntry{.i = 100});
     }
     return told;
 }

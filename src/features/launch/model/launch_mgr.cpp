@@ -46,8 +46,9 @@ NewServerActivityMgr::NewServerActivityMgr(Game& its)
                                 updateData(); // others may have taken the last one
                             }}),
       view_(*this, {.done =
-                        [this](auto&, LaunchEntries told) {
-                            told.erase("month_card"); // comes along, but is no activity
+                        [this](auto&, std::map<std::string, Value> all) {
+                            all.erase("month_card");
+                            const auto told = readWire<LaunchEntries>(all, "activities");
                             dropAllBut(told);
                             take(told);
                         },

@@ -10,7 +10,8 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, LaunchEntries> viewLaunch{"FeedAction.newServerActView"};
+// All of them as LaunchEntries, among which some servers tell a month card.
+inline constexpr Agreed<NoParams, std::map<std::string, Value>> viewLaunch{"FeedAction.newServerActView"};
 inline constexpr Agreed<NoParams, LaunchEntries> viewLaunchTopUps{"FeedAction.fourteenPayView"};
 inline constexpr Agreed<ClaimLaunch, LaunchWon> claimLaunch{"FeedAction.getNewServerActReward", takeLaunchWon};
 

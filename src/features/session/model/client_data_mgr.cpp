@@ -16,12 +16,8 @@ std::string mirrorName(const std::string& name)
 
 ClientDataMgr::ClientDataMgr(Game& its)
     : ModuleBase(its),
-      keep_(*this, {.done =
-                        [this](auto& it, auto&) {
-                            mirror(it.type, {{*it.key, it.value}});
-                        },
-                    .refused = [](auto&, auto& reply) { report("设置数据时服务器端返回错误" + reply.msg); },
-                    .silent = true}),
+      keep_(*this,
+            {.refused = [](auto&, auto& reply) { report("设置数据时服务器端返回错误" + reply.msg); }, .silent = true}),
       drop_(*this, {.done =
                         [this](auto& it, auto&) {
                             const Value* values = data.find(it.type);
@@ -58,7 +54,8 @@ void ClientDataMgr::mirror(const std::string& type, const Value& values)
 
 void ClientDataMgr::setData(const std::string& name, const Value& value, const std::string& type)
 {
-    keep_({.type = type, .key = name, .value = value});
+    const std::string text = value.is_string() ? value.get<std::string>() : writeJson(value);
+    keep_({.type = type, .key = name, .value = text}, *this, [=, this](auto&) { mirror(type, {{name, value}}); });
 }
 
 void ClientDataMgr::delData(const std::string& type, const std::string& name)

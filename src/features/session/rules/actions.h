@@ -18,7 +18,7 @@ struct Enter {
 struct KeptEntry {
     std::string type;
     std::optional<std::string> key;
-    Value value;
+    std::optional<std::string> value; // as text
     std::optional<int> fn;
 
     static void fields(auto& f)

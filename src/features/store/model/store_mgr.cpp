@@ -17,16 +17,24 @@ ShopOffer delivered(ShopOffer offer, const StoreBought& bought)
 }
 
 // The refresh may be a new day's first, and was paid as such: the answer says how many the day has had.
-void turnDay(HeroGoods& goods, const Value& told)
+void turnDay(HeroGoods& goods, const HeroGoods& told)
 {
-    HeroGoods after = goods;
-    patchWire(after, told);
-    if (after.refreshes() <= goods.refreshes())
+    if (told.refreshes() <= goods.refreshes())
         goods.store_refresh_first_num = goods.store_refresh_second_num = 0;
 }
 
 // Others are free or cost diamonds, of which every answer tells.
-void turnDay(const auto&, const Value&) {}
+void turnDay(auto&, const auto&) {}
+
+std::int64_t& endOf(auto& goods)
+{
+    return goods.next_ref_time;
+}
+
+std::int64_t& endOf(MysteryGoods& goods)
+{
+    return goods.end_time;
+}
 
 }
 
@@ -45,7 +53,10 @@ StoreShop<Goods>::StoreShop(MgrBase& manager, std::function<void(const StoreBoug
                              },
                          .done =
                              [this](auto&, auto& told) {
-                                 patchWire(goods_, told); // one that says no new end keeps the old one
+                                 const std::int64_t end = endOf(goods_);
+                                 goods_ = told;
+                                 if (endOf(goods_) == 0) // it stays
+                                     endOf(goods_) = end;
                                  place();
                              }}),
       buy_(manager,

@@ -46,10 +46,10 @@ struct DailyDeals {
     static constexpr auto shop = "DAILYSTORE";
     static constexpr Agreed<NoParams, DailyDeals> view{"ShopAction.dailyDealView"};
     static constexpr Agreed<StoreOrder, StoreBought> buy{"ShopAction.dailyDealBuy"};
-    static constexpr Agreed<NoParams, Value> refresh{"ShopAction.dailyDealRefresh"};
+    static constexpr Agreed<NoParams, DailyDeals> refresh{"ShopAction.dailyDealRefresh"};
 
     std::vector<int> list;
-    std::map<int, std::map<int, int>> buy_arr; // the prices at which a deal was bought today
+    std::map<int, std::map<int, Value>> buy_arr; // has the prices at which a deal was bought today
     std::int64_t next_ref_time = 0;
     int free_reset = 0; // refreshes used today
     std::int64_t day = -1;
@@ -72,10 +72,10 @@ struct HeroGoods {
     static constexpr auto shop = "HEROSTORE";
     static constexpr Agreed<NoParams, HeroGoods> view{"ShopAction.heroStoreView"};
     static constexpr Agreed<StoreOrder, StoreBought> buy{"ShopAction.heroStoreBuy"};
-    static constexpr Agreed<NoParams, Value> refresh{"ShopAction.heroStoreRefresh"};
+    static constexpr Agreed<NoParams, HeroGoods> refresh{"ShopAction.heroStoreRefresh"};
 
     std::vector<int> list;
-    std::map<int, int> buy_arr; // bought since the goods changed
+    std::map<int, Value> buy_arr; // has what was bought since the goods changed
     std::int64_t next_ref_time = 0;
     int store_refresh_first_num = 0, store_refresh_second_num = 0; // refreshes today for cards, and for coins
     std::int64_t day = -1;
@@ -100,7 +100,7 @@ struct MysteryGoods {
     static constexpr auto shop = "MESTERYSTORE";
     static constexpr Agreed<NoParams, MysteryGoods> view{"FeedAction.mysStore"};
     static constexpr Agreed<StoreOrder, StoreBought> buy{"FeedAction.buyMys"};
-    static constexpr Agreed<NoParams, Value> refresh{"FeedAction.refreshMysList"};
+    static constexpr Agreed<NoParams, MysteryGoods> refresh{"FeedAction.refreshMysList"};
 
     struct Good {
         std::string item;
@@ -145,7 +145,7 @@ struct SoulStoneSlots {
     static constexpr auto shop = "STONESTORE";
     static constexpr Agreed<NoParams, SoulStoneSlots> view{"ShopAction.soulStoneView"};
     static constexpr Agreed<StoreOrder, StoreBought> buy{"ShopAction.buySoulStone"};
-    static constexpr Agreed<NoParams, Value> refresh{""}; // it has none
+    static constexpr Agreed<NoParams, SoulStoneSlots> refresh{""}; // it has none
 
     std::map<std::string, int> list;        // the row of each slot's hero
     std::map<std::string, int> can_buy_arr; // purchases left

@@ -111,7 +111,7 @@ public:
     // its name or, without one, beside the others. Under "" are the blocks of the basic information.
     struct Told {
         std::string field;
-        Shape::Get shape;
+        WireShape::Get shape;
     };
     const std::map<std::string, std::vector<Told>>& told() const { return told_; }
 

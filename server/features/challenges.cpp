@@ -26,7 +26,7 @@ struct Opening {
     }
 };
 
-void tellChallenges(Call& call, const ChallengeHours& hours)
+ActivityEntryList tellChallenges(Call& call, const ChallengeHours& hours)
 {
     ActivityEntryList list;
     for (std::size_t place = 0; place < challenges.size(); ++place) {
@@ -40,15 +40,15 @@ void tellChallenges(Call& call, const ChallengeHours& hours)
             more->second(call, entry);
         list.data[std::to_string(place + 1)] = std::move(entry);
     }
-    call.answer(writeRecord(list));
+    return list;
 }
 
 }
 
 void addChallenges(Actions& actions)
 {
-    actions.on("AttackAction.ActivityView",
-               [hours = actions.common<ChallengeHours>()](Call& call) { tellChallenges(call, *hours); });
+    actions.on(action::viewChallenges,
+               [hours = actions.common<ChallengeHours>()](Call& call) { return tellChallenges(call, *hours); });
 }
 
 }

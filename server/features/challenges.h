@@ -1,6 +1,6 @@
 #pragma once
 
-#include "activity/rules/challenges.h"
+#include "activity/rules/actions.h"
 #include "server/engine/actions.h"
 
 namespace vq::server

@@ -1,5 +1,5 @@
 #include "bag/rules/items.h"
-#include "charge/rules/products.h"
+#include "charge/rules/actions.h"
 #include "core/days.h"
 #include "server/features/features.h"
 #include "server/features/guild/gifts.h"
@@ -36,7 +36,7 @@ int timesBought(Call& call, const std::string& id, const Product& product)
     return static_cast<int>(call.deeds(purchase, id, since));
 }
 
-void showOffers(Call& call)
+ProductOffers offersTo(Call& call)
 {
     ProductOffers offers;
     for (const auto& [id, product] : call.table<Product>()) {
@@ -48,7 +48,7 @@ void showOffers(Call& call)
         else if (product.type == "daily")
             offers.special[id] = {offer.count, nextDayStart(static_cast<double>(call.now())) - call.now()};
     }
-    call.answer(writeRecord(offers));
+    return offers;
 }
 
 // Takes out of a purchase what is for everybody in his guild, and gives it to them.
@@ -80,7 +80,7 @@ Items deliver(Call& call, const std::string& id, const Product& product)
 }
 
 // A receipt that comes again is a success that grants nothing: refused, it could never be consumed.
-void redeem(Call& call)
+Credited redeem(Call& call)
 {
     const Receipt receipt = call.read<ReadPurchase>().purchaseJson;
     const auto* sold = productOf(call.tables(), receipt.data.productId);
@@ -94,15 +94,15 @@ void redeem(Call& call)
     }
     const VipStanding now = vipStanding(call);
     credited.vip_lv = now.vip_lv, credited.vip_score = now.vip_score, credited.vip_time = now.vip_time;
-    call.answer(writeRecord(credited));
+    return credited;
 }
 
 }
 
 void addCharge(Actions& actions)
 {
-    actions.on("ShopAction.buyDiamondView", showOffers);
-    actions.on("MobileAction.androidExcPurchase", redeem);
+    actions.on(action::viewProducts, offersTo);
+    actions.on(action::redeemPurchase, redeem);
 }
 
 }

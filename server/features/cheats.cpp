@@ -91,9 +91,8 @@ void addCheats(Actions& actions)
     actions.on(action::tryStage, [fightOut = autoFightOf(actions)](Call& call, const StageToTry& asked) {
         tryStage(call, asked, fightOut);
     });
-    actions.on("ChatAction.sendSystemMessage", [](Call& call) {
+    actions.on(action::raiseNotice, [](Call& call, const SendSystemMessage& order) {
         requireAdministrator(call);
-        const auto order = call.read<SendSystemMessage>();
         raiseNotice(call, {.type = SYSTEM_MSG_TYPE(order.type), .id = order.id});
     });
 }

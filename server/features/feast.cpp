@@ -1,4 +1,4 @@
-#include "welfare/rules/feast.h"
+#include "welfare/rules/actions.h"
 
 #include "core/days.h"
 #include "server/engine/day.h"
@@ -38,7 +38,7 @@ void tellFeast(Call& call)
     call.answer({{FeastMeals::block, had}, {FeastTimes::block, writeRecord(hoursOf(call))}});
 }
 
-void serve(Call& call)
+FeastAnswer serve(Call& call)
 {
     requireOpen(call, "POWERGIVING");
     const int meal = feastAt(hoursOf(call), call.now()).meal;
@@ -46,7 +46,7 @@ void serve(Call& call)
     call.require(!mealsOf(call).contains(meal), "feast_taken");
     mealsOf(call)[meal] = call.now();
     call.grant({{"P", feastStamina}});
-    call.answer({{FeastTimes::block, writeRecord(hoursOf(call))}});
+    return {hoursOf(call)};
 }
 
 }
@@ -54,7 +54,7 @@ void serve(Call& call)
 void addFeast(Actions& actions)
 {
     actions.onEnter(tellFeast);
-    actions.on("FeedAction.getDailyStamina", serve);
+    actions.on(action::eatFeast, serve);
 }
 
 }

@@ -1,4 +1,4 @@
-#include "interior/rules/interior.h"
+#include "interior/rules/actions.h"
 
 #include "core/days.h"
 #include "server/engine/chance.h"
@@ -79,19 +79,20 @@ void catchUp(Call& call)
     deal(call);
 }
 
-void refresh(Call& call)
+Interior refresh(Call& call, const RefreshInterior& asked)
 {
     catchUp(call);
     Interior& mine = call.mine<Interior>();
-    if (call.read<RefreshInterior>().type == RefreshInterior::Kind::redraw) {
+    if (asked.type == RefreshInterior::Kind::redraw) {
         requireOpen(call, "IATASK");
         call.require(mine.refresh < interiorRule(call).refresh_limit, "msg_code_1293");
         call.pay({{"D", interiorRule(call).refresh_cost}});
         mine.refresh = mine.refresh + 1;
         deal(call);
     }
-    call.answer(writeRecord(mine));
-    call.answer({{"last_time", call.mine<Desk>().redrawAt - call.now()}});
+    Interior told = mine;
+    told.last_time = call.mine<Desk>().redrawAt - call.now();
+    return told;
 }
 
 }
@@ -99,13 +100,13 @@ void refresh(Call& call)
 void addInterior(Actions& actions)
 {
     actions.keep<Interior>();
-    actions.on("TaskAction.refreshInterior", refresh);
-    actions.on("TaskAction.acceptInterior", [](Call& call) {
+    actions.on(action::viewInterior, refresh);
+    actions.on(action::acceptInterior, [](Call& call, const InteriorId& of) {
         catchUp(call);
-        acceptInterior(call, call.read<InteriorId>().idu);
+        acceptInterior(call, of);
     });
-    actions.on("TaskAction.speedInterior", [](Call& call) { speedInterior(call, call.read<InteriorId>().idu); });
-    actions.on("TaskAction.getInteriorReward", [](Call& call) { claimInterior(call, call.read<InteriorId>().idu); });
+    actions.on(action::speedInterior);
+    actions.on(action::claimInterior);
 }
 
 }

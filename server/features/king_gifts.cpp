@@ -1,5 +1,5 @@
 #include "core/days.h"
-#include "hub/rules/gifts.h"
+#include "hub/rules/actions.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
 #include "server/features/features.h"
@@ -130,11 +130,10 @@ const GiftKind& kindOf(Call& call, const Box& box)
 void tellAbout(Call& call, int bid, const Box& box)
 {
     for (const auto& [uid, watches] : call.shared<Deal>().watchers)
-        call.pushFields(uid, SOCKET_STP::KING_BOX_STATUS,
-                        writeRecord(BoxNews{bid, box.num, box.opened && !box.isHeldBy(uid)}));
+        call.push(uid, push::kingBox, {bid, box.num, box.opened && !box.isHeldBy(uid)});
 }
 
-void viewBoxes(Call& call)
+KingBoxes viewBoxes(Call& call)
 {
     std::map<int, KingBox> standing;
     if (Deal* deal = runningDeal(call)) {
@@ -143,7 +142,7 @@ void viewBoxes(Call& call)
             if (!box.opened || box.isHeldBy(call.uid()))
                 standing[bid] = {box.type, box.pid, box.num};
     }
-    call.answer(writeRecord(KingBoxes{standing}));
+    return {standing};
 }
 
 // The lords whom nobody plays come by too, so that a small world fills its boxes now and then.
@@ -189,9 +188,9 @@ void leaveOthers(Call& call, int bid)
             leave(call, other, box);
 }
 
-void pickUp(Call& call)
+PickedUp pickUp(Call& call, const BoxId& asked)
 {
-    const int bid = call.read<BoxId>().bid;
+    const int bid = asked.bid;
     Box& box = boxOf(call, bid);
     call.require(box.type != opensAtOnce);
     call.require(mayTakeBox(call), noMoreBoxes);
@@ -208,13 +207,12 @@ void pickUp(Call& call)
         ++box.num;
         tellAbout(call, bid, box);
     }
-    call.answer(writeRecord(PickedUp{bid, box.end_time, box.num}));
+    return {bid, box.end_time, box.num};
 }
 
-void getBox(Call& call)
+BoxContents getBox(Call& call, const BoxId& asked)
 {
-    const int bid = call.read<BoxId>().bid;
-    Box& box = boxOf(call, bid);
+    Box& box = boxOf(call, asked.bid);
     const GiftKind& kind = kindOf(call, box);
     call.require(mayTakeBox(call), noMoreBoxes);
     if (box.type == opensAtOnce)
@@ -223,20 +221,19 @@ void getBox(Call& call)
         call.require(box.isHeldBy(call.uid()) && (box.num >= kind.limit || call.now() >= box.end_time),
                      "kingGift_early");
     const BoxContents contents{rewardOf(kind, box.num)};
-    takeBox(call, contents);
+    takeBox(call, asked, contents);
     std::erase(box.waiting, call.uid());
     box.opened = true;
-    tellAbout(call, bid, box);
-    call.answer(writeRecord(contents));
+    tellAbout(call, asked.bid, box);
+    return contents;
 }
 
-void abandon(Call& call)
+void abandon(Call& call, const BoxId& asked)
 {
-    const int bid = call.read<BoxId>().bid;
     std::map<int, Box>& boxes = call.shared<Deal>().boxes;
-    const auto found = boxes.find(bid);
+    const auto found = boxes.find(asked.bid);
     if (found != boxes.end())
-        leave(call, bid, found->second);
+        leave(call, asked.bid, found->second);
 }
 
 // Who waits at a gift calls others to it.
@@ -257,10 +254,10 @@ void addKingGifts(Actions& actions)
     actions.common<ChatRounds>()->push_back([](Call& call) { runningDeal(call); });
     actions.beforeEach(beginDay);
     actions.onEnter([](Call& call) { call.answer({{giftPeriodsField, writeRecord(periodsToday(call))}}); });
-    actions.on("FeedAction.kingBoxView", viewBoxes);
-    actions.on("FeedAction.pickUp", pickUp);
-    actions.on("FeedAction.getBox", getBox);
-    actions.on("FeedAction.abandBox", abandon);
+    actions.on(action::viewKingBoxes, viewBoxes);
+    actions.on(action::pickUpKingBox, pickUp);
+    actions.on(action::openKingBox, getBox);
+    actions.on(action::abandonKingBox, abandon);
     actions.job("king_box.passer_by", passBy);
 }
 

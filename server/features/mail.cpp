@@ -24,7 +24,7 @@ void talk(Call& call, const std::string& uid, const std::string& key, Envelope e
     envelope.fn = own ? Envelope::read : Envelope::unread;
     MailRecord& record = call.of<Mailbox>(uid).file(key, envelope);
     if (!own)
-        call.push(uid, SOCKET_STP::MAIL_RECV, writeRecord(MailNews(key, record, message.content)));
+        call.push(uid, push::newMail, {key, record, message.content});
     record.con.push_back(std::move(message));
     keepNewest(record.con, longestTalk);
 }
@@ -44,27 +44,25 @@ MailRecord& find(Call& call, const MailRef& it)
     return call.need(call.mine<Mailbox>().of(it.type).find(it.mail), "mail_gone");
 }
 
-void read(Call& call)
+MailContent read(Call& call, const MailRef& asked)
 {
-    const auto asked = call.read<MailRef>();
-    MailRecord& it = find(call, asked);
-    it.fn = Envelope::read;
-    call.answer(writeRecord(MailContent{.mail = asked.mail,
-                                        .type = it.type,
-                                        .date = it.date,
-                                        .fn = it.fn,
-                                        .reward_fn = it.reward_fn,
-                                        .preview = it.preview,
-                                        .arr_pre = it.arr_pre,
-                                        .content = it.content,
-                                        .arr_con = it.arr_con,
-                                        .reward = it.reward,
-                                        .con = it.con}));
+    const MailRecord& it = find(call, asked);
+    const MailContent held{.mail = asked.mail,
+                           .type = it.type,
+                           .date = it.date,
+                           .reward_fn = it.reward_fn,
+                           .preview = it.preview,
+                           .arr_pre = it.arr_pre,
+                           .content = it.content,
+                           .arr_con = it.arr_con,
+                           .reward = it.reward,
+                           .con = it.con};
+    openMail(call, asked, held);
+    return held;
 }
 
-void write(Call& call)
+MailSent write(Call& call, const WriteMail& asked)
 {
-    const auto asked = call.read<WriteMail>();
     call.require(isMessage(asked.content));
     const std::string& me = call.uid();
     if (asked.type == MSG_TYPE::GM) {
@@ -83,12 +81,11 @@ void write(Call& call)
         sendMessage(call, me, asked.fid, asked.content);
     }
     const std::string& key = asked.type == MSG_TYPE::GUILD_WIDE ? me : asked.fid;
-    call.answer(writeRecord(MailSent{find(call, {key, asked.type}), key, asked.content}));
+    return {find(call, {key, asked.type}), key, asked.content};
 }
 
-void takeReward(Call& call)
+MailReward takeReward(Call& call, const TakeThings& asked)
 {
-    const auto asked = call.read<TakeThings>();
     MailRecord& letter = find(call, asked);
     call.require(letter.holdsThings(), "mail_taken");
     Items taken = letter.reward;
@@ -99,29 +96,28 @@ void takeReward(Call& call)
         letter.reward.erase(id);
     const MailReward got{letter.reward.empty() ? Envelope::taken : Envelope::waits, taken};
     takeThings(call, asked, got);
-    call.answer(writeRecord(got));
+    return got;
 }
 
-void listSome(Call& call)
+SomeMail listSome(Call& call, const AskMail& asked)
 {
-    const auto asked = call.read<AskMail>();
     const auto& list = call.mine<Mailbox>().of(asked.type);
     SomeMail some{.count = list.size()};
     std::size_t place = 0;
     for (const auto& [key, it] : list)
         if (place++ >= asked.start && some.mail.size() < asked.num)
             some.mail[key] = it;
-    call.answer(writeRecord(some));
+    return some;
 }
 
-void listFriends(Call& call)
+Friends listFriends(Call& call)
 {
     Friends all;
     for (const std::string& uid : friendsOf(call)) {
         const Lord& lord = call.of<Lord>(uid);
         all.friends_game[uid] = {{.img = lord.img, .head = lord.head}, uid, lord.name};
     }
-    call.answer(writeRecord(all));
+    return all;
 }
 
 // ---- Who answers
@@ -206,7 +202,7 @@ void sendLetter(Call& call, const std::string& uid, const Letter& letter)
     record.content = letter.content;
     record.arr_con = letter.words;
     record.reward = letter.things;
-    call.push(uid, SOCKET_STP::MAIL_RECV, writeRecord(MailNews(key, record, letter.content)));
+    call.push(uid, push::newMail, {key, record, letter.content});
 }
 
 void sendMessage(Call& call, const std::string& from, const std::string& to, const std::string& words)
@@ -241,13 +237,13 @@ void addMail(Actions& actions)
     actions.block<Mailbox>();
     actions.job(friendAnswers, [texts](Call& call) { answerAsFriend(call, *texts); });
     actions.job(masterAnswers, answerAsMaster);
-    actions.on("MailAction.getAllMail", [](Call& call) { call.answer(writeRecord(call.mine<Mailbox>())); });
-    actions.on("MailAction.getMailInfo", listSome);
-    actions.on("MailAction.readMail", read);
-    actions.on("MailAction.writeMail", write);
-    actions.on("MailAction.delMail", [](Call& call) { deleteMail(call, call.read<DeleteMail>()); });
-    actions.on("MailAction.getMailReward", takeReward);
-    actions.on("FriendAction.run", listFriends);
+    actions.on(action::viewMailbox);
+    actions.on(action::viewSomeMail, listSome);
+    actions.on(action::readMail, read);
+    actions.on(action::writeMail, write);
+    actions.on(action::deleteMail);
+    actions.on(action::takeMailedThings, takeReward);
+    actions.on(action::viewFriends, listFriends);
 }
 
 }

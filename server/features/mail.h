@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mail/rules/mail.h"
+#include "mail/rules/actions.h"
 #include "server/engine/actions.h"
 
 namespace vq::server

@@ -7,7 +7,7 @@
 #include "server/features/features.h"
 #include "server/features/guild/together.h"
 #include "server/features/world/lords.h"
-#include "surprise/rules/boxes.h"
+#include "surprise/rules/actions.h"
 
 // Surprise boxes: found in battles, helped with by the guild. Its lords whom nobody plays find some, too, and help who
 // asks for it.
@@ -111,12 +111,11 @@ void addHelper(Call& call, const std::string& owner, SurpriseBox& box)
     face.img = lord.img, face.head = lord.head;
     box.uid[call.uid()] = face;
     box.num = int(box.uid.size());
-    call.push(owner, SOCKET_STP::MISTERY_BOX_STATUS, writeRecord(BoxStatus{BoxStatus::helped, box.end_time}));
+    call.push(owner, push::surpriseBox, {BoxStatus::helped, box.end_time});
 }
 
-void help(Call& call)
+void help(Call& call, const OfBox& of)
 {
-    const auto of = call.read<OfBox>();
     const SurpriseRule& rule = surpriseRule(call.tables());
     BoxHolder& own = today(call);
     const Guild* guild = guildOf(call, call.uid());
@@ -130,17 +129,17 @@ void help(Call& call)
     addHelper(call, owner, *box);
 }
 
-void open(Call& call)
+BoxGoods open(Call& call, const OfBox& of)
 {
     BoxHolder& own = call.mine<BoxHolder>();
-    const std::int64_t end = call.read<OfBox>().index;
+    const std::int64_t end = of.index;
     const SurpriseBox* box = find(own, end);
     call.require(box != nullptr);
     call.require(box->end_time <= call.now(), "M_box_closed");
     const Items goods = contentOf(call.tables(), *box);
     call.grant(goods);
     std::erase_if(own.boxes, [end](const SurpriseBox& it) { return it.end_time == end; });
-    call.answer(writeRecord(BoxGoods{goods}));
+    return {goods};
 }
 
 // What the guild reads. Those whom nobody plays come within minutes.
@@ -178,14 +177,14 @@ Value surpriseAfter(Call& call, int battles)
 
 void addSurpriseBoxes(Actions& actions)
 {
-    actions.on("FeedAction.viewSurpriseBox", [](Call& call) { call.answer(writeRecord(boxesFor(call))); });
-    actions.on("FeedAction.helpSurpriseBox", help);
-    actions.on("FeedAction.buySurpriseHelp", [](Call& call) {
+    actions.on(action::viewSurpriseBoxes, boxesFor);
+    actions.on(action::helpSurpriseBox, help);
+    actions.on(action::buySurpriseHelp, [](Call& call) {
         BoxHolder& own = today(call);
         buyHelp(call, own.bought);
-        call.answer(writeRecord(HelpsBought{++own.bought}));
+        return HelpsBought{++own.bought};
     });
-    actions.on("FeedAction.getSurpriseBox", open);
+    actions.on(action::openSurpriseBox, open);
     actions.job("surprise.help", [](Call& call) {
         const std::string owner = call.params().at("owner");
         SurpriseBox* box = find(call.of<BoxHolder>(owner), call.params().at("end"));

@@ -9,7 +9,7 @@
 #include "server/features/features.h"
 #include "server/features/sign_in.h"
 #include "server/features/world/lords.h"
-#include "welfare/rules/welfare.h"
+#include "welfare/rules/actions.h"
 
 // Rewards for staying, for each day, for levels, and the month cards.
 
@@ -237,9 +237,8 @@ Welfare welfareOf(Call& call)
     return all;
 }
 
-void take(Call& call)
+WelfareTaken take(Call& call, const WelfareOrder& order)
 {
-    const auto order = call.read<WelfareOrder>();
     const int index = order.index.value_or(0);
     WelfareTaken got;
     switch (order.type) {
@@ -267,9 +266,8 @@ void take(Call& call)
         got.item_list = takeShare(call, order.type == WelfareKind::card ? normalCard : vipCard);
         got.next_time = untilTomorrow(call);
     }
-    call.answer(writeRecord(got));
-    if (order.index)
-        call.answer({{"id", index}});
+    got.id = order.index;
+    return got;
 }
 
 }
@@ -284,12 +282,12 @@ void renewMonthCard(Call& call, const std::string& product, std::int64_t seconds
 void addWelfare(Actions& actions)
 {
     actions.common<SignInSteps>()->push_back(comeBack);
-    actions.on("FeedAction.ViewAccumulateReward", [](Call& call) { call.answer(writeRecord(welfareOf(call))); });
+    actions.on(action::viewWelfare, welfareOf);
     // The windows of a young server ask for its month card by itself.
     actions.on("FeedAction.viewAccumulateReward", [](Call& call) {
         call.answer({{"month_card", writeRecord(cardOf(call, normalCard))}});
     });
-    actions.on("FeedAction.getAccumulateReward", take);
+    actions.on(action::takeWelfare, take);
 }
 
 }

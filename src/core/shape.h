@@ -6,9 +6,9 @@ namespace vq
 {
 
 // What a type looks like outside, as data: for whoever says the same thing in another way than writeRecord.
-struct Shape {
+struct WireShape {
     enum class Kind { anything, truth, number, text, list, map, record };
-    using Get = const Shape& (*)(); // a record may hold others of its own kind
+    using Get = const WireShape& (*)(); // a record may hold others of its own kind
 
     struct Member {
         std::string name;
@@ -23,15 +23,15 @@ struct Shape {
 };
 
 template <class T>
-const Shape& shapeOf();
+const WireShape& shapeOf();
 
 namespace record
 {
 
 template <class T>
-Shape drawShape()
+WireShape drawShape()
 {
-    using Kind = Shape::Kind;
+    using Kind = WireShape::Kind;
     if constexpr (std::same_as<T, Value>) {
         return {};
     } else if constexpr (std::same_as<T, bool>) {
@@ -45,7 +45,7 @@ Shape drawShape()
     } else if constexpr (Map<T>) {
         return {Kind::map, &shapeOf<typename T::mapped_type>};
     } else {
-        Shape shape{Kind::record};
+        WireShape shape{Kind::record};
         const T usual;
         auto field = [&](const char* name, auto member, auto... option) {
             using Member = std::remove_cvref_t<decltype(usual.*member)>;
@@ -59,12 +59,12 @@ Shape drawShape()
 }
 
 template <class T>
-const Shape& shapeOf()
+const WireShape& shapeOf()
 {
     if constexpr (record::IsObservable<T>::value || record::IsOptional<T>::value) {
         return shapeOf<typename T::value_type>();
     } else {
-        static const Shape shape = record::drawShape<T>();
+        static const WireShape shape = record::drawShape<T>();
         return shape;
     }
 }

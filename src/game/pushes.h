@@ -29,12 +29,4 @@ void onPush(ModuleBase& mgr, const AgreedPush<Told>& push,
     });
 }
 
-// The same for a message that tells it beside its own type.
-template <class Told>
-void onMessage(ModuleBase& mgr, SOCKET_STP type, std::function<void(const Told& told)> step)
-{
-    mgr.game.broadcast.onData(mgr, int(type),
-                              [step = std::move(step)](const Value& message) { step(readWire<Told>(message)); });
-}
-
 }

@@ -74,9 +74,9 @@ Value AnotherHand::retoldReply(const std::string& action, Value info) const
     return info.empty() ? nonsense(action) : info;
 }
 
-Value AnotherHand::retold(const Value& told, const Shape& shape) const
+Value AnotherHand::retold(const Value& told, const WireShape& shape) const
 {
-    using Kind = Shape::Kind;
+    using Kind = WireShape::Kind;
     const bool wordy = manner_ == Manner::wordy;
     switch (shape.kind) {
     case Kind::truth:
@@ -102,10 +102,10 @@ Value AnotherHand::retold(const Value& told, const Shape& shape) const
 }
 
 // What any reply may bring isn't in the shape, and stays as it is.
-Value AnotherHand::retoldRecord(const Value& told, const Shape& shape) const
+Value AnotherHand::retoldRecord(const Value& told, const WireShape& shape) const
 {
     Value record = told;
-    for (const Shape::Member& member : shape.members) {
+    for (const WireShape::Member& member : shape.members) {
         const auto found = told.find(member.name);
         if (found == told.end())
             continue;

@@ -26,8 +26,8 @@ public:
 
 private:
     Value retoldReply(const std::string& action, Value info) const;
-    Value retold(const Value& told, const Shape& shape) const;
-    Value retoldRecord(const Value& told, const Shape& shape) const;
+    Value retold(const Value& told, const WireShape& shape) const;
+    Value retoldRecord(const Value& told, const WireShape& shape) const;
 
     std::map<std::string, std::vector<server::Actions::Told>> agreed_;
     Manner manner_;

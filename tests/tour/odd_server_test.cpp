@@ -1,5 +1,5 @@
-#include "core/outside.h"
 #include "login/model/login_mgr.h"
+#include "tour/another_hand.h"
 #include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
@@ -134,38 +134,14 @@ TEST(OddServer, breaksNothingThatASoundOneCannotMend)
     }
 }
 
-// The same as another server may say it that keeps to the agreement. One writes every number as a text and each list as a
-// map by place, the other a number wherever a text is one.
-Value inOtherWords(Value told, bool likesTexts)
-{
-    if (told.is_structured())
-        for (Value& child : told)
-            child = inOtherWords(std::move(child), likesTexts);
-    if (likesTexts && told.is_array() && !told.empty()) {
-        Value map = Value::object();
-        for (std::size_t place = 0; place < told.size(); ++place)
-            map[std::to_string(place + 1)] = std::move(told[place]);
-        return map;
-    }
-    if (likesTexts)
-        return told.is_number() ? Value(told.dump()) : told;
-    const auto number = told.is_string() ? numberIn(told.get_ref<const std::string&>()) : std::nullopt;
-    return number && told == fmt::to_string(*number) ? Value(std::int64_t(*number)) : told;
-}
-
 TEST(OddServer, mayUseOtherWordsForTheSame)
 {
-    for (const bool likesTexts : {true, false}) {
-        SCOPED_TRACE(likesTexts);
+    for (const auto manner : {AnotherHand::Manner::wordy, AnotherHand::Manner::terse}) {
+        SCOPED_TRACE(int(manner));
         Visit visit("lord60");
-        UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest&) {
-            return UnsteadyLine::Mishap{.retold = [&](const std::string& body) {
-                Value reply = Value::parse(body);
-                Value& info = reply["info"] = inOtherWords(reply.value("info", Value::object()), likesTexts);
-                if (info.is_object() && !info.contains("money"))
-                    info["money"] = Value::object();
-                return reply.dump();
-            }};
+        const AnotherHand other(visit, manner);
+        UnsteadyLine::of(visit.device()).mishap = [&](const HttpRequest& request) {
+            return UnsteadyLine::Mishap{.retold = other.retelling(request)};
         };
         visit.game().restart();
         visit.wait(0.1);

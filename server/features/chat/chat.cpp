@@ -97,9 +97,8 @@ Value calledTo(Call& call, const SendContent& order, const ChatCalls& calls)
     return data;
 }
 
-void send(Call& call, const ChatCalls& calls)
+ChatRecord send(Call& call, const SendContent& order, const ChatCalls& calls)
 {
-    const auto order = call.read<SendContent>();
     call.require(call.mine<Lord>().lv >= CAHT_SEND_LIMIT_LV, "chat_too_young");
     const bool toGuild = order.type == CHAT_CHANNEL_TYPE::GUILD;
     const Guild* guild = guildOf(call, call.uid());
@@ -124,8 +123,9 @@ void send(Call& call, const ChatCalls& calls)
     }
     spoke = call.now();
     const std::int64_t gid = toGuild ? guild->gid : 0;
-    call.answer(toldIn({}, publish(call, gid, {.record = std::move(record)}), nullptr));
+    record = publish(call, gid, {.record = std::move(record)}).record;
     letComment(call, SYSTEM_MSG_TYPE::WORDS, gid);
+    return record;
 }
 
 }
@@ -154,11 +154,11 @@ void addChat(Actions& actions)
                                      goRound(call);
                                  }}},
                      .hangUp = [](Call& call) { call.shared<ChatReaders>().languages.erase(call.uid()); }});
-    actions.on("ChatAction.viewContent", [texts, goRound](Call& call) {
+    actions.on(action::viewChat, [texts, goRound](Call& call) {
         goRound(call);
-        call.answer(writeRecord(contentsFor(call, *texts)));
+        return contentsFor(call, *texts);
     });
-    actions.on("ChatAction.sendContent", [calls](Call& call) { send(call, *calls); });
+    actions.on(action::sayInChat, [calls](Call& call, const SendContent& order) { return send(call, order, *calls); });
     addTalk(actions);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "chat/rules/chat.h"
+#include "chat/rules/actions.h"
 #include "server/engine/actions.h"
 
 // News that everybody hears, or a whole guild: it stands in the chat, and the greatest of it runs through the marquee.

@@ -1,4 +1,4 @@
-#include "guild/rules/boss.h"
+#include "guild/rules/actions.h"
 
 #include "campaign/rules/enemies.h"
 #include "server/engine/day.h"
@@ -105,7 +105,7 @@ Value bossTeams(Call& call, int level)
 
 void pushBoss(Call& call, const Guild& guild, const Boss& boss)
 {
-    pushToGuild(call, guild, SOCKET_STP::GUILD_BOSS,
+    pushToGuild(call, guild, push::guildBoss,
                 {{"boss_id", boss.id},
                  {"boss_hp", boss.hp},
                  {"boss_hp_max", boss.hpMax},
@@ -313,34 +313,36 @@ void payFight(Call& call, const Fight& fight, BattleServerResult& result)
 
 // ---- What is asked of it
 
-void showBoss(Call& call)
+GuildBossView showBoss(Call& call)
 {
     Guild& guild = ownGuild(call);
-    call.answer(writeRecord(GuildBossView{studiesOf(call, guild).points, toldOf(call, bossOf(call, guild))}));
+    return {studiesOf(call, guild).points, toldOf(call, bossOf(call, guild))};
 }
 
-void showHarm(Call& call)
+Value showHarm(Call& call)
 {
+    Value told = Value::object();
     std::vector<std::pair<std::int64_t, std::string>> order;
     for (const auto& [uid, harm] : bossOf(call, ownGuild(call)).harm)
         order.emplace_back(-harm, uid);
     std::ranges::sort(order);
     for (std::size_t place = 0; place < order.size(); ++place) {
         const auto& [harm, uid] = order[place];
-        call.answer({{std::to_string(place), {{"name", call.of<Lord>(uid).name}, {"output_num", -harm}}}});
+        told[std::to_string(place)] = {{"name", call.of<Lord>(uid).name}, {"output_num", -harm}};
         if (uid == call.uid())
-            call.answer({{"my_rank", place + 1}});
+            told["my_rank"] = place + 1;
     }
+    return told;
 }
 
-void inspire(Call& call)
+Inspired inspire(Call& call)
 {
     const Boss& boss = bossOf(call, ownGuild(call));
     call.require(boss.isUp(call.now()), "msg_code_237");
     Fighter& fighter = fighterAgainst(call, boss);
     call.require(fighter.inspired < mostInspirations, "msg_code_255");
-    call.pay({{"D", bossRules(call.tables()).inspire_price}});
-    call.answer(writeRecord(Inspired{++fighter.inspired}));
+    payInspiration(call);
+    return {++fighter.inspired};
 }
 
 void revive(Call& call)
@@ -348,18 +350,17 @@ void revive(Call& call)
     Fighter& fighter = fighterAgainst(call, bossOf(call, ownGuild(call)));
     const std::int64_t wait = fighter.revivesAt - call.now();
     call.require(wait > 0);
-    call.pay({{"D", bossRules(call.tables()).priceFor(int(wait))}});
+    payRevival(call, wait);
     fighter.revivesAt = 0;
 }
 
-void buySummons(Call& call)
+SummonsBought buySummons(Call& call)
 {
     Boss& boss = bossOf(call, ownGuild(call, GuildRight::summonBoss));
-    const GuildBossRules& rules = bossRules(call.tables());
-    call.require(boss.summons.purchase < rules.purchase_num, "msg_code_236");
-    call.pay({{"D", rules.price}});
+    call.require(boss.summons.purchase < bossRules(call.tables()).purchase_num, "msg_code_236");
+    paySummons(call);
     ++boss.summons.purchase;
-    call.answer(writeRecord(SummonsBought{boss.summons}));
+    return {boss.summons};
 }
 
 }
@@ -373,18 +374,17 @@ std::int64_t bossStays(Call& call, const Guild& guild)
 void addGuildBoss(Actions& actions)
 {
     addBattleKind(actions, BattleType::pveBoss, {.opponent = bossCamp, .settle = payFight, .army = inspiredArmy});
-    actions.on("GroupAction.groupBossView", showBoss);
-    actions.on("GroupAction.groupBossOutputRank", showHarm);
-    actions.on("GroupAction.groupBossInspire", inspire);
-    actions.on("GroupAction.clearUpReviveTime", revive);
-    actions.on("GroupAction.addSummonBoss", buySummons);
-    actions.on("GroupAction.summonGroupBoss", [](Call& call) {
+    actions.on(action::viewGuildBoss, showBoss);
+    actions.on(action::rankBossHarm, showHarm);
+    actions.on(action::inspireAgainstBoss, inspire);
+    actions.on(action::reviveAgainstBoss, revive);
+    actions.on(action::buySummons, buySummons);
+    actions.on(action::summonGuildBoss, [](Call& call, const SummonBoss& order) {
         Guild& guild = ownGuild(call, GuildRight::summonBoss);
         Boss& boss = bossOf(call, guild);
-        const int level = call.read<SummonBoss>().level;
-        summon(call, guild, boss, level);
-        call.note("union_boss_level", std::to_string(level));
-        call.answer(writeRecord(toldOf(call, boss)));
+        summon(call, guild, boss, order.level);
+        call.note("union_boss_level", std::to_string(order.level));
+        return writeRecord(toldOf(call, boss));
     });
     actions.onEnter(awaitPlayer);
     actions.job("guild.boss.call", summonForPlayers);

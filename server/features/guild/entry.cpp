@@ -46,28 +46,27 @@ std::vector<GuildCard> allCards(Call& call)
     return cards;
 }
 
-void showPage(Call& call)
+GuildRanking showPage(Call& call, const GuildPage& asked)
 {
     constexpr int perPage = 10;
-    const auto asked = call.read<GuildPage>();
     const std::vector<GuildCard> cards = allCards(call);
     const int pages = std::max(1, (int(cards.size()) + perPage - 1) / perPage), page = std::clamp(asked.page, 1, pages);
     GuildRanking shown{.page = page, .total_page = pages, .free = foundingPrice(call).empty()};
     for (const GuildCard& card : cards)
         if ((card.rank - 1) / perPage == page - 1)
             shown.rank.push_back(card);
-    call.answer(writeRecord(shown));
+    return shown;
 }
 
-void search(Call& call)
+FoundGuilds search(Call& call, const SearchGuild& asked)
 {
-    const std::string wanted = tidied(call.read<SearchGuild>().gid);
+    const std::string wanted = tidied(asked.gid);
     call.require(!wanted.empty());
     FoundGuilds found;
     for (const GuildCard& card : allCards(call))
         if (const std::string number = std::to_string(card.gid); number == wanted || speaksOf(card.g_name, wanted))
             found.group_arr[number] = card;
-    call.answer(writeRecord(found));
+    return found;
 }
 
 void requireFreeLord(Call& call)
@@ -76,9 +75,8 @@ void requireFreeLord(Call& call)
     call.require(!guildOf(call, call.uid()), "guild_tips20");
 }
 
-void found(Call& call, Texts& texts)
+GuildInfo found(Call& call, const FoundGuild& wish, Texts& texts)
 {
-    const auto wish = call.read<FoundGuild>();
     requireFreeLord(call);
     const std::string name = tidied(wish.name);
     call.require(name.size() >= shortestGuildName && name.size() <= longestGuildName, "guild_createGuildT");
@@ -89,12 +87,11 @@ void found(Call& call, Texts& texts)
     call.pay(foundingPrice(call));
     Guild& guild = foundGuild(call, call.uid(), name);
     guild.notice = textFrom(call, wish.msg, longestNotice), guild.hasOwnNotice = true;
-    call.answer(toldOfGuild(call, texts));
+    return toldOfGuild(call, texts);
 }
 
-void join(Call& call, Texts& texts)
+Joined join(Call& call, const OfGuild& wish, Texts& texts)
 {
-    const auto wish = call.read<OfGuild>();
     requireFreeLord(call);
     Guild& guild = call.need(findGuild(call, wish.gid.value_or(0)), "guild_gone");
     call.require(hasRoom(call, guild), "guild_full");
@@ -102,19 +99,16 @@ void join(Call& call, Texts& texts)
         guild.applicants.try_emplace(call.uid(), call.now());
         if (isInvented(presidentOf(guild)))
             answerSoon(call, presidentOf(guild), "guild.consider");
-        call.answer({{"pass", 0}});
-        return;
+        return {};
     }
     enlist(call, guild, call.uid());
-    Value told = toldOfGuild(call, texts);
-    told.erase("isMember");
-    call.answer(told);
-    call.answer({{"pass", 1}});
+    const GuildInfo own = toldOfGuild(call, texts);
+    return {1, own.group, own.status, own.message};
 }
 
-void withdraw(Call& call)
+void withdraw(Call& call, const OfGuild& asked)
 {
-    if (Guild* guild = findGuild(call, call.read<OfGuild>().gid.value_or(0)))
+    if (Guild* guild = findGuild(call, asked.gid.value_or(0)))
         guild->applicants.erase(call.uid());
 }
 
@@ -188,13 +182,13 @@ void addGuildEntry(Actions& actions)
     actions.onEnter(recommend);
     actions.prepared("guildFounder", beFounder);
     actions.prepared("guildLeader", beLeader);
-    actions.on("GroupAction.groupRanking", showPage);
-    actions.on("GroupAction.searchGroup", search);
-    actions.on("GroupAction.create", [texts](Call& call) { found(call, *texts); });
-    actions.on("GroupAction.join", [texts](Call& call) { join(call, *texts); });
-    actions.on("GroupAction.cancelJoin", withdraw);
-    actions.on("GroupAction.doQuit", quit);
-    actions.on("GroupAction.doDismiss", [](Call& call) { dissolve(call, ownGuild(call, GuildRight::dissolve)); });
+    actions.on(action::listGuilds, showPage);
+    actions.on(action::searchGuilds, search);
+    actions.on(action::foundGuild, [texts](Call& call, const FoundGuild& wish) { return found(call, wish, *texts); });
+    actions.on(action::joinGuild, [texts](Call& call, const OfGuild& wish) { return join(call, wish, *texts); });
+    actions.on(action::withdrawFromGuild, withdraw);
+    actions.on(action::leaveGuild, quit);
+    actions.on(action::dissolveGuild, [](Call& call) { dissolve(call, ownGuild(call, GuildRight::dissolve)); });
 }
 
 }

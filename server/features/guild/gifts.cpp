@@ -33,30 +33,31 @@ struct GiftShelf {
     }
 };
 
-StoredGift& giftOf(Call& call)
+StoredGift& giftOf(Call& call, const OfGift& asked)
 {
     ownGuild(call);
     auto& gifts = call.mine<GiftShelf>().gifts;
-    const auto found = gifts.find(call.read<OfGift>().index);
+    const auto found = gifts.find(asked.index);
     return call.need(found == gifts.end() ? nullptr : &found->second, "guild_gift_gone");
 }
 
-void showGifts(Call& call)
+GuildGifts showGifts(Call& call)
 {
     ownGuild(call);
     GuildGifts told;
     for (const auto& [index, gift] : call.mine<GiftShelf>().gifts)
         told.data[index] = gift;
-    call.answer(writeRecord(told));
+    return told;
 }
 
-void openGift(Call& call)
+GiftOpened openGift(Call& call, const OfGift& asked)
 {
-    StoredGift& gift = giftOf(call);
+    StoredGift& gift = giftOf(call, asked);
     call.require(gift.waits(double(call.now())), "guild_gift_gone");
-    call.grant(gift.holds);
     gift.reward = gift.holds;
-    call.answer(writeRecord(GiftOpened{gift.holds}));
+    const GiftOpened opened{gift.holds};
+    takeGift(call, asked, opened);
+    return opened;
 }
 
 }
@@ -73,7 +74,7 @@ void giveToGuild(Call& call, const Guild& guild, const std::string& box, const I
         gift.index = shelf.last, gift.time = call.now() + lasts, gift.item = box, gift.holds = holds;
         keepNewest(shelf.gifts, mostGifts);
         const GuildGift& told = gift;
-        call.push(uid, SOCKET_STP::GUILD_REV_GIFT, writeRecord(told));
+        call.push(uid, push::guildGift, writeRecord(told));
     }
 }
 
@@ -85,13 +86,13 @@ int giftsWaiting(Call& call)
 
 void addGuildGifts(Actions& actions)
 {
-    actions.on("GroupAction.giftView", showGifts);
-    actions.on("GroupAction.getGiftOne", openGift);
-    actions.on("GroupAction.delGiftOne", [](Call& call) {
-        call.require(!giftOf(call).waits(double(call.now())), "guild_gift_waits");
-        call.mine<GiftShelf>().gifts.erase(call.read<OfGift>().index);
+    actions.on(action::viewGuildGifts, showGifts);
+    actions.on(action::openGuildGift, openGift);
+    actions.on(action::clearGuildGift, [](Call& call, const OfGift& asked) {
+        call.require(!giftOf(call, asked).waits(double(call.now())), "guild_gift_waits");
+        call.mine<GiftShelf>().gifts.erase(asked.index);
     });
-    actions.on("GroupAction.delGiftAll", [](Call& call) {
+    actions.on(action::clearGuildGifts, [](Call& call) {
         std::erase_if(call.mine<GiftShelf>().gifts,
                       [&](const auto& entry) { return !entry.second.waits(double(call.now())); });
     });

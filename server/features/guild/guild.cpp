@@ -74,7 +74,7 @@ void welcome(Call& call, const Guild& guild, const std::string& uid)
 void tellOfEnd(Call& call, const std::string& uid)
 {
     if (uid != call.uid())
-        call.pushFields(uid, SOCKET_STP::GUILD_KICK_OUT, writeRecord(KickedOut{uid}));
+        call.push(uid, push::kickedOut, {uid});
 }
 
 // Among members; where nobody plays, nobody listens.
@@ -220,13 +220,6 @@ const std::string& presidentOf(const Guild& guild)
     return std::ranges::find(guild.members, Post::president, &std::pair<const std::string, Post>::second)->first;
 }
 
-void pushToGuild(Call& call, const Guild& guild, SOCKET_STP type, const Value& info)
-{
-    for (const auto& [uid, post] : guild.members)
-        if (uid != call.uid())
-            call.push(uid, type, info);
-}
-
 std::string textFrom(Call& call, const std::string& written, std::size_t mostLetters)
 {
     const auto begins = [](unsigned char byte) { return (byte & 0xc0) != 0x80; };
@@ -235,7 +228,7 @@ std::string textFrom(Call& call, const std::string& written, std::size_t mostLet
     return text;
 }
 
-Value toldOfGuild(Call& call, Texts& texts)
+GuildInfo toldOfGuild(Call& call, Texts& texts)
 {
     GuildInfo told;
     if (Guild* guild = guildOf(call, call.uid())) {
@@ -256,7 +249,7 @@ Value toldOfGuild(Call& call, Texts& texts)
         told.group.boss_time = int(bossStays(call, *guild));
         told.group.timer = int(untilWar(call, guild->gid));
     }
-    return writeRecord(told);
+    return told;
 }
 
 Guild& foundGuild(Call& call, const std::string& president, const std::string& name)
@@ -279,7 +272,7 @@ void enlist(Call& call, Guild& guild, const std::string& uid, Post post)
 void admit(Call& call, Guild& guild, const std::string& uid)
 {
     enlist(call, guild, uid);
-    call.push(uid, SOCKET_STP::GUILD_APPROVAL, {{"gid", guild.gid}});
+    call.push(uid, push::admittedToGuild);
 }
 
 void release(Call& call, Guild& guild, const std::string& uid)

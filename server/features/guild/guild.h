@@ -1,6 +1,6 @@
 #pragma once
 
-#include "guild/rules/requests.h"
+#include "guild/rules/actions.h"
 #include "server/engine/actions.h"
 #include "server/engine/texts.h"
 
@@ -75,11 +75,18 @@ void writeIntoLog(Call& call, Guild& guild, GuildEvent::Type type, const std::st
 const std::string& presidentOf(const Guild& guild);
 
 // Tells all members who are there, but not the one who has caused it.
-void pushToGuild(Call& call, const Guild& guild, SOCKET_STP type, const Value& info);
+template <class Told>
+void pushToGuild(Call& call, const Guild& guild, const AgreedPush<Told>& message,
+                 const std::type_identity_t<Told>& told)
+{
+    for (const auto& [uid, post] : guild.members)
+        if (uid != call.uid())
+            call.push(uid, message, told);
+}
 // What a player has written for others to read, trimmed. Too much of it is refused.
 std::string textFrom(Call& call, const std::string& written, std::size_t mostLetters);
 // The caller's guild as his windows know it, or that he has none.
-Value toldOfGuild(Call& call, Texts& texts);
+GuildInfo toldOfGuild(Call& call, Texts& texts);
 
 // ---- For whoever moves lords about: those whom nobody plays, prepared accounts
 

@@ -1,5 +1,3 @@
-#include "guild/rules/help.h"
-
 #include "city/rules/town.h"
 #include "city/rules/works.h"
 #include "server/engine/day.h"
@@ -185,7 +183,7 @@ void help(Call& call, const Guild& guild, const std::string& uid, OpenRequest& i
         log.insert(log.begin(), entry);
         log.resize(std::min(log.size(), longestLog));
     }
-    pushToGuild(call, guild, SOCKET_STP::GUILD_ASSIST, writeRecord(news));
+    pushToGuild(call, guild, push::memberHelped, news);
 }
 
 // What a job needs to find a request again.
@@ -200,10 +198,9 @@ struct ThatRequest : HelpOne {
     }
 };
 
-void ask(Call& call)
+void ask(Call& call, const AskHelp& order)
 {
     constexpr std::size_t mostHelpers = 6;
-    const auto order = call.read<AskHelp>();
     const Guild& guild = ownGuild(call);
     Aid& aid = aidOf(call, guild);
     const auto kind = kindOfHelp(order.type);
@@ -220,7 +217,7 @@ void ask(Call& call)
     request.start_time = call.now(), request.end_time = job->end;
     call.require(request.max > 0, "guild_help_embassy");
     aid.requests[call.uid()].push_back(request);
-    pushToGuild(call, guild, SOCKET_STP::GUILD_ASK_ASSIST, {{"uid", call.uid()}});
+    pushToGuild(call, guild, push::memberAsksForHelp, {{"uid", call.uid()}});
 
     ThatRequest that;
     that.type = order.type, that.build_idu = order.build_idu;
@@ -264,9 +261,8 @@ void comeToHelp(Call& call)
         help(call, *guild, that.fid, *it);
 }
 
-void helpOne(Call& call)
+void helpOne(Call& call, const HelpOne& order)
 {
-    const auto order = call.read<HelpOne>();
     const Guild& guild = ownGuild(call);
     OpenRequest& it = call.need(findRequest(aidOf(call, guild), order.fid, order), "guild_help_over");
     call.require(canHelp(call, order.fid, it), "guild_help_over");
@@ -288,7 +284,7 @@ void helpAll(Call& call)
     call.note("union_member", "", count);
 }
 
-void showHelp(Call& call)
+GuildHelp showHelp(Call& call)
 {
     const Aid& aid = aidOf(call, ownGuild(call));
     call.mine<Helped>().goddess = aid.goddess;
@@ -298,12 +294,12 @@ void showHelp(Call& call)
         for (const OpenRequest& it : requests)
             if (uid == call.uid() || canHelp(call, uid, it))
                 told.help_list[uid].push_back(it);
-    call.answer(writeRecord(told));
+    return told;
 }
 
 // ---- The goddess
 
-void raiseGoddess(Call& call)
+GoddessRaised raiseGoddess(Call& call)
 {
     constexpr std::int64_t rest = 600;
     Aid& aid = aidOf(call, ownGuild(call, GuildRight::raiseGoddess));
@@ -319,7 +315,7 @@ void raiseGoddess(Call& call)
     aid.exp = aid.goddess < top ? aid.exp : 0;
     aid.restsUntil = call.now() + rest;
     call.mine<Helped>().goddess = aid.goddess;
-    call.answer(writeRecord(GoddessRaised{call.count("D"), aid.goddess, aid.exp, int(rest)}));
+    return {call.count("D"), aid.goddess, aid.exp, int(rest)};
 }
 
 }
@@ -331,13 +327,12 @@ void endRequests(Call& call, const Guild& guild, const std::string& uid)
 
 void addGuildHelp(Actions& actions)
 {
-    actions.on("GroupAction.checkGroupHelp", showHelp);
-    actions.on("GroupAction.askGroupHelp", ask);
-    actions.on("GroupAction.helpOne", helpOne);
-    actions.on("GroupAction.helpAll", helpAll);
-    actions.on("GroupAction.checkHelpLog",
-               [](Call& call) { call.answer(writeRecord(HelpLog{call.mine<Helped>().log})); });
-    actions.on("GroupAction.lvUpGodness", raiseGoddess);
+    actions.on(action::viewGuildHelp, showHelp);
+    actions.on(action::askGuildForHelp, ask);
+    actions.on(action::helpMember, helpOne);
+    actions.on(action::helpAllMembers, helpAll);
+    actions.on(action::viewHelpLog, [](Call& call) { return HelpLog{call.mine<Helped>().log}; });
+    actions.on(action::raiseGoddess, raiseGoddess);
     actions.job("guild.goddess", goddessComes);
     actions.job("guild.help", comeToHelp);
 }

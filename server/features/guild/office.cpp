@@ -14,7 +14,7 @@ namespace
 
 // ---- Applications
 
-void showApplicants(Call& call)
+GuildApplicants showApplicants(Call& call)
 {
     GuildApplicants told;
     for (const auto& [uid, since] : ownGuild(call, GuildRight::admit).applicants) {
@@ -24,35 +24,34 @@ void showApplicants(Call& call)
         applicant.name = lord.name, applicant.lv = lord.lv, applicant.sword = lord.sword;
         applicant.time = since;
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
-void admitAll(Call& call)
+Admitted admitAll(Call& call, const AnswerApplicants& whom)
 {
     Guild& guild = ownGuild(call, GuildRight::admit);
     Admitted told;
-    for (const std::string& uid : call.read<AnswerApplicants>().uids())
+    for (const std::string& uid : whom.uids())
         if (guild.applicants.contains(uid) && hasRoom(call, guild)) {
             admit(call, guild, uid);
             told.uids.push_back(uid);
         }
     call.require(!told.uids.empty(), hasRoom(call, guild) ? "guild_not_applied" : "guild_full");
     told.member = int(guild.members.size());
-    call.answer(writeRecord(told));
+    return told;
 }
 
-void refuseAll(Call& call)
+void refuseAll(Call& call, const AnswerApplicants& whom)
 {
     Guild& guild = ownGuild(call, GuildRight::admit);
-    for (const std::string& uid : call.read<AnswerApplicants>().uids())
+    for (const std::string& uid : whom.uids())
         guild.applicants.erase(uid);
 }
 
 // ---- Members and posts
 
-void showMembers(Call& call)
+GuildMembers showMembers(Call& call, const OfGuild& asked)
 {
-    const auto asked = call.read<OfGuild>();
     const Guild& guild = asked.gid ? call.need(findGuild(call, *asked.gid), "guild_gone") : ownGuild(call);
     GuildMembers told;
     for (const auto& [uid, post] : guild.members) {
@@ -64,7 +63,7 @@ void showMembers(Call& call)
         member.last_login_time = lastSeen(call, uid);
         member.online = call.now() - member.last_login_time < stillThere;
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
 // Somebody of the same guild, below the one who asks.
@@ -76,26 +75,23 @@ Post& postBelow(Call& call, Guild& guild, const std::string& uid)
     return member->second;
 }
 
-void transfer(Call& call)
+void transfer(Call& call, const TransferGuild& order)
 {
-    const auto order = call.read<TransferGuild>();
     Guild& guild = ownGuild(call, GuildRight::transfer);
     postBelow(call, guild, order.fid) = Post::president;
     guild.members.at(call.uid()) = Post::member;
     writeIntoLog(call, guild, GuildEvent::Type::newPresident, order.fid);
 }
 
-void kick(Call& call)
+void kick(Call& call, const OfMember& whom)
 {
-    const std::string uid = call.read<OfMember>().fid;
     Guild& guild = ownGuild(call, GuildRight::remove);
-    postBelow(call, guild, uid);
-    release(call, guild, uid);
+    postBelow(call, guild, whom.fid);
+    release(call, guild, whom.fid);
 }
 
-void givePost(Call& call)
+void givePost(Call& call, const GivePost& order)
 {
-    const auto order = call.read<GivePost>();
     Guild& guild = ownGuild(call, GuildRight::givePosts);
     call.require(groupOf(order.grade).post == order.grade);
     call.require(order.grade != Post::president, "guild_transfer_only");
@@ -109,41 +105,38 @@ void givePost(Call& call)
 
 // ---- What the guild shows
 
-void chooseFlag(Call& call)
+FlagChosen chooseFlag(Call& call, const ChooseFlag& flag)
 {
-    const std::string flag = call.read<ChooseFlag>().id;
     Guild& guild = ownGuild(call, GuildRight::chooseFlag);
-    call.require(guildRules(call.tables()).flag_price.contains(flag));
-    if (!guild.flags.contains(flag)) {
-        call.pay(flagPrice(call.tables(), flag));
-        call.answer({{"D", call.count("D")}});
-    }
-    guild.flags[flag] = 1;
-    guild.flag = flag;
+    call.require(guildRules(call.tables()).flag_price.contains(flag.id));
+    if (!guild.flags.contains(flag.id))
+        call.pay(flagPrice(call.tables(), flag.id));
+    guild.flags[flag.id] = 1;
+    guild.flag = flag.id;
+    return {call.count("D")};
 }
 
-void chooseLanguage(Call& call)
+void chooseLanguage(Call& call, const ChooseLanguage& order)
 {
-    const std::string lang = call.read<ChooseLanguage>().lang;
     Guild& guild = ownGuild(call, GuildRight::chooseLanguage);
-    call.need(call.table<GuildLanguage>().find(lang));
-    guild.lang = lang;
+    call.need(call.table<GuildLanguage>().find(order.lang));
+    guild.lang = order.lang;
 }
 
-void writeNotice(Call& call)
+NoticeWritten writeNotice(Call& call, const GuildNotice& written)
 {
     Guild& guild = ownGuild(call, GuildRight::writeNotice);
-    guild.notice = textFrom(call, call.read<GuildNotice>().msg, longestNotice), guild.hasOwnNotice = true;
-    call.answer(writeRecord(NoticeWritten{guild.notice}));
+    guild.notice = textFrom(call, written.msg, longestNotice), guild.hasOwnNotice = true;
     if (!guild.notice.empty())
         raiseNotice(call,
                     {.type = SYSTEM_MSG_TYPE::GUILD_BULLETIN, .fields = {{"content", guild.notice}}, .gid = guild.gid});
+    return {guild.notice};
 }
 
-void advertise(Call& call)
+void advertise(Call& call, const GuildAdvert& advert)
 {
     Guild& guild = ownGuild(call, GuildRight::advertise);
-    const std::string content = textFrom(call, call.read<GuildAdvert>().content, longestAdvert);
+    const std::string content = textFrom(call, advert.content, longestAdvert);
     call.require(!content.empty(), "guild_enter");
     call.require(advertsLeft(call, guild) > 0, "union_activity_tips8");
     ++guild.adverts;
@@ -156,24 +149,22 @@ void advertise(Call& call)
 
 void addGuildOffice(Actions& actions)
 {
-    actions.on("GroupAction.myGroup",
-               [texts = actions.common<Texts>()](Call& call) { call.answer(toldOfGuild(call, *texts)); });
-    actions.on("GroupAction.viewJoinList", showApplicants);
-    actions.on("GroupAction.agreeJoin", admitAll);
-    actions.on("GroupAction.refuseJoin", refuseAll);
-    actions.on("GroupAction.setWait",
-               [](Call& call) { ownGuild(call, GuildRight::admit).wait = call.read<SetWait>().wait != 0; });
-    actions.on("GroupAction.member", showMembers);
-    actions.on("GroupAction.doTransfer", transfer);
-    actions.on("GroupAction.doKick", kick);
-    actions.on("GroupAction.setGrade", givePost);
-    actions.on("GroupAction.viewGroupImg",
-               [](Call& call) { call.answer(writeRecord(GuildFlags{ownGuild(call).flags})); });
-    actions.on("GroupAction.setGroupImg", chooseFlag);
-    actions.on("GroupAction.setGroupLang", chooseLanguage);
-    actions.on("GroupAction.setMessage", writeNotice);
-    actions.on("GroupAction.groupLog", [](Call& call) { call.answer(writeRecord(GuildLog{ownGuild(call).log})); });
-    actions.on("GroupAction.groupReAdv", advertise);
+    actions.on(action::viewGuild, [texts = actions.common<Texts>()](Call& call) { return toldOfGuild(call, *texts); });
+    actions.on(action::viewApplicants, showApplicants);
+    actions.on(action::admitApplicants, admitAll);
+    actions.on(action::refuseApplicants, refuseAll);
+    actions.on(action::letApplicantsWait,
+               [](Call& call, const SetWait& order) { ownGuild(call, GuildRight::admit).wait = order.wait != 0; });
+    actions.on(action::viewMembers, showMembers);
+    actions.on(action::transferGuild, transfer);
+    actions.on(action::removeMember, kick);
+    actions.on(action::givePost, givePost);
+    actions.on(action::viewGuildFlags, [](Call& call) { return GuildFlags{ownGuild(call).flags}; });
+    actions.on(action::chooseGuildFlag, chooseFlag);
+    actions.on(action::chooseGuildLanguage, chooseLanguage);
+    actions.on(action::writeGuildNotice, writeNotice);
+    actions.on(action::viewGuildLog, [](Call& call) { return GuildLog{ownGuild(call).log}; });
+    actions.on(action::advertiseGuild, advertise);
 }
 
 }

@@ -1,5 +1,3 @@
-#include "guild/rules/technology.h"
-
 #include "server/engine/day.h"
 #include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
@@ -150,7 +148,7 @@ std::int64_t restLeft(Call& call)
     return secondsTo(call, call.mine<Donor>().restsUntil);
 }
 
-void showStudies(Call& call)
+GuildStudies showStudies(Call& call)
 {
     const Studies& studies = studiesOf(call, ownGuild(call));
     tellStudies(call, studies);
@@ -159,26 +157,25 @@ void showStudies(Call& call)
                       .group_score = studies.points,
                       .cool_time = restLeft(call),
                       .cool_cd = mustRest(call),
-                      .up_tech_id = studies.rising};
+                      .up_tech_id = studies.rising,
+                      .honor = call.count("UPHN")};
     if (!studies.rising.empty())
         told.up_cool_time = studies.risenAt - call.now();
     for (const auto& [id, technology] : call.table<GuildTechnology>())
         told.need_item[id] = pricesFor(call, id);
-    call.answer(writeRecord(told));
-    call.answer({{"honor", call.count("UPHN")}});
+    return told;
 }
 
-void donate(Call& call)
+Donated donate(Call& call, const Donate& order)
 {
     constexpr std::int64_t restForEach = 600;
-    const auto order = call.read<Donate>();
     Studies& studies = studiesOf(call, ownGuild(call));
     const GuildTechnology& technology = call.need(call.table<GuildTechnology>().find(order.tech_id));
     call.require(isOpen(call.tables(), studies.techs, technology.type), "guild_tech_closed");
     const TechProgress& progress = studies.techs[order.tech_id];
     call.require(progress.lv < technology.topLevel() && !isFull(technology, progress), "guild_tech_full");
     if (mustRest(call))
-        return;
+        return {};
     const DonationPrices prices = pricesFor(call, order.tech_id);
     const auto price = prices.find(int(order.type));
     call.require(price != prices.end());
@@ -191,13 +188,13 @@ void donate(Call& call)
     donor.restsUntil = std::max(donor.restsUntil, call.now()) + restForEach;
     donor.mustRest = restLeft(call) >= donationRules(call.tables()).time_limit;
     donor.prices.erase(order.tech_id);
-    call.answer(writeRecord(Donated{.need_item = pricesFor(call, order.tech_id),
-                                    .tech_id = order.tech_id,
-                                    .tech_exp = progress.exp,
-                                    .score = donor.points,
-                                    .group_score = studies.points,
-                                    .cool_time = restLeft(call)}));
-    call.answer({{"honor", call.count("UPHN")}});
+    return {.need_item = pricesFor(call, order.tech_id),
+            .tech_id = order.tech_id,
+            .tech_exp = progress.exp,
+            .score = donor.points,
+            .group_score = studies.points,
+            .cool_time = restLeft(call),
+            .honor = call.count("UPHN")};
 }
 
 void endRest(Call& call)
@@ -207,30 +204,29 @@ void endRest(Call& call)
     call.mine<Donor>().restsUntil = 0;
 }
 
-void study(Call& call)
+StudyBegun study(Call& call, const OfTech& asked)
 {
-    const std::string id = call.read<OfTech>().tech_id;
+    const std::string& id = asked.tech_id;
     Studies& studies = studiesOf(call, ownGuild(call, GuildRight::study));
     const GuildTechnology& technology = call.need(call.table<GuildTechnology>().find(id));
     call.require(studies.rising.empty(), "guild_tech_busy");
     call.require(isFull(technology, studies.techs[id]), "guild_tech_not_full");
     begin(call, studies, id);
     tellStudies(call, studies);
-    call.answer(writeRecord(StudyBegun{studies.risenAt - call.now(), id, pricesFor(call, id)}));
+    return {studies.risenAt - call.now(), id, pricesFor(call, id)};
 }
 
-void rankDonors(Call& call)
+DonorRanking rankDonors(Call& call, const OfDonorRanking& asked)
 {
-    const int type = call.read<OfDonorRanking>().type;
     const Studies& studies = studiesOf(call, ownGuild(call));
     const bool isNew = studies.day != dayOf(call);
-    DonorRanking told{.type = type};
-    for (const auto& [uid, points] : type != DonorRanking::today ? studies.given : studies.givenToday)
-        if (const Lord& lord = call.of<Lord>(uid); type != DonorRanking::today || !isNew) {
+    DonorRanking told{.type = asked.type};
+    for (const auto& [uid, points] : asked.type != DonorRanking::today ? studies.given : studies.givenToday)
+        if (const Lord& lord = call.of<Lord>(uid); asked.type != DonorRanking::today || !isNew) {
             DonorRanking::Row& row = told.rank[uid];
             row.name = lord.name, row.img = lord.img, row.head = lord.head, row.num = points;
         }
-    call.answer(writeRecord(told));
+    return told;
 }
 
 }
@@ -260,11 +256,11 @@ void addGuildTechnology(Actions& actions)
 {
     addShop(actions, {guildShop}, [](Call& call) { ownGuild(call); });
     actions.beforeEach(learn);
-    actions.on("GroupAction.techView", showStudies);
-    actions.on("GroupAction.doDonate", donate);
-    actions.on("GroupAction.cancelDonateTime", endRest);
-    actions.on("GroupAction.techUpgrade", study);
-    actions.on("GroupAction.donateRank", rankDonors);
+    actions.on(action::viewStudies, showStudies);
+    actions.on(action::donate, donate);
+    actions.on(action::endDonorsRest, endRest);
+    actions.on(action::beginStudy, study);
+    actions.on(action::rankDonors, rankDonors);
 }
 
 }

@@ -1,5 +1,3 @@
-#include "guild/rules/treasure.h"
-
 #include "server/engine/chance.h"
 #include "server/engine/day.h"
 #include "server/features/guild/together.h"
@@ -32,36 +30,30 @@ Hunter& hunterToday(Call& call)
     return hunter;
 }
 
-void tellHonour(Call& call)
+TreasureTries triesOf(Call& call)
 {
-    call.answer({{"honor", call.count("UPHN")}});
+    return {hunterToday(call).tries, treasureRules(call.tables()).times, call.count("UPHN")};
 }
 
-void hunt(Call& call)
+TreasureFound hunt(Call& call)
 {
     Hunter& hunter = hunterToday(call);
-    const TreasureRules& rules = treasureRules(call.tables());
-    call.require(hunter.tries < rules.times, "guild_no_tries");
-    call.pay({{"UPHN", rules.price}});
+    call.require(hunter.tries < treasureRules(call.tables()).times, "guild_no_tries");
     ++hunter.tries;
     const auto prizes = treasures(call.tables());
     const PoolEntry& prize = drawByOdds(prizes);
-    TreasureFound found{{hunter.tries, rules.times}, int(&prize - prizes.data()) + 1}; // slots are counted from 1
-    found.item_list = prize.item;
-    call.grant(found.item_list);
-    call.answer(writeRecord(found));
-    tellHonour(call);
+    TreasureFound found{{}, int(&prize - prizes.data()) + 1, prize.item}; // slots are counted from 1
+    takeTreasure(call, {}, found);
+    static_cast<TreasureTries&>(found) = triesOf(call);
+    return found;
 }
 
 }
 
 void addGuildTreasure(Actions& actions)
 {
-    actions.on("GroupAction.lotteryView", [](Call& call) {
-        call.answer(writeRecord(TreasureTries{hunterToday(call).tries, treasureRules(call.tables()).times}));
-        tellHonour(call);
-    });
-    actions.on("GroupAction.lottery", hunt);
+    actions.on(action::viewTreasureHunt, triesOf);
+    actions.on(action::huntTreasure, hunt);
 }
 
 }

@@ -1,4 +1,3 @@
-#include "island/rules/contest.h"
 #include "core/days.h"
 #include "hero/rules/growth.h"
 #include "server/engine/day.h"
@@ -148,11 +147,11 @@ WorldChallenge toldOf(Call& call, const Contest& contest)
     return told;
 }
 
-void viewContest(Call& call)
+WorldChallenge viewContest(Call& call, const ViewChallenge& asked)
 {
     Contest& contest = contestOf(call);
     const ChallengeRules& rules = challengeRules(call.tables());
-    if (call.read<ViewChallenge>().type == ViewChallenge::renew) {
+    if (asked.type == ViewChallenge::renew) {
         if (const std::int64_t price = toldOf(call, contest).refreshPrice(rules, call.now()); price > 0) {
             call.require(contest.refreshes < rules.refresh_num_limit, "island_no_refresh");
             call.pay({{"D", price}});
@@ -162,16 +161,16 @@ void viewContest(Call& call)
     } else if (contest.foes.empty() || contest.renewal <= call.now()) {
         chooseFoes(call, contest);
     }
-    call.answer(writeRecord(toldOf(call, contest)));
+    return toldOf(call, contest);
 }
 
-void buyTry(Call& call)
+TryBought buyTry(Call& call)
 {
     Contest& contest = contestOf(call);
     call.require(triesToBuy(call, contest) > 0, "msg_code_804");
     call.pay({{"D", challengeRules(call.tables()).tryPrice(contest.bought)}});
     ++contest.bought;
-    call.answer(writeRecord(TryBought{triesToBuy(call, contest), triesLeft(call, contest)}));
+    return {triesToBuy(call, contest), triesLeft(call, contest)};
 }
 
 Foe& foeOf(Call& call, Contest& contest, const BattleOrder& order)
@@ -209,8 +208,8 @@ void settleChallenge(Call& call, const Fight& fight, BattleServerResult&)
 void addIslandContest(Actions& actions)
 {
     actions.keep<Contest>();
-    actions.on("ResourceIslandAction.worldChallengeView", viewContest);
-    actions.on("ResourceIslandAction.worldChallengeBuyTimes", buyTry);
+    actions.on(action::viewChallenge, viewContest);
+    actions.on(action::buyChallengeTry, buyTry);
     actions.job(seasonOver, [](Call& call) { contestOf(call); });
     addBattleKind(actions, BattleType::pvpWorldChallenge, {.opponent = meetFoe, .settle = settleChallenge});
 }

@@ -1,6 +1,5 @@
 #include "core/keep_newest.h"
 #include "hero/rules/growth.h"
-#include "island/rules/contest.h"
 #include "server/features/battle/formations.h"
 #include "server/features/chat/notices.h"
 #include "server/features/guild/guild.h"
@@ -120,9 +119,7 @@ void avenge(Call& call, GuildCall& entry, const std::string& replay)
                 .content = "island_avenged_content",
                 .words = {asName(helper), asName(entry.fname)},
                 .things = shareOf(entry.lost, helpRules(call.tables()).request_reward_rate)});
-    call.push(
-        entry.uid_w, SOCKET_STP::ISL_HELP_REVENGE,
-        {{"uid", entry.uid_w}, {"name", entry.name}, {"h_uid", call.uid()}, {"h_name", helper}, {"pk_key", replay}});
+    call.push(entry.uid_w, push::revengeTaken, {entry.uid_w, entry.name, call.uid(), helper, replay});
 }
 
 std::string storeRevenge(Call& call, const GuildCall& entry, const Fight& fight)
@@ -188,17 +185,17 @@ void rouse(Call& call, const Guild& guild, const std::string& pk_key, const std:
 
 // ---- Requests
 
-void askGuild(Call& call)
+void askGuild(Call& call, const OfBattle& battle)
 {
-    const std::string key = call.read<OfBattle>().pk_key;
+    const std::string& key = battle.pk_key;
     Guild& guild = ownGuild(call);
     islandsOf(call);
-    auto& asked = call.mine<ActorInfo>().island_group_help;
-    call.require(asked < helpRules(call.tables()).request_revenge_num, "msg_code_313");
+    call.require(call.mine<ActorInfo>().island_group_help < helpRules(call.tables()).request_revenge_num,
+                 "msg_code_313");
     IslandLogRecord& raid = raidOf(call, {}, key);
     call.require(raid.ask_help == 0, "msg_code_326");
     raid.ask_help = 1;
-    asked = asked + 1;
+    countRevengeCall(call);
     enterCall(call, guild, key, raid.offensive.uid, raid.res);
     rouse(call, guild, key, raid.offensive.uid);
 }
@@ -233,16 +230,16 @@ void settleForMate(Call& call, const Fight& fight, BattleServerResult& result)
 
 }
 
-void tellCalls(Call& call, const AskIslandLog& asked)
+IslandLogPage<RevengeCall> callsFor(Call& call, const AskIslandLog& asked)
 {
     const Guild& guild = ownGuild(call);
     catchUp(call, complaints);
-    call.answer(writeRecord(pageOf<RevengeCall>(call, asked, callsOf(call, guild).calls)));
+    return pageOf<RevengeCall>(call, asked, callsOf(call, guild).calls);
 }
 
 void addGuildRevenge(Actions& actions)
 {
-    actions.on("ResourceIslandAction.sendGroupHelp", askGuild);
+    actions.on(action::callForRevenge, askGuild);
     actions.common<ChatRounds>()->push_back([](Call& call) { catchUp(call, complaints); });
     actions.job(helpJob, [fightOut = autoFightOf(actions)](Call& call) { helpOut(call, fightOut); });
     addBattleKind(actions, BattleType::pvpHelpRevenge, {.opponent = meetEnemy, .settle = settleForMate});

@@ -4,7 +4,6 @@
 #include "core/days.h"
 #include "hero/rules/growth.h"
 #include "hero/rules/team.h"
-#include "island/rules/day.h"
 #include "server/engine/day.h"
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
@@ -246,33 +245,33 @@ IslandDay& today(Call& call)
 // ---- Requests
 
 // All points of the kind: whatever he has asked for since the last time may have changed some already.
-void refreshIsland(Call& call)
+IslandNews refreshIsland(Call& call, const RefreshIsland& asked)
 {
-    const bool gold = call.read<RefreshIsland>().type == RefreshIsland::gold;
+    const bool gold = asked.type == RefreshIsland::gold;
     IslandNews news;
     for (const auto& [id, point] : islandsOf(call).builds)
         if ((rowOf(call, id).is_type == IslandType::eGold) == gold)
             news.builds[id] = point;
     if (gold)
         news.retain_time = untilNextRound(call);
-    call.answer(writeRecord(news));
+    return news;
 }
 
-void unlockCloud(Call& call)
+IslandNews unlockCloud(Call& call, const UnlockCloud& asked)
 {
-    const std::string fog = call.read<UnlockCloud>().cloud_id;
-    const IslandFog& row = call.need(call.table<IslandFog>().find(fog));
-    const std::string id = getIdByFogId(call.tables(), fog);
+    const IslandFog& row = call.need(call.table<IslandFog>().find(asked.cloud_id));
+    const std::string id = getIdByFogId(call.tables(), asked.cloud_id);
     call.require(!id.empty() && !islandsOf(call).builds.contains(id));
     call.require(isLevelReach(call, row), "island_tips1");
-    call.pay(row.need_res);
     findRival(call, id);
-    call.answer(writeRecord(IslandNews{.builds = {{id, *call.mine<IslandView>().builds.find(id)}}}));
+    const IslandNews news{.builds = {{id, call.mine<IslandView>().builds.get(id)}}};
+    liftFog(call, asked, news);
+    return news;
 }
 
-void changeRival(Call& call)
+IslandNews changeRival(Call& call, const OfPoint& asked)
 {
-    const std::string id = call.read<OfPoint>().b_id;
+    const std::string& id = asked.b_id;
     const IslandPoint& point = call.need(islandsOf(call).builds.find(id));
     call.require(!point.isMine());
     call.require(keeperOf(call, id).next_rival <= call.now(), "island_rivals_rest");
@@ -280,12 +279,11 @@ void changeRival(Call& call)
     keeperOf(call, id).next_rival = call.now() + restOfRivals;
     IslandPoint now = call.mine<IslandView>().builds.get(id);
     now.change_time = restOfRivals;
-    call.answer(writeRecord(IslandNews{.builds = {{id, now}}}));
+    return {.builds = {{id, now}}};
 }
 
-void spy(Call& call)
+SpyReport spy(Call& call, const SpyOn& asked)
 {
-    const auto asked = call.read<SpyOn>();
     if (asked.type == SpyOn::revenge)
         return spyOnRaider(call, asked.fid_w.value_or(""));
     const std::string id = call.need(asked.b_id ? &*asked.b_id : nullptr);
@@ -302,12 +300,11 @@ void spy(Call& call)
         report.reward = lootOf(call, id);
     if (!keeper.uid.empty())
         report.medal = medalsOf(call, keeper.uid), report.gname = guildNameOf(call, keeper.uid);
-    call.answer(writeRecord(report));
+    return report;
 }
 
-void setGuard(Call& call)
+GuardSet setGuard(Call& call, const SetGuard& asked)
 {
-    const auto asked = call.read<SetGuard>();
     call.require(call.need(islandsOf(call).builds.find(asked.b_id)).isMine());
     PointKeeper& keeper = keeperOf(call, asked.b_id);
     const std::vector<std::string> known = guardKinds(call, asked.b_id, guardCount(call, keeper.level));
@@ -318,16 +315,16 @@ void setGuard(Call& call)
                      heroes.insert(hero).second);
     requireRoom(call, placed.size());
     keeper.guards = placed;
-    call.answer(writeRecord(GuardSet{entryOf(placed).order}));
+    return {entryOf(placed).order};
 }
 
-void getReward(Call& call)
+YieldFetched getReward(Call& call)
 {
     const Items reward = yieldOf(call);
     for (const auto& [letter, amount] : reward)
         call.mine<IslandKeep>().waiting[letter] -= double(amount);
     call.grant(reward);
-    call.answer({{"reward", reward}});
+    return {reward};
 }
 
 }
@@ -423,17 +420,16 @@ void addIslands(Actions& actions)
 {
     actions.keep<IslandView>();
     actions.keep<IslandDay>();
-    actions.on("ResourceIslandAction.IslandView", [](Call& call) {
-        const IslandView& view = islandsOf(call);
+    actions.on(action::viewIslands, [](Call& call) {
+        islandsOf(call);
         lookAtIslands(call);
-        call.answer(writeRecord(view));
     });
-    actions.on("ResourceIslandAction.IslandRefresh", refreshIsland);
-    actions.on("ResourceIslandAction.IslandUnlockCloud", unlockCloud);
-    actions.on("ResourceIslandAction.IslandChange", changeRival);
-    actions.on("ResourceIslandAction.IslandSpy", spy);
-    actions.on("ResourceIslandAction.IslandsetFormation", setGuard);
-    actions.on("ResourceIslandAction.IslandgetReward", getReward);
+    actions.on(action::refreshIslands, refreshIsland);
+    actions.on(action::liftFog, unlockCloud);
+    actions.on(action::changeRival, changeRival);
+    actions.on(action::spyOnIsland, spy);
+    actions.on(action::setIslandGuard, setGuard);
+    actions.on(action::fetchYield, getReward);
     addIslandBattles(actions);
     addIslandRaids(actions);
     addIslandPrizes(actions);

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "island/rules/island.h"
-#include "island/rules/journal.h"
+#include "island/rules/actions.h"
 #include "lord/rules/profile.h"
 #include "server/features/battle/battles.h"
 
@@ -109,7 +108,7 @@ void settleMedals(Call& call);
 
 // ---- The journal, and revenge for what it tells of (revenge.cpp)
 
-void spyOnRaider(Call& call, const std::string& raider);
+SpyReport spyOnRaider(Call& call, const std::string& raider);
 
 void addIslandBattles(Actions& actions);
 void addIslandRaids(Actions& actions);

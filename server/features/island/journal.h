@@ -63,6 +63,6 @@ BattleSide atHome(Call& call, const std::string& lord);
 
 // ---- The calls for revenge in a guild (guild_help.cpp)
 
-void tellCalls(Call& call, const AskIslandLog& asked);
+IslandLogPage<RevengeCall> callsFor(Call& call, const AskIslandLog& asked);
 
 }

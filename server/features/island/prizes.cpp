@@ -1,7 +1,4 @@
 #include "core/days.h"
-#include "island/rules/contest.h"
-#include "island/rules/day.h"
-#include "island/rules/ranking.h"
 #include "server/engine/day.h"
 #include "server/engine/page.h"
 #include "server/features/island/islands.h"
@@ -17,38 +14,35 @@ namespace vq::server
 namespace
 {
 
-void viewDaily(Call& call)
+Value viewDaily(Call& call, const DailyOf& asked)
 {
-    const int type = call.read<DailyOf>().type;
     islandsOf(call);
-    call.answer(type == TakeDaily::forMedals ? writeRecord(call.mine<MedalReward>())
-                                             : writeRecord(call.mine<IslandDay>()));
+    return asked.type == TakeDaily::forMedals ? writeRecord(call.mine<MedalReward>())
+                                              : writeRecord(call.mine<IslandDay>());
 }
 
-void takeDaily(Call& call)
+Claimed takeDaily(Call& call, const TakeDaily& asked)
 {
-    const auto asked = call.read<TakeDaily>();
     islandsOf(call);
     const Claimable reward = dailyReward(call, asked);
     claim(call, reward);
     markTaken(call, asked);
-    call.answer(writeRecord(Claimed{reward.reward}));
+    return {reward.reward};
 }
 
-void takeTask(Call& call)
+Claimed takeTask(Call& call, const OfIslandTask& asked)
 {
-    const std::string id = call.read<OfIslandTask>().id;
     islandsOf(call);
-    const Claimable task = islandTask(call, id);
+    const Claimable task = islandTask(call, asked.id);
     claim(call, task);
-    markTaskTaken(call, id);
-    call.answer(writeRecord(Claimed{task.reward}));
+    markTaskTaken(call, asked.id);
+    return {task.reward};
 }
 
-void tellYield(Call& call)
+IslandYield yieldWaiting(Call& call)
 {
     const Items reward = yieldOf(call);
-    call.answer({{"reward", reward}, {"can_get_reward", !reward.empty()}});
+    return {reward, !reward.empty()};
 }
 
 // ---- The ranking
@@ -74,10 +68,10 @@ std::vector<Placed> rankedLords(Call& call)
     return placed;
 }
 
-void tellRanking(Call& call)
+IslandRanking rankingOf(Call& call, const IslandRankPage& asked)
 {
     const std::vector<Placed> placed = rankedLords(call);
-    const Page page = rankedPage(call, call.read<IslandRankPage>().page, placed.size());
+    const Page page = rankedPage(call, asked.page, placed.size());
     IslandRanking told{.page = page.number, .total_page = page.pages, .nowtime = call.now()};
     const auto own = std::ranges::find(placed, call.uid(), [](const Placed& it) { return it.lord.uid; });
     told.myRank = own == placed.end() ? 0 : int(own - placed.begin()) + 1;
@@ -86,7 +80,7 @@ void tellRanking(Call& call)
         told.rank[rank] = {
             .uid_w = lord.uid, .name = lord.name, .rank = rank, .lv = lord.lv, .sword = lord.sword, .num = medals};
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
 }
@@ -108,12 +102,12 @@ void settleMedals(Call& call)
 void addIslandPrizes(Actions& actions)
 {
     actions.keep<MedalReward>();
-    actions.on("ResourceIslandAction.dailyTaskView", viewDaily);
-    actions.on("ResourceIslandAction.getDailyTaskReward", takeDaily);
-    actions.on("ResourceIslandAction.getIslandTaskReward", takeTask);
-    actions.on("ResourceIslandAction.IslandRewardView", tellYield);
-    actions.on("ResourceIslandAction.IslandRank", tellRanking);
-    actions.on("ResourceIslandAction.buySafeTime", [](Call& call) {
+    actions.on(Agreed<DailyOf, Value>(action::viewIslandDay.name), viewDaily); // one of two records
+    actions.on(action::takeIslandPrize, takeDaily);
+    actions.on(action::takeIslandTask, takeTask);
+    actions.on(action::viewYield, yieldWaiting);
+    actions.on(action::rankIslanders, rankingOf);
+    actions.on(action::buySafeTime, [](Call& call) {
         islandsOf(call);
         buySafeTime(call);
     });

@@ -1,5 +1,5 @@
+#include "city/rules/actions.h"
 #include "city/rules/army.h"
-#include "city/rules/attack_log.h"
 #include "city/rules/town.h"
 #include "core/keep_newest.h"
 #include "server/engine/texts.h"
@@ -126,7 +126,7 @@ void sufferAttack(Call& call, const std::string& attacker, const std::string& mi
     news.res = record.res;
     AttackLog& log = call.mine<AttackLog>();
     log.set(log.empty() ? 1 : std::prev(log.end())->first + 1, news);
-    call.push(call.uid(), SOCKET_STP::ISL_ATTCKED, {{"1", writeRecord(news)}});
+    call.push(call.uid(), push::islandAttacked, {{"1", news}});
 }
 
 // He looks at his islands: what he has been told of is no news any more, and others may come again.

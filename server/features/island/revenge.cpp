@@ -44,18 +44,17 @@ int revengesLeft(Call& call)
     return std::max(0, getStaticEffects(call).revenge_num - revengesToday(call));
 }
 
-void tellJournal(Call& call)
+Value journalOf(Call& call, const AskIslandLog& asked)
 {
-    const auto asked = call.read<AskIslandLog>();
     if (asked.type == IslandLog::help)
-        return tellCalls(call, asked);
+        return writeRecord(callsFor(call, asked));
     const IslandJournal& journal = call.mine<IslandJournal>();
     call.require(asked.type == IslandLog::attack || asked.type == IslandLog::defence);
     const auto& records = (asked.type == IslandLog::attack ? journal.attacks : journal.defences).records;
     auto told = pageOf<IslandLogRecord>(call, asked, records);
     if (asked.type == IslandLog::defence)
         told.can_revenge_num = revengesLeft(call);
-    call.answer(writeRecord(told));
+    return writeRecord(told);
 }
 
 // One who plays can't lose more than he has.
@@ -122,26 +121,24 @@ BattleSide atHome(Call& call, const std::string& raider)
     return side;
 }
 
-void spyOnRaider(Call& call, const std::string& raider)
+SpyReport spyOnRaider(Call& call, const std::string& raider)
 {
     const IslandLogRecord& raid = raidOf(call, raider);
     const Lord& lord = call.of<Lord>(raider);
     const std::int64_t power = heroesOf(call, raider);
-    SpyReport report{.sword = power,
-                     .hformation = scoutReport(atHome(call, raider), power)["hformation"],
-                     .reward = lootOfRevenge(call, raid),
-                     .gname = guildNameOf(call, raider),
-                     .medal = medalsOf(call, raider),
-                     .lord = SpiedLord{{.img = lord.img, .head = lord.head}, lord.name, lord.uid, lord.lv}};
-    Value told = writeRecord(report);
-    told["type"] = SpyOn::revenge;
-    call.answer(told);
+    return {.sword = power,
+            .hformation = scoutReport(atHome(call, raider), power)["hformation"],
+            .reward = lootOfRevenge(call, raid),
+            .gname = guildNameOf(call, raider),
+            .medal = medalsOf(call, raider),
+            .lord = SpiedLord{{.img = lord.img, .head = lord.head}, lord.name, lord.uid, lord.lv},
+            .type = SpyOn::revenge};
 }
 
 void addIslandRevenge(Actions& actions)
 {
     actions.keep<Revenges>();
-    actions.on("ResourceIslandAction.IslandLog", tellJournal);
+    actions.on(Agreed<AskIslandLog, Value>(action::readIslandLog.name), journalOf); // of one kind or the other
     addBattleKind(actions, BattleType::pvpIsland, {.opponent = meetRaider, .settle = settleVengeance});
 
     // Has had a busy day on the islands, and others have called on him since.
@@ -174,5 +171,4 @@ void addIslandRevenge(Actions& actions)
             }
     });
 }
-
 }

@@ -1,6 +1,5 @@
 #include "city/rules/town.h"
 #include "hero/rules/growth.h"
-#include "island/rules/auto_raids.h"
 #include "server/features/battle/formations.h"
 #include "server/features/island/islands.h"
 
@@ -43,7 +42,7 @@ std::int64_t armyPower(Call& call)
     return std::llround(double(heroes) * (ofHeroes + ofSoldiers * share));
 }
 
-void tellTargets(Call& call)
+RaidList targetsOf(Call& call)
 {
     RaidList told{.my_sword = armyPower(call)};
     for (const auto& [id, point] : islandsOf(call).builds)
@@ -52,14 +51,14 @@ void tellTargets(Call& call)
     for (const auto& [kind, soldiers] : call.mine<SoldierList>())
         if (soldiers.curnum > 0)
             told.soldier[kind.substr(1)] = soldiers.curnum;
-    call.answer(writeRecord(told));
+    return told;
 }
 
 }
 
 void addIslandRush(Actions& actions)
 {
-    actions.on("ResourceIslandAction.rushResource", tellTargets);
+    actions.on(action::viewRaidTargets, targetsOf);
 }
 
 }

@@ -221,7 +221,7 @@ void conclude(Call& call, War& war, WarField& field)
 
 // ---- What is asked
 
-void view(Call& call, WarHost& host)
+WarView view(Call& call, const NoParams&, WarHost& host)
 {
     War& war = ownWar(call, host);
     const std::int64_t now = call.now();
@@ -240,7 +240,7 @@ void view(Call& call, WarHost& host)
             told.option_timer[option] = hourOf(war, option) - now;
     if (told.time_part == WarPhase::war)
         told.start_time = war.start;
-    call.answer(writeRecord(told));
+    return told;
 }
 
 // Presidents and their deputies speak for a guild.
@@ -249,9 +249,9 @@ void requireLeader(Call& call, std::string_view otherwise)
     call.require(ownGuild(call).members.at(call.uid()) >= Post::vicePresident, otherwise);
 }
 
-void vote(Call& call, WarHost& host)
+void vote(Call& call, const WarVote& asked, WarHost& host)
 {
-    const int option = call.read<WarVote>().option;
+    const int option = asked.option;
     War& war = ownWar(call, host);
     requireLeader(call, "allianceBattle_tips21");
     int& own = war.sides.at(war.groupOf(ownGuild(call).gid)).vote;
@@ -260,7 +260,7 @@ void vote(Call& call, WarHost& host)
     own = option;
 }
 
-void mayEnter(Call& call, WarHost& host)
+void mayEnter(Call& call, const NoParams&, WarHost& host)
 {
     War& war = ownWar(call, host);
     call.require(war.isOn(call.now()), "activity_alreadyEnd");
@@ -270,7 +270,7 @@ void mayEnter(Call& call, WarHost& host)
             call.refuseWith("guild_war_exile", {{"last_time", wait}});
 }
 
-void showRoster(Call& call, WarHost& host)
+WarRoster showRoster(Call& call, const NoParams&, WarHost& host)
 {
     const War& war = ownWar(call, host);
     const Guild& guild = ownGuild(call);
@@ -287,24 +287,23 @@ void showRoster(Call& call, WarHost& host)
         member.name = lord.name, member.head = lord.head, member.img = lord.img;
         member.online = call.now() - lastSeen(call, uid) < stillThere;
     }
-    call.answer(writeRecord(told));
+    return told;
 }
 
-void chooseWarriors(Call& call, WarHost& host)
+void chooseWarriors(Call& call, const SetWarriors& chosen, WarHost& host)
 {
-    const auto chosen = call.read<SetWarriors>().fid_w_json;
     War& war = ownWar(call, host);
     requireLeader(call, "guild_jurisdiction");
     call.require(war.warriors.empty());
     std::erase_if(war.removed, [&](const std::string& uid) { return ownGuild(call).members.contains(uid); });
     for (const auto& [uid, post] : ownGuild(call).members)
-        if (!chosen.contains(uid))
+        if (!chosen.fid_w_json.contains(uid))
             war.removed.push_back(uid);
 }
 
-void remove(Call& call, WarHost& host)
+void remove(Call& call, const KickWarrior& whom, WarHost& host)
 {
-    const std::string uid = call.read<KickWarrior>().uid_w.value_or(call.uid());
+    const std::string uid = whom.uid_w.value_or(call.uid());
     War& war = ownWar(call, host);
     if (uid != call.uid()) {
         requireLeader(call, "guild_jurisdiction");
@@ -319,10 +318,10 @@ void remove(Call& call, WarHost& host)
     warrior->second.mayEnter = call.now() + exile;
 }
 
-void rank(Call& call, WarHost& host)
+WarRanking rank(Call& call, const NoParams&, WarHost& host)
 {
     War& war = ownWar(call, host);
-    call.answer(writeRecord(war.isOn(call.now()) ? WarField(call, war, host).standings() : war.last));
+    return war.isOn(call.now()) ? WarField(call, war, host).standings() : war.last;
 }
 
 // ---- Prepared accounts
@@ -446,16 +445,16 @@ void addGuildWar(Actions& actions)
     host->premises = actions.common<Premises>();
     addWarLine(actions, host);
     addShop(actions, {warShop});
-    using Handler = void (*)(Call&, WarHost&);
-    for (const auto& [name, handler] :
-         std::initializer_list<std::pair<const char*, Handler>>{{"GroupResAction.view", view},
-                                                                {"GroupResAction.chooseTime", vote},
-                                                                {"GroupResAction.checkLogin", mayEnter},
-                                                                {"GroupResAction.checkWarriors", showRoster},
-                                                                {"GroupResAction.setWarriors", chooseWarriors},
-                                                                {"GroupResAction.doKickeGame", remove},
-                                                                {"GroupResAction.ranking", rank}})
-        actions.on(name, [host, handler = handler](Call& call) { handler(call, *host); });
+    const auto on = [&]<class Asked, class Answer>(const Agreed<Asked, Answer>& action, auto step) {
+        actions.on(action, [host, step](Call& call, const Asked& asked) { return step(call, asked, *host); });
+    };
+    on(action::viewWar, view);
+    on(action::voteForWarHour, vote);
+    on(action::mayEnterWar, mayEnter);
+    on(action::viewWarriors, showRoster);
+    on(action::chooseWarriors, chooseWarriors);
+    on(action::removeWarrior, remove);
+    on(action::rankWar, rank);
     actions.job("war.goes on", [host](Call& call) {
         War& war = warOf(call, call.read<ThatWar>().war);
         follow(call, war, *host);

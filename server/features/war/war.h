@@ -1,7 +1,7 @@
 #pragma once
 
+#include "guild_war/rules/actions.h"
 #include "guild_war/rules/messages.h"
-#include "guild_war/rules/war.h"
 #include "server/features/battle/battles.h"
 #include "server/features/guild/guild.h"
 #include "walking/rules/path_finder.h"

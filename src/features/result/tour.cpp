@@ -1,3 +1,4 @@
+#include "guild/rules/actions.h"
 #include "hero/rules/growth.h"
 #include "tour/formation_steps.h"
 #include "tour/stand_in.h"
@@ -106,19 +107,19 @@ const Walk timeUp{"result-time-up", "lord60", [](Visit& visit) {
                       visit.picture("");
                   }};
 
-void rankHarm(server::Call& call)
+Value rankHarm(server::Call&)
 {
     Value ranking{{"my_rank", 2}};
     int harm = 91200;
     for (const char* name : {"Rosalind", "lord60", "Bertram the Bold", "Ivo", "Maud", "Piers"})
-        ranking[name] = {{"name", name}, {"output_num", harm -= 13070}};
-    call.answer(ranking);
+        ranking[std::to_string(ranking.size())] = {{"name", name}, {"output_num", harm -= 13070}};
+    return ranking;
 }
 
 const Walk guildBoss{"result-guild-boss", "lord60", [](Visit& visit) {
                          standIn(visit, BattleType::pveBoss);
                          visit.server().extend(
-                             [](server::Actions& actions) { actions.on("GroupAction.groupBossOutputRank", rankHarm); });
+                             [](server::Actions& actions) { actions.on(action::rankBossHarm, rankHarm); });
                          visit.get<FormationMgr>().toOpenView(FormationPath::eFormationPreWar,
                                                               {.battle = {{.battle_type = BattleType::pveBoss}}});
                          visit.wait();

@@ -327,9 +327,7 @@ TEST_F(BattleOnScreen, quitLeadsOutButNotOfAGuildWarAndBadDataLeadsHome)
 {
     enter({.start = mock(), .type = BattleType::pvpGuildwar, .isReplay = true});
     visit.tap("pause");
-    visit.tap("quit");
-    EXPECT_TRUE(isTold());
-    EXPECT_EQ(scene(), battleScene);
+    EXPECT_EQ(visit.find("quit"), nullptr);
 
     enter({.start = mock()});
     EXPECT_EQ(visit.find("skip"), nullptr);

@@ -286,9 +286,9 @@ TEST_F(Formation, AnUnseenBattleIsSettledWhereThePlayerStands)
 
 TEST_F(Formation, AnArenaOpponentIsScoutedAndMetWithTheArenasFormation)
 {
-    standIn(visit, BattleType::pvpArena, {.scout = [](server::Call& call) {
-                call.answer(R"({"hsword": 900, "hformation": {"order": [
-                    {"team_pos": "2", "hero": {"id": "H7", "soldier": {"soldier_id": "S1"}}}]}})"_json);
+    standIn(visit, BattleType::pvpArena, {.scout = [](server::Call&) {
+                return R"({"hsword": 900, "hformation": {"order": [
+                    {"team_pos": "2", "hero": {"id": "H7", "soldier": {"soldier_id": "S1"}}}]}})"_json;
             }});
     std::int64_t sword = 0;
     visit.get<FormationMgr>().toOpenView(FormationPath::eArenaPreWar,

@@ -163,6 +163,19 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
     EXPECT_EQ(hear({{"boss_hp", 9}, {"boss_hp_max", 9}, {"boss_time", 60}, {"now_level", 4}}), 1) << "another one";
 }
 
+TEST(GuildPlaying, aBossWhoseSummonsNobodyHeardIsFoughtAllTheSame)
+{
+    Visit visit("guildLife");
+    auto& bosses = visit.get<GuildBossMgr>();
+    bosses.getGroupActivityView();
+    visit.wait();
+    visit.ask("GroupAction.summonGroupBoss", {{"level", 1}}); // the server tells only the others
+    ASSERT_FALSE(bosses.isUp());
+    bosses.chanllengeGuildBoss();
+    visit.wait();
+    EXPECT_TRUE(visit.find("duel"));
+}
+
 TEST(GuildPlaying, whoIsRemovedLosesTheGuildsWindowsAndHearsWhy)
 {
     Visit visit("guildFounder");

@@ -8,9 +8,7 @@ namespace vq
 {
 
 ActivityEntryMgr::ActivityEntryMgr(Game& its)
-    : ModuleBase(its),
-      enterActivity(*this, "AttackAction.ActivityView",
-                    {.done = [this](auto&, const ActivityEntryList& list) { takeOver(list); }, .silent = true})
+    : ModuleBase(its), enterActivity(*this, {.done = [this](auto&, auto& list) { takeOver(list); }, .silent = true})
 {
     game.get<PushNoticeHelp>().follow(PnId::W_BOSS_S, [this]() -> std::vector<Notice> {
         const auto giants = challenge("WORLDBOSS");

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "activity/rules/challenges.h"
+#include "activity/rules/actions.h"
 #include "core/bindable_array.h"
 #include "game/server_action.h"
 
@@ -15,7 +15,7 @@ public:
     explicit ActivityEntryMgr(Game& its);
 
     BindableArray<ActivityEntry> entries; // by key
-    const ServerAction<NoParams, ActivityEntryList> enterActivity;
+    const Request<action::viewChallenges> enterActivity;
 
     // Nothing for one that the server hasn't told of.
     std::optional<Challenge> challenge(const std::string& key) const;

@@ -26,17 +26,16 @@ std::string productName(const std::string& id, const Product& product)
     return product.type == "payment" ? tr("recharge_tips4", product.diamond) : tr(product.type + "_" + id);
 }
 
+// clang-format off
 ChargeMgr::ChargeMgr(Game& its)
     : MgrBase(its, "app.charge.ChargeMgr"),
-      getViewData_(*this, "ShopAction.buyDiamondView", {.done = [this](auto&, auto& told) { takeOffers(told); }}),
-      redeem_(*this, "MobileAction.androidExcPurchase",
-              {.rule = [](Ledger& me, auto&, auto& bought) { credit(me, bought); },
-               .done = [this](auto& purchase, auto& bought) { credited(purchase.purchaseJson, bought); },
-               .refused =
-                   [this](auto& purchase, const ServerReply& reply) {
-                       game.device.purchases->refused(purchase.purchaseJson);
-                       showRefusal(game, reply.msg);
-                   }})
+      getViewData_(*this, {.done = [this](auto&, auto& told) { takeOffers(told); }}),
+      redeem_(*this, {.done = [this](auto& purchase, auto& bought) { credited(purchase.purchaseJson, bought); },
+                      .refused = [this](auto& purchase, const ServerReply& reply) {
+                          game.device.purchases->refused(purchase.purchaseJson);
+                          showRefusal(game, reply.msg);
+                      }})
+// clang-format on
 {
     prices.bindWrites(*this, [this](const auto&) { buttonsChanged.raise(); });
     game.device.purchases->changed.bind(*this, [this] { buttonsChanged.raise(); });

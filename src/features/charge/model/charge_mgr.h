@@ -1,6 +1,6 @@
 #pragma once
 
-#include "charge/rules/products.h"
+#include "charge/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
@@ -69,8 +69,8 @@ private:
     void count(int id);
     void takeOffers(const ProductOffers& told);
 
-    const ServerAction<NoParams, ProductOffers> getViewData_;
-    const ServerAction<Purchase, Credited> redeem_;
+    const Request<action::viewProducts> getViewData_;
+    const Request<action::redeemPurchase> redeem_;
 };
 
 }

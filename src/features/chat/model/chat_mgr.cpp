@@ -51,11 +51,10 @@ bool asksForRevenge(const ChatRecord& record)
 // clang-format off
 ChatMgr::ChatMgr(Game& its)
     : MgrBase(its, "app.Mgr.ChatMgr"),
-      sendContent_(*this, "ChatAction.sendContent", {.done = [this](auto&, const ChatRecord& stored) {
+      sendContent_(*this, {.done = [this](auto&, const ChatRecord& stored) {
           if (isPolling_)
               add(stored.chat_type, {stored});
       }, .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); }, .silent = true}),
-      sendSystemMessage_(*this, "ChatAction.sendSystemMessage"),
       setTranslation_(*this, "UserAction.setClientData", {.refused = [this](auto& asked, auto& reply) {
           translates = asked.fn != 1;
           showRefusal(game, reply.msg);
@@ -193,7 +192,7 @@ void ChatMgr::poll()
         if (reply.success())
             guard("chat", [&] { hear(readWire<ChatContents>(reply.info), true); });
     };
-    game.network.sendMsgToServer(*this, "ChatAction.viewContent",
+    game.network.sendMsgToServer(*this, action::viewChat.name,
                                  writeRecord(ViewContent{game.user.gid, game.user.actorInfo.app_id}), over,
                                  {.loading = false, .isWayIn = true});
 }

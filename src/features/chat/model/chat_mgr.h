@@ -1,7 +1,7 @@
 #pragma once
 
 #include "chat/model/chat_socket.h"
-#include "chat/rules/chat.h"
+#include "chat/rules/actions.h"
 #include "game/server_action.h"
 
 namespace vq
@@ -69,8 +69,8 @@ private:
     bool command(const std::string& words);
     void rememberArena(const ArenaTime& arena);
 
-    const ServerAction<SendContent, ChatRecord> sendContent_;
-    const ServerAction<SendSystemMessage> sendSystemMessage_;
+    const Request<action::sayInChat> sendContent_;
+    const Request<action::raiseNotice> sendSystemMessage_{*this};
     const ServerAction<SetTranslation> setTranslation_;
     ChatSocket socket_;
     std::string host_;

@@ -179,8 +179,8 @@ void CityMgr::Inside::followAttacks()
         for (const IslandAttack& attack : std::exchange(untold, {}))
             announce(attack);
     });
-    onPush<std::vector<IslandAttack>>(city, SOCKET_STP::ISL_ATTCKED, [this](const auto& attacks) {
-        for (const IslandAttack& attack : attacks)
+    onPush(city, push::islandAttacked, [this](const auto& attacks) {
+        for (const auto& [number, attack] : attacks)
             if (attack.isNews() && inCity())
                 announce(attack);
             else if (attack.isNews())

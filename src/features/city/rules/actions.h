@@ -1,6 +1,7 @@
 #pragma once
 
 #include "city/rules/answers.h"
+#include "city/rules/attack_log.h"
 #include "city/rules/works.h"
 #include "session/rules/agreed.h"
 
@@ -47,5 +48,12 @@ inline constexpr Agreed<NoParams, PoolReport> viewPool{
 inline constexpr Agreed<PourExp, Poured> pourExp{"BuildingAction.expPoolUse", afterPour};
 
 inline constexpr Agreed<Evaluation> evaluate{"UserAction.statIos"};
+
+}
+
+namespace vq::push
+{
+
+inline constexpr AgreedPush<std::map<std::string, IslandAttack>> islandAttacked{SOCKET_STP::ISL_ATTCKED};
 
 }

@@ -22,29 +22,21 @@ constexpr auto summoned = "EVENT_SUMMON_GROUP_BOSS";
 // clang-format off
 GuildBossMgr::GuildBossMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildBossMgr"),
-      getGroupActivityView(*this, "GroupAction.groupBossView", {.done = [this](auto&, auto& told) { take(told); }}),
-      summonGroupBoss(*this, "GroupAction.summonGroupBoss", {.done = [this](auto&, const Value& told) {
+      getGroupActivityView(*this, {.done = [this](auto&, auto& told) { take(told); }}),
+      summonGroupBoss(*this, {.done = [this](auto&, const Value& told) {
           points = std::max<std::int64_t>(0, points - bossRules(game.device.tables).need_score);
           merge(told);
           game.events.dispatchEvent({summoned, {{"data", told}}});
       }}),
-      addSummonBoss(*this, "GroupAction.addSummonBoss",
-                    {.rule = [](Ledger& me, auto&, auto&) { me.pay({{"D", bossRules(me.tables()).price}}); },
-                     .done = [this](auto&, const SummonsBought& it) { merge({{"summon_time", writeRecord(it.summon_time)}}); }}),
-      GroupBossInspire(*this, "GroupAction.groupBossInspire",
-                       {.rule = [](Ledger& me, auto&, auto&) { me.pay({{"D", bossRules(me.tables()).inspire_price}}); },
-                        .done = [this](auto&, const Inspired& it) { merge({{"inspire_num", it.inspire_num}}); }}),
-      clearReviveTime(*this, "GroupAction.clearUpReviveTime",
-                      {.rule = [this](Ledger& me, auto&, auto&) {
-                           const auto wait = int(revives - double(me.now()));
-                           me.pay({{"D", bossRules(me.tables()).priceFor(wait)}});
-                       },
-                       .done = [this](auto&, auto&) { revives = 0; }}),
-      checkBossHarmRank(*this, "GroupAction.groupBossOutputRank"),
-      refresh_(*this, "GroupAction.groupBossView", {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
+      addSummonBoss(*this, {.done = [this](auto&, auto& now) { merge({{"summon_time", writeRecord(now.summon_time)}}); }}),
+      GroupBossInspire(*this, {.done = [this](auto&, auto& now) { merge({{"inspire_num", now.inspire_num}}); }}),
+      clearReviveTime(*this, {.rule = [this](Ledger& me, auto&, auto&) {
+          payRevival(me, std::int64_t(revives - double(me.now())));
+      }, .done = [this](auto&, auto&) { revives = 0; }}),
+      refresh_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
 {
-    onPush<Value>(*this, SOCKET_STP::GUILD_BOSS, [this](const Value& told) {
+    onPush(*this, push::guildBoss, [this](const Value& told) {
         merge(told);
         tellOfNewBoss();
     });
@@ -114,7 +106,7 @@ void GuildBossMgr::awaitEnd()
 
 void GuildBossMgr::chanllengeGuildBoss()
 {
-    if (isKnown_)
+    if (isKnown_ && isUp())
         fight();
     else
         getGroupActivityView({}, *this, [this](auto&) { fight(); });

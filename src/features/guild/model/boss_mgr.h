@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "guild/rules/boss.h"
+#include "guild/rules/actions.h"
 
 namespace vq
 {
@@ -28,12 +28,12 @@ public:
     // Leads to the formation and into the battle, once it is known whether there is a boss.
     void chanllengeGuildBoss();
 
-    const ServerAction<NoParams, GuildBossView> getGroupActivityView;
-    const ServerAction<SummonBoss, Value> summonGroupBoss;
-    const ServerAction<NoParams, SummonsBought> addSummonBoss;
-    const ServerAction<NoParams, Inspired> GroupBossInspire;
-    const ServerAction<NoParams> clearReviveTime;
-    const ServerAction<NoParams, Value> checkBossHarmRank;
+    const Request<action::viewGuildBoss> getGroupActivityView;
+    const Request<action::summonGuildBoss> summonGroupBoss;
+    const Request<action::buySummons> addSummonBoss;
+    const Request<action::inspireAgainstBoss> GroupBossInspire;
+    const Request<action::reviveAgainstBoss> clearReviveTime;
+    const Request<action::rankBossHarm> checkBossHarmRank{*this};
 
 private:
     void take(const GuildBossView& told);
@@ -44,7 +44,7 @@ private:
     void awaitEnd();
     void fight();
 
-    const ServerAction<NoParams, GuildBossView> refresh_;
+    const Request<action::viewGuildBoss> refresh_;
     Owner alarm_;
     bool isKnown_ = false; // the whole of it; news tell only what all members share
     bool hasTold_ = false; // the phone and the guide, of the boss that is there

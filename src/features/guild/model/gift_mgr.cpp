@@ -11,28 +11,26 @@ namespace vq
 // clang-format off
 GuildGiftMgr::GuildGiftMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildGiftMgr"),
-      getGiftView(*this, "GroupAction.giftView", {.done = [this](auto&, auto& told) { take(told); }}),
-      getOneGift(*this, "GroupAction.getGiftOne",
-                 {.rule = [](Ledger& me, auto&, const GiftOpened& it) { me.grant(it.reward_list); },
-                  .done = [this](const OfGift& gift, const GiftOpened& it) {
-                      GuildGift opened = gifts.get(gift.index);
-                      opened.reward = it.reward_list;
-                      gifts.set(gift.index, std::move(opened));
-                      count();
-                      showRewards(game, {it.reward_list});
-                  }}),
-      clearGift(*this, "GroupAction.delGiftOne", {.done = [this](const OfGift& gift, auto&) { gifts.remove(gift.index); }}),
-      cleanAllGift(*this, "GroupAction.delGiftAll", {.done = [this](auto&, auto&) {
+      getGiftView(*this, {.done = [this](auto&, auto& told) { take(told); }}),
+      getOneGift(*this, {.done = [this](const OfGift& gift, const GiftOpened& it) {
+          GuildGift opened = gifts.get(gift.index);
+          opened.reward = it.reward_list;
+          gifts.set(gift.index, std::move(opened));
+          count();
+          showRewards(game, {it.reward_list});
+      }}),
+      clearGift(*this, {.done = [this](const OfGift& gift, auto&) { gifts.remove(gift.index); }}),
+      cleanAllGift(*this, {.done = [this](auto&, auto&) {
           std::map<int, GuildGift> left;
           for (const auto& [index, gift] : gifts)
               if (gift.waits(game.serverTime.now()))
                   left[index] = gift;
           gifts.updateTo(std::move(left));
       }}),
-      refresh_(*this, "GroupAction.giftView", {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
+      refresh_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
 {
-    onPush<Value>(*this, SOCKET_STP::GUILD_REV_GIFT, [this](const Value&) { refresh_(); });
+    onPush(*this, push::guildGift, [this](auto&) { refresh_(); });
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
         if (!isMember)
             take({});

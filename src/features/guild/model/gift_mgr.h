@@ -2,7 +2,7 @@
 
 #include "core/bindable_array.h"
 #include "game/server_action.h"
-#include "guild/rules/gifts.h"
+#include "guild/rules/actions.h"
 
 namespace vq
 {
@@ -19,17 +19,17 @@ public:
     BindableArray<GuildGift, int> gifts; // by index, once he has looked
     Observable<int> waiting{0};          // that he can still open
 
-    const ServerAction<NoParams, GuildGifts> getGiftView;
-    const ServerAction<OfGift, GiftOpened> getOneGift;
-    const ServerAction<OfGift> clearGift;
-    const ServerAction<NoParams> cleanAllGift;
+    const Request<action::viewGuildGifts> getGiftView;
+    const Request<action::openGuildGift> getOneGift;
+    const Request<action::clearGuildGift> clearGift;
+    const Request<action::clearGuildGifts> cleanAllGift;
 
 private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
     void take(const GuildGifts& told);
     void count();
 
-    const ServerAction<NoParams, GuildGifts> refresh_;
+    const Request<action::viewGuildGifts> refresh_;
     Owner alarm_;
 };
 

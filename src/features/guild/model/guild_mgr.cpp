@@ -30,59 +30,48 @@ void enter(Ledger& me, const OwnGuild& group, Post post, const std::string& mess
 // clang-format off
 GuildMgr::GuildMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildMgr"),
-      refreshGuildMainInfo(*this, "GroupAction.myGroup", {.loads = GuildInfo::block, .done = [this](auto&, auto&) {
+      refreshGuildMainInfo(*this, {.done = [this](auto&, auto&) {
           const double now = game.serverTime.now();
           const int stays = info.group.boss_time, untilWar = info.group.timer;
           bossEnds = stays > 0 ? now + stays : 0;
           if (std::exchange(warBegins_, untilWar > 0 ? now + untilWar : 0) == 0)
               game.get<PushNoticeHelp>().push(PnId::GUILD_WAR_S);
       }}),
-      getGroupRanking(*this, "GroupAction.groupRanking"),
-      search(*this, "GroupAction.searchGroup"),
-      createGuild(*this, "GroupAction.create", {.rule = [](Ledger& me, auto&, const GuildInfo& it) {
+      createGuild(*this, {.rule = [](Ledger& me, auto&, const GuildInfo& it) {
           enter(me, it.group, it.status, it.message);
       }}),
-      joinGuild(*this, "GroupAction.join",
-                {.rule = [](Ledger& me, auto&, const Joined& it) {
-                     if (it.pass == 1)
-                         enter(me, it.group, it.status, it.message);
-                 },
-                 .done = [this](auto&, const Joined& it) {
-                     if (it.pass == 1)
-                         game.prompts->showMsg("guild_joinAss");
-                 }}),
-      cancelJoin(*this, "GroupAction.cancelJoin"),
-      doQuit(*this, "GroupAction.doQuit", {.done = [this](auto&, auto&) { leave(); }}),
-      doDisMiss(*this, "GroupAction.doDismiss", {.done = [this](auto&, auto&) { leave(); }}),
-      getMemberList(*this, "GroupAction.member"),
-      doTransfer(*this, "GroupAction.doTransfer", {.rule = [](Ledger& me, auto&, auto&) {
+      joinGuild(*this, {.rule = [](Ledger& me, auto&, const Joined& it) {
+          if (it.pass == 1)
+              enter(me, it.group, it.status, it.message);
+      }, .done = [this](auto&, const Joined& it) {
+          if (it.pass == 1)
+              game.prompts->showMsg("guild_joinAss");
+      }}),
+      doQuit(*this, {.done = [this](auto&, auto&) { leave(); }}),
+      doDisMiss(*this, {.done = [this](auto&, auto&) { leave(); }}),
+      doTransfer(*this, {.rule = [](Ledger& me, auto&, auto&) {
           me.mine<GuildInfo>().status = Post::member;
       }, .done = [this](auto&, auto&) { refreshGuildMainInfo(); }}),
-      doKick(*this, "GroupAction.doKick", {.rule = [](Ledger& me, auto&, auto&) {
+      doKick(*this, {.rule = [](Ledger& me, auto&, auto&) {
           guildIn(me).member = std::max(0, guildIn(me).member - 1);
       }}),
-      setGrade(*this, "GroupAction.setGrade"),
-      getJoinList(*this, "GroupAction.viewJoinList"),
-      agreeJoin(*this, "GroupAction.agreeJoin", {.rule = [](Ledger& me, auto&, const Admitted& now) {
+      agreeJoin(*this, {.rule = [](Ledger& me, auto&, const Admitted& now) {
           guildIn(me).member = now.member;
       }}),
-      refuseJoin(*this, "GroupAction.refuseJoin"),
-      setWait(*this, "GroupAction.setWait", {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).wait = order.wait; }}),
-      showGroupImg(*this, "GroupAction.viewGroupImg"),
-      setGroupImg(*this, "GroupAction.setGroupImg", {.rule = [](Ledger& me, auto& flag, const FlagChosen& left) {
+      setWait(*this, {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).wait = order.wait; }}),
+      setGroupImg(*this, {.rule = [](Ledger& me, auto& flag, const FlagChosen& left) {
           guildIn(me).g_img = flag.id;
           if (left.D)
               me.mine<ActorInfo>().user_info.score.set("D", *left.D);
       }}),
-      setLang(*this, "GroupAction.setGroupLang", {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).lang = order.lang; }}),
-      setMessage(*this, "GroupAction.setMessage", {.rule = [](Ledger& me, auto&, auto& now) {
+      setLang(*this, {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).lang = order.lang; }}),
+      setMessage(*this, {.rule = [](Ledger& me, auto&, auto& now) {
           me.mine<GuildInfo>().message = now.message;
       }}),
-      sendRecruitAdv(*this, "GroupAction.groupReAdv", {.rule = [](Ledger& me, auto&, auto&) {
+      sendRecruitAdv(*this, {.rule = [](Ledger& me, auto&, auto&) {
           guildIn(me).recruit_num = std::max(0, guildIn(me).recruit_num - 1);
       }}),
-      getLog(*this, "GroupAction.groupLog"),
-      learn_(*this, "GroupAction.myGroup", {.loads = GuildInfo::block, .silent = true})
+      learn_(*this, {.silent = true})
 // clang-format on
 {
     keepLater(info);
@@ -113,11 +102,11 @@ void GuildMgr::follow()
     info.group.g_name.bind(*this, [this](const std::string& name) { game.get<UserLordMgr>().guildName = name; });
 
     // From now on he can talk there and help, though he hears of it when he next goes to his guild.
-    onPush<Value>(*this, SOCKET_STP::GUILD_APPROVAL, [this](const Value&) {
+    onPush(*this, push::admittedToGuild, [this](auto&) {
         info.isAgree = 1;
         learn_();
     });
-    onMessage<KickedOut>(*this, SOCKET_STP::GUILD_KICK_OUT, [this](const KickedOut& who) {
+    onPush(*this, push::kickedOut, [this](const KickedOut& who) {
         if (who.u != game.user.uid())
             return;
         leave();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "guild/rules/requests.h"
+#include "guild/rules/actions.h"
 
 namespace vq
 {
@@ -27,38 +27,39 @@ public:
     bool boolMay(GuildRight what) const;
 
     // Reads the whole of it again.
-    const ServerAction<NoParams> refreshGuildMainInfo;
+    const Request<action::viewGuild> refreshGuildMainInfo;
 
     // ---- Looking for one, founding it, leaving it
 
-    const ServerAction<GuildPage, GuildRanking> getGroupRanking;
-    const ServerAction<SearchGuild, FoundGuilds> search;
-    const ServerAction<FoundGuild, GuildInfo> createGuild;
-    const ServerAction<OfGuild, Joined> joinGuild;
-    const ServerAction<OfGuild> cancelJoin;
-    const ServerAction<NoParams> doQuit, doDisMiss;
+    const Request<action::listGuilds> getGroupRanking{*this};
+    const Request<action::searchGuilds> search{*this};
+    const Request<action::foundGuild> createGuild;
+    const Request<action::joinGuild> joinGuild;
+    const Request<action::withdrawFromGuild> cancelJoin{*this};
+    const Request<action::leaveGuild> doQuit;
+    const Request<action::dissolveGuild> doDisMiss;
     // From an advertisement in the chat.
     void handleQuickJoinByChat(const OfGuild& guild);
 
     // ---- Its members
 
-    const ServerAction<OfGuild, GuildMembers> getMemberList;
-    const ServerAction<TransferGuild> doTransfer;
-    const ServerAction<OfMember> doKick;
-    const ServerAction<GivePost> setGrade;
-    const ServerAction<NoParams, GuildApplicants> getJoinList;
-    const ServerAction<AnswerApplicants, Admitted> agreeJoin;
-    const ServerAction<AnswerApplicants> refuseJoin;
-    const ServerAction<SetWait> setWait;
+    const Request<action::viewMembers> getMemberList{*this};
+    const Request<action::transferGuild> doTransfer;
+    const Request<action::removeMember> doKick;
+    const Request<action::givePost> setGrade{*this};
+    const Request<action::viewApplicants> getJoinList{*this};
+    const Request<action::admitApplicants> agreeJoin;
+    const Request<action::refuseApplicants> refuseJoin{*this};
+    const Request<action::letApplicantsWait> setWait;
 
     // ---- What it shows
 
-    const ServerAction<NoParams, GuildFlags> showGroupImg;
-    const ServerAction<ChooseFlag, FlagChosen> setGroupImg;
-    const ServerAction<ChooseLanguage> setLang;
-    const ServerAction<GuildNotice, NoticeWritten> setMessage;
-    const ServerAction<GuildAdvert> sendRecruitAdv;
-    const ServerAction<NoParams, GuildLog> getLog;
+    const Request<action::viewGuildFlags> showGroupImg{*this};
+    const Request<action::chooseGuildFlag> setGroupImg;
+    const Request<action::chooseGuildLanguage> setLang;
+    const Request<action::writeGuildNotice> setMessage;
+    const Request<action::advertiseGuild> sendRecruitAdv;
+    const Request<action::viewGuildLog> getLog{*this};
 
     // One that would take him, as the sign-in told it; number 0 when there is none.
     Observable<GuildCard> recommended;
@@ -73,8 +74,8 @@ private:
     void follow();
     void leave();
 
-    const ServerAction<NoParams> learn_; // the whole of it, without keeping him waiting
-    double warBegins_ = 0;               // on the server's clock; 0 before that is known
+    const Request<action::viewGuild> learn_; // the whole of it, without keeping him waiting
+    double warBegins_ = 0;                   // on the server's clock; 0 before that is known
 };
 
 }

@@ -44,14 +44,14 @@ std::string nameOf(const HelpedJob& job)
 // clang-format off
 GuildHelpMgr::GuildHelpMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildHelpMgr"),
-      helpOne(*this, "GroupAction.helpOne", {.done = [this](const HelpOne& it, auto&) {
+      helpOne(*this, {.done = [this](const HelpOne& it, auto&) {
           change([&](GuildHelp& now) {
               std::erase_if(now.help_list[it.fid], [&](auto& one) { return one.type == it.type && one.idu == it.build_idu; });
           });
           news.raise("word_helpSucceed");
           game.events.dispatchEvent({helpAlly, {{"num", 1}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
-      helpAll(*this, "GroupAction.helpAll", {.done = [this](auto&, auto&) {
+      helpAll(*this, {.done = [this](auto&, auto&) {
           const int count = othersWaiting();
           change([&](GuildHelp& now) {
               std::erase_if(now.help_list, [&](auto& entry) { return entry.first != game.user.uid(); });
@@ -59,19 +59,16 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
           news.raise("goddess_helpAllmembers");
           game.events.dispatchEvent({helpAlly, {{"num", count}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
-      checkHelpLog(*this, "GroupAction.checkHelpLog"),
-      lvUpGodness(*this, "GroupAction.lvUpGodness",
-                  {.rule = [](Ledger& me, auto&, const GoddessRaised& it) {
-                       if (it.D)
-                           me.mine<ActorInfo>().user_info.score.set("D", *it.D);
-                   },
-                   .done = [this](auto&, const GoddessRaised& it) {
-                       change([&](GuildHelp& now) { now.god_lv = it.god_lv, now.god_exp = it.god_exp; });
-                       goddessRests = game.serverTime.now() + it.cd_time;
-                   }}),
-      refresh_(*this, "GroupAction.checkGroupHelp", {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
-      look_(*this, "GroupAction.checkGroupHelp", {.done = [this](auto&, auto& told) { take(told); }}),
-      ask_(*this, "GroupAction.askGroupHelp", {.done = [this](auto&, auto&) {
+      lvUpGodness(*this, {.rule = [](Ledger& me, auto&, const GoddessRaised& it) {
+          if (it.D)
+              me.mine<ActorInfo>().user_info.score.set("D", *it.D);
+      }, .done = [this](auto&, const GoddessRaised& it) {
+          change([&](GuildHelp& now) { now.god_lv = it.god_lv, now.god_exp = it.god_exp; });
+          goddessRests = game.serverTime.now() + it.cd_time;
+      }}),
+      refresh_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      look_(*this, {.done = [this](auto&, auto& told) { take(told); }}),
+      ask_(*this, {.done = [this](auto&, auto&) {
           news.raise("goddess_allMembersIsRe");
           refresh_();
       }})
@@ -153,8 +150,8 @@ void GuildHelpMgr::change(FunctionRef<void(GuildHelp&)> step)
 
 void GuildHelpMgr::followPushes()
 {
-    onPush<HelpNews>(*this, SOCKET_STP::GUILD_ASSIST, [this](const HelpNews& told) { helped(told); });
-    onPush<Value>(*this, SOCKET_STP::GUILD_ASK_ASSIST, [this](const Value& info) {
+    onPush(*this, push::memberHelped, [this](const HelpNews& told) { helped(told); });
+    onPush(*this, push::memberAsksForHelp, [this](const Value& info) {
         refresh_({}, *this, [this, info](auto&) { game.events.dispatchEvent({askedForHelp, {{"info", info}}}); });
     });
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "guild/rules/help.h"
+#include "guild/rules/actions.h"
 
 namespace vq
 {
@@ -29,10 +29,10 @@ public:
     // For one of the player's own jobs. Without a guild he is shown where to find one.
     void askFor(const AskHelp& job);
 
-    const ServerAction<HelpOne> helpOne;
-    const ServerAction<NoParams> helpAll;
-    const ServerAction<NoParams, HelpLog> checkHelpLog;
-    const ServerAction<NoParams, GoddessRaised> lvUpGodness;
+    const Request<action::helpMember> helpOne;
+    const Request<action::helpAllMembers> helpAll;
+    const Request<action::viewHelpLog> checkHelpLog{*this};
+    const Request<action::raiseGoddess> lvUpGodness;
 
 private:
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
@@ -45,8 +45,8 @@ private:
     void goddessComes(std::int64_t moment);
     const std::vector<HelpRequest>& own() const;
 
-    const ServerAction<NoParams, GuildHelp> refresh_, look_;
-    const ServerAction<AskHelp> ask_;
+    const Request<action::viewGuildHelp> refresh_, look_;
+    const Request<action::askGuildForHelp> ask_;
     Owner alarm_;
     std::int64_t seen_ = 0; // up to here the city has all that the goddess has done
 };

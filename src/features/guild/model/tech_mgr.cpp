@@ -16,38 +16,34 @@ constexpr auto donated = "GUILD_TECHOLOGY"; // for the daily tasks
 // clang-format off
 GuildTechMgr::GuildTechMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildTechMgr"),
-      getTechView(*this, "GroupAction.techView", {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
-                                                  .done = [this](auto&, auto& told) { take(told); }}),
-      donate(*this, "GroupAction.doDonate",
-             {.rule = [this](Ledger& me, const Donate& it, const Donated& got) {
-                  const auto prices = studies->need_item.find(it.tech_id);
-                  const GuildTechnology* technology = me.table<GuildTechnology>().find(it.tech_id);
-                  if (got.need_item && technology && prices != studies->need_item.end())
-                      if (const auto price = prices->second.find(int(it.type)); price != prices->second.end())
-                          payDonation(me, price->second, technology->type, it.type);
-              },
-              .done = [this](const Donate& it, const Donated& got) {
-                  if (!got.need_item)
-                      return change([](GuildStudies& now) { now.cool_cd = 1; });
-                  restEnds = game.serverTime.now() + double(got.cool_time);
-                  change([&](GuildStudies& now) {
-                      now.need_item[it.tech_id] = *got.need_item;
-                      now.tech_list[it.tech_id].exp = got.tech_exp;
-                      now.score = got.score, now.group_score = got.group_score;
-                      now.cool_cd = got.cool_time >= donationRules(game.device.tables).time_limit;
-                  });
-                  game.events.dispatchEvent({donated});
-              }}),
-      cancelDonateTime(*this, "GroupAction.cancelDonateTime",
-                       {.rule = [this](Ledger& me, auto&, auto&) {
-                            me.pay({{"D", restPrice(me, std::int64_t(restEnds.get()) - me.now())}});
-                        },
-                        .done = [this](auto&, auto&) {
-                            restEnds = 0;
-                            change([](GuildStudies& now) { now.cool_cd = 0; });
-                        }}),
-      techUpgrade(*this, "GroupAction.techUpgrade", {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
-                                                     .done = [this](const OfTech& it, const StudyBegun& begun) {
+      getTechView(*this, {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
+                          .done = [this](auto&, auto& told) { take(told); }}),
+      donate(*this, {.rule = [this](Ledger& me, const Donate& it, const Donated& got) {
+          const auto prices = studies->need_item.find(it.tech_id);
+          const GuildTechnology* technology = me.table<GuildTechnology>().find(it.tech_id);
+          if (got.need_item && technology && prices != studies->need_item.end())
+              if (const auto price = prices->second.find(int(it.type)); price != prices->second.end())
+                  payDonation(me, price->second, technology->type, it.type);
+      }, .done = [this](const Donate& it, const Donated& got) {
+          if (!got.need_item)
+              return change([](GuildStudies& now) { now.cool_cd = 1; });
+          restEnds = game.serverTime.now() + double(got.cool_time);
+          change([&](GuildStudies& now) {
+              now.need_item[it.tech_id] = *got.need_item;
+              now.tech_list[it.tech_id].exp = got.tech_exp;
+              now.score = got.score, now.group_score = got.group_score;
+              now.cool_cd = got.cool_time >= donationRules(game.device.tables).time_limit;
+          });
+          game.events.dispatchEvent({donated});
+      }}),
+      cancelDonateTime(*this, {.rule = [this](Ledger& me, auto&, auto&) {
+          me.pay({{"D", restPrice(me, std::int64_t(restEnds.get()) - me.now())}});
+      }, .done = [this](auto&, auto&) {
+          restEnds = 0;
+          change([](GuildStudies& now) { now.cool_cd = 0; });
+      }}),
+      techUpgrade(*this, {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
+                          .done = [this](const OfTech& it, const StudyBegun& begun) {
           change([&](GuildStudies& now) {
               now.up_tech_id = begun.up_tech_id.empty() ? it.tech_id : begun.up_tech_id;
               if (!begun.need_item.empty())
@@ -55,11 +51,10 @@ GuildTechMgr::GuildTechMgr(Game& its)
           });
           studyUntil(told_ + begun.up_cool_time);
       }}),
-      getDonateRank(*this, "GroupAction.donateRank"),
       shop(*this, guildShop, STORE),
-      refresh_(*this, "GroupAction.techView", {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
-                                               .done = [this](auto&, auto& told) { take(told); },
-                                               .silent = true})
+      refresh_(*this, {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
+                       .done = [this](auto&, auto& told) { take(told); },
+                       .silent = true})
 // clang-format on
 {
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {

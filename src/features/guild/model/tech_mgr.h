@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "guild/rules/technology.h"
+#include "guild/rules/actions.h"
 #include "shop/model/shop.h"
 
 namespace vq
@@ -26,11 +26,11 @@ public:
     // Whether he has given so much that he has to rest first.
     bool mustRest() const;
 
-    const ServerAction<NoParams, GuildStudies> getTechView;
-    const ServerAction<Donate, Donated> donate;
-    const ServerAction<NoParams> cancelDonateTime;
-    const ServerAction<OfTech, StudyBegun> techUpgrade;
-    const ServerAction<OfDonorRanking, DonorRanking> getDonateRank;
+    const Request<action::viewStudies> getTechView;
+    const Request<action::donate> donate;
+    const Request<action::endDonorsRest> cancelDonateTime;
+    const Request<action::beginStudy> techUpgrade;
+    const Request<action::rankDonors> getDonateRank{*this};
 
     ExchangeShop shop;
 
@@ -41,7 +41,7 @@ private:
     void studyUntil(std::int64_t end);
     void finish();
 
-    const ServerAction<NoParams, GuildStudies> refresh_;
+    const Request<action::viewStudies> refresh_;
     std::int64_t told_ = 0; // the moment of the last answer
     Owner alarm_;
 };

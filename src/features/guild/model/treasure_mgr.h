@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "guild/rules/treasure.h"
+#include "guild/rules/actions.h"
 
 namespace vq
 {
@@ -15,8 +15,8 @@ public:
 
     Observable<TreasureTries> tries;
 
-    const ServerAction<NoParams, TreasureTries> lotteryView;
-    const ServerAction<NoParams, TreasureFound> lottery;
+    const Request<action::viewTreasureHunt> lotteryView;
+    const Request<action::huntTreasure> lottery;
 };
 
 }

@@ -29,6 +29,21 @@ Items rankReward(const GuildBossReward& reward, int bracket)
     return all;
 }
 
+void paySummons(Ledger& me)
+{
+    me.pay({{"D", bossRules(me.tables()).price}});
+}
+
+void payInspiration(Ledger& me)
+{
+    me.pay({{"D", bossRules(me.tables()).inspire_price}});
+}
+
+void payRevival(Ledger& me, std::int64_t seconds)
+{
+    me.pay({{"D", bossRules(me.tables()).priceFor(int(seconds))}});
+}
+
 Items damageReward(Tables& tables, double share)
 {
     Items all;

@@ -85,6 +85,10 @@ const GuildBossReward& bossReward(Tables& tables, int level);
 int highestBoss(Tables& tables);
 // What the first, second, third, and the fourth to tenth in damage get.
 Items rankReward(const GuildBossReward& reward, int bracket);
+// One more summons today, one more inspiration, and so many seconds less to wait for the next fight.
+void paySummons(Ledger& me);
+void payInspiration(Ledger& me);
+void payRevival(Ledger& me, std::int64_t seconds);
 // For this share of its whole health. Whoever has come at all gets a little.
 Items damageReward(Tables& tables, double share);
 

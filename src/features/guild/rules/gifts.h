@@ -42,5 +42,9 @@ struct GiftOpened {
     Items reward_list;
     static void fields(auto& f) { f("reward_list", &GiftOpened::reward_list, within(0, mostOfAnything)); }
 };
+inline void takeGift(Ledger& me, const OfGift&, const GiftOpened& gift)
+{
+    me.grant(gift.reward_list);
+}
 
 }

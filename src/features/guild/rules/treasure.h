@@ -1,6 +1,6 @@
 #pragma once
 
-#include "session/rules/ledger.h"
+#include "session/rules/agreed.h"
 #include "tavern/rules/summon.h"
 
 // A wheel that turns for guild honour, some times a day.
@@ -33,11 +33,13 @@ inline std::vector<PoolEntry> treasures(Tables& tables)
 
 struct TreasureTries {
     int today_num = 0, max = 0;
+    std::int64_t honor = 0; // that he has left
 
     static void fields(auto& f)
     {
         f("today_num", &TreasureTries::today_num);
         f("max", &TreasureTries::max);
+        f("honor", &TreasureTries::honor, unread);
     }
 };
 struct TreasureFound : TreasureTries {
@@ -51,5 +53,11 @@ struct TreasureFound : TreasureTries {
         f("item_list", &TreasureFound::item_list, within(0, mostOfAnything));
     }
 };
+// A turn of the wheel.
+inline void takeTreasure(Ledger& me, const NoParams&, const TreasureFound& found)
+{
+    me.pay({{"UPHN", treasureRules(me.tables()).price}});
+    me.grant(found.item_list);
+}
 
 }

@@ -32,17 +32,12 @@ std::set<std::string> idsOf(const std::vector<WarBuffStack>& stacks)
 // clang-format off
 GuildWarMgr::GuildWarMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildWarMgr"),
-      getMainViewInfo(*this, "GroupResAction.view"),
-      getCheckLogin(*this, "GroupResAction.checkLogin", {.refused = [this](auto&, const ServerReply& reply) {
+      getCheckLogin(*this, {.refused = [this](auto&, const ServerReply& reply) {
           const int wait = readWire<WarWait>(reply.info).last_time;
           game.prompts->showMsg(wait > 0 ? tr(reply.msg, (wait + 59) / 60) : reply.msg);
       }}),
-      setVoteToServer(*this, "GroupResAction.chooseTime"),
-      checkWarriors(*this, "GroupResAction.checkWarriors"),
-      setWarriors(*this, "GroupResAction.setWarriors"),
-      setKickeGame(*this, "GroupResAction.doKickeGame"),
       shop(*this, warShop, SHOP),
-      ranking_(*this, "GroupResAction.ranking", {.done = [this](auto&, const WarRanking& told) {
+      ranking_(*this, {.done = [this](auto&, const WarRanking& told) {
           refusals_ = 0;
           openView(RANKING, Standings{told, std::exchange(isFinal_, false)});
       }, .refused = [this](auto&, auto& reply) { rankingRefused(reply.msg); }}),

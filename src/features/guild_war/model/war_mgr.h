@@ -1,8 +1,8 @@
 #pragma once
 
 #include "game/server_action.h"
+#include "guild_war/rules/actions.h"
 #include "guild_war/rules/messages.h"
-#include "guild_war/rules/war.h"
 #include "scene/pictures.h"
 #include "shop/model/shop.h"
 #include "walking/model/map_session.h"
@@ -58,12 +58,12 @@ public:
 
     // ---- Before and after
 
-    const ServerAction<NoParams, WarView> getMainViewInfo;
-    const ServerAction<NoParams> getCheckLogin;
-    const ServerAction<WarVote> setVoteToServer;
-    const ServerAction<NoParams, WarRoster> checkWarriors;
-    const ServerAction<SetWarriors> setWarriors; // no window offers it
-    const ServerAction<KickWarrior> setKickeGame;
+    const Request<action::viewWar> getMainViewInfo{*this};
+    const Request<action::mayEnterWar> getCheckLogin;
+    const Request<action::voteForWarHour> setVoteToServer{*this};
+    const Request<action::viewWarriors> checkWarriors{*this};
+    const Request<action::chooseWarriors> setWarriors{*this}; // no window offers it
+    const Request<action::removeWarrior> setKickeGame{*this};
     // Opens the standings. Those of a war that is over come once, in place of any that are open.
     void setRanking(bool isOver);
     struct Standings {
@@ -146,7 +146,7 @@ private:
     template <class Answer = WarAnswer>
     void hearAnswers(WarStp type);
 
-    const ServerAction<NoParams, WarRanking> ranking_;
+    const Request<action::rankWar> ranking_;
     MapSession session_;
     std::map<WarStp, std::deque<std::function<void(const void*)>>> waiting_;
     WarView war_;

@@ -19,31 +19,26 @@ constexpr const char* noMoreBoxes = "M_box_tips27";
 // clang-format off
 KingGiftMgr::KingGiftMgr(Game& its)
     : MgrBase(its, "app.Mgr.kingGiftMgr"),
-      updateBoxStatus(*this, "FeedAction.kingBoxView", {.done = [this](auto&, auto& standing) {
+      updateBoxStatus(*this, {.done = [this](auto&, auto& standing) {
           if (standing.box)
               takeOver(boxes, BindableArray(*standing.box));
       }, .silent = true}),
-      pickUp(*this, "FeedAction.pickUp", {.done = [this](auto& asked, auto& picked) {
+      pickUp(*this, {.done = [this](auto& asked, auto& picked) {
           KingBox* box = boxes.find(asked.bid);
           if (!box)
               return abandonGift(asked);
           box->num = picked.num;
           openView(HeldBox::view, HeldBox{asked.bid, *box, picked.end_time});
       }}),
-      getBox(*this, "FeedAction.getBox",
-             {.rule = [](Ledger& me, auto&, auto& contents) { takeBox(me, contents); },
-              .done = [this](auto& asked, auto& contents) {
-                  boxes.remove(asked.bid);
-                  showRewards(game, {contents.reward_list});
-              },
-              .refused = [this](auto&, auto& reply) {
-                  game.prompts->showMsg(getView(HeldBox::view) ? reply.msg : noMoreBoxes);
-              }}),
-      abandonGift(*this, "FeedAction.abandBox"),
-      sendMsg(*this, "ChatAction.sendContent", {.says = "word_SendComplete"})
+      getBox(*this, {.done = [this](auto& asked, auto& contents) {
+          boxes.remove(asked.bid);
+          showRewards(game, {contents.reward_list});
+      }, .refused = [this](auto&, auto& reply) {
+          game.prompts->showMsg(getView(HeldBox::view) ? reply.msg : noMoreBoxes);
+      }})
 // clang-format on
 {
-    onMessage<BoxNews>(*this, SOCKET_STP::KING_BOX_STATUS, [this](const BoxNews& news) { hear(news); });
+    onPush(*this, push::kingBox, [this](const BoxNews& news) { hear(news); });
     // The server tells the periods of one day only; those of the next are at the same hours.
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
         game.books.change([](Ledger& me) { me.mine<ActorInfo>().king_box_get = 0; });
@@ -95,17 +90,16 @@ void KingGiftMgr::open(int bid)
         game.prompts->showMsg(noMoreBoxes);
 }
 
-void KingGiftMgr::share(const KingBox& box, GiftShare::Channel channel) const
+void KingGiftMgr::share(const KingBox& box, CHAT_CHANNEL_TYPE channel) const
 {
     constexpr const char* words = "kingGift_Notice_tips1";
-    constexpr int GRAB_SHARE_GIFT = 27; // the chat's kind of notice
     const Value notice{{"key", words},
                        {"pid", box.pid.get()},
                        {"bType", box.type},
                        {"curNum", box.num.get()},
                        {"limit", getLimitByType(game.device.tables, box.type)},
-                       {"type", GRAB_SHARE_GIFT}};
-    sendMsg({channel, words, notice.dump()});
+                       {"type", int(SYSTEM_MSG_TYPE::GRAB_SHARE_GIFT)}};
+    sendMsg({channel, words, notice});
 }
 
 }

@@ -1,23 +1,11 @@
 #pragma once
 
+#include "chat/rules/actions.h"
 #include "game/server_action.h"
-#include "hub/rules/gifts.h"
+#include "hub/rules/actions.h"
 
 namespace vq
 {
-
-// A call in the chat for lords to join at a box.
-struct GiftShare {
-    enum class Channel { world = 1, guild };
-    Channel type = Channel::world;
-    std::string content;
-    std::string data; // the notice, as JSON
-
-    static void fields(auto& f)
-    {
-        f("type", &GiftShare::type), f("content", &GiftShare::content), f("data", &GiftShare::data);
-    }
-};
 
 // What the window of a box is opened with.
 struct HeldBox {
@@ -38,15 +26,16 @@ public:
     BindableArray<KingBox, int> boxes;
     Observable<GiftState> state;
 
-    const ServerAction<NoParams, KingBoxes> updateBoxStatus;
-    const ServerAction<BoxId, PickedUp> pickUp;
-    const ServerAction<BoxId, BoxContents> getBox;
-    const ServerAction<BoxId> abandonGift;
-    const ServerAction<GiftShare> sendMsg;
+    const Request<action::viewKingBoxes> updateBoxStatus;
+    const Request<action::pickUpKingBox> pickUp;
+    const Request<action::openKingBox> getBox;
+    const Request<action::abandonKingBox> abandonGift{*this};
+    const Request<action::sayInChat> sendMsg{*this, {.says = "word_SendComplete"}};
 
     // The lord stands at a box: he gets what is in it, or waits for others in its window.
     void open(int bid);
-    void share(const KingBox& box, GiftShare::Channel channel) const;
+    // Calls others to it.
+    void share(const KingBox& box, CHAT_CHANNEL_TYPE channel) const;
 
 private:
     void followPeriods();

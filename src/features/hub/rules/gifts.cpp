@@ -49,7 +49,7 @@ bool mayTakeBox(Ledger& me)
     return me.mine<ActorInfo>().king_box_get < giftRule(me.tables()).get_num_limit;
 }
 
-void takeBox(Ledger& me, const BoxContents& contents)
+void takeBox(Ledger& me, const BoxId&, const BoxContents& contents)
 {
     Observable<int>& taken = me.mine<ActorInfo>().king_box_get;
     taken = taken + 1;

@@ -120,6 +120,6 @@ int getLimitByType(Tables& tables, int type);
 // All tiers that so many lords have reached.
 Items rewardOf(const GiftKind& kind, int lords);
 bool mayTakeBox(Ledger& me);
-void takeBox(Ledger& me, const BoxContents& contents);
+void takeBox(Ledger& me, const BoxId&, const BoxContents& contents);
 
 }

@@ -195,8 +195,8 @@ public:
             gifts_.getBox(
                 {held_.bid}, *this, [this](auto&) { closeView(); }, [this] { received_ = false; });
         });
-        button("world").onClicked([this] { gifts_.share(held_.box, GiftShare::Channel::world); });
-        button("guild").onClicked([this] { gifts_.share(held_.box, GiftShare::Channel::guild); });
+        button("world").onClicked([this] { gifts_.share(held_.box, CHAT_CHANNEL_TYPE::WORLD); });
+        button("guild").onClicked([this] { gifts_.share(held_.box, CHAT_CHANNEL_TYPE::GUILD); });
     }
 
     void show(const ViewArgs& args) override

@@ -6,27 +6,19 @@
 namespace vq
 {
 
+// clang-format off
 IaTaskMgr::IaTaskMgr(Game& its)
-    : ModuleBase(its), acceptTask(*this, "TaskAction.acceptInterior",
-                                  {.rule = [](Ledger& me, auto& task, auto&) { acceptInterior(me, task.idu); },
-                                   .done = [this](auto&, auto&) { enterView(); }}),
-      speedUp(*this, "TaskAction.speedInterior",
-              {.rule = [](Ledger& me, auto& task, auto&) { speedInterior(me, task.idu); }}),
-      getReward(*this, "TaskAction.getInteriorReward",
-                {.rule = [](Ledger& me, auto& task, auto&) { claimInterior(me, task.idu); },
-                 .done =
-                     [this](auto& task, auto&) {
-                         showRewards(game, {kindOf(game.books, info.interior.get(task.idu)).items});
-                         enterView();
-                     }}),
-      look_(*this, "TaskAction.refreshInterior",
-            {.loads = Interior::block,
-             .done = [this](auto&, auto&) { listCame(); },
-             .refused = [this](auto&, const ServerReply& reply) { showRefusal(game, reply.msg); },
-             .silent = true}),
-      redraw_(*this, "TaskAction.refreshInterior",
-              {.rule = [](Ledger& me, auto&, const Interior& drawn) { takeOver(me.mine<Interior>(), drawn); },
-               .done = [this](auto&, auto&) { listCame(); }})
+    : ModuleBase(its),
+      acceptTask(*this, {.done = [this](auto&, auto&) { enterView(); }}),
+      getReward(*this, {.done = [this](auto& task, auto&) {
+          showRewards(game, {kindOf(game.books, info.interior.get(task.idu)).items});
+          enterView();
+      }}),
+      look_(*this, {.done = [this](auto&, auto&) { listCame(); },
+                    .refused = [this](auto&, const ServerReply& reply) { showRefusal(game, reply.msg); },
+                    .silent = true}),
+      redraw_(*this, {.done = [this](auto&, auto&) { listCame(); }})
+// clang-format on
 {
     keepLater(info);
     info.interior.bindUpdateTo(*this, [this] { watchRunning(); });

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "interior/rules/interior.h"
+#include "interior/rules/actions.h"
 
 namespace vq
 {
@@ -24,15 +24,17 @@ public:
     void refreshView() { redraw_({RefreshInterior::Kind::redraw}); }
     bool holdsPrecious() const;
 
-    const ServerAction<InteriorId> acceptTask, speedUp, getReward;
+    const Request<action::acceptInterior> acceptTask;
+    const Request<action::speedInterior> speedUp{*this};
+    const Request<action::claimInterior> getReward;
 
 private:
     void listCame();
     void lookIn(double seconds);
     void watchRunning();
 
-    const ServerAction<RefreshInterior> look_;
-    const ServerAction<RefreshInterior, Interior> redraw_;
+    const Request<action::viewInterior> look_;
+    const Request<action::redrawInterior> redraw_;
     Owner untilRedraw_, untilFinished_;
 };
 

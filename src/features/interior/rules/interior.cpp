@@ -51,26 +51,26 @@ std::int64_t interiorDiamonds(Ledger& me, std::int64_t seconds)
     return static_cast<std::int64_t>(price);
 }
 
-void acceptInterior(Ledger& me, const std::string& idu)
+void acceptInterior(Ledger& me, const InteriorId& of)
 {
-    InteriorTask& task = taskAt(me, idu, Step::open);
+    InteriorTask& task = taskAt(me, of.idu, Step::open);
     requireOpen(me, "IATASK");
     me.require(me.mine<Interior>().running().empty(), "IATASK_busy");
     task.fn = Step::started;
     task.e_t = me.now() + task.l_t;
 }
 
-void speedInterior(Ledger& me, const std::string& idu)
+void speedInterior(Ledger& me, const InteriorId& of)
 {
-    InteriorTask& task = taskAt(me, idu, Step::started);
+    InteriorTask& task = taskAt(me, of.idu, Step::started);
     if (const std::int64_t price = interiorDiamonds(me, task.e_t - me.now()); price > 0)
         me.pay({{"D", price}});
     task.e_t = std::min(task.e_t, me.now() - 1);
 }
 
-void claimInterior(Ledger& me, const std::string& idu)
+void claimInterior(Ledger& me, const InteriorId& of)
 {
-    InteriorTask& task = taskAt(me, idu, Step::started);
+    InteriorTask& task = taskAt(me, of.idu, Step::started);
     me.require(task.e_t <= me.now(), "claim_locked");
     task.fn = Step::claimed;
     me.grant(kindOf(me, task).items);

@@ -105,8 +105,8 @@ struct InteriorId {
 // free.
 std::int64_t interiorDiamonds(Ledger& me, std::int64_t seconds);
 
-void acceptInterior(Ledger& me, const std::string& idu);
-void speedInterior(Ledger& me, const std::string& idu);
-void claimInterior(Ledger& me, const std::string& idu);
+void acceptInterior(Ledger& me, const InteriorId& of);
+void speedInterior(Ledger& me, const InteriorId& of);
+void claimInterior(Ledger& me, const InteriorId& of);
 
 }

@@ -3,30 +3,26 @@
 namespace vq
 {
 
+// clang-format off
 WorldChallengeMgr::WorldChallengeMgr(Game& its)
     : MgrBase(its, "app.Mgr.WorldChallengeMgr"),
-      renew(*this, "ResourceIslandAction.worldChallengeView",
-            {.rule =
-                 [this](Ledger& me, auto&, auto&) {
-                     if (season.get())
-                         me.pay({{"D", season->value().refreshPrice(challengeRules(me.tables()), me.now())}});
-                 },
-             .done = [this](auto&, auto& told) { season = told; }}),
-      buyTry(*this, "ResourceIslandAction.worldChallengeBuyTimes",
-             {.rule =
-                  [this](Ledger& me, auto&, auto&) {
-                      if (season.get())
-                          me.pay({{"D", challengeRules(me.tables()).tryPrice(season->value().challenge_buy_num)}});
-                  },
-              .done =
-                  [this](auto&, auto& bought) {
-                      WorldChallenge now = season.get().value_or(WorldChallenge());
-                      now.can_buy_num = bought.can_buy_num, now.can_challenge_num = bought.can_challenge_num;
-                      ++now.challenge_buy_num;
-                      season = std::move(now);
-                  }}),
-      look_(*this, "ResourceIslandAction.worldChallengeView",
-            {.done = [this](auto&, auto& told) { season = told; }, .silent = true})
+      renew(*this, {.rule = [this](Ledger& me, auto&, auto&) {
+                        if (season.get())
+                            me.pay({{"D", season->value().refreshPrice(challengeRules(me.tables()), me.now())}});
+                    },
+                    .done = [this](auto&, auto& told) { season = told; }}),
+      buyTry(*this, {.rule = [this](Ledger& me, auto&, auto&) {
+                         if (season.get())
+                             me.pay({{"D", challengeRules(me.tables()).tryPrice(season->value().challenge_buy_num)}});
+                     },
+                     .done = [this](auto&, auto& bought) {
+                         WorldChallenge now = season.get().value_or(WorldChallenge());
+                         now.can_buy_num = bought.can_buy_num, now.can_challenge_num = bought.can_challenge_num;
+                         ++now.challenge_buy_num;
+                         season = std::move(now);
+                     }}),
+      look_(*this, {.done = [this](auto&, auto& told) { season = told; }, .silent = true})
+// clang-format on
 {
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "battle/model/battle_mgr.h"
-#include "island/rules/contest.h"
+#include "island/rules/actions.h"
 
 namespace vq
 {
@@ -23,12 +23,12 @@ public:
     void look() { look_({ViewChallenge::look}); }
     void look(Owner& owner, std::function<void()> then);
     // Sends for other challengers.
-    const ServerAction<ViewChallenge, WorldChallenge> renew;
-    const ServerAction<NoParams, TryBought> buyTry;
+    const Request<action::viewChallenge> renew;
+    const Request<action::buyChallengeTry> buyTry;
     void challenge(int section, int index);
 
 private:
-    const ServerAction<ViewChallenge, WorldChallenge> look_;
+    const Request<action::viewChallenge> look_;
 };
 
 }

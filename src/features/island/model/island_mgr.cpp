@@ -1,7 +1,7 @@
 #include "island/model/island_mgr.h"
 
 #include "city/model/city_mgr.h"
-#include "city/rules/attack_log.h"
+#include "city/rules/actions.h"
 #include "core/chance.h"
 #include "game/call_at.h"
 #include "game/plot_event.h"
@@ -16,80 +16,40 @@ namespace
 
 constexpr auto islandWatch = "ISD1";
 
-// Somebody of the guild has avenged an attack on one of them.
-struct RevengeTaken {
-    std::string uid, h_uid, h_name, pk_key; // h: the helper's
-
-    static void fields(auto& f)
-    {
-        f("uid", &RevengeTaken::uid);
-        f("h_uid", &RevengeTaken::h_uid);
-        f("h_name", &RevengeTaken::h_name);
-        f("pk_key", &RevengeTaken::pk_key);
-    }
-};
-
-void takeNews(Ledger& me, const IslandNews& news)
-{
-    for (const auto& [id, point] : news.builds)
-        me.mine<IslandView>().builds.set(id, point);
 }
 
-}
-
+// clang-format off
 ResIslandMgr::ResIslandMgr(Game& its)
-    : MgrBase(its, "app.Mgr.ResIslandMgr"), view(*this, "ResourceIslandAction.IslandView",
-                                                 {.loads = IslandView::block,
-                                                  .done =
-                                                      [this](auto&, auto&) {
-                                                          toldAt_ = game.books.now();
-                                                          spied.updateTo({});
-                                                          awaitRefresh();
-                                                      },
-                                                  .silent = true}),
-      refresh(*this, "ResourceIslandAction.IslandRefresh",
-              {.rule =
-                   [](Ledger& me, auto& asked, auto& news) {
-                       takeNews(me, news);
-                       auto& island = me.mine<IslandView>();
-                       if (news.retain_time && asked.type == RefreshIsland::gold)
-                           island.coffer_refresh_time = *news.retain_time;
-                       else if (news.retain_time && asked.type == RefreshIsland::minerals)
-                           island.ore_refresh_time = *news.retain_time;
-                   },
-               .done =
-                   [this](auto&, auto& news) {
-                       if (!news.builds.empty())
-                           spied.updateTo({});
+    : MgrBase(its, "app.Mgr.ResIslandMgr"),
+      view(*this, {.done = [this](auto&, auto&) {
+                       toldAt_ = game.books.now();
+                       spied.updateTo({});
                        awaitRefresh();
                    },
-               .silent = true}),
-      unlockFog(*this, "ResourceIslandAction.IslandUnlockCloud",
-                {.rule =
-                     [](Ledger& me, auto& asked, auto& news) {
-                         me.pay(me.need(me.table<IslandFog>().find(asked.cloud_id)).need_res);
-                         takeNews(me, news);
-                     }}),
-      setGuard(*this, "ResourceIslandAction.IslandsetFormation",
-               {.done =
-                    [this](auto& asked, auto& set) {
-                        const SpyReport* old = spied.find(asked.b_id);
-                        if (!old)
-                            return;
-                        SpyReport report = *old;
-                        report.hformation = {{"order", writeRecord(set.order)}};
-                        understand(game.device.tables, report, old->guardLevel, game.books.now());
-                        spied.set(asked.b_id, std::move(report));
-                    },
-                .says = "word_saveComplete"}),
-      getReward(*this, "ResourceIslandAction.IslandgetReward",
-                {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.reward); },
-                 .done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
-      viewDay(*this, "ResourceIslandAction.dailyTaskView", {.loads = IslandDay::block, .silent = true}),
-      change_(*this, "ResourceIslandAction.IslandChange",
-              {.rule = [](Ledger& me, auto&, auto& told) { takeNews(me, readWire<IslandNews>(told, "new rival")); },
-               .done = [this](auto& asked, auto&) { spied.remove(asked.b_id); }}),
-      spy_(*this, "ResourceIslandAction.IslandSpy", {.done = [this](auto& asked, const SpyReport& told) {
+                   .silent = true}),
+      refresh(*this, {.done = [this](auto& asked, auto& news) {
+                          game.books.change([&](Ledger& me) { hearOfPoints(me, news, asked.type); });
+                          if (!news.builds.empty())
+                              spied.updateTo({});
+                          awaitRefresh();
+                      },
+                      .silent = true}),
+      setGuard(*this, {.done = [this](auto& asked, auto& set) {
+                           const SpyReport* old = spied.find(asked.b_id);
+                           if (!old)
+                               return;
+                           SpyReport report = *old;
+                           report.hformation = {{"order", writeRecord(set.order)}};
+                           understand(game.device.tables, report, old->guardLevel, game.books.now());
+                           spied.set(asked.b_id, std::move(report));
+                       },
+                       .says = "word_saveComplete"}),
+      getReward(*this, {.done = [this](auto&, auto& got) { harvested.raise(got.reward); }}),
+      change_(*this, {.done = [this](auto& asked, auto& news) {
+          game.books.change([&](Ledger& me) { hearOfPoints(me, news); });
+          spied.remove(asked.b_id);
+      }}),
+      spy_(*this, {.done = [this](auto& asked, const SpyReport& told) {
           const std::string id = asked.b_id.value_or("");
           const IslandPoint* point = pointAt(id);
           if (!point)
@@ -98,6 +58,7 @@ ResIslandMgr::ResIslandMgr(Game& its)
           understand(game.device.tables, report, point->lv, game.books.now());
           spied.set(id, std::move(report));
       }})
+// clang-format on
 {
     keepLater(island);
     keepLater(day);
@@ -107,13 +68,13 @@ ResIslandMgr::ResIslandMgr(Game& its)
 void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
 {
     view();
-    onPush<RevengeTaken>(*this, SOCKET_STP::ISL_HELP_REVENGE, [this](const RevengeTaken& news) {
+    onPush(*this, push::revengeTaken, [this](const RevengeTaken& news) {
         if (news.uid == game.get<UserLordMgr>().lord.uid)
             game.scenes.openSeq(thankRevengeView,
                                 Value{{"uid", news.h_uid}, {"name", news.h_name}, {"pk_key", news.pk_key}});
     });
-    onPush<std::vector<IslandAttack>>(*this, SOCKET_STP::ISL_ATTCKED, [this](const auto& attacks) {
-        for (const IslandAttack& attack : attacks)
+    onPush(*this, push::islandAttacked, [this](const auto& attacks) {
+        for (const auto& [number, attack] : attacks)
             game.books.change([&](Ledger& me) { sufferLosses(me, attack.res); });
         view();
     });

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "battle/model/battle_mgr.h"
-#include "island/rules/day.h"
-#include "island/rules/island.h"
+#include "island/rules/actions.h"
 
 namespace vq
 {
@@ -49,22 +48,22 @@ public:
 
     // ---- Requests
 
-    const ServerAction<NoParams> view;
-    const ServerAction<RefreshIsland, IslandNews> refresh;
-    const ServerAction<UnlockCloud, IslandNews> unlockFog;
+    const Request<action::viewIslands> view;
+    const Request<action::refreshIslands> refresh;
+    const Request<action::liftFog> unlockFog{*this};
     void changeRival(const std::string& id);
     // The report comes into `spied`; `failed` follows when there will be none.
     void spy(const std::string& id, Owner& owner, std::function<void()> failed = {});
     bool isSpying() const { return spy_.waiting(); }
-    const ServerAction<SetGuard, GuardSet> setGuard;
-    const ServerAction<NoParams, IslandYield> getReward;
-    const ServerAction<DailyOf> viewDay;
+    const Request<action::setIslandGuard> setGuard;
+    const Request<action::fetchYield> getReward;
+    const Request<action::viewIslandDay> viewDay{*this, {.silent = true}};
 
 private:
     void awaitRefresh();
 
-    const ServerAction<OfPoint, Value> change_;
-    const ServerAction<SpyOn, SpyReport> spy_;
+    const Request<action::changeRival> change_;
+    const Request<action::spyOnIsland> spy_;
     std::int64_t toldAt_ = 0; // when the server last told of all points
     std::int64_t watchedUntil_ = 0;
     std::string won_;

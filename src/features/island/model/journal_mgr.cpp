@@ -2,18 +2,11 @@
 
 #include "bag/model/gained.h"
 #include "chat/model/chat_mgr.h"
-#include "island/rules/contest.h"
 
 namespace vq
 {
 
-IslandJournalMgr::IslandJournalMgr(Game& its)
-    : MgrBase(its, "app.Mgr.IslandJournalMgr"), read(*this, "ResourceIslandAction.IslandLog"),
-      spyOnLord(*this, "ResourceIslandAction.IslandSpy"), readCalls(*this, "ResourceIslandAction.IslandLog"),
-      askGuild(*this, "ResourceIslandAction.sendGroupHelp", {.rule = [](Ledger& me, auto&, auto&) {
-          auto& asked = me.mine<ActorInfo>().island_group_help;
-          asked = asked + 1;
-      }})
+IslandJournalMgr::IslandJournalMgr(Game& its) : MgrBase(its, "app.Mgr.IslandJournalMgr")
 {
     game.events.addTaskListener(*this, ChatMgr::ASK_HELP_REVENGE, [this](const TaskEvent& call) {
         asked = readWire<RevengeCall>(call.event.get<Value>("info"));

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "battle/model/battle_mgr.h"
-#include "island/rules/island.h"
-#include "island/rules/journal.h"
+#include "island/rules/actions.h"
 
 namespace vq
 {
@@ -21,18 +20,18 @@ public:
     bool isOpen = false;
     bool withoutNews = false; // only battles, no points that have a new holder
 
-    const ServerAction<AskIslandLog, IslandLogPage<IslandLogRecord>> read;
+    const Request<action::readIslandLog> read{*this};
     void watch(const std::string& pk_key);
 
     // The castle of a lord on whom the player would take revenge.
-    const ServerAction<SpyOn, SpyReport> spyOnLord;
+    const Request<action::spyOnIsland> spyOnLord{*this};
     // The battle for it, with all that follows.
     BattleRequest revengeFor(const IslandLogRecord& raid);
 
     // ---- Revenge within the guild
 
-    const ServerAction<AskIslandLog, IslandLogPage<RevengeCall>> readCalls;
-    const ServerAction<OfBattle> askGuild;
+    const Request<action::readRevengeCalls> readCalls{*this};
+    const Request<action::callForRevenge> askGuild{*this};
     int helpsLeft() const; // today
     // Avenges somebody of the guild; nobody watches. Everybody hears the end of it by `helped`.
     void helpRevenge(const RevengeCall& call);

@@ -4,7 +4,6 @@
 #include "city/model/city_signs.h"
 #include "game/plot_event.h"
 #include "island/model/island_mgr.h"
-#include "island/rules/contest.h"
 #include "session/rules/session.h"
 
 namespace vq
@@ -17,33 +16,17 @@ constexpr double lookAgain = 3600; // seconds between two looks at what the poin
 
 }
 
+// clang-format off
 IslandPrizesMgr::IslandPrizesMgr(Game& its)
     : MgrBase(its, "app.Mgr.IslandPrizesMgr"), shop(*this, worldShop, shopView),
-      takeDaily(*this, "ResourceIslandAction.getDailyTaskReward",
-                {.rule =
-                     [](Ledger& me, auto& asked, auto& got) {
-                         me.grant(got.reward_list);
-                         markTaken(me, asked);
-                     },
-                 .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
-      takeTask(*this, "ResourceIslandAction.getIslandTaskReward",
-               {.rule =
-                    [](Ledger& me, auto& asked, auto& got) {
-                        me.grant(got.reward_list);
-                        markTaskTaken(me, asked.id);
-                    },
-                .done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
-      viewForMedals(*this, "ResourceIslandAction.dailyTaskView", {.loads = MedalReward::block, .silent = true}),
-      viewYield(*this, "ResourceIslandAction.IslandRewardView",
-                {.done = [this](auto&, auto& told) { yieldWaits = told.can_get_reward; }, .silent = true}),
-      buySafeTime(*this, "ResourceIslandAction.buySafeTime",
-                  {.rule = [](Ledger& me, auto&, auto&) { vq::buySafeTime(me); },
-                   .done =
-                       [this](auto&, auto&) {
-                           const auto until = game.get<ResIslandMgr>().island.end_safe_time.get();
-                           game.events.dispatchEvent({"BUY_SAFE_TIME", {{"info", until - game.books.now()}}});
-                       }}),
-      ranking(*this, "ResourceIslandAction.IslandRank")
+      takeDaily(*this, {.done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
+      takeTask(*this, {.done = [this](auto&, auto& got) { showRewards(game, {got.reward_list}); }}),
+      viewYield(*this, {.done = [this](auto&, auto& told) { yieldWaits = told.can_get_reward; }, .silent = true}),
+      buySafeTime(*this, {.done = [this](auto&, auto&) {
+          const auto until = game.get<ResIslandMgr>().island.end_safe_time.get();
+          game.events.dispatchEvent({"BUY_SAFE_TIME", {{"info", until - game.books.now()}}});
+      }})
+// clang-format on
 {
     keepLater(forMedals);
 }

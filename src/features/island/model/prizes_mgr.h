@@ -1,9 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "island/rules/day.h"
-#include "island/rules/island.h"
-#include "island/rules/ranking.h"
+#include "island/rules/actions.h"
 #include "shop/model/shop.h"
 
 namespace vq
@@ -26,12 +24,12 @@ public:
     // Something has ripened on the player's points that he could fetch.
     Observable<bool> yieldWaits{false};
 
-    const ServerAction<TakeDaily, Claimed> takeDaily;
-    const ServerAction<OfIslandTask, Claimed> takeTask;
-    const ServerAction<DailyOf> viewForMedals;
-    const ServerAction<NoParams, IslandYield> viewYield;
-    const ServerAction<NoParams> buySafeTime;
-    const ServerAction<IslandRankPage, IslandRanking> ranking;
+    const Request<action::takeIslandPrize> takeDaily;
+    const Request<action::takeIslandTask> takeTask;
+    const Request<action::viewMedalReward> viewForMedals{*this, {.silent = true}};
+    const Request<action::viewYield> viewYield;
+    const Request<action::buySafeTime> buySafeTime;
+    const Request<action::rankIslanders> ranking{*this};
 
 private:
     void showCoach();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "island/rules/auto_raids.h"
+#include "island/rules/actions.h"
 
 namespace vq
 {
@@ -18,7 +18,7 @@ public:
     // Those who are weak enough. All of them are chosen at first.
     Observable<RaidList> targets;
     std::set<std::string> chosen;
-    const ServerAction<NoParams, RaidList> rush;
+    const Request<action::viewRaidTargets> rush;
 
     // Fights for a point while the player looks at the map. `over` hears whether it was won, or nothing when it
     // couldn't take place.

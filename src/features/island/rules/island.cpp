@@ -41,6 +41,23 @@ Hero guardHero(Tables& tables, const std::string& id, int level)
     return hero;
 }
 
+void hearOfPoints(Ledger& me, const IslandNews& news, int refreshed)
+{
+    IslandView& island = me.mine<IslandView>();
+    for (const auto& [id, point] : news.builds)
+        island.builds.set(id, point);
+    if (news.retain_time && refreshed == RefreshIsland::gold)
+        island.coffer_refresh_time = *news.retain_time;
+    else if (news.retain_time && refreshed == RefreshIsland::minerals)
+        island.ore_refresh_time = *news.retain_time;
+}
+
+void liftFog(Ledger& me, const UnlockCloud& asked, const IslandNews& news)
+{
+    me.pay(me.need(me.table<IslandFog>().find(asked.cloud_id)).need_res);
+    hearOfPoints(me, news);
+}
+
 void sufferLosses(Ledger& me, const Items& taken)
 {
     auto& purse = me.mine<ActorInfo>().user_info.score;

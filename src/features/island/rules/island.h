@@ -104,6 +104,7 @@ struct SpyReport {
     std::int64_t medal = 0;
     std::vector<std::string> hero_list; // those who may guard a point of the player's own
     std::optional<SpiedLord> lord;      // on whom he would take revenge
+    std::optional<int> type;            // SpyOn::revenge for such a report
 
     // These don't travel.
     std::int64_t time = 0; // of the report
@@ -120,6 +121,7 @@ struct SpyReport {
         f("medal", &SpyReport::medal, within(0, mostOfAnything));
         f("hero_list", &SpyReport::hero_list);
         f("lord", &SpyReport::lord);
+        f("type", &SpyReport::type, unread);
     }
 };
 // Fills in what doesn't travel. Where the guards are told as bare ids, they are those of this level.
@@ -194,6 +196,23 @@ struct IslandYield {
         f("can_get_reward", &IslandYield::can_get_reward);
     }
 };
+
+// What has been fetched of it.
+struct YieldFetched {
+    Items reward;
+    Value delay; // of the window's end
+
+    static void fields(auto& f)
+    {
+        f("reward", &YieldFetched::reward, within(0, mostOfAnything));
+        f("delay", &YieldFetched::delay, unread);
+    }
+};
+
+// Points that the server tells anew; after a refresh also when the next of its kind comes. And what it costs to see a
+// point for the first time.
+void hearOfPoints(Ledger& me, const IslandNews& news, int refreshed = 0);
+void liftFog(Ledger& me, const UnlockCloud& asked, const IslandNews& news);
 
 // What another lord has carried off, the medals among it.
 void sufferLosses(Ledger& me, const Items& taken);

@@ -13,6 +13,12 @@ std::int64_t revengeEnds(const IslandLogRecord& raid)
     return suffered && raid.have_revenge == 0 ? raid.time + angerLasts : 0;
 }
 
+void countRevengeCall(Ledger& me)
+{
+    auto& times = me.mine<ActorInfo>().island_group_help;
+    times = times + 1;
+}
+
 void settleRevenge(Ledger& me, const BattleServerResult& result, std::int64_t medals)
 {
     me.grant(result.item_list);

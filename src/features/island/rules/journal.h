@@ -99,6 +99,21 @@ struct RevengeCall : PlayerPicture {
     }
 };
 
+// Somebody of the guild has avenged an attack on one of them.
+struct RevengeTaken {
+    std::string uid, name;             // who was attacked
+    std::string h_uid, h_name, pk_key; // h: the helper's
+
+    static void fields(auto& f)
+    {
+        f("uid", &RevengeTaken::uid);
+        f("name", &RevengeTaken::name, unread);
+        f("h_uid", &RevengeTaken::h_uid);
+        f("h_name", &RevengeTaken::h_name);
+        f("pk_key", &RevengeTaken::pk_key);
+    }
+};
+
 // ---- Requests
 
 struct AskIslandLog {
@@ -140,6 +155,8 @@ struct OfBattle {
 
 // Until when the player may avenge a raid; 0 for one that he can't.
 std::int64_t revengeEnds(const IslandLogRecord& raid);
+// He has asked his guild once more today.
+void countRevengeCall(Ledger& me);
 // What a revenge changes on his side; he has so many medals now.
 void settleRevenge(Ledger& me, const BattleServerResult& result, std::int64_t medals);
 // The same for one that he has taken for somebody of his guild.

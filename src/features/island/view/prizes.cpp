@@ -217,7 +217,7 @@ private:
     {
         if (game.get<ResIslandMgr>().getReward.waiting())
             return;
-        game.get<ResIslandMgr>().getReward({}, *this, [this](const IslandYield& got) {
+        game.get<ResIslandMgr>().getReward({}, *this, [this](auto& got) {
             showRewards(game, {got.reward});
             closeView();
         });

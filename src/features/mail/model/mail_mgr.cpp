@@ -2,7 +2,6 @@
 
 #include "bag/model/gained.h"
 #include "lord/model/lord_mgr.h"
-#include "session/rules/socket_stp.h"
 
 namespace vq
 {
@@ -16,14 +15,6 @@ constexpr std::size_t previewBytes = 86;
 MSG_TYPE keptAs(MSG_TYPE type)
 {
     return type == MSG_TYPE::GUILD_WIDE ? MSG_TYPE::MAIL : type;
-}
-
-void opened(Ledger& me, const MailRef& which, const MailContent& held)
-{
-    if (MailRecord* it = me.mine<Mailbox>().of(which.type).find(which.mail)) {
-        it->fn = held.fn;
-        it->reward_fn = held.reward_fn;
-    }
 }
 
 // The talk that somebody's words go into.
@@ -47,41 +38,30 @@ void sent(Ledger& me, const WriteMail& said, const MailSent& told)
 // clang-format off
 MailMgr::MailMgr(Game& its)
     : MgrBase(its, "app.mail.MailMgr"),
-      getAllMail(*this, "MailAction.getAllMail", {.loads = Mailbox::block, .silent = true}),
-      getMailInfo(*this, "MailAction.getMailInfo",
-                  {.rule = [](Ledger& me, auto& asked, auto& some) {
-                      for (const auto& [key, it] : some.mail)
-                          me.mine<Mailbox>().of(asked.type).set(key, it);
-                  }}),
-      readMail(*this, "MailAction.readMail",
-               {.rule = vq::opened, .done = [this](auto& which, auto& held) { read(which, held); }}),
-      readOn(*this, "MailAction.readMail",
-             {.rule = vq::opened, .done = [this](auto& which, auto& held) { read(which, held); }, .silent = true}),
-      writeMail(*this, "MailAction.writeMail",
-                {.rule = sent,
-                 .done = [this](auto& said, auto&) {
-                     const MailRef talk = talkFor(game.books, said);
-                     MailContent held = opened.get(placeOf(talk));
-                     held.mail = talk.mail, held.type = talk.type;
-                     held.con.push_back({game.get<UserLordMgr>().lord.uid, game.books.now(), said.content});
-                     opened.set(placeOf(talk), std::move(held));
-                 }}),
-      getMailReward(*this, "MailAction.getMailReward",
-                    {.rule = [](Ledger& me, auto& letter, auto& got) { takeThings(me, letter, got); },
-                     .done = [this](auto&, auto& got) { showRewards(game, {got.reward}); }}),
-      getFriend(*this, "FriendAction.run",
-                {.done = [this](auto&, auto& all) { friends.updateTo(all.friends_game); }, .silent = true}),
-      delete_(*this, "MailAction.delMail",
-              {.rule = [](Ledger& me, auto& order, auto&) { deleteMail(me, order); },
-               .done = [this](auto& order, auto&) {
-                   for (const auto& [type, keys] : order.mail_json)
-                       for (const std::string& key : keys)
-                           opened.remove(placeOf({key, MSG_TYPE(type)}));
-               }})
+      getMailInfo(*this, {.rule = [](Ledger& me, auto& asked, auto& some) {
+          for (const auto& [key, it] : some.mail)
+              me.mine<Mailbox>().of(asked.type).set(key, it);
+      }}),
+      readMail(*this, {.done = [this](auto& which, auto& held) { read(which, held); }}),
+      readOn(*this, {.done = [this](auto& which, auto& held) { read(which, held); }, .silent = true}),
+      writeMail(*this, {.rule = sent, .done = [this](auto& said, auto&) {
+          const MailRef talk = talkFor(game.books, said);
+          MailContent held = opened.get(placeOf(talk));
+          held.mail = talk.mail, held.type = talk.type;
+          held.con.push_back({game.get<UserLordMgr>().lord.uid, game.books.now(), said.content});
+          opened.set(placeOf(talk), std::move(held));
+      }}),
+      getMailReward(*this, {.done = [this](auto&, auto& got) { showRewards(game, {got.reward}); }}),
+      getFriend(*this, {.done = [this](auto&, auto& all) { friends.updateTo(all.friends_game); }, .silent = true}),
+      delete_(*this, {.done = [this](auto& order, auto&) {
+          for (const auto& [type, keys] : order.mail_json)
+              for (const std::string& key : keys)
+                  opened.remove(placeOf({key, MSG_TYPE(type)}));
+      }})
 // clang-format on
 {
     keep(box);
-    game.broadcast.onData(*this, int(SOCKET_STP::MAIL_RECV), [this](const Value& message) {
+    game.broadcast.onData(*this, int(push::newMail.type), [this](const Value& message) {
         hear(readWire<MailNews>(message.value("info", Value::object()), "a letter"),
              readField(message, "time", std::int64_t(game.serverTime.now())));
     });

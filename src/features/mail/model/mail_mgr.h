@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "mail/rules/mail.h"
+#include "mail/rules/actions.h"
 
 namespace vq
 {
@@ -28,14 +28,14 @@ public:
 
     void onLogin(const LoginBlocks& blocks, Hold hold) override;
 
-    const ServerAction<NoParams> getAllMail;
-    const ServerAction<AskMail, SomeMail> getMailInfo;
-    const ServerAction<MailRef, MailContent> readMail;
+    const Request<action::viewMailbox> getAllMail{*this, {.silent = true}};
+    const Request<action::viewSomeMail> getMailInfo;
+    const Request<action::readMail> readMail;
     // The same without keeping him waiting: more has come into what he has before him.
-    const ServerAction<MailRef, MailContent> readOn;
-    const ServerAction<WriteMail, MailSent> writeMail;
-    const ServerAction<TakeThings, MailReward> getMailReward;
-    const ServerAction<AskFriends, Friends> getFriend;
+    const Request<action::readMail> readOn;
+    const Request<action::writeMail> writeMail;
+    const Request<action::takeMailedThings> getMailReward;
+    const Request<action::viewFriends> getFriend;
 
     // Asks him first. What still holds things can't go.
     void delMail(MSG_TYPE type, const std::vector<std::string>& keys);
@@ -47,7 +47,7 @@ private:
     void hear(const MailNews& news, std::int64_t date);
     void read(const MailRef& which, const MailContent& held);
 
-    const ServerAction<DeleteMail> delete_;
+    const Request<action::deleteMail> delete_;
 };
 
 // The mailbox's envelopes as they are drawn.

@@ -86,6 +86,14 @@ Envelope MailNews::envelope(std::int64_t date) const
             .sender = sender};
 }
 
+void openMail(Ledger& me, const MailRef& which, const MailContent& held)
+{
+    if (MailRecord* it = me.mine<Mailbox>().of(which.type).find(which.mail)) {
+        it->fn = held.fn;
+        it->reward_fn = held.reward_fn;
+    }
+}
+
 void deleteMail(Ledger& me, const DeleteMail& order)
 {
     Mailbox& box = me.mine<Mailbox>();
@@ -101,7 +109,7 @@ void deleteMail(Ledger& me, const DeleteMail& order)
         }
 }
 
-void takeThings(Ledger& me, const MailRef& letter, const MailReward& got)
+void takeThings(Ledger& me, const TakeThings& letter, const MailReward& got)
 {
     if (MailRecord* held = me.mine<Mailbox>().of(letter.type).find(letter.mail))
         held->reward_fn = got.reward_fn;

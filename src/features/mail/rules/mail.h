@@ -321,8 +321,10 @@ struct Friends {
 
 // ---- What they change
 
+// What is opened is read.
+void openMail(Ledger& me, const MailRef& which, const MailContent& held);
 // Talks with the game masters lose their messages and stay; everything else goes. What still holds things can't.
 void deleteMail(Ledger& me, const DeleteMail& order);
-void takeThings(Ledger& me, const MailRef& letter, const MailReward& got);
+void takeThings(Ledger& me, const TakeThings& letter, const MailReward& got);
 
 }

@@ -2,7 +2,7 @@
 
 #include "bag/model/gained.h"
 #include "campaign/model/campaign_mgr.h"
-#include "chat/rules/chat.h"
+#include "chat/rules/actions.h"
 #include "game/plot_event.h"
 #include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
@@ -20,27 +20,21 @@ std::string keyOf(const std::string& owner, std::int64_t end)
 
 }
 
+// clang-format off
 MisteryBoxMgr::MisteryBoxMgr(Game& its)
     : MgrBase(its, "app.Mgr.MisteryBoxMgr"),
-      upDateBoxData(*this, "FeedAction.viewSurpriseBox",
-                    {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
-      helpOpenMysteryBox(*this, "FeedAction.helpSurpriseBox",
-                         {.done =
-                              [this](auto& of, auto&) {
-                                  boxes.remove(keyOf(of.fid_w.value_or(""), of.index));
-                                  helped = helped + 1;
-                              },
-                          .says = "M_box_thanks"}),
-      buyHelpNum(*this, "FeedAction.buySurpriseHelp",
-                 {.rule = [this](Ledger& me, auto&, auto&) { buyHelp(me, bought); },
-                  .done = [this](auto&, auto& told) { bought = told.buy_num; }}),
-      getBoxReward(*this, "FeedAction.getSurpriseBox",
-                   {.rule = [](Ledger& me, auto&, auto& got) { me.grant(got.item_list); },
-                    .done =
-                        [this](auto& of, auto& got) {
-                            boxes.remove(keyOf("", of.index));
-                            showRewards(game, {got.item_list});
-                        }})
+      upDateBoxData(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      helpOpenMysteryBox(*this, {.done = [this](auto& of, auto&) {
+          boxes.remove(keyOf(of.fid_w.value_or(""), of.index));
+          helped = helped + 1;
+      }, .says = "M_box_thanks"}),
+      buyHelpNum(*this, {.rule = [this](Ledger& me, auto&, auto&) { buyHelp(me, bought); },
+                         .done = [this](auto&, auto& told) { bought = told.buy_num; }}),
+      getBoxReward(*this, {.done = [this](auto& of, auto& got) {
+          boxes.remove(keyOf("", of.index));
+          showRewards(game, {got.item_list});
+      }})
+// clang-format on
 {
     game.events.addTaskListener(*this, CampaignEvent::surpriseBoxFound, [this](const TaskEvent& found) {
         const Value box = found.event.get<Value>("box");
@@ -49,7 +43,7 @@ MisteryBoxMgr::MisteryBoxMgr(Game& its)
     });
     game.events.addTaskListener(*this, CampaignEvent::surpriseBoxDue, [this](const TaskEvent&) { due.raise(); });
     game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) { upDateBoxData(); });
-    onPush<BoxStatus>(*this, SOCKET_STP::MISTERY_BOX_STATUS, [this](const BoxStatus& news) { heard(news); });
+    onPush(*this, push::surpriseBox, [this](const BoxStatus& news) { heard(news); });
 }
 
 void MisteryBoxMgr::onLogin(const LoginBlocks&, Hold)
@@ -106,12 +100,11 @@ void MisteryBoxMgr::sendMsg(const SurpriseBox& box, Owner& owner, std::function<
     const Value data{{"key", "M_box_tips23"}, {"fid_w", game.user.uid()},
                      {"name", box.name},      {"end_time", box.end_time},
                      {"box_id", box.box_id},  {"type", int(SYSTEM_MSG_TYPE::MYSTERY_BOX)}};
-    game.network.sendMsgToServer(
-        owner, "ChatAction.sendContent",
-        {{"data", data.dump()}, {"type", int(CHAT_CHANNEL_TYPE::GUILD)}, {"content", "M_box_tips23"}},
-        [this, then = std::move(then)](const ServerReply& reply) {
-            reply.success() ? then() : game.prompts->showMsg(reply.msg);
-        });
+    game.network.sendMsgToServer(owner, action::sayInChat.name,
+                                 writeRecord(SendContent{CHAT_CHANNEL_TYPE::GUILD, "M_box_tips23", data}),
+                                 [this, then = std::move(then)](const ServerReply& reply) {
+                                     reply.success() ? then() : game.prompts->showMsg(reply.msg);
+                                 });
 }
 
 std::optional<SurpriseBox> MisteryBoxMgr::takeWon()

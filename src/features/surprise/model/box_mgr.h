@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "surprise/rules/boxes.h"
+#include "surprise/rules/actions.h"
 
 namespace vq
 {
@@ -20,10 +20,10 @@ public:
     Observable<int> bought{0}, helped{0}; // helps today
     int helpsLeft() const;
 
-    const ServerAction<NoParams, SurpriseBoxes> upDateBoxData;
-    const ServerAction<OfBox> helpOpenMysteryBox;
-    const ServerAction<NoParams, HelpsBought> buyHelpNum;
-    const ServerAction<OfBox, BoxGoods> getBoxReward;
+    const Request<action::viewSurpriseBoxes> upDateBoxData;
+    const Request<action::helpSurpriseBox> helpOpenMysteryBox;
+    const Request<action::buySurpriseHelp> buyHelpNum;
+    const Request<action::openSurpriseBox> getBoxReward;
     // Tells the guild of one.
     void sendMsg(const SurpriseBox& box, Owner& owner, std::function<void()> then);
 

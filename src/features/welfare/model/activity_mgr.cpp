@@ -15,14 +15,13 @@ namespace vq
 // clang-format off
 ActivityMgr::ActivityMgr(Game& its)
     : MgrBase(its, "app.Activity.ActivityMgr"),
-      viewActivity(*this, "FeedAction.ViewAccumulateReward", {.loads = Welfare::block, .rule = [](Ledger& me, auto&, auto&) {
+      viewActivity(*this, {.rule = [](Ledger& me, auto&, auto&) {
           Welfare& all = me.mine<Welfare>();
           all.online_reward.follow(me.now());
           all.seven_day.follow(me.now());
       }, .silent = true}),
-      getReward(*this, "FeedAction.getAccumulateReward",
-                {.rule = takeWelfare,
-                 .done = [this](auto& order, auto& got) {
+      getReward(*this,
+                {.done = [this](auto& order, auto& got) {
                      if (order.type == WelfareKind::online)
                          game.events.dispatchEvent({"ONLINE_REWARD"});
                      showRewards(game, {got.item_list});

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "welfare/rules/welfare.h"
+#include "welfare/rules/actions.h"
 
 namespace vq
 {
@@ -15,9 +15,9 @@ public:
     explicit ActivityMgr(Game& its);
 
     Welfare welfare;
-    const ServerAction<NoParams> viewActivity;
+    const Request<action::viewWelfare> viewActivity;
 
-    const ServerAction<WelfareOrder, WelfareTaken> getReward;
+    const Request<action::takeWelfare> getReward;
     void getMonthCardReward(CardKind kind) const;
 
     // Whether today's share of a card waits, and whether it is for sale now.

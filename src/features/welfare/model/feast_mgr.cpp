@@ -8,10 +8,7 @@
 namespace vq
 {
 
-FeastMgr::FeastMgr(Game& its)
-    : ModuleBase(its),
-      getDailyStamina(*this, "FeedAction.getDailyStamina",
-                      {.rule = [](Ledger& me, auto&, auto& told) { eat(me, told); }, .says = "POWERGIVING_tips1"})
+FeastMgr::FeastMgr(Game& its) : ModuleBase(its)
 {
     keep(times);
     keep(had);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "game/server_action.h"
-#include "welfare/rules/feast.h"
+#include "welfare/rules/actions.h"
 
 namespace vq
 {
@@ -20,7 +20,7 @@ public:
     FeastHour hour() const { return feastAt(times, game.books.now()); }
     // Whether he may sit down.
     bool dailyPowerRedDot() const { return served > 0 && !had.contains(served); }
-    const ServerAction<NoParams, FeastAnswer> getDailyStamina;
+    const Request<action::eatFeast> getDailyStamina{*this, {.says = "POWERGIVING_tips1"}};
 
     void onLogin(const LoginBlocks& blocks, Hold ready) override;
 

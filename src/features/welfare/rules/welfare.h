@@ -162,11 +162,13 @@ struct WelfareOrder {
 struct WelfareTaken {
     Items item_list;
     std::int64_t next_time = 0;
+    std::optional<int> id; // which one that was
 
     static void fields(auto& f)
     {
         f("item_list", &WelfareTaken::item_list, within(0, mostOfAnything));
         f("next_time", &WelfareTaken::next_time, within(0, 1'000'000'000));
+        f("id", &WelfareTaken::id, unread);
     }
 };
 // What the client's records make of a success.

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "activity/rules/challenges.h"
+#include "session/rules/agreed.h"
+
+namespace vq::action
+{
+
+inline constexpr Agreed<NoParams, ActivityEntryList> viewChallenges{"AttackAction.ActivityView"};
+
+}

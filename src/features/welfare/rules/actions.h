@@ -1,0 +1,17 @@
+#pragma once
+
+#include "session/rules/agreed.h"
+#include "welfare/rules/feast.h"
+#include "welfare/rules/welfare.h"
+
+// What the game gives for coming, staying and growing.
+
+namespace vq::action
+{
+
+inline constexpr AgreedRecord<NoParams, Welfare> viewWelfare{"FeedAction.ViewAccumulateReward"};
+inline constexpr Agreed<WelfareOrder, WelfareTaken> takeWelfare{"FeedAction.getAccumulateReward", vq::takeWelfare};
+inline constexpr Agreed<NoParams, FeastAnswer> eatFeast{
+    "FeedAction.getDailyStamina", [](Ledger& me, const NoParams&, const FeastAnswer& told) { vq::eat(me, told); }};
+
+}

@@ -4,7 +4,7 @@
 #include "server/features/features.h"
 #include "server/features/mail.h"
 #include "server/features/world/lords.h"
-#include "welfare/rules/top_ups.h"
+#include "welfare/rules/actions.h"
 
 // The week's ranking of top-ups. When a week has ended, those at the top are thanked by letter.
 
@@ -122,7 +122,7 @@ std::map<int, TopUpRanking::Place> listed(const std::vector<TopUpRanking::Place>
     return list;
 }
 
-void tellRanking(Call& call)
+TopUpRanking tellRanking(Call& call)
 {
     const TopUps& all = topUpsOf(call);
     const auto places = ranked(all);
@@ -136,7 +136,7 @@ void tellRanking(Call& call)
         told.my_num = own->second;
     for (const auto& [rank, row] : call.table<TopUpReward>())
         told.top_reward[std::stoi(rank)] = {row.reward};
-    call.answer(writeRecord(told));
+    return told;
 }
 
 }
@@ -151,7 +151,7 @@ void rankTopUp(Call& call, std::int64_t diamonds)
 
 void addTopUps(Actions& actions)
 {
-    actions.on("FeedAction.viewAccumulatedRank", tellRanking);
+    actions.on(action::rankTopUps, tellRanking);
     actions.job("topUps.settle", [](Call& call) { topUpsOf(call); });
 }
 

@@ -283,9 +283,8 @@ void addWelfare(Actions& actions)
 {
     actions.common<SignInSteps>()->push_back(comeBack);
     actions.on(action::viewWelfare, welfareOf);
-    // The windows of a young server ask for its month card by itself.
-    actions.on("FeedAction.viewAccumulateReward", [](Call& call) {
-        call.answer({{"month_card", writeRecord(cardOf(call, normalCard))}});
+    actions.on(action::viewMonthCard, [](Call& call) {
+        return Value{{"month_card", writeRecord(cardOf(call, normalCard))}};
     });
     actions.on(action::takeWelfare, take);
 }

@@ -2,6 +2,7 @@
 #include "core/table_files.h"
 #include "festival/view/pages.h"
 #include "serverlib/test_server.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
 
 #include <gtest/gtest.h>
@@ -140,7 +141,19 @@ TEST(Festival, ItsCoinsComeWithTheDaysTasksToo)
 TEST(FestivalPlay, WhoIsThereAtItsEndSeesWhatHoldsThen)
 {
     Visit visit("fairgoer_week2");
-    visit.comeBack(double(visit.get<ThemeActivityMgr>().festival.eggs_end) - visit.game().serverTime.now() - 60);
+    visit.comeBack(double(visit.get<ThemeActivityMgr>().festival.time_arr->end_time) - visit.game().serverTime.now() -
+                   60);
+    // Here the eggs close with the festival.
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        UnsteadyLine::Mishap earlier;
+        if (request.url.ends_with("themeActivity"))
+            earlier.retold = [](const std::string& body) {
+                Value reply = Value::parse(body);
+                reply["info"]["eggs_end"] = reply["info"]["time_arr"]["end_time"];
+                return reply.dump();
+            };
+        return earlier;
+    };
     visit.game().routes.goTo("theme_activity");
     visit.wait(2);
     visit.tapTab("eggs_name_1");

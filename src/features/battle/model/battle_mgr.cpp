@@ -5,6 +5,7 @@
 #include "battle/rules/actions.h"
 #include "formation/model/formation_mgr.h"
 #include "game/plot_event.h"
+#include "guild/rules/actions.h"
 
 namespace vq
 {
@@ -96,7 +97,7 @@ UserBattleMgr::UserBattleMgr(Game& its)
                          else
                              showRefusal(game, "battle_not_stored");
                      }}),
-      harmRank_(*this, "GroupAction.groupBossOutputRank",
+      harmRank_(*this, action::rankBossHarm.name,
                 {.done = [](auto& asked, auto& info) { asked.battle->harmRank = readHarmRank(info); }, .silent = true})
 {
 }

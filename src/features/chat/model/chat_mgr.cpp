@@ -55,7 +55,7 @@ ChatMgr::ChatMgr(Game& its)
           if (isPolling_)
               add(stored.chat_type, {stored});
       }, .refused = [this](auto&, auto& reply) { showRefusal(game, reply.msg); }, .silent = true}),
-      setTranslation_(*this, "UserAction.setClientData", {.refused = [this](auto& asked, auto& reply) {
+      setTranslation_(*this, {.refused = [this](auto& asked, auto& reply) {
           translates = asked.fn != 1;
           showRefusal(game, reply.msg);
       }, .silent = true}),
@@ -313,7 +313,7 @@ void ChatMgr::setTranslateState(bool on)
     if (on == translates)
         return;
     translates = on;
-    setTranslation_({.fn = on ? 1 : 2});
+    setTranslation_({.type = "1", .fn = on ? 1 : 2});
 }
 
 }

@@ -3,6 +3,7 @@
 #include "chat/model/chat_socket.h"
 #include "chat/rules/actions.h"
 #include "game/server_action.h"
+#include "session/rules/actions.h"
 
 namespace vq
 {
@@ -71,7 +72,7 @@ private:
 
     const Request<action::sayInChat> sendContent_;
     const Request<action::raiseNotice> sendSystemMessage_{*this};
-    const ServerAction<SetTranslation> setTranslation_;
+    const Request<action::keepEntry> setTranslation_;
     ChatSocket socket_;
     std::string host_;
     int port_ = 0;

@@ -180,12 +180,6 @@ struct ChatContents {
     }
 };
 
-// Whether the server is to translate for the player: 1 yes, 2 no. It is kept among what his client keeps there.
-struct SetTranslation {
-    int type = 1, fn = 2;
-    static void fields(auto& f) { f("type", &SetTranslation::type), f("fn", &SetTranslation::fn); }
-};
-
 // For administrators: raises a notice.
 struct SendSystemMessage {
     int type = 0, id = 0;

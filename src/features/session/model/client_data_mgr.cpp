@@ -54,7 +54,7 @@ void ClientDataMgr::mirror(const std::string& type, const Value& values)
 
 void ClientDataMgr::setData(const std::string& name, const Value& value, const std::string& type)
 {
-    const std::string text = value.is_string() ? value.get<std::string>() : writeJson(value);
+    const std::string text = value.is_string() ? value.get<std::string>() : value.dump();
     keep_({.type = type, .key = name, .value = text}, *this, [=, this](auto&) { mirror(type, {{name, value}}); });
 }
 

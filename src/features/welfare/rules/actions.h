@@ -2,6 +2,7 @@
 
 #include "session/rules/agreed.h"
 #include "welfare/rules/feast.h"
+#include "welfare/rules/top_ups.h"
 #include "welfare/rules/welfare.h"
 
 // What the game gives for coming, staying and growing.
@@ -13,5 +14,8 @@ inline constexpr AgreedRecord<NoParams, Welfare> viewWelfare{"FeedAction.ViewAcc
 inline constexpr Agreed<WelfareOrder, WelfareTaken> takeWelfare{"FeedAction.getAccumulateReward", vq::takeWelfare};
 inline constexpr Agreed<NoParams, FeastAnswer> eatFeast{
     "FeedAction.getDailyStamina", [](Ledger& me, const NoParams&, const FeastAnswer& told) { vq::eat(me, told); }};
+inline constexpr Agreed<NoParams, TopUpRanking> rankTopUps{"FeedAction.viewAccumulatedRank"};
+// The windows of a young server ask for its month card by itself.
+inline constexpr Agreed<NoParams, Value> viewMonthCard{"FeedAction.viewAccumulateReward"};
 
 }

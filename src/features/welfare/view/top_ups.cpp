@@ -1,4 +1,3 @@
-#include "welfare/rules/top_ups.h"
 #include "charge/model/charge_mgr.h"
 #include "core/time_text.h"
 #include "game/call_at.h"
@@ -9,6 +8,7 @@
 #include "ui/view.h"
 #include "ui/widgets/countdown.h"
 #include "vip/model/vip_mgr.h"
+#include "welfare/rules/actions.h"
 #include "welfare/view/pages.h"
 
 namespace vq
@@ -22,14 +22,13 @@ class TopUpRankingMgr final : public ModuleBase
 {
 public:
     static constexpr const char* key = "TopUpRankingMgr";
-    explicit TopUpRankingMgr(Game& its)
-        : ModuleBase(its), requestPaymentRankView(*this, "FeedAction.viewAccumulatedRank")
+    explicit TopUpRankingMgr(Game& its) : ModuleBase(its)
     {
         game.get<VipMgr>().vip.svip_lv.bind(
             *this, [this](int level) { game.get<CommunicateUIMgr>().offer("PAYMENT_RANKING", level >= 1); });
     }
 
-    const ServerAction<NoParams, TopUpRanking> requestPaymentRankView;
+    const Request<action::rankTopUps> requestPaymentRankView{*this};
 };
 
 // Those who are ranked, and what awaits each place.

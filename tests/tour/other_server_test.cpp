@@ -9,6 +9,7 @@
 #include "mail/model/mail_mgr.h"
 #include "places.h"
 #include "prologue/model/story_mgr.h"
+#include "store/model/store_mgr.h"
 #include "task/model/task_mgr.h"
 #include "vip/model/vip_mgr.h"
 #include "wardrobe/model/suit_mgr.h"
@@ -122,6 +123,17 @@ TEST_F(OtherServer, expeditionCoinsReachThePurse)
     game->get<ExpeditionMgr>().openShop();
     tell("AttackExpeditionAction.view", R"({"pass": 2, "ed_gold": "340"})");
     EXPECT_EQ(game->user.getItem("EPG"), 340);
+}
+
+TEST_F(OtherServer, whatWasBoughtInTheStoreIsGoneWhateverStandsForIt)
+{
+    auto& heroes = game->get<StoreMgr>().heroes;
+    heroes.load();
+    tell("ShopAction.heroStoreView", R"({"list": [1, 2], "buy_arr": {"1": {"at": 5}, "2": "yes"}})");
+    ASSERT_EQ(heroes.shelf->offers.size(), 2u);
+    for (const ShopOffer& offer : heroes.shelf->offers)
+        EXPECT_EQ(offer.left(), 0) << offer.id;
+    expectPeace();
 }
 
 TEST_F(OtherServer, wordsGoIntoTheTalkWithWhoeverGetsThem)

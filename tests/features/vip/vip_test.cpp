@@ -128,6 +128,32 @@ TEST_F(VipVisit, bothSidesAgreeOnGiftsAndDraws)
     visit.checkBooks();
 }
 
+// Draws come and go with VIP time, and only the server counts them. A gift waits for some days, whatever the hour.
+TEST_F(VipVisit, theDotsFollowDrawsAndGiftsToTheirEnd)
+{
+    const auto isLit = [&](const char* dot) { return visit.game().redDots.state(RedDot::REWARD_COM, dot).get(); };
+    constexpr auto draws = "reward_com_vip_lottery", gifts = "reward_com_vip_gift";
+    vips().activateVip({"VIPA1", 1});
+    visit.wait(2);
+    EXPECT_TRUE(isLit(draws));
+    visit.pass(double(vips().vip.until - books().now()) - 5);
+    EXPECT_TRUE(isLit(draws));
+    visit.wait(10);
+    EXPECT_FALSE(isLit(draws));
+
+    vips().addVipPoint({"VIPC4", 1});
+    for (int day = 0; day < 5; ++day) {
+        vips().activateVip({"VIPA1", 1});
+        visit.wait();
+    }
+    vips().getVipGift({1}); // the only one that waits for ever
+    visit.wait(2);
+    visit.pass(double(vips().vip.gifts.get(3).until.value() - books().now()) - 5);
+    EXPECT_TRUE(isLit(gifts));
+    visit.wait(10);
+    EXPECT_FALSE(isLit(gifts));
+}
+
 TEST_F(VipVisit, aGiftThatWaitsCanBeHadAlsoWhenNothingIsLeftOfItsTime)
 {
     visit.game().books.change([](Ledger& me) { takeOverGifts(me, {.list = {{1, {1, 0}}, {2, {0, 0}}}}); });

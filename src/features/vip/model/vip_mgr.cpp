@@ -31,6 +31,7 @@ VipMgr::VipMgr(Game& its)
 {
     keepLater(vip);
     vip.until.bindWrites(*this, [this](std::int64_t until) { followTime(until); });
+    vip.gifts.bindUpdate(*this, [this](int, const VipGift&) { followGifts(); });
     game.events.addTaskListener(*this, paymentSuccess, [this](const TaskEvent&) { initSVip(); });
     game.events.addTaskListener(*this, PlotEvent::EnterForeground, [this](const TaskEvent&) {
         if (!game.user.uid().empty())
@@ -63,6 +64,19 @@ void VipMgr::followTime(std::int64_t until)
             me.mine<Vip>().until = 0;
         });
     });
+    // Draws come and go with it, and only the server counts them.
+    if (std::exchange(runs_, end > game.serverTime.now()) != runs_)
+        requestVipGiftData();
+}
+
+// The next one that is gone is gone for its dot, too.
+void VipMgr::followGifts()
+{
+    std::int64_t next = 0;
+    for (const auto& [level, gift] : vip.gifts)
+        if (gift.until && isWaiting(gift, game.books.now()) && (next == 0 || *gift.until < next))
+            next = *gift.until;
+    callAt(game, untilGiftEnds_, next > 0 ? double(next) + 1 : 0, [this] { requestVipGiftData(); });
 }
 
 std::vector<std::string> VipMgr::itemsOf(ItemType type) const

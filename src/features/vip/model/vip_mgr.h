@@ -40,8 +40,10 @@ public:
 
 private:
     void followTime(std::int64_t until);
+    void followGifts();
 
-    Owner untilEnd_;
+    Owner untilEnd_, untilGiftEnds_;
+    bool runs_ = false; // VIP time
 };
 
 }

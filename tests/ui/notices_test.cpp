@@ -8,7 +8,12 @@ class NoticesTest : public ScreenTest
 {
 protected:
     NoticesTest() { game->scenes.replaceScene(std::make_unique<BaseScene>(*game, "CityScene")); }
-    const auto& shown() { return game->scenes.getScene()->children().back()->children(); }
+    const auto& shown(SceneManager::Level level = SceneManager::TOP_LEVEL_1)
+    {
+        const auto& all = game->scenes.getScene()->children();
+        return (*std::find_if(all.rbegin(), all.rend(), [level](const auto& it) { return it->z() == level; }))
+            ->children();
+    }
 };
 
 TEST_F(NoticesTest, oneBannerWaitsBehindAnotherAndTheRestIsDropped)
@@ -24,7 +29,7 @@ TEST_F(NoticesTest, oneBannerWaitsBehindAnotherAndTheRestIsDropped)
     EXPECT_TRUE(shown().empty());
 }
 
-TEST_F(NoticesTest, earlierOnesMakeRoomAndAllGoByThemselves)
+TEST_F(NoticesTest, earlierOnesMakeRoomUnderTheWindowsAndAllGoByThemselves)
 {
     for (int i = 0; i < 4; ++i) {
         auto notice = std::make_unique<Node>();
@@ -33,11 +38,11 @@ TEST_F(NoticesTest, earlierOnesMakeRoomAndAllGoByThemselves)
     }
     pass(1.5);
     std::vector<long> heights;
-    for (const auto& notice : shown())
+    for (const auto& notice : shown(SceneManager::TOP_LEVEL_2))
         heights.push_back(std::lround(notice->pos().y));
     EXPECT_EQ(heights, (std::vector<long>{250, 230, 190, 150}));
     pass(4);
-    EXPECT_TRUE(shown().empty());
+    EXPECT_TRUE(shown(SceneManager::TOP_LEVEL_2).empty());
 }
 
 }

@@ -11,13 +11,13 @@ namespace
 
 // The scene's one node of this kind.
 template <class Kind>
-Kind& oneIn(BaseScene& scene)
+Kind& oneIn(BaseScene& scene, int level)
 {
     for (const auto& child : scene.children())
         if (auto* known = dynamic_cast<Kind*>(child.get()))
             return *known;
     Kind& made = scene.add<Kind>();
-    made.z(SceneManager::TOP_LEVEL_1);
+    made.z(level);
     return made;
 }
 
@@ -89,13 +89,13 @@ private:
 void showNodeMsg(Game& game, std::unique_ptr<Node> notice)
 {
     if (BaseScene* scene = game.scenes.getScene())
-        oneIn<Notices>(*scene).show(std::move(notice));
+        oneIn<Notices>(*scene, SceneManager::TOP_LEVEL_2).show(std::move(notice));
 }
 
 void showGuildMsg(Game& game, const std::string& keyOrText)
 {
     if (BaseScene* scene = game.scenes.getScene())
-        oneIn<GuildBanners>(*scene).show(keyOrText);
+        oneIn<GuildBanners>(*scene, SceneManager::TOP_LEVEL_1).show(keyOrText);
 }
 
 }

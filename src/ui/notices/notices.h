@@ -7,7 +7,7 @@
 namespace vq
 {
 
-// Stays for some seconds; earlier ones make room upwards.
+// Stays for some seconds, under any window; earlier ones make room upwards.
 void showNodeMsg(Game& game, std::unique_ptr<Node> notice);
 
 // What happens in the guild slides in on a banner. One more may wait behind it; the rest of a flood is dropped.

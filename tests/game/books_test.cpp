@@ -78,7 +78,8 @@ public:
     std::string log;
     const ServerAction<OfCow, Dairy> milk{
         *this, "Farm.milk", {.rule = vq::milk, .done = [this](auto& order, auto&) { log += order.cow + " done; "; }}};
-    const ServerAction<NoParams, Dairy> view{*this, "Farm.view", {.loads = Dairy::block, .silent = true}};
+    const ServerAction<NoParams, Dairy> view{
+        *this, AgreedRecord<NoParams, Dairy, Dairy>("Farm.view"), {.silent = true}};
     const ServerAction<NoParams> eat{*this, "Farm.eat", {.rule = vq::eat, .silent = true}};
     const ServerAction<NoParams, Visitors> visitors{*this, "Farm.visitors"};
     const ServerAction<NoParams, std::vector<int>> bells{

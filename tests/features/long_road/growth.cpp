@@ -141,8 +141,12 @@ void learn(Traveller& lord)
         const std::string known = tier.chosen(self.lord), skill = known.empty() ? tier.skills[0] : known;
         const LordSkillLevel* next =
             lordSkillLevel(lord.tables(), skill, known.empty() ? 1 : *self.lord.have_skill.find(skill) + 1);
-        if (next && next->lord_lv <= self.getLordLv() && lord.canPay(next->need_item))
-            lord.act("learn " + skill, known.empty() ? skills.unlockLordSkill : skills.lordSkillLvUp, {skill});
+        if (!next || next->lord_lv > self.getLordLv() || !lord.canPay(next->need_item))
+            continue;
+        if (known.empty())
+            lord.act("learn " + skill, skills.unlockLordSkill, {skill});
+        else
+            lord.act("learn " + skill, skills.lordSkillLvUp, {skill});
     }
 }
 

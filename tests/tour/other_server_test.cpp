@@ -133,6 +133,7 @@ TEST_F(OtherServer, whatWasBoughtInTheStoreIsGoneWhateverStandsForIt)
     ASSERT_EQ(heroes.shelf->offers.size(), 2u);
     for (const ShopOffer& offer : heroes.shelf->offers)
         EXPECT_EQ(offer.left(), 0) << offer.id;
+    EXPECT_EQ(took(), "mask; no mask; ");
     expectPeace();
 }
 

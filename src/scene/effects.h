@@ -10,7 +10,15 @@
 namespace vq
 {
 
-// ---- Coming and going
+// ---- Those that the game uses
+
+void bigEffect(Node& node, double duration = 0.2);
+void floating(Node& node, bool upFirst, float distance, double duration, bool loop);
+void rotateEffect(Node& node, double duration, bool forEver, float turns = 1);
+void fadeForever(Node& node, double duration = 0.5, float low = 50, float high = 255);
+void rotateAndFade(Node& node, double period = 8, bool reverse = false);
+
+// ---- Nothing uses the others yet: coming and going
 
 void popEffectSlow(Node& node);
 void toBigEffect(Node& node);
@@ -34,7 +42,6 @@ void orderPopFromRight(const std::vector<Node*>& nodes, double interval);
 // ---- Once, in place
 
 void ScaleEffect2(Node& node, float first, float second);
-void bigEffect(Node& node, double duration = 0.2);
 void scaleEffect(Node& node, int times);
 void scaleAndOpacityChange(Node& node, int times = 3, float low = 100, float high = 200);
 void rotationShake(Node& node);
@@ -42,11 +49,7 @@ void shakeNode(Node& node, double duration = 1, float angle = 10);
 
 // ---- On and on
 
-void floating(Node& node, bool upFirst, float distance, double duration, bool loop);
-void rotateEffect(Node& node, double duration, bool forEver, float turns = 1);
 void pendulumEffect(Node& node, double duration, float angle);
-void fadeForever(Node& node, double duration = 0.5, float low = 50, float high = 255);
-void rotateAndFade(Node& node, double period = 8, bool reverse = false);
 void rotateAndScale(Node& node);
 void scaleAndOpacity(Node& node, float up = 1.2f, float down = 1);
 void ScaleChangeEffect(Node& node);

@@ -1,4 +1,4 @@
-#include "core/conditions.h"
+#include "core/spare/conditions.h"
 
 #include <gtest/gtest.h>
 

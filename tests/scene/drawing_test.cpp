@@ -1,6 +1,6 @@
 #include "core/log.h"
 #include "scene/clip.h"
-#include "scene/fog.h"
+#include "scene/spare/fog.h"
 #include "scene/gpu/capture.h"
 #include "scene/gpu/filters.h"
 #include "scene/gpu/window.h"

@@ -3,7 +3,7 @@
 #include "scene/clip.h"
 #include "scene/effects.h"
 #include "scene/figure.h"
-#include "scene/fog.h"
+#include "scene/spare/fog.h"
 #include "scene/gpu/capture.h"
 #include "scene/gpu/filters.h"
 #include "scene/gpu/window.h"

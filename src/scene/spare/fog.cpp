@@ -1,4 +1,4 @@
-#include "scene/fog.h"
+#include "scene/spare/fog.h"
 
 namespace vq
 {

@@ -1,4 +1,4 @@
-#include "game/vox.h"
+#include "game/spare/vox.h"
 
 #include "core/errors.h"
 #include "core/timers.h"

@@ -148,7 +148,10 @@ TEST_F(VipVisit, theDotsFollowDrawsAndGiftsToTheirEnd)
     }
     vips().getVipGift({1}); // the only one that waits for ever
     visit.wait(2);
-    visit.pass(double(vips().vip.gifts.get(3).until.value() - books().now()) - 5);
+    std::int64_t last = 0;
+    for (const auto& [level, gift] : vips().vip.gifts)
+        last = std::max(last, gift.until.value_or(0));
+    visit.pass(double(last - books().now()) - 5);
     EXPECT_TRUE(isLit(gifts));
     visit.wait(10);
     EXPECT_FALSE(isLit(gifts));

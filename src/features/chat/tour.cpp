@@ -101,8 +101,8 @@ const Walk revenge{"chat-revenge", "islandAlly", [](Visit& visit) {
                        visit.pass(86400);
                        visit.get<IslandJournalMgr>().readCalls({.type = IslandLog::help});
                        visit.wait(2);
-                       while (visit.findText("word_ok")) // he was robbed, too
-                           visit.tapText("word_ok", 2);
+                       while (visit.views().get("app.city.view.AttacedTipView")) // he was attacked, too
+                           visit.back();
                        visit.picture("button");
                        visit.tap("help_revenge");
                        visit.picture("question");

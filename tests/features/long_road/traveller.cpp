@@ -97,6 +97,8 @@ Traveller::Traveller(std::uint64_t seed)
         make = [](Game& game) { return std::make_unique<EmptyWindow>(game); };
     for (const auto& [path, use] : visit.device().tables.get<FormationUse>())
         features.views[path] = [this](Game& game) { return makeHastyFormation(*this, game); };
+    for (const char* shown : {User::cityScene, GuildWarMgr::SCENE, battleScene})
+        features.scenes.erase(shown);
     features.scene<BareCity>(User::cityScene);
     features.scene<BareField>(GuildWarMgr::SCENE);
     features.scene<UnseenBattle>(battleScene);

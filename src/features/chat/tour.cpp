@@ -106,7 +106,8 @@ const Walk revenge{"chat-revenge", "islandAlly", [](Visit& visit) {
                        visit.picture("button");
                        visit.tap("help_revenge");
                        visit.picture("question");
-                       visit.tap("frame_close");
+                       if (visit.find("frame_close")) // the robber may be too strong for him
+                           visit.tap("frame_close");
                        visit.tap("chat");
                        visit.tapTab("word_guild");
                        visit.picture("calls");

@@ -165,7 +165,7 @@ private:
 // constructor says what follows:
 //
 //     const Request<action::sellItem> sellItem;
-//     const Request<action::buyItem> buyItem{*this, {.says = "word_PS"}};
+//     const Request<action::buyItems> buyItems{*this, {.says = "word_PS"}};
 //
 //     sellItem(*this, {.done = [this](auto& sale, auto&) { showProceeds({{sale.item_id, sale.item_num}}); }})
 //

@@ -74,7 +74,7 @@ struct VersionFile {
     // What a server may say besides.
     std::optional<double> noWifiMaxSize; // kilobytes that come over a mobile network without a question
     bool mustUpdate() const { return forceUpdateType == 1; }
-    int forceUpdateType = 0;                           // 1: a newer program leaves no other choice but to play on
+    int forceUpdateType = 0;                           // 1: a newer program has to be taken
     std::map<std::string, std::int64_t> bigVerRewards; // what waits for who takes it
     std::string normalTips;                            // a word on this release, once it is in force
     bool showTipsForever = false;                      // at every start

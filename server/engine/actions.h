@@ -79,13 +79,25 @@ public:
     // Follows every request of a player that has succeeded, for the fields that any reply may bring.
     void afterEach(Handler handler) { afterwards_.push_back(std::move(handler)); }
 
-    // A socket of a feature's own, which a client opens with a frame of this type and his token. Each frame is a call
-    // of that player, the first one too. He has one such line at a time: a new one ends the one before.
-    struct Channel {
-        std::map<SOCKET_STP, Handler> frames;
-        Handler hangUp; // when his line has ended, for whatever reason
-    };
-    void channel(SOCKET_STP opening, Channel channel) { channels_[opening] = std::move(channel); }
+    // What a player says on a line of a feature's own. His first frame opens it and shows his token, and each is a call
+    // of his. He has one such line at a time: a new one ends the one before. The step gives the answer, or pushes it by
+    // itself where something has to follow it.
+    template <SOCKET_STP line, class Said, class Answer, class Step>
+    void on(const LineFrame<line, Said, Answer>& frame, Step step)
+    {
+        require(isComplete_ || !lines_[line].frames.contains(frame.type), "two steps hear one frame");
+        lines_[line].frames[frame.type] = [=](Call& call) {
+            using Given = decltype(take<Said>(call, step));
+            if constexpr (std::is_void_v<Given>) {
+                take<Said>(call, step);
+            } else {
+                static_assert(std::same_as<Answer, Given>, "another answer is agreed");
+                call.push(call.uid(), frame, take<Said>(call, step));
+            }
+        };
+    }
+    // When his line has ended, for whatever reason.
+    void onHangUp(SOCKET_STP line, Handler handler) { lines_[line].hangUp = std::move(handler); }
 
     // Something that Call::later can ask for.
     void job(const std::string& name, Handler handler) { jobs_[name] = std::move(handler); }
@@ -172,7 +184,11 @@ private:
     std::map<std::string, Entry, std::less<>> handlers_;
     std::map<std::string, std::vector<Told>> told_;
     std::map<std::string, Handler> params_;
-    std::map<SOCKET_STP, Channel> channels_;
+    struct Line {
+        std::map<std::int64_t, Handler> frames; // by type
+        Handler hangUp;
+    };
+    std::map<SOCKET_STP, Line> lines_; // by the type that opens them
     std::map<std::string_view, void* (*)(Call&)> kept_;
     std::vector<Handler> beforehand_, afterwards_;
     std::map<std::string, Handler, std::less<>> jobs_;

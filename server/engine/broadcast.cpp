@@ -29,10 +29,10 @@ struct Login {
 }
 
 struct Broadcast::Visitor {
-    Visitor(asio::ip::tcp::socket taken, std::optional<SOCKET_STP> door) : socket(std::move(taken)), channel(door) {}
+    Visitor(asio::ip::tcp::socket taken, std::optional<SOCKET_STP> behind) : socket(std::move(taken)), door(behind) {}
 
     asio::ip::tcp::socket socket;
-    std::optional<SOCKET_STP> channel; // that his door leads to
+    std::optional<SOCKET_STP> door; // the line that his door leads to
     std::array<char, 4096> chunk;
     FrameReader frames;
     std::string sending, unsent;
@@ -44,9 +44,9 @@ Broadcast::Broadcast(asio::io_context& loop, int port) : loop_(loop)
     doors_.push_back({{loop, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)}}, {}});
 }
 
-int Broadcast::openDoor(int port, SOCKET_STP channel)
+int Broadcast::openDoor(int port, SOCKET_STP line)
 {
-    doors_.push_back({{loop_, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)}}, channel});
+    doors_.push_back({{loop_, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)}}, line});
     return doors_.back().port();
 }
 
@@ -72,7 +72,7 @@ void Broadcast::accept(Door& door)
             return;
         if (!failed) {
             socket.set_option(asio::ip::tcp::no_delay(true), failed);
-            read(std::make_shared<Visitor>(std::move(socket), door.channel));
+            read(std::make_shared<Visitor>(std::move(socket), door.line));
         }
         accept(door);
     });
@@ -110,7 +110,7 @@ bool Broadcast::hear(const std::shared_ptr<Visitor>& visitor, const std::string&
     const auto uid = world_->accounts().playerOf(login.access_token);
     if (!uid || !std::in_range<std::uint8_t>(login.stp))
         return false;
-    const auto opening = visitor->channel.value_or(static_cast<SOCKET_STP>(login.stp));
+    const auto opening = visitor->door.value_or(static_cast<SOCKET_STP>(login.stp));
     if (const auto before = visitors_[{*uid, opening}].lock())
         hangUp(*before);
     visitor->line = {*uid, opening};

@@ -17,7 +17,7 @@ namespace vq::server
 class World;
 
 // The door for sockets. A client shows its token in its first frame, whose type says what the line is for: after LOGIN
-// he only listens for things he didn't ask for; any other opens a feature's channel. For each of them a player is
+// he only listens for things he didn't ask for; any other opens a feature's line. For each of them a player is
 // reached through his newest connection.
 class Broadcast
 {
@@ -27,9 +27,9 @@ public:
     ~Broadcast();
 
     int port() const { return doors_.front().port(); }
-    // One more door, for a feature whose frames have types of their own: every line through it opens this channel.
+    // One more door, for a feature whose frames have types of their own: every line through it is this one.
     // Gives its port. Call it before `serve`.
-    int openDoor(int port, SOCKET_STP channel);
+    int openDoor(int port, SOCKET_STP line);
     // Lets clients in. The world has to live as long as the loop runs.
     void serve(World& world, std::function<std::string(const std::string& message)> accent = {});
     // Sends bytes that are no message to everybody, for tests.
@@ -39,7 +39,7 @@ private:
     struct Visitor;
     struct Door {
         asio::ip::tcp::acceptor acceptor;
-        std::optional<SOCKET_STP> channel; // none: the first frame says it
+        std::optional<SOCKET_STP> line; // none: the first frame says it
         int port() const { return acceptor.local_endpoint().port(); }
     };
 

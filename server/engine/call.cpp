@@ -120,25 +120,23 @@ std::size_t Call::roll(std::size_t sides)
 
 void Call::push(const std::string& uid, SOCKET_STP type, Value info)
 {
-    pushes_.push_back({uid, SOCKET_STP::LOGIN,
-                       writeJson({{"stp", static_cast<int>(type)}, {"info", std::move(info)}, {"time", now_}})});
+    pushFields(uid, type, {{"info", std::move(info)}});
 }
 
 void Call::pushFields(const std::string& uid, SOCKET_STP type, Value fields)
 {
     fields.update({{"stp", static_cast<int>(type)}, {"time", now_}});
-    pushes_.push_back({uid, SOCKET_STP::LOGIN, writeJson(fields)});
+    send(uid, SOCKET_STP::LOGIN, writeJson(fields));
 }
 
-void Call::send(const std::string& uid, SOCKET_STP opening, std::string_view body)
+void Call::sendBytes(const std::string& uid, SOCKET_STP line, std::uint8_t type, const std::string& told)
 {
-    pushes_.push_back({uid, opening, static_cast<char>(SocketBase::STREAM_TYPE_BIN) + std::string(body)});
+    send(uid, line, std::string{char(SocketBase::STREAM_TYPE_BIN), char(type)} + told);
 }
 
-void Call::sendFields(const std::string& uid, SOCKET_STP opening, SOCKET_STP type, Value fields)
+void Call::send(const std::string& uid, SOCKET_STP line, std::string message)
 {
-    fields["stp"] = static_cast<int>(type);
-    pushes_.push_back({uid, opening, writeJson(fields)});
+    pushes_.push_back({uid, line, std::move(message)});
 }
 
 void Call::later(std::int64_t seconds, std::string_view job, const Value& params)

@@ -1,10 +1,11 @@
 #pragma once
 
 #include "bag/rules/items.h"
+#include "core/byte_record.h"
 #include "lord/rules/lord.h"
 #include "server/engine/params.h"
 #include "server/engine/records.h"
-#include "session/rules/agreed.h"
+#include "session/rules/line.h"
 
 namespace vq::server
 {
@@ -97,18 +98,19 @@ public:
     template <class Told>
     void push(const std::string& uid, const AgreedPush<Told>& message, const std::type_identity_t<Told>& told = {})
     {
-        if (message.place == inInfo)
-            push(uid, message.type, writeRecord(told));
-        else
-            pushFields(uid, message.type, writeRecord(told));
+        Value fields = writeRecord(told);
+        pushFields(uid, message.type, message.place == inInfo ? Value{{"info", std::move(fields)}} : std::move(fields));
     }
     void push(const std::string& uid, SOCKET_STP type, Value info);
-    // The same for a message whose fields stand beside its type.
-    void pushFields(const std::string& uid, SOCKET_STP type, Value fields);
-    // The same for a binary message on the line that he has opened with a frame of this type; see Actions::channel.
-    void send(const std::string& uid, SOCKET_STP opening, std::string_view body);
-    // And for a message of JSON on such a line, whose fields stand beside its type.
-    void sendFields(const std::string& uid, SOCKET_STP opening, SOCKET_STP type, Value fields);
+    // The same on a line of a feature's own.
+    template <SOCKET_STP line, class Told>
+    void push(const std::string& uid, const LinePush<line, Told>& message, const std::type_identity_t<Told>& told = {})
+    {
+        if constexpr (line == SOCKET_STP::CHAT_LOGIN)
+            send(uid, line, writeJson(frameOf(message.type, told)));
+        else
+            sendBytes(uid, line, message.type, writeBytes(told));
+    }
 
     // Runs a job for this player after some seconds, even if the server restarts in between. A job can't be taken back:
     // it looks for itself whether there is still something to do.
@@ -135,9 +137,13 @@ private:
 
     struct Push {
         std::string uid;
-        SOCKET_STP opening;
+        SOCKET_STP line;
         std::string message;
     };
+
+    void pushFields(const std::string& uid, SOCKET_STP type, Value fields);
+    void sendBytes(const std::string& uid, SOCKET_STP line, std::uint8_t type, const std::string& told);
+    void send(const std::string& uid, SOCKET_STP line, std::string message);
 
     [[noreturn]] void refuseData(const DataError& error) const;
     Records& records(const std::string& owner);

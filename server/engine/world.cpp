@@ -152,19 +152,17 @@ void World::keepAtHand(Call& call)
 
 bool World::hear(const std::string& uid, SOCKET_STP opening, Value frame)
 {
-    const auto channel = actions_.channels_.find(opening);
-    if (channel == actions_.channels_.end())
+    const auto line = actions_.lines_.find(opening);
+    if (line == actions_.lines_.end())
         return false;
-    for (const auto& [type, handler] : channel->second.frames)
-        if (static_cast<std::int64_t>(type) == typeOf(frame))
-            return serve(uid, std::move(frame), handler);
-    return false;
+    const auto handler = line->second.frames.find(typeOf(frame));
+    return handler != line->second.frames.end() && serve(uid, std::move(frame), handler->second);
 }
 
 void World::hangUp(const std::string& uid, SOCKET_STP opening)
 {
-    if (const auto channel = actions_.channels_.find(opening); channel != actions_.channels_.end())
-        serve(uid, Value::object(), channel->second.hangUp);
+    if (const auto line = actions_.lines_.find(opening); line != actions_.lines_.end())
+        serve(uid, Value::object(), line->second.hangUp);
 }
 
 bool World::serve(const std::string& uid, Value params, const Actions::Handler& handler)

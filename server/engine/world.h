@@ -24,7 +24,7 @@ public:
     // memory and changes nothing.
     std::string act(const std::string& action, Value params);
 
-    // A frame on a player's line of a feature's channel, and that line's end. False for a frame that the channel
+    // A frame on a player's line of a feature's own, and that line's end. False for a frame that the feature
     // doesn't know, or refuses.
     bool hear(const std::string& uid, SOCKET_STP opening, Value frame);
     void hangUp(const std::string& uid, SOCKET_STP opening);

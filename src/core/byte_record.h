@@ -23,6 +23,8 @@
 //
 //     Attack attack = readBytes<Attack>(body);   // throws DataError: "boss: the message ends before it does"
 //     std::string body = writeBytes(attack);
+//
+// A message may also be a single number or list. Its last field may be a std::optional, which not everybody is told.
 
 namespace vq
 {
@@ -91,6 +93,9 @@ public:
     {
         if constexpr (std::is_arithmetic_v<T>) {
             target = number<T>();
+        } else if constexpr (record::IsOptional<T>::value) {
+            if (!rest_.empty())
+                read<Length>(target.emplace());
         } else if constexpr (std::same_as<T, std::string>) {
             target = take(number<Length>());
         } else if constexpr (record::IsVector<T>::value) {
@@ -146,6 +151,9 @@ public:
     {
         if constexpr (std::is_arithmetic_v<T>) {
             number(source);
+        } else if constexpr (record::IsOptional<T>::value) {
+            if (source)
+                write<Length>(*source);
         } else if constexpr (std::same_as<T, std::string>) {
             length<Length>(source.size());
             all += source;
@@ -175,15 +183,15 @@ public:
 }
 
 // What follows the last field is left alone: a newer server may say more.
-template <record::Record T>
+template <class T>
 T readBytes(std::string_view message)
 {
-    T result;
+    T result{};
     wire::Reader(message).read<std::uint16_t>(result);
     return result;
 }
 
-template <record::Record T>
+template <class T>
 std::string writeBytes(const T& source)
 {
     wire::Writer writer;

@@ -42,6 +42,12 @@ struct Attack {
     }
 };
 
+struct Tower {
+    std::uint8_t id = 0;
+    std::optional<std::uint16_t> score;
+    static void fields(auto& f) { f("id", &Tower::id), f("score", &Tower::score); }
+};
+
 std::string bytes(std::initializer_list<int> values)
 {
     return {values.begin(), values.end()};
@@ -72,6 +78,15 @@ TEST(ByteRecord, aRefusalCarriesItsReasonOnly)
     const auto refused = readBytes<Attack>(bytes({7, 1, 2, 2, 'B', '1'}));
     EXPECT_EQ(refused.langid, 258);
     EXPECT_EQ(refused.boss, "");
+}
+
+TEST(ByteRecord, aLastFieldThatNotEverybodyIsToldMayBeMissing)
+{
+    EXPECT_EQ(writeBytes(Tower{7}), bytes({7}));
+    EXPECT_EQ(writeBytes(Tower{7, 258}), bytes({7, 1, 2}));
+    EXPECT_EQ(readBytes<Tower>(bytes({7})).score, std::nullopt);
+    EXPECT_EQ(readBytes<Tower>(bytes({7, 1, 2})).score, 258);
+    EXPECT_THROW(readBytes<Tower>(bytes({7, 1})), DataError);
 }
 
 TEST(ByteRecord, aShortMessageIsRefusedWhereverItEnds)

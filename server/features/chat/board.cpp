@@ -10,8 +10,6 @@ namespace vq::server
 namespace
 {
 
-constexpr SOCKET_STP line = SOCKET_STP::CHAT_LOGIN;
-
 // What says nothing needn't travel.
 void dropEmpty(Value& record)
 {
@@ -22,11 +20,11 @@ void dropEmpty(Value& record)
 
 void tell(Call& call, const std::string& uid, const std::string& language, const ChatLine& said, Texts* texts)
 {
-    Value record = toldIn(language, said, texts);
+    const Value record = toldIn(language, said, texts);
     if (said.record.isNotice() && said.record.chat_type == CHAT_CHANNEL_TYPE::WORLD)
-        call.sendFields(uid, line, SOCKET_STP::CHAT_SYS_MSG, {{"contents", {{"system", Value::array({record})}}}});
+        call.push(uid, chat::notices, {{.system = {record}}});
     else
-        call.sendFields(uid, line, SOCKET_STP::CHAT_MSG, std::move(record));
+        call.push(uid, chat::message, record);
 }
 
 }

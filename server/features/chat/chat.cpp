@@ -28,11 +28,6 @@ struct CallKind {
     static void fields(auto& f) { f("type", &CallKind::type, needed); }
 };
 
-struct ChatLogin {
-    std::string l;
-    static void fields(auto& f) { f("l", &ChatLogin::l); }
-};
-
 std::int64_t guildFor(Call& call)
 {
     const Guild* guild = guildOf(call, call.uid());
@@ -56,7 +51,7 @@ ChatContents contentsFor(Call& call, Texts& texts)
     };
     const ChatBoard& world = boardOf(call, 0);
     const std::int64_t gid = guildFor(call);
-    return {told(world.words), gid == 0 ? std::vector<Value>() : told(boardOf(call, gid).words), told(world.notices)};
+    return {{told(world.notices)}, told(world.words), gid == 0 ? std::vector<Value>() : told(boardOf(call, gid).words)};
 }
 
 // A castle grows while nobody asks for anything.
@@ -67,24 +62,14 @@ void lookAtCastle(Call& call)
         raiseReached(call, SYSTEM_MSG_TYPE::CITY_UP_LV, before, now);
 }
 
-void comeIn(Call& call, Texts& texts)
+ChatWelcome comeIn(Call& call, Texts& texts, const std::string& language)
 {
-    setLanguage(call, call.read<ChatLogin>().l);
+    setLanguage(call, language);
     lookAtCastle(call);
-    const Value contents = writeRecord(contentsFor(call, texts));
+    ChatContents contents = contentsFor(call, texts);
     call.shared<ChatReaders>().languages[call.uid()] = call.mine<Reader>().language;
-    const Value& switches = call.mine<ClientData>().get("state");
     constexpr int closed = 2;
-    const Value translate = switches.is_object() ? switches.value("1", Value(closed)) : Value(closed);
-    call.sendFields(call.uid(), SOCKET_STP::CHAT_LOGIN, SOCKET_STP::CHAT_LOGIN,
-                    {{"contents", contents}, {"translate", translate}});
-}
-
-// The client measures how long this takes.
-void answerBeat(Call& call)
-{
-    call.sendFields(call.uid(), SOCKET_STP::CHAT_LOGIN, SOCKET_STP::CHAT_HEART_BEAT,
-                    {{"t", call.params().value("t", Value(0))}});
+    return {std::move(contents), readField(call.mine<ClientData>().get("state"), "1", closed)};
 }
 
 // What the message calls to: whatever was asked, it is what is really there.
@@ -146,14 +131,12 @@ void addChat(Actions& actions)
         for (const Actions::Handler& look : *rounds)
             look(call);
     };
-    actions.channel(SOCKET_STP::CHAT_LOGIN,
-                    {.frames = {{SOCKET_STP::CHAT_LOGIN, [texts](Call& call) { comeIn(call, *texts); }},
-                                {SOCKET_STP::CHAT_HEART_BEAT,
-                                 [goRound](Call& call) {
-                                     answerBeat(call);
-                                     goRound(call);
-                                 }}},
-                     .hangUp = [](Call& call) { call.shared<ChatReaders>().languages.erase(call.uid()); }});
+    actions.on(chat::login, [texts](Call& call, const ChatLogin& visitor) { return comeIn(call, *texts, visitor.l); });
+    actions.on(chat::beat, [goRound](Call& call, const ChatBeat& beat) {
+        goRound(call);
+        return ChatEcho{beat.t};
+    });
+    actions.onHangUp(chat::line, [](Call& call) { call.shared<ChatReaders>().languages.erase(call.uid()); });
     actions.on(action::viewChat, [texts, goRound](Call& call) {
         goRound(call);
         return contentsFor(call, *texts);

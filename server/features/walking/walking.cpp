@@ -12,26 +12,6 @@ namespace
 
 constexpr std::size_t mostPoints = 255; // that a push can count
 
-struct Move {
-    std::vector<std::array<int, 2>> pt;
-    static void fields(auto& f) { f("pt", &Move::pt, needed); }
-};
-
-struct Place {
-    int x = 0, y = 0;
-
-    static void fields(auto& f)
-    {
-        f("x", &Place::x, needed);
-        f("y", &Place::y, needed);
-    }
-};
-
-struct Carries {
-    int wp = 0;
-    static void fields(auto& f) { f("wp", &Carries::wp); }
-};
-
 MapPoint pointOf(Call& call, int x, int y)
 {
     call.require(std::in_range<std::uint16_t>(x) && std::in_range<std::uint16_t>(y));
@@ -48,47 +28,45 @@ RobotNum robotsBeside(std::size_t players)
     return {.robotMinNum = less(atOnce), .robotMaxNum = less(atMost)};
 }
 
-void tellRobots(Call& call, const MapRoom& hub, std::size_t playersBefore)
+void tellRobots(Call& call, const MapRoom& room, std::size_t playersBefore)
 {
-    if (const RobotNum now = robotsBeside(hub.size()); now.robotMaxNum != robotsBeside(playersBefore).robotMaxNum)
-        hub.tellOthers(call, SOCKET_STP::CAMELOT_ROBOT_NUM, now);
+    if (const RobotNum now = robotsBeside(room.size()); now.robotMaxNum != robotsBeside(playersBefore).robotMaxNum)
+        room.tellOthers(call, hub::robots, now);
 }
 
-void enterHub(Call& call, MapRoom& hub)
+CamelotEntered enterHub(Call& call, MapRoom& room, const HubArrival& entry)
 {
-    const auto [x, y] = call.read<Place>();
-    const std::size_t before = hub.size();
-    const MapActor player = MapRoom::actorOf(call, pointOf(call, x, y));
-    std::vector<MapActor> others = hub.enter(player);
-    hub.tellOthers(call, SOCKET_STP::CAMELOT_ACTOR_ENTER, ActorEnter{.player = player});
-    CamelotEntered reply{robotsBeside(hub.size()), std::move(others)};
-    reply.stp = static_cast<std::uint8_t>(SOCKET_STP::CAMELOT_ENTER);
-    call.send(call.uid(), SOCKET_STP::CAMELOT_ENTER, writeBytes(reply));
-    tellRobots(call, hub, before);
+    const std::size_t before = room.size();
+    const MapActor player = MapRoom::actorOf(call, pointOf(call, entry.x, entry.y), entry.wp);
+    std::vector<MapActor> others = room.enter(player);
+    room.tellOthers(call, hub::actorEnters, player);
+    tellRobots(call, room, before);
+    return {std::move(others), robotsBeside(room.size())};
 }
 
-void changeLook(Call& call, MapRoom& hub)
+void changeLook(Call& call, MapRoom& room, const HubChange& look)
 {
-    MapActor& player = hub.present(call);
-    player = MapRoom::actorOf(call, player);
-    hub.tellOthers(call, SOCKET_STP::CAMELOT_CHANGE,
-                   ActorChange{ActorDress(player), 0, static_cast<std::uint32_t>(player.gid), player.vip});
+    MapActor& player = room.present(call);
+    player = MapRoom::actorOf(call, player, look.wp);
+    room.tellOthers(call, hub::actorChanges, {player, static_cast<std::uint32_t>(player.gid), player.vip});
 }
 
-void leaveHub(Call& call, MapRoom& hub)
+void leaveHub(Call& call, MapRoom& room)
 {
-    if (hub.leave(call))
-        tellRobots(call, hub, hub.size() + 1);
+    if (!room.leave(call))
+        return;
+    room.tellOthers(call, hub::actorLeaves, {call.uid()});
+    tellRobots(call, room, room.size() + 1);
 }
 
 }
 
-MapActor MapRoom::actorOf(Call& call, MapPoint place)
+MapActor MapRoom::actorOf(Call& call, MapPoint place, int carries)
 {
     const Lord& lord = call.mine<Lord>();
     call.require(!lord.name->empty());
     // The tutorial's plain sword is everybody's, so the client's word is taken for it.
-    const AvatarLook look = avatarLookOf(lord, call.read<Carries>().wp != avatarLookOf(lord, false).wp);
+    const AvatarLook look = avatarLookOf(lord, carries != avatarLookOf(lord, false).wp);
     const auto id = [](int number) { return static_cast<std::uint16_t>(number); };
     const Guild* guild = guildOf(call, call.uid());
     return {place,
@@ -121,35 +99,26 @@ MapActor& MapRoom::present(Call& call)
     return found->second;
 }
 
-// Who comes later finds him where the move ends.
-void MapRoom::move(Call& call)
+ActorMove MapRoom::move(Call& call, const Steps& way)
 {
     MapActor& player = present(call);
-    const auto points = call.read<Move>().pt;
-    call.require(!points.empty());
-    ActorMove push{.u = call.uid()};
-    for (const auto& [x, y] : std::span(points).last(std::min(points.size(), mostPoints)))
-        push.list.push_back(pointOf(call, x, y));
-    static_cast<MapPoint&>(player) = push.list.back();
-    tellOthers(call, types_.move, push);
-}
-
-bool MapRoom::leave(Call& call)
-{
-    if (players_.erase(call.uid()) == 0)
-        return false;
-    tellOthers(call, types_.leave, ActorLeave{.u = call.uid()});
-    return true;
+    call.require(!way.pt.empty());
+    ActorMove told{.u = call.uid()};
+    for (const auto& [x, y] : std::span(way.pt).last(std::min(way.pt.size(), mostPoints)))
+        told.list.push_back(pointOf(call, x, y));
+    static_cast<MapPoint&>(player) = told.list.back();
+    return told;
 }
 
 void addWalking(Actions& actions)
 {
-    using enum SOCKET_STP;
-    const auto hub = std::make_shared<MapRoom>(MapRoom::Types{CAMELOT_ENTER, CAMELOT_MOVE, CAMELOT_LEAVE});
-    actions.channel(CAMELOT_ENTER, {.frames = {{CAMELOT_ENTER, [hub](Call& call) { enterHub(call, *hub); }},
-                                               {CAMELOT_MOVE, [hub](Call& call) { hub->move(call); }},
-                                               {CAMELOT_CHANGE, [hub](Call& call) { changeLook(call, *hub); }}},
-                                    .hangUp = [hub](Call& call) { leaveHub(call, *hub); }});
+    const auto room = std::make_shared<MapRoom>();
+    actions.on(hub::enter, [room](Call& call, const HubArrival& entry) { return enterHub(call, *room, entry); });
+    actions.on(hub::walk, [room](Call& call, const HubWalk& way) {
+        room->tellOthers(call, hub::actorMoves, room->move(call, way));
+    });
+    actions.on(hub::change, [room](Call& call, const HubChange& look) { changeLook(call, *room, look); });
+    actions.onHangUp(hub::line, [room](Call& call) { leaveHub(call, *room); });
 }
 
 }

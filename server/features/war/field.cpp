@@ -152,10 +152,10 @@ void WarField::payTowers()
     for (const auto& [tower, group] : war.towers)
         if (group > 0 && isScoreTower(tower))
             war.sides.at(group).score += (tower == middleTower ? 2 : 1) * pay * stage();
-    WarScores news;
+    std::vector<WarGuildScore> news;
     for (const auto& [group, side] : war.sides)
-        news.list.push_back({int(side.gid), int(side.score)});
-    tellAll(WarStp::PUSH_SCORE, news);
+        news.push_back({int(side.gid), int(side.score)});
+    tellAll(war::scores, news);
 }
 
 void WarField::renewSpots()
@@ -167,22 +167,22 @@ void WarField::renewSpots()
                 ids.push_back(id);
         return ids.at(Call::roll(ids.size()));
     };
-    WarBuffsLie blessings;
+    std::vector<WarBuffPoint> blessings;
     for (auto& [place, spot] : war.blessings)
         if (spot.id.empty() && spot.comes <= now_) {
             spot.id = draw([](const WarBuff& buff) { return !buff.isTowers(); }, call.table<WarBuff>());
-            blessings.list.push_back({std::uint16_t(place), spot.id});
+            blessings.push_back({std::uint16_t(place), spot.id});
         }
-    WarGuardsStand guards;
+    std::vector<WarGuardEntry> guards;
     for (auto& [place, spot] : war.guards)
         if (spot.id.empty() && spot.comes <= now_) {
             spot.id = draw([](const WarGuard&) { return true; }, call.table<WarGuard>());
-            guards.list.push_back({std::uint16_t(place), spot.id});
+            guards.push_back({std::uint16_t(place), spot.id});
         }
-    if (!blessings.list.empty())
-        tellAll(WarStp::PUSH_BUFF_UPDATE, blessings);
-    if (!guards.list.empty())
-        tellAll(WarStp::PUSH_NPC, guards);
+    if (!blessings.empty())
+        tellAll(war::blessings, blessings);
+    if (!guards.empty())
+        tellAll(war::guards, guards);
 }
 
 // ---- Blessings, health and revival
@@ -198,7 +198,7 @@ int WarField::take(const std::string& uid, int place)
     if (!isNear(warrior, ground.places.at(place), reachOfThing))
         return tooFar;
     const std::string blessing = std::exchange(spot->second, {"", now_ + blessingComes}).id;
-    tellAll(WarStp::PUSH_BUFF, WarBuffTaken{.id = std::uint16_t(place)});
+    tellAll(war::blessingTaken, std::uint16_t(place));
     bless(uid, blessing);
     return 0;
 }
@@ -223,7 +223,7 @@ void WarField::revive(const std::string& uid)
     warrior.thinks = now_ + std::int64_t(Call::roll(6));
     if (!warrior.isHere)
         return;
-    tellAll(WarStp::PUSH_REVIVE, WarRevived{.uidList = {{uid}}});
+    tellAll(war::revived, {WarId{uid}});
     tellState(uid);
 }
 
@@ -235,7 +235,7 @@ void WarField::tellState(const std::string& uid, const WarAttributes& more)
     news.residualHP = {std::uint16_t(warrior.hp())};
     news.asylumTime = {std::uint16_t(
         std::clamp<std::int64_t>(std::max(warrior.safeUntil, warrior.watchesUntil) - now_, 0, UINT8_MAX))};
-    tellAll(WarStp::PUSH_ATT, news);
+    tellAll(war::attributes, news);
 }
 
 // ---- Towers
@@ -282,12 +282,12 @@ void WarField::capture(const std::string& uid)
 
 void WarField::tellTower(const std::string& uid, int tower, std::uint8_t type, int score)
 {
-    OwnWarTowerPush news;
-    news.uid = uid, news.tid = std::uint16_t(tower), news.type = type, news.score = score;
-    news.gid = int(war.sides.at(of(uid).group).gid);
-    tellAll(WarStp::PUSH_TOWER, static_cast<const WarTowerPush&>(news), uid);
+    WarTowerPush news{
+        .uid = uid, .gid = int(war.sides.at(of(uid).group).gid), .tid = std::uint16_t(tower), .type = type};
+    tellAll(war::tower, news, uid);
+    news.score = score;
     if (std::ranges::count(watchers_, uid) > 0)
-        tell(uid, WarStp::PUSH_TOWER, news);
+        call.push(uid, war::tower, news);
 }
 
 void WarField::earn(const std::string& uid, int score)

@@ -81,18 +81,13 @@ public:
 
     // ---- What is told
 
-    template <class Message>
-    void tell(const std::string& uid, WarStp type, Message message)
-    {
-        message.stp = std::uint8_t(type);
-        call.send(uid, SOCKET_STP::GUILD_WAR, writeBytes(message));
-    }
-    template <class Message>
-    void tellAll(WarStp type, const Message& message, const std::string& butHim = {})
+    template <class Told>
+    void tellAll(const LinePush<war::line, Told>& message, const std::type_identity_t<Told>& told,
+                 const std::string& butHim = {})
     {
         for (const std::string& uid : watchers_)
             if (uid != butHim)
-                tell(uid, type, message);
+                call.push(uid, message, told);
     }
 
 private:

@@ -134,12 +134,12 @@ int WarField::strike(const std::string& uid, const std::string& foe)
     triumph(winner, bout.isWon ? bout.own : bout.others);
     if (std::ranges::count(watchers_, foe) > 0) {
         watch(foe, bout);
-        tell(foe, WarStp::PUSH_ATK,
-             WarAttacked{.win = shown.win,
-                         .residualHP = std::uint16_t(other.hp()),
-                         .battleData = shown.battleData,
-                         .attackUid = uid,
-                         .revive_time = std::uint8_t(std::max<std::int64_t>(0, other.revivesAt - now_))});
+        call.push(foe, war::attacked,
+                  {.win = shown.win,
+                   .residualHP = std::uint16_t(other.hp()),
+                   .battleData = shown.battleData,
+                   .attackUid = uid,
+                   .revive_time = std::uint8_t(std::max<std::int64_t>(0, other.revivesAt - now_))});
     }
     watch(uid, bout);
     return 0;
@@ -168,7 +168,7 @@ int WarField::strikeGuard(const std::string& uid, int place)
     }
     if (bout.isWon) {
         spot->second = {"", now_ + guardComes};
-        tellAll(WarStp::PUSH_NPC_DEAD, WarGuardDead{.NPC_pos = std::uint16_t(place)});
+        tellAll(war::guardDead, std::uint16_t(place));
         own.health = std::max(leastHealth, bout.own);
         earn(uid, reward);
         tellState(uid);
@@ -213,7 +213,7 @@ void WarField::triumph(const std::string& uid, double left)
     ++warrior.streak;
     tellState(uid);
     if (const auto it = std::ranges::find(streaks, warrior.streak); it != streaks.end())
-        tellAll(WarStp::PUSH_KILL_INFO, WarKill{.uid = uid, .type = std::uint8_t(it - streaks.begin() + 1)});
+        tellAll(war::kill, {.uid = uid, .type = std::uint8_t(it - streaks.begin() + 1)});
 }
 
 // How much of their rest the fallen of a guild need, with the towers that it holds.

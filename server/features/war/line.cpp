@@ -9,27 +9,6 @@ namespace vq::server
 namespace
 {
 
-struct OfPlace {
-    int id = 0;
-    static void fields(auto& f) { f("id", &OfPlace::id, needed); }
-};
-struct OfGuard {
-    int npc_pos = 0;
-    static void fields(auto& f) { f("npc_pos", &OfGuard::npc_pos, needed); }
-};
-struct OfLord {
-    std::string fid_w;
-    static void fields(auto& f) { f("fid_w", &OfLord::fid_w, needed); }
-};
-struct Steps {
-    std::vector<std::array<int, 2>> pt;
-    static void fields(auto& f) { f("pt", &Steps::pt, needed); }
-};
-struct OfBlessing {
-    std::string buff_id;
-    static void fields(auto& f) { f("buff_id", &OfBlessing::buff_id, needed); }
-};
-
 // A frame comes from somebody who has entered, and who isn't watching a fight any more.
 void requirePresent(Call& call, WarField& field)
 {
@@ -38,38 +17,38 @@ void requirePresent(Call& call, WarField& field)
     warrior->second.watchesUntil = 0;
 }
 
-void enter(Call& call, WarHost& host)
+WarEntered enter(Call& call, WarHost& host)
 {
-    WarEntered told;
     War& war = ownWar(call, host);
-    if (!war.isOn(call.now())) {
-        told.langid = notOn;
-    } else if (!joinRoster(call, war, host)) {
-        told.langid = notChosen;
-    } else {
-        WarField field(call, war, host);
-        field.appear(call.uid());
-        told = field.toldTo(call.uid());
-        keepGoing(call, war);
-    }
-    told.stp = std::uint8_t(WarStp::LOGIN);
-    call.send(call.uid(), SOCKET_STP::GUILD_WAR, writeBytes(told));
+    if (!war.isOn(call.now()))
+        return {{notOn}};
+    if (!joinRoster(call, war, host))
+        return {{notChosen}};
+    WarField field(call, war, host);
+    field.appear(call.uid());
+    WarEntered told = field.toldTo(call.uid());
+    keepGoing(call, war);
+    return told;
 }
 
-int walk(Call& call, WarField& field)
+WarAnswer answer(int refusal)
 {
-    const auto points = call.read<Steps>().pt;
-    call.require(!points.empty());
-    return field.walk(call.uid(), {points.back()[0], points.back()[1]});
+    return {std::uint16_t(refusal)};
 }
 
-void buyBlessing(Call& call, WarField& field)
+// The fight that he has just begun, unless he was refused.
+WarFight shownBy(WarField& field, int refusal)
+{
+    field.shown.langid = std::uint16_t(refusal);
+    return field.shown;
+}
+
+WarBuffBought buyBlessing(Call& call, WarField& field, const OfBlessing& order)
 {
     constexpr int wait = 30;
     Warrior& own = field.of(call.uid());
-    const std::string id = call.read<OfBlessing>().buff_id;
     const int price = warRules(call.tables()).speedPrice(own.speeds);
-    call.require(id == boughtBlessing);
+    call.require(order.buff_id == boughtBlessing);
     WarBuffBought answer;
     if (own.speedAgain > call.now())
         answer.langid = tooSoon;
@@ -79,13 +58,13 @@ void buyBlessing(Call& call, WarField& field)
         call.pay({{"D", price}});
         ++own.speeds;
         own.speedAgain = call.now() + wait;
-        field.bless(call.uid(), id);
-        answer.diamond = std::int32_t(call.count("D")), answer.buff_id = id, answer.buff_cd = wait;
+        field.bless(call.uid(), order.buff_id);
+        answer.diamond = std::int32_t(call.count("D")), answer.buff_id = order.buff_id, answer.buff_cd = wait;
     }
-    field.tell(call.uid(), WarStp::BUY_BUFF, answer);
+    return answer;
 }
 
-void buyRevival(Call& call, WarField& field)
+WarRevivalBought buyRevival(Call& call, WarField& field)
 {
     Warrior& own = field.of(call.uid());
     const int price = warRules(call.tables()).revivePrice(own.revivals);
@@ -99,55 +78,46 @@ void buyRevival(Call& call, WarField& field)
         answer.diamond = std::int32_t(call.count("D")), answer.buyReviveNum = std::uint16_t(++own.revivals);
         field.revive(call.uid());
     }
-    field.tell(call.uid(), WarStp::REVIVE_PLAYER, answer);
+    return answer;
 }
 
 }
 
 void addWarLine(Actions& actions, const std::shared_ptr<WarHost>& host)
 {
-    Actions::Channel line;
-    const auto on = [&](WarStp type, std::function<void(Call&, WarField&)> deed) {
-        line.frames[SOCKET_STP(type)] = [host, deed = std::move(deed)](Call& call) {
+    const auto on = [&]<class Said, class Answer>(const LineFrame<war::line, Said, Answer>& frame, auto deed) {
+        actions.on(frame, [host, deed](Call& call, const Said& order) -> Answer {
             War& war = ownWar(call, *host);
             call.require(war.isOn(call.now()));
             WarField field(call, war, *host);
             requirePresent(call, field);
-            deed(call, field);
-        };
-    };
-    // Most are answered with the number of a refusal, or 0.
-    const auto onDeed = [&](WarStp type, std::function<int(Call&, WarField&)> deed) {
-        on(type, [type, deed = std::move(deed)](Call& call, WarField& field) {
-            const int refused = deed(call, field);
-            field.tell(call.uid(), type, WarAnswer{.langid = std::uint16_t(refused)});
+            return deed(call, field, order);
         });
     };
-    const auto onFight = [&](WarStp type, std::function<int(Call&, WarField&)> deed) {
-        on(type, [type, deed = std::move(deed)](Call& call, WarField& field) {
-            field.shown.langid = std::uint16_t(deed(call, field));
-            field.tell(call.uid(), type, field.shown);
-        });
-    };
-    line.frames[SOCKET_STP(WarStp::LOGIN)] = [host](Call& call) { enter(call, *host); };
-    onDeed(WarStp::MOVE, walk);
-    onDeed(WarStp::JUMP, [](Call& call, WarField& field) { return field.jump(call.uid()); });
-    onDeed(WarStp::BUFF, [](Call& call, WarField& field) { return field.take(call.uid(), call.read<OfPlace>().id); });
-    onDeed(WarStp::TOWER, [](Call& call, WarField& field) { return field.seize(call.uid(), call.read<OfPlace>().id); });
-    onFight(WarStp::ATK2,
-            [](Call& call, WarField& field) { return field.strike(call.uid(), call.read<OfLord>().fid_w); });
-    onFight(WarStp::ATK_NPC,
-            [](Call& call, WarField& field) { return field.strikeGuard(call.uid(), call.read<OfGuard>().npc_pos); });
-    on(WarStp::BUY_BUFF, buyBlessing);
-    on(WarStp::REVIVE_PLAYER, buyRevival);
-    line.hangUp = [host](Call& call) {
+    actions.on(war::enter, [host](Call& call) { return enter(call, *host); });
+    on(war::walk, [](Call& call, WarField& field, const Steps& way) {
+        call.require(!way.pt.empty());
+        return answer(field.walk(call.uid(), {way.pt.back()[0], way.pt.back()[1]}));
+    });
+    on(war::jump, [](Call& call, WarField& field, auto&) { return answer(field.jump(call.uid())); });
+    on(war::takeBlessing,
+       [](Call& call, WarField& field, auto& place) { return answer(field.take(call.uid(), place.id)); });
+    on(war::seizeTower,
+       [](Call& call, WarField& field, auto& place) { return answer(field.seize(call.uid(), place.id)); });
+    on(war::strike,
+       [](Call& call, WarField& field, auto& foe) { return shownBy(field, field.strike(call.uid(), foe.fid_w)); });
+    on(war::strikeGuard, [](Call& call, WarField& field, auto& guard) {
+        return shownBy(field, field.strikeGuard(call.uid(), guard.npc_pos));
+    });
+    on(war::buyBlessing, buyBlessing);
+    on(war::buyRevival, [](Call& call, WarField& field, auto&) { return buyRevival(call, field); });
+    actions.onHangUp(war::line, [host](Call& call) {
         if (!guildOf(call, call.uid()))
             return;
         War& war = ownWar(call, *host);
         if (const auto own = war.warriors.find(call.uid()); own != war.warriors.end() && own->second.isHere)
             own->second.goneSince = call.now();
-    };
-    actions.channel(SOCKET_STP::GUILD_WAR, std::move(line));
+    });
 }
 
 }

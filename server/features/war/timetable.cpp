@@ -41,16 +41,6 @@ struct ThatWar {
     static void fields(auto& f) { f("war", &ThatWar::war, needed); }
 };
 
-struct WarWon : WarOver {
-    std::int32_t gid = 0;
-
-    static void fields(auto& f)
-    {
-        WarOver::fields(f);
-        f("gid", &WarWon::gid);
-    }
-};
-
 War& warOf(Call& call, std::int64_t id)
 {
     return call.of<War>(fmt::format("war {}", id));
@@ -202,7 +192,7 @@ void pay(Call& call, const WarField& field)
 void conclude(Call& call, War& war, WarField& field)
 {
     war.last = field.standings();
-    field.tellAll(WarStp::PUSH_OVER, WarWon{.gid = std::int32_t(war.last.group_ranking.front().gid)});
+    field.tellAll(war::over, {std::int32_t(war.last.group_ranking.front().gid)});
     pay(call, field);
     tellWorld(call, war.end(), isOver, {{"g_name", war.last.group_ranking.front().g_name}});
 

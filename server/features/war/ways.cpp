@@ -84,7 +84,7 @@ void WarField::stand(const std::string& uid, Cell cell)
     Warrior& warrior = of(uid);
     halt(warrior);
     warrior.x = cell.x, warrior.y = cell.y;
-    tellAll(WarStp::PUSH_JUMP, WarJump{.pos = {std::uint16_t(cell.x), std::uint16_t(cell.y)}, .uid = uid});
+    tellAll(war::jumped, {.pos = {std::uint16_t(cell.x), std::uint16_t(cell.y)}, .uid = uid});
 }
 
 int WarField::walk(const std::string& uid, Cell target)
@@ -109,7 +109,7 @@ int WarField::walk(const std::string& uid, Cell target)
         news.list.push_back({std::uint16_t(turn.x), std::uint16_t(turn.y)});
     }
     timeWay(warrior);
-    tellAll(WarStp::PUSH_MOVE, news, uid);
+    tellAll(war::actorMoves, news, uid);
     return 0;
 }
 
@@ -147,7 +147,7 @@ void WarField::appear(const std::string& uid)
     warrior.safeUntil = std::max(warrior.safeUntil, now_ + safeAtFirst);
     findWatchers();
     if (isNew)
-        tellAll(WarStp::PUSH_ENTER, WarActorEnter{.player = actorOf(uid)}, uid);
+        tellAll(war::actorEnters, actorOf(uid), uid);
     else
         tellState(uid);
 }
@@ -159,14 +159,14 @@ void WarField::vanish(const std::string& uid)
     endSeizing(uid);
     warrior.isHere = false;
     findWatchers();
-    tellAll(WarStp::PUSH_LEAVE, ActorLeave{.u = uid});
+    tellAll(war::actorLeaves, {uid});
 }
 
 void WarField::dismiss(const std::string& uid)
 {
     if (!of(uid).isHere)
         return;
-    tell(uid, WarStp::PUSH_LEAVE, ActorLeave{.u = uid});
+    call.push(uid, war::actorLeaves, {uid});
     vanish(uid);
 }
 

@@ -252,7 +252,7 @@ void HuntingGround::hurt(Call& call, Hunt& hunt, int place, std::int64_t harm)
 void HuntingGround::finish(Call& call, Hunt& hunt)
 {
     hunt.ended = call.now();
-    tellAll(call, hunt, SOCKET_STP::WBOSS_GAME_OVER, BossGameOver());
+    tellAll(call, hunt, giants::over);
     payHunters(call, hunt);
 }
 

@@ -133,8 +133,8 @@ public:
 
     // ---- What players on the map do
     void enter(Call& call);
-    void strike(Call& call);
-    void move(Call& call) { room_.move(call); }
+    void strike(Call& call, const Blow& blow);
+    void walk(Call& call, const Steps& way);
     void leave(Call& call);
 
     // From time to time, as long as somebody watches: the others go on.
@@ -143,9 +143,6 @@ public:
     void spreadNews(Call& call);
 
 private:
-    static constexpr MapRoom::Types types{SOCKET_STP::WBOSS_ENTER, SOCKET_STP::WBOSS_ACTOR_MOVE,
-                                          SOCKET_STP::WBOSS_LEAVE};
-
     std::int64_t lastVisit(Call& call, int number);
     void begin(Call& call, Hunt& hunt, int number, std::int64_t start);
     std::int64_t usualBlow(Call& call, const Hunt& hunt, const std::string& lord);
@@ -158,11 +155,12 @@ private:
 
     // ---- What players on the map see. Of a visit that they aren't at they hear nothing.
     bool isSeen(const Hunt& hunt) const { return hunt.start == onMap_ && room_.size() > 0; }
-    template <class Message>
-    void tellAll(Call& call, const Hunt& hunt, SOCKET_STP type, Message message) const
+    template <class Told>
+    void tellAll(Call& call, const Hunt& hunt, const LinePush<giants::line, Told>& message,
+                 const std::type_identity_t<Told>& told = {}) const
     {
         if (isSeen(hunt))
-            room_.tellAll(call, type, std::move(message));
+            room_.tellAll(call, message, told);
     }
     void tellBlow(Call& call, const Hunt& hunt, const Hunt::Beast& beast, std::int64_t harm);
     void comeOnMap(Call& call, const Hunt& hunt, std::size_t ally);
@@ -172,7 +170,7 @@ private:
     void nextBeat(Call& call);
 
     AutoFight fight_;
-    MapRoom room_{types};
+    MapRoom room_;
     std::int64_t onMap_ = 0;                // the start of the visit for which the players are there
     std::map<std::string, MapPoint> stood_; // where players were when they left
     std::int64_t nextBeat_ = 0;

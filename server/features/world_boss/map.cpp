@@ -18,11 +18,6 @@ namespace
 constexpr int cellSize = 32;          // of the map, in pixels
 constexpr std::int64_t beatEvery = 3; // seconds
 
-struct Blow {
-    std::string boss_id;
-    static void fields(auto& f) { f("boss_id", &Blow::boss_id, needed); }
-};
-
 MapPoint pointAt(const BossRules::Place& place, double across = 0, double down = 0)
 {
     return {static_cast<std::uint16_t>(place.at("x") / cellSize + 1 + std::lround(across)),
@@ -56,28 +51,23 @@ std::int32_t healthOnWire(const Hunt::Beast& beast)
 
 void HuntingGround::tellBlow(Call& call, const Hunt& hunt, const Hunt::Beast& beast, std::int64_t harm)
 {
-    tellAll(call, hunt, SOCKET_STP::WBOSS_PUSH_ATT,
-            BossHit{.u = call.uid(), .BossId = beast.kind, .harm = onWire(harm)});
-    tellAll(call, hunt, SOCKET_STP::WBOSS_UPD_BOSSHP, BossHealth{.BossId = beast.kind, .BossHp = healthOnWire(beast)});
+    tellAll(call, hunt, giants::hit, {.u = call.uid(), .BossId = beast.kind, .harm = onWire(harm)});
+    tellAll(call, hunt, giants::health, {.BossId = beast.kind, .BossHp = healthOnWire(beast)});
 }
 
 void HuntingGround::enter(Call& call)
 {
     constexpr std::int64_t lingers = 600; // who was fighting when it ended still comes back to see it
-    const auto answer = [&](BossMapEntered reply) {
-        reply.stp = static_cast<std::uint8_t>(SOCKET_STP::WBOSS_ENTER);
-        call.send(call.uid(), SOCKET_STP::WBOSS_ENTER, writeBytes(reply));
-    };
     call.require(isFeatureOpen(call, "WORLDBOSS"));
     Hunt* hunt = running(call);
     for (const auto& [id, row] : call.table<BossHour>())
         if (Hunt& last = visitOf(call, std::stoi(id)); !hunt && call.now() - last.ended < lingers)
             hunt = &last;
     if (!hunt)
-        return answer({.langid = BossWord::nobodyIsUp});
+        return call.push(call.uid(), giants::enter, {.langid = BossWord::nobodyIsUp});
 
     if (std::exchange(onMap_, hunt->start) != hunt->start)
-        room_ = MapRoom(types), stood_.clear();
+        room_ = {}, stood_.clear();
     const auto stood = stood_.find(call.uid());
     const MapPoint place = stood == stood_.end() ? pointAt(worldBossRules(call.tables()).gate) : stood->second;
     const MapActor player = MapRoom::actorOf(call, place);
@@ -94,8 +84,8 @@ void HuntingGround::enter(Call& call)
                                   .BossHp = healthOnWire(beast),
                                   .BossHpMax = onWire(beast.hpMax),
                                   .BossPos = static_cast<std::uint8_t>(at)});
-    answer(std::move(reply));
-    room_.tellOthers(call, SOCKET_STP::WBOSS_ACTOR_ENTER, BossActorEnter{.player = {player, ""}});
+    call.push(call.uid(), giants::enter, reply);
+    room_.tellOthers(call, giants::actorEnters, {player, ""});
     toldHarm_ = -1;
     tellRanks(call, *hunt);
     if (nextBeat_ < call.now())
@@ -107,22 +97,24 @@ void HuntingGround::leave(Call& call)
 {
     if (const auto lord = room_.players().find(call.uid()); lord != room_.players().end())
         stood_[call.uid()] = lord->second;
-    room_.leave(call);
+    if (room_.leave(call))
+        room_.tellOthers(call, giants::actorLeaves, {call.uid()});
+}
+
+void HuntingGround::walk(Call& call, const Steps& way)
+{
+    room_.tellOthers(call, giants::actorMoves, room_.move(call, way));
 }
 
 // Nothing of a refusal is seen but its text.
-void HuntingGround::strike(Call& call)
+void HuntingGround::strike(Call& call, const Blow& blow)
 {
-    const auto answer = [&](BossFight reply) {
-        reply.stp = static_cast<std::uint8_t>(SOCKET_STP::WBOSS_ATTACK);
-        call.send(call.uid(), SOCKET_STP::WBOSS_ENTER, writeBytes(reply));
-    };
-    const std::string kind = call.read<Blow>().boss_id;
+    const auto answer = [&](const BossFight& fight) { call.push(call.uid(), giants::strike, fight); };
     room_.present(call);
     Hunt* hunt = running(call);
     if (!hunt)
         return answer({.langid = BossWord::nobodyIsUp});
-    const auto found = std::ranges::find(hunt->beasts, kind, [](const auto& it) { return it.second.kind; });
+    const auto found = std::ranges::find(hunt->beasts, blow.boss_id, [](const auto& it) { return it.second.kind; });
     call.require(found != hunt->beasts.end());
     const auto& [place, beast] = *found;
     HuntersRest& rest = restOf(call, *hunt);
@@ -162,8 +154,8 @@ void HuntingGround::comeOnMap(Call& call, const Hunt& hunt, std::size_t ally)
     BossMapActor lord = allyOnMap(call, hunt, ally);
     const MapPoint stand = lord;
     static_cast<MapPoint&>(lord) = pointAt(worldBossRules(call.tables()).gate);
-    tellAll(call, hunt, SOCKET_STP::WBOSS_ACTOR_ENTER, BossActorEnter{.player = lord});
-    tellAll(call, hunt, SOCKET_STP::WBOSS_ACTOR_MOVE, ActorMove{.u = lord.u, .list = {stand}});
+    tellAll(call, hunt, giants::actorEnters, lord);
+    tellAll(call, hunt, giants::actorMoves, {.u = lord.u, .list = {stand}});
 }
 
 BossMapActor HuntingGround::allyOnMap(Call& call, const Hunt& hunt, std::size_t ally)
@@ -176,11 +168,10 @@ BossMapActor HuntingGround::allyOnMap(Call& call, const Hunt& hunt, std::size_t 
 void HuntingGround::moveAllies(Call& call, const Hunt& hunt)
 {
     if (!hunt.isShielded())
-        tellAll(call, hunt, SOCKET_STP::WBOSS_BIGBOSS_REVIVE, GiantStirs{.BossId = hunt.giant().kind});
+        tellAll(call, hunt, giants::giantStirs, {.BossId = hunt.giant().kind});
     for (std::size_t ally = 0; isSeen(hunt) && ally < hunt.allies.size(); ++ally)
         if (Hunt::arrivalOf(ally) <= hunt.reached - hunt.start)
-            tellAll(call, hunt, SOCKET_STP::WBOSS_ACTOR_MOVE,
-                    ActorMove{.u = hunt.allies[ally].uid, .list = {standOf(call, hunt, ally)}});
+            tellAll(call, hunt, giants::actorMoves, {.u = hunt.allies[ally].uid, .list = {standOf(call, hunt, ally)}});
 }
 
 void HuntingGround::nextBeat(Call& call)
@@ -220,7 +211,6 @@ void HuntingGround::tellRanks(Call& call, const Hunt& hunt)
             fmt::format("{:.1f}", 100 * double(guilds[at].second) / double(std::max<std::int64_t>(1, all)))};
     };
     HarmRanks ranks;
-    ranks.stp = static_cast<std::uint8_t>(SOCKET_STP::WBOSS_UPD_RANK);
     for (std::size_t at = 0; at < std::min(listed, lords.size()); ++at)
         ranks.personalRank.push_back(lordAt(at));
     for (std::size_t at = 0; at < std::min(listed, guilds.size()); ++at)
@@ -234,7 +224,7 @@ void HuntingGround::tellRanks(Call& call, const Hunt& hunt)
         ranks.myRank = own == lords.end() ? HarmPlace{0, player.n, "0"} : lordAt(std::size_t(own - lords.begin()));
         ranks.myGuildRank = ownGuild == guilds.end() ? HarmPlace{0, guild ? guild->name : "", "0"}
                                                      : guildAt(std::size_t(ownGuild - guilds.begin()));
-        call.send(uid, SOCKET_STP::WBOSS_ENTER, writeBytes(ranks));
+        call.push(uid, giants::ranks, ranks);
     }
 }
 

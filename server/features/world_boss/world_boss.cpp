@@ -65,7 +65,6 @@ HuntersRest& restNow(Call& call, HuntingGround& ground)
 
 void addWorldBoss(Actions& actions)
 {
-    using enum SOCKET_STP;
     const auto ground = std::make_shared<HuntingGround>(autoFightOf(actions));
     actions.on(action::viewWorldBosses, [ground](Call& call) {
         call.require(isFeatureOpen(call, "WORLDBOSS"), "locked");
@@ -86,10 +85,10 @@ void addWorldBoss(Actions& actions)
     (*actions.common<ChallengeHours>())["WORLDBOSS"] = [ground](Call& call, ActivityEntry& entry) {
         tellHours(call, *ground, entry);
     };
-    actions.channel(WBOSS_ENTER, {.frames = {{WBOSS_ENTER, [ground](Call& call) { ground->enter(call); }},
-                                             {WBOSS_MOVE, [ground](Call& call) { ground->move(call); }},
-                                             {WBOSS_ATTACK, [ground](Call& call) { ground->strike(call); }}},
-                                  .hangUp = [ground](Call& call) { ground->leave(call); }});
+    actions.on(giants::enter, [ground](Call& call) { ground->enter(call); });
+    actions.on(giants::walk, [ground](Call& call, const Steps& way) { ground->walk(call, way); });
+    actions.on(giants::strike, [ground](Call& call, const Blow& blow) { ground->strike(call, blow); });
+    actions.onHangUp(giants::line, [ground](Call& call) { ground->leave(call); });
     actions.job("world_boss.beat", [ground](Call& call) { ground->beat(call); });
     actions.job("world_boss.over", [ground](Call& call) { ground->visitOf(call, call.read<OfWorldBoss>().game_num); });
 }

@@ -26,12 +26,12 @@ std::string bytesOf(std::string_view hex)
 
 TEST(WarMessages, APurchaseTellsDiamondsBlessingAndWait)
 {
-    const auto bought = readBytes<WarBuffBought>(bytesOf("0D00000000006406") + "BF_252" + bytesOf("1E"));
+    const auto bought = readBytes<WarBuffBought>(bytesOf("00000000006406") + "BF_252" + bytesOf("1E"));
     EXPECT_EQ(bought.diamond, 100);
     EXPECT_EQ(bought.buff_id, "BF_252");
     EXPECT_EQ(bought.buff_cd, 30);
-    EXPECT_EQ(readBytes<WarBuffBought>(bytesOf("0D03F3")).langid, 1011) << "a refusal carries nothing else";
-    EXPECT_EQ(writeBytes(WarAnswer{.stp = 2, .langid = 1007}), bytesOf("0203EF"));
+    EXPECT_EQ(readBytes<WarBuffBought>(bytesOf("03F3")).langid, 1011) << "a refusal carries nothing else";
+    EXPECT_EQ(writeBytes(WarAnswer{1007}), bytesOf("03EF"));
 }
 
 TEST(WarRules, TheGuildWithMostPointsStandsFirstAndOfTwoEqualOnesThatListedFirst)

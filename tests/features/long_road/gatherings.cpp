@@ -29,13 +29,12 @@ void strikeGiant(Traveller& lord)
     Owner hunting;
     std::map<std::string, BossOnMap> foes;
     int blows = 0;
-    giants.onMessage<BossMapEntered>(hunting, SOCKET_STP::WBOSS_ENTER, [&](const BossMapEntered& told) {
+    giants.on(hunting, giants::enter, [&](auto& told) {
         for (const BossOnMap& foe : told.bossList)
             foes[foe.BossId] = foe;
     });
-    giants.onMessage<BossHealth>(hunting, SOCKET_STP::WBOSS_UPD_BOSSHP,
-                                 [&](const BossHealth& told) { foes[told.BossId].BossHp = told.BossHp; });
-    giants.onMessage<BossFight>(hunting, SOCKET_STP::WBOSS_ATTACK, [&](const BossFight&) { ++blows; });
+    giants.on(hunting, giants::health, [&](auto& told) { foes[told.BossId].BossHp = told.BossHp; });
+    giants.on(hunting, giants::strike, [&](auto&) { ++blows; });
     giants.login();
     lord.visit.waitFor("the giants' map", [&] { return !foes.empty(); });
     while (blows < mostBlows && giants.present()) {

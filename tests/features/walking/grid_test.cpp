@@ -159,15 +159,15 @@ TEST(Paths, aSectorsBorderBelongsToTheDirectionBeforeIt)
 TEST(MapMessages, haveTheAgreedBytes)
 {
     const std::string dress = "\2u7\0\3\0\0\4\xb1\3\xe9\4\x4d\3Ada\0"s;
-    const auto reply = readBytes<CamelotEntered>("P\0\1\1\2\0\x3c"s + dress + "\3TT1\xff\xff\xff\xfe\5\0\3\0\12"s);
+    const auto reply = readBytes<CamelotEntered>("\0\1\1\2\0\x3c"s + dress + "\3TT1\xff\xff\xff\xfe\5\0\3\0\12"s);
     ASSERT_EQ(reply.list.size(), 1u);
     const MapActor& ada = reply.list[0];
     EXPECT_EQ(std::tie(ada.x, ada.y, ada.u, ada.n, ada.title, ada.gid, ada.vip),
               std::tuple(258, 60, "u7", "Ada", "TT1", -2, 5));
     EXPECT_EQ(ada.look(), (AvatarLook{.c = 1001, .m = 3, .w = 1201, .wp = 1101}));
-    EXPECT_EQ(std::tie(reply.robotMinNum, reply.robotMaxNum), std::tuple(3, 10));
-    EXPECT_EQ(readBytes<ActorChange>("T" + dress + "\xff\xff\xff\xfe\5").gid, 0xfffffffeu);
-    EXPECT_EQ(writeBytes(ActorMove{82, "u7", {{258, 60}}}), "R\2u7\1\1\2\0\x3c"s);
+    EXPECT_EQ(std::tie(reply.robots.robotMinNum, reply.robots.robotMaxNum), std::tuple(3, 10));
+    EXPECT_EQ(readBytes<ActorChange>(dress + "\xff\xff\xff\xfe\5").gid, 0xfffffffeu);
+    EXPECT_EQ(writeBytes(ActorMove{"u7", {{258, 60}}}), "\2u7\1\1\2\0\x3c"s);
 }
 
 }

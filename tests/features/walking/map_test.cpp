@@ -292,14 +292,10 @@ TEST_F(Yard, twoPlayersSeeEachOtherThroughACutSocket)
 {
     Companion other(visit, "lord19");
     const std::string me = game.user.uid(), him = other.game.user.uid();
-    int entries = 0;
     std::vector<int> mostRobots;
     WalkingMap& mine = enter(game, likeTheHub, {17, 13});
-    joinCamelot(mine, [&](const RobotNum& robots) {
-        entries += robots.stp == static_cast<int>(SOCKET_STP::CAMELOT_ENTER);
-        mostRobots.push_back(robots.robotMaxNum);
-    });
-    visit.waitFor("the entry", [&] { return entries == 1; });
+    joinCamelot(mine, [&](const RobotNum& robots) { mostRobots.push_back(robots.robotMaxNum); });
+    visit.waitFor("the entry", [&] { return mostRobots.size() == 1; });
     WalkingMap& his = enter(other.game, likeTheHub, {25, 8});
     joinCamelot(his, [](auto&) {});
     const auto sees = [&](WalkingMap& map, const std::string& uid, Cell at) {
@@ -338,20 +334,20 @@ TEST_F(Yard, twoPlayersSeeEachOtherThroughACutSocket)
 
 TEST_F(Yard, theHubsFramesCarryWhatIsAgreed)
 {
-    using enum SOCKET_STP;
     // A server that notes the names in each frame, and answers with a message that is cut short and a whole one.
     const auto heard = std::make_shared<std::vector<std::string>>();
     const auto note = [heard](server::Call& call) {
         std::string& names = heard->emplace_back();
         for (const auto& [name, value] : call.params().items())
             names += name + " ";
-        const std::string robots = writeBytes(RobotNum{static_cast<std::uint8_t>(CAMELOT_ROBOT_NUM), 3, 10});
-        call.send(call.uid(), CAMELOT_ENTER, robots.substr(0, 3));
-        call.send(call.uid(), CAMELOT_ENTER, robots);
+        constexpr LinePush<hub::line, std::uint16_t> cutShort{SOCKET_STP::CAMELOT_ROBOT_NUM};
+        call.push(call.uid(), cutShort, 3);
+        call.push(call.uid(), hub::robots, {3, 10});
     };
     visit.server().extend([&](server::Actions& actions) {
-        actions.channel(CAMELOT_ENTER,
-                        {{{CAMELOT_ENTER, note}, {CAMELOT_MOVE, note}, {CAMELOT_CHANGE, note}}, [](auto&) {}});
+        actions.on(hub::enter, note);
+        actions.on(hub::walk, note);
+        actions.on(hub::change, note);
     });
     WalkingMap& map = enter(game, likeTheHub, {17, 13});
     std::vector<int> most;

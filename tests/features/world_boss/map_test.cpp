@@ -77,14 +77,13 @@ TEST(GiantsTable, twoLordsFightTheSameGiant)
     std::vector<BossHit> hits;
     std::map<std::string, int> health;
     WorldBossMgr& giants = visit.get<WorldBossMgr>();
-    giants.onMessage<BossHit>(listening, SOCKET_STP::WBOSS_PUSH_ATT, [&](const BossHit& hit) {
+    giants.on(listening, giants::hit, [&](auto& hit) {
         if (hit.u == him)
             hits.push_back(hit);
     });
-    giants.onMessage<BossHealth>(listening, SOCKET_STP::WBOSS_UPD_BOSSHP,
-                                 [&](const BossHealth& told) { health[told.BossId] = told.BossHp; });
+    giants.on(listening, giants::health, [&](auto& told) { health[told.BossId] = told.BossHp; });
     BossFight fight;
-    his.onMessage<BossFight>(listening, SOCKET_STP::WBOSS_ATTACK, [&](const BossFight& told) { fight = told; });
+    his.on(listening, giants::strike, [&](auto& told) { fight = told; });
     // Nobody reaches the giant while a beast lives.
     his.attackBoss(giants.present()->id);
     visit.wait(2);

@@ -26,12 +26,6 @@ struct ChatPlace {
     static void fields(auto& f) { f("chat_url", &ChatPlace::chat_url), f("chat_port", &ChatPlace::chat_port); }
 };
 
-struct LineReply {
-    ChatContents contents;
-    int translate = 0; // 1 on, 2 off
-    static void fields(auto& f) { f("contents", &LineReply::contents), f("translate", &LineReply::translate); }
-};
-
 std::vector<ChatRecord> readAll(const std::vector<Value>& told)
 {
     std::vector<ChatRecord> records;
@@ -62,15 +56,14 @@ ChatMgr::ChatMgr(Game& its)
       socket_(its)
 // clang-format on
 {
-    socket_.on(*this, SOCKET_STP::CHAT_LOGIN, [this](const Value& frame) {
-        const auto reply = readWire<LineReply>(frame);
+    socket_.on(*this, chat::login, [this](auto& reply) {
         hear(reply.contents, false);
         // He may have changed his mind while the answer was under way.
         if ((reply.translate == 1 || reply.translate == 2) && translates == translatedAtLogin_)
             translates = reply.translate == 1;
     });
-    socket_.on(*this, SOCKET_STP::CHAT_MSG, [this](const Value& frame) {
-        const ChatRecord record = readChatRecord(frame);
+    socket_.on(*this, chat::message, [this](auto& told) {
+        const ChatRecord record = readChatRecord(told);
         if (asksForRevenge(record) && mayAvenge(record.uid_w, record.text("fname")))
             game.events.dispatchEvent({ASK_HELP_REVENGE,
                                        {{"info",
@@ -82,8 +75,7 @@ ChatMgr::ChatMgr(Game& its)
                                           {"name", record.name}}}}});
         add(record.chat_type, {record});
     });
-    socket_.on(*this, SOCKET_STP::CHAT_SYS_MSG,
-               [this](const Value& frame) { take(readAll(readWire<LineReply>(frame).contents.system)); });
+    socket_.on(*this, chat::notices, [this](auto& news) { take(readAll(news.contents.system)); });
     socket_.givenUp.bind(*this, [this] { lose(); });
 }
 
@@ -149,17 +141,13 @@ void ChatMgr::connect()
     });
 }
 
-Value ChatMgr::introduce()
+ChatLogin ChatMgr::introduce()
 {
     translatedAtLogin_ = translates;
     const ActorInfo& info = game.user.actorInfo;
-    return {{"a", info.app_id},
-            {"z", info.zone},
-            {"u", game.user.uid()},
-            {"w", info.w},
-            {"gid", game.user.gid},
-            {"l", game.device.language.getNowLang()},
-            {"is_translate", translates ? 1 : 2}};
+    return {{.a = info.app_id, .z = info.zone, .u = game.user.uid(), .w = info.w, .gid = game.user.gid},
+            game.device.language.getNowLang(),
+            translates ? 1 : 2};
 }
 
 // From now on the chat asks, and a line in it says so. Nobody has to confirm anything.

@@ -60,7 +60,7 @@ public:
 private:
     void onLogin(const LoginBlocks& blocks, Hold) override;
     void connect();
-    Value introduce();
+    ChatLogin introduce();
     void hear(const ChatContents& contents, bool isPolled);
     void add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch);
     void take(const std::vector<ChatRecord>& notices);

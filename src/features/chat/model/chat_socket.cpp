@@ -15,19 +15,18 @@ ChatSocket::ChatSocket(Game& game) : game_(game), socket_(game.device.clock)
 {
     socket_.onConnected(*this, [this] {
         failures_ = 0;
-        Value frame = login_();
-        frame["stp"] = int(SOCKET_STP::CHAT_LOGIN);
+        Value frame = frameOf(chat::login.type, login_());
         frame["access_token"] = game_.network.token();
         socket_.sendMsg(frame);
     });
-    on(*this, SOCKET_STP::CHAT_LOGIN, [this](const Value&) {
+    on(*this, chat::login, [this](auto&) {
         isWaiting_ = false;
         game_.timers.start(*this, HEART_BEAT_TIMER, Timers::forever, DEF_HEART_BEAT_RATE,
                            [this](const TimerEvent&) { beat(); });
     });
-    on(*this, SOCKET_STP::CHAT_HEART_BEAT, [this](const Value& answer) {
+    on(*this, chat::beat, [this](auto& answer) {
         isWaiting_ = false;
-        const std::int64_t took = clock() - readField<std::int64_t>(answer, "t");
+        const std::int64_t took = clock() - answer.t;
         ping = int(std::clamp<std::int64_t>(took < 0 ? took + mostTime : took, 0, unanswered));
     });
     socket_.onConnectFailure(*this, [this] {
@@ -45,7 +44,7 @@ ChatSocket::~ChatSocket()
     close();
 }
 
-void ChatSocket::connect(const std::string& host, int port, std::function<Value()> login)
+void ChatSocket::connect(const std::string& host, int port, std::function<ChatLogin()> login)
 {
     login_ = std::move(login);
     socket_.init(host, port);
@@ -76,12 +75,7 @@ void ChatSocket::beat()
         return;
     if (std::exchange(isWaiting_, true))
         ping = unanswered;
-    Value frame = login_();
-    frame["stp"] = int(SOCKET_STP::CHAT_HEART_BEAT);
-    frame["t"] = clock();
-    for (const char* onlyAtLogin : {"l", "is_translate"})
-        frame.erase(onlyAtLogin);
-    socket_.sendMsg(frame);
+    socket_.sendMsg(frameOf(chat::beat.type, ChatBeat{login_(), {clock()}}));
 }
 
 }

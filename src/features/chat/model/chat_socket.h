@@ -1,9 +1,8 @@
 #pragma once
 
-#include "net/socket.h"
-#include "session/rules/socket_stp.h"
-
+#include "chat/rules/actions.h"
 #include "game/game.h"
+#include "net/socket.h"
 
 namespace vq
 {
@@ -20,13 +19,15 @@ public:
     explicit ChatSocket(Game& game);
     ~ChatSocket();
 
-    void connect(const std::string& host, int port, std::function<Value()> login);
+    void connect(const std::string& host, int port, std::function<ChatLogin()> login);
     void close();
 
-    // Hears the messages of a type. The reply to the login comes as CHAT_LOGIN.
-    void on(Owner& owner, SOCKET_STP type, std::function<void(const Value&)> handler)
+    template <class Told>
+    void on(Owner& owner, const LinePush<chat::line, Told>& message,
+            std::type_identity_t<std::function<void(const Told& told)>> step)
     {
-        socket_.onData(owner, int(type), std::move(handler));
+        socket_.onData(owner, message.type,
+                       [step = std::move(step)](const Value& frame) { step(readWire<Told>(frame, "chat")); });
     }
     // There was no way through so often in a row that it isn't worth waiting for.
     Signal<> givenUp;
@@ -40,7 +41,7 @@ private:
 
     Game& game_;
     SocketBase socket_;
-    std::function<Value()> login_;
+    std::function<ChatLogin()> login_;
     Weak<Node> pump_; // gives the socket its turn in every frame
     int failures_ = 0;
     bool isWaiting_ = false; // for the answer to a beat

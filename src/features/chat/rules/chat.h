@@ -171,12 +171,17 @@ struct ViewContent {
     Value appsid;
     static void fields(auto& f) { f("gid", &ViewContent::gid), f("appsid", &ViewContent::appsid); }
 };
-// Records as they travel.
-struct ChatContents {
-    std::vector<Value> world, group, system;
+// Records as they travel: what each tells of its matter stands beside its own fields, so a reader takes it whole.
+struct ChatNotices {
+    std::vector<Value> system;
+    static void fields(auto& f) { f("system", &ChatNotices::system); }
+};
+struct ChatContents : ChatNotices {
+    std::vector<Value> world, group;
     static void fields(auto& f)
     {
-        f("world", &ChatContents::world), f("group", &ChatContents::group), f("system", &ChatContents::system);
+        ChatNotices::fields(f);
+        f("world", &ChatContents::world), f("group", &ChatContents::group);
     }
 };
 
@@ -201,6 +206,55 @@ struct ArenaTime {
     static void fields(auto& f)
     {
         f("fn", &ArenaTime::fn), f("last_time", &ArenaTime::last_time), f("msg", &ArenaTime::msg);
+    }
+};
+
+// ---- What goes over the chat's own line
+
+// Who listens. A server that knows his token needs none of it.
+struct ChatVisitor {
+    Value a, z;
+    std::string u;
+    int w = 0;
+    std::int64_t gid = 0;
+
+    static void fields(auto& f)
+    {
+        f("a", &ChatVisitor::a), f("z", &ChatVisitor::z), f("u", &ChatVisitor::u), f("w", &ChatVisitor::w);
+        f("gid", &ChatVisitor::gid);
+    }
+};
+struct ChatLogin : ChatVisitor {
+    std::string l;        // his language
+    int is_translate = 2; // 1 on, 2 off
+
+    static void fields(auto& f)
+    {
+        ChatVisitor::fields(f);
+        f("l", &ChatLogin::l), f("is_translate", &ChatLogin::is_translate);
+    }
+};
+struct ChatWelcome {
+    ChatContents contents;
+    int translate = 0; // as at the login; 0 when the server doesn't know
+    static void fields(auto& f) { f("contents", &ChatWelcome::contents), f("translate", &ChatWelcome::translate); }
+};
+// Some notices that have just been raised.
+struct ChatNews {
+    ChatNotices contents;
+    static void fields(auto& f) { f("contents", &ChatNews::contents); }
+};
+
+// The client measures how long it takes for its own moment to come back.
+struct ChatEcho {
+    std::int64_t t = 0;
+    static void fields(auto& f) { f("t", &ChatEcho::t); }
+};
+struct ChatBeat : ChatVisitor, ChatEcho {
+    static void fields(auto& f)
+    {
+        ChatVisitor::fields(f);
+        ChatEcho::fields(f);
     }
 };
 

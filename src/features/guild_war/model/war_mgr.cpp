@@ -77,10 +77,10 @@ void GuildWarMgr::enter()
 void GuildWarMgr::login()
 {
     leave();
-    session_.open(war_.host, war_.port, [this] {
+    session_.open(war_.host, war_.port, war::enter, [this] {
         waiting_.clear();
         failures_ = 0;
-        return Value{{"stp", int(WarStp::LOGIN)}, {"a", game.user.actorInfo.app_id}, {"u", game.user.uid()}};
+        return MapEntry{game.user.actorInfo.app_id, game.user.uid()};
     });
 }
 
@@ -159,24 +159,23 @@ double GuildWarMgr::until(int seconds) const
 
 // ---- What is asked on the map
 
-template <class Answer>
-void GuildWarMgr::ask(WarStp type, const Value& fields, std::function<void(const Answer&)> then)
+template <class Said, class Answer>
+void GuildWarMgr::ask(const LineFrame<war::line, Said, Answer>& frame, const std::type_identity_t<Said>& order,
+                      std::type_identity_t<std::function<void(const Answer&)>> then)
 {
     if (!session_.connected())
         return;
-    waiting_[type].push_back([then = std::move(then)](const void* answer) {
+    waiting_[frame.type].push_back([then = std::move(then)](const void* answer) {
         if (then)
             then(*static_cast<const Answer*>(answer));
     });
-    Value frame{{"stp", int(type)}};
-    frame.update(fields);
-    session_.send(frame);
+    session_.say(frame, order);
 }
 
-template <class Answer>
-void GuildWarMgr::hearAnswers(WarStp type)
+template <class Said, class Answer>
+void GuildWarMgr::hearAnswers(const LineFrame<war::line, Said, Answer>& frame)
 {
-    session_.on<Answer>(*this, type, [this, type](const Answer& answer) {
+    session_.on(*this, frame, [this, type = frame.type](const Answer& answer) {
         auto& queue = waiting_[type];
         if (queue.empty())
             return;
@@ -191,40 +190,37 @@ void GuildWarMgr::hearAnswers(WarStp type)
 
 void GuildWarMgr::actorMove(const std::vector<Pixel>& path)
 {
-    Value points = Value::array();
-    for (const Pixel cell : path)
-        points.push_back({int(cell.x), int(cell.y)});
-    ask(WarStp::MOVE, {{"pt", points}});
+    ask(war::walk, Steps(path));
 }
 
 void GuildWarMgr::setBuff(int place)
 {
-    ask(WarStp::BUFF, {{"id", place}});
+    ask(war::takeBlessing, {place});
 }
 
 void GuildWarMgr::seizeTower(int tower)
 {
-    ask(WarStp::TOWER, {{"id", tower}});
+    ask(war::seizeTower, {tower});
 }
 
 void GuildWarMgr::actorJump(Cell to, std::function<void()> then)
 {
-    ask<WarAnswer>(WarStp::JUMP, {{"x", to.x}, {"y", to.y}}, [then](auto&) { then(); });
+    ask(war::jump, {to.x, to.y}, [then](auto&) { then(); });
 }
 
 void GuildWarMgr::attack(const std::string& uid)
 {
-    ask<WarFight>(WarStp::ATK2, {{"fid_w", uid}}, [this, uid](const WarFight& fight) { fought.raise(fight, uid, 1); });
+    ask(war::strike, {uid}, [this, uid](auto& fight) { fought.raise(fight, uid, 1); });
 }
 
 void GuildWarMgr::attackNPC(int guard)
 {
-    ask<WarFight>(WarStp::ATK_NPC, {{"npc_pos", guard}}, [this](const WarFight& fight) { fought.raise(fight, "", 1); });
+    ask(war::strikeGuard, {guard}, [this](auto& fight) { fought.raise(fight, "", 1); });
 }
 
 void GuildWarMgr::buyBuff()
 {
-    ask<WarBuffBought>(WarStp::BUY_BUFF, {{"buff_id", boughtBlessing}}, [this](const WarBuffBought& bought) {
+    ask(war::buyBlessing, {boughtBlessing}, [this](auto& bought) {
         takeDiamonds(bought.diamond);
         speedAgain = until(bought.buff_cd);
         speedsBought = speedsBought + 1;
@@ -233,7 +229,7 @@ void GuildWarMgr::buyBuff()
 
 void GuildWarMgr::revivePlayer()
 {
-    ask<WarRevivalBought>(WarStp::REVIVE_PLAYER, Value::object(), [this](const WarRevivalBought& bought) {
+    ask(war::buyRevival, {}, [this](auto& bought) {
         takeDiamonds(bought.diamond);
         revives = 0;
         revivalsBought = bought.buyReviveNum;
@@ -249,14 +245,15 @@ void GuildWarMgr::takeDiamonds(std::int64_t left)
 
 void GuildWarMgr::listen()
 {
-    using enum WarStp;
-    session_.on<WarEntered>(*this, LOGIN, [this](auto& told) { entered(told); });
-    for (const WarStp type : {MOVE, BUFF, TOWER, JUMP})
-        hearAnswers<WarAnswer>(type);
-    for (const WarStp type : {ATK2, ATK_NPC})
-        hearAnswers<WarFight>(type);
-    hearAnswers<WarBuffBought>(BUY_BUFF);
-    hearAnswers<WarRevivalBought>(REVIVE_PLAYER);
+    session_.on(*this, war::enter, [this](auto& told) { entered(told); });
+    hearAnswers(war::walk);
+    hearAnswers(war::takeBlessing);
+    hearAnswers(war::seizeTower);
+    hearAnswers(war::jump);
+    hearAnswers(war::strike);
+    hearAnswers(war::strikeGuard);
+    hearAnswers(war::buyBlessing);
+    hearAnswers(war::buyRevival);
     session_.failed.bind(*this, [this] {
         state_ = STATE_UNLOGIN;
         if (++failures_ >= failuresInEarnest)
@@ -274,24 +271,23 @@ void GuildWarMgr::listen()
 // Who comes, walks, grows weak or strong, and goes.
 void GuildWarMgr::hearOfLords()
 {
-    using enum WarStp;
-    session_.on<WarActorEnter>(*this, PUSH_ENTER, [this](auto& push) {
-        if (!push.player.u.empty() && !field.lords.contains(push.player.u))
-            field.lords.set(push.player.u, lordOf(push.player));
+    session_.on(*this, war::actorEnters, [this](auto& player) {
+        if (!player.u.empty() && !field.lords.contains(player.u))
+            field.lords.set(player.u, lordOf(player));
     });
-    session_.on<ActorMove>(*this, PUSH_MOVE, [this](const ActorMove& push) {
+    session_.on(*this, war::actorMoves, [this](auto& push) {
         if (WarField::Lord* lord = field.lords.find(push.u); lord && !push.list.empty()) {
             static_cast<MapPoint&>(*lord) = push.list.back();
             field.moved.raise(push);
         }
     });
-    session_.on<WarJump>(*this, PUSH_JUMP, [this](const WarJump& push) {
+    session_.on(*this, war::jumped, [this](auto& push) {
         if (WarField::Lord* lord = field.lords.find(push.uid)) {
             static_cast<MapPoint&>(*lord) = push.pos;
             field.jumped.raise(push.uid, push.pos);
         }
     });
-    session_.on<ActorLeave>(*this, PUSH_LEAVE, [this](const ActorLeave& push) {
+    session_.on(*this, war::actorLeaves, [this](auto& push) {
         if (push.u == game.user.uid())
             return dismissed.raise();
         for (const auto& [id, tower] : field.towers)
@@ -302,52 +298,47 @@ void GuildWarMgr::hearOfLords()
             }
         field.lords.remove(push.u);
     });
-    session_.on<WarRevived>(*this, PUSH_REVIVE, [this](auto& push) {
-        for (const WarId& uid : push.uidList)
+    session_.on(*this, war::revived, [this](auto& uids) {
+        for (const WarId& uid : uids)
             change(uid.id, [](WarField::Lord& lord) { lord.hp = lord.isDead() ? 100 : lord.hp; });
     });
-    session_.on<WarAttributes>(*this, PUSH_ATT, [this](auto& push) { changeLord(push); });
+    session_.on(*this, war::attributes, [this](auto& push) { changeLord(push); });
 }
 
 // What lies and stands on the field, and what the guilds have from it.
 void GuildWarMgr::hearOfPlaces()
 {
-    using enum WarStp;
-    session_.on<WarBuffTaken>(*this, PUSH_BUFF, [this](auto& push) { field.blessings.remove(push.id); });
-    session_.on<WarBuffsLie>(*this, PUSH_BUFF_UPDATE, [this](auto& push) {
-        for (const WarBuffPoint& point : push.list)
+    session_.on(*this, war::blessingTaken, [this](int place) { field.blessings.remove(place); });
+    session_.on(*this, war::blessings, [this](auto& points) {
+        for (const WarBuffPoint& point : points)
             field.blessings.set(point.id, point.buffId);
     });
-    session_.on<WarGuardsStand>(*this, PUSH_NPC, [this](auto& push) {
-        for (const WarGuardEntry& guard : push.list)
+    session_.on(*this, war::guards, [this](auto& guards) {
+        for (const WarGuardEntry& guard : guards)
             field.guards.set(guard.id, guard.npcId);
     });
-    session_.on<WarGuardDead>(*this, PUSH_NPC_DEAD, [this](auto& push) { field.guards.remove(push.NPC_pos); });
-    session_.onBytes(*this, PUSH_TOWER, [this](std::string_view body) {
-        const auto push = readBytes<WarTowerPush>(body);
-        changeTower(push, push.uid == game.user.uid() ? readBytes<OwnWarTowerPush>(body).score : 0);
-    });
-    session_.on<WarScores>(*this, PUSH_SCORE, [this](auto& push) {
-        for (const WarGuildScore& guild : push.list)
+    session_.on(*this, war::guardDead, [this](int place) { field.guards.remove(place); });
+    session_.on(*this, war::tower, [this](auto& push) { changeTower(push); });
+    session_.on(*this, war::scores, [this](auto& guilds) {
+        for (const WarGuildScore& guild : guilds)
             field.scores.set(guild.gid, guild.score);
     });
 }
 
 void GuildWarMgr::hearOfFights()
 {
-    using enum WarStp;
-    session_.on<WarAttacked>(*this, PUSH_ATK, [this](const WarAttacked& push) {
+    session_.on(*this, war::attacked, [this](auto& push) {
         const WarFight fight{{}, push.win, push.residualHP, push.score, push.battleData};
         revives = until(push.revive_time);
         fought.raise(fight, push.attackUid, 2);
     });
-    session_.on<WarKill>(*this, PUSH_KILL_INFO, [this](const WarKill& push) {
+    session_.on(*this, war::kill, [this](auto& push) {
         if (push.uid == game.user.uid())
             pendingKill = push; // he is about to watch his fight
         else
             killed.raise(push);
     });
-    session_.on<WarOver>(*this, PUSH_OVER, [this](auto&) {
+    session_.on(*this, war::over, [this](auto&) {
         pendingMessage.clear();
         pendingKill.reset();
         over.raise();
@@ -437,7 +428,7 @@ void GuildWarMgr::changeLord(const WarAttributes& push)
         revives = 0;
 }
 
-void GuildWarMgr::changeTower(const WarTowerPush& push, int score)
+void GuildWarMgr::changeTower(const WarTowerPush& push)
 {
     if (const WarField::Tower* known = field.towers.find(push.tid)) {
         WarField::Tower now = *known;
@@ -450,8 +441,8 @@ void GuildWarMgr::changeTower(const WarTowerPush& push, int score)
         if (push.type == WarTowerPush::captured)
             captured.raise(push.tid);
     }
-    if (score != 0)
-        field.score = field.score + score;
+    if (push.uid == game.user.uid())
+        field.score = field.score + push.score.value_or(0);
 }
 
 }

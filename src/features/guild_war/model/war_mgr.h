@@ -133,22 +133,23 @@ private:
     void hearOfLords();
     void hearOfPlaces();
     void hearOfFights();
-    void changeTower(const WarTowerPush& push, int score);
+    void changeTower(const WarTowerPush& push);
     void changeLord(const WarAttributes& push);
     void change(const std::string& uid, FunctionRef<void(WarField::Lord&)> step);
     void takeDiamonds(std::int64_t left);
     WarField::Lord lordOf(const WarActor& told) const;
     double until(int seconds) const;
 
-    // Sends a request. Answers of a type come in the order of their requests.
-    template <class Answer = WarAnswer>
-    void ask(WarStp type, const Value& fields = Value::object(), std::function<void(const Answer&)> then = {});
-    template <class Answer = WarAnswer>
-    void hearAnswers(WarStp type);
+    // Answers of a type come in the order of their requests.
+    template <class Said, class Answer>
+    void ask(const LineFrame<war::line, Said, Answer>& frame, const std::type_identity_t<Said>& order,
+             std::type_identity_t<std::function<void(const Answer&)>> then = {});
+    template <class Said, class Answer>
+    void hearAnswers(const LineFrame<war::line, Said, Answer>& frame);
 
     const Request<action::rankWar> ranking_;
-    MapSession session_;
-    std::map<WarStp, std::deque<std::function<void(const void*)>>> waiting_;
+    MapSession<war::line> session_;
+    std::map<int, std::deque<std::function<void(const void*)>>> waiting_; // by type
     WarView war_;
     double finish_ = 0;
     bool isFinal_ = false, finalsShown_ = false; // the standings that are asked for; those of this war

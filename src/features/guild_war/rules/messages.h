@@ -2,40 +2,11 @@
 
 #include "walking/rules/messages.h"
 
-// What the war's socket says. It has a port of its own, so its types have nothing to do with SOCKET_STP. Positions are
-// cells, health is in percent, and times are seconds.
+// What is said on the war's line. It has a port of its own, so its types have nothing to do with SOCKET_STP. Positions
+// are cells, health is in percent, and times are seconds.
 
 namespace vq
 {
-
-enum class WarStp : std::uint8_t {
-    // Asked by the client, and answered under the same type.
-    LOGIN = 1,
-    MOVE = 2,
-    BUFF = 5,
-    TOWER = 7,
-    ATK2 = 8,
-    JUMP = 9,
-    ATK_NPC = 12,
-    BUY_BUFF = 13,
-    REVIVE_PLAYER = 14,
-
-    PUSH_ENTER = 51,
-    PUSH_MOVE = 52,
-    PUSH_LEAVE = 53,
-    PUSH_BUFF = 56,
-    PUSH_BUFF_UPDATE = 57,
-    PUSH_TOWER = 58,
-    PUSH_SCORE = 59,
-    PUSH_NPC = 60,
-    PUSH_REVIVE = 61,
-    PUSH_ATK = 62,
-    PUSH_JUMP = 63,
-    PUSH_NPC_DEAD = 64,
-    PUSH_ATT = 65,
-    PUSH_OVER = 66,
-    PUSH_KILL_INFO = 67,
-};
 
 // ---- What several of them hold
 
@@ -113,17 +84,11 @@ struct WarActor : MapActor {
 // ---- Answers. After a refusal nothing but its number follows.
 
 struct WarAnswer {
-    std::uint8_t stp = 0;
     std::uint16_t langid = 0;
-
-    static void fields(auto& f)
-    {
-        f("stp", &WarAnswer::stp);
-        f("langid", &WarAnswer::langid, lastUnless(0));
-    }
+    static void fields(auto& f) { f("langid", &WarAnswer::langid, lastUnless(0)); }
 };
 
-// How everything stands, at each entry.
+// How everything stands.
 struct WarEntered : WarAnswer {
     std::vector<WarTowerEntry> towerList;
     std::vector<WarBuffPoint> buffList;
@@ -203,71 +168,24 @@ struct WarRevivalBought : WarAnswer {
     }
 };
 
-// ---- Pushes. Those of moving and leaving are the same on all maps.
-
-struct WarActorEnter {
-    std::uint8_t stp = 0;
-    WarActor player;
-
-    static void fields(auto& f)
-    {
-        f("stp", &WarActorEnter::stp);
-        f("player", &WarActorEnter::player);
-    }
-};
-
-struct WarBuffTaken {
-    std::uint8_t stp = 0;
-    std::uint16_t id = 0;
-
-    static void fields(auto& f)
-    {
-        f("stp", &WarBuffTaken::stp);
-        f("id", &WarBuffTaken::id);
-    }
-};
-
-template <class Entry>
-struct WarNews {
-    std::uint8_t stp = 0;
-    std::vector<Entry> list;
-
-    static void fields(auto& f)
-    {
-        f("stp", &WarNews::stp);
-        f("list", &WarNews::list);
-    }
-};
-using WarBuffsLie = WarNews<WarBuffPoint>;
-using WarScores = WarNews<WarGuildScore>;
-using WarGuardsStand = WarNews<WarGuardEntry>;
+// ---- Pushes
 
 struct WarTowerPush {
     static constexpr std::uint8_t begins = 1, ends = 2, captured = 3;
 
-    std::uint8_t stp = 0;
     std::string uid;
     std::int32_t gid = 0;
     std::uint16_t tid = 0;
-    std::uint8_t type = 0; // `uid` begins to take the tower, ends that, or has taken it for `gid`
+    std::uint8_t type = 0;             // `uid` begins to take the tower, ends that, or has taken it for `gid`
+    std::optional<std::int32_t> score; // that it has brought him; only he hears of it
 
     static void fields(auto& f)
     {
-        f("stp", &WarTowerPush::stp);
         f("uid", &WarTowerPush::uid, mini);
         f("gid", &WarTowerPush::gid);
         f("tid", &WarTowerPush::tid);
         f("type", &WarTowerPush::type);
-    }
-};
-// As `uid` himself gets it.
-struct OwnWarTowerPush : WarTowerPush {
-    std::int32_t score = 0; // that it has brought him
-
-    static void fields(auto& f)
-    {
-        WarTowerPush::fields(f);
-        f("score", &OwnWarTowerPush::score);
+        f("score", &WarTowerPush::score);
     }
 };
 
@@ -277,20 +195,8 @@ struct WarId {
     static void fields(auto& f) { f("id", &WarId::id, mini); }
 };
 
-struct WarRevived {
-    std::uint8_t stp = 0;
-    std::vector<WarId> uidList;
-
-    static void fields(auto& f)
-    {
-        f("stp", &WarRevived::stp);
-        f("uidList", &WarRevived::uidList);
-    }
-};
-
 // What has changed about a lord. Of the first two at most one entry counts, and none means that it is as before.
 struct WarAttributes {
-    std::uint8_t stp = 0;
     std::string uid;
     std::vector<std::uint16_t> residualHP, asylumTime;
     std::vector<WarId> delBuff;
@@ -298,7 +204,6 @@ struct WarAttributes {
 
     static void fields(auto& f)
     {
-        f("stp", &WarAttributes::stp);
         f("uid", &WarAttributes::uid, mini);
         f("residualHP", &WarAttributes::residualHP);
         f("asylumTime", &WarAttributes::asylumTime);
@@ -308,7 +213,6 @@ struct WarAttributes {
 };
 
 struct WarAttacked {
-    std::uint8_t stp = 0;
     std::uint8_t win = 0;
     std::uint16_t residualHP = 0;
     std::int32_t score = 0;
@@ -317,7 +221,6 @@ struct WarAttacked {
 
     static void fields(auto& f)
     {
-        f("stp", &WarAttacked::stp);
         f("win", &WarAttacked::win);
         f("residualHP", &WarAttacked::residualHP);
         f("score", &WarAttacked::score);
@@ -328,45 +231,92 @@ struct WarAttacked {
 };
 
 struct WarJump {
-    std::uint8_t stp = 0;
     MapPoint pos;
     std::string uid;
 
     static void fields(auto& f)
     {
-        f("stp", &WarJump::stp);
         f("pos", &WarJump::pos);
         f("uid", &WarJump::uid, mini);
     }
 };
 
-struct WarGuardDead {
-    std::uint8_t stp = 0;
-    std::uint16_t NPC_pos = 0;
-
-    static void fields(auto& f)
-    {
-        f("stp", &WarGuardDead::stp);
-        f("NPC_pos", &WarGuardDead::NPC_pos);
-    }
-};
-
 struct WarKill {
-    std::uint8_t stp = 0;
     std::string uid;
     std::uint8_t type = 0; // of the words about him: "word_kill_1"
 
     static void fields(auto& f)
     {
-        f("stp", &WarKill::stp);
         f("uid", &WarKill::uid, mini);
         f("type", &WarKill::type);
     }
 };
 
 struct WarOver {
-    std::uint8_t stp = 0;
-    static void fields(auto& f) { f("stp", &WarOver::stp); } // the winner follows, and nobody reads it
+    std::optional<std::int32_t> gid; // of the winner; nobody reads it
+    static void fields(auto& f) { f("gid", &WarOver::gid); }
 };
+
+// ---- What a lord asks for on the map, by the place of the thing there
+
+struct AtPlace {
+    int id = 0;
+    static void fields(auto& f) { f("id", &AtPlace::id, needed); }
+};
+struct AtGuard {
+    int npc_pos = 0;
+    static void fields(auto& f) { f("npc_pos", &AtGuard::npc_pos, needed); }
+};
+struct AtLord {
+    std::string fid_w;
+    static void fields(auto& f) { f("fid_w", &AtLord::fid_w, needed); }
+};
+struct OfBlessing {
+    std::string buff_id;
+    static void fields(auto& f) { f("buff_id", &OfBlessing::buff_id, needed); }
+};
+// Where the exit of his camp leads.
+struct Landing {
+    int x = 0, y = 0;
+
+    static void fields(auto& f)
+    {
+        f("x", &Landing::x);
+        f("y", &Landing::y);
+    }
+};
+
+}
+
+namespace vq::war
+{
+
+inline constexpr auto line = SOCKET_STP::GUILD_WAR;
+
+inline constexpr LineFrame<line, MapEntry, WarEntered> enter{1};
+inline constexpr LineFrame<line, Steps, WarAnswer> walk{2};
+inline constexpr LineFrame<line, AtPlace, WarAnswer> takeBlessing{5};
+inline constexpr LineFrame<line, AtPlace, WarAnswer> seizeTower{7};
+inline constexpr LineFrame<line, AtLord, WarFight> strike{8};
+inline constexpr LineFrame<line, Landing, WarAnswer> jump{9};
+inline constexpr LineFrame<line, AtGuard, WarFight> strikeGuard{12};
+inline constexpr LineFrame<line, OfBlessing, WarBuffBought> buyBlessing{13};
+inline constexpr LineFrame<line, NoParams, WarRevivalBought> buyRevival{14};
+
+inline constexpr LinePush<line, WarActor> actorEnters{51};
+inline constexpr LinePush<line, ActorMove> actorMoves{52};
+inline constexpr LinePush<line, ActorLeave> actorLeaves{53};
+inline constexpr LinePush<line, std::uint16_t> blessingTaken{56};         // its place
+inline constexpr LinePush<line, std::vector<WarBuffPoint>> blessings{57}; // that lie there from now on
+inline constexpr LinePush<line, WarTowerPush> tower{58};
+inline constexpr LinePush<line, std::vector<WarGuildScore>> scores{59};
+inline constexpr LinePush<line, std::vector<WarGuardEntry>> guards{60}; // that stand there from now on
+inline constexpr LinePush<line, std::vector<WarId>> revived{61};
+inline constexpr LinePush<line, WarAttacked> attacked{62};
+inline constexpr LinePush<line, WarJump> jumped{63};
+inline constexpr LinePush<line, std::uint16_t> guardDead{64}; // his place
+inline constexpr LinePush<line, WarAttributes> attributes{65};
+inline constexpr LinePush<line, WarOver> over{66};
+inline constexpr LinePush<line, WarKill> kill{67};
 
 }

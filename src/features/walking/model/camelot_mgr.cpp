@@ -10,7 +10,6 @@ namespace vq
 namespace
 {
 
-constexpr int channel = 101, version = 1;
 constexpr Pixel firstPlace{50, 60};
 
 struct LastPlace {
@@ -46,64 +45,46 @@ CamelotAccess accessOf(const User& user)
 
 CamelotMgr::CamelotMgr(Game& its) : ModuleBase(its), session(its, "the hub")
 {
-    session.on<CamelotEntered>(*this, SOCKET_STP::CAMELOT_ENTER, [this](auto&) { entered_ = entering_; });
+    session.on(*this, hub::enter, [this](auto&) { entered_ = entering_; });
 }
 
 void CamelotMgr::login(std::function<Pixel()> where)
 {
     const CamelotAccess access = accessOf(game.user);
-    session.open(access.multiplayer_url, access.multiplayer_port,
-                 [this, where] { return enterFrame(where ? where() : getLastPos()); });
+    session.open(access.multiplayer_url, access.multiplayer_port, hub::enter,
+                 [this, where] { return entry(where ? where() : getLastPos()); });
 }
 
-Value CamelotMgr::enterFrame(Pixel place)
+HubArrival CamelotMgr::entry(Pixel place)
 {
     const Lord& lord = game.get<UserLordMgr>().lord;
     entering_ = place;
-    Value fields = dress(getLordInfo());
-    fields.update({{"ver", version},
-                   {"u", lord.uid},
-                   {"title", lord.title.get()},
-                   {"x", static_cast<int>(place.x)},
-                   {"y", static_cast<int>(place.y)},
-                   {"lv", lord.lv.get()},
-                   {"gid", game.user.gid}});
-    return frame(SOCKET_STP::CAMELOT_ENTER, fields);
+    HubArrival entry{dress(getLordInfo())};
+    entry.u = lord.uid, entry.title = lord.title, entry.lv = lord.lv;
+    entry.gid = game.user.gid;
+    entry.x = int(place.x), entry.y = int(place.y);
+    return entry;
 }
 
 void CamelotMgr::actorMove(const std::vector<Pixel>& points)
 {
-    Value list = Value::array();
-    for (const Pixel& point : points)
-        list.push_back({static_cast<int>(point.x), static_cast<int>(point.y)});
-    session.send(frame(SOCKET_STP::CAMELOT_MOVE, {{"pt", list}}));
+    session.say(hub::walk, {frame(), Steps(points)});
 }
 
 void CamelotMgr::actorChange(const AvatarLook& look)
 {
-    Value fields = dress(look);
-    fields["p"] = 0;
-    session.send(frame(SOCKET_STP::CAMELOT_CHANGE, fields));
+    session.say(hub::change, {dress(look)});
 }
 
-Value CamelotMgr::frame(SOCKET_STP type, const Value& fields) const
+HubFrame CamelotMgr::frame() const
 {
-    const ActorInfo& info = game.user.actorInfo;
-    Value whole{{"ct", channel}, {"stp", static_cast<int>(type)}, {"a", info.app_id}, {"z", info.zone}};
-    whole.update(fields);
-    return whole;
+    return {.a = game.user.actorInfo.app_id, .z = game.user.actorInfo.zone};
 }
 
-Value CamelotMgr::dress(const AvatarLook& look) const
+HubDress CamelotMgr::dress(const AvatarLook& look) const
 {
     const UserLordMgr& lord = game.get<UserLordMgr>();
-    return {{"c", look.c},
-            {"m", look.m},
-            {"w", look.w},
-            {"wp", look.wp},
-            {"n", lord.getLordName()},
-            {"g", lord.guildName},
-            {"vip", game.user.actorInfo.user_info.vip_lv.get()}};
+    return {frame(), look, lord.getLordName(), lord.guildName, game.user.actorInfo.user_info.vip_lv};
 }
 
 // A place is kept only for a player for whom the server keeps one.

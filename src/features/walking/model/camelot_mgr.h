@@ -16,8 +16,7 @@ public:
     static constexpr const char* key = "camelotMgr";
     explicit CamelotMgr(Game& its);
 
-    // For listening: `session.on<ActorMove>(owner, SOCKET_STP::CAMELOT_MOVE, ...)`.
-    MapSession session;
+    MapSession<hub::line> session;
 
     // Connects and enters, unless that is done or under way. Each entry, also after a lost connection, asks `where` the
     // lord stands; without it he enters where he did last.
@@ -32,9 +31,9 @@ public:
     AvatarLook getLordInfo() const;
 
 private:
-    Value frame(SOCKET_STP type, const Value& fields) const;
-    Value dress(const AvatarLook& look) const;
-    Value enterFrame(Pixel place);
+    HubFrame frame() const;
+    HubDress dress(const AvatarLook& look) const;
+    HubArrival entry(Pixel place);
 
     Pixel entering_;
     std::optional<Pixel> entered_;

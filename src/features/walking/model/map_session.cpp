@@ -5,7 +5,7 @@
 namespace vq
 {
 
-MapSession::MapSession(Game& game, std::string name) : game_(game), socket_(game.device.clock)
+MapSocket::MapSocket(Game& game, std::string name) : game_(game), socket_(game.device.clock)
 {
     socket_.onConnected(*this, [this] {
         Value frame = enterFrame_();
@@ -22,16 +22,16 @@ MapSession::MapSession(Game& game, std::string name) : game_(game), socket_(game
     });
 }
 
-MapSession::~MapSession()
+MapSocket::~MapSocket()
 {
     Owner::end();
     close();
 }
 
-bool MapSession::open(const std::string& host, int port, std::function<Value()> enterFrame)
+void MapSocket::connect(const std::string& host, int port, std::function<Value()> enterFrame)
 {
     if (connected() || socket_.getState() == SocketBase::State::alreadyInProgress)
-        return false;
+        return;
     enterFrame_ = std::move(enterFrame);
     socket_.init(host, port, SocketBase::Mode::binary);
     socket_.connect();
@@ -39,22 +39,27 @@ bool MapSession::open(const std::string& host, int port, std::function<Value()> 
         pump_ = game_.stage.root().add<Node>();
         pump_->onFrame([this](float) { socket_.update(); });
     }
-    return true;
 }
 
-void MapSession::close()
+void MapSocket::close()
 {
     socket_.close();
     if (pump_)
         pump_->removeNow();
 }
 
-void MapSession::send(const Value& frame)
+void MapSocket::send(const Value& frame)
 {
     if (connected())
         socket_.sendMsg(frame);
     else
         printInfo("a frame for a map is dropped: there is no connection");
+}
+
+// Each message begins with its type.
+void MapSocket::onBytes(Owner& owner, std::uint8_t type, std::function<void(std::string_view)> handler)
+{
+    socket_.onBody(owner, type, [handler = std::move(handler)](std::string_view body) { handler(body.substr(1)); });
 }
 
 }

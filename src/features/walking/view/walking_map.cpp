@@ -228,18 +228,17 @@ void WalkingMap::glide(float seconds)
 
 void joinCamelot(WalkingMap& map, std::function<void(const RobotNum&)> robots)
 {
-    using enum SOCKET_STP;
     CamelotMgr& hub = map.game.get<CamelotMgr>();
     Crowd& crowd = map.crowd;
-    hub.session.on<CamelotEntered>(map, CAMELOT_ENTER, [&crowd, robots](const CamelotEntered& reply) {
+    hub.session.on(map, hub::enter, [&crowd, robots](auto& reply) {
         crowd.reconcile(reply.list);
-        robots(reply);
+        robots(reply.robots);
     });
-    hub.session.on<ActorEnter>(map, CAMELOT_ACTOR_ENTER, [&crowd](auto& push) { crowd.createActor(push.player); });
-    hub.session.on<ActorMove>(map, CAMELOT_MOVE, [&crowd](auto& push) { crowd.onActorMove(push); });
-    hub.session.on<ActorLeave>(map, CAMELOT_LEAVE, [&crowd](auto& push) { crowd.removeActor(push.u); });
-    hub.session.on<ActorChange>(map, CAMELOT_CHANGE, [&crowd](auto& push) { crowd.onActorChange(push); });
-    hub.session.on<RobotNum>(map, CAMELOT_ROBOT_NUM, robots);
+    hub.session.on(map, hub::actorEnters, [&crowd](auto& player) { crowd.createActor(player); });
+    hub.session.on(map, hub::actorMoves, [&crowd](auto& push) { crowd.onActorMove(push); });
+    hub.session.on(map, hub::actorLeaves, [&crowd](auto& push) { crowd.removeActor(push.u); });
+    hub.session.on(map, hub::actorChanges, [&crowd](auto& push) { crowd.onActorChange(push); });
+    hub.session.on(map, hub::robots, robots);
 
     GlobalEvent& events = map.game.events;
     map.actorMove.bind(map, [&hub](const std::vector<Pixel>& points) { hub.actorMove(points); });

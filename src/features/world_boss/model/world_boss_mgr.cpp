@@ -109,24 +109,21 @@ bool WorldBossMgr::enterScene()
 
 void WorldBossMgr::login()
 {
-    session_.open(host_, port_, [this] {
-        return Value{{"stp", SOCKET_STP::WBOSS_ENTER}, {"a", game.user.actorInfo.app_id}, {"u", game.user.uid()}};
+    session_.open(host_, port_, giants::enter, [this] {
+        return MapEntry{game.user.actorInfo.app_id, game.user.uid()};
     });
 }
 
 void WorldBossMgr::actorMove(const std::vector<Pixel>& points)
 {
-    Value list = Value::array();
-    for (const Pixel& point : points)
-        list.push_back({static_cast<int>(point.x), static_cast<int>(point.y)});
-    session_.send({{"stp", SOCKET_STP::WBOSS_MOVE}, {"pt", list}});
+    session_.say(giants::walk, Steps(points));
 }
 
 void WorldBossMgr::attackBoss(const std::string& kind)
 {
     if (!session_.connected())
         return game.prompts->showMsg("err_code_12");
-    session_.send({{"stp", SOCKET_STP::WBOSS_ATTACK}, {"boss_id", kind}});
+    session_.say(giants::strike, {kind});
 }
 
 }

@@ -67,15 +67,16 @@ public:
     void attackBoss(const std::string& kind);
 
     // A refusal is told to the player, and reaches nobody.
-    template <class Message>
-    void onMessage(Owner& owner, SOCKET_STP type, std::function<void(const Message&)> handler)
+    template <class Told>
+    void on(Owner& owner, const LinePush<giants::line, Told>& message,
+            std::type_identity_t<std::function<void(const Told& told)>> step)
     {
-        session_.on<Message>(owner, type, [this, handler = std::move(handler)](const Message& message) {
+        session_.on(owner, message, [this, step = std::move(step)](const Told& told) {
             std::uint16_t word = BossWord::none;
-            if constexpr (requires { message.langid; })
-                word = message.langid;
+            if constexpr (requires { told.langid; })
+                word = told.langid;
             if (word == BossWord::none)
-                handler(message);
+                step(told);
             else
                 game.prompts->showMsg(fmt::format("world_boss_{}", word));
         });
@@ -86,7 +87,7 @@ private:
     void countDown(const std::string& chest);
 
     const Request<action::viewBossSpoils> rewardView_;
-    MapSession session_;
+    MapSession<giants::line> session_;
     std::string host_;
     int port_ = 0;
 };

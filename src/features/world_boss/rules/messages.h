@@ -2,8 +2,7 @@
 
 #include "walking/rules/messages.h"
 
-// What the socket of the giants' map tells, beside the moves and departures that all walking maps share. Places are
-// cells.
+// What is said on the line of the giants' map, beside what all walking maps share. Places are cells.
 
 namespace vq
 {
@@ -45,9 +44,7 @@ struct BossOnMap {
     }
 };
 
-// The answer to an entry.
 struct BossMapEntered {
-    std::uint8_t stp = 0;
     std::uint16_t langid = BossWord::none;
     std::vector<BossMapActor> actorList; // the others
     std::vector<BossOnMap> bossList;
@@ -56,7 +53,6 @@ struct BossMapEntered {
 
     static void fields(auto& f)
     {
-        f("stp", &BossMapEntered::stp);
         f("langid", &BossMapEntered::langid, lastUnless(0));
         f("actorList", &BossMapEntered::actorList);
         f("bossList", &BossMapEntered::bossList);
@@ -66,27 +62,18 @@ struct BossMapEntered {
     }
 };
 
-struct BossActorEnter {
-    std::uint8_t stp = 0;
-    BossMapActor player;
-
-    static void fields(auto& f)
-    {
-        f("stp", &BossActorEnter::stp);
-        f("player", &BossActorEnter::player);
-    }
+struct Blow {
+    std::string boss_id;
+    static void fields(auto& f) { f("boss_id", &Blow::boss_id, needed); }
 };
-
-// The answer to the player's blow: the fight, to be watched.
+// The fight, to be watched.
 struct BossFight {
-    std::uint8_t stp = 0;
     std::uint16_t langid = BossWord::none;
     std::uint8_t win = 0;
     std::string attackinfo; // JSON
 
     static void fields(auto& f)
     {
-        f("stp", &BossFight::stp);
         f("langid", &BossFight::langid, lastUnless(0));
         f("win", &BossFight::win);
         f("attackinfo", &BossFight::attackinfo);
@@ -94,13 +81,11 @@ struct BossFight {
 };
 
 struct BossHealth {
-    std::uint8_t stp = 0;
     std::string BossId;
     std::int32_t BossHp = 0;
 
     static void fields(auto& f)
     {
-        f("stp", &BossHealth::stp);
         f("BossId", &BossHealth::BossId, mini);
         f("BossHp", &BossHealth::BossHp);
     }
@@ -108,13 +93,11 @@ struct BossHealth {
 
 // Somebody has struck.
 struct BossHit {
-    std::uint8_t stp = 0;
     std::string u, BossId;
     std::int32_t harm = 0;
 
     static void fields(auto& f)
     {
-        f("stp", &BossHit::stp);
         f("u", &BossHit::u, mini);
         f("BossId", &BossHit::BossId, mini);
         f("harm", &BossHit::harm);
@@ -123,19 +106,8 @@ struct BossHit {
 
 // All his beasts have fallen: from now on the giant can be struck.
 struct GiantStirs {
-    std::uint8_t stp = 0;
     std::string BossId;
-
-    static void fields(auto& f)
-    {
-        f("stp", &GiantStirs::stp);
-        f("BossId", &GiantStirs::BossId, mini);
-    }
-};
-
-struct BossGameOver {
-    std::uint8_t stp = 0;
-    static void fields(auto& f) { f("stp", &BossGameOver::stp); }
+    static void fields(auto& f) { f("BossId", &GiantStirs::BossId, mini); }
 };
 
 // Who has done the giant and his beasts the most harm; a guild's is its share in percent.
@@ -151,18 +123,36 @@ struct HarmPlace {
     }
 };
 struct HarmRanks {
-    std::uint8_t stp = 0;
     std::vector<HarmPlace> personalRank, guildRank;
     HarmPlace myRank, myGuildRank;
 
     static void fields(auto& f)
     {
-        f("stp", &HarmRanks::stp);
         f("personalRank", &HarmRanks::personalRank);
         f("guildRank", &HarmRanks::guildRank);
         f("myRank", &HarmRanks::myRank);
         f("myGuildRank", &HarmRanks::myGuildRank);
     }
 };
+
+}
+
+namespace vq::giants
+{
+
+inline constexpr auto line = SOCKET_STP::WBOSS_ENTER;
+
+inline constexpr LineFrame<line, MapEntry, BossMapEntered> enter{SOCKET_STP::WBOSS_ENTER};
+inline constexpr LineFrame<line, Steps> walk{SOCKET_STP::WBOSS_MOVE};
+inline constexpr LineFrame<line, Blow, BossFight> strike{SOCKET_STP::WBOSS_ATTACK};
+
+inline constexpr LinePush<line, BossMapActor> actorEnters{SOCKET_STP::WBOSS_ACTOR_ENTER};
+inline constexpr LinePush<line, ActorMove> actorMoves{SOCKET_STP::WBOSS_ACTOR_MOVE};
+inline constexpr LinePush<line, ActorLeave> actorLeaves{SOCKET_STP::WBOSS_LEAVE};
+inline constexpr LinePush<line, BossHit> hit{SOCKET_STP::WBOSS_PUSH_ATT};
+inline constexpr LinePush<line, BossHealth> health{SOCKET_STP::WBOSS_UPD_BOSSHP};
+inline constexpr LinePush<line, GiantStirs> giantStirs{SOCKET_STP::WBOSS_BIGBOSS_REVIVE};
+inline constexpr LinePush<line, HarmRanks> ranks{SOCKET_STP::WBOSS_UPD_RANK};
+inline constexpr LinePush<line> over{SOCKET_STP::WBOSS_GAME_OVER};
 
 }

@@ -51,19 +51,17 @@ WorldBossScene::WorldBossScene(Game& its, const ViewArgs&)
 
 void WorldBossScene::listen()
 {
-    using enum SOCKET_STP;
     Crowd& crowd = map_.crowd;
-    giants_.onMessage<BossMapEntered>(*this, WBOSS_ENTER, [this](const BossMapEntered& reply) { onLogin(reply); });
-    giants_.onMessage<BossActorEnter>(*this, WBOSS_ACTOR_ENTER,
-                                      [&crowd](const BossActorEnter& push) { crowd.createActor(push.player); });
-    giants_.onMessage<ActorMove>(*this, WBOSS_ACTOR_MOVE, [&crowd](const ActorMove& push) { crowd.onActorMove(push); });
-    giants_.onMessage<ActorLeave>(*this, WBOSS_LEAVE, [&crowd](const ActorLeave& push) { crowd.removeActor(push.u); });
-    giants_.onMessage<BossFight>(*this, WBOSS_ATTACK, [this](const BossFight& fight) { onAttackBoss(fight); });
-    giants_.onMessage<BossHealth>(*this, WBOSS_UPD_BOSSHP, [this](const BossHealth& told) { onBossHPRefresh(told); });
-    giants_.onMessage<BossHit>(*this, WBOSS_PUSH_ATT, [this](const BossHit& hit) { onPlayerAttrRefresh(hit); });
-    giants_.onMessage<HarmRanks>(*this, WBOSS_UPD_RANK, [this](const HarmRanks& ranks) { hud_.showRanks(ranks); });
+    giants_.on(*this, giants::enter, [this](auto& reply) { onLogin(reply); });
+    giants_.on(*this, giants::actorEnters, [&crowd](auto& player) { crowd.createActor(player); });
+    giants_.on(*this, giants::actorMoves, [&crowd](auto& push) { crowd.onActorMove(push); });
+    giants_.on(*this, giants::actorLeaves, [&crowd](auto& push) { crowd.removeActor(push.u); });
+    giants_.on(*this, giants::strike, [this](auto& fight) { onAttackBoss(fight); });
+    giants_.on(*this, giants::health, [this](auto& told) { onBossHPRefresh(told); });
+    giants_.on(*this, giants::hit, [this](auto& hit) { onPlayerAttrRefresh(hit); });
+    giants_.on(*this, giants::ranks, [this](auto& ranks) { hud_.showRanks(ranks); });
     // The beasts' deaths have told the same; one that was missed is made good.
-    giants_.onMessage<GiantStirs>(*this, WBOSS_BIGBOSS_REVIVE, [this](const GiantStirs&) {
+    giants_.on(*this, giants::giantStirs, [this](auto&) {
         for (const auto& [kind, boss] : bosses_)
             if (!boss->isGiant && boss->health() > 0)
                 boss->setHealth(0);

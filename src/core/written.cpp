@@ -35,16 +35,28 @@ bool shapesNeighbours(char32_t character)
                                [&](UProperty each) { return u_hasBinaryProperty(UChar32(character), each); });
 }
 
-// A letter and its accent may be written as one sign or as two.
-std::string composed(const std::string& text)
+// A letter and its accent may be written as one sign or as two: one form makes one of them, another two.
+using NormalForm = const icu::Normalizer2*(UErrorCode&);
+
+std::string inForm(NormalForm* form, const std::string& text)
 {
     UErrorCode failed = U_ZERO_ERROR;
-    std::string one;
-    icu::StringByteSink<std::string> sink(&one);
-    const icu::Normalizer2* rules = icu::Normalizer2::getNFCInstance(failed);
+    std::string written;
+    icu::StringByteSink<std::string> sink(&written);
+    const icu::Normalizer2* rules = form(failed);
     if (U_SUCCESS(failed))
         rules->normalizeUTF8(0, text, sink, nullptr, failed);
-    return U_SUCCESS(failed) ? one : text;
+    return U_SUCCESS(failed) ? written : text;
+}
+
+std::string withoutAccents(const std::string& text)
+{
+    std::string letters;
+    eachCharacter(inForm(icu::Normalizer2::getNFDInstance, text), [&](char32_t character) {
+        if (u_charType(UChar32(character)) != U_NON_SPACING_MARK)
+            addCharacter(letters, character);
+    });
+    return letters;
 }
 
 }
@@ -73,7 +85,12 @@ std::string likenessOf(std::string_view name)
         if (isDrawn(character))
             addCharacter(drawn, character);
     });
-    return composed(folded(drawn));
+    return inForm(icu::Normalizer2::getNFCInstance, folded(drawn));
+}
+
+bool isTyped(std::string_view typed, std::string_view word)
+{
+    return withoutAccents(likenessOf(typed)) == withoutAccents(likenessOf(word));
 }
 
 }

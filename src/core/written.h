@@ -16,4 +16,8 @@ std::string tidied(std::string_view text);
 // Two names that have the same likeness can't be told apart. Capitals and blanks don't count.
 std::string likenessOf(std::string_view name);
 
+// Whether the word that somebody was asked for has been typed, as phones write it: with a capital, with a blank behind
+// it, or without its accents.
+bool isTyped(std::string_view typed, std::string_view word);
+
 }

@@ -7,7 +7,9 @@
 #include "scene/text/label.h"
 #include "scene/text/plain_text.h"
 #include "scene/text/rich_text.h"
+#include "ui/lists/scroll_view.h"
 #include "ui/maps/pan_map.h"
+#include "ui/widgets/progress_bar.h"
 
 #include <ranges>
 
@@ -58,9 +60,10 @@ bool breaksWord(const std::string& text, const TextBlock& block)
     return false;
 }
 
-// What a text is written on: a row, a band, a panel, a button.
+// What a text is written on: a row, a band, a panel, a button, or all that a page can show.
 struct Board {
     const BaseView* view;
+    const ClipRect* window; // that it is seen through
     Rect place;
 };
 
@@ -108,6 +111,8 @@ private:
             return;
         const Rect place = placeOf(node);
         const bool clips = dynamic_cast<const ClipRect*>(&node) != nullptr;
+        if (const auto* const page = dynamic_cast<const UIScrollView*>(node.parent()))
+            boards_.push_back({around<BaseView>(&node), page, place.unitedWith(placeOf(*page))});
         // A window takes the touches of all that lies behind it, and hides it from the reader as well.
         if (node.takesTouches() && dynamic_cast<const BaseView*>(&node))
             std::erase_if(seen_, [&](const Seen& text) { return place.contains(text.ink.centre()); });
@@ -135,15 +140,22 @@ private:
     {
         const Rect place = placeOf(sprite);
         const BaseView* const view = around<BaseView>(&sprite);
+        const ClipRect* const window = around<ClipRect>(&sprite);
         if (sprite.picture().slice.any()) {
-            boards_.push_back({view, place});
+            // A text stands on the whole bar, however full that is.
+            const auto* const bar = around<QEProgressBar>(&sprite);
+            boards_.push_back({view, window, bar ? placeOf(*bar) : place});
             return;
         }
-        if (moves || std::max(place.width, place.height) > largestBadge)
+        const bool isLine = std::min(sprite.size().width, sprite.size().height) <= touching; // through an old price
+        if (moves || isLine || std::max(place.width, place.height) > largestBadge)
             return;
         for (const Seen& text : seen_) {
             const Rect both = text.ink.cutBy(place).cutBy(inside);
-            if (text.view == view && !text.moves && both.width > touching && both.height > touching)
+            const bool isBetweenWords = isInside(&sprite, text.node);
+            const bool movesAlong = around<ClipRect>(text.node) == window; // else the text can be pulled from under it
+            if (text.view == view && !text.moves && movesAlong && !isBetweenWords && both.width > touching &&
+                both.height > touching)
                 tell("lies under a sign:", text);
         }
     }
@@ -153,7 +165,8 @@ private:
     {
         const Board* nearest = nullptr;
         for (const Board& board : boards_)
-            if (board.view == text.view && board.place.contains(text.ink.centre()) &&
+            if (board.view == text.view && board.window == around<ClipRect>(text.node) &&
+                board.place.contains(text.ink.centre()) &&
                 (!nearest || board.place.width * board.place.height <= nearest->place.width * nearest->place.height))
                 nearest = &board;
         return nearest;

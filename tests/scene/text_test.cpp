@@ -57,6 +57,26 @@ TEST_F(TextTest, noLineBeginsInsideAName)
     keepWhole({});
 }
 
+TEST_F(TextTest, noLineEndsWithAWordOfOneLetter)
+{
+    const std::pair<const char*, std::vector<std::string>> cases[] = {
+        {"Idź z nami i z nią", {"Idź ", "z nami ", "i z nią"}},
+        {"Půjdeme (k Bráně) V noci", {"Půjdeme ", "(k Bráně) ", "V noci"}},
+        {"Идём в лес", {"Идём ", "в лес"}},
+        {"Wave 5 of 12 isn't a word", {"Wave ", "5 ", "of ", "12 ", "isn't ", "a word"}},
+        {"Ende a", {"Ende ", "a"}},
+    };
+    for (const auto& [text, pieces] : cases) {
+        std::vector<std::string> found;
+        std::size_t begin = 0;
+        for (const std::size_t next : lineBreaks(text)) {
+            found.emplace_back(text + begin, text + next);
+            begin = next;
+        }
+        EXPECT_EQ(found, pieces) << text;
+    }
+}
+
 TEST_F(TextTest, wrapsEveryLanguageInsideItsWidth)
 {
     struct Case {

@@ -3,7 +3,10 @@
 #include "scene/sprite.h"
 #include "scene/stage.h"
 #include "scene/text/label.h"
+#include "scene/text/rich_text.h"
 #include "tour/visit.h"
+#include "ui/lists/scroll_view.h"
+#include "ui/widgets/progress_bar.h"
 
 #include <gmock/gmock.h>
 
@@ -35,6 +38,31 @@ TEST(Reading, tellsOfTextsThatLeaveTheirPlaceOrLieUnderASign)
         else
             EXPECT_THAT(faults, testing::IsEmpty()) << each.text;
     }
+}
+
+TEST(Reading, bearsWithBarsPicturesBetweenWordsOldPricesAndPagesThatGoOn)
+{
+    const Visit visit{Visit::Options{}};
+    Stage stage({400, 300});
+    stage.root().add<Sprite>("row").size(300, 40).pos(200, 250);
+    auto& bar = stage.root().add<QEProgressBar>(QEProgressBar::Options{.rate = 0.5f});
+    bar.size(100, 24).pos(200, 250);
+    bar.setRate(500, 1000);
+    std::vector<TextPart> price;
+    price.push_back({.picture = "icon_clock"});
+    price.push_back({.text = " 400"});
+    stage.root().add<RichText>(std::move(price)).pos(100, 200);
+    stage.root().add<Label>("120").pos(300, 200);
+    stage.root().add<Sprite>("sale_strike").size(50, 2).pos(300, 200).rotation(-8);
+    auto& page = stage.root().add<UIScrollView>(UIScrollView::Options{.direction = ScrollDirection::horizontal});
+    page.size(200, 60).pos(200, 100);
+    page.contentSize({500, 60});
+    page.content().add<Label>("One after the other").pos(190, 30);
+    stage.root().add<Sprite>("next").size(40, 40).pos(290, 100); // an arrow to the rest
+    EXPECT_THAT(unreadableTexts(stage), testing::IsEmpty());
+    page.content().add<Label>("Too far down for a page without an end").pos(500, 30);
+    page.scrollTo({300, 0});
+    EXPECT_THAT(unreadableTexts(stage), testing::ElementsAre(testing::HasSubstr("runs out of its place")));
 }
 
 }

@@ -123,7 +123,9 @@ TEST_F(BoxTest, TellsWhetherTheWordWasTyped)
     };
     const Case cases[] = {
         {{}, "YeS", "true "},
-        {{}, "yes ", "open false "},
+        {{}, "yes ", "true "},
+        {{.word = "s\u00ed"}, "Si", "true "},
+        {{}, "yet", "open false "},
         {{.caseInsensitive = false}, "Yes", "open false "},
         {{.keepOpenUntilMatch = false}, "no", "false "},
     };

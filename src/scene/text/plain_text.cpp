@@ -43,6 +43,20 @@ constexpr bool isObeyed(UChar32 character)
 
 std::vector<std::string> wholeNames;
 
+// Whether a word of one letter and a blank stand at the end.
+bool endsWithALetter(std::string_view text)
+{
+    auto at = static_cast<std::int32_t>(text.find_last_not_of(' ') + 1);
+    if (at == static_cast<std::int32_t>(text.size()) || at == 0)
+        return false;
+    UChar32 letter = 0, before = ' ';
+    U8_PREV(text.data(), 0, at, letter);
+    if (at > 0)
+        U8_PREV(text.data(), 0, at, before);
+    return (u_isULowercase(letter) || u_isUUppercase(letter)) && !u_isalnum(before) && before != '\'' &&
+           before != u'\u2019';
+}
+
 constexpr std::string_view isolate = "\u2068", endOfIsolate = "\u2069";
 
 // Calls with each character, broken ones as replacement signs, and adds what comes back; 0 adds nothing.
@@ -118,7 +132,9 @@ std::vector<std::uint32_t> lineBreaks(std::string_view text)
     UBreakIterator* const breaks = breaksOf<UBRK_LINE>(text);
     ubrk_first(breaks);
     for (std::int32_t place = ubrk_next(breaks); place != UBRK_DONE; place = ubrk_next(breaks))
-        places.push_back(static_cast<std::uint32_t>(place));
+        if (const auto end = static_cast<std::size_t>(place);
+            end == text.size() || !endsWithALetter(text.substr(0, end)))
+            places.push_back(static_cast<std::uint32_t>(end));
     if (places.size() > 1)
         for (const std::string& name : wholeNames)
             for (std::size_t at = text.find(name); at != text.npos; at = text.find(name, at + name.size()))

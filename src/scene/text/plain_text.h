@@ -30,7 +30,8 @@ bool turnsText(char32_t character);
 std::size_t characterAfter(std::string_view text, std::size_t byte);
 std::size_t characterBefore(std::string_view text, std::size_t byte);
 
-// The places where a new line may begin, the end of the text last. Thai, Chinese and Japanese need no blanks for it.
+// The places where a new line may begin, the end of the text last. Thai, Chinese and Japanese need no blanks for it. A
+// word of one letter goes with the next one, as Polish, Czech and Russian want it and nobody else minds.
 std::vector<std::uint32_t> lineBreaks(std::string_view text);
 
 // From now on no line begins inside one of these names, which a language without blanks would take for several words.

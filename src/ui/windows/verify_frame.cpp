@@ -1,6 +1,6 @@
 #include "ui/windows/verify_frame.h"
 
-#include "core/folded.h"
+#include "core/written.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/text_input.h"
 
@@ -56,8 +56,7 @@ private:
     void confirm()
     {
         const std::string typed = part<QETextInput>("input").getText();
-        const bool matches =
-            typed == options_.word || (options_.caseInsensitive && folded(typed) == folded(options_.word));
+        const bool matches = options_.caseInsensitive ? isTyped(typed, options_.word) : typed == options_.word;
         if (matches || !options_.keepOpenUntilMatch)
             answer(matches);
     }

@@ -8,7 +8,7 @@ namespace vq
 struct VerifyOptions {
     std::string prompt; // a key, or markup as it stands; {1} is the word
     std::string word = tr("word_verify");
-    bool caseInsensitive = true;
+    bool caseInsensitive = true;    // nor do accents and blanks count
     bool keepOpenUntilMatch = true; // else a wrong word is a no
 };
 

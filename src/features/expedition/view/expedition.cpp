@@ -86,7 +86,7 @@ void TrailView::buildExpedition()
 {
     button("shop").onClicked([this] { expeditions_.shop.open(); });
     button("reset").onClicked([this] { askForReset(); });
-    bindRedDot(button("reset"), {{{RedDot::EXPEDITION_DOT, resetDot}}, {-10, -10}});
+    bindRedDot(button("reset"), {.ids = {{RedDot::EXPEDITION_DOT, resetDot}}});
     part<QEIcons>("coin").show({.id = "EPG"});
     bindHeld(game, *this, "EPG", [this](std::int64_t held) { label("coins").plain(std::to_string(held)); });
     expeditions_.info.bindWrites(*this, [this](auto&) { refresh(); });

@@ -9,6 +9,7 @@
 #include "server/features/battle/formations.h"
 #include "server/features/features.h"
 #include "server/features/lord/lord.h"
+#include "walking/rules/messages.h"
 
 #include <gtest/gtest.h>
 
@@ -98,6 +99,28 @@ TEST_F(LordsTest, whoPlaysAnHourADayHasLordsBeforeBehindAndBesideHim)
             worldLevel = serverLevel(call);
         });
     }
+}
+
+// A war or a town full of them is no row of clones.
+TEST_F(LordsTest, lordsOfAboutTheSameLevelLookDifferent)
+{
+    time = start + 20 * secondsADay;
+    ask([](Call& call) {
+        std::map<int, std::map<std::array<int, 4>, int>> looks; // by tens of levels
+        for (const std::string& uid : inventedLords()) {
+            call.as(uid, makeWhole);
+            const Lord& lord = call.of<Lord>(uid);
+            const AvatarLook look = avatarLookOf(lord, true);
+            ++looks[lord.lv / 10][{look.c, look.m, look.w, look.wp}];
+        }
+        for (const auto& [tens, seen] : looks) {
+            int lords = 0, twins = 0;
+            for (const auto& [look, count] : seen)
+                lords += count, twins = std::max(twins, count);
+            EXPECT_LE(twins, std::max(3, lords / (tens < 3 ? 3 : 5)))
+                << "of level " << 10 * tens; // the wardrobe opens at 35
+        }
+    });
 }
 
 void keepDiary(Call& call, Dice& dice)

@@ -7,6 +7,7 @@
 #include "server/features/lord/lord.h"
 #include "server/features/world/lords.h"
 #include "server/features/world/nature.h"
+#include "task/rules/measures.h"
 
 // What an invented lord has: all of it follows from who he is and how far he has come.
 
@@ -30,24 +31,48 @@ void giveCity(Call& call, int level)
     raiseCity(call, {.castle = castle, .producers = 1 + castle / 4, .behind = 4, .soldiers = 40 + 2 * level});
 }
 
-// He trains the best horse of his level and rides whichever he likes. Later on he has a suit.
-void giveMountAndDress(Call& call, int level)
+// He trains the best horse of his level, and rides whichever he likes or goes on foot.
+void giveMount(Call& call, int level)
 {
-    Lord& lord = call.mine<Lord>();
+    constexpr int ridesFrom = 5;
     Stable& stable = call.mine<Stable>();
-    std::vector<std::string> ridden;
+    std::vector<std::string> ways{""};
     for (const MountKind* mount : getAllNormalMount(call.tables()))
-        if (mount->unlock_need_lordlv <= level && level >= 20) {
+        if (mount->unlock_need_lordlv <= level && level >= ridesFrom) {
             stable.gr_d = mount->number();
-            ridden.push_back(mount->mount_id);
+            ways.push_back(mount->mount_id);
         }
-    if (!ridden.empty())
-        lord.mount = stable.on = ridden[diceOf(call.uid(), "mount").roll(ridden.size())];
+    call.mine<Lord>().mount = stable.on = ways[diceOf(call.uid(), "mount").roll(ways.size())];
+}
+
+// All of one level own the same, and so are as strong: at first the clothes of one of the two suits that anybody can
+// buy, later on a whole suit. What each of them wears of it is up to him.
+void giveDress(Call& call, int level)
+{
+    constexpr int wholeSuitFrom = 60;
+    Lord& lord = call.mine<Lord>();
+    if (!isFeatureOpen(call, "FASHION"))
+        return;
+    const bool whole = level >= wholeSuitFrom;
+    const int suit = 1 + level % (whole ? 5 : 2);
     for (const auto& [id, piece] : call.table<Fashion>())
-        if (level >= 60 && piece.lord_id == lookOf(lord).figure() && piece.suit_id == 1 + level % 5) {
+        if (piece.lord_id == lookOf(lord).figure() && piece.suit_id == suit && (whole || piece.site == clothesSite)) {
             lord.dress.set(piece.site, {{std::stoi(id), {}}});
-            lord.dressOn.set(piece.site, std::stoi(id));
+            lord.dressOn.remove(piece.site);
+            if (diceOf(call.uid(), "dress", piece.site).roll(4) > 0)
+                lord.dressOn.set(piece.site, std::stoi(id));
         }
+}
+
+// One of those that he has earned by now.
+void giveTitle(Call& call)
+{
+    constexpr std::array<std::pair<int, const char*>, 4> earned{
+        {{20, "TT30"}, {20, "TT1"}, {60, "TT10"}, {70, "TT20"}}};
+    Lord& lord = call.mine<Lord>();
+    const auto count = std::ranges::count_if(earned, [&](const auto& each) { return each.first <= lord.lv; });
+    if (count > 0)
+        lord.title = earned[diceOf(call.uid(), "title").roll(std::size_t(count))].second;
 }
 
 void giveHeroes(Call& call)
@@ -88,9 +113,9 @@ void makeWhole(Call& call)
     const int means = 1 + lord.lv * 4 / 5;
     lord.have_skill.updateTo({});
     outfitLord(call, means);
-    giveMountAndDress(call, means);
-    if (lord.lv >= 20)
-        lord.title = "TT30";
+    giveMount(call, means);
+    giveDress(call, means);
+    giveTitle(call);
     giveCity(call, means);
     giveHeroes(call);
 }

@@ -27,7 +27,7 @@ const std::pair<const char*, const char*> sights[] = {
     {"guide_tip_train_2", "training"},
     {"guide_tip_harvest_1", "harvest"},
     {"guide_tip_camelot_1", "to-camelot"},
-    {"btn_npc_close", "the-king"},
+    {"btn_task_1", "the-king"},
     {"guide_tip_rank_3", "promotion"},
     {"moment_opens", "first-shard"},
     {"guide_line_sword_1", "the-sword-in-the-stone"},

@@ -1,5 +1,6 @@
 #include "hub/view/windows.h"
 
+#include "city/model/city_signs.h"
 #include "hub/model/hub_mgr.h"
 #include "hub/model/king_gift_mgr.h"
 #include "scene/figure.h"
@@ -44,10 +45,13 @@ public:
         label("name").tr(fmt::format("npc_name_{}", page_.npcId));
         const NpcRow* person = game.device.tables.get<NpcRow>().find(std::to_string(page_.npcId));
         label("title").plain(person && person->title != 0 ? tr(fmt::format("npc_title_{}", person->title)) : "");
-        addNPCEntry(person && hasEntries() && page_.reward.empty() ? person->funtion : "");
+        const bool guided = game.get<CitySigns>().guided;
+        addNPCEntry(person && hasEntries() && page_.reward.empty() && !guided ? person->funtion : "");
         for (int row = 1; row <= rows; ++row)
             button(fmt::format("task_{}", row)).visible(false);
         page_.reply.empty() ? addTasks() : addReply();
+        // The guide takes a tap anywhere for an answer, so there is nothing else to tap.
+        button("close").visible(!guided || !button("task_1").visible());
         part<Node>("reward").visible(!page_.reward.empty());
         Node& icons = part<Node>("reward_icons");
         icons.setScale(icons.size().width / std::max(icons.size().width, showRewardIcons(icons, page_.reward)));

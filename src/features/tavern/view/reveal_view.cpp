@@ -84,8 +84,11 @@ private:
                                          {"word", tr("mobile_share_tips_1")},
                                          {"url", game.device.config.PACKAGE_DOWNLOAD_URL}});
         };
-        button("share_facebook").onClicked(share).visible(channel == "GooglePlay" || channel == "Orvandel");
-        button("share_vk").onClicked(share).visible(channel == "Russia");
+        const bool guided = game.get<CitySigns>().guided; // then a tap anywhere goes on
+        button("share_facebook")
+            .onClicked(share)
+            .visible(!guided && (channel == "GooglePlay" || channel == "Orvandel"));
+        button("share_vk").onClicked(share).visible(!guided && channel == "Russia");
     }
 
     void describe()

@@ -51,8 +51,8 @@ Claimable dailyBox(Ledger& me, int index)
     const DailyBox& box = me.need(me.table<DailyBox>().find(std::to_string(index)));
     const DailyTasks& today = me.mine<DailyTasks>();
     Items reward = box.reward;
-    if (box.gold > 0)
-        reward["G"] += box.gold * me.mine<Lord>().lv;
+    for (const auto& [id, more] : box.each_level)
+        reward[id] += static_cast<std::int64_t>(more * me.mine<Lord>().lv);
     return {std::move(reward), today.score.get(), box.score, today.box.contains(index)};
 }
 

@@ -52,13 +52,13 @@ struct DailyBox {
 
     int score = 0;
     Items reward;
-    int gold = 0; // more of it for each level of the lord
+    std::map<std::string, double> each_level; // more of these for each level of the lord
 
     static void fields(auto& f)
     {
         f("score", &DailyBox::score, needed);
         f("reward", &DailyBox::reward, needed);
-        f("gold", &DailyBox::gold);
+        f("each_level", &DailyBox::each_level);
     }
 };
 

@@ -66,14 +66,17 @@ private:
         row.label("name").setString("item_name_" + id);
         row.part<QERichText>("price").setString(
             fmt::format("{}: <a img=D_28_28></a> {}", tr("word_price2"), price.diamonds(1)));
-        const auto choose = [this, &row, id, most = price.D_num_limit](int count) {
+        // No more than he can pay for, but always one: then he is shown the way to more diamonds.
+        const auto most =
+            static_cast<int>(std::clamp<std::int64_t>(game.books.count("D") / price.diamonds(1), 1, price.D_num_limit));
+        const auto choose = [this, &row, id, most](int count) {
             countInfo_[id] = count;
             row.part<QERichText>("count").setString(
                 fmt::format("{}: <color=darkgreen>{}/{}</color>", tr("castle_number"), count, most));
             showTotal();
         };
         const int chosen = static_cast<int>(countInfo_[id]);
-        row.part<QESliderBar>("slider").setRange(0, price.D_num_limit).setBarValue(chosen).onChanged(row, choose);
+        row.part<QESliderBar>("slider").setRange(0, most).setBarValue(chosen).onChanged(row, choose);
         choose(chosen);
     }
 

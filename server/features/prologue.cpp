@@ -46,11 +46,22 @@ Value tellBattle(Call& call)
     return mockBattle(call.tables(), own, enemy);
 }
 
+FormationRecord tellParade(Call& call, const OfParade& of)
+{
+    call.require(of.type == 0 && call.mine<Lord>().lv == 0);
+    const Value story = call.tables().rows("startConfig");
+    Placement placement;
+    for (const Value& hero : story.at("parade").at("heroes"))
+        placement[int(placement.size()) + 1] = hero;
+    return {.formation = {{1, entryOf(placement)}}};
+}
+
 }
 
 void addPrologue(Actions& actions)
 {
     actions.on(action::beginStoryBattle, tellBattle);
+    actions.on(action::viewParade, tellParade);
     actions.on(action::passStoryTask, [](Call& call, const StoryTask& passed) {
         call.require(call.mine<Lord>().lv == 0 && (passed.task_id == "MQ_1" || passed.task_id == "MQ_2"));
     });

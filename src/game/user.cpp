@@ -6,46 +6,11 @@
 #include "session/rules/actions.h"
 #include "session/rules/socket_stp.h"
 
-#include <algorithm>
-#include <array>
-
 namespace vq
 {
 
 namespace
 {
-
-// Managers take in the player's data in this order; those that aren't named here come last.
-constexpr std::array loginOrder = {
-    "clientDataMgr",
-    "UserLordMgr",
-    "cityMgr",
-    "itemMgr",
-    "mailMgr",
-    "heroMgr",
-    "guildMgr",
-    "resIslandMgr",
-    "dungeonMgr",
-    "taskMgr",
-    "guideMgr",
-    "ActivityMgr",
-    "uiMgr",
-    "battleSetMgr",
-    "mountMgr",
-    "vipMgr",
-    "newServerActivityMgr",
-    "chargeMgr",
-    "GiftMgr",
-    "sevenDayTaskMgr",
-    "PeerageMgr",
-    "kingGiftMgr",
-    "MisteryBoxMgr",
-    "DiamondFactoryMgr",
-    "chatMgr",
-    "microGuideMgr",
-    "openServerMgr",
-    "SuitMgr",
-};
 
 // What the session itself needs of the blocks of the lord and of his guild.
 struct WhoIsIt {
@@ -263,11 +228,6 @@ void User::loginManagers(const ServerReply& reply)
     for (const auto& [key, manager] : game_.device.features.managers)
         if (manager.atLogin)
             keys.push_back(key);
-    auto place = [](const std::string& key) {
-        return std::find(loginOrder.begin(), loginOrder.end(), key) - loginOrder.begin();
-    };
-    std::stable_sort(keys.begin(), keys.end(), [&](const auto& a, const auto& b) { return place(a) < place(b); });
-
     for (const std::string& key : keys)
         getModule(key);
     game_.books.loadBlocks(reply.info);
@@ -281,6 +241,7 @@ void User::loginManagers(const ServerReply& reply)
         if (self)
             self->complete();
     });
+    // All blocks are there by now, so nobody needs another to have been asked before him.
     for (const std::string& key : keys) {
         const Hold ready([self, key, everybody] {
             if (self)

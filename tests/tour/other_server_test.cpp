@@ -1,7 +1,9 @@
 #include "app/features.h"
+#include "chat/model/chat_mgr.h"
 #include "daily_task/model/daily_mgr.h"
 #include "expedition/model/expedition_mgr.h"
 #include "game/game_fixture.h"
+#include "game/plot_event.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/model/help_mgr.h"
 #include "island/model/journal_mgr.h"
@@ -9,6 +11,7 @@
 #include "mail/model/mail_mgr.h"
 #include "places.h"
 #include "prologue/model/story_mgr.h"
+#include "session/model/client_data_mgr.h"
 #include "store/model/store_mgr.h"
 #include "task/model/task_mgr.h"
 #include "vip/model/vip_mgr.h"
@@ -149,6 +152,13 @@ TEST_F(OtherServer, wordsGoIntoTheTalkWithWhoeverGetsThem)
          R"({"mail": [{"4": {"preview": "welcome"}}, {"9_1": {"type": 1, "preview": "hello"}}]})");
     EXPECT_TRUE(mail.box.mail.system.contains("4"));
     EXPECT_TRUE(mail.box.mail.talks.contains("9_1"));
+}
+
+TEST_F(OtherServer, whoHadTheChatTranslatedFindsItSoHoweverThatIsKept)
+{
+    game->get<ClientDataMgr>().data.set("state", {{"1", "1"}});
+    game->events.dispatchEvent({PlotEvent::EnterCity, {{"isFirst", true}}});
+    EXPECT_TRUE(game->get<ChatMgr>().translates);
 }
 
 TEST_F(OtherServer, aMonthCardIsNoneOfTheFirstWeeksActivities)

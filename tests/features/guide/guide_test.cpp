@@ -36,6 +36,7 @@ protected:
         ModuleBase& manager = *guide;
         manager.init();
         manager.onLogin({}, {});
+        tell(PlotEvent::LoginComplete);
         guide->attend();
     }
     // One step acts at once, beside two that only wait.

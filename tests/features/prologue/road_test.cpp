@@ -1,5 +1,6 @@
 #include "battle/model/battle_set_mgr.h"
 #include "city/model/city_mgr.h"
+#include "city/model/city_signs.h"
 #include "game/plot_event.h"
 #include "prologue/model/story_mgr.h"
 #include "prologue/view/lord_choice.h"
@@ -8,7 +9,7 @@
 #include "tour/unsteady_line.h"
 #include "ui/widgets/text_input.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace vq
 {
@@ -85,6 +86,19 @@ TEST(NewAccount, whoHasNoSiegeComesToHisCityAndIsTaughtAllTheSame)
         const char* next = guide ? "guide_line_name_1" : "goods";
         visit.waitFor(next, [&] { return visit.find(next) != nullptr; });
     }
+}
+
+TEST(NewAccount, theHeroesOfTheStoryStandBeforeItsArmyUntilHeHasALord)
+{
+    Visit visit({.firstHour = true});
+    visit.game().user.debugFlags = {"a1"};
+    playAsGuest(visit);
+    const auto& parade = visit.get<CitySigns>().paradeHeroes;
+    visit.waitFor("the parade", [&] { return !parade.get().empty(); });
+    EXPECT_THAT(parade.get(), testing::ElementsAre("H31", "H21", "H28", "H5", "H11"));
+    visit.get<LoginStoryMgr>().chooseLord(Visit::firstLord);
+    visit.wait(3);
+    EXPECT_THAT(parade.get(), testing::Not(testing::Contains("H31")));
 }
 
 TEST(NewAccount, aRefusedBattleLeadsToTheChoiceWhichKeepsHisPick)

@@ -126,7 +126,7 @@ void ChatMgr::rememberArena(const ArenaTime& arena)
 
 void ChatMgr::connect()
 {
-    translates = game.get<ClientDataMgr>().getData("1", "state") == 1;
+    translates = readField<int>(game.get<ClientDataMgr>().data.get("state"), "1") == 1;
     if (host_.empty())
         startPolling();
     else

@@ -108,6 +108,15 @@ Placement placementOf(const FormationEntry& entry)
     return placed;
 }
 
+std::vector<std::string> heroesOnParade(const FormationRecord& record)
+{
+    std::vector<std::string> heroes;
+    if (const auto first = record.formation.find(1); first != record.formation.end())
+        for (const auto& [place, hero] : placementOf(first->second))
+            heroes.push_back(hero);
+    return heroes;
+}
+
 TeamLook lookOf(const Hero& hero)
 {
     return {hero.id, hero.soldier_id, hero.hero_pos, hero.lv, hero.soldier_num, hero.rate_hp};

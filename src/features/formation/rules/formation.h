@@ -70,6 +70,9 @@ struct FormationRecord {
     }
 };
 
+// The heroes of the first formation, who stand on parade.
+std::vector<std::string> heroesOnParade(const FormationRecord& record);
+
 // A team as it is drawn. Without a hero's id it consists of soldiers alone.
 struct TeamLook {
     std::string id;

@@ -52,8 +52,15 @@ void GuideMgr::init()
 
 void GuideMgr::onLogin(const LoginBlocks&, Hold)
 {
-    if (!game.device.config.SKIP_GUIDE)
+    if (game.device.config.SKIP_GUIDE)
+        return;
+    if (game.user.uid().empty())
+        return beginAnew();
+    // Where the player stands is told by his tasks and by what he has saved.
+    game.events.addTaskListener(*this, PlotEvent::LoginComplete, [this](const TaskEvent& everybodyIsReady) {
+        everybodyIsReady.removeMe();
         beginAnew();
+    });
 }
 
 void GuideMgr::beginAnew()

@@ -21,7 +21,8 @@ public:
     // A lesson was saved.
     Signal<const std::string&> recorded;
 
-    // Drops all steps and starts those that the player has come to. A new account calls it before it has any data.
+    // Drops all steps and starts those that the player has come to, once all managers know how he stands. A new account
+    // calls it before it has any data.
     void onLogin(const LoginBlocks&, Hold) override;
 
     // ---- Steps

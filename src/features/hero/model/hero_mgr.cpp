@@ -85,7 +85,7 @@ void HeroMgr::onLogin(const LoginBlocks& blocks, Hold)
         if (vipEffects(game.books).non_skill_upgrade_cool_time == 1)
             setCoolDown(0, false);
     };
-    game.books.mine<Vip>().until.bindWrites(following_, waiveCoolDown);
+    game.books.mine<Vip>().until.bind(following_, waiveCoolDown);
     game.user.actorInfo.user_info.vip_lv.bindWrites(following_, waiveCoolDown);
 }
 

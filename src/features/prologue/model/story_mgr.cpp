@@ -27,7 +27,12 @@ LoginStoryMgr::LoginStoryMgr(Game& its)
                               .refused = [this](auto&, auto& reply) {
                                   showRefusal(game, reply.msg);
                                   selectHero();
-                              }})
+                              }}),
+      viewParade_(*this, {.done = [this](auto&, auto& told) {
+                              if (!game.user.hasSelectLord())
+                                  game.get<CitySigns>().paradeHeroes = heroesOnParade(told);
+                          },
+                          .silent = true})
 // clang-format on
 {
 }
@@ -51,7 +56,11 @@ void LoginStoryMgr::raiseTown()
     game.get<CityMgr>();
     for (const char* block : {City::block, SoldierList::block})
         game.books.load(block, town.at(block));
-    game.get<CitySigns>().paradeHeroes = town.at("parade").at("heroes").get<std::vector<std::string>>();
+}
+
+void LoginStoryMgr::callParade()
+{
+    viewParade_();
 }
 
 void LoginStoryMgr::startBattle()

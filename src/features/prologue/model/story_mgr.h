@@ -37,12 +37,15 @@ public:
     void setTask(const std::string& id);
     // Until the account has data of its own, the books hold the town that is besieged.
     void raiseTown();
+    // The heroes of the story take their places before its army.
+    void callParade();
     void startBattle();
     // Loads the account with this lord. The city waits for whoever keeps a hold of PrePlayStory.
     void chooseLord(int id);
 
 private:
     const Request<action::beginStoryBattle> cAttackPreInfo_;
+    const Request<action::viewParade> viewParade_;
 };
 
 }

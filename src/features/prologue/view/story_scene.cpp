@@ -43,6 +43,7 @@ private:
     CityView& addTown()
     {
         story_.raiseTown();
+        story_.callParade();
         CityView& map = world_.add<CityView>(game);
         map.removeUnlockGrass();
         for (const auto& [slot, stands] : game.get<CityMgr>().city.building_list)

@@ -39,7 +39,7 @@ void ClientDataMgr::onLogin(const LoginBlocks& blocks, Hold)
 Value ClientDataMgr::getData(const std::string& name, const std::string& type) const
 {
     const Value* values = data.find(type);
-    return values && values->is_object() ? values->value(name, Value()) : Value();
+    return values ? readField<Value>(*values, name) : Value();
 }
 
 // Puts values beside those that the type has already.

@@ -50,7 +50,9 @@ VipMgr::VipMgr(Game& its)
 
 void VipMgr::onLogin(const LoginBlocks& blocks, Hold)
 {
-    game.books.change([&](Ledger& me) { takeOverTime(me, readWire<VipTime>(blocks.block(VipTime::block))); });
+    // What the city has told of its pool may be old: since then it has filled at the speed of this time.
+    const auto left = readWire<VipTime>(blocks.block(VipTime::block));
+    game.books.change([&](Ledger& me) { me.mine<Vip>().until = me.now() + left.vip_time; });
     initSVip();
     requestVipGiftData();
 }

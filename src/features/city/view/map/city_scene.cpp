@@ -22,11 +22,7 @@ constexpr Vec2 firstSight{1200, 1850}; // the castle, and the square before it
 void callHeroesToParade(Game& game, Owner& owner)
 {
     game.get<FormationMgr>().getFormation(FormationProxyType::PRESET, owner, [&game](const FormationRecord& record) {
-        std::vector<std::string> heroes;
-        if (const auto first = record.formation.find(1); first != record.formation.end())
-            for (const auto& [place, hero] : placementOf(first->second))
-                heroes.push_back(hero);
-        game.get<CitySigns>().paradeHeroes = std::move(heroes);
+        game.get<CitySigns>().paradeHeroes = heroesOnParade(record);
     });
 }
 

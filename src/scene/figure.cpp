@@ -102,24 +102,6 @@ void placeJoints(const Puppet::View& view, const Puppet::Pose& pose, const Matri
     }
 }
 
-// As they were painted; or the gear that is behind all limbs, then the figure's own parts, then the rest of the gear.
-template <class Step>
-void inOrder(const std::vector<Puppet::Part>& parts, bool gearApart, Step step)
-{
-    if (!gearApart)
-        return void(std::ranges::for_each(parts, step));
-    const auto isLimb = [](const Puppet::Part& part) { return part.slot.empty() && part.joint != 0; }; // not the shadow
-    const auto limbs = std::ranges::find_if(parts, isLimb);
-    const auto some = [&](auto from, auto to, bool gear) {
-        for (; from != to; ++from)
-            if (from->slot.empty() != gear)
-                step(*from);
-    };
-    some(parts.begin(), limbs, true);
-    some(parts.begin(), parts.end(), false);
-    some(limbs, parts.end(), true);
-}
-
 // A puppet in the middle of a move: the figure itself, or its mount.
 struct Actor {
     std::shared_ptr<const Puppet> puppet;
@@ -144,7 +126,6 @@ struct Figure::State {
     Actor body, mount;
     std::shared_ptr<const Puppet> weapon, wing;
     bool ownMount = true; // it rides what its costume says
-    bool gearApart = false;
     Size ownSize;
 
     double elapsed = 0;
@@ -212,9 +193,8 @@ struct Figure::State {
                 put(part, joint, part.fade ? std::min(1.0f, pose[part.fade]) : 1.0f);
         };
         const auto showBody = [&] {
-            inOrder(posed.view->parts, gearApart, [&](const Puppet::Part& part) {
+            for (const Puppet::Part& part : posed.view->parts)
                 show(part.slot.empty() ? part : worn(part, facing), posed.pose, posed.joints[part.joint]);
-            });
         };
         if (!posed.mountView)
             return showBody();
@@ -290,12 +270,6 @@ Figure& Figure::wear(Gear gear, std::string_view model)
     (gear == Gear::weapon ? state.weapon : gear == Gear::wing ? state.wing : state.mount.puppet) = puppetOf(model);
     state.ownMount = state.ownMount && gear != Gear::mount;
     dressed();
-    return *this;
-}
-
-Figure& Figure::gearApart(bool apart)
-{
-    state_->gearApart = apart;
     return *this;
 }
 

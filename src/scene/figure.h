@@ -59,8 +59,6 @@ public:
     Figure& costume(std::string_view model, std::string_view camp = {});
     // An empty model takes it off. On a mount all moves keep their names.
     Figure& wear(Gear gear, std::string_view model);
-    // For one of a throng: its gear is drawn behind and before it, not between its limbs, which takes half the calls.
-    Figure& gearApart(bool apart);
     static bool exists(std::string_view model);
 
     Figure& face(Facing facing, bool mirrored = false);

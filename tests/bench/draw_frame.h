@@ -6,14 +6,15 @@
 namespace vq
 {
 
-// Without filling pixels, on which a software driver would spend the frame. `handedOver` is called when only the driver
-// has still to do something.
+// As on a phone's chip: without the pixels, on which a software driver would spend the frame. `handedOver` is called
+// when only the driver has still to do something.
 template <class Step = void (*)()>
 void drawFrame(
     Window& window, Stage& stage, Step handedOver = [] {})
 {
     glEnable(GL_RASTERIZER_DISCARD);
     Canvas& canvas = window.canvas();
+    canvas.mixTextures(true);
     canvas.start(stage.size(), window.pixelWidth(), window.pixelHeight());
     stage.draw(canvas);
     handedOver();

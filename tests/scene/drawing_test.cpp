@@ -258,6 +258,31 @@ TEST_F(DrawingTest, layersOutliveAFullBuffer)
     }
 }
 
+TEST_F(DrawingTest, picturesOfManyAtlasesGoOutTogether)
+{
+    std::vector<std::unique_ptr<Texture>> inks;
+    for (std::uint8_t i = 0; i < 20; ++i) {
+        const std::vector<Color> dots(9, Color(i * 10, 255 - i * 10, 100));
+        const auto* pixels = reinterpret_cast<const std::uint8_t*>(dots.data());
+        inks.push_back(
+            std::make_unique<Texture>(3, 3, pixels, pixels)); // with itself at half the size, as atlases have
+    }
+    Canvas& canvas = window.canvas();
+    for (const auto& [mixes, calls] : {std::pair(false, 60), std::pair(true, 8)}) {
+        canvas.mixTextures(mixes);
+        canvas.start(window.size(), window.pixelWidth(), window.pixelHeight());
+        const auto ink = [&](int i) -> const Texture& { return *inks[std::size_t(i * 7 % 20)]; };
+        for (int i = 0; i < 60; ++i)
+            canvas.quad(ink(i), Matrix(), {10.0f * i, 0, 10, 10}, TextureArea(), Color());
+        canvas.finish();
+        EXPECT_EQ(canvas.count().calls, calls);
+        for (int i = 0; i < 60; ++i) {
+            const auto shade = static_cast<std::uint8_t>(i * 7 % 20 * 10);
+            EXPECT_EQ(at(i * 10 + 5, 5), Color(shade, 255 - shade, 100)) << i;
+        }
+    }
+}
+
 TEST_F(DrawingTest, aThresholdMakesPartlyClearPixelsCountWhollyOrNotAtAll)
 {
     for (const float threshold : {0.25f, 0.75f}) {

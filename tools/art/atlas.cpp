@@ -4,6 +4,7 @@
 #include "core/files.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <fmt/format.h>
 #include <optional>
@@ -18,13 +19,20 @@ namespace
 
 constexpr int largestPage = 2048;
 constexpr int border = 1; // pixels around each picture that repeat its edge, so that neighbours don't bleed in
-constexpr int laying = 7; // raised when pictures are laid in another way, so that no atlas stays as it was
+constexpr int laying = 8; // raised when pictures are laid in another way, so that no atlas stays as it was
 
 // The pixels that a picture takes with its border. They are even: the game also draws from the page at half its size,
 // and no pixel of that may belong to two pictures.
 constexpr int roomFor(int length)
 {
     return (length + 2 * border + 1) / 2 * 2;
+}
+
+// Drivers tell textures apart whose sides are powers of two, and a call draws only from several of one kind. So no page
+// has such a side, unless a picture fills it.
+int sideOf(int used)
+{
+    return std::has_single_bit(static_cast<unsigned>(used)) && used < largestPage ? used + 2 : used;
 }
 
 struct Box {
@@ -148,6 +156,7 @@ Box usedBy(const Pile& pictures)
             used.w = std::max(used.w, spot->x - border + roomFor(spot->w));
             used.h = std::max(used.h, spot->y - border + roomFor(spot->h));
         }
+    used.w = sideOf(used.w), used.h = sideOf(used.h);
     return used;
 }
 
@@ -155,12 +164,16 @@ Box usedBy(const Pile& pictures)
 void fillSmallestPage(const Pile& pictures)
 {
     constexpr int stride = 16;
-    int best = largestPage, least = largestPage * largestPage + 1;
-    for (int width = stride; width <= largestPage; width += stride)
-        if (fillPage(pictures, width, std::min(largestPage, least / width)) == pictures.size())
+    const bool isFilled = std::any_of(pictures.begin(), pictures.end(), [](const Placed* picture) {
+        return std::max(roomFor(picture->trimmed.w), roomFor(picture->trimmed.h)) == largestPage;
+    });
+    const int largest = isFilled ? largestPage : largestPage - 2;
+    int best = largest, least = largest * largest + 1;
+    for (int width = stride; width <= largest; width += stride)
+        if (fillPage(pictures, width, std::min(largest, least / width)) == pictures.size())
             if (const Box used = usedBy(pictures); used.w * used.h < least)
                 best = width, least = used.w * used.h;
-    fillPage(pictures, best, largestPage);
+    fillPage(pictures, best, largest);
 }
 
 void copyOnto(cairo_surface_t* page, const Placed& picture)

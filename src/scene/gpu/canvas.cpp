@@ -14,6 +14,7 @@ namespace
 Canvas* currentCanvas = nullptr;
 
 constexpr std::uint32_t capacity = 32768; // quads in the buffer
+constexpr GLuint unknown = ~0U;
 constexpr Rect everywhere{-1e6f, -1e6f, 2e6f, 2e6f};
 constexpr const char* plainShade = "vec4 shade(vec4 texel, vec4 tint, vec2 at) { return texel * tint; }";
 
@@ -30,16 +31,42 @@ void drawQuads(std::uint32_t first, std::uint32_t last)
     }
 }
 
+// The part of a buffer from this quad on, to be written. From the front it is a new buffer; further on the chip may
+// still be reading what lies before.
+template <class Corner>
+Corner* mapQuads(GLuint buffer, std::uint32_t start)
+{
+    const GLbitfield how =
+        start == 0 ? GL_MAP_INVALIDATE_BUFFER_BIT : GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT;
+    constexpr GLsizeiptr quad = 4 * sizeof(Corner);
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    void* const mapped =
+        glMapBufferRange(GL_ARRAY_BUFFER, start * quad, (capacity - start) * quad, GL_MAP_WRITE_BIT | how);
+    require(mapped != nullptr, "the graphics driver gives no memory to draw with");
+    return static_cast<Corner*>(mapped);
+}
 }
 
 Canvas::Canvas() : clips_{{everywhere}}, targets_(1)
 {
     currentCanvas = this;
     for (const bool fades : {false, true})
-        shaders_[fades][{}] = std::make_unique<Shader>(plainShade, fades);
+        for (const bool mixes : {false, true})
+            shaders_[{fades, mixes}][{}] = std::make_unique<Shader>(plainShade, ShaderKind{fades, mixes});
     const std::uint8_t covered = 255;
     white_ = std::make_unique<Texture>(1, 1, Texels::coverage);
     white_->write(0, 0, 1, 1, &covered);
+    constexpr int side = 3;
+    const std::vector<std::uint8_t> clear(side * side * 4);
+    page_ = std::make_unique<Texture>(side, side, clear.data(), clear.data());
+    large_ = std::make_unique<Texture>(side, side, clear.data());
+    for (const Texture* texture : {page_.get(), large_.get(), white_.get()})
+        for (auto [unit, end] = texture->units(); unit < end; ++unit)
+            empty_[unit] = texture->id();
+
+    const std::string_view driver = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    for (const char* withoutChip : {"llvmpipe", "softpipe", "SwiftShader"})
+        mixesTextures_ = mixesTextures_ && driver.find(withoutChip) == driver.npos;
 
     glGenVertexArrays(1, &array_);
     glGenBuffers(1, &vertices_);
@@ -54,6 +81,11 @@ Canvas::Canvas() : clips_{{everywhere}}, targets_(1)
     glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, sizeof(Vertex), place(offsetof(Vertex, x)));
     glVertexAttribPointer(1, 2, GL_UNSIGNED_SHORT, GL_TRUE, sizeof(Vertex), place(offsetof(Vertex, u)));
     glVertexAttribPointer(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(Vertex), place(offsetof(Vertex, colour)));
+    glGenBuffers(1, &units_);
+    glBindBuffer(GL_ARRAY_BUFFER, units_);
+    glBufferData(GL_ARRAY_BUFFER, capacity * 4, nullptr, GL_STREAM_DRAW);
+    glEnableVertexAttribArray(3);
+    glVertexAttribIPointer(3, 1, GL_UNSIGNED_BYTE, 0, nullptr);
 
     std::vector<std::uint32_t> indexes;
     indexes.reserve(capacity * 6);
@@ -67,6 +99,7 @@ Canvas::Canvas() : clips_{{everywhere}}, targets_(1)
 Canvas::~Canvas()
 {
     glDeleteBuffers(1, &vertices_);
+    glDeleteBuffers(1, &units_);
     glDeleteBuffers(1, &indexes_);
     glDeleteVertexArrays(1, &array_);
     currentCanvas = nullptr;
@@ -103,18 +136,12 @@ void Canvas::newCall(const Texture& texture)
             flush();
         if (start_ == capacity)
             start_ = 0;
-        // From the front the buffer is a new one; further on the chip may still be reading what lies before.
-        glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-        const GLbitfield how =
-            start_ == 0 ? GL_MAP_INVALIDATE_BUFFER_BIT : GL_MAP_INVALIDATE_RANGE_BIT | GL_MAP_UNSYNCHRONIZED_BIT;
-        constexpr GLsizeiptr quad = 4 * sizeof(Vertex);
-        mapped_ = static_cast<Vertex*>(
-            glMapBufferRange(GL_ARRAY_BUFFER, start_ * quad, (capacity - start_) * quad, GL_MAP_WRITE_BIT | how));
-        require(mapped_ != nullptr, "the graphics driver gives no memory to draw with");
-        next_ = mapped_;
+        mapped_ = next_ = run_ = mapQuads<Vertex>(vertices_, start_);
+        nextUnit_ = mapQuads<std::uint8_t>(units_, start_);
         end_ = mapped_ + static_cast<std::size_t>(capacity - start_) * 4;
     }
-    state_.texture = texture.id();
+    endRun();
+    texture_ = texture.id();
     state_.target = static_cast<int>(depth_);
     if (usedClips_.empty() || !(usedClips_.back() == clips_.back()))
         usedClips_.push_back(clips_.back());
@@ -126,8 +153,40 @@ void Canvas::newCall(const Texture& texture)
         state_.filter = static_cast<int>(filters_.size()) - 1;
     }
     changed_ = false;
-    if (calls_.empty() || !(calls_.back().state == state_))
-        calls_.push_back({state_, used()});
+    const auto [from, to] = texture.units();
+    state_.alone = mixesTextures_ && !filter_ && from < to ? 0 : texture_;
+    std::optional<std::uint8_t> unit;
+    if (!calls_.empty() && calls_.back().state == state_)
+        unit = calls_.back().take(texture);
+    if (!unit)
+        unit = calls_.emplace_back(state_, used(), calls_.empty() ? empty_ : calls_.back().textures).take(texture);
+    unit_ = *unit;
+}
+
+// The unit from which the call draws this texture too; none when all are taken.
+std::optional<std::uint8_t> Canvas::Call::take(const Texture& texture)
+{
+    if (state.alone)
+        return 0;
+    const auto [from, to] = texture.units();
+    std::uint8_t unit = from;
+    while (unit < to && textures[unit] != texture.id())
+        ++unit;
+    if (unit == to)
+        for (unit = from; unit < to && (taken >> unit & 1);)
+            ++unit;
+    if (unit == to)
+        return std::nullopt;
+    textures[unit] = texture.id();
+    taken |= 1U << unit;
+    return unit;
+}
+
+// Tells the quads since the last change of textures from which unit they are drawn.
+void Canvas::endRun()
+{
+    nextUnit_ = std::fill_n(nextUnit_, next_ - run_, unit_);
+    run_ = next_;
 }
 
 void Canvas::setFilter(const Filter* filter)
@@ -256,15 +315,29 @@ void Canvas::setScissor(const Rect& clip, const Target& target)
     glScissor(left, target.frame ? target.height - top : bottom, right - left, top - bottom);
 }
 
-void Canvas::apply(const State& state, const State* before)
+void Canvas::bind(std::size_t unit, GLuint texture)
 {
+    if (std::exchange(bound_[unit], texture) == texture)
+        return;
+    glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+    glBindTexture(GL_TEXTURE_2D, texture);
+}
+
+void Canvas::apply(const Call& call, const Call* callBefore)
+{
+    if (call.mixes())
+        for (std::size_t unit = 0; unit < Shader::units; ++unit)
+            bind(unit, call.textures[unit]);
+    else
+        bind(Shader::units, call.texture());
+    const State& state = call.state;
+    const State* const before = callBefore ? &callBefore->state : nullptr;
     const Target& target = targets_[static_cast<std::size_t>(state.target)];
-    if (!before || before->texture != state.texture)
-        glBindTexture(GL_TEXTURE_2D, state.texture);
     const Clip& clip = usedClips_[static_cast<std::size_t>(state.clip)];
     const Clip* const clipBefore = before ? &usedClips_[static_cast<std::size_t>(before->clip)] : nullptr;
-    if (!before || before->filter != state.filter || clipBefore->fade != clip.fade || clipBefore->faded != clip.faded)
-        useProgram(state.filter < 0 ? nullptr : &filters_[static_cast<std::size_t>(state.filter)], clip, target);
+    if (!before || callBefore->mixes() != call.mixes() || before->filter != state.filter ||
+        clipBefore->fade != clip.fade || clipBefore->faded != clip.faded)
+        useProgram(call, clip, target);
     if (!before || before->clip != state.clip)
         setScissor(clip.area, target);
     if (!before || before->blend != state.blend) {
@@ -279,22 +352,24 @@ void Canvas::apply(const State& state, const State* before)
 }
 
 // A shader is compiled when it is first drawn with. One that is broken leaves the pictures as they are.
-const Shader& Canvas::shaderOf(const Filter* filter, bool fades)
+const Shader& Canvas::shaderOf(const Filter* filter, ShaderKind kind)
 {
     static const std::string none;
     const std::string& source = filter ? *filter->shade : none;
-    Shaders& shaders = shaders_[fades];
+    Shaders& shaders = shaders_[kind];
     auto found = shaders.find(source);
     if (found == shaders.end()) {
         found = shaders.emplace(source, nullptr).first;
-        guard("shader", [&] { found->second = std::make_unique<Shader>(source, fades); });
+        guard("shader", [&] { found->second = std::make_unique<Shader>(source, kind); });
     }
     return found->second ? *found->second : *shaders.begin()->second;
 }
 
-void Canvas::useProgram(const Filter* filter, const Clip& clip, const Target& target)
+void Canvas::useProgram(const Call& call, const Clip& clip, const Target& target)
 {
-    const Shader& shader = shaderOf(filter, clip.fade.any());
+    const int place = call.state.filter;
+    const Filter* const filter = place < 0 ? nullptr : &filters_[static_cast<std::size_t>(place)];
+    const Shader& shader = shaderOf(filter, {.fades = clip.fade.any(), .mixes = call.mixes()});
     const float up = target.frame ? -1.0f : 1.0f;
     glUseProgram(shader.program_);
     glUniform4f(shader.view_, 2 / target.size.width, up * 2 / target.size.height, -1, -up);
@@ -318,16 +393,20 @@ void Canvas::useProgram(const Filter* filter, const Clip& clip, const Target& ta
 
 void Canvas::flush()
 {
+    endRun();
     const std::uint32_t end = used();
+    bound_.fill(unknown); // others have bound theirs
     if (mapped_) {
-        glBindBuffer(GL_ARRAY_BUFFER, vertices_);
-        glUnmapBuffer(GL_ARRAY_BUFFER);
+        for (const GLuint buffer : {vertices_, units_}) {
+            glBindBuffer(GL_ARRAY_BUFFER, buffer);
+            glUnmapBuffer(GL_ARRAY_BUFFER);
+        }
         glBindVertexArray(array_);
         glEnable(GL_BLEND);
     }
     for (std::size_t depth = targets_.size(); depth-- > 0;) {
         Target& target = targets_[depth];
-        const State* before = nullptr;
+        const Call* before = nullptr;
         for (std::size_t i = 0; i < calls_.size(); ++i) {
             const Call& call = calls_[i];
             if (call.state.target != static_cast<int>(depth))
@@ -335,7 +414,7 @@ void Canvas::flush()
             if (!before)
                 useTarget(target);
             const std::uint32_t last = i + 1 < calls_.size() ? calls_[i + 1].first : end;
-            apply(call.state, std::exchange(before, &call.state));
+            apply(call, std::exchange(before, &call));
             drawQuads(call.first, last);
         }
         if (target.fresh)
@@ -347,7 +426,7 @@ void Canvas::flush()
     counting_.calls += static_cast<int>(calls_.size());
     counting_.quads += static_cast<int>(end - start_);
     start_ = end;
-    mapped_ = next_ = end_ = nullptr;
+    mapped_ = next_ = end_ = run_ = nullptr;
     calls_.clear();
     filters_.clear();
     usedClips_.clear();

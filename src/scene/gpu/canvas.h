@@ -2,7 +2,9 @@
 
 #include "scene/gpu/texture.h"
 
+#include <bit>
 #include <map>
+#include <optional>
 #include <vector>
 
 namespace vq
@@ -12,8 +14,8 @@ namespace vq
 // what is there stays only where something is drawn (keep), or everywhere else (cut).
 enum class Blend : std::uint8_t { normal, multiply, screen, keep, cut };
 
-// What nodes draw on: the window, or a texture. Quads that follow each other with the same texture, filter, blend and
-// clip go out in one call, so pictures from one atlas cost next to nothing.
+// What nodes draw on: the window, or a texture. Quads that follow each other with the same filter, blend and clip go
+// out in one call, also when their pictures lie on different atlases.
 class Canvas
 {
 public:
@@ -86,6 +88,15 @@ public:
                 static_cast<float>(target.height) / target.size.height};
     }
 
+    // Whether calls draw from several textures. They do on a chip; a driver without one would work out all of them for
+    // each pixel.
+    void mixTextures(bool mixes)
+    {
+        changed_ = true;
+        mixesTextures_ = mixes;
+    }
+    bool mixesTextures() const { return mixesTextures_; }
+
     // What the last frame took.
     struct Count {
         int calls = 0;
@@ -101,16 +112,24 @@ private:
         friend bool operator==(const Clip&, const Clip&) = default;
     };
     struct State {
-        GLuint texture = 0;
         int filter = -1; // a place in filters_
         int clip = 0;    // a place in usedClips_
         int target = 0;  // a place in targets_
         Blend blend = Blend::normal;
+        GLuint alone = 0; // the texture, where no other one may come along
         friend bool operator==(const State&, const State&) = default;
     };
+    using Units = std::array<GLuint, Shader::units>; // textures, by unit of the chip
     struct Call {
         State state;
         std::uint32_t first;
+        Units textures;          // those that it hasn't taken are what the call before has left there
+        std::uint32_t taken = 0; // a bit for each unit
+
+        bool mixes() const { return std::popcount(taken) > 1; }
+        // Of one that doesn't mix.
+        GLuint texture() const { return state.alone ? state.alone : textures[std::size_t(std::countr_zero(taken))]; }
+        std::optional<std::uint8_t> take(const Texture& texture);
     };
     struct Target {
         GLuint frame = 0; // 0 is the window
@@ -130,7 +149,7 @@ private:
 
     Vertex* room(const Texture& texture)
     {
-        if (changed_ || texture.id() != state_.texture || next_ == end_) [[unlikely]]
+        if (changed_ || texture.id() != texture_ || next_ == end_) [[unlikely]]
             newCall(texture);
         Vertex* const quad = next_;
         next_ += 4;
@@ -138,26 +157,36 @@ private:
     }
 
     void newCall(const Texture& texture);
+    void endRun();
     std::uint32_t used() const { return start_ + static_cast<std::uint32_t>(next_ - mapped_) / 4; }
     void flush();
-    void apply(const State& state, const State* before);
-    const Shader& shaderOf(const Filter* filter, bool fades);
-    void useProgram(const Filter* filter, const Clip& clip, const Target& target);
+    void bind(std::size_t unit, GLuint texture);
+    void apply(const Call& call, const Call* before);
+    const Shader& shaderOf(const Filter* filter, ShaderKind kind);
+    void useProgram(const Call& call, const Clip& clip, const Target& target);
     void enter(const Texture& target, Size size, const Rect& clip, bool fresh);
     void leave();
     void useTarget(Target& target);
     void setScissor(const Rect& clip, const Target& target);
 
     using Shaders = std::map<std::string, std::unique_ptr<Shader>, std::less<>>;
-    std::array<Shaders, 2> shaders_; // by source, plain and fading; none for one that is broken
-    std::unique_ptr<Texture> white_;
-    GLuint array_ = 0, vertices_ = 0, indexes_ = 0;
+    std::map<ShaderKind, Shaders> shaders_; // by source; none for one that is broken
+    std::unique_ptr<Texture> white_, page_, large_;
+    GLuint array_ = 0, vertices_ = 0, units_ = 0, indexes_ = 0;
 
     // The quads of the calls to come stand in the buffer from number start_ on; this part of it is mapped.
     std::uint32_t start_ = 0;
     Vertex *mapped_ = nullptr, *next_ = nullptr, *end_ = nullptr;
+    std::uint8_t* nextUnit_ = nullptr; // beside the corners: the unit of their texture
 
     State state_;
+    bool mixesTextures_ = true;
+    Units empty_{}; // what stands in where a call needs no texture
+    // What all quads since run_ are drawn from, and the unit that has it.
+    GLuint texture_ = 0;
+    std::uint8_t unit_ = 0;
+    Vertex* run_ = nullptr;
+    std::array<GLuint, Shader::units + 1> bound_{}; // by unit; the last one is for a texture by itself
     bool changed_ = true; // the next quad needs a new call
     const Filter* filter_ = nullptr;
     std::vector<Filter> filters_;

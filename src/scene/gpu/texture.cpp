@@ -2,6 +2,9 @@
 
 #include "core/errors.h"
 
+#include <bit>
+#include <numeric>
+
 namespace vq
 {
 
@@ -41,6 +44,17 @@ Texture::~Texture()
 {
     glDeleteFramebuffers(1, &frame_);
     glDeleteTextures(1, &id_);
+}
+
+// What is drawn into can't be bound meanwhile, and powers of two are a kind of their own.
+std::pair<std::uint8_t, std::uint8_t> Texture::units() const
+{
+    const auto isPower = [](int side) { return std::has_single_bit(static_cast<unsigned>(side)); };
+    if (texels_ == Texels::coverage)
+        return {Shader::lettersFrom, Shader::units};
+    if (frame_ || isPower(width_) || isPower(height_))
+        return {};
+    return hasHalf_ ? std::pair(std::uint8_t{0}, Shader::largeFrom) : std::pair(Shader::largeFrom, Shader::lettersFrom);
 }
 
 GLuint Texture::frame() const
@@ -92,7 +106,14 @@ out mediump vec4 colour;
 uniform vec4 slopes, starts;
 out highp vec4 seen;
 #endif
+#ifdef MIXES
+layout(location = 3) in uint unit;
+flat out mediump uint from;
+#endif
 void main() {
+#ifdef MIXES
+    from = unit;
+#endif
     uv = where;
     colour = tint;
 #ifdef FADES
@@ -106,7 +127,12 @@ precision mediump float;
 in highp vec2 uv;
 in vec4 colour;
 out vec4 result;
+#ifdef MIXES
+uniform sampler2D pictures[UNITS];
+flat in mediump uint from;
+#else
 uniform sampler2D picture;
+#endif
 uniform highp vec2 reach;
 uniform vec4 p0, p1, p2, p3;
 #ifdef FADES
@@ -117,10 +143,21 @@ in highp vec4 seen;
 // How small a picture is drawn says its less squeezed direction, so the middle parts of a sliced one stay as sharp as
 // its corners.
 constexpr const char* fragmentTail = R"(
+vec4 texelOf(sampler2D picture, highp vec2 x, highp vec2 y) {
+    highp vec2 size = vec2(textureSize(picture, 0));
+    x *= size;
+    y *= size;
+    return textureLod(picture, uv, 0.5 * log2(min(dot(x, x), dot(y, y))) - 0.5);
+}
 void main() {
-    highp vec2 size = vec2(textureSize(picture, 0)), x = dFdx(uv) * size, y = dFdy(uv) * size;
-    float smaller = 0.5 * log2(min(dot(x, x), dot(y, y))) - 0.5;
-    result = shade(textureLod(picture, uv, smaller), colour, uv);
+    highp vec2 x = dFdx(uv), y = dFdy(uv);
+#ifdef MIXES
+    vec4 texel = vec4(0.0);
+    switch (from) { CASES }
+#else
+    vec4 texel = texelOf(picture, x, y);
+#endif
+    result = shade(texel, colour, uv);
 #ifdef FADES
     vec4 part = clamp(seen, 0.0, 1.0);
     result *= part.x * part.y * part.z * part.w;
@@ -147,9 +184,18 @@ GLuint compile(GLenum kind, const std::string& source)
 
 }
 
-Shader::Shader(const std::string& shade, bool fades)
+Shader::Shader(const std::string& shade, ShaderKind kind)
 {
-    const std::string version = std::string("#version 300 es\n") + (fades ? "#define FADES\n" : "");
+    std::string version = "#version 300 es\n";
+    if (kind.fades)
+        version += "#define FADES\n";
+    if (kind.mixes) {
+        // The language takes no other number for a picture than a written one.
+        version += fmt::format("#define MIXES\n#define UNITS {}\n#define CASES", units);
+        for (std::size_t unit = 0; unit < units; ++unit)
+            version += fmt::format(" case {0}u: texel = texelOf(pictures[{0}], x, y); break;", unit);
+        version += '\n';
+    }
     const GLuint fragment = compile(GL_FRAGMENT_SHADER, version + fragmentHead + shade + fragmentTail);
     const GLuint vertex = compile(GL_VERTEX_SHADER, version + vertexSource);
     program_ = glCreateProgram();
@@ -171,6 +217,12 @@ Shader::Shader(const std::string& shade, bool fades)
     const char* names[] = {"p0", "p1", "p2", "p3"};
     for (std::size_t i = 0; i < values_.size(); ++i)
         values_[i] = glGetUniformLocation(program_, names[i]);
+    // The units for mixtures come first, then that of a picture by itself.
+    std::array<GLint, units> own;
+    std::iota(own.begin(), own.end(), 0);
+    glUseProgram(program_);
+    glUniform1iv(glGetUniformLocation(program_, "pictures"), units, own.data());
+    glUniform1i(glGetUniformLocation(program_, "picture"), units);
 }
 
 Shader::~Shader()

@@ -7,6 +7,7 @@
 #include <array>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace vq
@@ -36,6 +37,8 @@ public:
     GLuint id() const { return id_; }
     // What has to be bound to draw into the texture.
     GLuint frame() const;
+    // The units that may hold it in a call with others: from the first up to the second.
+    std::pair<std::uint8_t, std::uint8_t> units() const;
     int width() const { return width_; }
     int height() const { return height_; }
     // All the memory that it takes.
@@ -68,13 +71,25 @@ struct TextureArea {
     friend constexpr bool operator==(const TextureArea&, const TextureArea&) = default;
 };
 
+// What a shader can do besides: know clips that fade, and take each quad's texture from a unit of its own. The latter
+// has no `picture`.
+struct ShaderKind {
+    bool fades = false;
+    bool mixes = false;
+    friend auto operator<=>(const ShaderKind&, const ShaderKind&) = default;
+};
+
 // A fragment program. Its source defines `vec4 shade(vec4 texel, vec4 tint, vec2 at)`, all colours premultiplied, and
 // may use the uniforms `picture` (the texture), `p0` to `p3` (the filter's values) and `reach` (the filter's reach).
 class Shader
 {
 public:
-    // Throws Error with the driver's words when the source doesn't compile. One that `fades` knows clips that do.
-    explicit Shader(const std::string& shade, bool fades = false);
+    // One that mixes draws from so many textures at once. Drivers finish a shader anew for each mixture of kinds, so
+    // each unit of the chip only ever holds one: pages of pictures, then those without a smaller copy, then letters.
+    static constexpr std::uint8_t largeFrom = 8, lettersFrom = 10, units = 12;
+
+    // Throws Error with the driver's words when the source doesn't compile.
+    explicit Shader(const std::string& shade, ShaderKind kind = {});
     Shader(const Shader&) = delete;
     Shader& operator=(const Shader&) = delete;
     ~Shader();

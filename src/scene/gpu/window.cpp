@@ -21,9 +21,13 @@ void warmUp(Canvas& canvas)
     constexpr int side = 3; // atlases and layers are no powers of two, which drivers tell apart; white and letters are
     const std::vector<std::uint8_t> clear(side * side * 4);
     const Texture atlas(side, side, clear.data(), clear.data()), layer(side, side, clear.data());
+    const bool mixes = canvas.mixesTextures();
     const auto drawAll = [&] {
-        for (const Texture* texture : {&canvas.white(), &atlas, &layer})
-            canvas.quad(*texture, Matrix(), pixel, {}, Color(0, 0, 0, 0));
+        for (const bool together : {false, mixes}) {
+            canvas.mixTextures(together);
+            for (const Texture* texture : {&canvas.white(), &atlas, &layer})
+                canvas.quad(*texture, Matrix(), pixel, {}, Color(0, 0, 0, 0));
+        }
     };
     const Texture target(side, side, nullptr);
     canvas.start({1, 1}, 1, 1);

@@ -249,7 +249,7 @@ TEST(Hub, AThrongTakesFewCallsAndTheTrackerKeepsClearOfTheLord)
         map.addAvatar(free[free.size() * std::size_t(i * 37 % 100) / 100], {look, "Lord", i % 3 ? "" : "TT1"})
             .setDirection(Direction(1 + i % 8));
     }
-    EXPECT_LT(calls() - alone, 380);
+    EXPECT_LT(calls() - alone, 60);
 }
 
 TEST(Hub, TheSmithsButtonIsLockedAtFirstAndThenLeadsToTheForge)

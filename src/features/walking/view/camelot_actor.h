@@ -92,7 +92,6 @@ public:
     void showTransferEffect(std::function<void()> done);
 
 protected:
-    void setThronged(bool thronged) override { figure_.gearApart(thronged && !isPlayer); }
     void onEnter() override { updateRunSound(); }
     void onExit() override { steps_.stop(); }
     // Whenever he has become higher or lower.

@@ -15,7 +15,6 @@ namespace
 
 constexpr float showsThrough = 200;
 constexpr Rect widestThing{-200, -150, 400, 500}; // around its feet, with wings, title and bubble
-constexpr std::size_t throng = 40;
 constexpr float tapReach = 10;
 constexpr int bodyZ = 40, tapAreaZ = 100;
 
@@ -176,8 +175,6 @@ void ActorLayer::visit(Canvas& canvas, const Matrix& at, Color shade, Color belo
         if (auto* thing = dynamic_cast<MapThing*>(child.get());
             thing && thing->visible() && thing->inSight(at * thing->toParent()))
             seen_.push_back(thing);
-    for (MapThing* thing : seen_)
-        thing->setThronged(seen_.size() >= throng);
 
     for (const MapThing::Pass pass : {shadows, bodies, marks, titles, names, signs}) {
         for (MapThing* thing : seen_) {

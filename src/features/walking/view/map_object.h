@@ -37,8 +37,6 @@ public:
     Node& drawnWith(Pass pass);
 
 protected:
-    // Told before each frame: so many are in sight that calls count for more than details.
-    virtual void setThronged(bool) {}
     // What fades on a transparent cell; shadows and names don't.
     void setBody(Node& body);
     // Throws for a thing that is on no map.

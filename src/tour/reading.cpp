@@ -177,7 +177,7 @@ private:
     {
         Rect ink = block.ink();
         ink = node.toWorld().around({ink.x + origin.x, ink.y + origin.y, ink.width, ink.height});
-        const float air = std::min(ink.height / 4, 6.0f);
+        const float air = std::min(ink.height / 8, 3.0f);
         const Seen seen{.node = &node,
                         .view = around<BaseView>(&node),
                         .text = text,

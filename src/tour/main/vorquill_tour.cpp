@@ -18,10 +18,11 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// Sheets of what there is, with samples that are too long or too small on purpose. Nobody reads in them.
+// Sheets of what there is, with samples that are too long or too small on purpose, and what developers see through.
+// Nobody reads in them.
 bool showsSamples(const Walk& walk)
 {
-    return walk.name.starts_with("showcase") || walk.name == "battle-effects";
+    return walk.name.starts_with("showcase") || walk.name == "battle-effects" || walk.name == "sign-in-developer";
 }
 
 // A walk in one language.

@@ -15,6 +15,7 @@ constexpr const char* nodeName = "tips";
 constexpr float margin = 16;
 constexpr float iconSide = 72, iconGap = 12;
 constexpr float timeWidth = 80; // of "00:00:00"
+constexpr float mostForAmount = 0.7f; // of a row: its name needs the rest
 constexpr float fromScreenEdge = 20, fromObject = 20;
 constexpr float narrowestText = 42, widestText = 422; // of a card that has nothing else
 
@@ -135,7 +136,7 @@ void QEIconTips::value(std::string_view name, std::string_view amount, std::stri
         right -= align * (parts.back()->textSize().width + 8);
     };
     add(added, "grassgreen", right, 0, 1);
-    add(amount, color, right, 0, 1);
+    add(amount, color, right, (width_ - 2 * margin) * mostForAmount, 1);
     add(name, "lightbrown", margin, right - margin, 0);
     for (QERichText* part : parts)
         part->pos(part->pos().x, -depth_ - (height - part->textSize().height) / 2);

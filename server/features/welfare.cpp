@@ -283,9 +283,7 @@ void addWelfare(Actions& actions)
 {
     actions.common<SignInSteps>()->push_back(comeBack);
     actions.on(action::viewWelfare, welfareOf);
-    actions.on(action::viewMonthCard, [](Call& call) {
-        return Value{{"month_card", writeRecord(cardOf(call, normalCard))}};
-    });
+    actions.on(action::viewMonthCard, [](Call& call) { return MonthCardTold{cardOf(call, normalCard)}; });
     actions.on(action::takeWelfare, take);
 }
 

@@ -280,6 +280,18 @@ void record::put(Value& map, std::string_view key, Value item)
     map[std::string(key)] = std::move(item);
 }
 
+void record::putAll(Value& map, const Value& more)
+{
+    for (const auto& [key, item] : more.items())
+        put(map, key, item);
+}
+
+void record::dropWords(Value& map)
+{
+    for (auto entry = map.begin(); map.is_object() && entry != map.end();)
+        entry = wholeIn(entry.key()) ? std::next(entry) : map.erase(entry);
+}
+
 void record::putField(Value& record, std::string_view name, Value item)
 {
     if (!item.is_null())

@@ -16,6 +16,7 @@
 #include <string>
 #include <type_traits>
 #include <utility>
+#include <variant>
 #include <vector>
 
 // Typed records: a struct says once what each member is called outside, and can then be read, written and merged.
@@ -40,8 +41,9 @@
 //     takeOver(letter, newer);                     // in place too, and only what differs is heard of
 //
 // A member that the value leaves out, or that is null, keeps the struct's own default unless it is `needed`.
-// Members may be numbers, texts, bools, enums, Values, records, and optionals, vectors, arrays and maps of these. An
-// enum is a number outside, or one of the words that a function beside it gives in the enum's order:
+// Members may be numbers, texts, bools, enums, Values, records, and optionals, vectors, arrays and maps of these. What
+// may be one record or another is a variant of them: it is the first of which no needed member is missing. An enum is a
+// number outside, or one of the words that a function beside it gives in the enum's order:
 //
 //     enum class Season { spring, summer };
 //     constexpr auto wordsOf(Season) { return std::array{"spring", "summer"}; }
@@ -70,6 +72,11 @@ inline constexpr Needed needed;
 struct OrWord {
 };
 inline constexpr OrWord orWord;
+
+// A map or a Value without a name of its own: all that no other member has taken. A map by numbers takes no words.
+struct AllElse {
+};
+inline constexpr AllElse allElse;
 
 // The ways in which a member may leave the books that both sides keep.
 enum class Mark { none, apart, clientOnly, serverOnly, unread };
@@ -114,6 +121,13 @@ struct IsObservable : std::false_type {
 };
 template <class T>
 struct IsObservable<Observable<T>> : std::true_type {
+};
+
+template <class T>
+struct IsVariant : std::false_type {
+};
+template <class... Ts>
+struct IsVariant<std::variant<Ts...>> : std::true_type {
 };
 
 template <class T>
@@ -242,6 +256,8 @@ void withMember(const Value& record, const Place& place, const Marks& marks, boo
 
 void append(Value& list, Value item);
 void put(Value& map, std::string_view key, Value item);
+void putAll(Value& map, const Value& more);
+void dropWords(Value& map);
 // Leaves a null out.
 void putField(Value& record, std::string_view name, Value item);
 
@@ -279,6 +295,24 @@ void read(T& target, const Value& value, const Place& place);
 template <class T>
 constexpr bool holdsText = std::is_assignable_v<T&, std::string>;
 
+template <class... Options>
+constexpr bool isAllElse = (std::same_as<Options, AllElse> || ...);
+
+// What stands there under names that no member has, as one of this type takes it.
+template <Record T, class Member>
+Value elseIn(const Value& value)
+{
+    Value others = value;
+    auto drop = [&](const char* name, auto, auto...) {
+        if (others.is_object())
+            others.erase(name);
+    };
+    T::fields(drop);
+    if constexpr (requires { requires std::integral<typename Member::key_type>; })
+        dropWords(others);
+    return others;
+}
+
 // Reads the members that the value holds; `whole` also asks for the needed ones.
 template <Record T>
 void readFields(T& target, const Value& value, const Place& place, bool whole)
@@ -286,10 +320,32 @@ void readFields(T& target, const Value& value, const Place& place, bool whole)
     needRecord(value, place);
     auto field = [&](const char* name, auto member, auto... option) {
         const Marks marks(option...);
-        withMember(value, {&place, name, &marks.range}, marks, holdsText<decltype(target.*member)>, whole,
-                   [&](const Value& found, const Place& at) { read(target.*member, found, at); });
+        if constexpr (isAllElse<decltype(option)...>)
+            read(target.*member, elseIn<T, std::remove_cvref_t<decltype(target.*member)>>(value), place);
+        else
+            withMember(value, {&place, name, &marks.range}, marks, holdsText<decltype(target.*member)>, whole,
+                       [&](const Value& found, const Place& at) { read(target.*member, found, at); });
     };
     T::fields(field);
+}
+
+template <Record T>
+bool hasNeeded(const Value& value)
+{
+    bool all = true;
+    auto field = [&](const char* name, auto, auto... option) {
+        all = all && (!Marks(option...).needed || value.contains(name));
+    };
+    T::fields(field);
+    return all;
+}
+
+template <class... Ts>
+void readOneOf(std::variant<Ts...>& target, const Value& value, const Place& place)
+{
+    const bool isKnown = ((hasNeeded<Ts>(value) && (read(target.template emplace<Ts>(), value, place), true)) || ...);
+    if (!isKnown)
+        wrong(place, "one of several records", value);
 }
 
 // A target that can't be read stays as it was.
@@ -306,6 +362,8 @@ void read(T& target, const Value& value, const Place& place)
         typename T::value_type fresh{};
         read(fresh, value, place);
         target = std::move(fresh);
+    } else if constexpr (IsVariant<T>::value) {
+        readOneOf(target, value, place);
     } else if constexpr (std::same_as<T, bool>) {
         target = readBool(value, place);
     } else if constexpr (Worded<T>) {
@@ -362,6 +420,8 @@ Value write(const T& source, WrittenFor reader)
         return write(source.get(), reader);
     } else if constexpr (IsOptional<T>::value) {
         return source ? write(*source, reader) : Value();
+    } else if constexpr (IsVariant<T>::value) {
+        return std::visit([reader](const auto& it) { return write(it, reader); }, source);
     } else if constexpr (Worded<T>) {
         return wordsOf(source)[static_cast<std::size_t>(source)];
     } else if constexpr (std::is_enum_v<T>) {
@@ -379,7 +439,9 @@ Value write(const T& source, WrittenFor reader)
     } else if constexpr (Record<T>) {
         Value map = Value::object();
         auto field = [&](const char* name, auto member, auto... option) {
-            if (Marks(option...).isWritten(reader))
+            if constexpr (isAllElse<decltype(option)...>)
+                putAll(map, write(source.*member, reader));
+            else if (Marks(option...).isWritten(reader))
                 putField(map, name, write(source.*member, reader));
         };
         T::fields(field);

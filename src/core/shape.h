@@ -7,7 +7,7 @@ namespace vq
 
 // What a type looks like outside, as data: for whoever says the same thing in another way than writeRecord.
 struct WireShape {
-    enum class Kind { anything, truth, number, text, list, map, record };
+    enum class Kind { anything, truth, number, text, list, map, record, choice };
     using Get = const WireShape& (*)(); // a record may hold others of its own kind
 
     struct Member {
@@ -20,6 +20,7 @@ struct WireShape {
     Kind kind = Kind::anything;
     Get item = nullptr; // of a list or a map
     std::vector<Member> members;
+    std::vector<Get> choice; // of records
 };
 
 template <class T>
@@ -28,12 +29,20 @@ const WireShape& shapeOf();
 namespace record
 {
 
+template <class... Ts>
+WireShape drawChoice(const std::variant<Ts...>*)
+{
+    return {.kind = WireShape::Kind::choice, .choice = {&shapeOf<Ts>...}};
+}
+
 template <class T>
 WireShape drawShape()
 {
     using Kind = WireShape::Kind;
     if constexpr (std::same_as<T, Value>) {
         return {};
+    } else if constexpr (IsVariant<T>::value) {
+        return drawChoice(static_cast<const T*>(nullptr));
     } else if constexpr (std::same_as<T, bool>) {
         return {Kind::truth};
     } else if constexpr (Worded<T> || std::same_as<T, std::string>) {

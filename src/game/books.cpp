@@ -33,8 +33,7 @@ void compare(const Value& ours, const Value& theirs, const std::string& field, s
 class Books::Draft final : public Ledger
 {
 public:
-    // `money` is null where no reply has said anything.
-    Draft(Books& books, const Value* money) : books_(books), money_(money) {}
+    explicit Draft(Books& books) : books_(books) {}
 
     void commit()
     {
@@ -50,7 +49,6 @@ public:
     Tables& tables() override { return books_.tables(); }
     std::int64_t now() const override { return books_.now(); }
     bool decides() const override { return false; }
-    bool isTold(const std::string& currency) const override { return money_ && money_->contains(currency); }
 
 private:
     void* open(std::string_view block, AnyRecord (*blank)()) override
@@ -64,7 +62,6 @@ private:
     }
 
     Books& books_;
-    const Value* money_;
     std::map<std::string_view, AnyRecord> copies_;
 };
 
@@ -104,17 +101,7 @@ void* Books::open(std::string_view block, AnyRecord (*blank)())
 
 void Books::change(Rule rule)
 {
-    run(rule, nullptr);
-}
-
-void Books::changeByReply(Rule rule, const Value& money)
-{
-    run(rule, &money);
-}
-
-void Books::run(Rule rule, const Value* money)
-{
-    Draft draft(*this, money);
+    Draft draft(*this);
     try {
         rule(draft);
     } catch (const Refusal& refusal) {

@@ -23,8 +23,6 @@ public:
     // It works on copies. When it has come through, all records take their new state, and only then observers hear of
     // what differs. A rule that throws changes nothing.
     void change(Rule rule);
-    // The same for a reply; `money` is what that says of the purse by itself.
-    void changeByReply(Rule rule, const Value& money);
 
     // Where a record comes from: its block of the basic information, all of that, or an action of its own.
     enum class Source { ownBlock, allOfIt, later };
@@ -88,7 +86,6 @@ private:
 
     void keep(std::string_view block, Kept kept);
     static AnyRecord read(const Kept& kept, const Value& value);
-    void run(Rule rule, const Value* money);
     Kept* find(std::string_view block);
     void* open(std::string_view block, AnyRecord (*blank)()) override;
 

@@ -108,13 +108,11 @@ void ActionCore::book(Request& request, const ServerReply& reply) const
         books.load(manners_.loads, told, {name_, request.params});
     }
     const Value money = reply.info.is_object() ? reply.info.value("money", Value()) : Value();
-    books.changeByReply(
-        [&](Ledger& me) {
-            request.exchange->rule(me);
-            if (money.is_object())
-                leaveToReply(me, manager_.game.user, money, name_);
-        },
-        money);
+    books.change([&](Ledger& me) {
+        request.exchange->rule(me);
+        if (money.is_object())
+            leaveToReply(me, manager_.game.user, money, name_);
+    });
 }
 
 void ActionCore::finish(const std::shared_ptr<Request>& request, const ServerReply& given) const

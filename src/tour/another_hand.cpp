@@ -126,6 +126,15 @@ Value AnotherHand::retold(const Value& told, const WireShape& shape) const
         return !wordy && told.is_string() ? asNumber(told) : told;
     case Kind::record:
         return told.is_object() ? retoldRecord(told, shape) : told;
+    case Kind::choice: {
+        const auto fits = [&](WireShape::Get one) {
+            return std::ranges::all_of(one().members, [&](const WireShape::Member& member) {
+                return !member.marks.needed || told.contains(member.name);
+            });
+        };
+        const auto found = std::ranges::find_if(shape.choice, fits);
+        return std::ranges::count_if(shape.choice, fits) == 1 ? retold(told, (*found)()) : told;
+    }
     case Kind::list:
     case Kind::map:
         break;

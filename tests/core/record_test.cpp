@@ -81,6 +81,36 @@ TEST(Record, wrongDataNamesItsPlace)
     }
 }
 
+struct Parcel {
+    std::string to;
+    Value matter = Value::object();
+    static void fields(auto& f)
+    {
+        f("to", &Parcel::to, needed);
+        f("", &Parcel::matter, allElse);
+    }
+};
+
+TEST(Record, whatNoMemberNamesStandsTogether)
+{
+    const Value told{{"to", "Ann"}, {"tied", 1}, {"weight", {2, 3}}};
+    const auto parcel = readRecord<Parcel>(told);
+    EXPECT_EQ(parcel.matter, (Value{{"tied", 1}, {"weight", {2, 3}}}));
+    EXPECT_EQ(writeRecord(parcel), told);
+    EXPECT_EQ(readWire<Parcel>(Value{{"to", "Bob"}}).matter, Value::object());
+}
+
+TEST(Record, oneOfSeveralIsTheFirstThatLacksNothing)
+{
+    using Post = std::variant<Parcel, Gift, Letter>;
+    const auto read = [](const char* json) { return readWire<Post>(Value::parse(json)).index(); };
+    EXPECT_EQ(read(R"({"to": "Ann", "id": "D"})"), 0u);
+    EXPECT_EQ(read(R"({"id": "D"})"), 1u);
+    EXPECT_EQ(read("{}"), 2u);
+    EXPECT_EQ(writeRecord(Post(Gift{"D", 2})), writeRecord(Gift{"D", 2}));
+    EXPECT_THROW((readWire<std::variant<Parcel, Gift>>(Value{{"count", 2}})), DataError);
+}
+
 TEST(Record, anUpdateIsWholeOrNothingAndAPatchKeepsTheRest)
 {
     Letter letter{.from = "Ann", .weight = 2};

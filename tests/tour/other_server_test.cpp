@@ -100,12 +100,16 @@ TEST_F(OtherServer, aSuitsPartsAndTheDaysBoxesAreKnownByTheirKeys)
 
 TEST_F(OtherServer, theDamageDoneToTheGuildsBossComesWithWhateverElseTheReplyTells)
 {
-    const HarmRank rank =
-        readHarmRank(R"({"0": {"name": "Bob", "output_num": "70"}, "1": {"name": "Ann", "output_num": 90},
-                                           "my_rank": "1", "task": {"MQ_5": {"fn": 2}}, "money": {"D": 4}})"_json);
+    HarmRank rank;
+    game->get<GuildBossMgr>().checkBossHarmRank({}, *game, [&](const HarmRank& told) { rank = told; });
+    tell("GroupAction.groupBossOutputRank",
+         R"({"0": {"name": "Bob", "output_num": "90"}, "1": {"name": "Ann", "output_num": 70},
+             "my_rank": "1", "task": {"MQ_5": {"fn": 2}}, "money": {"D": 4}})");
     ASSERT_EQ(rank.rows.size(), 2u);
-    EXPECT_EQ(rank.rows[0].name, "Ann");
+    EXPECT_EQ(rank.rows[0].name, "Bob");
     EXPECT_EQ(rank.my_rank, 1);
+    EXPECT_EQ(took(), "mask; no mask; ");
+    expectPeace();
 }
 
 TEST_F(OtherServer, theIslandsJournalTellsOfThoseWhomNobodyPlays)

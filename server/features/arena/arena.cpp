@@ -325,7 +325,7 @@ void addArenas(Actions& actions)
     actions.onEnter([](Call& call) {
         call.answer({{ArenaTime::block, writeRecord(ArenaTime{.fn = ArenaTime::OPEN,
                                                               .last_time = nextSettlement(call, homeArena) - call.now(),
-                                                              .msg = {{"priority", 2}}})}});
+                                                              .msg = {.priority = 2}})}});
     });
     addHall(actions, homeArena);
     addHall(actions, crossArena);

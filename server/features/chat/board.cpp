@@ -10,17 +10,9 @@ namespace vq::server
 namespace
 {
 
-// What says nothing needn't travel.
-void dropEmpty(Value& record)
-{
-    for (auto field = record.begin(); field != record.end();)
-        field = *field == "" || *field == 0 || (field->is_object() && field->empty()) ? record.erase(field)
-                                                                                      : std::next(field);
-}
-
 void tell(Call& call, const std::string& uid, const std::string& language, const ChatLine& said, Texts* texts)
 {
-    const Value record = toldIn(language, said, texts);
+    const ChatRecord record = toldIn(language, said, texts);
     if (said.record.isNotice() && said.record.chat_type == CHAT_CHANNEL_TYPE::WORLD)
         call.push(uid, chat::notices, {{.system = {record}}});
     else
@@ -34,16 +26,14 @@ ChatBoard& boardOf(Call& call, std::int64_t gid)
     return gid == 0 ? call.shared<ChatBoard>() : call.of<ChatBoard>(ownerOf(gid));
 }
 
-Value toldIn(const std::string& language, const ChatLine& said, Texts* texts)
+ChatRecord toldIn(const std::string& language, const ChatLine& said, Texts* texts)
 {
-    Value record = writeRecord(said.record);
-    dropEmpty(record);
-    record.update(said.matter);
+    ChatRecord record = said.record;
+    record.told = said.matter;
     if (texts && !said.key.empty()) {
-        std::string words = texts->get(language, said.key);
-        if (const std::size_t place = words.find("{1}"); place != std::string::npos)
-            words.replace(place, 3, said.about);
-        record["content"] = words;
+        record.content = texts->get(language, said.key);
+        if (const std::size_t place = record.content.find("{1}"); place != std::string::npos)
+            record.content.replace(place, 3, said.about);
     }
     return record;
 }

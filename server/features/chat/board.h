@@ -47,7 +47,7 @@ struct ChatReaders {
 // Gives it as it stands there. Without texts it must have no key.
 const ChatLine& publish(Call& call, std::int64_t gid, ChatLine line, Texts* texts = nullptr);
 // A line as one reader hears it.
-Value toldIn(const std::string& language, const ChatLine& line, Texts* texts);
+ChatRecord toldIn(const std::string& language, const ChatLine& line, Texts* texts);
 
 // ---- Lords whom nobody plays (talk.cpp)
 

@@ -41,7 +41,7 @@ ChatContents contentsFor(Call& call, Texts& texts)
     letTalk(call, texts);
     const std::string& language = call.mine<Reader>().language;
     const auto told = [&](std::vector<ChatLine> lines) {
-        std::vector<Value> records;
+        std::vector<ChatRecord> records;
         for (ChatLine& line : lines) {
             if (line.record.mtime < call.now() * 1000 - news)
                 line.record.priority.reset();
@@ -51,7 +51,9 @@ ChatContents contentsFor(Call& call, Texts& texts)
     };
     const ChatBoard& world = boardOf(call, 0);
     const std::int64_t gid = guildFor(call);
-    return {{told(world.notices)}, told(world.words), gid == 0 ? std::vector<Value>() : told(boardOf(call, gid).words)};
+    return {{told(world.notices)},
+            told(world.words),
+            gid == 0 ? std::vector<ChatRecord>() : told(boardOf(call, gid).words)};
 }
 
 // A castle grows while nobody asks for anything.

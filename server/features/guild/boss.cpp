@@ -103,15 +103,15 @@ Value bossTeams(Call& call, int level)
                                       .might = 1 + 0.05 * level});
 }
 
-void pushBoss(Call& call, const Guild& guild, const Boss& boss)
+// What all members share.
+GuildBossNews newsOf(Call& call, const Boss& boss)
 {
-    pushToGuild(call, guild, push::guildBoss,
-                {{"boss_id", boss.id},
-                 {"boss_hp", boss.hp},
-                 {"boss_hp_max", boss.hpMax},
-                 {"now_level", boss.level},
-                 {"max_level", boss.top},
-                 {"boss_time", secondsTo(call, boss.until)}});
+    return {.boss_id = boss.id,
+            .boss_hp = boss.hp,
+            .boss_hp_max = boss.hpMax,
+            .now_level = boss.level,
+            .max_level = boss.top,
+            .boss_time = secondsTo(call, boss.until)};
 }
 
 void tellOfBoss(Call& call, const Guild& guild, const Boss& boss, SYSTEM_MSG_TYPE type)
@@ -135,7 +135,8 @@ GuildBoss toldOf(Call& call, const Boss& boss)
 
 // ---- Coming
 
-void summon(Call& call, Guild& guild, Boss& boss, int level)
+// Nobody has fought it yet, and whatever was bought against the last one is over.
+GuildBossNews summon(Call& call, Guild& guild, Boss& boss, int level)
 {
     const GuildBossRules& rules = bossRules(call.tables());
     Studies& studies = studiesOf(call, guild);
@@ -156,8 +157,12 @@ void summon(Call& call, Guild& guild, Boss& boss, int level)
     call.later(rules.activity_time, "guild.boss.leaves", that);
     for (const std::string& uid : inventedMembers(guild))
         answerSoon(call, uid, "guild.boss.strike", that);
-    pushBoss(call, guild, boss);
+    GuildBossNews news = newsOf(call, boss);
+    news.revive_time = news.inspire_num = 0;
+    news.summon_time = boss.summons;
+    pushToGuild(call, guild, push::guildBoss, news);
     tellOfBoss(call, guild, boss, SYSTEM_MSG_TYPE::GUILD_SUMMON_BOSS);
+    return news;
 }
 
 // Where nobody plays the president, he keeps the day's boss for a time when a player is there to fight it.
@@ -251,7 +256,7 @@ void strikeFromAfar(Call& call)
     if (shareOf(*boss, true) >= most)
         return;
     hurt(call, *guild, *boss, boss->hpMax * std::int64_t(least + Call::roll(spread)) / 1000);
-    pushBoss(call, *guild, *boss);
+    pushToGuild(call, *guild, push::guildBoss, newsOf(call, *boss));
     if (boss->hp > 0 && Call::roll(10) < again)
         answerSoon(call, call.uid(), "guild.boss.strike", call.params());
 }
@@ -269,7 +274,7 @@ void finishFromAfar(Call& call)
     for (auto left = std::int64_t(friends.size()); left > 0 && boss->hp > 0; --left)
         call.as(friends[std::size_t(left - 1)],
                 [&](Call& his) { hurt(his, *guild, *boss, (boss->hp + left - 1) / left); });
-    pushBoss(call, *guild, *boss);
+    pushToGuild(call, *guild, push::guildBoss, newsOf(call, *boss));
 }
 
 // ---- Fighting it
@@ -308,7 +313,7 @@ void payFight(Call& call, const Fight& fight, BattleServerResult& result)
     call.note("union_boss", fight.won() ? "win" : "lose");
     fighterAgainst(call, boss).revivesAt = call.now() + rest;
     hurt(call, guild, boss, harm);
-    pushBoss(call, guild, boss);
+    pushToGuild(call, guild, push::guildBoss, newsOf(call, boss));
 }
 
 // ---- What is asked of it
@@ -319,18 +324,18 @@ GuildBossView showBoss(Call& call)
     return {studiesOf(call, guild).points, toldOf(call, bossOf(call, guild))};
 }
 
-Value showHarm(Call& call)
+HarmRank showHarm(Call& call)
 {
-    Value told = Value::object();
+    HarmRank told;
     std::vector<std::pair<std::int64_t, std::string>> order;
     for (const auto& [uid, harm] : bossOf(call, ownGuild(call)).harm)
         order.emplace_back(-harm, uid);
     std::ranges::sort(order);
     for (std::size_t place = 0; place < order.size(); ++place) {
         const auto& [harm, uid] = order[place];
-        told[std::to_string(place)] = {{"name", call.of<Lord>(uid).name}, {"output_num", -harm}};
+        told.rows[int(place)] = {call.of<Lord>(uid).name, -harm};
         if (uid == call.uid())
-            told["my_rank"] = place + 1;
+            told.my_rank = int(place) + 1;
     }
     return told;
 }
@@ -382,9 +387,8 @@ void addGuildBoss(Actions& actions)
     actions.on(action::summonGuildBoss, [](Call& call, const SummonBoss& order) {
         Guild& guild = ownGuild(call, GuildRight::summonBoss);
         Boss& boss = bossOf(call, guild);
-        summon(call, guild, boss, order.level);
         call.note("union_boss_level", std::to_string(order.level));
-        return writeRecord(toldOf(call, boss));
+        return summon(call, guild, boss, order.level);
     });
     actions.onEnter(awaitPlayer);
     actions.job("guild.boss.call", summonForPlayers);

@@ -73,8 +73,7 @@ void giveToGuild(Call& call, const Guild& guild, const std::string& box, const I
         StoredGift& gift = shelf.gifts[++shelf.last];
         gift.index = shelf.last, gift.time = call.now() + lasts, gift.item = box, gift.holds = holds;
         keepNewest(shelf.gifts, mostGifts);
-        const GuildGift& told = gift;
-        call.push(uid, push::guildGift, writeRecord(told));
+        call.push(uid, push::guildGift, gift);
     }
 }
 

@@ -217,7 +217,7 @@ void ask(Call& call, const AskHelp& order)
     request.start_time = call.now(), request.end_time = job->end;
     call.require(request.max > 0, "guild_help_embassy");
     aid.requests[call.uid()].push_back(request);
-    pushToGuild(call, guild, push::memberAsksForHelp, {{"uid", call.uid()}});
+    pushToGuild(call, guild, push::memberAsksForHelp, {call.uid()});
 
     ThatRequest that;
     that.type = order.type, that.build_idu = order.build_idu;

@@ -14,11 +14,14 @@ namespace vq::server
 namespace
 {
 
-Value viewDaily(Call& call, const DailyOf& asked)
+using ViewedDay = std::variant<IslandDay, MedalReward>;
+
+ViewedDay viewDaily(Call& call, const DailyOf& asked)
 {
     islandsOf(call);
-    return asked.type == TakeDaily::forMedals ? writeRecord(call.mine<MedalReward>())
-                                              : writeRecord(call.mine<IslandDay>());
+    if (asked.type == TakeDaily::forMedals)
+        return call.mine<MedalReward>();
+    return call.mine<IslandDay>();
 }
 
 Claimed takeDaily(Call& call, const TakeDaily& asked)
@@ -102,7 +105,7 @@ void settleMedals(Call& call)
 void addIslandPrizes(Actions& actions)
 {
     actions.keep<MedalReward>();
-    actions.on(Agreed<DailyOf, Value>(action::viewIslandDay.name), viewDaily); // one of two records
+    actions.on(Agreed<DailyOf, ViewedDay>(action::viewIslandDay.name), viewDaily);
     actions.on(action::takeIslandPrize, takeDaily);
     actions.on(action::takeIslandTask, takeTask);
     actions.on(action::viewYield, yieldWaiting);

@@ -44,17 +44,19 @@ int revengesLeft(Call& call)
     return std::max(0, getStaticEffects(call).revenge_num - revengesToday(call));
 }
 
-Value journalOf(Call& call, const AskIslandLog& asked)
+using Journal = std::variant<IslandLogPage<IslandLogRecord>, IslandLogPage<RevengeCall>>;
+
+Journal journalOf(Call& call, const AskIslandLog& asked)
 {
     if (asked.type == IslandLog::help)
-        return writeRecord(callsFor(call, asked));
+        return callsFor(call, asked);
     const IslandJournal& journal = call.mine<IslandJournal>();
     call.require(asked.type == IslandLog::attack || asked.type == IslandLog::defence);
     const auto& records = (asked.type == IslandLog::attack ? journal.attacks : journal.defences).records;
     auto told = pageOf<IslandLogRecord>(call, asked, records);
     if (asked.type == IslandLog::defence)
         told.can_revenge_num = revengesLeft(call);
-    return writeRecord(told);
+    return told;
 }
 
 // One who plays can't lose more than he has.
@@ -138,7 +140,7 @@ SpyReport spyOnRaider(Call& call, const std::string& raider)
 void addIslandRevenge(Actions& actions)
 {
     actions.keep<Revenges>();
-    actions.on(Agreed<AskIslandLog, Value>(action::readIslandLog.name), journalOf); // of one kind or the other
+    actions.on(Agreed<AskIslandLog, Journal>(action::readIslandLog.name), journalOf);
     addBattleKind(actions, BattleType::pvpIsland, {.opponent = meetRaider, .settle = settleVengeance});
 
     // Has had a busy day on the islands, and others have called on him since.

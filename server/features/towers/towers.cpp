@@ -167,13 +167,14 @@ void enterTower(Call& call, Climbs& climbs, const std::string& id)
     climbs.running = id;
 }
 
-Value viewTowers(Call& call, const ViewTowers& asked)
+std::variant<TowerList, TowerRun> viewTowers(Call& call, const ViewTowers& asked)
 {
     Climbs& climbs = climbsToday(call);
     if (asked.type)
         enterTower(call, climbs, *asked.type);
-    const bool wantsList = climbs.running.empty() || (!asked.type && asked.d_view == 1);
-    return wantsList ? writeRecord(listOf(call)) : writeRecord(runOf(call, climbs));
+    if (climbs.running.empty() || (!asked.type && asked.d_view == 1))
+        return listOf(call);
+    return runOf(call, climbs);
 }
 
 void getTotalReward(Call& call, const OfTower& tower)

@@ -107,12 +107,12 @@ const Walk timeUp{"result-time-up", "lord60", [](Visit& visit) {
                       visit.picture("");
                   }};
 
-Value rankHarm(server::Call&)
+HarmRank rankHarm(server::Call&)
 {
-    Value ranking{{"my_rank", 2}};
+    HarmRank ranking{.my_rank = 2};
     int harm = 91200;
     for (const char* name : {"Rosalind", "lord60", "Bertram the Bold", "Ivo", "Maud", "Piers"})
-        ranking[std::to_string(ranking.size())] = {{"name", name}, {"output_num", harm -= 13070}};
+        ranking.rows[int(ranking.rows.size())] = {name, harm -= 13070};
     return ranking;
 }
 

@@ -34,14 +34,6 @@ std::string recordOf(const sim::BattleStatistics& statistics)
     return sim::writeExact(record);
 }
 
-struct Harm : HarmRank::Row {
-    static void fields(auto& f)
-    {
-        f("name", &Harm::name);
-        f("output_num", &Harm::output_num);
-    }
-};
-
 // The window at a battle's end is the only way out. What sends the player on to a shop closes all windows, this one
 // too, so it comes back when he has closed the shop.
 void openWayOut(UserBattleMgr& battles, Owner& showing, const char* window)
@@ -58,16 +50,6 @@ void openWayOut(UserBattleMgr& battles, Owner& showing, const char* window)
     });
 }
 
-}
-
-HarmRank readHarmRank(const Value& info)
-{
-    HarmRank rank{.my_rank = readField<std::optional<int>>(info, "my_rank")};
-    for (const auto& [key, entry] : info.items())
-        if (key.find_first_not_of("0123456789") == key.npos)
-            rank.rows.push_back(readWire<Harm>(entry, key));
-    std::ranges::stable_sort(rank.rows, std::greater(), &HarmRank::Row::output_num);
-    return rank;
 }
 
 // The ways of a battle:
@@ -98,7 +80,7 @@ UserBattleMgr::UserBattleMgr(Game& its)
                              showRefusal(game, "battle_not_stored");
                      }}),
       harmRank_(*this, action::rankBossHarm.name,
-                {.done = [](auto& asked, auto& info) { asked.battle->harmRank = readHarmRank(info); }, .silent = true})
+                {.done = [](auto& asked, auto& rank) { asked.battle->harmRank = rank; }, .silent = true})
 {
 }
 

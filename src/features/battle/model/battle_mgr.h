@@ -3,6 +3,7 @@
 #include "battle/model/battle_args.h"
 #include "battle/rules/battle_order.h"
 #include "game/server_action.h"
+#include "guild/rules/boss.h"
 
 namespace vq
 {
@@ -39,18 +40,6 @@ struct BattleReplay {
     std::string map_id, enemyName, guildeName;
     std::function<void()> back;
 };
-
-// The guild's damage to its boss, the highest first.
-struct HarmRank {
-    struct Row {
-        std::string name;
-        std::int64_t output_num = 0;
-    };
-    std::vector<Row> rows;
-    std::optional<int> my_rank;
-};
-// Only what stands under a number is somebody's.
-HarmRank readHarmRank(const Value& info);
 
 // One battle, from the request until the next battle takes its place.
 struct LastBattle {
@@ -130,7 +119,8 @@ private:
     ServerAction<Asked, Value>::How reporting(bool isKept);
 
     // The record of a battle that was fought here must arrive; what the server fights needs only a new order.
-    const ServerAction<Asked, Value> attackPreInfo_, attack_, order_, playBack_, harmRank_;
+    const ServerAction<Asked, Value> attackPreInfo_, attack_, order_, playBack_;
+    const ServerAction<Asked, HarmRank> harmRank_;
     std::shared_ptr<LastBattle> last_;
     Owner showing_; // of all that waits within one battle's scene
 };

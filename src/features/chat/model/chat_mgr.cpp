@@ -26,14 +26,6 @@ struct ChatPlace {
     static void fields(auto& f) { f("chat_url", &ChatPlace::chat_url), f("chat_port", &ChatPlace::chat_port); }
 };
 
-std::vector<ChatRecord> readAll(const std::vector<Value>& told)
-{
-    std::vector<ChatRecord> records;
-    for (const Value& each : told)
-        guard("chat message", [&] { records.push_back(readChatRecord(each)); });
-    return records;
-}
-
 // Somebody of the guild wants revenge, and hasn't got it yet.
 bool asksForRevenge(const ChatRecord& record)
 {
@@ -62,8 +54,7 @@ ChatMgr::ChatMgr(Game& its)
         if ((reply.translate == 1 || reply.translate == 2) && translates == translatedAtLogin_)
             translates = reply.translate == 1;
     });
-    socket_.on(*this, chat::message, [this](auto& told) {
-        const ChatRecord record = readChatRecord(told);
+    socket_.on(*this, chat::message, [this](auto& record) {
         if (asksForRevenge(record) && mayAvenge(record.uid_w, record.text("fname")))
             game.events.dispatchEvent({ASK_HELP_REVENGE,
                                        {{"info",
@@ -75,7 +66,7 @@ ChatMgr::ChatMgr(Game& its)
                                           {"name", record.name}}}}});
         add(record.chat_type, {record});
     });
-    socket_.on(*this, chat::notices, [this](auto& news) { take(readAll(news.contents.system)); });
+    socket_.on(*this, chat::notices, [this](auto& news) { take(news.contents.system); });
     socket_.givenUp.bind(*this, [this] { lose(); });
 }
 
@@ -114,10 +105,9 @@ void ChatMgr::rememberArena(const ArenaTime& arena)
         return;
     game.timers.performWithDelay(
         *this,
-        [this, notice = arena.msg] {
-            ChatRecord record = readChatRecord(notice);
-            record.type = int(SYSTEM_MSG_TYPE::ARENA_BILL_NEAR);
-            announce(std::move(record));
+        [this, notice = arena.msg]() mutable {
+            notice.type = int(SYSTEM_MSG_TYPE::ARENA_BILL_NEAR);
+            announce(std::move(notice));
         },
         left);
 }
@@ -189,12 +179,12 @@ void ChatMgr::poll()
 
 void ChatMgr::hear(const ChatContents& contents, bool isPolled)
 {
-    add(CHAT_CHANNEL_TYPE::WORLD, readAll(contents.world));
-    add(CHAT_CHANNEL_TYPE::GUILD, readAll(contents.group));
+    add(CHAT_CHANNEL_TYPE::WORLD, contents.world);
+    add(CHAT_CHANNEL_TYPE::GUILD, contents.group);
     if (isPolled)
-        take(readAll(contents.system));
+        take(contents.system);
     else
-        add(CHAT_CHANNEL_TYPE::WORLD, readAll(contents.system));
+        add(CHAT_CHANNEL_TYPE::WORLD, contents.system);
 }
 
 void ChatMgr::add(CHAT_CHANNEL_TYPE to, std::vector<ChatRecord> batch)

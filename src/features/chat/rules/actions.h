@@ -22,7 +22,7 @@ inline constexpr auto line = SOCKET_STP::CHAT_LOGIN;
 inline constexpr LineFrame<line, ChatLogin, ChatWelcome> login{SOCKET_STP::CHAT_LOGIN};
 inline constexpr LineFrame<line, ChatBeat, ChatEcho> beat{SOCKET_STP::CHAT_HEART_BEAT};
 
-inline constexpr LinePush<line, Value> message{SOCKET_STP::CHAT_MSG}; // a record as it travels
+inline constexpr LinePush<line, ChatRecord> message{SOCKET_STP::CHAT_MSG};
 inline constexpr LinePush<line, ChatNews> notices{SOCKET_STP::CHAT_SYS_MSG};
 
 }

@@ -5,45 +5,25 @@
 namespace vq
 {
 
-namespace
-{
-
-const Value* findField(const Value& record, std::string_view name)
-{
-    const auto found = record.is_object() ? record.find(name) : record.end();
-    return record.is_object() && found != record.end() && !found->is_null() ? &*found : nullptr;
-}
-}
-
 SYSTEM_MSG_TYPE ChatRecord::kind() const
 {
     return SYSTEM_MSG_TYPE(readField(data, "type", keyTp == 1 ? feedType : type));
 }
 
-const Value& ChatRecord::field(std::string_view name) const
+Value ChatRecord::field(std::string_view name) const
 {
-    static const Value none;
-    const Value* found = findField(data, name);
-    if (!found)
-        found = findField(told, name);
-    return found ? *found : none;
+    const Value called = readField<Value>(data, name);
+    return called.is_null() ? readField<Value>(writeRecord(*this), name) : called;
 }
 
 std::string ChatRecord::text(std::string_view name) const
 {
-    return readField(data, name, readField<std::string>(told, name));
+    return readField(data, name, readField<std::string>(writeRecord(*this), name));
 }
 
 std::int64_t ChatRecord::number(std::string_view name, std::int64_t otherwise) const
 {
-    return readField(data, name, readField(told, name, otherwise));
-}
-
-ChatRecord readChatRecord(const Value& told)
-{
-    auto record = readWire<ChatRecord>(told, "message");
-    record.told = told;
-    return record;
+    return readField(data, name, readField(writeRecord(*this), name, otherwise));
 }
 
 std::size_t addMessages(std::vector<ChatRecord>& held, const std::vector<ChatRecord>& batch)

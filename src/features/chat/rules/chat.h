@@ -79,14 +79,14 @@ struct ChatRecord {
         f("uid_w", &ChatRecord::uid_w), f("content", &ChatRecord::content), f("gid", &ChatRecord::gid);
         f("vip", &ChatRecord::vip), f("active", &ChatRecord::active), f("data", &ChatRecord::data);
         f("keyTp", &ChatRecord::keyTp), f("feedType", &ChatRecord::feedType);
-        f("told", &ChatRecord::told, clientOnly);
+        f("", &ChatRecord::told, allElse);
     }
 
     bool isNotice() const { return tp == CHAT_MSG_TYPE::SYSTEM_MSG; }
     // What it is about: a message that calls to something is about that.
     SYSTEM_MSG_TYPE kind() const;
-    // A field of its matter; null when it has none of this name.
-    const Value& field(std::string_view name) const;
+    // A field by its name on the wire, its own or one of its matter; null when there is none.
+    Value field(std::string_view name) const;
     std::string text(std::string_view name) const;
     std::int64_t number(std::string_view name, std::int64_t otherwise = 0) const;
 
@@ -96,7 +96,6 @@ struct ChatRecord {
         return mtime == other.mtime && type == other.type && uid_w == other.uid_w;
     }
 };
-ChatRecord readChatRecord(const Value& told);
 // Puts what is new to what a channel holds: the newest of both remain, in the order of their time. Gives how many of
 // them are new.
 std::size_t addMessages(std::vector<ChatRecord>& held, const std::vector<ChatRecord>& batch);
@@ -171,13 +170,12 @@ struct ViewContent {
     Value appsid;
     static void fields(auto& f) { f("gid", &ViewContent::gid), f("appsid", &ViewContent::appsid); }
 };
-// Records as they travel: what each tells of its matter stands beside its own fields, so a reader takes it whole.
 struct ChatNotices {
-    std::vector<Value> system;
+    std::vector<ChatRecord> system;
     static void fields(auto& f) { f("system", &ChatNotices::system); }
 };
 struct ChatContents : ChatNotices {
-    std::vector<Value> world, group;
+    std::vector<ChatRecord> world, group;
     static void fields(auto& f)
     {
         ChatNotices::fields(f);
@@ -200,8 +198,8 @@ struct ArenaTime {
     enum Flag { OVER = 1, OPEN };
 
     int fn = OVER;
-    std::int64_t last_time = 0;  // seconds left
-    Value msg = Value::object(); // the notice
+    std::int64_t last_time = 0; // seconds left
+    ChatRecord msg;
 
     static void fields(auto& f)
     {

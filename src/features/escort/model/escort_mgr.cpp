@@ -7,8 +7,8 @@ namespace vq
 EscortTreasureMgr::EscortTreasureMgr(Game& its)
     : MgrBase(its, "app.View.EscortTreasure.EscortTreasureMgr"),
       getEscortViewInfo(*this, {.done = [this](auto&, auto& told) { load = told; }}),
-      refreshBox(*this, {.done = [this](auto&, auto& told) { patchLoad(told); }}),
-      buyEscortGold(*this, {.done = [this](auto&, auto& told) { patchLoad(told); }}),
+      refreshBox(*this, {.done = [this](auto&, auto& told) { change(told); }}),
+      buyEscortGold(*this, {.done = [this](auto&, auto& told) { change(told); }}),
       clearTime(*this, {.done = [this](auto&, auto&) {
           if (auto now = view.get()) {
               now->rob_next_time = 0;
@@ -29,10 +29,11 @@ void EscortTreasureMgr::enter()
 }
 
 // Only what is known already can change.
-void EscortTreasureMgr::patchLoad(const Value& told)
+void EscortTreasureMgr::change(const EscortLoadNews& told)
 {
     if (auto now = load.get()) {
-        patchWire(*now, told);
+        now->escort_gold = told.escort_gold.value_or(now->escort_gold);
+        now->box_id = told.box_id.value_or(now->box_id);
         load = std::move(now);
     }
 }

@@ -32,7 +32,7 @@ public:
     const Request<action::endEscortRest> clearTime;
 
 private:
-    void patchLoad(const Value& told);
+    void change(const EscortLoadNews& told);
 
     const Request<action::viewEscort> getViewInfo_;
     double told_ = 0;

@@ -45,7 +45,7 @@ struct EscortMate : PlayerPicture {
     }
 };
 
-// "EscortAction.escortView": what he could set out with. Other answers bring some of it anew.
+// "EscortAction.escortView": what he could set out with.
 struct EscortLoad {
     std::int64_t escort_gold = 0;
     int escort_num = 0;
@@ -60,6 +60,18 @@ struct EscortLoad {
         f("last_time", &EscortLoad::last_time, within(0, 366 * 86400));
         f("box_id", &EscortLoad::box_id);
         f("online_user", &EscortLoad::online_user);
+    }
+};
+
+// What another answer brings anew of it.
+struct EscortLoadNews {
+    std::optional<std::int64_t> escort_gold;
+    std::optional<int> box_id;
+
+    static void fields(auto& f)
+    {
+        f("escort_gold", &EscortLoadNews::escort_gold);
+        f("box_id", &EscortLoadNews::box_id);
     }
 };
 

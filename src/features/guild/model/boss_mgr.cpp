@@ -23,20 +23,20 @@ constexpr auto summoned = "EVENT_SUMMON_GROUP_BOSS";
 GuildBossMgr::GuildBossMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildBossMgr"),
       getGroupActivityView(*this, {.done = [this](auto&, auto& told) { take(told); }}),
-      summonGroupBoss(*this, {.done = [this](auto&, const Value& told) {
+      summonGroupBoss(*this, {.done = [this](auto&, auto& told) {
           points = std::max<std::int64_t>(0, points - bossRules(game.device.tables).need_score);
           merge(told);
-          game.events.dispatchEvent({summoned, {{"data", told}}});
+          game.events.dispatchEvent({summoned, {{"data", writeRecord(told)}}});
       }}),
-      addSummonBoss(*this, {.done = [this](auto&, auto& now) { merge({{"summon_time", writeRecord(now.summon_time)}}); }}),
-      GroupBossInspire(*this, {.done = [this](auto&, auto& now) { merge({{"inspire_num", now.inspire_num}}); }}),
+      addSummonBoss(*this, {.done = [this](auto&, auto& now) { merge({.summon_time = now.summon_time}); }}),
+      GroupBossInspire(*this, {.done = [this](auto&, auto& now) { merge({.inspire_num = now.inspire_num}); }}),
       clearReviveTime(*this, {.rule = [this](Ledger& me, auto&, auto&) {
           payRevival(me, std::int64_t(revives - double(me.now())));
       }, .done = [this](auto&, auto&) { revives = 0; }}),
       refresh_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
 {
-    onPush(*this, push::guildBoss, [this](const Value& told) {
+    onPush(*this, push::guildBoss, [this](auto& told) {
         merge(told);
         tellOfNewBoss();
     });
@@ -73,13 +73,13 @@ void GuildBossMgr::take(GuildBoss told)
     awaitEnd();
 }
 
-void GuildBossMgr::merge(const Value& told)
+void GuildBossMgr::merge(const GuildBossNews& told)
 {
     const double now = game.serverTime.now();
     GuildBoss changed = boss.get();
     changed.boss_time = std::int64_t(std::max(0.0, game.get<GuildMgr>().bossEnds - now));
     changed.revive_time = std::int64_t(std::max(0.0, revives - now));
-    patchWire(changed, told);
+    patchWire(changed, writeRecord(told));
     take(std::move(changed));
 }
 

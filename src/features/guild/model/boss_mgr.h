@@ -39,7 +39,7 @@ private:
     void take(const GuildBossView& told);
     void take(GuildBoss told);
     // Takes over what an answer or a push tells of it.
-    void merge(const Value& told);
+    void merge(const GuildBossNews& told);
     void tellOfNewBoss();
     void awaitEnd();
     void fight();

@@ -151,8 +151,10 @@ void GuildHelpMgr::change(FunctionRef<void(GuildHelp&)> step)
 void GuildHelpMgr::followPushes()
 {
     onPush(*this, push::memberHelped, [this](const HelpNews& told) { helped(told); });
-    onPush(*this, push::memberAsksForHelp, [this](const Value& info) {
-        refresh_({}, *this, [this, info](auto&) { game.events.dispatchEvent({askedForHelp, {{"info", info}}}); });
+    onPush(*this, push::memberAsksForHelp, [this](auto& asks) {
+        refresh_({}, *this, [this, info = writeRecord(asks)](auto&) {
+            game.events.dispatchEvent({askedForHelp, {{"info", info}}});
+        });
     });
 }
 

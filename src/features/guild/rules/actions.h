@@ -62,14 +62,14 @@ inline constexpr Agreed<NoParams> endDonorsRest{"GroupAction.cancelDonateTime"};
 inline constexpr Agreed<OfTech, StudyBegun> beginStudy{"GroupAction.techUpgrade"};
 inline constexpr Agreed<OfDonorRanking, DonorRanking> rankDonors{"GroupAction.donateRank"};
 
-// ---- The boss. Its summons tells what has changed of it, and its ranking has a GuildBossHarm under each number.
+// ---- The boss
 
 inline constexpr Agreed<NoParams, GuildBossView> viewGuildBoss{"GroupAction.groupBossView"};
-inline constexpr Agreed<SummonBoss, Value> summonGuildBoss{"GroupAction.summonGroupBoss"};
+inline constexpr Agreed<SummonBoss, GuildBossNews> summonGuildBoss{"GroupAction.summonGroupBoss"};
 inline constexpr Agreed<NoParams, SummonsBought> buySummons{"GroupAction.addSummonBoss", paySummons};
 inline constexpr Agreed<NoParams, Inspired> inspireAgainstBoss{"GroupAction.groupBossInspire", payInspiration};
 inline constexpr Agreed<NoParams> reviveAgainstBoss{"GroupAction.clearUpReviveTime"};
-inline constexpr Agreed<NoParams, Value> rankBossHarm{"GroupAction.groupBossOutputRank"};
+inline constexpr Agreed<NoParams, HarmRank> rankBossHarm{"GroupAction.groupBossOutputRank"};
 
 // ---- Gifts, and the wheel
 
@@ -88,8 +88,8 @@ namespace vq::push
 inline constexpr AgreedPush<> admittedToGuild{SOCKET_STP::GUILD_APPROVAL};
 inline constexpr AgreedPush<KickedOut> kickedOut{SOCKET_STP::GUILD_KICK_OUT, besideType};
 inline constexpr AgreedPush<HelpNews> memberHelped{SOCKET_STP::GUILD_ASSIST};
-inline constexpr AgreedPush<Value> memberAsksForHelp{SOCKET_STP::GUILD_ASK_ASSIST};
-inline constexpr AgreedPush<Value> guildBoss{SOCKET_STP::GUILD_BOSS};     // what has changed of it
-inline constexpr AgreedPush<Value> guildGift{SOCKET_STP::GUILD_REV_GIFT}; // one, or a list of them
+inline constexpr AgreedPush<HelpWanted> memberAsksForHelp{SOCKET_STP::GUILD_ASK_ASSIST};
+inline constexpr AgreedPush<GuildBossNews> guildBoss{SOCKET_STP::GUILD_BOSS};
+inline constexpr AgreedPush<GuildGift> guildGift{SOCKET_STP::GUILD_REV_GIFT}; // or a list of them; nobody reads it
 
 }

@@ -39,6 +39,23 @@ struct GuildBoss {
         f("summon_time", &GuildBoss::summon_time);
     }
 };
+// What has changed of it, and nothing else.
+struct GuildBossNews {
+    std::optional<std::string> boss_id;
+    std::optional<std::int64_t> boss_hp, boss_hp_max;
+    std::optional<int> now_level, max_level;
+    std::optional<std::int64_t> boss_time, revive_time;
+    std::optional<int> inspire_num;
+    std::optional<GuildBoss::Summons> summon_time;
+
+    static void fields(auto& f)
+    {
+        using N = GuildBossNews;
+        f("boss_id", &N::boss_id), f("boss_hp", &N::boss_hp), f("boss_hp_max", &N::boss_hp_max);
+        f("now_level", &N::now_level), f("max_level", &N::max_level), f("boss_time", &N::boss_time);
+        f("revive_time", &N::revive_time), f("inspire_num", &N::inspire_num), f("summon_time", &N::summon_time);
+    }
+};
 struct GuildBossView {
     std::int64_t group_score = 0;
     GuildBoss group_boss;
@@ -61,6 +78,28 @@ struct Inspired {
 struct SummonsBought {
     GuildBoss::Summons summon_time;
     static void fields(auto& f) { f("summon_time", &SummonsBought::summon_time); }
+};
+
+// Who has hurt it most, by his place from 0.
+struct HarmRank {
+    struct Row {
+        std::string name;
+        std::int64_t output_num = 0;
+
+        static void fields(auto& f)
+        {
+            f("name", &Row::name);
+            f("output_num", &Row::output_num);
+        }
+    };
+    std::map<int, Row> rows;
+    std::optional<int> my_rank; // from 1
+
+    static void fields(auto& f)
+    {
+        f("my_rank", &HarmRank::my_rank);
+        f("", &HarmRank::rows, allElse);
+    }
 };
 
 // What a fight pays at once: so much of an item for each tenth of the boss's health.

@@ -92,6 +92,10 @@ struct HelpOne : AskHelp {
     }
 };
 
+struct HelpWanted {
+    std::string uid; // who asks
+    static void fields(auto& f) { f("uid", &HelpWanted::uid); }
+};
 // Somebody has been helped. All members hear of it.
 struct HelpNews {
     std::string fid, name; // whom, and by whom

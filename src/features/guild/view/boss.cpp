@@ -240,12 +240,11 @@ public:
     void build() override
     {
         part<RankedList>("ranks").show(game, [this](int, Owner& asking) {
-            game.get<GuildBossMgr>().checkBossHarmRank({}, asking, [this](const Value& told) {
-                const HarmRank rank = readHarmRank(told);
+            game.get<GuildBossMgr>().checkBossHarmRank({}, asking, [this](const HarmRank& rank) {
                 RankedPage page{.mine = ownPlace(rank.my_rank.value_or(0))};
-                for (const auto& member : rank.rows)
-                    page.rows[int(page.rows.size()) + 1] = {.name = member.name,
-                                                            .cells = {{.text = std::to_string(member.output_num)}}};
+                for (const auto& [place, member] : rank.rows)
+                    page.rows[place + 1] = {.name = member.name,
+                                            .cells = {{.text = std::to_string(member.output_num)}}};
                 part<RankedList>("ranks").addPage(page);
             });
         });

@@ -270,7 +270,10 @@ void BattleResultView::addHarmRank(const HarmRank& rank)
         panel.pos(panel.pos().x, safe.y + (safe.height - above + panel.size().height) / 2);
         ranking.pos(ranking.pos().x, above);
     }
-    list("ranks").show(rank.rows, [colours](ListRow& row, const HarmRank::Row& member) {
+    const auto members = rank.rows | std::views::values;
+    std::vector<HarmRank::Row> rows(members.begin(), members.end());
+    std::ranges::stable_sort(rows, std::greater(), &HarmRank::Row::output_num);
+    list("ranks").show(rows, [colours](ListRow& row, const HarmRank::Row& member) {
         const std::size_t place = std::stoul(row.key()), medals = colours.size() - 1;
         const Color colour = colorOf(colours[std::min(place, medals)]);
         row.picture("medal")

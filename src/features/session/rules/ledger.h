@@ -81,8 +81,6 @@ public:
     // to count; the other puts an entry into a map of the reply.
     virtual void note(std::string_view /*deed*/, std::string_view /*what*/, std::int64_t /*times*/ = 1) {}
     virtual void tell(const std::string& /*field*/, const std::string& /*key*/, const Value&) {}
-    // Whether the reply says by itself how much of a currency there is now.
-    virtual bool isTold(const std::string& /*currency*/) const { return false; }
 
 protected:
     using AnyRecord = std::unique_ptr<void, void (*)(void*)>;

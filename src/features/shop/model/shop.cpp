@@ -7,30 +7,23 @@ namespace vq
 
 ExchangeShop::ExchangeShop(MgrBase& manager, const ShopWire& wire, std::string window)
     : Shop(wire.shop), manager_(manager), wire_(wire), window_(std::move(window)),
-      view_(manager, wire.view,
-            {.rule = [&wire](Ledger& me, auto&, auto& answer) { takeCoins(me, wire, answer); },
-             .done = [this](auto&, auto& answer) { take(answer); }}),
-      renew_(manager, wire.renewal ? wire.renewal : wire.view,
-             {.rule = [&wire](Ledger& me, auto&, auto& answer) { takeCoins(me, wire, answer); },
-              .done = [this](auto&, auto& answer) { take(answer); }}),
+      view_(manager, wire.view, {.done = [this](auto&, auto& answer) { take(answer); }}),
+      renew_(manager, wire.renewal ? wire.renewal : wire.view, {.done = [this](auto&, auto& answer) { take(answer); }}),
       refresh_(manager, wire.refresh ? wire.refresh : "",
-               {.rule =
-                    [this](Ledger& me, auto&, auto& answer) {
-                        payRefresh(me, shelfOf(me, wire_, refreshedFrom(me, answer)));
-                        takeCoins(me, wire_, answer);
-                    },
+               {.rule = [this](Ledger& me, auto&,
+                               auto& answer) { payRefresh(me, shelfOf(me, wire_, refreshedFrom(me, answer))); },
                 .done =
                     [this](auto&, auto& answer) {
                         ++dealings_.refreshes;
                         take(answer);
                     }}),
       buy_(manager, wire.buy,
-           {.rule =
-                [&wire](Ledger& me, auto& order, auto& answer) {
-                    buyOffer(me, order.offer, order.count);
-                    takeCoins(me, wire, answer);
-                },
-            .done = [this](auto& order, auto&) { bought(order); }})
+           {.rule = [](Ledger& me, auto& order, auto&) { buyOffer(me, order.offer, order.count); },
+            .done =
+                [this](auto& order, auto& answer) {
+                    countCoins(answer);
+                    bought(order);
+                }})
 {
 }
 
@@ -67,8 +60,14 @@ ShopDealings ExchangeShop::refreshedFrom(Ledger& me, const Value& answer) const
     return dealings;
 }
 
+void ExchangeShop::countCoins(const Value& answer)
+{
+    manager_.game.books.change([&](Ledger& me) { takeCoins(me, wire_, answer); });
+}
+
 void ExchangeShop::take(const Value& answer)
 {
+    countCoins(answer);
     readDealings(manager_.game.books, wire_, answer, dealings_);
     shelf = shelfOf(manager_.game.books, wire_, dealings_);
 }

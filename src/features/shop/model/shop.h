@@ -62,6 +62,7 @@ public:
 
 private:
     ShopDealings refreshedFrom(Ledger& me, const Value& answer) const;
+    void countCoins(const Value& answer);
     void take(const Value& answer);
     void bought(const ShopPurchase& order);
 

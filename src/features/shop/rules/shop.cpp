@@ -168,13 +168,11 @@ Value writeDealings(Ledger& me, const ShopWire& wire, const ShopDealings& dealin
 void takeCoins(Ledger& me, const ShopWire& wire, const Value& answer)
 {
     const std::string& coin = me.table<ShopRow>().at(wire.shop).coin;
-    if (!wire.coins || !answer.is_object() || !answer.contains(wire.coins) || me.isTold(coin))
-        return;
     auto& purse = me.mine<ActorInfo>().user_info.score;
-    const auto held =
-        std::clamp<std::int64_t>(readWire<std::int64_t>(answer[wire.coins], wire.coins), 0, mostOfAnything);
-    if (held != purse.get(coin))
-        purse.set(coin, held);
+    const std::int64_t held = purse.get(coin);
+    const auto told = wire.coins ? readField(answer, wire.coins, held) : held;
+    if (told != held)
+        purse.set(coin, std::clamp<std::int64_t>(told, 0, mostOfAnything));
 }
 
 }

@@ -26,12 +26,7 @@ ChallengeDungeonMgr::ChallengeDungeonMgr(Game& its)
           showRewards(game, {gift.reward});
       }}),
       getTargetReward(*this, {.done = [this](auto&, auto& gift) { showRewards(game, {gift.reward}); }}),
-      view_(*this, {.done = [this](auto&, const Value& info) {
-          if (info.contains("dnf_list"))
-              showList(readWire<TowerList>(info, "towers"));
-          else
-              showRun(readWire<TowerRun>(info, "run up a tower"));
-      }})
+      view_(*this, {.done = [this](auto&, auto& told) { std::visit([this](auto& it) { this->show(it); }, told); }})
 // clang-format on
 {
     // Retries and resets end with the day, also before the eyes of a player who stays.
@@ -63,7 +58,7 @@ void ChallengeDungeonMgr::openRanking()
 }
 
 // A tower whose run is over holds him no longer.
-void ChallengeDungeonMgr::showList(TowerList list)
+void ChallengeDungeonMgr::show(TowerList list)
 {
     const auto chosen = list.dnf_list.find(chooseType_);
     if (chosen == list.dnf_list.end() || chosen->second.open != 1 || chosen->second.attack == 1)
@@ -74,7 +69,7 @@ void ChallengeDungeonMgr::showList(TowerList list)
         game.scenes.openSeq(SUMMIT, std::exchange(newTop_, {}));
 }
 
-void ChallengeDungeonMgr::showRun(TowerRun told)
+void ChallengeDungeonMgr::show(TowerRun told)
 {
     chooseType_ = told.type;
     run = std::move(told);

@@ -74,8 +74,8 @@ public:
     const Request<action::claimFloorTarget> getTargetReward;
 
 private:
-    void showList(TowerList list);
-    void showRun(TowerRun told);
+    void show(TowerList list);
+    void show(TowerRun told);
     void fought(const TowerFloor& floor, bool won);
     void swept(const TowerSweep& sweep);
     void changeRun(FunctionRef<void(TowerRun&)> change);

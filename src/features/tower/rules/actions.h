@@ -8,8 +8,7 @@
 namespace vq::action
 {
 
-// Answers with a TowerRun, or with a TowerList, which alone has a `dnf_list`.
-inline constexpr Agreed<ViewTowers, Value> viewTowers{"DnfAction.view"};
+inline constexpr Agreed<ViewTowers, std::variant<TowerList, TowerRun>> viewTowers{"DnfAction.view"};
 inline constexpr Agreed<OfTower> claimTower{
     "DnfAction.getReward", [](Ledger& me, const OfTower& tower) { me.grant(towerPrize(me.tables(), tower.type)); }};
 inline constexpr Agreed<NoParams> leaveTower{"DnfAction.exitDnf"};

@@ -41,7 +41,7 @@ struct TowerList {
 
     static void fields(auto& f)
     {
-        f("dnf_list", &TowerList::dnf_list);
+        f("dnf_list", &TowerList::dnf_list, needed);
         f("refresh_num", &TowerList::refresh_num);
     }
 };

@@ -16,6 +16,6 @@ inline constexpr Agreed<NoParams, FeastAnswer> eatFeast{
     "FeedAction.getDailyStamina", [](Ledger& me, const NoParams&, const FeastAnswer& told) { vq::eat(me, told); }};
 inline constexpr Agreed<NoParams, TopUpRanking> rankTopUps{"FeedAction.viewAccumulatedRank"};
 // The windows of a young server ask for its month card by itself.
-inline constexpr Agreed<NoParams, Value> viewMonthCard{"FeedAction.viewAccumulateReward"};
+inline constexpr Agreed<NoParams, MonthCardTold> viewMonthCard{"FeedAction.viewAccumulateReward"};
 
 }

@@ -115,6 +115,11 @@ struct MonthCard {
     }
 };
 
+struct MonthCardTold {
+    MonthCard month_card;
+    static void fields(auto& f) { f("month_card", &MonthCardTold::month_card); }
+};
+
 struct Welfare {
     static constexpr auto block = "accumulateReward";
 

@@ -82,10 +82,12 @@ void BattleField::attack(BattleTeam& team, BattleTeam& target)
     if (team.noAttacking != 0)
         return;
     team.state = TeamState::attack;
-    const int distance = getTeamAttackDis(team, target);
+    const HumanSet rested =
+        team.rested(restOf(team.soldier), restOf(team.hero)).among(team.alive).without(team.covering);
+    if (rested.empty()) // as in most steps
+        return;
     const bool fromAbove = team.point.x > target.point.x;
-    const HumanSet ready = thoseInReach(team, distance).among(team.alive).without(team.covering);
-    for (int human : ready.among(team.rested(restOf(team.soldier), restOf(team.hero)))) {
+    for (int human : rested.among(thoseInReach(team, getTeamAttackDis(team, target)))) {
         const bool isHero = human == HumanSet::hero;
         if (isHero && team.isUsingSkill)
             continue;

@@ -151,6 +151,7 @@ TEST_F(VipVisit, theDotsFollowDrawsAndGiftsToTheirEnd)
     std::int64_t last = 0;
     for (const auto& [level, gift] : vips().vip.gifts)
         last = std::max(last, gift.until.value_or(0));
+    visit.comeBack(double(last - books().now()) - 600); // days later
     visit.pass(double(last - books().now()) - 5);
     EXPECT_TRUE(isLit(gifts));
     visit.wait(10);

@@ -286,7 +286,7 @@ private:
     std::vector<Vec2> road_;
     std::vector<Rect> taken_;
     Chances chance_;
-    std::map<std::string, Picture> pictures_;
+    std::unordered_map<std::string, Picture> pictures_;
     std::vector<Stamp> stamps_;
 };
 

@@ -96,7 +96,7 @@ std::vector<ActivityStep> onlineOf(Call& call)
 
 // ---- For coming
 
-// One a day. When he has all seven, the next day begins anew.
+// One a day. When he has all seven, the next day begins anew. The table names the gold for each of his levels.
 ActivityCourse& dailyCourse(Call& call, std::size_t days)
 {
     ActivityCourse& course = courseOf(call, sevenDays);
@@ -112,8 +112,11 @@ std::vector<ActivityStep> daysOf(Call& call)
     std::vector<ActivityStep> steps;
     for (const auto& [day, row] : rows) {
         const bool isNext = day == std::ssize(course.taken) + 1;
+        Items rewards = row.reward;
+        if (const auto gold = rewards.find("G"); gold != rewards.end())
+            gold->second *= call.mine<Lord>().lv;
         steps.push_back(stepOf(
-            course, {.index = day, .reached = isNext && !isToday(call, course.lastTaken()), .rewards = row.reward}));
+            course, {.index = day, .reached = isNext && !isToday(call, course.lastTaken()), .rewards = rewards}));
     }
     return steps;
 }

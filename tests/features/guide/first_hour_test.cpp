@@ -63,6 +63,34 @@ TEST(FirstHour, HeArrivesAlsoWhenTheGameStartsAnewAfterEachSavedStep)
     EXPECT_GT(lessons.size(), 20u);
 }
 
+// One restart in each lesson, when all of it but its last step is done.
+TEST(FirstHour, HeArrivesAlsoWhenTheGameStartsAnewJustBeforeEachLessonIsSaved)
+{
+    Visit visit({.firstHour = true});
+    skipOpening(visit);
+    Pupil pupil(visit);
+    pupil.follow([&] { return visit.game().scenes.getScene()->getSceneId() == User::cityScene; });
+    std::map<std::string, std::string> lastButOne; // step, and its lesson
+    for (const auto& [id, row] : visit.device().tables.get<GuideRow>())
+        if (row.isRecord == 1)
+            lastButOne[row.predecessor()] = row.recordId;
+    std::set<std::string> broken;
+    while (visit.get<GuideMgr>().leads()) {
+        Owner listener;
+        bool breaks = false;
+        visit.game().events.addTaskListener(listener, PlotEvent::GuideStepComplete, [&](const TaskEvent& done) {
+            const auto step = lastButOne.find(done.event.get<std::string>("stepId"));
+            breaks |= step != lastButOne.end() && broken.insert(step->second).second;
+        });
+        pupil.follow([&] { return breaks; });
+        ASSERT_FALSE(HasFailure());
+        if (breaks)
+            visit.comeBack();
+    }
+    expectArrival(visit);
+    EXPECT_GT(broken.size(), 20u);
+}
+
 // What he did in the lesson so far is saved already, and isn't turned round when he is led through it again.
 TEST(FirstHour, ARestartInTheFirstBattleLeavesHisFormationAsItIs)
 {

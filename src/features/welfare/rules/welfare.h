@@ -65,7 +65,7 @@ struct WelfareReward {
     {
         f("get", &WelfareReward::get);
         f("condition", &WelfareReward::condition);
-        f("reward", &WelfareReward::reward, within(0, mostOfAnything));
+        f("reward", &WelfareReward::reward, apart, within(0, mostOfAnything)); // gold grows with the lord
     }
 };
 

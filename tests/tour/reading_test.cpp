@@ -1,5 +1,6 @@
 #include "tour/reading.h"
 
+#include "game/base_view.h"
 #include "scene/sprite.h"
 #include "scene/stage.h"
 #include "scene/text/label.h"
@@ -38,6 +39,18 @@ TEST(Reading, tellsOfTextsThatLeaveTheirPlaceOrLieUnderASign)
         else
             EXPECT_THAT(faults, testing::IsEmpty()) << each.text;
     }
+}
+
+TEST(Reading, tellsOfLinesThatRunIntoOneAnother)
+{
+    Visit visit{Visit::Options{}};
+    Stage stage({400, 200});
+    Node& view = stage.root().add<BaseView>(visit.game());
+    view.add<Label>("A text of two\nlines is one too long").pos(200, 120);
+    Node& heading = view.add<Label>("The next heading").pos(200, 80);
+    EXPECT_THAT(unreadableTexts(stage), testing::IsEmpty());
+    heading.pos(200, 94);
+    EXPECT_THAT(unreadableTexts(stage), testing::ElementsAre(testing::HasSubstr("runs over")));
 }
 
 TEST(Reading, bearsWithBarsPicturesBetweenWordsOldPricesAndPagesThatGoOn)

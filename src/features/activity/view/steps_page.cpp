@@ -61,7 +61,7 @@ public:
     }
 
 private:
-    static constexpr float roomBeside = 390; // the words about it: for sign, standing and time
+    static constexpr float roomBeside = 420; // the words about it: for sign, standing and time
 
     std::pair<int, int> placeOf(const ActivityStep& step) const
     {

@@ -10,7 +10,7 @@ struct Sentence {
     int win, rank_change;
     const char* key;
 };
-constexpr float mostName = 146;
+constexpr float mostName = 150;
 constexpr Sentence sentences[] = {{ownCamp, ArenaBattle::placesStay, "arena_tips26"},
                                   {ownCamp, ArenaBattle::placesChange, "arena_tips27"},
                                   {enemyCamp, ArenaBattle::placesStay, "arena_tips28"},

@@ -28,6 +28,10 @@ TEST(FirstHour, AStrangerWhoTapsWhatHeIsShownArrives)
     Visit visit({.firstHour = true});
     skipOpening(visit);
     Pupil pupil(visit);
+    pupil.before = [&] {
+        if (visit.find("btn_task_1"))
+            EXPECT_EQ(visit.find("btn_npc_close"), nullptr) << "a tap on it would count as an answer";
+    };
     const double began = visit.device().clock.now(), mostMinutes = 10;
     pupil.follow([] { return false; });
     expectArrival(visit);

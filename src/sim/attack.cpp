@@ -84,7 +84,7 @@ void BattleField::attack(BattleTeam& team, BattleTeam& target)
     team.state = TeamState::attack;
     const HumanSet rested =
         team.rested(restOf(team.soldier), restOf(team.hero)).among(team.alive).without(team.covering);
-    if (rested.empty()) // as in most steps
+    if (rested.empty())
         return;
     const bool fromAbove = team.point.x > target.point.x;
     for (int human : rested.among(thoseInReach(team, getTeamAttackDis(team, target)))) {

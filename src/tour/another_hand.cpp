@@ -38,6 +38,14 @@ Value asNumber(const Value& text)
     return whole.dump() == text.get_ref<const std::string&>() ? whole : text;
 }
 
+// The last entry once more, under an id that nobody here has heard of. One that is only a number may be a place.
+void addUnheardOf(Value& map)
+{
+    const std::string known = std::prev(map.end()).key();
+    if (const std::size_t letters = known.find_last_not_of("0123456789") + 1; letters > 0)
+        map[known.substr(0, letters) + "9999"] = map[known];
+}
+
 // What nobody looks at may be anything.
 const Value& nonsense(std::string_view name)
 {
@@ -146,6 +154,8 @@ Value AnotherHand::retold(const Value& told, const WireShape& shape) const
         item = retold(item, shape.item());
     if (all.empty())
         return all.is_array() ? Value::object() : Value::array();
+    if (isNewer_ && all.is_object())
+        addUnheardOf(all);
     return wordy && all.is_array() ? byPlace(all) : !wordy && all.is_object() ? asList(all) : all;
 }
 

@@ -17,8 +17,8 @@ public:
     // A message, and what becomes of it.
     using Accent = std::function<std::string(const std::string& message)>;
 
-    // Of a manner of our own comes nothing.
-    explicit AnotherHand(Manner manner) : manner_(manner) {}
+    // Of a manner of our own comes nothing. A server that `isNewer` has things that this client's tables don't know.
+    explicit AnotherHand(Manner manner, bool isNewer = false) : manner_(manner), isNewer_(isNewer) {}
 
     Accent ofPushes() const;
     // By the request that is answered.
@@ -32,6 +32,7 @@ private:
     Value retoldBlindly(const Value& told) const;
 
     Manner manner_;
+    bool isNewer_;
     std::map<std::string, std::vector<server::Actions::Told>> agreed_; // parts of the answers, by action
 };
 

@@ -221,8 +221,10 @@ void Visit::checkBooks(Game& of)
     if (of.user.uid().empty() || of.over())
         return;
     const auto load = [&](const Books::Loader& from) {
-        const Value reply = ask(of, from.action, from.params);
+        Value reply = ask(of, from.action, from.params);
         require(reply.at("msg") == "success", fmt::format("{} is refused: {}", from.action, reply.at("msg").dump()));
+        if (const auto& accent = UnsteadyLine::of(*device_).accent) // as the game was told it
+            reply = Value::parse(accent({.url = "=" + from.action})(reply.dump()));
         return reply.at("info");
     };
     std::vector<std::string> found;

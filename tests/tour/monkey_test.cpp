@@ -2,6 +2,7 @@
 #include "rival.h"
 
 #include "guide/model/guide_mgr.h"
+#include "tour/another_hand.h"
 
 #include <gmock/gmock.h>
 
@@ -177,10 +178,9 @@ class AnotherServer : public testing::TestWithParam<Visit::Manner>
 {
 };
 
-TEST_P(AnotherServer, leadsEverywhereAndDoesNoHarm)
+// Wherever a route leads, nothing goes wrong.
+void followAllRoutes(Visit& visit)
 {
-    Visit visit(Visit::Options{.manner = GetParam()});
-    visit.enter(fromShell("MONKEY_ACCOUNT", "lord60"));
     const Log& log = visit.device().log;
     for (const auto& [key, route] : visit.device().tables.get<Route>()) {
         const int before = log.faults();
@@ -194,11 +194,26 @@ TEST_P(AnotherServer, leadsEverywhereAndDoesNoHarm)
         EXPECT_EQ(log.faults(), before) << key;
         ASSERT_FALSE(visit.game().over()) << key;
     }
+}
+
+TEST_P(AnotherServer, leadsEverywhereAndDoesNoHarm)
+{
+    Visit visit(Visit::Options{.manner = GetParam()});
+    visit.enter(fromShell("MONKEY_ACCOUNT", "lord60"));
+    followAllRoutes(visit);
     letLoose(visit, nullptr, "300");
 }
 
 INSTANTIATE_TEST_SUITE_P(, AnotherServer, testing::Values(Visit::Manner::wordy, Visit::Manner::terse),
                          [](const auto& each) { return each.param == Visit::Manner::wordy ? "wordy" : "terse"; });
+
+TEST(NewerServer, mayHaveWhatTheTablesOfThisClientDoNotKnow)
+{
+    Visit visit(Visit::Options{});
+    UnsteadyLine::of(visit.device()).accent = AnotherHand(Visit::Manner::wordy, true).ofReplies(visit.server());
+    visit.enter(fromShell("MONKEY_ACCOUNT", "lord60"));
+    followAllRoutes(visit);
+}
 
 TEST(Monkey, doesNoHarmToTheFirstHour)
 {

@@ -1,5 +1,6 @@
 #include "app/features.h"
 #include "chat/model/chat_mgr.h"
+#include "city/model/city_mgr.h"
 #include "daily_task/model/daily_mgr.h"
 #include "expedition/model/expedition_mgr.h"
 #include "game/game_fixture.h"
@@ -163,6 +164,16 @@ TEST_F(OtherServer, whoHadTheChatTranslatedFindsItSoHoweverThatIsKept)
     game->get<ClientDataMgr>().data.set("state", {{"1", "1"}});
     game->events.dispatchEvent({PlotEvent::EnterCity, {{"isFirst", true}}});
     EXPECT_TRUE(game->get<ChatMgr>().translates);
+}
+
+TEST_F(OtherServer, aPoolThatWasMeasuredLongAgoHasFilledAtTheSpeedOfHisVipTime)
+{
+    const Value town =
+        R"({"building_list": {"27": {"build_id": "B16", "build_lv": 5, "s_t_p": 500, "left": 70}}})"_json;
+    game->books.load(City::block, town);
+    static_cast<ModuleBase&>(game->get<VipMgr>()).onLogin({{{VipTime::block, {{"vip_time", 3600}}}}}, {});
+    EXPECT_EQ(game->get<VipMgr>().vip.until, game->books.now() + 3600);
+    EXPECT_EQ(game->get<CityMgr>().city.building_list.get(27).s_t_p, 500);
 }
 
 TEST_F(OtherServer, aMonthCardIsNoneOfTheFirstWeeksActivities)

@@ -59,13 +59,13 @@ Node& addHint(Node& parent, sim::LordAim aim, float room)
 
 BattleLordButton::BattleLordButton(const sim::LordSkillRow* its)
     : skill(its), icon_(add<Sprite>(skill ? skillPicture(skill->skid) : "lord_slot")),
-      cooling_(add<Progress>("lord_cooling", Progress::Fill::clockwise)), countDown_(add<QELabel>(bold("qe_28")))
+      cooling_(add<Progress>("lord_cooling", Progress::Fill::clockwise)), countDown_(add<QELabel>(bold("qe_25")))
 {
     constexpr float side = 62;
     size(side, side);
     for (Node* part : std::array<Node*, 2>{&icon_, &cooling_})
         part->pos(side / 2, side / 2).setScale(side / 80);
-    countDown_.pos(side / 2, side / 2 + 2); // clear of the price
+    countDown_.pos(side / 2, side / 2);
     if (!skill) {
         opacity(150);
         return;

@@ -237,6 +237,33 @@ TEST_F(DrawingTest, masksThatShareAPlaceKeepTheirOwnPictures)
     }
 }
 
+TEST_F(DrawingTest, layersOverEachOtherKeepApart)
+{
+    // Each goes half over the one before, and the last one over the screen's edge.
+    Canvas& canvas = window.canvas();
+    canvas.start(window.size(), window.pixelWidth(), window.pixelHeight());
+    const std::pair<float, Color> boxes[] = {{60, red}, {50, green}, {40, blue}, {-10, red}};
+    for (const auto& [x, colour] : boxes) {
+        const Rect area{x, 5, 20, 20};
+        canvas.beginLayer(area);
+        canvas.quad(canvas.white(), Matrix(), {x, 0, 20, 30}, TextureArea(), colour); // wider than its layer
+        canvas.beginLayer(area);
+        canvas.pushClip({x + 5, 5, 10, 10});
+        canvas.quad(canvas.white(), Matrix(), area, TextureArea(), rgb(0xffffff));
+        canvas.popClip();
+        canvas.endLayer();
+        canvas.endLayer();
+    }
+    canvas.finish();
+    constexpr Color white = rgb(0xffffff);
+    const std::tuple<int, int, Color> dots[] = {
+        {41, 7, blue},  {47, 7, white}, {57, 7, blue},   {61, 7, white}, {67, 7, green}, {71, 7, white},
+        {77, 7, red},   {81, 7, black}, {47, 20, blue},  {62, 20, green}, {72, 20, red}, {47, 3, black},
+        {47, 26, black}, {1, 7, white}, {7, 7, red},     {12, 7, black}};
+    for (const auto& [x, y, colour] : dots)
+        EXPECT_EQ(at(x, y), colour) << x << ", " << y;
+}
+
 TEST_F(DrawingTest, layersOutliveAFullBuffer)
 {
     Canvas& canvas = window.canvas();

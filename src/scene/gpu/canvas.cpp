@@ -154,7 +154,7 @@ void Canvas::newCall(const Texture& texture)
     }
     changed_ = false;
     const auto [from, to] = texture.units();
-    state_.alone = mixesTextures_ && !filter_ && from < to ? 0 : texture_;
+    state_.texture = mixesTextures_ && !filter_ && from < to ? mixed : texture_;
     std::optional<std::uint8_t> unit;
     if (!calls_.empty() && calls_.back().state == state_)
         unit = calls_.back().take(texture);
@@ -166,7 +166,7 @@ void Canvas::newCall(const Texture& texture)
 // The unit from which the call draws this texture too; none when all are taken.
 std::optional<std::uint8_t> Canvas::Call::take(const Texture& texture)
 {
-    if (state.alone)
+    if (state.texture != mixed)
         return 0;
     const auto [from, to] = texture.units();
     std::uint8_t unit = from;
@@ -217,8 +217,26 @@ void Canvas::popClip()
     changed_ = true;
 }
 
+// Where the part fits between those that others have, best in its own place.
+std::optional<Vec2> Canvas::Layer::roomFor(const Rect& part) const
+{
+    const auto isFree = [&](Vec2 at) {
+        const Rect room{at.x, at.y, part.width, part.height};
+        return room.right() <= static_cast<float>(texture->width()) &&
+               room.top() <= static_cast<float>(texture->height()) &&
+               std::ranges::all_of(parts, [&](const Rect& taken) { return taken.cutBy(room).empty(); });
+    };
+    if (isFree({part.x, part.y}))
+        return Vec2{part.x, part.y};
+    for (const Rect& taken : parts)
+        for (const Vec2 at : {Vec2{taken.right(), taken.y}, Vec2{taken.x, taken.top()}, Vec2{0, taken.top()}})
+            if (isFree(at))
+                return at;
+    return std::nullopt;
+}
+
 // Layers are drawn with the next flush, before what they lie on. So many of them take one change of targets, as long as
-// none needs a part of the texture that another one has.
+// the texture has room for all.
 void Canvas::beginLayer(const Rect& area)
 {
     const Target below = targets_[depth_];
@@ -229,27 +247,37 @@ void Canvas::beginLayer(const Rect& area)
 
     layers_.resize(std::max(layers_.size(), depth_ + 1));
     Layer& layer = layers_[depth_];
-    if (std::any_of(layer.parts.begin(), layer.parts.end(), [&](const Rect& p) { return !p.cutBy(part).empty(); }))
+    if (!layer.texture || layer.texture->width() != below.width || layer.texture->height() != below.height) {
         flush();
-    if (!layer.texture || layer.texture->width() != below.width || layer.texture->height() != below.height)
         layer.texture = std::make_unique<Texture>(below.width, below.height, nullptr);
+    }
+    // What an edge cuts stays there, since a look may reach beyond it.
+    const bool isCut =
+        area.x < 0 || area.y < 0 || area.right() > below.size.width || area.top() > below.size.height;
+    const Vec2 own{part.x, part.y};
+    std::optional<Vec2> room = layer.roomFor(part);
+    if (!room || (isCut && !(*room == own))) {
+        flush();
+        room = own;
+    }
     const bool first = layer.parts.empty();
-    layer.parts.push_back(part);
-    enter(*layer.texture, below.size, {part.x / fine.x, part.y / fine.y, part.width / fine.x, part.height / fine.y},
-          first);
+    layer.parts.push_back({room->x, room->y, part.width, part.height});
+    const Rect place{part.x / fine.x, part.y / fine.y, part.width / fine.x, part.height / fine.y};
+    const Vec2 moved{(room->x - own.x) / fine.x, (room->y - own.y) / fine.y};
+    enter(*layer.texture, below.size, {.area = place, .moved = moved}, first);
 }
 
 void Canvas::endLayer(Blend blend, const Filter* filter, Color colour)
 {
     if (next_ == end_)
         flush(); // while the layer still counts as open
-    const Rect area = clip();
+    const Clip own = clips_.back();
     leave();
     const Filter* const outerFilter = std::exchange(filter_, filter);
     const Blend outerBlend = std::exchange(state_.blend, blend);
-    pushClip(area);
+    pushClip(own.area);
     const Size size = targets_[depth_].size;
-    quad(*layers_[depth_].texture, Matrix(), {0, 0, size.width, size.height}, TextureArea(), colour);
+    quad(*layers_[depth_].texture, Matrix(), {-own.moved.x, -own.moved.y, size.width, size.height}, TextureArea(), colour);
     popClip();
     filter_ = outerFilter;
     state_.blend = outerBlend;
@@ -258,7 +286,7 @@ void Canvas::endLayer(Blend blend, const Filter* filter, Color colour)
 void Canvas::pushTarget(const Texture& target, Size size)
 {
     flush();
-    enter(target, size, everywhere, true);
+    enter(target, size, {everywhere}, true);
     filter_ = nullptr;
 }
 
@@ -268,13 +296,13 @@ void Canvas::popTarget()
     leave();
 }
 
-void Canvas::enter(const Texture& texture, Size size, const Rect& clip, bool fresh)
+void Canvas::enter(const Texture& texture, Size size, const Clip& clip, bool fresh)
 {
     targets_.resize(std::max(targets_.size(), ++depth_ + 1));
     Target& target = targets_[depth_];
     fresh = fresh || target.fresh; // another layer may have come first
     target = {texture.frame(), size, texture.width(), texture.height(), fresh, filter_, state_.blend};
-    clips_.push_back({clip});
+    clips_.push_back(clip);
     state_.blend = Blend::normal;
     changed_ = true;
 }
@@ -299,17 +327,18 @@ void Canvas::useTarget(Target& target)
     glClear(GL_COLOR_BUFFER_BIT);
 }
 
-void Canvas::setScissor(const Rect& clip, const Target& target)
+void Canvas::setScissor(const Clip& clip, const Target& target)
 {
-    if (clip == everywhere)
+    if (clip.area == everywhere)
         return glDisable(GL_SCISSOR_TEST);
+    const Rect area{clip.area.x + clip.moved.x, clip.area.y + clip.moved.y, clip.area.width, clip.area.height};
     const auto pixel = [](float place, int pixels, float units) {
         return static_cast<GLint>(std::lround(place * static_cast<float>(pixels) / units));
     };
-    const GLint left = pixel(clip.x, target.width, target.size.width);
-    const GLint right = pixel(clip.right(), target.width, target.size.width);
-    const GLint bottom = pixel(clip.y, target.height, target.size.height);
-    const GLint top = pixel(clip.top(), target.height, target.size.height);
+    const GLint left = pixel(area.x, target.width, target.size.width);
+    const GLint right = pixel(area.right(), target.width, target.size.width);
+    const GLint bottom = pixel(area.y, target.height, target.size.height);
+    const GLint top = pixel(area.top(), target.height, target.size.height);
     glEnable(GL_SCISSOR_TEST);
     // A texture is drawn upside down, so that its row 0 is the top one.
     glScissor(left, target.frame ? target.height - top : bottom, right - left, top - bottom);
@@ -336,10 +365,10 @@ void Canvas::apply(const Call& call, const Call* callBefore)
     const Clip& clip = usedClips_[static_cast<std::size_t>(state.clip)];
     const Clip* const clipBefore = before ? &usedClips_[static_cast<std::size_t>(before->clip)] : nullptr;
     if (!before || callBefore->mixes() != call.mixes() || before->filter != state.filter ||
-        clipBefore->fade != clip.fade || clipBefore->faded != clip.faded)
+        clipBefore->fade != clip.fade || clipBefore->faded != clip.faded || clipBefore->moved != clip.moved)
         useProgram(call, clip, target);
     if (!before || before->clip != state.clip)
-        setScissor(clip.area, target);
+        setScissor(clip, target);
     if (!before || before->blend != state.blend) {
         constexpr std::pair<GLenum, GLenum> parts[] = {{GL_ONE, GL_ONE_MINUS_SRC_ALPHA},
                                                        {GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA},
@@ -372,7 +401,8 @@ void Canvas::useProgram(const Call& call, const Clip& clip, const Target& target
     const Shader& shader = shaderOf(filter, {.fades = clip.fade.any(), .mixes = call.mixes()});
     const float up = target.frame ? -1.0f : 1.0f;
     glUseProgram(shader.program_);
-    glUniform4f(shader.view_, 2 / target.size.width, up * 2 / target.size.height, -1, -up);
+    const float wide = 2 / target.size.width, high = up * 2 / target.size.height;
+    glUniform4f(shader.view_, wide, high, clip.moved.x * wide - 1, clip.moved.y * high - up);
     if (clip.fade.any()) {
         // From 0 at an edge it rises to 1; where there is no fading it is always 1.
         const auto slope = [](float fade) { return fade > 0 ? 1 / fade : 0; };

@@ -109,14 +109,16 @@ private:
         Rect area;
         Rect faded{}; // what grows fainter before its edges
         Insets fade{};
+        Vec2 moved{}; // a layer may be drawn beside its place, where that is taken
         friend bool operator==(const Clip&, const Clip&) = default;
     };
+    static constexpr GLuint mixed = ~0U;
     struct State {
         int filter = -1; // a place in filters_
         int clip = 0;    // a place in usedClips_
         int target = 0;  // a place in targets_
         Blend blend = Blend::normal;
-        GLuint alone = 0; // the texture, where no other one may come along
+        GLuint texture = mixed; // where no other one may come along
         friend bool operator==(const State&, const State&) = default;
     };
     using Units = std::array<GLuint, Shader::units>; // textures, by unit of the chip
@@ -128,7 +130,10 @@ private:
 
         bool mixes() const { return std::popcount(taken) > 1; }
         // Of one that doesn't mix.
-        GLuint texture() const { return state.alone ? state.alone : textures[std::size_t(std::countr_zero(taken))]; }
+        GLuint texture() const
+        {
+            return state.texture == mixed ? textures[std::size_t(std::countr_zero(taken))] : state.texture;
+        }
         std::optional<std::uint8_t> take(const Texture& texture);
     };
     struct Target {
@@ -145,6 +150,8 @@ private:
     struct Layer {
         std::unique_ptr<Texture> texture;
         std::vector<Rect> parts; // in pixels, since the last flush
+
+        std::optional<Vec2> roomFor(const Rect& part) const;
     };
 
     Vertex* room(const Texture& texture)
@@ -164,10 +171,10 @@ private:
     void apply(const Call& call, const Call* before);
     const Shader& shaderOf(const Filter* filter, ShaderKind kind);
     void useProgram(const Call& call, const Clip& clip, const Target& target);
-    void enter(const Texture& target, Size size, const Rect& clip, bool fresh);
+    void enter(const Texture& target, Size size, const Clip& clip, bool fresh);
     void leave();
     void useTarget(Target& target);
-    void setScissor(const Rect& clip, const Target& target);
+    void setScissor(const Clip& clip, const Target& target);
 
     using Shaders = std::map<std::string, std::unique_ptr<Shader>, std::less<>>;
     std::map<ShaderKind, Shaders> shaders_; // by source; none for one that is broken

@@ -1,11 +1,11 @@
 #include "core/log.h"
 #include "scene/clip.h"
-#include "scene/spare/fog.h"
 #include "scene/gpu/capture.h"
 #include "scene/gpu/filters.h"
 #include "scene/gpu/window.h"
 #include "scene/progress.h"
 #include "scene/shapes.h"
+#include "scene/spare/fog.h"
 #include "scene/text/label.h"
 
 #include <gtest/gtest.h>
@@ -256,10 +256,10 @@ TEST_F(DrawingTest, layersOverEachOtherKeepApart)
     }
     canvas.finish();
     constexpr Color white = rgb(0xffffff);
-    const std::tuple<int, int, Color> dots[] = {
-        {41, 7, blue},  {47, 7, white}, {57, 7, blue},   {61, 7, white}, {67, 7, green}, {71, 7, white},
-        {77, 7, red},   {81, 7, black}, {47, 20, blue},  {62, 20, green}, {72, 20, red}, {47, 3, black},
-        {47, 26, black}, {1, 7, white}, {7, 7, red},     {12, 7, black}};
+    const std::tuple<int, int, Color> dots[] = {{41, 7, blue},   {47, 7, white},  {57, 7, blue}, {61, 7, white},
+                                                {67, 7, green},  {71, 7, white},  {77, 7, red},  {81, 7, black},
+                                                {47, 20, blue},  {62, 20, green}, {72, 20, red}, {47, 3, black},
+                                                {47, 26, black}, {1, 7, white},   {7, 7, red},   {12, 7, black}};
     for (const auto& [x, y, colour] : dots)
         EXPECT_EQ(at(x, y), colour) << x << ", " << y;
 }

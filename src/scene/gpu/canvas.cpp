@@ -252,8 +252,7 @@ void Canvas::beginLayer(const Rect& area)
         layer.texture = std::make_unique<Texture>(below.width, below.height, nullptr);
     }
     // What an edge cuts stays there, since a look may reach beyond it.
-    const bool isCut =
-        area.x < 0 || area.y < 0 || area.right() > below.size.width || area.top() > below.size.height;
+    const bool isCut = area.x < 0 || area.y < 0 || area.right() > below.size.width || area.top() > below.size.height;
     const Vec2 own{part.x, part.y};
     std::optional<Vec2> room = layer.roomFor(part);
     if (!room || (isCut && !(*room == own))) {
@@ -277,7 +276,8 @@ void Canvas::endLayer(Blend blend, const Filter* filter, Color colour)
     const Blend outerBlend = std::exchange(state_.blend, blend);
     pushClip(own.area);
     const Size size = targets_[depth_].size;
-    quad(*layers_[depth_].texture, Matrix(), {-own.moved.x, -own.moved.y, size.width, size.height}, TextureArea(), colour);
+    quad(*layers_[depth_].texture, Matrix(), {-own.moved.x, -own.moved.y, size.width, size.height}, TextureArea(),
+         colour);
     popClip();
     filter_ = outerFilter;
     state_.blend = outerBlend;

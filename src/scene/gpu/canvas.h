@@ -186,14 +186,17 @@ private:
     Vertex *mapped_ = nullptr, *next_ = nullptr, *end_ = nullptr;
     std::uint8_t* nextUnit_ = nullptr; // beside the corners: the unit of their texture
 
-    State state_;
-    bool mixesTextures_ = true;
-    Units empty_{}; // what stands in where a call needs no texture
     // What all quads since run_ are drawn from, and the unit that has it.
     GLuint texture_ = 0;
     std::uint8_t unit_ = 0;
     Vertex* run_ = nullptr;
-    std::array<GLuint, Shader::units + 1> bound_{}; // by unit; the last one is for a texture by itself
+
+    // What the units hold: now, and where a call needs nothing. The last one is for a texture by itself.
+    bool mixesTextures_ = true;
+    std::array<GLuint, Shader::units + 1> bound_{};
+    Units empty_{};
+
+    State state_;
     bool changed_ = true; // the next quad needs a new call
     const Filter* filter_ = nullptr;
     std::vector<Filter> filters_;

@@ -121,6 +121,7 @@ void goOn(ServerTime& clock, double present, double given, double sinceAsked)
 // A request's life, in this order:
 //
 //   sendMsgToServer  gives it its place in the line
+//   sendInTurn       lets what changes his records go when the one before it is answered
 //   attempt          is one transfer; a failed one is followed by the next
 //   receive          has the answer, or knows that none will come; one that holds a whole record moves back in the line
 //   finishInOrder    lets it wait for those that the server dealt with before it, and asks again for one that is late
@@ -131,7 +132,8 @@ struct GameNetworkEx::Request {
     Weak<Owner> owner;
     std::string action;
     HttpRequest http;
-    double asked = 0; // when it was first sent, on the device's clock
+    double asked = 0;    // when it was first sent, on the device's clock
+    bool isHeld = false; // it waits for its turn
     Handler handler;
     SendOptions options;
     Hold loading;
@@ -182,7 +184,6 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
         return;
 
     auto request = std::make_shared<Request>();
-    request->asked = game_.device.clock.now();
     request->owner = owner;
     request->action = action;
     request->handler = std::move(handler);
@@ -209,14 +210,45 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
     for (const auto& [key, extend] : request->extend)
         if (!form.insert_or_assign(key, formText(extend.value)).second)
             report("设置扩展数据时发现已存在的key: " + key);
-    if (game_.device.config.DEBUG > 0)
-        printInfo("Post To Server:{}", request->http.url);
+    enter(request);
+}
+
+void GameNetworkEx::enter(const std::shared_ptr<Request>& request)
+{
     waiting_.insert(request);
     if (request->isOfSession())
         line_.push_back(request);
-    tellOf(game_.events, action, request->http, 0);
+    request->isHeld = request->options.inTurn;
+    if (request->isHeld)
+        sendInTurn();
+    else
+        start(request);
+}
+
+void GameNetworkEx::sendInTurn()
+{
+    const auto isOpen = [this](const auto& request) { return waiting_.contains(request); };
+    const auto next =
+        std::ranges::find_if(line_, [&](const auto& request) { return request->options.inTurn && isOpen(request); });
+    if (next != line_.end() && std::exchange((*next)->isHeld, false))
+        start(*next);
+    // Where one that was asked later has its answer, or waits for its turn, the line is sound.
+    const auto isOnItsWay = [&](const auto& request) { return isOpen(request) && !request->isHeld; };
+    const auto last = std::find_if_not(line_.rbegin(), line_.rend(), isOnItsWay).base();
+    for (const auto& request : std::ranges::subrange(line_.begin(), last))
+        if (isOnItsWay(request) && !std::exchange(request->isDoubted, true))
+            attemptLater(request);
+}
+
+void GameNetworkEx::start(const std::shared_ptr<Request>& request)
+{
+    const double now = game_.device.clock.now();
+    request->asked = now;
+    if (game_.device.config.DEBUG > 0)
+        printInfo("Post To Server:{}", request->http.url);
+    tellOf(game_.events, request->action, request->http, 0);
     if (game_.device.config.ENABLE_NET_LOG)
-        times_.sent(methodOf(action), game_.user.uid(), form[versionField], game_.device.clock.now());
+        times_.sent(methodOf(request->action), game_.user.uid(), request->http.form[versionField], now);
     attempt(request);
 }
 
@@ -259,9 +291,7 @@ void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
         request->failures = 0;
         if (request->options.loading)
             request->loading = game_.loading.take();
-        waiting_.insert(request);
-        line_.push_back(request);
-        attempt(request);
+        enter(request);
     };
     game_.prompts->ask("request_kept", again, [this] { game_.restart(); });
 }
@@ -345,11 +375,7 @@ void GameNetworkEx::finishInOrder()
         guard("reply", [&] { finish(*request); });
         goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);
     }
-    // What is left begins with an open one. Where a later one has its answer, the line is sound.
-    const auto last = std::find_if_not(line_.rbegin(), line_.rend(), isOpen).base();
-    for (const auto& request : std::ranges::subrange(line_.begin(), last))
-        if (isOpen(request) && !std::exchange(request->isDoubted, true))
-            attemptLater(request);
+    sendInTurn();
 }
 
 // The request is over. Its handler and mask go with this call.

@@ -36,6 +36,9 @@ struct SendOptions {
     bool isWayIn = false;
     // The answer is a whole record. That may hold already what was under way together with it, so it counts last.
     bool isRecord = false;
+    // It changes what the player owns. The next such request goes out when this one is answered: only so does the server
+    // do them in the order in which he asked.
+    bool inTurn = false;
     // It must not get lost with the connection, as the record of a battle. It stays on the device until it is answered:
     // the player is asked whether to try again, and after the next sign-in it goes out by itself.
     bool isKept = false;
@@ -52,8 +55,8 @@ struct SendOptions {
 // A request ends in exactly one way: its handler hears the answer, or it is destroyed unheard because the owner ended,
 // the server couldn't be reached or the session is over. Whatever the handler holds is released in every case.
 //
-// Requests don't wait for each other, but their answers count in the order in which the server acted, as its records
-// changed. So a quick answer waits for slower ones to what was asked before it.
+// What changes what he owns goes out one after the other, and everything else at once. Answers count in the order in
+// which the server acted, as its records changed. So a quick one waits for slower ones to what was asked before it.
 class GameNetworkEx
 {
 public:
@@ -112,6 +115,9 @@ private:
         int refusals = 0;
     };
 
+    void enter(const std::shared_ptr<Request>& request);
+    void sendInTurn();
+    void start(const std::shared_ptr<Request>& request);
     void attempt(const std::shared_ptr<Request>& request);
     void attemptLater(const std::shared_ptr<Request>& request);
     void askWhetherToTry(const std::shared_ptr<Request>& request);

@@ -171,7 +171,7 @@ TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)
     EXPECT_EQ(took(), "mask; no mask; msg msg_code_817; ");
     farm->milk({"Ann"});
     farm->milk({"Bea"});
-    EXPECT_EQ(http->waiting(), 2u);
+    EXPECT_EQ(game->network.waiting(), 2);
 }
 
 TEST_F(BooksTest, aLateSuccessDoesNotCountOnTopOfARecordThatHoldsItAlready)

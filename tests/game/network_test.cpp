@@ -190,6 +190,32 @@ TEST_F(NetworkTest, anAnswerThatIsLostHoldsUpOthersOnlyForAMoment)
     EXPECT_EQ(game->network.waiting(), 1) << "nobody waits for a report";
 }
 
+// Two that are under way at once may reach the server in either order.
+TEST_F(NetworkTest, whatChangesHisRecordsGoesOutInTheOrderInWhichHeAsked)
+{
+    const auto buy = [&](const std::string& what) {
+        game->network.sendMsgToServer(view, "Buy." + what, {},
+                                      [this, what](const ServerReply&) { told += what + "; "; },
+                                      {.loading = false, .inTurn = true});
+    };
+    buy("hat");
+    buy("coat");
+    buy("boots");
+    ask(view);
+    ASSERT_EQ(http->waiting(), 2u) << "a question is asked at once";
+    http->answer(success(), 1);
+    took();
+    pass(GameNetworkEx::patience + 0.1);
+    ASSERT_EQ(http->waiting(), 2u) << "an answer that others wait for is asked for again";
+    EXPECT_TRUE(http->asked(1).url.ends_with("Buy.hat"));
+    http->answer(success(), 1);
+    ASSERT_EQ(http->waiting(), 2u);
+    EXPECT_TRUE(http->asked(1).url.ends_with("Buy.coat"));
+    http->answer(success(), 1);
+    http->answer(success(), 1);
+    EXPECT_EQ(took(), "hat; coat; boots; no mask; got success; ");
+}
+
 TEST_F(NetworkTest, oddMoneyAndTimesSpoilNothing)
 {
     const std::tuple<Value, double, std::int64_t> cases[] = {

@@ -120,8 +120,9 @@ void goOn(ServerTime& clock, double present, double given, double sinceAsked)
 
 // A request's life, in this order:
 //
-//   sendMsgToServer  gives it its place in the line
-//   sendInTurn       lets what changes his records go when the one before it is answered
+//   sendMsgToServer  writes down what is asked
+//   sendInTurn       holds back what changes his records until the one before it is answered
+//   start            gives it its place in the line
 //   attempt          is one transfer; a failed one is followed by the next
 //   receive          has the answer, or knows that none will come; one that holds a whole record moves back in the line
 //   finishInOrder    lets it wait for those that the server dealt with before it, and asks again for one that is late
@@ -132,8 +133,7 @@ struct GameNetworkEx::Request {
     Weak<Owner> owner;
     std::string action;
     HttpRequest http;
-    double asked = 0;    // when it was first sent, on the device's clock
-    bool isHeld = false; // it waits for its turn
+    double asked = 0; // when it was first sent, on the device's clock
     Handler handler;
     SendOptions options;
     Hold loading;
@@ -216,34 +216,31 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
 void GameNetworkEx::enter(const std::shared_ptr<Request>& request)
 {
     waiting_.insert(request);
-    if (request->isOfSession())
-        line_.push_back(request);
-    request->isHeld = request->options.inTurn;
-    if (request->isHeld)
-        sendInTurn();
-    else
-        start(request);
+    if (!request->options.inTurn)
+        return start(request);
+    turns_.push_back(request);
+    sendInTurn();
 }
 
 void GameNetworkEx::sendInTurn()
 {
-    const auto isOpen = [this](const auto& request) { return waiting_.contains(request); };
-    const auto next =
-        std::ranges::find_if(line_, [&](const auto& request) { return request->options.inTurn && isOpen(request); });
-    if (next != line_.end() && std::exchange((*next)->isHeld, false))
-        start(*next);
-    // Where one that was asked later has its answer, or waits for its turn, the line is sound.
-    const auto isOnItsWay = [&](const auto& request) { return isOpen(request) && !request->isHeld; };
-    const auto last = std::find_if_not(line_.rbegin(), line_.rend(), isOnItsWay).base();
-    for (const auto& request : std::ranges::subrange(line_.begin(), last))
-        if (isOnItsWay(request) && !std::exchange(request->isDoubted, true))
-            attemptLater(request);
+    if (turns_.empty())
+        return;
+    const auto underWay = std::ranges::find_if(
+        line_, [this](const auto& request) { return request->options.inTurn && waiting_.contains(request); });
+    if (underWay != line_.end())
+        return doubt(*underWay);
+    const std::shared_ptr<Request> next = turns_.front();
+    turns_.pop_front();
+    start(next);
 }
 
 void GameNetworkEx::start(const std::shared_ptr<Request>& request)
 {
     const double now = game_.device.clock.now();
     request->asked = now;
+    if (request->isOfSession())
+        line_.push_back(request);
     if (game_.device.config.DEBUG > 0)
         printInfo("Post To Server:{}", request->http.url);
     tellOf(game_.events, request->action, request->http, 0);
@@ -269,6 +266,12 @@ void GameNetworkEx::attempt(const std::shared_ptr<Request>& request)
         if (const auto request = asked.lock(); request && waiting_.contains(request))
             receive(request, answer);
     });
+}
+
+void GameNetworkEx::doubt(const std::shared_ptr<Request>& request)
+{
+    if (!std::exchange(request->isDoubted, true))
+        attemptLater(request);
 }
 
 void GameNetworkEx::attemptLater(const std::shared_ptr<Request>& request)
@@ -375,6 +378,11 @@ void GameNetworkEx::finishInOrder()
         guard("reply", [&] { finish(*request); });
         goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);
     }
+    // What is left begins with an open one. Where a later one has its answer, the line is sound.
+    const auto last = std::find_if_not(line_.rbegin(), line_.rend(), isOpen).base();
+    for (const auto& request : std::ranges::subrange(line_.begin(), last))
+        if (isOpen(request))
+            doubt(request);
     sendInTurn();
 }
 

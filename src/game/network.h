@@ -9,6 +9,7 @@
 #include "net/net_log.h"
 
 #include <array>
+#include <deque>
 #include <functional>
 #include <map>
 #include <set>
@@ -119,6 +120,7 @@ private:
     void sendInTurn();
     void start(const std::shared_ptr<Request>& request);
     void attempt(const std::shared_ptr<Request>& request);
+    void doubt(const std::shared_ptr<Request>& request);
     void attemptLater(const std::shared_ptr<Request>& request);
     void askWhetherToTry(const std::shared_ptr<Request>& request);
     void receive(const std::shared_ptr<Request>& request, const HttpReply& answer);
@@ -137,6 +139,7 @@ private:
     std::map<std::string, Extend> extend_;
     std::set<std::shared_ptr<Request>> waiting_;
     std::vector<std::shared_ptr<Request>> line_; // as they were sent, until their answers have counted
+    std::deque<std::shared_ptr<Request>> turns_; // not sent yet
     NetLog times_;
     std::optional<std::pair<std::string, ServerReply>> belated_;
     bool told_ = false; // the player knows that the session is over

@@ -213,7 +213,7 @@ TEST_F(NetworkTest, whatChangesHisRecordsGoesOutInTheOrderInWhichHeAsked)
     EXPECT_TRUE(http->asked(1).url.ends_with("Buy.coat"));
     http->answer(success(), 1);
     http->answer(success(), 1);
-    EXPECT_EQ(took(), "hat; coat; boots; no mask; got success; ");
+    EXPECT_EQ(took(), "hat; no mask; got success; coat; boots; ");
 }
 
 TEST_F(NetworkTest, oddMoneyAndTimesSpoilNothing)

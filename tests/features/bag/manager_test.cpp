@@ -94,12 +94,12 @@ TEST_F(BagTest, whateverGoesWrongNothingIsLostAndThePlayerCanGoOn)
     }
 }
 
-TEST_F(BagTest, answersCountInWhateverOrderTheyCome)
+TEST_F(BagTest, whatIsUsedWhileAnAnswerIsOnItsWayCountsToo)
 {
     bag().useItem("RES16", 1);
     bag().useItem("RES16", 2);
-    http->answer(success({{"money", {{"R", 3000}}}}, 1010), 1);
     http->answer(success({{"money", {{"R", 1000}}}}, 1000));
+    http->answer(success({{"money", {{"R", 3000}}}}, 1000));
     EXPECT_EQ(counts(), "BS1 1, PARCEL1 5, PW1 9, a1 1, ");
     EXPECT_EQ(bag().getItemById("R"), 3000);
     took();

@@ -117,10 +117,14 @@ bool View::goBack()
         game.stage.tap(glass->worldBounds().centre());
         return true;
     }
+    if (frame_ || mask_) {
+        closeView();
+        return true;
+    }
     const auto* back = dynamic_cast<const QEButton*>(child("back"));
-    if (!frame_ && !mask_ && !(back && back->visible()))
+    if (!back || !back->visible())
         return false;
-    closeView();
+    game.stage.tap(back->worldBounds().centre());
     return true;
 }
 

@@ -20,7 +20,6 @@ namespace vq::server
 namespace
 {
 
-constexpr int bossPlace = 5;              // in the middle of its camp
 constexpr std::int64_t lastMinutes = 600; // of its stay, in seconds
 
 struct Boss {
@@ -97,7 +96,7 @@ Fighter& fighterAgainst(Call& call, const Boss& boss)
 Value bossTeams(Call& call, int level)
 {
     constexpr int creatures = 13, highest = 110;
-    return enemyTeams(call.tables(), {.formation = {{bossPlace, fmt::format("GB{}", (level - 1) % creatures + 1)}},
+    return enemyTeams(call.tables(), {.formation = {{bossSlot, fmt::format("GB{}", (level - 1) % creatures + 1)}},
                                       .lv = std::min(highest, 16 + 4 * level),
                                       .s_num = 12,
                                       .might = 1 + 0.05 * level});
@@ -130,7 +129,8 @@ GuildBoss toldOf(Call& call, const Boss& boss)
             .boss_time = secondsTo(call, boss.until),
             .revive_time = secondsTo(call, fighter.revivesAt),
             .inspire_num = fighter.inspired,
-            .summon_time = boss.summons};
+            .summon_time = boss.summons,
+            .boss_form = {{bossSlot, boss.id}}};
 }
 
 // ---- Coming
@@ -303,7 +303,7 @@ void payFight(Call& call, const Fight& fight, BattleServerResult& result)
     constexpr std::int64_t rest = 600;
     const Guild& guild = ownGuild(call);
     Boss& boss = bossOf(call, guild);
-    const auto& team = fight.statistics.camps[1][bossPlace];
+    const auto& team = fight.statistics.camps[1][bossSlot];
     const double left = team.heroDead ? 0 : team.residualHp.value_or(double(boss.hp));
     const std::int64_t harm = std::clamp<std::int64_t>(boss.hp - std::int64_t(std::ceil(left)), 0, boss.hp);
     result.item_list = damageReward(call.tables(), double(harm) / double(boss.hpMax));

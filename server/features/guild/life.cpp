@@ -42,10 +42,15 @@ void look(Call& call, Dice& dice)
     for (Guild* guild : allGuilds(call))
         if (!isInvented(presidentOf(*guild)) && !guild->applicants.contains(call.uid()))
             played.push_back(guild);
-    if (played.empty())
-        return;
-    if (Guild& guild = *played[dice.roll(played.size())]; dice.happens(drawOf(guild)))
-        knock(call, guild);
+    if (!played.empty())
+        if (Guild& guild = *played[dice.roll(played.size())]; dice.happens(drawOf(guild)))
+            return knock(call, guild);
+    // Otherwise some follow a friend into his. So many have friends in a large guild that it gets back whom it loses.
+    constexpr double friendship = 0.05;
+    const auto& lords = inventedLords();
+    Guild* guild = guildOf(call, lords[dice.roll(lords.size())]);
+    if (guild && isInvented(presidentOf(*guild)) && dice.happens(friendship))
+        knock(call, *guild);
 }
 
 // Where one of them leads, a free seat among the officers goes to whoever asks first.

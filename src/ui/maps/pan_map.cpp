@@ -187,4 +187,19 @@ bool PanMap::undoLookAt(std::function<void()> then)
     return saved.has_value();
 }
 
+Vec2 shiftIntoSight(const Rect& box, Size window)
+{
+    constexpr float margin = 50, overlayFoot = 134;
+    Vec2 shift;
+    if (box.x < 0)
+        shift.x = margin - box.x;
+    if (box.right() > window.width)
+        shift.x = window.width - margin - box.right();
+    if (box.top() > window.height)
+        shift.y = window.height - box.top();
+    if (box.y < overlayFoot)
+        shift.y = overlayFoot - box.y;
+    return shift;
+}
+
 }

@@ -53,6 +53,19 @@ TEST(CityWindows, ARequirementThatIsMetWhileTheWindowIsOpenLetsTheWorkBegin)
     EXPECT_FALSE(visit.views().top());
 }
 
+TEST(CityWindows, NobodyIsAskedForDiamondsThatWouldNotHelp)
+{
+    Visit visit("city_young");
+    visit.views().closeAll();
+    const Town town = visit.get<CityMgr>().town();
+    const auto plan = town.planUpgrade(slotAt(visit, "B1"));
+    ASSERT_TRUE(plan && plan->firstUnmet(true)) << "the castle has to wait for something";
+    tapRing(visit, "B1", "upgrade");
+    const BaseView* window = visit.views().top();
+    visit.tap("now", 0.3);
+    EXPECT_EQ(visit.views().top(), window);
+}
+
 TEST(CityWindows, TheSecondCrewIsHiredForLongerWhenItWouldLeaveTooSoon)
 {
     Visit visit("lord60");

@@ -299,7 +299,10 @@ TEST(Affairs, CallWhenTheyAreSettledAndTheWindowOpensThere)
     visit.wait(8);
     visit.game().routes.goTo("activity_gather", {{"tabIndex", "IATASK"}});
     visit.wait();
-    visit.tap("go");
+    const BaseView* window = visit.views().top();
+    const Vec2 begin = visit.part("go").worldBounds().centre();
+    visit.tapAt(begin, 0.1), visit.tapAt(begin);
+    EXPECT_EQ(visit.views().top(), window) << "the second half of a double tap offers no haste";
     visit.tap("frame_close");
 
     const Interior& info = visit.get<IaTaskMgr>().info;

@@ -160,6 +160,30 @@ TEST_F(GuildServer, theWorldHasGuildsAndTheirPresidentsLetPeopleIn)
     EXPECT_EQ(other.call("GroupAction.searchGroup", {{"gid", "DAWN"}})["info"]["group_arr"].size(), 1);
 }
 
+TEST_F(GuildServer, theWorldsGuildsGetBackWhomTheyLose)
+{
+    const auto members = [&] {
+        std::map<std::string, int> all;
+        for (const char* page : {"1", "2"})
+            for (const Value& guild :
+                 other.call("GroupAction.groupRanking", {{"type", "2"}, {"page", page}})["info"]["rank"])
+                all[guild["name"]] = guild["member"];
+        return all;
+    };
+    const std::map<std::string, int> before = members();
+    std::map<std::string, int> after;
+    for (int day = 0; day < 60; ++day) {
+        other.call("TestAction.pass", {{"seconds", "86400"}});
+        after = members();
+    }
+    int lost = 0;
+    for (const auto& [name, count] : before) {
+        EXPECT_GT(after[name], count / 2) << name;
+        lost += count - after[name];
+    }
+    EXPECT_LT(std::abs(lost), 25); // of two hundred
+}
+
 TEST_F(GuildServer, aLoneFounderHasTenMembersAfterADayAndTheRewardForHisFirstGuildOnly)
 {
     ASSERT_EQ(found("Delta"), ok);

@@ -1,4 +1,5 @@
 #include "formation/model/formation_mgr.h"
+#include "island/model/journal_mgr.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
 #include "tour/island_steps.h"
@@ -33,6 +34,26 @@ TEST(IslandPlay, APlayerLiftsFogTakesAPointAndEmptiesIt)
     lookAtPoint(visit, "IS_W01");
     visit.tapAt(islandMap(visit).worldOf(getMapPosByTile({11, 44}) + Vec2{0, 36}));
     EXPECT_GE(visit.game().user.getItem("W") - before, 7200 * 0.55);
+}
+
+TEST(IslandPlay, WhatCanBeDoneAboutAPointStandsClearOfTheOverlay)
+{
+    Visit visit("islander");
+    sailToIslands(visit);
+    ResIslandMap& map = islandMap(visit);
+    const Vec2 point = map.getBuildInfoById(pointOf(visit, OCCUPIED_BY::eNpc, false))->pos();
+    map.lookAt(point, {.screen = {0.5f, 0.22f}});
+    visit.tapAt(map.worldOf(point + Vec2{0, 20}));
+    EXPECT_GT(visit.part("point_menu/island_spy").worldBounds().y, 130);
+}
+
+TEST(IslandPlay, TheBackKeyPutsTheJournalAwayForGood)
+{
+    Visit visit("islander");
+    sailToIslands(visit);
+    visit.open(IslandJournalMgr::journalView);
+    visit.back();
+    EXPECT_FALSE(visit.get<IslandJournalMgr>().isOpen);
 }
 
 // Guards follow guards, and nothing on the map tells them apart.

@@ -80,6 +80,8 @@ void GuildBossMgr::merge(const GuildBossNews& told)
     changed.boss_time = std::int64_t(std::max(0.0, game.get<GuildMgr>().bossEnds - now));
     changed.revive_time = std::int64_t(std::max(0.0, revives - now));
     patchWire(changed, writeRecord(told));
+    if (changed.boss_id != boss->boss_id)
+        changed.boss_form.clear();
     take(std::move(changed));
 }
 
@@ -116,10 +118,16 @@ void GuildBossMgr::fight()
 {
     if (!isUp())
         return game.prompts->showMsg("msg_code_237");
+    EnemyFormation camp; // of a power that nobody knows
+    if (boss->boss_form.empty())
+        camp.teams[bossSlot].id = boss->boss_id;
+    for (const auto& [slot, creature] : boss->boss_form)
+        camp.teams[slot].id = creature;
     game.get<FormationMgr>().toOpenView(FormationPath::eFormationPreWar,
                                         {.battle = {.order = {.battle_type = BattleType::pveBoss},
                                                     .done = [this](auto&, auto&) { refresh_(); },
-                                                    .back = [this] { openView(BOSS); }}});
+                                                    .back = [this] { openView(BOSS); }},
+                                         .enemy = std::move(camp)});
 }
 
 }

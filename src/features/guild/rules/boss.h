@@ -7,6 +7,8 @@
 namespace vq
 {
 
+constexpr int bossSlot = 5; // in the middle of its camp
+
 struct GuildBoss {
     struct Summons {
         int summon = 0, purchase = 0; // used today, and bought beyond the free ones
@@ -25,6 +27,7 @@ struct GuildBoss {
     std::int64_t revive_time = 0;     // seconds until the player can fight again
     int inspire_num = 0;
     Summons summon_time;
+    std::map<int, std::string> boss_form; // the creature on each slot of its camp
 
     static void fields(auto& f)
     {
@@ -37,6 +40,7 @@ struct GuildBoss {
         f("revive_time", &GuildBoss::revive_time);
         f("inspire_num", &GuildBoss::inspire_num);
         f("summon_time", &GuildBoss::summon_time);
+        f("boss_form", &GuildBoss::boss_form);
     }
 };
 // What has changed of it, and nothing else.

@@ -107,6 +107,7 @@ void WorldBossHud::build()
                       *this, [this] { giants_.revive(); });
     });
     part<Node>("sheet").stopTouches();
+    game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
     giants_.inspired.bind(*this, [this](int num) { label("bonus").plain(inspireText(game, num)); });
     giants_.revives.bind(*this, [this](double until) { showRest(until); });
     if (const WorldBoss* giant = giants_.present())

@@ -60,7 +60,7 @@ void JobButtons::offer(Game& game, const std::optional<Plan>& plan, std::functio
     const int price = priced ? int(game.get<CityMgr>().town().getNeedDiamond(*plan)) : 0;
     caption_.setString(options_.quickText);
     now_.setOffer({price, tr(options_.question, price), options_.promptKey});
-    if (priced)
+    if (priced && !plan->firstUnmet(true)) // nobody is asked for diamonds, or to get more, for what they can't buy
         now_.onBought(game, [start] { start(true); });
     else
         now_.onClicked([start] { start(true); });

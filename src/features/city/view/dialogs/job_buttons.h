@@ -29,7 +29,8 @@ public:
     };
     explicit JobButtons(const Options& options);
 
-    // Without a plan both are disabled. One that takes nothing goes to `start` without a question.
+    // Without a plan both are disabled. One that takes nothing, or lacks what diamonds can't buy, goes to `start`
+    // without a question.
     void offer(Game& game, const std::optional<Plan>& plan, std::function<void(bool atOnce)> start);
     // For a job that runs, or waits to be collected. `finished` follows the diamonds and the collecting.
     void follow(Game& game, const Job& job, std::function<void()> finished = {});

@@ -1,6 +1,7 @@
 #include "city/view/map/ring.h"
 
 #include "game/game.h"
+#include "ui/maps/pan_map.h"
 #include "ui/widgets/button.h"
 
 namespace vq
@@ -10,9 +11,8 @@ namespace
 {
 
 constexpr double appearing = 0.2, buttonGap = 0.01;
-constexpr float spacing = 122, buttonReach = 60, screenMargin = 50;
-constexpr float seenScale = 0.9f;  // of the buttons on the screen
-constexpr float overlayFoot = 134; // up to the chat's line
+constexpr float spacing = 122, buttonReach = 60;
+constexpr float seenScale = 0.9f; // of the buttons on the screen
 
 }
 
@@ -97,17 +97,7 @@ Vec2 BuildControlView::adjustPosition(Size window) const
 {
     const float reach = buttonReach * enlarged_, half = placeOf(entries_.size() - 1).x + reach;
     const float bottom = placeOf(entries_.size() / 2).y - reach;
-    const Rect box = toWorld().around({-half, bottom, 2 * half, nameHeight_ + 25 * enlarged_ - bottom});
-    Vec2 shift;
-    if (box.x < 0)
-        shift.x = screenMargin - box.x;
-    if (box.right() > window.width)
-        shift.x = window.width - screenMargin - box.right();
-    if (box.top() > window.height)
-        shift.y = window.height - box.top();
-    if (box.y < overlayFoot)
-        shift.y = overlayFoot - box.y;
-    return shift;
+    return shiftIntoSight(toWorld().around({-half, bottom, 2 * half, nameHeight_ + 25 * enlarged_ - bottom}), window);
 }
 
 bool BuildControlView::isForsaken() const

@@ -15,11 +15,10 @@ constexpr float seenScale = 0.86f;
 }
 
 ResBuildMenu::ResBuildMenu(Game& game, std::string point, float mapScale)
-    : game_(game), point_(std::move(point)), power_(add<Node>().pos(0, -84))
+    : game_(game), point_(std::move(point)), power_(add<Node>().pos(0, -84)), resting_(seenScale / mapScale)
 {
-    const float resting = seenScale / mapScale;
-    name("point_menu").setScale(resting / 2).opacity(0);
-    run(sequence(together(scaleTo(0.2, resting * 1.05f), fadeIn(0.15)), scaleTo(0.1, resting)));
+    name("point_menu").setScale(resting_ / 2).opacity(0);
+    run(sequence(together(scaleTo(0.2, resting_ * 1.05f), fadeIn(0.15)), scaleTo(0.1, resting_)));
     addButton(Choice::refresh, "island_seek", "island_new_rival", {0, 128});
     addButton(Choice::scan, "island_spy", "word_investigation", {-104, 34});
     addButton(Choice::crusade, "island_attack", "word_crusade", {104, 34});
@@ -30,6 +29,13 @@ ResBuildMenu::ResBuildMenu(Game& game, std::string point, float mapScale)
             islands.spy(point_, *this, [this] { showReport(); });
         showReport();
     });
+}
+
+Rect ResBuildMenu::place() const
+{
+    constexpr Rect itself{-162, -106, 324, 292};
+    return {pos().x + itself.x * resting_, pos().y + itself.y * resting_, itself.width * resting_,
+            itself.height * resting_};
 }
 
 void ResBuildMenu::addButton(Choice choice, const char* picture, const char* text, Vec2 at)

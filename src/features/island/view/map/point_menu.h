@@ -18,6 +18,9 @@ public:
 
     Signal<Choice> chosen;
 
+    // What it takes of the map once it has opened.
+    Rect place() const;
+
 private:
     void addButton(Choice choice, const char* picture, const char* text, Vec2 at);
     void showReport();
@@ -26,6 +29,7 @@ private:
     const std::string point_;
     std::vector<class QEButton*> buttons_;
     Node& power_;
+    const float resting_; // its scale once it has opened
 };
 
 }

@@ -3,7 +3,7 @@
 #include "places.h"
 #include "server/engine/server.h"
 #include "server/features/mail.h"
-#include "tour/visit.h"
+#include "tour/city_visit.h"
 #include "ui/widgets/red_dot.h"
 
 #include <gtest/gtest.h>
@@ -109,6 +109,15 @@ TEST(Overlay, theBottomRowFoldsWithItsPanelAndComesBackWithoutIt)
     EXPECT_EQ(visit.find("set"), nullptr);
     visit.tap("reduceMore");
     EXPECT_NE(visit.find("set"), nullptr) << "one tap brings it up in the next scene too";
+}
+
+TEST(Overlay, theSecondRowMakesWayForWhatRisesFromTheMap)
+{
+    Visit visit;
+    visit.tap("reduceMore");
+    tapBuilding(visit, "B1");
+    EXPECT_EQ(visit.find("set"), nullptr);
+    EXPECT_NE(visit.find("ring"), nullptr);
 }
 
 // Letters wait behind "More", and all icons behind the folded row.

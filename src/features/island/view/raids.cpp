@@ -208,12 +208,8 @@ private:
 
     void tellLoot()
     {
-        std::string loot;
-        for (const auto& [id, amount] : raids_.targets->list.at(point_).reward)
-            loot +=
-                fmt::format("{}{} x{}", loot.empty() ? "" : ", ", tr("item_name_" + id), convertNumber(double(amount)));
-        if (!loot.empty())
-            game.prompts->showMsg(loot);
+        if (const Items& loot = raids_.targets->list.at(point_).reward; !loot.empty())
+            game.prompts->showMsg(lootText(loot));
     }
 
     void showVerdict(bool won)

@@ -44,6 +44,14 @@ void showPlace(Game& game, Sprite& picture, const std::string& id, float room, b
     picture.setScale(room / std::max(picture.size().width, picture.size().height));
 }
 
+std::string lootText(const Items& loot)
+{
+    std::vector<std::string> things;
+    for (const auto& [id, amount] : loot)
+        things.push_back(fmt::format("{}\u00a0×{}", tr("item_name_" + id), convertNumber(double(amount))));
+    return listed(things);
+}
+
 void offerVip(Game& game, Owner& owner, const char* question)
 {
     askToConfirm(game, {.text = question}, owner, [&game] { game.routes.goTo("vip_entry"); });

@@ -17,6 +17,9 @@ std::string pictureOfPoint(Game& game, const std::string& id, const IslandPoint&
 // The same in a square of this length, for a list. What is about no point is about a castle.
 void showPlace(Game& game, Sprite& picture, const std::string& id, float room, bool ofLord = false);
 
+// "Iron ×39.0k and Rice ×12.5k"
+std::string lootText(const Items& loot);
+
 // A higher VIP level allows more of something: the question, and the way there.
 void offerVip(Game& game, Owner& owner, const char* question);
 

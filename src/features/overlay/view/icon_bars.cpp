@@ -106,6 +106,12 @@ void IconBars::build()
     ui_.moreOpen = false; // the scene before may have left its second row up
     button("reduceBottom").onClicked([this] { fold(!folded_); });
     button("reduceMore").onClicked([this] { openMore(!ui_.moreOpen); });
+    // What a tap on the map brings up there may need the room.
+    onTouch([this](Touch& touch) {
+        if (touch.began() && ui_.moreOpen)
+            openMore(false);
+        return false;
+    });
     onKey([this](const std::string& key) {
         const bool closes = key == "back" && ui_.moreOpen;
         if (closes)

@@ -2,9 +2,11 @@
 
 #include "guide/model/weak_mgr.h"
 #include "island/model/island_mgr.h"
+#include "island/model/prizes_mgr.h"
 #include "island/view/attack.h"
 #include "island/view/pages.h"
 #include "island/view/windows.h"
+#include "ui/named.h"
 #include "ui/notices/harvest_view.h"
 #include "ui/tips/tips_island.h"
 
@@ -281,10 +283,8 @@ void ResIslandMap::showHarvest(const Items& reward)
     }
     if (reward.empty())
         return game.prompts->showMsg("island_noHarvest");
-    std::string told = tr("word_harvest") + ":";
-    for (const auto& [id, amount] : reward)
-        told += fmt::format(" {} x{}", tr("item_name_" + id), amount);
-    game.prompts->showMsg(told);
+    if (!game.scenes.getScene()->views.get(IslandPrizesMgr::yieldView)) // which shows it by itself
+        game.prompts->showMsg(named("word_harvest", lootText(reward)));
 }
 
 void ResIslandMap::lookAtByResId(const std::string& id, Pointing pointing, std::function<void()> then)

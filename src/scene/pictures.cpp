@@ -302,6 +302,30 @@ bool Pictures::load(Atlas& atlas)
     return !atlas.broken;
 }
 
+void Pictures::expect(std::span<const std::string> names)
+{
+    std::vector<Atlas*> atlases;
+    std::size_t more = 0;
+    for (const std::string& name : names)
+        if (const Entry* const entry = find(name);
+            entry && !entry->atlas->texture && !entry->atlas->broken && !std::ranges::count(atlases, entry->atlas)) {
+            atlases.push_back(entry->atlas);
+            more += entry->atlas->bytes;
+        }
+    if (atlases.size() < 2)
+        return;
+    makeRoom(more);
+    std::vector<std::shared_ptr<Unpacking>> unpackings;
+    for (Atlas* const atlas : atlases)
+        unpackings.push_back(begin(*atlas));
+    workers_.together(atlases.size(), [&](std::size_t i) { unpack(*unpackings[i]); });
+    for (std::size_t i = 0; i < atlases.size(); ++i) {
+        atlases[i]->asked = ++asked_;
+        finish(*atlases[i], *unpackings[i]);
+    }
+    keepMemoryWarm();
+}
+
 std::shared_ptr<Pictures::Unpacking> Pictures::begin(Atlas& atlas)
 {
     auto unpacking = atlas.unpacking.lock();

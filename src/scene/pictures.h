@@ -8,6 +8,7 @@
 #include <map>
 #include <mutex>
 #include <set>
+#include <span>
 
 namespace vq
 {
@@ -46,6 +47,10 @@ public:
     // What a Figure shows; none and a line in the log when it isn't known or is broken.
     std::shared_ptr<const Puppet> puppet(std::string_view name);
     bool hasPuppet(std::string_view name) const;
+
+    // Says which pictures will be asked for at once. Their atlases are unpacked side by side, which is much quicker than
+    // one after the other. Names of anything else don't matter.
+    void expect(std::span<const std::string> names);
 
     // Loads the atlases that hold these pictures or puppets, or that have these names; "home*" means all atlases whose
     // names begin like this. `progress` hears (done, total) after each one, good or bad, and always hears the end.

@@ -122,6 +122,15 @@ bool isCommon(std::string_view field)
     return field == "children" || common.contains(field);
 }
 
+void collectWords(const Value& value, std::vector<std::string>& words)
+{
+    if (value.is_string())
+        words.push_back(value);
+    else if (value.is_structured())
+        for (const Value& each : value)
+            collectWords(each, words);
+}
+
 // The widget that a part names; none when it names no kind. A word can be a kind here and an option there:
 // { "button": "buy", "icon": "gem" } is a button.
 std::string kindOf(const Value& part)
@@ -171,6 +180,13 @@ Size Layout::sizeIn(Size room) const
         return {};
     const auto [width, height] = readPair(*size);
     return {width.in(room.width), height.in(room.height)};
+}
+
+std::vector<std::string> Layout::words() const
+{
+    std::vector<std::string> words;
+    collectWords(head(), words);
+    return words;
 }
 
 void Layout::addTo(Node& parent, const Insets& covered)

@@ -112,6 +112,9 @@ public:
     // What the file says beside its parts: the frame, the title.
     const Value& head() const { return sheet_->head; }
 
+    // Every text in the file, among them the names of its pictures.
+    std::vector<std::string> words() const;
+
     // The size that the file asks for the whole, which may follow the room it gets; nothing when it says none.
     Size sizeIn(Size room) const;
 

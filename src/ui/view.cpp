@@ -77,6 +77,8 @@ void View::buildFrom(const std::string& text, const std::string& file)
     content_ = this;
 
     layout_ = std::make_unique<Layout>(text, file);
+    if (game.device.pictures)
+        game.device.pictures->expect(layout_->words());
     const auto standing = readRecord<Standing>(layout_->head(), file);
     maskAlpha_ = standing.maskAlpha;
     if (window_) {

@@ -92,8 +92,9 @@ TEST_F(PicturesTest, aPictureOfAnySizeBringsItsPixels)
 
         Image image = readForeignImage(readFile(folder.path() / "any.png"), 8, workers);
         addHalf(image);
-        EXPECT_EQ(image.half.size(), static_cast<std::size_t>((width / 2) * (height / 2) * 4)) << where;
-        EXPECT_TRUE(image.half.empty() || image.half[0] == 40) << where;
+        const std::uint8_t* const half = image.half.get();
+        for (int at = 0; at < (width / 2) * (height / 2) * 4; at += 4)
+            EXPECT_TRUE(half[at] == 40 && half[at + 3] == 51) << where;
         const std::vector<std::uint8_t> shown = upload(image)->read();
         ASSERT_EQ(shown.size(), rgba.size()) << where;
         EXPECT_EQ(std::vector(shown.end() - 4, shown.end()), (std::vector<std::uint8_t>{40, 20, 0, 51})) << where;

@@ -13,11 +13,64 @@ namespace vq
 namespace
 {
 
+// Room in which pictures wait until they are textures. It is used again and again: to get new memory from the system
+// takes longer than to unpack a picture into it. Any thread may ask.
+class PixelRoom
+{
+public:
+    static std::shared_ptr<std::uint8_t> take(std::size_t bytes)
+    {
+        static const auto room = std::make_shared<PixelRoom>();
+        const auto loan = std::make_shared<Loan>(room, room->find(bytes));
+        return {loan, loan->block.pixels.get()};
+    }
+
+private:
+    static constexpr std::size_t most = 12 << 20; // that stay here unused: what a window unpacks at once
+
+    struct Block {
+        std::size_t size = 0;
+        std::unique_ptr<std::uint8_t[]> pixels; // not cleared
+    };
+    struct Loan {
+        Loan(std::shared_ptr<PixelRoom> from, Block what) : home(std::move(from)), block(std::move(what)) {}
+        ~Loan() { home->giveBack(std::move(block)); }
+        std::shared_ptr<PixelRoom> home;
+        Block block;
+    };
+
+    Block find(std::size_t bytes)
+    {
+        const std::lock_guard lock(mutex_);
+        const auto fits = std::ranges::lower_bound(free_, bytes, {}, &Block::size);
+        if (fits == free_.end() || fits->size > 2 * bytes + (1 << 18))
+            return {bytes, std::unique_ptr<std::uint8_t[]>(new std::uint8_t[bytes])};
+        Block found = std::move(*fits);
+        free_.erase(fits);
+        unused_ -= found.size;
+        return found;
+    }
+    void giveBack(Block block)
+    {
+        const std::lock_guard lock(mutex_);
+        if (unused_ + block.size > most)
+            return;
+        unused_ += block.size;
+        free_.insert(std::ranges::lower_bound(free_, block.size, {}, &Block::size), std::move(block));
+    }
+
+    std::mutex mutex_;
+    std::vector<Block> free_; // from the smallest to the largest
+    std::size_t unused_ = 0;
+};
+
 // Each pixel the mean of four. An odd last row or column has no part in it.
-std::vector<std::uint8_t> halved(const std::uint8_t* rgba, int width, int height)
+std::shared_ptr<const std::uint8_t> halved(const std::uint8_t* rgba, int width, int height)
 {
     const std::size_t across = static_cast<std::size_t>(width / 2), down = static_cast<std::size_t>(height / 2);
-    std::vector<std::uint8_t> half(across * down * 4);
+    if (across * down == 0)
+        return nullptr;
+    const std::shared_ptr<std::uint8_t> half = PixelRoom::take(across * down * 4);
     const std::size_t row = static_cast<std::size_t>(width) * 4;
     const auto pixel = [](const std::uint8_t* at) {
         std::uint32_t value = 0;
@@ -33,7 +86,7 @@ std::vector<std::uint8_t> halved(const std::uint8_t* rgba, int width, int height
             const std::uint32_t odd =
                 (a >> 8 & parts) + (b >> 8 & parts) + (c >> 8 & parts) + (d >> 8 & parts) + rounding;
             const std::uint32_t mean = (even >> 2 & parts) | (odd >> 2 & parts) << 8;
-            std::memcpy(&half[(y * across + x) * 4], &mean, 4);
+            std::memcpy(half.get() + (y * across + x) * 4, &mean, 4);
         }
     return half;
 }
@@ -59,9 +112,9 @@ bool isWebp(std::string_view bytes)
 Image readPixels(std::string_view bytes, Workers& workers)
 {
     const PixelSize size = sizeOfPixels(bytes);
-    const std::shared_ptr<std::uint8_t[]> rgba(new std::uint8_t[size.bytes()]); // not cleared first
+    const std::shared_ptr<std::uint8_t> rgba = PixelRoom::take(size.bytes());
     unpackPixels(bytes, {rgba.get(), size.bytes()}, workers);
-    return {size.width, size.height, {rgba, rgba.get()}};
+    return {size.width, size.height, rgba};
 }
 
 // The format of our own large paintings, whose decoder multiplies by the opacity as it goes.
@@ -136,8 +189,7 @@ std::shared_ptr<const Texture> upload(const Image& image)
 {
     if (!image.rgba)
         return std::make_shared<Texture>(image.width, image.height, image.hasHalf);
-    return std::make_shared<Texture>(image.width, image.height, image.rgba.get(),
-                                     image.half.empty() ? nullptr : image.half.data());
+    return std::make_shared<Texture>(image.width, image.height, image.rgba.get(), image.half.get());
 }
 
 void returnMemory()

@@ -12,7 +12,7 @@ struct Image {
     int height = 0;
     std::shared_ptr<const std::uint8_t> rgba; // none when only the size was read
     bool hasHalf = false;
-    std::vector<std::uint8_t> half; // the same at half the size
+    std::shared_ptr<const std::uint8_t> half; // the same at half the size
 };
 
 std::shared_ptr<const Texture> upload(const Image& image);

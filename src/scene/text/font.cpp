@@ -56,7 +56,8 @@ struct Freed {
 };
 using Pattern = std::unique_ptr<FcPattern, Freed<FcPatternDestroy>>;
 
-// A font's file, of which only what is asked for is read: a Chinese one has twenty megabytes.
+// A font's file. A small one is read whole, since each letter asks for several of its parts; of a Chinese one with its
+// twenty megabytes only what is asked for.
 class FontFile
 {
 public:
@@ -64,6 +65,13 @@ public:
     {
         const auto size = static_cast<std::streamoff>(file_.tellg());
         stream_.size = static_cast<unsigned long>(std::max<std::streamoff>(size, 0));
+        if (stream_.size <= largestKept) {
+            whole_.resize(stream_.size);
+            stream_.size = read(0, whole_.data(), stream_.size);
+            stream_.base = whole_.data();
+            file_.close();
+            return;
+        }
         stream_.descriptor.pointer = this;
         stream_.read = [](FT_Stream stream, unsigned long at, unsigned char* bytes, unsigned long count) {
             return static_cast<FontFile*>(stream->descriptor.pointer)->read(at, bytes, count);
@@ -85,7 +93,10 @@ private:
         return static_cast<unsigned long>(file_.gcount());
     }
 
+    static constexpr unsigned long largestKept = 1 << 20;
+
     std::ifstream file_;
+    std::vector<unsigned char> whole_;
     FT_StreamRec stream_{};
 };
 

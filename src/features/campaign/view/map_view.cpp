@@ -49,7 +49,8 @@ public:
             game.redDots.state(id.id, id.extId).bindWrites(*this, [this, &game](bool) { showBox(game); });
     }
 
-    void showLandmark() { picture("landmark").picture(fmt::format("dungeon_map_tile_cp_{}", chapter.index)); }
+    std::string landmark() const { return fmt::format("dungeon_map_tile_cp_{}", chapter.index); }
+    void showLandmark() { picture("landmark").picture(landmark()); }
 
     void refresh(Game& game, bool swordAllowed, const StageRow* lead)
     {
@@ -257,9 +258,14 @@ void DungeonMap::scrollTo(const Chapter& chapter, double seconds)
     const MapTile* tile = tileOf(chapter);
     if (!tile)
         return;
-    for (MapTile* each : tiles_)
-        if (std::abs(each->pos().x - tile->pos().x) < map.size().width)
-            each->showLandmark();
+    std::vector<MapTile*> near = tiles_;
+    std::erase_if(near, [&](MapTile* it) { return std::abs(it->pos().x - tile->pos().x) >= map.size().width; });
+    std::vector<std::string> landmarks;
+    for (const MapTile* each : near)
+        landmarks.push_back(each->landmark());
+    Pictures::current().expect(landmarks);
+    for (MapTile* each : near)
+        each->showLandmark();
     map.scrollTo({std::clamp(tile->pos().x - map.size().width / 2, 0.0f, most), 0}, seconds);
 }
 

@@ -39,6 +39,11 @@ std::vector<Vec2> winding(const std::vector<Vec2>& points)
     return line;
 }
 
+std::string pieceName(const std::string& name)
+{
+    return "map_" + name;
+}
+
 // Lays the stamps of a plan, from the sky to the nearest tree.
 class Landscaper
 {
@@ -46,11 +51,15 @@ public:
     explicit Landscaper(const Scenery::Plan& plan)
         : plan_(plan), road_(winding(plan.road)), taken_(plan.clearings), chance_(plan.seed)
     {
+        std::vector<std::string> pieces{pieceName("plain")};
         for (const Scenery::Region& region : plan.regions) {
             const Land& it = *region.land;
+            for (const auto* names : {&it.above, &it.far, &it.tall, &it.low})
+                std::ranges::transform(*names, std::back_inserter(pieces), pieceName);
             tones_.push_back({colorOf(it.sky[0]), colorOf(it.sky[1]), colorOf(it.ground), colorOf(it.light),
                               colorOf(it.dark), colorOf(it.road), colorOf(it.water), colorOf(it.shade)});
         }
+        Pictures::current().expect(pieces);
     }
 
     std::vector<Stamp> paint() &&
@@ -121,7 +130,7 @@ private:
     {
         const auto [known, isNew] = pictures_.try_emplace(name);
         if (isNew)
-            known->second = Pictures::current().get("map_" + name);
+            known->second = Pictures::current().get(pieceName(name));
         return known->second;
     }
     // Stretched to a size.

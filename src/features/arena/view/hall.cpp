@@ -125,7 +125,7 @@ void ArenaHall::showNews()
         auto& text = line.add<QERichText>(TextOptions{.size = "qe_18", .align = "left"});
         createNewLogText(text, arena_, battle);
         text.anchor(0, 0.5f).pos(camera.pos().x + 28, middle);
-        text.setScale(std::min(1.0f, (room.size().width - text.pos().x) / std::max(1.0f, text.textSize().width)));
+        text.shrink(room.size().width - text.pos().x, room.size().height);
         camera.onClicked([this, key = battle.pk_key] { arena_.PlayBack(key); });
     }
 }

@@ -158,8 +158,11 @@ void FormationView::buildHeroList()
             IconData head = headOf(hero);
             head.check = lineup_->slotOf(hero.id) != 0;
             head.grey = head.check || hero.rate_hp.value_or(1) <= 0;
-            const float aboveBars = hero.rate_hp ? 11 : 1;
-            row.part<QEIcons>("head").show(head).pos(row.size().width / 2, row.size().height / 2 + aboveBars);
+            const bool hasBars = hero.rate_hp.has_value(); // below it
+            row.part<QEIcons>("head")
+                .show(head)
+                .pos(row.size().width / 2, row.size().height / 2 + (hasBars ? 11 : 1))
+                .setScale(hasBars ? 0.92f : 1);
             board_->addHead(row);
         },
         std::less<int>());

@@ -189,7 +189,9 @@ bool PanMap::undoLookAt(std::function<void()> then)
 
 Vec2 shiftIntoSight(const Rect& box, Size window)
 {
-    constexpr float margin = 50, overlayFoot = 134;
+    constexpr float margin = 50, chatLine = 134;
+    constexpr Vec2 messengers{235, 205}; // who calls stands above that line, in the left corner
+    const float foot = box.x < messengers.x ? messengers.y : chatLine;
     Vec2 shift;
     if (box.x < 0)
         shift.x = margin - box.x;
@@ -197,8 +199,8 @@ Vec2 shiftIntoSight(const Rect& box, Size window)
         shift.x = window.width - margin - box.right();
     if (box.top() > window.height)
         shift.y = window.height - box.top();
-    if (box.y < overlayFoot)
-        shift.y = overlayFoot - box.y;
+    if (box.y < foot)
+        shift.y = foot - box.y;
     return shift;
 }
 

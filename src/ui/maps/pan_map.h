@@ -98,8 +98,8 @@ private:
     bool pinched_ = false; // nor a fling
 };
 
-// How far a map has to move so that a box in its window stands clear of the edges, and of the rows of buttons and the
-// chat's line at its foot.
+// How far a map has to move so that a box in its window stands clear of the edges, and of the overlay's rows at its
+// foot.
 Vec2 shiftIntoSight(const Rect& box, Size window);
 
 }

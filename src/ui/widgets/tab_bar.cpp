@@ -87,8 +87,11 @@ void QETabBar::arrange()
         tab.node.size(width, height)
             .pos(upright ? Vec2{width / 2, end - start - half} : Vec2{start + half, height / 2});
         tab.face.size(width, height).pos(width / 2, height / 2);
-        // Along a side, a long word shrinks.
-        const float fit = std::min(1.0f, (width - leastLeft - tabSides) / std::max(1.0f, partsWidth(tab)));
+        // Along a side, a long text takes two lines before it shrinks. Beside an icon, both shrink.
+        const float free = width - leastLeft - tabSides;
+        if (upright && !tab.icon)
+            tab.label.shrink(free, height - iconRoom);
+        const float fit = std::min(1.0f, free / std::max(1.0f, partsWidth(tab)));
         const float parts = partsWidth(tab) * fit;
         float at = std::min((width - parts) / 2, width - tabSides - parts);
         if (tab.icon) {

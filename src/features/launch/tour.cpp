@@ -99,16 +99,16 @@ void friends(Visit& visit)
 // From a race to the place where it is won.
 void ways(Visit& visit)
 {
-    const auto go = [&visit](const char* race, const char* name) {
+    const auto go = [&visit](const char* race, const char* step, const char* name) {
         visit.game().routes.goTo("activity_gather", {{"tabIndex", "NEW_SERVER"}});
         visit.wait(1.5);
         visit.tapTab(fmt::format("news_activity_type_{}", race));
-        visit.tap("go", 6);
+        visit.tap(fmt::format("steps/{}/go", step), 6);
         visit.picture(name);
     };
-    go("3", "castle");
+    go("3", "3", "castle");
     visit.tap("frame_close");
-    go("2", "campaign");
+    go("2", "2", "campaign");
 }
 
 // The fourteen days are over: the ranking is decided, what was earned waits for two more days, and then all is gone.

@@ -25,7 +25,7 @@ QESwitch::QESwitch(const Options&) : knob_(add<Sprite>("btn_grey_small"))
     add<Sprite>("inset").size(switchSize).pos(switchSize.width / 2, switchSize.height / 2).z(-1);
     for (const bool on : {false, true}) {
         words_[on] = &add<QELabel>(
-            TextOptions{.text = on ? "button_no" : "button_off", .size = "qe_18", .face = "bold", .shrink = 60});
+            TextOptions{.text = on ? "button_no" : "button_off", .size = "qe_18", .face = "bold", .shrink = 64});
         words_[on]->pos(middleOf(on));
     }
     stand(false, 0);

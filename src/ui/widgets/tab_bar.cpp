@@ -11,10 +11,12 @@ namespace vq
 namespace
 {
 
-constexpr float tabSides = 24; // free at both ends of a tab, so that a red dot covers no letter
-constexpr float leastLeft = 8; // where there is little room; the red dot's end keeps its own
+constexpr float tabSides = 24;      // free at both ends of a tab, so that a red dot covers no letter
+constexpr float leastLeft = 8;      // where there is little room; the red dot's end keeps its own
+constexpr float mostSmaller = 0.2f; // so much a text gives way before the strip scrolls
 constexpr float tabIconGap = 6;
 constexpr float iconRoom = 10; // above and below, together
+constexpr float linesRoom = 8; // the same for a text of several lines
 
 }
 
@@ -53,7 +55,7 @@ void QETabBar::add(const std::string& text, const std::string& icon)
 }
 
 // All tabs get the length of the longest. Where that is too much for the strip, each has its own, with a share of what
-// is left or a little missing.
+// is left or a little missing; only then the strip scrolls.
 void QETabBar::arrange()
 {
     const bool upright = options_.direction == ScrollDirection::vertical;
@@ -67,6 +69,8 @@ void QETabBar::arrange()
     const float room = upright ? size().height : size().width, count = static_cast<float>(tabs_.size());
     std::vector<float> lengths;
     for (const Tab& tab : tabs_)
+        tab.label.shrink(0);
+    for (const Tab& tab : tabs_)
         lengths.push_back(upright ? height : std::max(options_.least, partsWidth(tab) + 2 * tabSides));
     auto whole = [&] { return std::accumulate(lengths.begin(), lengths.end(), (count - 1) * options_.interval); };
     const float left = room - whole();
@@ -74,6 +78,12 @@ void QETabBar::arrange()
     const bool alike = upright || count * (longest + options_.interval) - options_.interval <= room;
     for (float& length : lengths)
         length = alike ? longest : length + std::max(leastLeft - tabSides, left / count);
+    float words = 0;
+    for (const Tab& tab : tabs_)
+        words += partsWidth(tab);
+    if (const float over = whole() - room; !upright && over > 0 && over <= mostSmaller * words)
+        for (std::size_t i = 0; i < tabs_.size(); ++i)
+            lengths[i] -= over * partsWidth(tabs_[i]) / words;
 
     const float end = std::max(0.0f, whole());
     strip_.size(size());
@@ -87,11 +97,11 @@ void QETabBar::arrange()
         tab.node.size(width, height)
             .pos(upright ? Vec2{width / 2, end - start - half} : Vec2{start + half, height / 2});
         tab.face.size(width, height).pos(width / 2, height / 2);
-        // Along a side, a long text takes two lines before it shrinks. Beside an icon, both shrink.
-        const float free = width - leastLeft - tabSides;
-        if (upright && !tab.icon)
-            tab.label.shrink(free, height - iconRoom);
-        const float fit = std::min(1.0f, free / std::max(1.0f, partsWidth(tab)));
+        // What is too long for its tab takes two lines, and a long word shrinks.
+        const float inside = width - leastLeft - tabSides, over = partsWidth(tab) - inside;
+        if (over > 0 && tab.label.textSize().width > over)
+            tab.label.shrink(tab.label.textSize().width - over, height - linesRoom);
+        const float fit = std::min(1.0f, inside / std::max(1.0f, partsWidth(tab)));
         const float parts = partsWidth(tab) * fit;
         float at = std::min((width - parts) / 2, width - tabSides - parts);
         if (tab.icon) {

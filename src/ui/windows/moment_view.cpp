@@ -50,19 +50,21 @@ void MomentView::write(const Moment& moment)
 
 void MomentView::showOpenings(const std::vector<Moment::Opening>& opens)
 {
-    constexpr float step = 108, inRow = 3;
-    constexpr Size room{100, 78};
+    constexpr float width = 344, widest = 108, gap = 4;
+    const float step = std::min(widest, width / float(opens.size()));
+    const Size room{step - 2 * gap, 78};
     Node& row = part<Node>("openings");
-    row.setScale(std::min(1.0f, inRow / float(opens.size())));
     float x = -step * (float(opens.size()) - 1) / 2;
     for (const Moment::Opening& opening : opens) {
         Node& place = row.add<Node>().pos(x, 0);
         auto& sign = place.add<Sprite>(opening.picture);
         sign.setScale(std::min(room.width / sign.size().width, room.height / sign.size().height));
-        QELabel& name = place.add<QELabel>(TextOptions{.size = "qe_18", .color = "brown", .face = "bold"});
-        name.pos(0, -58);
-        fitInto(name.setString(opening.name), {step - 6, 44});
-        place.add<QELabel>(TextOptions{.size = "qe_16", .color = "darkorange", .shrink = step - 4})
+        place
+            .add<QELabel>(
+                TextOptions{.size = "qe_18", .color = "brown", .face = "bold", .shrink = step - gap, .height = 44})
+            .setString(opening.name)
+            .pos(0, -58);
+        place.add<QELabel>(TextOptions{.size = "qe_16", .color = "darkorange", .shrink = step - gap})
             .setString(opening.note)
             .pos(0, -90);
         x += step;

@@ -62,6 +62,7 @@ public:
 
 private:
     static constexpr float roomBeside = 420; // the words about it: for sign, standing and time
+    static constexpr float mostName = 420, besideName = 12;
 
     std::pair<int, int> placeOf(const ActivityStep& step) const
     {
@@ -87,8 +88,9 @@ private:
     {
         steps_.updateTo(byIndex(activity_.steps(game)));
         label("empty").visible(steps_.empty());
-        part<QERichText>("standing").setString(activity_.standing ? activity_.standing(game) : "");
-
+        auto& standing = part<QERichText>("standing").setString(activity_.standing ? activity_.standing(game) : "");
+        QELabel& name = label("name");
+        name.shrink(std::min(mostName, standing.bounds().x - name.bounds().x - besideName));
         showTime();
     }
 

@@ -10,7 +10,7 @@ struct Sentence {
     int win, rank_change;
     const char* key;
 };
-constexpr float mostName = 150;
+constexpr Size mostName{150, 40}; // two lines, where one would be tiny
 constexpr Sentence sentences[] = {{ownCamp, ArenaBattle::placesStay, "arena_tips26"},
                                   {ownCamp, ArenaBattle::placesChange, "arena_tips27"},
                                   {enemyCamp, ArenaBattle::placesStay, "arena_tips28"},
@@ -47,7 +47,7 @@ ArenaActor::ArenaActor(Arena& arena, const ArenaFighter& fighter, Direction dire
 {
     setDirection(direction);
     QELabel& name = nameLabel();
-    name.shrink(mostName).setScale(0.85f);
+    name.shrink(mostName.width, mostName.height).setScale(0.85f);
     float below = -12;
     if (const std::string medal = medalOf(fighter.rank); !medal.empty()) {
         // It rises with his mount and his hat, as his name does.

@@ -30,6 +30,7 @@ const std::array<Shelf, 6> shelves{{
 
 constexpr auto heading = "official", nothing = "nothing";
 constexpr float shelfHeight = 55, headingHeight = 26, letterHeight = 84;
+constexpr float mostTitle = 160, besideTitle = 6;
 constexpr std::size_t nearlyFull = 190;
 
 // The player's letters and talks on their shelves, of which one is open. Whatever he opens stands on a sheet that
@@ -128,7 +129,6 @@ private:
         const std::size_t count = shelf.type ? mail_.box.of(*shelf.type).size() : 0;
         row.picture("sectionBack").picture(isOpen ? "row_selected" : "row");
         row.picture("icon").picture(shelf.icon);
-        row.label("title").setString(shelf.title);
         row.label("count").plain(std::to_string(count)).visible(shelf.type && !isOpen && count > 0);
         row.picture("arrow").visible(shelf.type.has_value()).rotation(isOpen ? 0 : -90);
         auto& dot = row.part<QERedDot>("sectionDot");
@@ -148,6 +148,8 @@ private:
         row.button("delete").visible(edits);
         auto& all = row.part<QECheckBoxGroup>("all");
         all.setCheckedAt(0, edits && ticked_.size() == count).visible(edits);
+        QELabel& title = row.label("title").setString(shelf.title);
+        title.shrink(edits ? all.bounds().x - title.bounds().x - besideTitle : mostTitle);
         choosing_[row.key()].end();
         all.onSelectChanged(choosing_[row.key()], [this, type = shelf.type](int, bool chosen) {
             const std::vector<std::string> letters = lettersOf(*type);

@@ -318,7 +318,7 @@ private:
         auto& panel = part<UpgradePanel>("upgrade");
         const bool affordable = canPay(game.books, step.price);
         panel.show(game, std::move(step));
-        bindRedDot(panel.button().setIsEnabled(affordable), {{}, {-8, -8}}).setShow(affordable);
+        bindRedDot(panel.button().setIsEnabled(affordable), {}).setShow(affordable);
     }
 
     void raise()

@@ -33,7 +33,7 @@ public:
             closeView();
             vips.openView(lotteryView, LotteryKind{});
         });
-        bindRedDot(button("draw"), {{{RedDot::REWARD_COM, lotteryDot}}, {-4, -4}});
+        bindRedDot(button("draw"), {{{RedDot::REWARD_COM, lotteryDot}}});
         vips_.vip.lotteryNum.bind(*this, [this](int draws) {
             button("draw").setIsEnabled(draws > 0);
             label("draws").tr("vip_draws", draws);

@@ -7,6 +7,7 @@
 #include "city/view/map/ring.h"
 #include "city/view/map/walkers.h"
 #include "game/game.h"
+#include "overlay/model/ui_mgr.h"
 #include "ui/notices/harvest_view.h"
 #include "ui/widgets/label.h"
 
@@ -203,6 +204,7 @@ void CityView::select(int slot)
 
 void CityView::openRing(bool withCamera)
 {
+    game.get<CommunicateUIMgr>().moreOpen = false; // it would lie on the buttons
     const BuildingBase& building = *getBuilding(selected_);
     const BuildingLook& look = building.look;
     ring_ = add<BuildControlView>(game, building.build_id, look.side / 2 + std::min(look.high + 16, 270.0f),

@@ -97,7 +97,7 @@ void CityView::listen()
             performWithDelay([this] { refresh(); }, 0.1, refreshTag);
     };
     onFrame([this](float) {
-        if (ring_ && ring_->isForsaken())
+        if (ring_ && ring_->isForsaken() && !game.get<CitySigns>().guided)
             unselectAllBuildings();
     });
     CitySigns& signs = game.get<CitySigns>();
@@ -212,9 +212,11 @@ void CityView::openRing(bool withCamera)
     ring_->pos(building.pos() - Vec2{0, look.side / 2}).z(ringDepth);
     ring_->used.bind(*ring_, [this] { unselectAllBuildings(); });
     ring_->onKey([this](const std::string& key) {
-        if (key == "back")
+        // The guide waits for one of its buttons.
+        const bool closes = key == "back" && !game.get<CitySigns>().guided;
+        if (closes)
             unselectAllBuildings();
-        return key == "back";
+        return closes;
     });
     const auto appear = [this, ring = ring_] {
         if (!ring)

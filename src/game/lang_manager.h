@@ -106,11 +106,11 @@ std::string tr(std::string_view key, const Args&... args)
     return LangManager::current().get(key, {TextArg(args)...});
 }
 
-// The same with a colon behind it, in quotes, and in brackets.
+// The same with a colon behind it as the language writes it, in quotes, and in brackets.
 template <class... Args>
 std::string _TC(std::string_view key, const Args&... args)
 {
-    return tr(key, args...) + ":";
+    return tr(key, args...) + tr("word_colon");
 }
 template <class... Args>
 std::string _TQ(std::string_view key, const Args&... args)

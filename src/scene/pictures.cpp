@@ -66,6 +66,7 @@ struct AnimationRow {
     int hold = 1;
     std::vector<std::string> atlases;
     std::array<float, 2> size{};
+    float scale = PictureRow().scale;
     std::vector<std::array<float, 7>> boxes;
     static void fields(auto& f)
     {
@@ -73,6 +74,7 @@ struct AnimationRow {
         f("hold", &AnimationRow::hold);
         f("atlases", &AnimationRow::atlases);
         f("size", &AnimationRow::size);
+        f("scale", &AnimationRow::scale);
         f("boxes", &AnimationRow::boxes);
     }
 };
@@ -141,7 +143,7 @@ void Pictures::reload()
     auto animations = packs_.load("animations.json", [&](const std::string& text) {
         auto read = readRecord<std::map<std::string, AnimationRow>>(Value::parse(text), "animations.json");
         for (const auto& [name, row] : read) {
-            bool good = row.hold > 0 && row.frames <= mostFrames;
+            bool good = row.hold > 0 && row.frames <= mostFrames && row.scale > 0;
             for (const auto& box : row.boxes)
                 good = good && box[0] >= 0 && box[0] < static_cast<float>(row.atlases.size());
             for (const std::string& atlas : row.atlases)
@@ -156,8 +158,11 @@ void Pictures::reload()
         for (const auto& [name, row] : *animations) {
             Animation& animation = animations_[name] = {row.frames, row.hold, {}, nullptr};
             for (const auto& [atlas, x, y, width, height, left, top] : row.boxes)
-                animation.boxes.push_back(entry(
-                    {row.atlases[static_cast<std::size_t>(atlas)], {x, y, width, height}, row.size, {left, top}}));
+                animation.boxes.push_back(entry({.atlas = row.atlases[static_cast<std::size_t>(atlas)],
+                                                 .frame = {x, y, width, height},
+                                                 .size = row.size,
+                                                 .trim = {left, top},
+                                                 .scale = row.scale}));
         }
 }
 

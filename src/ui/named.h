@@ -11,7 +11,9 @@ namespace vq
 template <class Value>
 std::string named(std::string_view key, const Value& value)
 {
-    return fmt::format("{} {}", _TC(key), value);
+    constexpr std::string_view wide = "："; // has room enough behind it
+    const std::string name = _TC(key);
+    return fmt::format("{}{}{}", name, name.ends_with(wide) ? "" : " ", value);
 }
 
 }

@@ -32,7 +32,8 @@ protected:
                 "island": { "atlas": "map_2", "frame": [0, 0, 2, 2], "size": [9, 9] } } })");
         folder.write("animations.json", R"({
             "wave": { "frames": 3 },
-            "walk": { "frames": 4, "hold": 2, "atlases": ["map_1"], "size": [5, 5], "boxes": [[0, 0, 0, 2, 2, 4, 6], [0, 2, 0, 2, 2, 0, 0]] } })");
+            "walk": { "frames": 4, "hold": 2, "atlases": ["map_1"], "size": [5, 5], "boxes": [[0, 0, 0, 2, 2, 4, 6], [0, 2, 0, 2, 2, 0, 0]] },
+            "blaze": { "frames": 1, "atlases": ["map_1"], "size": [4, 4], "scale": 0.5, "boxes": [[0, 0, 0, 2, 2, 0, 0]] } })");
         folder.write("map_2.png", "no picture");
         folder.write("shaders/broken.fsh", "vec4 shade(");
         folder.write("particles/drop.json", R"({ "picture": "wave_1", "burst": 5, "life": [1, 1], "duration": 0.1 })");
@@ -139,6 +140,7 @@ TEST_F(PicturesTest, theFramesOfAFigureAreFoundByTheirNumbers)
     EXPECT_EQ((*walk)[1].frame, (Rect{2, 1, 1, 1})) << "two frames each";
     EXPECT_EQ((*walk)[2].frame, (Rect{0, 4, 1, 1}));
     EXPECT_EQ(pictures->get("walk_4.png").size, (Size{5, 5}));
+    EXPECT_EQ(pictures->frames("blaze")->front().frame, (Rect{0, 0, 4, 4})) << "painted more coarsely";
     for (const char* name : {"walk_0", "walk_5", "walk_", "walk", "_1"})
         EXPECT_FALSE(pictures->has(name)) << name;
 }

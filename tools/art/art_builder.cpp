@@ -39,6 +39,8 @@ json folded(const std::string& name, Animation animation, json& pictures)
         if (i % animation.hold != 0)
             continue;
         row["size"] = frame["size"];
+        if (frame.contains("scale"))
+            row["scale"] = frame["scale"];
         json& atlases = row["atlases"];
         size_t atlas = std::find(atlases.begin(), atlases.end(), frame["atlas"]) - atlases.begin();
         if (atlas == atlases.size())

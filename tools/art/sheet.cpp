@@ -29,6 +29,7 @@ json catalogue(const std::filesystem::path& pack)
             manifest["pictures"][fmt::format("{}_{}", name, i * row["hold"].get<size_t>() + 1)] = {
                 {"atlas", row["atlases"][box[0]]},
                 {"size", row["size"]},
+                {"scale", row.value("scale", 2.0)},
                 {"frame", {box[1], box[2], box[3], box[4]}},
                 {"trim", {box[5], box[6]}}};
         }

@@ -64,7 +64,8 @@ void ScoreBar::onResize()
 
 void ScoreBar::arrange()
 {
-    for (std::size_t place = 0; place < score_.boxes.size(); ++place) {
+    float squeeze = 1; // so that the last chest ends with the bar, and all keep their distances
+    for (std::size_t place = score_.boxes.size(); place-- > 0;) {
         const Claimable& box = score_.boxes[place];
         Node& spot = *boxes_.children()[place];
         auto& chest = static_cast<RewardBox&>(*spot.children()[0]);
@@ -74,7 +75,8 @@ void ScoreBar::arrange()
         const float plate = std::max(46.0f, goal.size().width + 14);
         spot.children()[1]->size(plate, 26);
         const float along = size().width * static_cast<float>(box.goal) / static_cast<float>(score_.most);
-        spot.pos(std::min(along, size().width - plate / 2), barY); // the last one ends with the bar
+        squeeze = std::min(squeeze, (size().width - plate / 2) / std::max(1.0f, along));
+        spot.pos(along * squeeze, barY);
     }
 }
 

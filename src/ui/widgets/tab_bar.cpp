@@ -16,7 +16,7 @@ constexpr float leastLeft = 8;      // where there is little room; the red dot's
 constexpr float mostSmaller = 0.2f; // so much a text gives way before the strip scrolls
 constexpr float tabIconGap = 6;
 constexpr float iconRoom = 10; // above and below, together
-constexpr float linesRoom = 8; // the same for a text of several lines
+constexpr float foldedRoom = 8; // the same for a text of several lines
 
 }
 
@@ -100,7 +100,7 @@ void QETabBar::arrange()
         // What is too long for its tab takes two lines, and a long word shrinks.
         const float inside = width - leastLeft - tabSides, over = partsWidth(tab) - inside;
         if (over > 0 && tab.label.textSize().width > over)
-            tab.label.shrink(tab.label.textSize().width - over, height - linesRoom);
+            tab.label.shrink(tab.label.textSize().width - over, height - foldedRoom);
         const float fit = std::min(1.0f, inside / std::max(1.0f, partsWidth(tab)));
         const float parts = partsWidth(tab) * fit;
         float at = std::min((width - parts) / 2, width - tabSides - parts);

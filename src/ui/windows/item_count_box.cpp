@@ -1,6 +1,7 @@
 #include "ui/windows/item_count_box.h"
 
 #include "ui/icons/icon.h"
+#include "ui/named.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/slider_bar.h"
@@ -67,7 +68,7 @@ private:
     void refresh(int count)
     {
         part<QERichText>("count").setString(
-            fmt::format("{} <color=darkgreen>{}</color>/{}", _TC("castle_number"), count, options_.most));
+            named("castle_number", fmt::format("<color=darkgreen>{}</color>/{}", count, options_.most)));
         if (options_.price)
             showPrice(count);
         button("ok").setIsEnabled(count > 0);
@@ -83,7 +84,7 @@ private:
         const std::int64_t all = options_.price(count);
         const std::string coin = fmt::format("<a img={}_28_28></a>\u00a0", options_.coin);
         if (isPaid())
-            price.setString(fmt::format("{} {}<color=darkorange>{}</color>", _TC("word_price2"), coin, all));
+            price.setString(named("word_price2", fmt::format("{}<color=darkorange>{}</color>", coin, all)));
         else
             price.setString(fmt::format("{} {}{} · {} {}<color=darkorange>{}</color>", tr("word_price"), coin,
                                         options_.price(1), tr("word_salePrice"), coin, convertNumber(double(all))));

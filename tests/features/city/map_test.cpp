@@ -247,7 +247,10 @@ TEST(CityMap, whileTheGuideLeadsTheCameraGoesToTheRingAndBack)
     visit.get<CitySigns>().guided = true;
     tapBuilding(visit, "B20");
     EXPECT_EQ(cityMap(visit).scale().x, 1);
-    EXPECT_TRUE(visit.find("btn_enter_build_2"));
+    visit.game().stage.key("back");
+    visit.wait();
+    visit.back(); // from the question whether he wants to leave
+    EXPECT_TRUE(visit.find("btn_enter_build_2")) << "the guide waits for it";
     cityMap(visit).unselectAllBuildings();
     visit.wait();
     EXPECT_FLOAT_EQ(cityMap(visit).scale().x, CityView::DEF_SCALE);

@@ -219,6 +219,9 @@ TEST(GuildPlaying, aGuildIsRecommendedAsSoonAsItsIconComes)
     visit.get<UserItemMgr>().useItem("EXPL4", 3);
     visit.waitFor("the guild's icon", [&] { return visit.find("union") != nullptr; });
     EXPECT_TRUE(visit.findText("Silver Heron", "union"));
+    visit.wait(2);
+    visit.tap("union/close");
+    EXPECT_FALSE(visit.findText("Silver Heron", "union"));
 }
 
 }

@@ -108,6 +108,14 @@ TEST(Tavern, theBackKeyLeadsOut)
     ASSERT_NE(visit.find("gold_one"), nullptr);
     visit.back();
     EXPECT_EQ(visit.find("gold_one"), nullptr);
+
+    playHeroAction(visit.game(), {.id = "H3"});
+    visit.wait(4);
+    visit.back();
+    EXPECT_NE(visit.find("scroll_name"), nullptr) << "as a tap does";
+    visit.wait(2);
+    visit.back();
+    EXPECT_FALSE(visit.views().top());
 }
 
 TEST(Tavern, aNewHeroIsSharedWithAPictureAndTheStoresPage)

@@ -27,7 +27,7 @@ std::string heading(const char* key)
 
 std::string fact(const std::string& name, const std::string& value, const char* color = "darkorange")
 {
-    return fmt::format("<br/>{}: <color={}>{}</color>", tr(name), color, value);
+    return "<br/>" + named(name, fmt::format("<color={}>{}</color>", color, value));
 }
 
 // What rank equipment gives a hero, and the level that he needs for it.

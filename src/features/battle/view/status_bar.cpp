@@ -6,6 +6,7 @@
 #include "lord/model/lord_mgr.h"
 #include "lord/rules/growth.h"
 #include "scene/effects.h"
+#include "ui/named.h"
 #include "ui/tips/tips.h"
 
 // What a battle tells along the top of the screen.
@@ -65,7 +66,7 @@ void BattleMainView::addServerLevel()
     lord.serverLevelAddition({}, *this, [this, &lord](const ServerLevel& world) {
         const std::string bonus = "+" + lord.expBonusText(world.server_lv);
         const std::string told =
-            fmt::format("{}: {}\n{} {}", tr("Pdegree_tips1"), world.server_lv, tr("word_experienceofLord"), bonus);
+            fmt::format("{}\n{} {}", named("Pdegree_tips1", world.server_lv), tr("word_experienceofLord"), bonus);
         label("bonus").plain(bonus);
         Node& plate = part<Node>("server_level").visible(true);
         plate.onClick([&plate, told](const Touch&) { showTips(plate, std::string_view(told)); });

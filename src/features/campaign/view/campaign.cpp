@@ -4,6 +4,7 @@
 #include "bag/rules/trades.h"
 #include "lord/model/stamina_mgr.h"
 #include "scene/gpu/filters.h"
+#include "ui/named.h"
 #include "ui/windows/message_box.h"
 #include "welfare/model/activity_mgr.h"
 
@@ -37,7 +38,7 @@ void offerReset(Game& game, const StageRow& stage)
     if (left <= 0)
         return game.prompts->showMsg("copy_tips5");
     createMsgBox(game,
-                 {.text = fmt::format("{}?<br/>{}: {}", tr("copy_tips4"), tr("copy_reset"), left),
+                 {.text = fmt::format("{}?<br/>{}", tr("copy_tips4"), named("copy_reset", left)),
                   .moreText = "vip_Reduction_tips2",
                   .type = MsgBoxType::eUseDiamond,
                   .needItem = ItemCount{"D", resetPrice(game.books, stage)},

@@ -72,7 +72,7 @@ public:
         constexpr const char* codes[] = {"zh_tw", "zh", "en", "fr", "de", "it", "es", "pt", "tr", "id"};
         constexpr std::size_t aColumn = 4;
         constexpr Vec2 first{92, -66}, step{172, -50};
-        label("heading").plain(tr("word_Languages") + ":");
+        label("heading").plain(_TC("word_Languages"));
         const std::string now = game.device.language.getNowLang();
         for (std::size_t i = 0; i < std::size(codes); ++i) {
             const Vec2 place{float(i / aColumn) * step.x, float(i % aColumn) * step.y};

@@ -120,7 +120,7 @@ public:
         button("collect").onClicked([this] { mgr_.getGift(); });
         button("send").onClicked([this] { mgr_.openView(DiamondFactoryMgr::sendView); });
         factory.today_get.bind(*this, [this, most](int got) {
-            label("got").plain(fmt::format("{}: {}/{}", tr("word_aReceive"), got, most));
+            label("got").plain(named("word_aReceive", fmt::format("{}/{}", got, most)));
             button("collect").setIsEnabled(got < most);
         });
         list("gifts").show(factory.gift_list, [this](ListRow& row, const Factory::Gift& gift) {

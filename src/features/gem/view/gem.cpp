@@ -3,6 +3,7 @@
 #include "bag/model/item_mgr.h"
 #include "gem/view/workshop.h"
 #include "ui/icons/icon.h"
+#include "ui/named.h"
 #include "ui/widgets/rich_text.h"
 #include "ui/widgets/slider_bar.h"
 #include "ui/windows/tabbed_window.h"
@@ -65,14 +66,14 @@ private:
         row.part<QEIcons>("icon").show({.id = id});
         row.label("name").setString("item_name_" + id);
         row.part<QERichText>("price").setString(
-            fmt::format("{}: <a img=D_28_28></a> {}", tr("word_price2"), price.diamonds(1)));
+            named("word_price2", fmt::format("<a img=D_28_28></a> {}", price.diamonds(1))));
         // No more than he can pay for, but always one: then he is shown the way to more diamonds.
         const auto most =
             static_cast<int>(std::clamp<std::int64_t>(game.books.count("D") / price.diamonds(1), 1, price.D_num_limit));
         const auto choose = [this, &row, id, most](int count) {
             countInfo_[id] = count;
             row.part<QERichText>("count").setString(
-                fmt::format("{}: <color=darkgreen>{}/{}</color>", tr("castle_number"), count, most));
+                named("castle_number", fmt::format("<color=darkgreen>{}/{}</color>", count, most)));
             showTotal();
         };
         const int chosen = static_cast<int>(countInfo_[id]);

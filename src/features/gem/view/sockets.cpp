@@ -296,7 +296,8 @@ private:
             return;
         button("more").visible(canPay(game.books, step->demand)); // what he is short of has a plus of its own
         label("chance").plain(tr("forge_tips8") + " " + asPercent(forgingChance(game.books, piece.gem_s)));
-        label("floor").plain(tr("forge_tips5") + " " + tr("lord_level", forgingFloor(game.books)));
+        const int floor = forgingFloor(game.books);
+        label("floor").plain(floor > 0 ? tr("forge_tips5") + " " + tr("lord_level", floor) : tr("forge_may_fall"));
     }
 
     // The share, and what that comes to for each gem.

@@ -54,7 +54,7 @@ private:
         picture("land").picture(languageOf(game, it.lang).flag);
         label("name").plain(it.g_name);
         label("president").plain(named("word_president", it.cu_name));
-        label("members").plain(fmt::format("{}: {}/{}", tr("word_members"), it.member, it.maxmember));
+        label("members").plain(named("word_members", fmt::format("{}/{}", it.member, it.maxmember)));
         part<QEAtlasNum>("power").number(it.g_sword);
     }
 

@@ -41,7 +41,7 @@ Way wayToStage(Game& game, const StageWay& stage, const ItemAccess& access)
         way.go = [&game] { game.prompts->showMsg("notUnlock_chapter"); };
         return way;
     }
-    way.note += fmt::format(" ({}: {})", tr("word_challengeTimes"), stage.triesLeft);
+    way.note += fmt::format(" ({})", named("word_challengeTimes", stage.triesLeft));
     way.go = [&game, access, go = stage.go] {
         game.get<HeroMgr>().saveCloseViewData(static_cast<AccessWay>(access.way), access.idu, access.position);
         game.events.dispatchEvent({HeroEvent::leavingForStage, {{"way", access.way}, {"idu", access.idu}}});

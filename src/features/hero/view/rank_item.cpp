@@ -74,7 +74,7 @@ private:
             recipe_->refresh();
         if (sought_.empty())
             return;
-        label("sought_held").plain(fmt::format("{}: {}/{}", tr("castle_have"), game.books.count(sought_), wanted()));
+        label("sought_held").plain(named("castle_have", fmt::format("{}/{}", game.books.count(sought_), wanted())));
         if (lacking_ && game.books.count(sought_) >= wanted()) {
             game.prompts->showMsg("sweep_tips_1");
             lacking_ = false, found_ = true;

@@ -88,7 +88,7 @@ private:
             liked.push_back(tr(fmt::format("soldier_type_{}", type)));
         part<QEIcons>("soldier").show({.id = soldiers});
         label("arms").plain(named("panelLe_arms", tr(soldiers.empty() ? "word_notHaveing" : "arms_name_" + soldiers)));
-        label("number").plain(fmt::format("{}: {}/{}", tr("word_number"), hero.soldier_num, hero.soldier_max_num));
+        label("number").plain(named("word_number", fmt::format("{}/{}", hero.soldier_num, hero.soldier_max_num)));
         label("advice").tr("hero_advice", listed(liked));
     }
 

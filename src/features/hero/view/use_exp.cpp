@@ -3,6 +3,7 @@
 #include "hero/view/look.h"
 #include "hero/view/windows.h"
 #include "lord/rules/lord.h"
+#include "ui/named.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/slider_bar.h"
 
@@ -122,7 +123,7 @@ private:
         const int count = slider().getNum();
         const std::int64_t gain = std::min(room(), count * each());
         const int levels = levelAt(tables().get<HeroLevel>(), hero.exp + gain) - hero.lv;
-        label("chosen").plain(fmt::format("{}: {}/{}", tr("castle_number"), count, game.books.count(item_)));
+        label("chosen").plain(named("castle_number", fmt::format("{}/{}", count, game.books.count(item_))));
         label("levels").plain(levels > 0 ? fmt::format("{} +{}", tr("word_grade"), levels) : "");
         label("gain").plain("+" + convertNumber(double(gain)));
         button("ok").setIsEnabled(count > 0);

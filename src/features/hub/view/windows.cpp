@@ -215,7 +215,7 @@ public:
         if (const KingBox* box = gifts_.boxes.find(held_.bid))
             box->num.bindWrites(*this, [this](int num) { held_.box.num = num; });
         held_.box.num.bind(*this, [this, &kind](int num) {
-            label("count").plain(fmt::format("{} {}/{}", _TC("kingGift_tips5"), num, kind.limit));
+            label("count").plain(named("kingGift_tips5", fmt::format("{}/{}", num, kind.limit)));
             list("tiers").refresh();
             showReady(num >= kind.limit || game.serverTime.now() >= double(held_.end_time));
         });
@@ -275,8 +275,8 @@ public:
         });
         const auto count = [this, &gifts](auto&&...) {
             label("standing").plain(named("kingGift_tips14", gifts.boxes.size()));
-            label("taken").plain(fmt::format("{} {}/{}", _TC("M_box_tips26"), game.user.actorInfo.king_box_get.get(),
-                                             giftRule(game.device.tables).get_num_limit));
+            label("taken").plain(named("M_box_tips26", fmt::format("{}/{}", game.user.actorInfo.king_box_get.get(),
+                                                                   giftRule(game.device.tables).get_num_limit)));
         };
         gifts.boxes.bindUpdate(*this, count);
         game.user.actorInfo.king_box_get.bind(*this, count);

@@ -294,8 +294,8 @@ private:
 
     void showLosses(const IslandLogSide& own)
     {
-        label("losses").plain(fmt::format("{}: {}   {}: {}", tr("word_defensiveSide"), sumOf(own, &SoldiersLost::dead),
-                                          tr("word_wSoldier"), sumOf(own, &SoldiersLost::hurt)));
+        label("losses").plain(named("word_defensiveSide", sumOf(own, &SoldiersLost::dead)) + "   " +
+                              named("word_wSoldier", sumOf(own, &SoldiersLost::hurt)));
         std::map<std::string, int> dead;
         for (const auto& [key, lost] : own.d_soldier)
             if (lost.dead > 0)

@@ -271,8 +271,8 @@ void registerRaces(Features& features)
         row.dress = [key](Game& game, const ActivityStep& step, ClaimableRow& it) { dressRace(game, key, step, it); };
         if (race.isRanking)
             row.standing = [](Game&) {
-                return fmt::format("{}: {} <a color=darkgreen link=dungeon_ranking>[{}]</a>", tr("island_myRank"),
-                                   tr("rankingList_tips2"), tr("function_desc_ISRANKING"));
+                return fmt::format("{} <a color=darkgreen link=dungeon_ranking>[{}]</a>",
+                                   named("island_myRank", tr("rankingList_tips2")), tr("function_desc_ISRANKING"));
             };
         registerActivity(features, std::move(row));
     }

@@ -1,6 +1,7 @@
 #include "lord/model/skill_mgr.h"
 #include "lord/view/parts.h"
 #include "ui/look.h"
+#include "ui/named.h"
 #include "ui/tips/tips_heroes.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/windows/message_box.h"
@@ -92,7 +93,7 @@ protected:
     {
         askToConfirm(
             game,
-            {.text = fmt::format("{}: <color=darkorange>{}</color>", tr("boss_skActivation"), tr("lord_name_" + id)),
+            {.text = named("boss_skActivation", fmt::format("<color=darkorange>{}</color>", tr("lord_name_" + id))),
              .moreText = "boss_tips1",
              .btns = {{"word_confirm", "green", true}},
              .viewId = "app.lord.view.UnlockLordSkillTip"},
@@ -186,10 +187,10 @@ private:
         if (lord.have_skill.empty())
             return game.prompts->showMsg("hero_tips6");
         const auto [coin, amount] = *skillResetPrice(game.books).begin();
-        const std::string question =
-            fmt::format("{}<br/>({})<br/>{}: {} {} {}", tr("hero_tips9"),
-                        tr("hero_returnMa", fmt::format("{}%", skillResetPercent)), tr("hero_resetCon"),
-                        priceText("D", skillResetDiamonds), tr("word_perhaps"), priceText(skillResetBook, 1));
+        const std::string question = fmt::format("{}<br/>({})<br/>{} {} {}", tr("hero_tips9"),
+                                                 tr("hero_returnMa", fmt::format("{}%", skillResetPercent)),
+                                                 named("hero_resetCon", priceText("D", skillResetDiamonds)),
+                                                 tr("word_perhaps"), priceText(skillResetBook, 1));
         askToConfirm(game,
                      {.text = question,
                       .btns = {{"word_reset", "green", true}},

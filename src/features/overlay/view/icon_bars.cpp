@@ -105,17 +105,15 @@ void IconBars::build()
 {
     ui_.moreOpen = false; // the scene before may have left its second row up
     button("reduceBottom").onClicked([this] { fold(!folded_); });
-    button("reduceMore").onClicked([this] { openMore(!ui_.moreOpen); });
-    // What a tap on the map brings up there may need the room.
-    onTouch([this](Touch& touch) {
-        if (touch.began() && ui_.moreOpen)
-            openMore(false);
-        return false;
+    ui_.moreOpen.bindWrites(*this, [this](bool open) { slideMore(open); });
+    button("reduceMore").onClicked([this] {
+        if (!isSliding())
+            ui_.moreOpen = !ui_.moreOpen;
     });
     onKey([this](const std::string& key) {
         const bool closes = key == "back" && ui_.moreOpen;
-        if (closes)
-            openMore(false);
+        if (closes && !isSliding())
+            ui_.moreOpen = false;
         return closes;
     });
     game.controls.registerControlID("messages", {.ctrl = &part<Node>("messages")});
@@ -243,12 +241,16 @@ void IconBars::callForHidden()
     follow("reduceBottom", {}, folded_, {IconBar::bottom, IconBar::bottomMore}); // beside its arrow
 }
 
-void IconBars::openMore(bool open)
+bool IconBars::isSliding()
+{
+    return part<Node>("more").running(slideTag) || part<Node>("sliding").running(slideTag);
+}
+
+void IconBars::slideMore(bool open)
 {
     Node& panel = part<Node>("more");
-    if (panel.running(slideTag) || part<Node>("sliding").running(slideTag))
+    if (panel.visible() == open)
         return;
-    ui_.moreOpen = open;
     callForHidden();
     panel.visible(true);
     panel.run(sequence(together(ease(Ease::sineOut, moveTo(moreSlide, {panel.pos().x, open ? iconHeight + 8 : 0})),
@@ -259,13 +261,12 @@ void IconBars::openMore(bool open)
 
 void IconBars::fold(bool folded)
 {
+    if (isSliding())
+        return;
     Node& row = part<Node>("sliding");
     QEButton& folder = button("reduceBottom");
-    if (row.running(slideTag) || part<Node>("more").running(slideTag))
-        return;
     const double first = ui_.moreOpen ? moreSlide : 0;
-    if (ui_.moreOpen)
-        openMore(false);
+    ui_.moreOpen = false;
     folded_ = folded;
     callForHidden();
     const float width = rowWidth();

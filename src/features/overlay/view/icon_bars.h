@@ -33,7 +33,8 @@ private:
     void keepRoomForMessages();
     float rowWidth();
     void fold(bool folded);
-    void openMore(bool open);
+    void slideMore(bool open);
+    bool isSliding();
     void unfoldAtOnce();
 
     std::string sceneId_;

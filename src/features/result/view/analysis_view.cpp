@@ -2,6 +2,7 @@
 #include "game/fighter_name.h"
 #include "result/rules/analysis.h"
 #include "result/view/result.h"
+#include "ui/named.h"
 #include "ui/tips/tips.h"
 #include "ui/view.h"
 
@@ -20,9 +21,10 @@ std::string soldiersOf(const TeamReport& team)
 std::string aboutTeam(const TeamReport& team)
 {
     const std::string name = team.heroid.empty() ? "arms_name_" + team.soldier_id : fighterNameKey(team.heroid);
-    return fmt::format("{}\n{}: {}\n{}: {}/{}\n{}: {}/{}\n{}: {}", tr(name), tr("panelLe_arms"), soldiersOf(team),
-                       tr("word_death"), team.losses.dead, team.num, tr("word_injured"), team.losses.hurt, team.num,
-                       tr("word_hurt"), team.h_damage);
+    const auto ofAll = [&team](int lost) { return fmt::format("{}/{}", lost, team.num); };
+    return fmt::format("{}\n{}\n{}\n{}\n{}", tr(name), named("panelLe_arms", soldiersOf(team)),
+                       named("word_death", ofAll(team.losses.dead)), named("word_injured", ofAll(team.losses.hurt)),
+                       named("word_hurt", team.h_damage));
 }
 
 // The two camps side by side, team by team: who led whom, what they lost and how hard they struck.

@@ -86,7 +86,7 @@ public:
 
     void build() override
     {
-        label("header").plain(tr("word_Languages") + ":");
+        label("header").plain(_TC("word_Languages"));
         list("languages")
             .show(std::vector<std::string>(std::begin(languages), std::end(languages)),
                   [this](ListRow& row, const std::string& code) { fill(row, code); });

@@ -6,6 +6,7 @@
 #include "shop/view/shop.h"
 #include "ui/icons/icon.h"
 #include "ui/lists/sale_card.h"
+#include "ui/named.h"
 #include "ui/tips/tips.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/countdown.h"
@@ -31,9 +32,9 @@ std::string wayToHero(Game& game, const Items& goods)
     if (!isHere && !isOpenHero(game.device.tables, hero))
         return {};
     const SoulStones stones = soulStonesOf(game.books, hero);
-    return fmt::format("{}: {}<br/>{}: {}", tr("hero_shop_tips6"), stones.held,
-                       tr(isHere ? "hero_shop_tips8" : "hero_shop_tips7"),
-                       std::max<std::int64_t>(0, stones.needed - stones.held));
+    return named("hero_shop_tips6", stones.held) + "<br/>" +
+           named(isHere ? "hero_shop_tips8" : "hero_shop_tips7",
+                 std::max<std::int64_t>(0, stones.needed - stones.held));
 }
 
 // A shop: a card for each offer, and below them the player's coins, the time until other goods come and the button that

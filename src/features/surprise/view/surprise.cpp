@@ -7,6 +7,7 @@
 #include "task/model/task_mgr.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/claimable_row.h"
+#include "ui/named.h"
 #include "ui/tips/tips_items.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/rich_text.h"
@@ -66,8 +67,8 @@ private:
         const bool opens = box_.end_time <= game.serverTime.now();
         setTitleName(nameOf(box_));
         label("how").tr("M_box_tips1", rule.auto_open_time / 60);
-        label("helpers").plain(fmt::format("{}: {}/{}", tr("M_box_tips2"), helpers, most));
-        label("bonus").plain(fmt::format("{}: {:.0f}%", tr("M_box_tips3"), helpers * rule.help_addition * 100));
+        label("helpers").plain(named("M_box_tips2", fmt::format("{}/{}", helpers, most)));
+        label("bonus").plain(named("M_box_tips3", fmt::format("{:.0f}%", helpers * rule.help_addition * 100)));
         picture("box").picture(pictureOf(box_));
         std::vector<PlayerPicture> faces;
         faces.resize(std::size_t(most));
@@ -122,8 +123,8 @@ private:
     {
         const bool isOwn = box.fid_w.empty();
         ClaimableRow it{.title = isOwn ? tr(nameOf(box)) : tr("M_box_tips7", box.name, tr(nameOf(box))),
-                        .note = fmt::format("{}: {}/{}", tr("M_box_tips2"), box.helpers(),
-                                            surpriseRule(game.device.tables).help_people_limit),
+                        .note = named("M_box_tips2", fmt::format("{}/{}", box.helpers(),
+                                                                 surpriseRule(game.device.tables).help_people_limit)),
                         .picture = pictureOf(box),
                         .rewards = isOwn ? contentOf(game.device.tables, box) : Items(),
                         .words = isOwn ? "M_box_look" : "word_help"};

@@ -46,11 +46,13 @@ public:
 
     void build() override
     {
-        onClick([this](const Touch&) {
-            if (std::exchange(awaitsTap_, false))
-                stepAside();
-        });
+        onClick([this](const Touch&) { goOn(); });
         button("ok").onClicked([this] { closeView(); });
+        onKey([this](const std::string& key) {
+            if (key == "back")
+                button("ok").visible() ? closeView() : goOn();
+            return key == "back";
+        });
         connectShare();
     }
 
@@ -161,6 +163,12 @@ private:
         fadeForever(label("tip").visible(true), 1, 90);
         game.controls.registerControlID("btn_tavern_click_continue", {.ctrl = &label("tip")});
         awaitsTap_ = true;
+    }
+
+    void goOn()
+    {
+        if (std::exchange(awaitsTap_, false))
+            stepAside();
     }
 
     void stepAside()

@@ -97,7 +97,7 @@ void DungeonEntryView::showCard(ListRow& card, const TowerRow& tower)
     showChest(card, id, entry);
 
     card.part<Node>("progress").visible(open);
-    card.label("floors").plain(fmt::format("{}: {}/{}", tr("dungeons_tips35"), entry.lv, tower.mights.size()));
+    card.label("floors").plain(named("dungeons_tips35", fmt::format("{}/{}", entry.lv, tower.mights.size())));
     card.label("won").plain(named("dungeons_tips36", entry.star));
     card.label("locked").setString(open                      ? ""
                                    : tower.condition.empty() ? tr("dungeons_locked")

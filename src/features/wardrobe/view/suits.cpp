@@ -3,6 +3,7 @@
 #include "lord/view/parts.h"
 #include "scene/gpu/filters.h"
 #include "ui/lists/piece_list.h"
+#include "ui/named.h"
 #include "ui/widgets/cost_row.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/rich_text.h"
@@ -75,7 +76,7 @@ private:
         row.label("about").setString(suit.item_desc).wrap(226);
         auto& bar = row.part<QEProgressBar>("parts");
         bar.updateScale(static_cast<float>(parts) / partsOfSuit);
-        bar.label().plain(fmt::format("{}: {}/{}", tr("word_aA"), parts, partsOfSuit));
+        bar.label().plain(named("word_aA", fmt::format("{}/{}", parts, partsOfSuit)));
         auto& dot = row.part<QERedDot>("dot");
         dot.reSet();
         dot.bindRdId({RedDot::LORD_SUIT, suit.icon});

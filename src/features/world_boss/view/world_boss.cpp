@@ -1,6 +1,7 @@
 #include "world_boss/view/world_boss.h"
 
 #include "session/model/client_data_mgr.h"
+#include "ui/named.h"
 #include "ui/windows/spend_diamonds.h"
 #include "world_boss/model/world_boss_mgr.h"
 #include "world_boss/view/boss_scene.h"
@@ -24,7 +25,7 @@ void askToInspire(Game& game, Owner& owner)
 std::string inspireText(Game& game, int inspired)
 {
     const double bonus = worldBossRules(game.device.tables).bonus(inspired);
-    return fmt::format("{}: {}%", tr("WB_tips12"), std::lround(100 * bonus));
+    return named("WB_tips12", fmt::format("{}%", std::lround(100 * bonus)));
 }
 
 void registerWorldBoss(Features& features)

@@ -1,6 +1,7 @@
 #include "city/view/dialogs/effect_desc.h"
 
 #include "city/view/dialogs/dialog.h"
+#include "ui/named.h"
 #include "ui/widgets/rich_text.h"
 
 namespace vq
@@ -108,7 +109,7 @@ std::vector<EffectLine> initEffectDesc(const Town& town, int slot)
     const std::string& kind = row->build_id;
     std::vector<EffectLine> all;
     const auto section = [&](const std::string& title, const Lines& lines, EffectLine::Style style) {
-        all.push_back({title + ":", style});
+        all.push_back({title + tr("word_colon"), style});
         for (const std::string& line : lines.empty() ? Lines{tr("word_notHaveing")} : lines)
             all.push_back({line});
     };

@@ -7,6 +7,7 @@
 #include "city/view/map/ring.h"
 #include "city/view/map/walkers.h"
 #include "game/game.h"
+#include "overlay/model/ui_mgr.h"
 #include "ui/notices/harvest_view.h"
 #include "ui/widgets/label.h"
 
@@ -96,7 +97,7 @@ void CityView::listen()
             performWithDelay([this] { refresh(); }, 0.1, refreshTag);
     };
     onFrame([this](float) {
-        if (ring_ && ring_->isForsaken())
+        if (ring_ && ring_->isForsaken() && !game.get<CitySigns>().guided)
             unselectAllBuildings();
     });
     CitySigns& signs = game.get<CitySigns>();
@@ -203,6 +204,7 @@ void CityView::select(int slot)
 
 void CityView::openRing(bool withCamera)
 {
+    game.get<CommunicateUIMgr>().moreOpen = false; // it would lie on the buttons
     const BuildingBase& building = *getBuilding(selected_);
     const BuildingLook& look = building.look;
     ring_ = add<BuildControlView>(game, building.build_id, look.side / 2 + std::min(look.high + 16, 270.0f),
@@ -210,9 +212,11 @@ void CityView::openRing(bool withCamera)
     ring_->pos(building.pos() - Vec2{0, look.side / 2}).z(ringDepth);
     ring_->used.bind(*ring_, [this] { unselectAllBuildings(); });
     ring_->onKey([this](const std::string& key) {
-        if (key == "back")
+        // The guide waits for one of its buttons.
+        const bool closes = key == "back" && !game.get<CitySigns>().guided;
+        if (closes)
             unselectAllBuildings();
-        return key == "back";
+        return closes;
     });
     const auto appear = [this, ring = ring_] {
         if (!ring)

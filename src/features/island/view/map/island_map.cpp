@@ -6,6 +6,7 @@
 #include "island/view/attack.h"
 #include "island/view/pages.h"
 #include "island/view/windows.h"
+#include "overlay/model/ui_mgr.h"
 #include "ui/named.h"
 #include "ui/notices/harvest_view.h"
 #include "ui/tips/tips_island.h"
@@ -216,6 +217,7 @@ void ResIslandMap::select(const std::string& id)
 
 void ResIslandMap::openMenu(ResBuildBase& point)
 {
+    game.get<CommunicateUIMgr>().moreOpen = false; // it would lie on the menu
     menu_ = &add<ResBuildMenu>(game, point.id, scale().x);
     menu_->pos(point.pos()).z(menuDepth);
     menu_->chosen.bind(*menu_, [this, id = point.id](ResBuildMenu::Choice choice) { choose(id, choice); });

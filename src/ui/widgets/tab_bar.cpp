@@ -15,7 +15,7 @@ constexpr float tabSides = 24;      // free at both ends of a tab, so that a red
 constexpr float leastLeft = 8;      // where there is little room; the red dot's end keeps its own
 constexpr float mostSmaller = 0.2f; // so much a text gives way before the strip scrolls
 constexpr float tabIconGap = 6;
-constexpr float iconRoom = 10; // above and below, together
+constexpr float iconRoom = 10;  // above and below, together
 constexpr float foldedRoom = 8; // the same for a text of several lines
 
 }

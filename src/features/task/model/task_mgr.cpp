@@ -107,16 +107,18 @@ void TaskMgr::watch()
         game.events.addTaskListener(*this, name, [this](const TaskEvent&) { askWhetherDone(3); });
 }
 
-// A building is finished without a request, and only a reply brings a task's state. The two clocks may differ a little.
+// A building is finished without a request, and only a reply brings a task's state. The two clocks may differ a little,
+// so what isn't done yet may be so in a moment, here as there.
 void TaskMgr::askWhetherDone(int tries)
 {
     const bool seemsDone = std::ranges::any_of(story, [this](const auto& it) {
         const StoryRow* row = storyRow(game.device.tables, it.first);
         return row && it.second.state == TaskStep::accepted && standingOf(game.books, *row) >= it.second.needed;
     });
-    if (!seemsDone || tries == 0)
+    if (tries == 0)
         return;
-    game.get<CityMgr>().sendGetUserSoldierMsgToServer(); // any request will do
+    if (seemsDone)
+        game.get<CityMgr>().sendGetUserSoldierMsgToServer(); // any request will do
     game.timers.start(*this, askTimer, 2, 2, [this, tries](const TimerEvent& tick) {
         if (tick.counts <= 0)
             askWhetherDone(tries - 1);

@@ -164,10 +164,11 @@ TEST_F(GuildServer, theWorldsGuildsGetBackWhomTheyLose)
 {
     const auto members = [&] {
         std::map<std::string, int> all;
-        for (const char* page : {"1", "2"})
-            for (const Value& guild :
-                 other.call("GroupAction.groupRanking", {{"type", "2"}, {"page", page}})["info"]["rank"])
+        for (const char* page : {"1", "2"}) {
+            const Value told = other.call("GroupAction.groupRanking", {{"type", "2"}, {"page", page}});
+            for (const Value& guild : told["info"]["rank"])
                 all[guild["name"]] = guild["member"];
+        }
         return all;
     };
     const std::map<std::string, int> before = members();

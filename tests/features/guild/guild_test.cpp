@@ -165,13 +165,14 @@ TEST_F(GuildServer, theWorldsGuildsGetBackWhomTheyLose)
     const auto members = [&] {
         std::map<std::string, int> all;
         for (const char* page : {"1", "2"}) {
-            const Value told = other.call("GroupAction.groupRanking", {{"type", "2"}, {"page", page}});
+            Value told = other.call("GroupAction.groupRanking", {{"type", "2"}, {"page", page}});
             for (const Value& guild : told["info"]["rank"])
-                all[guild["name"]] = guild["member"];
+                all[guild["g_name"]] = guild["member"];
         }
         return all;
     };
     const std::map<std::string, int> before = members();
+    ASSERT_GT(before.size(), 1u);
     std::map<std::string, int> after;
     for (int day = 0; day < 60; ++day) {
         other.call("TestAction.pass", {{"seconds", "86400"}});

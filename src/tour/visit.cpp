@@ -220,11 +220,14 @@ void Visit::checkBooks(Game& of)
 {
     if (of.user.uid().empty() || of.over())
         return;
+    Value news = Value::object(); // of tasks: the next answer brings them, whoever has asked, and only that one
     const auto load = [&](const Books::Loader& from) {
         Value reply = ask(of, from.action, from.params);
         require(reply.at("msg") == "success", fmt::format("{} is refused: {}", from.action, reply.at("msg").dump()));
         if (const auto& accent = UnsteadyLine::of(*device_).accent) // as the game was told it
             reply = Value::parse(accent({.url = "=" + from.action})(reply.dump()));
+        if (const Value& info = reply.at("info"); info.is_object() && info.contains("task"))
+            news["task"] = info.at("task");
         return reply.at("info");
     };
     std::vector<std::string> found;
@@ -232,6 +235,7 @@ void Visit::checkBooks(Game& of)
     // so is what falls due on both sides.
     for (int round = 0; round < 5; ++round) {
         found = of.books.audit(load);
+        of.network.applyBlocks({.info = std::exchange(news, Value::object())});
         std::erase_if(found, [this](const std::string& line) { return differences_.contains(line); });
         if (found.empty())
             return;

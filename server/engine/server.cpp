@@ -95,6 +95,14 @@ void Server::catchUp()
         asio::post(loop_, std::packaged_task<void()>([this] { world_->runJobs(); })).get();
 }
 
+// Each time round, the loop takes a further step with what has come: it lets somebody in, reads, answers.
+void Server::hearOut()
+{
+    constexpr int steps = 5;
+    for (int step = 0; step < steps; ++step)
+        asio::post(loop_, std::packaged_task<void()>([] {})).get();
+}
+
 void Server::extend(const std::function<void(Actions&)>& add)
 {
     asio::post(loop_, std::packaged_task<void()>([&] { add(world_->actions()); })).get();

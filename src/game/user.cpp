@@ -12,6 +12,8 @@ namespace vq
 namespace
 {
 
+constexpr auto entryTimer = "LOGIN_PATIENCE";
+
 // What the session itself needs of the blocks of the lord and of his guild.
 struct WhoIsIt {
     std::string uid;
@@ -250,18 +252,18 @@ void User::loginManagers(const ServerReply& reply)
         if (ModuleBase* manager = getModule(key))
             guard("manager at login", [&] { manager->onLogin(basicInfo_, ready); });
     }
-    game_.timers.performWithDelay(
-        *this,
-        [this] {
-            if (entering_)
-                report(fmt::format("these managers never finished the login: {}", fmt::join(waiting_, ", ")));
-            complete();
-        },
-        loginPatience);
+    // Only the seconds in which he is there: what was answered while he was away is yet to be heard.
+    game_.timers.start(*this, entryTimer, Timers::forever, 1, [this, seconds = 0](const TimerEvent&) mutable {
+        if (++seconds < loginPatience)
+            return;
+        report(fmt::format("these managers never finished the login: {}", fmt::join(waiting_, ", ")));
+        complete();
+    });
 }
 
 void User::complete()
 {
+    game_.timers.stop(entryTimer);
     if (!std::exchange(entering_, {}))
         return;
     guard("broadcast socket", [this] { startLoginSocket(); });

@@ -52,26 +52,35 @@ struct SocketBase::Line {
     std::size_t arrived = 0;
     std::string sending, unsent;
     FrameReader frames;
-    bool isLookingUp = true;
+    bool isLookingUp = false;
     bool isUp = false;
     asio::error_code fault;
 
     void open(const std::string& host, int port)
     {
+        asio::error_code isName;
+        const auto address = asio::ip::make_address(host, isName);
+        if (!isName)
+            return connect(std::array{asio::ip::tcp::endpoint(address, static_cast<asio::ip::port_type>(port))});
+        isLookingUp = true;
         resolver.async_resolve(host, std::to_string(port), [this](asio::error_code failed, const auto& places) {
             isLookingUp = false;
-            if (failed) {
+            if (failed)
                 fault = failed;
+            else
+                connect(places);
+        });
+    }
+
+    void connect(const auto& places)
+    {
+        asio::async_connect(socket, places, [this](asio::error_code refused, const auto&) {
+            fault = refused;
+            isUp = !refused;
+            if (!isUp)
                 return;
-            }
-            asio::async_connect(socket, places, [this](asio::error_code refused, const auto&) {
-                fault = refused;
-                isUp = !refused;
-                if (!isUp)
-                    return;
-                socket.set_option(asio::ip::tcp::no_delay(true), fault);
-                endWhenDead(socket);
-            });
+            socket.set_option(asio::ip::tcp::no_delay(true), fault);
+            endWhenDead(socket);
         });
     }
 
@@ -160,6 +169,7 @@ bool SocketBase::sendMsg(const Value& message)
         printError("socket is not connected!!");
         return false;
     }
+    ++sent_;
     line_->unsent += frameMessage(message);
     line_->write();
     return true;

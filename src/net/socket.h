@@ -55,6 +55,9 @@ public:
 
     void update();
 
+    // How many messages have left this process by any socket.
+    static int sent() { return sent_; }
+
 private:
     struct Line;
 
@@ -62,6 +65,8 @@ private:
     void lose(State state, const Signal<>& event);
     void receive();
     void dispatch(const std::string& message);
+
+    static inline int sent_ = 0;
 
     const Clock& clock_;
     Owner life_; // tells update() when a listener destroyed the socket

@@ -3,9 +3,8 @@
 #include "core/digest.h"
 #include "game/plot_event.h"
 #include "login/model/login_mgr.h"
+#include "tour/unsteady_line.h"
 #include "tour/visit.h"
-
-#include <thread>
 
 namespace vq
 {
@@ -57,8 +56,7 @@ private:
     void step(double seconds)
     {
         game.update(seconds);
-        while (game.network.waiting() > 0) {
-            std::this_thread::sleep_for(std::chrono::microseconds(300));
+        while (UnsteadyLine::of(game.device).isAsked()) {
             game.device.update(0);
             game.update(0);
         }

@@ -22,35 +22,50 @@ int UnsteadyLine::keptBack() const
 void UnsteadyLine::send(Owner& owner, HttpRequest request, Handler handler)
 {
     // Only what the game waits for carries a number; the script's own questions don't.
-    const bool isTheGames = request.form.contains("act_unique_version");
-    Mishap fate = mishap && isTheGames ? mishap(request) : Mishap();
-    if (accent && isTheGames)
+    if (!request.form.contains("act_unique_version"))
+        return line_->send(owner, std::move(request), std::move(handler));
+    Mishap fate = mishap ? mishap(request) : Mishap();
+    if (accent)
         fate.retold = [put = accent(request), then = fate.retold](const std::string& body) {
             return then ? then(put(body)) : put(body);
         };
+    Asked what{&owner, std::move(request), std::move(handler)};
     if (fate.leavesLate == 0)
-        return pass(owner, std::move(request), std::move(handler), fate);
+        return pass(std::move(what), fate);
     const double due = Device::current().clock.now() + fate.leavesLate;
-    leaving_.push_back({&owner, std::move(request), std::move(handler), fate, due});
+    leaving_.push_back({std::move(what), fate, due});
 }
 
-void UnsteadyLine::pass(Owner& owner, HttpRequest request, Handler handler, const Mishap& fate)
+void UnsteadyLine::pass(Asked what, const Mishap& fate)
 {
-    if (fate.late == 0 && !fate.refused && !fate.lost && !fate.retold)
-        return line_->send(owner, std::move(request), std::move(handler));
     const double now = Device::current().clock.now();
-    auto keep = [this, asker = Weak<Owner>(&owner), handler = std::move(handler), due = now + fate.late,
+    auto keep = [this, asker = what.owner, handler = what.handler, due = now + fate.late,
                  retold = fate.retold](HttpReply reply) {
         if (retold && reply.ok())
             reply.body = retold(reply.body);
         kept_.push_back({asker, handler, std::move(reply), due});
     };
     if (fate.lost)
-        keep({.end = HttpReply::End::timedOut, .fault = "lost on the way"});
-    else if (fate.refused)
-        keep({.status = 200, .body = Value{{"msg", badRequest}, {"time", std::floor(now)}}.dump()});
-    else
-        line_->send(owner, std::move(request), std::move(keep));
+        return keep({.end = HttpReply::End::timedOut, .fault = "lost on the way"});
+    if (fate.refused)
+        return keep({.status = 200, .body = Value{{"msg", badRequest}, {"time", std::floor(now)}}.dump()});
+    if (fate.late > 0 || fate.retold)
+        what.handler = std::move(keep);
+    asked_.push_back(std::move(what));
+}
+
+HttpReply UnsteadyLine::ask(const HttpRequest& request)
+{
+    std::optional<HttpReply> reply;
+    Owner asker;
+    line_->send(asker, request, [&](const HttpReply& answer) { reply = answer; });
+    // The pauses grow, so that a slow server isn't kept from the processor by who waits for it.
+    constexpr std::chrono::microseconds longest(20000);
+    for (std::chrono::microseconds pause(100); !reply; pause = std::min(pause * 9 / 8, longest)) {
+        std::this_thread::sleep_for(pause);
+        line_->update();
+    }
+    return *reply;
 }
 
 void UnsteadyLine::download(Owner& owner, HttpDownload what, Handler handler, Progress progress)
@@ -64,11 +79,18 @@ void UnsteadyLine::update()
     for (auto next = leaving_.end(); (next = std::ranges::find_if(leaving_, isOver)) != leaving_.end();) {
         Leaving leaving = std::move(*next);
         leaving_.erase(next);
-        if (Owner* asker = leaving.owner.get())
-            pass(*asker, std::move(leaving.request), std::move(leaving.handler), leaving.fate);
+        if (leaving.owner)
+            pass(std::move(leaving), leaving.fate);
     }
     line_->update();
-    // A handler may send the next request.
+    // A handler may send the next request, which is answered in the next update.
+    for (std::size_t count = asked_.size(); count > 0 && !asked_.empty(); --count) {
+        const Asked next = std::move(asked_.front());
+        asked_.pop_front();
+        const HttpReply reply = next.owner ? ask(next.request) : HttpReply();
+        if (next.owner)
+            guard("reply", [&] { next.handler(reply); });
+    }
     for (auto next = kept_.end(); (next = std::ranges::find_if(kept_, isOver)) != kept_.end();) {
         const Kept kept = std::move(*next);
         kept_.erase(next);

@@ -2,6 +2,7 @@
 
 #include "net/http.h"
 
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -10,7 +11,9 @@ namespace vq
 
 class Device;
 
-// The network of a visit. It is sound until a script says what is to go wrong with the game's requests:
+// The network of a visit. The game's requests reach the server one by one, in the order in which they were sent, and
+// each is answered within the next update: how long that takes in truth makes no difference to the game. Nothing goes
+// wrong until a script says so:
 //
 //     UnsteadyLine::of(visit.device()).mishap = [](auto& request) { return UnsteadyLine::Mishap{.late = 2}; };
 class UnsteadyLine final : public Http
@@ -33,16 +36,22 @@ public:
     std::function<decltype(Mishap::retold)(const HttpRequest&)> accent;
     // Requests and replies that wait for their time.
     int keptBack() const;
+    // Waits for the answer.
+    HttpReply ask(const HttpRequest& request);
+    // Whether the next update will bring answers.
+    bool isAsked() const { return !asked_.empty(); }
 
     void send(Owner& owner, HttpRequest request, Handler handler) override;
     void download(Owner& owner, HttpDownload what, Handler handler, Progress progress = {}) override;
     void update() override;
 
 private:
-    struct Leaving {
+    struct Asked {
         Weak<Owner> owner;
         HttpRequest request;
         Handler handler;
+    };
+    struct Leaving : Asked {
         Mishap fate;
         double due = 0;
     };
@@ -53,9 +62,10 @@ private:
         double due = 0;
     };
 
-    void pass(Owner& owner, HttpRequest request, Handler handler, const Mishap& fate);
+    void pass(Asked what, const Mishap& fate);
 
     std::unique_ptr<Http> line_;
+    std::deque<Asked> asked_;
     std::vector<Leaving> leaving_;
     std::vector<Kept> kept_;
 };

@@ -24,21 +24,11 @@ namespace
 
 constexpr const char* buildPack = "build"; // holds nothing but the configuration
 constexpr double frame = 1 / 30.0;
-constexpr double stride = 30;                        // the player counts as away after a longer frame
-constexpr auto patience = std::chrono::seconds(150); // of real time, for one answer
+constexpr double stride = 30;     // the player counts as away after a longer frame
+constexpr int mostAnswers = 1000; // in one frame
 
 // Ten in the morning in Greenwich, far from midnight wherever the server's day begins.
 constexpr double beginning = 1'800'007'200;
-
-// Between two looks for an answer. They grow, so that a slow server isn't kept from the processor by who waits for it.
-struct Naps {
-    std::chrono::microseconds next{200};
-    void take()
-    {
-        std::this_thread::sleep_for(
-            std::exchange(next, std::min<decltype(next)>(next * 9 / 8, std::chrono::milliseconds(20))));
-    }
-};
 
 std::vector<Node*> visibleFrontToBack(const Node& node)
 {
@@ -206,14 +196,9 @@ Value Visit::ask(const Game& as, const std::string& action, const Value& params)
                         .form = {{"access_token", as.network.token()}}};
     for (const auto& [name, value] : params.items())
         request.form[name] = value.is_string() ? value.get<std::string>() : value.dump();
-    std::optional<HttpReply> reply;
-    Owner asker;
-    device_->http->send(asker, request, [&](const HttpReply& answer) { reply = answer; });
-    for (Naps naps; !reply; device_->http->update()) {
-        naps.take();
-    }
-    require(reply->ok(), fmt::format("the server doesn't answer {}", action));
-    return Value::parse(reply->body);
+    const HttpReply reply = UnsteadyLine::of(*device_).ask(request);
+    require(reply.ok(), fmt::format("the server doesn't answer {}", action));
+    return Value::parse(reply.body);
 }
 
 void Visit::checkBooks(Game& of)
@@ -297,16 +282,13 @@ void Visit::step(double seconds)
         server_->catchUp();
     player_->step(seconds);
     device_->workers.finish();
-    // Whatever has failed twice is tried again some seconds later, so after a while time goes on.
-    const auto begun = std::chrono::steady_clock::now();
-    for (Naps naps; game().network.waiting() > UnsteadyLine::of(*device_).keptBack();) {
-        const auto waited = std::chrono::steady_clock::now() - begun;
-        require(waited < patience, "the server doesn't answer");
-        naps.take();
-        const double goesOn = waited > patience / 10 ? frame : 0;
-        now_ = now_ + goesOn;
-        player_->step(goesOn);
+    for (int answers = 0; UnsteadyLine::of(*device_).isAsked(); ++answers) {
+        require(answers < mostAnswers, "the game asks again and again");
+        player_->step(0);
+        device_->workers.finish();
     }
+    if (std::exchange(heard_, SocketBase::sent()) != SocketBase::sent())
+        server_->hearOut();
     watchMemory();
     passed.raise(seconds);
 }

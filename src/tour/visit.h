@@ -150,6 +150,7 @@ private:
     std::unique_ptr<Player> player_;
     std::optional<LoginData> account_; // none for the device's own guest
     std::vector<Weak<Node>> atEntry_;
+    int heard_ = 0;                     // so many messages by sockets
     std::set<std::string> differences_; // each is reported once
     bool hasRoom_ = true;               // no scene has held more pictures yet than a phone has memory for
 };

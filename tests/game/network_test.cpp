@@ -79,6 +79,16 @@ TEST_F(NetworkTest, whereNothingIsAtStakeAnyAnswerWillDo)
     EXPECT_EQ(took(), "");
 }
 
+TEST_F(NetworkTest, halfAnAnswerIsAskedForAgainSinceItMayHoldNews)
+{
+    game->network.sendMsgToServer(view, "CityAction.look", {}, [](const ServerReply&) {},
+                                  {.loading = false, .isFree = true});
+    http->answer(R"({"msg": "success", "info": {"mon)");
+    http->answer(R"({"msg": "success", "info": {"money": {"D": 7}}})");
+    EXPECT_EQ(game->user.getItem("D"), 7);
+    EXPECT_EQ(http->waiting(), 0u);
+}
+
 TEST_F(NetworkTest, aMomentWithoutANetworkEndsNothing)
 {
     ask(view);

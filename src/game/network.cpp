@@ -141,6 +141,7 @@ struct GameNetworkEx::Request {
     int failures = 0;
     int underWay = 0;       // transfers
     bool isDoubted = false; // its answer may be lost
+    bool isNews = false;    // the server has said it by itself
     ServerReply reply;
 
     // Its answer tells of the player, and without one both sides may have parted.
@@ -220,6 +221,17 @@ void GameNetworkEx::enter(const std::shared_ptr<Request>& request)
         return start(request);
     turns_.push_back(request);
     sendInTurn();
+}
+
+void GameNetworkEx::hear(Owner& owner, double time, std::function<void()> step)
+{
+    auto news = std::make_shared<Request>();
+    news->owner = owner;
+    news->handler = [step = std::move(step)](const ServerReply&) { step(); };
+    news->reply.time = time;
+    news->isNews = true;
+    line_.push_back(std::move(news));
+    finishInOrder();
 }
 
 void GameNetworkEx::sendInTurn()
@@ -375,6 +387,11 @@ void GameNetworkEx::finishInOrder()
             break;
         const std::shared_ptr<Request> request = *next;
         line_.erase(next);
+        if (request->isNews) {
+            if (request->owner)
+                guard("news", [&] { request->handler(request->reply); });
+            continue;
+        }
         const double present = game_.serverTime.now();
         guard("reply", [&] { finish(*request); });
         goOn(game_.serverTime, present, request->reply.time, game_.device.clock.now() - request->asked);

@@ -37,8 +37,8 @@ struct SendOptions {
     bool isWayIn = false;
     // The answer is a whole record. That may hold already what was under way together with it, so it counts last.
     bool isRecord = false;
-    // It changes what the player owns. The next such request goes out when this one is answered: only so does the server
-    // do them in the order in which he asked.
+    // It changes what the player owns. The next such request goes out when this one is answered: only so does the
+    // server do them in the order in which he asked.
     bool inTurn = false;
     // It must not get lost with the connection, as the record of a battle. It stays on the device until it is answered:
     // the player is asked whether to try again, and after the next sign-in it goes out by itself.
@@ -79,6 +79,10 @@ public:
     // Parts of `info` that any reply may bring, such as "task" or "stamina", go to whoever registered for them, before
     // the request's own handler.
     void onBlock(Owner& owner, const std::string& name, BlockHandler handler);
+
+    // What the server said by itself at that time counts in its turn among the answers, too: one that it gave before
+    // may still be on its way, and would undo the news.
+    void hear(Owner& owner, double time, std::function<void()> step);
 
     // For the managers that are made only when the reply with the player's data is there.
     void applyBlocks(const ServerReply& reply);

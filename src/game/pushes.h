@@ -11,12 +11,12 @@ template <class Told>
 void onPush(ModuleBase& mgr, const AgreedPush<Told>& push,
             std::type_identity_t<std::function<void(const Told& told)>> step)
 {
-    mgr.game.broadcast.onData(mgr, int(push.type), [place = push.place, step = std::move(step)](const Value& message) {
+    mgr.game.broadcast.onData(mgr, int(push.type), [&mgr, place = push.place, step](const Value& message) {
         const Value told = place == inInfo ? message.value("info", Value::object()) : message;
-        if constexpr (std::same_as<Told, NoAnswer>)
-            step({});
-        else
-            step(readWire<Told>(told, "push"));
+        Told read{};
+        if constexpr (!std::same_as<Told, NoAnswer>)
+            read = readWire<Told>(told, "push");
+        mgr.game.network.hear(mgr, readField(message, "time", 0.0), [step, read] { step(read); });
     });
 }
 

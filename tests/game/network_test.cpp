@@ -200,6 +200,18 @@ TEST_F(NetworkTest, anAnswerThatIsLostHoldsUpOthersOnlyForAMoment)
     EXPECT_EQ(game->network.waiting(), 1) << "nobody waits for a report";
 }
 
+// A raid takes gold while the answer to a purchase from before it is still on its way, or one from after it.
+TEST_F(NetworkTest, whatTheServerSaysByItselfCountsInItsTurn)
+{
+    for (const auto& [answered, left] : {std::pair{1003.0, 70}, {1007.0, 90}}) {
+        game->user.score().set("G", 100);
+        ask(view);
+        game->network.hear(view, 1005, [this] { game->user.score().set("G", game->user.getItem("G") - 20); });
+        http->answer(success({{"money", {{"G", 90}}}}, answered));
+        EXPECT_EQ(game->user.getItem("G"), left);
+    }
+}
+
 // Two that are under way at once may reach the server in either order.
 TEST_F(NetworkTest, whatChangesHisRecordsGoesOutInTheOrderInWhichHeAsked)
 {

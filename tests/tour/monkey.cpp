@@ -19,8 +19,8 @@ namespace
 constexpr std::size_t trailLength = 40;
 constexpr double oneFrame = 1 / 30.0;
 // What the game asks and notes by itself. No server refuses that, and nothing else would make up for it.
-const std::set<std::string> ownBusiness{"FeedAction.viewWeekAccumulated", "FriendAction.giftView",
-                                        "UserAction.setClientData"};
+const std::set<std::string> ownBusiness{"FeedAction.ViewAccumulateReward", "FeedAction.viewWeekAccumulated",
+                                        "FriendAction.giftView", "UserAction.setClientData"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)

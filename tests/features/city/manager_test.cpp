@@ -282,11 +282,16 @@ TEST_F(CityManager, ThePoolHoldsAsMuchAsTheServerSaysWhenVipTimeIsOver)
     });
     const auto told = [&] { return visit->ask("UserAction.getMainCity")["info"]["building_list"]; };
     visit->enter("patron");
-    const int pool = town().slotOf(BuildId::expPool);
+    // The next second may have begun when the server is asked.
+    const auto expectTheSame = [&] {
+        const ExpPool mine = town().expPool();
+        const double his = told()[std::to_string(town().slotOf(BuildId::expPool))]["left"];
+        EXPECT_NEAR(double(mine.produce), his, mine.speed * (1 + mine.bonus) + 1);
+    };
     visit->pass(1200);
-    EXPECT_NEAR(double(town().expPool().produce), told()[std::to_string(pool)]["left"].get<double>(), 2);
+    expectTheSame();
     visit->comeBack(600);
-    EXPECT_NEAR(double(town().expPool().produce), told()[std::to_string(pool)]["left"].get<double>(), 2);
+    expectTheSame();
 }
 
 TEST_F(CityManager, AnyAnswerMayNameABuildingAsItStandsNow)

@@ -79,7 +79,7 @@ void ActionCore::post(const std::shared_ptr<Request>& request) const
         manager_, name_, request->params, [this, request](const ServerReply& reply) { finish(request, reply); },
         {.loading = !manners_.silent,
          .isRecord = manners_.loads != nullptr,
-         .inTurn = manners_.isBooked && !manners_.loads,
+         .inTurn = manners_.inTurn && !manners_.loads,
          .isKept = manners_.isKept,
          .isFree = manners_.silent && !manners_.isBooked,
          .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});

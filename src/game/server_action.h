@@ -33,7 +33,8 @@ protected:
         bool isField;
         const char* says;
         bool silent, isKept;
-        bool isBooked; // it has a rule
+        bool inTurn;   // it has a rule
+        bool isBooked; // which may pay or give something
     };
     using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
 
@@ -64,9 +65,10 @@ private:
 // One thing the player can ask of the server, as it is agreed. A Request below names it in its type; here it is given.
 //
 // A success runs the manager's own rule and the agreed one, then what any reply may bring (`money`, `stamina`, ...),
-// then `done`, all of it whether or not the view that asked is still there. If a rule throws, or gets an answer in
-// which anything is wrong, the session ends; without a rule such an answer is like a refusal. That changes nothing. A
-// request that is still on its way isn't sent a second time.
+// then `done`, all of it whether or not the view that asked is still there. If a rule throws, or takes an answer in
+// which anything is wrong, the session ends; where there is no rule, or the action only looks (AgreedView), an answer
+// that nobody understands is like a refusal. That changes nothing. A request that is still on its way isn't sent a
+// second time.
 //
 // A whole record that is answered is taken over before the rules. If it has changed since it was asked for, it is asked
 // for again.
@@ -93,7 +95,8 @@ public:
 
     ServerAction(ModuleBase& manager, Agreed<Asked, Answer> action, How how = {})
         : ActionCore(manager, action.name,
-                     {action.record, action.isField, how.says, how.silent, how.isKept, how.rule || action.hasRule()},
+                     {action.record, action.isField, how.says, how.silent, how.isKept, hasRule(how, action),
+                      hasRule(how, action) && !action.isView},
                      [how, action](const void* asked) {
                          return std::unique_ptr<Exchange>(new Typed(how, action, *static_cast<const Asked*>(asked)));
                      })
@@ -114,6 +117,8 @@ public:
     }
 
 private:
+    static bool hasRule(const How& how, const Agreed<Asked, Answer>& action) { return how.rule || action.hasRule(); }
+
     struct Typed final : Exchange {
         Typed(const How& its, const Agreed<Asked, Answer>& on, const Asked& what) : how(its), agreed(on), asked(what) {}
 
@@ -151,7 +156,8 @@ private:
 
         void take(const Value& told, std::string_view action)
         {
-            answer = how.rule || agreed.hasRule() ? readBooked<Answer>(told, action) : readWire<Answer>(told, action);
+            const bool isBooked = (how.rule || agreed.booksAnswer()) && !agreed.isView;
+            answer = isBooked ? readBooked<Answer>(told, action) : readWire<Answer>(told, action);
         }
 
         const How& how;

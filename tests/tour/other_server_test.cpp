@@ -29,6 +29,15 @@ protected:
     {
         features.managers = allFeatures().managers;
         options.packs = {inSource("content")};
+        enter(R"({"msg": "success"})");
+        took();
+    }
+
+    // Signs in. All that the managers ask for on the way is answered with `others`.
+    void enter(const std::string& others)
+    {
+        game.reset();
+        device.reset();
         start();
         game->user.login({.uid = "ann", .pw = "secret"});
         http->answer(
@@ -40,8 +49,7 @@ protected:
                           "grow_task": {"GD_20": {"seen": true}, "GD_30": "yes", "GD_40": []}}}})");
         for (int rounds = 0; rounds < 5; ++rounds) // managers ask for more, one after the other
             while (http->waiting() > 0)
-                http->answer(R"({"msg": "success"})");
-        took();
+                http->answer(others);
         faults_ = device->log.faults();
     }
 
@@ -86,6 +94,17 @@ TEST_F(OtherServer, whatNobodyReadsMayBeAnsweredWithAnything)
         game->get<LoginStoryMgr>().setTask("MQ_1");
         answer("TaskAction.setTask", body);
         expectPeace();
+    }
+}
+
+TEST_F(OtherServer, whatIsOnlyLookedAtEndsNoSession)
+{
+    for (const char* body :
+         {"{}", R"({"msg": 5})", R"({"msg": "success", "info": ["NPC"]})",
+          R"({"msg": "success", "info": {"diamond_charge": {"D": "many"}, "list": 7, "last_time": {}}})"}) {
+        enter(body);
+        EXPECT_EQ(took().find("box"), std::string::npos) << "the session ends after " << body;
+        EXPECT_EQ(game->user.getItem("D"), 500) << body;
     }
 }
 

@@ -15,7 +15,7 @@ struct ArenaKind {
     const char* land;      // the map of its battles
     bool abroad;           // lords of other worlds stand there
 
-    Agreed<NoParams, ArenaInfo> view;
+    AgreedView<NoParams, ArenaInfo> view;
     Agreed<NoParams, OtherOpponents> refresh;
     Agreed<ArenaRankPage, ArenaRanking> ranking;
     Agreed<OfArenaPlace, Admired> admire;

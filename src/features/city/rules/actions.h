@@ -14,7 +14,7 @@ inline constexpr AgreedRecord<NoParams, City> viewCity{"UserAction.getMainCity"}
 inline constexpr AgreedRecord<NoParams, Technologies> viewTechnologies{"BuildingAction.techView"};
 inline constexpr AgreedRecord<NoParams, SoldierList> viewSoldiers{"UserAction.getUserSoldier", inField};
 inline constexpr Agreed<NoParams, SoldierAdditions> viewSoldierAdditions{"UserAction.getSoldierAddition"};
-inline constexpr Agreed<SlotAndType, CastleReport> viewCastle{"BuildingAction.viewBuilding", takeReport};
+inline constexpr AgreedView<SlotAndType, CastleReport> viewCastle{"BuildingAction.viewBuilding", takeReport};
 
 inline constexpr Agreed<NewBuilding, CityAnswer<Scheduled>> addBuilding{"BuildingAction.add", inCity<afterAdd>};
 inline constexpr Agreed<UpgradeBuilding, CityAnswer<Scheduled>> upgradeBuilding{"BuildingAction.buildingUpgrade",
@@ -42,7 +42,7 @@ inline constexpr Agreed<FireSoldier, CityAnswer<Dismissed>> fireSoldiers{"Buildi
 
 inline constexpr Agreed<StudyTech, CityAnswer<>> studyTech{"BuildingAction.studyTech", inCity<vq::studyTech>};
 inline constexpr Agreed<StudyTech, CityAnswer<>> studyNow{"BuildingAction.immediatelyStudyTech", inCity<vq::studyNow>};
-inline constexpr Agreed<NoParams, PoolReport> viewPool{
+inline constexpr AgreedView<NoParams, PoolReport> viewPool{
     "BuildingAction.expPoolView",
     [](Ledger& me, const NoParams&, const PoolReport& pool) { measurePool(me, pool.produce); }};
 inline constexpr Agreed<PourExp, Poured> pourExp{"BuildingAction.expPoolUse", afterPour};

@@ -17,7 +17,6 @@ inline constexpr Agreed<NoParams, EggLog> viewEggLog{"FeedAction.eggLog"};
 inline constexpr Agreed<NoParams, WheelStop> turnThemeWheel{"FeedAction.themeLottery", vq::turnThemeWheel};
 
 inline constexpr Agreed<OfRanked> takeThemePlace{"FeedAction.getThemeRankReward", vq::takeThemePlace};
-inline constexpr Agreed<OfRanked, Liked> likeInTheme{
-    "FeedAction.getLikeReward", [](Ledger& me, const OfRanked& whom, const Liked&) { vq::likeInTheme(me, whom); }};
+inline constexpr Agreed<OfRanked, Liked> likeInTheme{"FeedAction.getLikeReward", vq::likeInTheme};
 
 }

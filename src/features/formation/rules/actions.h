@@ -9,9 +9,7 @@ namespace vq::action
 {
 
 inline constexpr Agreed<OfMode, FormationRecord> viewFormation{"AttackAction.viewFormation"};
-inline constexpr Agreed<SetFormation, FormationSaved> setFormation{
-    "AttackAction.setFormation",
-    [](Ledger& me, const SetFormation& asked, const FormationSaved&) { followTeams(me, asked); }};
+inline constexpr Agreed<SetFormation, FormationSaved> setFormation{"AttackAction.setFormation", followTeams};
 inline constexpr Agreed<SetLordSkill, SkillSlots> setLordSkill{"LordAction.setLordSkill"};
 inline constexpr Agreed<BuySoldiers, SoldiersBought> buyPoolSoldiers{"AttackExpeditionAction.buySoldier"};
 

@@ -8,15 +8,13 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, FirstTopUpTaken> takeFirstTopUp{
-    "FeedAction.getFirstPayReward",
-    [](Ledger& me, const NoParams&, const FirstTopUpTaken&) { vq::takeFirstTopUp(me); }};
+inline constexpr Agreed<NoParams, FirstTopUpTaken> takeFirstTopUp{"FeedAction.getFirstPayReward",
+                                                                  [](Ledger& me) { vq::takeFirstTopUp(me); }};
 inline constexpr Agreed<GiftIndex, TotalLoginTaken> takeTotalLogin{
-    "FeedAction.getAccuLoginReward",
-    [](Ledger& me, const GiftIndex& of, const TotalLoginTaken&) { vq::takeTotalLogin(me, of); }};
+    "FeedAction.getAccuLoginReward", [](Ledger& me, const GiftIndex& of) { vq::takeTotalLogin(me, of); }};
 inline constexpr Agreed<GiftIndex> takeNoviceDay{"FeedAction.getNoobReward", vq::takeNoviceDay};
 
-inline constexpr Agreed<NoParams, Gifts::Period> viewPeriod{"FeedAction.viewWeekAccumulated"};
+inline constexpr AgreedView<NoParams, Gifts::Period> viewPeriod{"FeedAction.viewWeekAccumulated"};
 inline constexpr Agreed<GiftIndex> takePeriodReward{"FeedAction.getWeekAccumulated", vq::takePeriodReward};
 
 inline constexpr Agreed<TargetId> passTargets{"FeedAction.getTarget", vq::passTargets};

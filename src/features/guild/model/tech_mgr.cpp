@@ -16,8 +16,7 @@ constexpr auto donated = "GUILD_TECHOLOGY"; // for the daily tasks
 // clang-format off
 GuildTechMgr::GuildTechMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildTechMgr"),
-      getTechView(*this, {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
-                          .done = [this](auto&, auto& told) { take(told); }}),
+      getTechView(*this, {.done = [this](auto&, auto& told) { take(told); }}),
       donate(*this, {.rule = [this](Ledger& me, const Donate& it, const Donated& got) {
           const auto prices = studies->need_item.find(it.tech_id);
           const GuildTechnology* technology = me.table<GuildTechnology>().find(it.tech_id);
@@ -42,19 +41,16 @@ GuildTechMgr::GuildTechMgr(Game& its)
           restEnds = 0;
           change([](GuildStudies& now) { now.cool_cd = 0; });
       }}),
-      techUpgrade(*this, {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
-                          .done = [this](const OfTech& it, const StudyBegun& begun) {
+      techUpgrade(*this, {.done = [this](const OfTech& it, const StudyBegun& begun) {
           change([&](GuildStudies& now) {
               now.up_tech_id = begun.up_tech_id.empty() ? it.tech_id : begun.up_tech_id;
               if (!begun.need_item.empty())
                   now.need_item[now.up_tech_id] = begun.need_item;
           });
-          studyUntil(told_ + begun.up_cool_time);
+          studyUntil(game.books.now() + begun.up_cool_time);
       }}),
       shop(*this, guildShop, STORE),
-      refresh_(*this, {.rule = [this](Ledger& me, auto&, auto&) { told_ = me.now(); },
-                       .done = [this](auto&, auto& told) { take(told); },
-                       .silent = true})
+      refresh_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
 {
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
@@ -79,10 +75,11 @@ bool GuildTechMgr::mustRest() const
 
 void GuildTechMgr::take(GuildStudies told)
 {
-    restEnds = told.cool_time > 0 ? double(told_ + told.cool_time) : 0;
-    const std::int64_t end = told.up_tech_id.empty() ? 0 : told_ + told.up_cool_time;
+    const std::int64_t now = game.books.now();
+    restEnds = told.cool_time > 0 ? double(now + told.cool_time) : 0;
+    const std::int64_t end = told.up_tech_id.empty() ? 0 : now + told.up_cool_time;
     game.books.change([&](Ledger& me) { setGuildRates(me, told.tech_list); });
-    change([&](GuildStudies& now) { now = std::move(told); });
+    change([&](GuildStudies& known) { known = std::move(told); });
     studyUntil(end);
 }
 

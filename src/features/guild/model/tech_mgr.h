@@ -42,7 +42,6 @@ private:
     void finish();
 
     const Request<action::viewStudies> refresh_;
-    std::int64_t told_ = 0; // the moment of the last answer
     Owner alarm_;
 };
 

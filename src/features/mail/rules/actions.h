@@ -9,8 +9,8 @@ namespace vq::action
 {
 
 inline constexpr AgreedRecord<NoParams, Mailbox> viewMailbox{"MailAction.getAllMail"};
-inline constexpr Agreed<AskMail, SomeMail> viewSomeMail{"MailAction.getMailInfo"};
-inline constexpr Agreed<MailRef, MailContent> readMail{"MailAction.readMail", openMail};
+inline constexpr AgreedView<AskMail, SomeMail> viewSomeMail{"MailAction.getMailInfo"};
+inline constexpr AgreedView<MailRef, MailContent> readMail{"MailAction.readMail", openMail};
 inline constexpr Agreed<WriteMail, MailSent> writeMail{"MailAction.writeMail"};
 inline constexpr Agreed<DeleteMail> deleteMail{"MailAction.delMail", vq::deleteMail};
 inline constexpr Agreed<TakeThings, MailReward> takeMailedThings{"MailAction.getMailReward", takeThings};

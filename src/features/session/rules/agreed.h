@@ -41,6 +41,7 @@ struct Agreed {
     // The block of a kept record, where the answer is all of it; see AgreedRecord.
     const char* record = nullptr;
     bool isField = false;
+    bool isView = false; // see AgreedView
 
     // What a success changes.
     void follow(Ledger& me, const Asked& asked, const Answer& answer) const
@@ -64,6 +65,8 @@ struct Agreed {
     // Whether the server needs no more than that.
     bool decidesAlone() const { return gives_ || asked_ || plain_; }
     bool hasRule() const { return told_ || decidesAlone(); }
+    // Whether it takes over something that the server has answered.
+    bool booksAnswer() const { return told_; }
 
 private:
     void (*plain_)(Ledger&) = nullptr;
@@ -72,15 +75,26 @@ private:
     Answer (*gives_)(Ledger&, const Asked&) = nullptr;
 };
 
+// One that only looks. Nothing is paid or given for it, so an answer that makes no sense costs no more than itself,
+// even where a rule takes over what it tells.
+template <class Question, class Reply>
+struct AgreedView : Agreed<Question, Reply> {
+    constexpr AgreedView(const char* its, void (*rule)(Ledger& me, const Question&, const Reply&) = nullptr)
+        : Agreed<Question, Reply>(its, rule)
+    {
+        this->isView = true;
+    }
+};
+
 enum RecordPlace { asInfo, inField };
 
 // One whose answer is a whole record of the books, by itself or in a field of its name. `Reply` is what the client
 // reads besides.
 template <class Question, class Whole, class Reply = NoAnswer>
-struct AgreedRecord : Agreed<Question, Reply> {
+struct AgreedRecord : AgreedView<Question, Reply> {
     using Record = Whole;
 
-    constexpr AgreedRecord(const char* its, RecordPlace place = asInfo) : Agreed<Question, Reply>(its)
+    constexpr AgreedRecord(const char* its, RecordPlace place = asInfo) : AgreedView<Question, Reply>(its)
     {
         this->record = Whole::block;
         this->isField = place == inField;

@@ -11,11 +11,11 @@ namespace vq::action
 inline constexpr Agreed<UseVipItem, VipStanding> useVipTime{"FeedAction.activateVip", useVipItem<ItemType::VIPA>};
 inline constexpr Agreed<UseVipItem, VipStanding> useVipPoints{"FeedAction.addVipPoint", useVipItem<ItemType::VIPC>};
 
-inline constexpr Agreed<NoParams, VipTime> viewVipTime{
+inline constexpr AgreedView<NoParams, VipTime> viewVipTime{
     "FeedAction.vipView", [](Ledger& me, const NoParams&, const VipTime& left) { takeOverTime(me, left); }};
-inline constexpr Agreed<NoParams, SvipStanding> viewSvip{
+inline constexpr AgreedView<NoParams, SvipStanding> viewSvip{
     "FeedAction.svipView", [](Ledger& me, const NoParams&, const SvipStanding& told) { takeOverSvip(me, told); }};
-inline constexpr Agreed<NoParams, VipGiftsTold> viewVipGifts{
+inline constexpr AgreedView<NoParams, VipGiftsTold> viewVipGifts{
     "FeedAction.vipLevelGiftView",
     [](Ledger& me, const NoParams&, const VipGiftsTold& told) { takeOverGifts(me, told); }};
 

@@ -109,22 +109,23 @@ void Workers::deliver()
         const std::lock_guard lock(mutex_);
         ready.swap(ready_);
     }
-    for (Reply* reply : ready) {
-        auto place =
-            std::find_if(replies_.begin(), replies_.end(), [&](const auto& each) { return each.get() == reply; });
-        const std::unique_ptr<Reply> kept = std::move(*place);
-        replies_.erase(place);
-        if (const auto done = std::move(kept->done))
+    std::vector<std::unique_ptr<Reply>> next; // one may bring forth others
+    for (auto& reply : replies_)
+        if (std::ranges::count(ready, reply.get()) > 0)
+            next.push_back(std::move(reply));
+    std::erase(replies_, nullptr);
+    for (const auto& reply : next)
+        if (const auto done = std::move(reply->done))
             guard("result of a worker", done);
-    }
 }
 
+// In the order in which they were begun, whichever thread was the quickest: a script sees the same each time.
 void Workers::finish()
 {
     while (!replies_.empty()) {
         {
             std::unique_lock lock(mutex_);
-            finished_.wait(lock, [this] { return !ready_.empty(); });
+            finished_.wait(lock, [this] { return ready_.size() == replies_.size(); });
         }
         deliver();
     }

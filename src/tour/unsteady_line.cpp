@@ -97,6 +97,8 @@ void UnsteadyLine::update()
         if (kept.owner)
             guard("reply", [&] { kept.handler(kept.reply); });
     }
+    // What an answer or a touch has given them to do is done before the frame, however busy the machine is.
+    Device::current().workers.finish();
 }
 
 }

@@ -39,6 +39,26 @@ TEST(Workers, everyJobHasOneOutcomeOnTheGameThread)
     EXPECT_EQ(log.faults(), 4);
 }
 
+TEST(Workers, aScriptHearsOfResultsInTheOrderInWhichTheyWereBegun)
+{
+    Workers workers(2);
+    Owner scene;
+    std::atomic<bool> isSecondDone = false;
+    std::string heard;
+    const auto hear = [&](std::optional<char> who) { heard += who.value(); };
+    workers.run(scene, [&] { return isSecondDone.wait(false), '1'; }, hear);
+    workers.run(
+        scene,
+        [&] {
+            isSecondDone = true;
+            isSecondDone.notify_all();
+            return '2';
+        },
+        hear);
+    workers.finish();
+    EXPECT_EQ(heard, "12");
+}
+
 // Also when all are busy with work that they share themselves.
 TEST(Workers, whatIsDoneTogetherIsDoneOnceAndToTheEnd)
 {

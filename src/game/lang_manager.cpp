@@ -215,6 +215,9 @@ std::string listed(const std::vector<std::string>& words)
 
 std::string ago(double seconds)
 {
+    constexpr double minute = 60;
+    if (seconds < minute)
+        return tr("word_justNow");
     return changeTimeFormat(seconds, [](const char* key, int a, int b) { return tr(key, a, b); });
 }
 

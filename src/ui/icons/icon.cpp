@@ -188,7 +188,8 @@ void QEIcons::drawHero()
     const int quality = rank ? std::clamp(rank->quality, 1, int(rankBadges.size())) : 1;
     part<Sprite>("frame", true)->picture(fmt::format("hero_frame_color{}", quality)).pos(middle).z(1);
     const int step = rank ? rank->quality_lv : 1;
-    if (Sprite* badge = part<Sprite>("rank", step > 1)) {
+    Sprite* badge = part<Sprite>("rank", step > 1);
+    if (badge) {
         badge->picture(fmt::format("badge_{}", rankBadges[std::size_t(quality) - 1]));
         badge->setScale(0.8f).pos(side - 10, side - 11).z(3);
         part<QELabel>("step", true, words(16))->plain(std::to_string(step)).pos(side - 10, side - 10).z(4);
@@ -196,8 +197,13 @@ void QEIcons::drawHero()
         part<QELabel>("step", false);
     }
 
+    constexpr float levelStart = 6, besideBadge = 53;
     if (auto* level = part<QELabel>("level", data_.lv >= 0, words(18)))
-        level->tr("lord_level", data_.lv).anchor(0, 1).pos(6, side - 3).z(3);
+        level->tr("lord_level", data_.lv)
+            .shrink(badge ? besideBadge : side - 2 * levelStart)
+            .anchor(0, 1)
+            .pos(levelStart, side - 3)
+            .z(3);
     if (Sprite* type = part<Sprite>("type", !data_.type.empty()))
         type->picture("hero_type_" + data_.type).setScale(0.8f).pos(9, side - 32).z(3);
 

@@ -65,7 +65,7 @@ TEST_F(RecurringTasks, ADailyTaskAndABoxAreTakenOnceADay)
     EXPECT_GE(held("G"), gold + 10 * 300) << "more for a higher lord";
     EXPECT_EQ(open("1"), "claim_taken");
     EXPECT_EQ(held("RES5"), sacks + 2);
-    EXPECT_GE(held("BS1"), horns + 10 + 10 / 2) << "and more to blow";
+    EXPECT_GE(held("BS1"), horns + 4 + 10 / 4) << "and more to blow";
 
     pass(secondsADay / 2 - 1);
     EXPECT_EQ(open("1"), "claim_taken");

@@ -3,6 +3,7 @@
 #include "battle/model/battle_args.h"
 #include "battle/model/battle_run.h"
 #include "battle/model/battle_set_mgr.h"
+#include "campaign/rules/campaign.h"
 #include "festival/model/theme_mgr.h"
 #include "formation/rules/formation_use.h"
 #include "game/plot_event.h"
@@ -151,6 +152,7 @@ void Traveller::reckon(const std::string& deed)
     const auto& purse = game().user.actorInfo.user_info.score;
     Items now(purse.begin(), purse.end());
     now["experience"] = get<UserLordMgr>().lord.exp;
+    now[RAID_ID] = me().count(RAID_ID);
     for (const auto& [key, shop] : me().table<ShopRow>())
         for (const std::string& coin : shop.purses())
             now[coin] = me().count(coin);

@@ -174,7 +174,7 @@ private:
         std::vector<Line> lines;
         std::string last;
         for (const HelpLog::Entry& entry : told.help_log) {
-            if (const std::string age = ageOf(std::max<std::int64_t>(0, now - entry.time)); age != last)
+            if (const std::string age = ageOf(std::max<std::int64_t>(1, now - entry.time)); age != last)
                 lines.push_back({.heading = last = age});
             lines.push_back({.entry = entry});
         }

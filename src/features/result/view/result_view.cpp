@@ -26,9 +26,12 @@ constexpr float iconStep = 82;
 struct HeroShown {
     IconData icon;
     int lv_up_num = 0;
+
+    bool learned() const { return icon.exp_obtain > 0 || lv_up_num > 0; }
 };
 
-// What the result doesn't say of a hero is taken from the start data and from his record.
+// None when nobody has learned anything. What the result doesn't say of a hero is taken from the start data and from
+// his record.
 std::vector<HeroShown> heroesOf(Game& game, const LastBattle& battle)
 {
     const BattleKind& kind = battleKind(game.device.tables, battle.request.order.battle_type);
@@ -52,6 +55,8 @@ std::vector<HeroShown> heroesOf(Game& game, const LastBattle& battle)
                            .exp_obtain = hero.exp_obtain.value_or(usual)},
                           kind.level_ups ? std::max(0, hero.lv - team.lv) : 0});
     }
+    if (std::ranges::none_of(heroes, &HeroShown::learned))
+        heroes.clear();
     return heroes;
 }
 
@@ -260,15 +265,14 @@ void BattleResultView::addHarmRank(const HarmRank& rank)
 {
     constexpr std::array colours{"lightred", "coppergold", "#D98CF0", "ricewhite"};
     Node &panel = part<Node>("panel"), &ranking = part<Node>("ranking").visible(true);
-    // Beside the window or above it where the screen has room for both, or else over its corner.
+    // Beside the window where the screen has room for both, or else above it: every screen is as high as the two.
     const Rect safe = game.stage.safeArea();
     const float beside = ranking.bounds().right(), above = panel.size().height + ranking.size().height;
     if (safe.width >= panel.size().width + beside) {
         panel.pos(panel.pos() + Vec2{beside / 2, 0});
         ranking.pos(-ranking.size().width, panel.size().height);
-    } else if (safe.height >= above) {
+    } else {
         panel.pos(panel.pos().x, safe.y + (safe.height - above + panel.size().height) / 2);
-        ranking.pos(ranking.pos().x, above);
     }
     const auto members = rank.rows | std::views::values;
     std::vector<HarmRank::Row> rows(members.begin(), members.end());

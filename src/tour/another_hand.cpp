@@ -97,8 +97,8 @@ std::string AnotherHand::retoldReply(const std::string& action, const std::strin
             besides[field] = retoldBlindly(info[field]);
             info.erase(field);
         }
-    if (const auto agreed = agreed_.find(action); agreed != agreed_.end())
-        info = retoldInfo(agreed->second, info);
+    const auto agreed = agreed_.find(action);
+    info = agreed == agreed_.end() ? retoldBlindly(info) : retoldInfo(agreed->second, info);
     if (!besides.empty()) {
         info = info.is_object() ? info : info.is_array() ? byPlace(info) : Value::object();
         info.update(besides);
@@ -115,7 +115,7 @@ Value AnotherHand::retoldInfo(const std::vector<server::Actions::Told>& agreed, 
         return nonsense("info");
     for (const auto& [field, shape] : agreed)
         if (field.empty())
-            info = retold(info, shape());
+            info = shape().kind == WireShape::Kind::anything ? retoldBlindly(info) : retold(info, shape());
         else if (info.contains(field))
             info[field] = retold(info[field], shape());
     return info;
@@ -164,6 +164,10 @@ Value AnotherHand::retoldRecord(const Value& told, const WireShape& shape) const
 {
     Value record = told;
     for (const WireShape::Member& member : shape.members) {
+        if (member.name.empty()) // all that no other has taken
+            for (const auto& [name, item] : told.items())
+                if (member.shape().item && !std::ranges::count(shape.members, name, &WireShape::Member::name))
+                    record[name] = retold(item, member.shape().item());
         const auto found = told.find(member.name);
         if (found == told.end())
             continue;

@@ -199,15 +199,15 @@ LaunchEntry goalsTold(Call& call, const std::string& key, const LaunchGroup& gro
     return told;
 }
 
-std::map<std::string, Value> tellLaunch(Call& call)
+LaunchTold tellLaunch(Call& call)
 {
-    std::map<std::string, Value> told;
+    LaunchEntries all;
     if (!isLaunchOver(call)) {
         for (const auto& [key, group] : call.table<LaunchGroup>())
-            told[key] = writeRecord(isRace(key) ? raceTold(call, key, group) : goalsTold(call, key, group));
-        told["activation_code"] = writeRecord(LaunchEntry{.i = 100});
+            all[key] = isRace(key) ? raceTold(call, key, group) : goalsTold(call, key, group);
+        all["activation_code"] = {.i = 100};
     }
-    return told;
+    return {std::move(all)};
 }
 
 LaunchEntries topUpsTold(Call& call)

@@ -46,11 +46,9 @@ NewServerActivityMgr::NewServerActivityMgr(Game& its)
                                 updateData(); // others may have taken the last one
                             }}),
       view_(*this, {.done =
-                        [this](auto&, std::map<std::string, Value> all) {
-                            all.erase("month_card");
-                            const auto told = readWire<LaunchEntries>(all, "activities");
-                            dropAllBut(told);
-                            take(told);
+                        [this](auto&, auto& told) {
+                            dropAllBut(told.activities);
+                            take(told.activities);
                         },
                     .silent = true}),
       viewTopUps_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})

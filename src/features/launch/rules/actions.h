@@ -10,8 +10,7 @@
 namespace vq::action
 {
 
-// All of them as LaunchEntries, among which some servers tell a month card.
-inline constexpr Agreed<NoParams, std::map<std::string, Value>> viewLaunch{"FeedAction.newServerActView"};
+inline constexpr Agreed<NoParams, LaunchTold> viewLaunch{"FeedAction.newServerActView"};
 inline constexpr Agreed<NoParams, LaunchEntries> viewLaunchTopUps{"FeedAction.fourteenPayView"};
 inline constexpr Agreed<ClaimLaunch, LaunchWon> claimLaunch{"FeedAction.getNewServerActReward", takeLaunchWon};
 

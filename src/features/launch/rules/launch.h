@@ -100,6 +100,17 @@ struct LaunchEntry {
     }
 };
 using LaunchEntries = std::map<std::string, LaunchEntry>;
+// All of a young world's activities. Some servers tell a month card among them.
+struct LaunchTold {
+    LaunchEntries activities;
+    Value month_card;
+
+    static void fields(auto& f)
+    {
+        f("month_card", &LaunchTold::month_card, unread);
+        f("", &LaunchTold::activities, allElse);
+    }
+};
 
 // ---- What a player sees of one
 

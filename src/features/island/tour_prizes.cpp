@@ -47,6 +47,7 @@ const Walk prizes{"island-prizes", "islandVeteran", [](Visit& visit) {
                       clear(visit);
                       go(visit, "res_island_protection", "protection");
                       visit.tap("buy");
+                      visit.picture("protection-question");
                       visit.tap("btn_msgbox_confirm");
                       visit.picture("protected");
                       clear(visit);

@@ -9,6 +9,7 @@
 #include "ui/icons/icon.h"
 #include "ui/lists/claimable_row.h"
 #include "ui/lists/ranked_list.h"
+#include "ui/lists/sale_card.h"
 #include "ui/tips/tips.h"
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/rich_text.h"
@@ -104,9 +105,12 @@ public:
     void build() override
     {
         button("buy").onClicked([this] {
-            spendDiamonds(game,
-                          {.num = int(price()), .tips = "castle_upgradeImm", .promptKey = "resland_buy_safe_time"},
-                          *this, [this] { game.get<IslandPrizesMgr>().buySafeTime(); });
+            spendDiamonds(
+                game,
+                {.num = int(price()),
+                 .tips = tr("sale_question", tr("Territory_defense_1"), Markup{priceText(game, {{"D", price()}})}),
+                 .promptKey = "resland_buy_safe_time"},
+                *this, [this] { game.get<IslandPrizesMgr>().buySafeTime(); });
         });
         islands_.island.safe_time_buy_num.bind(*this, [this](int) { showOffer(); });
         islands_.island.end_safe_time.bind(*this, [this](std::int64_t) { showTime(); });

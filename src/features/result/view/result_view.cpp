@@ -197,6 +197,8 @@ void BattleResultView::makeRoom(bool learned, bool found)
         move(name, -glory);
         part<Node>(name).z(1);
     }
+    constexpr float belowTheFlag = 100;
+    label("time_up").anchor(0.5f, 0.5f).pos(part<Node>("win").size().width / 2, belowTheFlag);
 }
 
 // The lord cheers in a shower of paper.

@@ -1,8 +1,10 @@
 #include "formation/model/formation_mgr.h"
+#include "island/model/challenge_mgr.h"
 #include "island/model/journal_mgr.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
 #include "tour/island_steps.h"
+#include "tour/unsteady_line.h"
 
 #include <gtest/gtest.h>
 
@@ -45,6 +47,23 @@ TEST(IslandPlay, WhatCanBeDoneAboutAPointStandsClearOfTheOverlay)
     map.lookAt(point, {.screen = {0.5f, 0.22f}});
     visit.tapAt(map.worldOf(point + Vec2{0, 20}));
     EXPECT_GT(visit.part("point_menu/island_spy").worldBounds().y, 130);
+}
+
+// The window opens with what he saw there last, while the server is still being asked how things stand.
+TEST(IslandPlay, WhoComesBackToTheWorldChallengeAfterHalfADayPaysNothingForOthers)
+{
+    Visit visit("islander");
+    const std::int64_t before = visit.game().user.getItem("D");
+    visit.open(WorldChallengeMgr::mainView);
+    visit.back();
+    visit.pass(43300);
+    UnsteadyLine::of(visit.device()).mishap = [](auto&) { return UnsteadyLine::Mishap{.late = 0.5}; };
+    visit.open(WorldChallengeMgr::mainView);
+    visit.wait(2);
+    const WorldChallenge& season = visit.get<WorldChallengeMgr>().season->value();
+    EXPECT_GT(season.next_refresh_time, visit.game().serverTime.now());
+    EXPECT_EQ(season.refresh_num, 0);
+    EXPECT_EQ(visit.game().user.getItem("D"), before);
 }
 
 TEST(IslandPlay, TheBackKeyPutsTheJournalAwayForGood)

@@ -62,6 +62,7 @@ public:
         });
         challenge_.look(*this, [this] {
             isFresh_ = true;
+            renewInTime();
             if (hasArrived_)
                 showObtainMerit();
         });
@@ -108,10 +109,8 @@ private:
             .setLabelString(tr("island_other_foes", price))
             .setIsEnabled(season.refresh_num < rules().refresh_num_limit);
         label("refreshes").plain(std::to_string(std::max(0, rules().refresh_num_limit - season.refresh_num)));
-        part<QECountdown>("renewal").until(game.serverTime, double(season.next_refresh_time), [this] {
-            if (!std::exchange(renewed_, true))
-                renew();
-        });
+        part<QECountdown>("renewal").until(game.serverTime, double(season.next_refresh_time),
+                                           [this] { renewInTime(); });
         part<QECountdown>("season").format(getAtvTimerStr).until(game.serverTime, double(season.end_time));
     }
 
@@ -199,6 +198,15 @@ private:
                        .tips = "island_ask_foes",
                        .promptKey = "IslandWorldChallengeViewRefresh"},
                       *this, [this] { renew(); });
+    }
+
+    // What he last saw may have been renewed long ago, and before its time that costs diamonds: the server says first
+    // how things stand.
+    void renewInTime()
+    {
+        if (isFresh_ && challenge_.season->value().next_refresh_time <= game.serverTime.now() &&
+            !std::exchange(renewed_, true))
+            renew();
     }
 
     void renew()

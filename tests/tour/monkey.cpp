@@ -20,7 +20,8 @@ constexpr std::size_t trailLength = 40;
 constexpr double oneFrame = 1 / 30.0;
 // What the game asks and notes by itself. No server refuses that, and nothing else would make up for it.
 const std::set<std::string> ownBusiness{"FeedAction.ViewAccumulateReward", "FeedAction.viewWeekAccumulated",
-                                        "FriendAction.giftView", "UserAction.setClientData"};
+                                        "FriendAction.giftView", "ResourceIslandAction.dailyTaskView",
+                                        "UserAction.setClientData"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)
@@ -144,8 +145,7 @@ void Monkey::signInAgain()
         return std::ranges::any_of(std::array{"err_code_2", "err_code_12", "request_kept"},
                                    [this](const char* word) { return visit_.findText(word) != nullptr; });
     };
-    visit_.waitFor(
-        "a word about the line", [&] { return isOut() || isTold(); }, 60);
+    visit_.waitFor("a word about the line", [&] { return isOut() || isTold(); }, 60);
     const bool mayTry = visit_.findText("request_kept") != nullptr;
     fates_.clear();
     visit_.waitFor("a way to answer", [&] { return isOut() || !visit_.game().stage.touchLocked(); });

@@ -92,12 +92,13 @@ std::string nextWay(Visit& visit, const std::set<std::string>& known, std::set<s
     return *taken.insert(open.at((seed() + taken.size()) * 7 % open.size())).first;
 }
 
-// In rounds. After each the books must agree, the red dots be right and the city be within reach; then some time
-// passes, so that jobs end. The next one begins at a place to which chance alone seldom leads. Meanwhile another lord
-// attacks him again and again.
+// In rounds. Every second time he falls asleep over whatever is open, and a new day begins. After each round the books
+// must agree, the red dots be right and the city be within reach; then some time passes, so that jobs end. The next one
+// begins at a place to which chance alone seldom leads. Meanwhile another lord attacks him again and again.
 void letLoose(Visit& visit, Rival* rival = nullptr, const char* usually = "1000")
 {
     constexpr int round = 500, truce = 60;
+    constexpr double night = 14 * 3600;
     const int touches = std::stoi(fromShell("MONKEY_TOUCHES", usually));
     // He piles up windows as no player does, and their pictures may take more room: that isn't watched where somebody
     // plays beside him.
@@ -123,6 +124,8 @@ void letLoose(Visit& visit, Rival* rival = nullptr, const char* usually = "1000"
         expectNoFault(done);
         if (done % round != 0 && done != touches)
             continue;
+        if (done % (2 * round) == 0 && !visit.get<GuideMgr>().leads())
+            visit.pass(night);
         monkey.calmDown();
         visit.checkBooks();
         ASSERT_TRUE(monkey.goHome()) << "no way to the city at touch " << done << ", after\n" << monkey.trail();

@@ -2,6 +2,7 @@
 
 #include "core/outside.h"
 #include "server/engine/server.h"
+#include "session/rules/actions.h"
 #include "tour/visit.h"
 
 namespace vq
@@ -77,7 +78,7 @@ std::function<AnotherHand::Accent(const HttpRequest&)> AnotherHand::ofReplies(se
     return [hand, &server](const HttpRequest& request) {
         if (hand->agreed_.empty()) {
             server.extend([&](server::Actions& actions) { hand->agreed_ = actions.told(); });
-            hand->agreed_["IndexAction.run"] = hand->agreed_[""];
+            hand->agreed_[action::enter.name] = hand->agreed_[""];
         }
         return [hand, action = request.url.substr(request.url.rfind('=') + 1)](const std::string& body) {
             return hand->retoldReply(action, body);

@@ -1,4 +1,5 @@
 #include "core/days.h"
+#include "launch/rules/actions.h"
 #include "tour/walk.h"
 #include "ui/widgets/text_input.h"
 
@@ -82,7 +83,7 @@ void gifts(Visit& visit)
 // A friend has come: the chest for him, his level's reward, and a word to cheer him on.
 void friends(Visit& visit)
 {
-    visit.ask("FriendAction.dimondView");
+    visit.ask(action::viewInvitations.name);
     visit.pass(5 * secondsADay);
     visit.tap("server", 1.5);
     visit.tapTab("Invitation_tips4");

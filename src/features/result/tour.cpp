@@ -1,3 +1,4 @@
+#include "battle/rules/actions.h"
 #include "guild/rules/actions.h"
 #include "hero/rules/growth.h"
 #include "tour/formation_steps.h"
@@ -31,7 +32,7 @@ const Walk victory{"result-victory", "lord60", [](Visit& visit) {
 const Walk lineLost{"result-line-lost", "lord60", [](Visit& visit) {
                         UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
                             UnsteadyLine::Mishap mishap;
-                            if (request.url.ends_with("AttackAction.attack"))
+                            if (request.url.ends_with(action::endBattle.name))
                                 mishap.retold = [](const std::string&) { return ""; };
                             return mishap;
                         };

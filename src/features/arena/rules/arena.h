@@ -346,8 +346,8 @@ inline constexpr ShopWire heroArenaShop{.shop = "ARENASTORE",
 // Its best goods are for those who stand high.
 std::optional<ShopNeed> lackingPlace(Ledger& me, const ShopGood& good);
 inline constexpr ShopWire hallowArenaShop{.shop = "HALLOWSTORE",
-                                          .view = "AttackArenaAction.arenaStore",
-                                          .buy = "AttackArenaAction.buyItem",
+                                          .view = heroArenaShop.view,
+                                          .buy = heroArenaShop.buy,
                                           .coins = "scores2",
                                           .byItem = true,
                                           .page = 2,

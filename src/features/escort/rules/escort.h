@@ -7,7 +7,7 @@
 namespace vq
 {
 
-// "EscortAction.view"
+// How the player's own cart and his robberies stand.
 struct EscortView {
     enum State { none, underWay = 1, arrived };
 
@@ -20,8 +20,8 @@ struct EscortView {
 
     static void fields(auto& f)
     {
-        f("host", &EscortView::host);
-        f("port", &EscortView::port);
+        f("host", &EscortView::host, unread);
+        f("port", &EscortView::port, unread);
         f("escort_num", &EscortView::escort_num);
         f("rob_num", &EscortView::rob_num);
         f("rob_next_time", &EscortView::rob_next_time, within(0, 366 * 86400));
@@ -45,7 +45,7 @@ struct EscortMate : PlayerPicture {
     }
 };
 
-// "EscortAction.escortView": what he could set out with.
+// What he could set out with.
 struct EscortLoad {
     std::int64_t escort_gold = 0;
     int escort_num = 0;

@@ -339,7 +339,7 @@ std::optional<ServerReply> GameNetworkEx::takeBelated(const std::string& action)
 void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
 {
     std::optional<ServerReply> reply = answer.ok() ? readReply(answer.body) : std::nullopt;
-    // But half an answer may have held news.
+    // Where nothing is at stake anything will do. But half an answer may have held news.
     if (!reply && answer.ok() && request->options.isFree && !answer.body.starts_with('{'))
         reply.emplace();
     // One that was doubted travels twice. What ends both, as a change of the phone's network does, counts once.

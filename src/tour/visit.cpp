@@ -304,7 +304,7 @@ void Visit::waitFor(std::string_view what, FunctionRef<bool()> holds, double sec
     for (double passed = 0; !holds(); passed += frame) {
         require(passed < seconds, fmt::format("waited in vain for {}", what));
         step(frame);
-        // Sockets take real time, which grows with the wait so that a busy machine gets there too.
+        // Downloads take real time, which grows with the wait so that a busy machine gets there too.
         std::this_thread::sleep_for(std::chrono::duration<double>(std::min(passed / seconds / 100, 0.01)));
     }
 }

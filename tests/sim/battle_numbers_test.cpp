@@ -2,7 +2,7 @@
 #include "sim/formulas.h"
 #include "sim/skill_script.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 // What a fight reckons with: chance, places, times and blows.
 
@@ -25,7 +25,7 @@ TEST(BattleNumbers, chanceComesFromOneFixedList)
         EXPECT_EQ(number, b.draw(3));
         drawn.insert(number);
     }
-    EXPECT_THAT(drawn, ElementsAre(1, 2, 3));
+    EXPECT_THAT(drawn, testing::ElementsAre(1, 2, 3));
 }
 
 TEST(BattleNumbers, cellsAndPlacesLieOnTheLayer)

@@ -1,4 +1,4 @@
-#include "arena/rules/arena.h"
+#include "arena/rules/actions.h"
 #include "places.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,5 @@
 #include "bench/draw_frame.h"
+#include "server/engine/server.h"
 #include "task/model/task_mgr.h"
 #include "tour/hub_steps.h"
 #include "walking/model/actor_animation.h"

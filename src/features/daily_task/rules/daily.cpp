@@ -1,6 +1,7 @@
 #include "daily_task/rules/daily.h"
 
 #include "festival/rules/theme.h"
+#include "lord/rules/lord.h"
 
 namespace vq
 {

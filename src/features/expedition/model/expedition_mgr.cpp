@@ -46,8 +46,7 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
 void ExpeditionMgr::take(const ExpeditionInfo& told)
 {
     info = told;
-    if (told.ed_gold && *told.ed_gold != game.user.getItem("EPG"))
-        game.books.change([&](Ledger& me) { me.mine<ActorInfo>().user_info.score.set("EPG", *told.ed_gold); });
+    game.books.change([&](Ledger& me) { me.setHeld("EPG", told.ed_gold); });
 }
 
 void ExpeditionMgr::openShop()

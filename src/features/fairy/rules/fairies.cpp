@@ -61,12 +61,6 @@ std::vector<Fairy> sorted(const BindableArray<Fairy>& fairies, bool (*before)(co
     return all;
 }
 
-void setHeld(Ledger& me, const std::string& id, const std::optional<std::int64_t>& num)
-{
-    if (num && *num >= 0)
-        holdingOf(me, id).add(me, id, std::min(*num, mostOfAnything) - me.count(id));
-}
-
 void requireSlot(Ledger& me, const Hero& hero, int slot)
 {
     me.require(slot >= 1 && slot <= fairySlots && hero.lv >= fairySlotOpensAt(me.tables(), slot));
@@ -223,8 +217,8 @@ void hearOfFairies(Ledger& me, const FairyNews& news)
     takePart(mine.FairySummon, news.FairySummon);
     takePart(mine.FairyStoreMax, news.FairyStoreMax);
     takePart(mine.FairyKing, news.FairyKing);
-    setHeld(me, fairyDust, news.FairyPiece);
-    setHeld(me, lotusBlossom, news.FAnum);
+    me.setHeld(fairyDust, news.FairyPiece);
+    me.setHeld(lotusBlossom, news.FAnum);
 }
 
 void openFairyCells(Ledger& me, const OpenCells& order)

@@ -61,8 +61,7 @@ GuildMgr::GuildMgr(Game& its)
       setWait(*this, {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).wait = order.wait; }}),
       setGroupImg(*this, {.rule = [](Ledger& me, auto& flag, const FlagChosen& left) {
           guildIn(me).g_img = flag.id;
-          if (left.D)
-              me.mine<ActorInfo>().user_info.score.set("D", *left.D);
+          me.setHeld("D", left.D);
       }}),
       setLang(*this, {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).lang = order.lang; }}),
       setMessage(*this, {.rule = [](Ledger& me, auto&, auto& now) {

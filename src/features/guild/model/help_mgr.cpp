@@ -60,8 +60,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
           game.events.dispatchEvent({helpAlly, {{"num", count}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       lvUpGodness(*this, {.rule = [](Ledger& me, auto&, const GoddessRaised& it) {
-          if (it.D)
-              me.mine<ActorInfo>().user_info.score.set("D", *it.D);
+          me.setHeld("D", it.D);
       }, .done = [this](auto&, const GoddessRaised& it) {
           change([&](GuildHelp& now) { now.god_lv = it.god_lv, now.god_exp = it.god_exp; });
           goddessRests = game.serverTime.now() + it.cd_time;

@@ -238,7 +238,7 @@ void GuildWarMgr::revivePlayer()
 
 void GuildWarMgr::takeDiamonds(std::int64_t left)
 {
-    game.books.change([left](Ledger& me) { me.mine<ActorInfo>().user_info.score.set("D", left); });
+    game.books.change([left](Ledger& me) { me.setHeld("D", left); });
 }
 
 // ---- What is told of the map

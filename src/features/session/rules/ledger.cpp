@@ -41,6 +41,14 @@ void Ledger::pay(const Items& price, std::int64_t times)
         holdingOf(*this, id).add(*this, id, -multiply(each, times));
 }
 
+void Ledger::setHeld(const std::string& id, const std::optional<std::int64_t>& told)
+{
+    if (!told || *told < 0)
+        return;
+    if (const std::int64_t change = std::min(*told, mostOfAnything) - count(id); change != 0)
+        holdingOf(*this, id).add(*this, id, change);
+}
+
 void Ledger::grant(const Items& reward, std::int64_t times)
 {
     require(times > 0);

@@ -61,6 +61,9 @@ public:
     // items, stamina, experience, heroes, equipment: all that has a row in holdings.cpp.
     void pay(const Items& price, std::int64_t times = 1);
     void grant(const Items& reward, std::int64_t times = 1);
+    // What an answer says of a balance has the last word over what either side has worked out. Nothing told changes
+    // nothing.
+    void setHeld(const std::string& id, const std::optional<std::int64_t>& told);
     std::int64_t count(const std::string& id);
 
     // Whether this is the side that decides. The client only follows: what the server has allowed is right.

@@ -167,12 +167,8 @@ Value writeDealings(Ledger& me, const ShopWire& wire, const ShopDealings& dealin
 
 void takeCoins(Ledger& me, const ShopWire& wire, const Value& answer)
 {
-    const std::string& coin = me.table<ShopRow>().at(wire.shop).coin;
-    auto& purse = me.mine<ActorInfo>().user_info.score;
-    const std::int64_t held = purse.get(coin);
-    const auto told = wire.coins ? readField(answer, wire.coins, held) : held;
-    if (told != held)
-        purse.set(coin, std::clamp<std::int64_t>(told, 0, mostOfAnything));
+    if (wire.coins)
+        me.setHeld(me.table<ShopRow>().at(wire.shop).coin, readField(answer, wire.coins, std::optional<std::int64_t>()));
 }
 
 }

@@ -43,7 +43,8 @@ void offerReset(Game& game, const StageRow& stage)
                   .type = MsgBoxType::eUseDiamond,
                   .needItem = ItemCount{"D", resetPrice(game.books, stage)},
                   .promptKey = "prompt_key_stage_reset",
-                  .viewId = CampaignDungeonMgr::RESET_VIEW},
+                  .viewId = CampaignDungeonMgr::RESET_VIEW,
+                  .about = [&game, &stage] { return triesOf(game.books, stage).retain(); }},
                  *game.scenes.getScene(), [&campaign, &stage](const MsgBoxAnswer& answer) {
                      sendFrom(answer, campaign.resetDungeon, {stage.mode(), stage.id}, campaign);
                  });

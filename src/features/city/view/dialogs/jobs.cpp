@@ -13,8 +13,12 @@ void askToFinish(Game& game, const Job& job)
     CityMgr& city = game.get<CityMgr>();
     const auto price = int(city.town().getNeedDiamond(job));
     const JobRow& row = rowOf(job.kind);
-    spendDiamonds(game, {price, tr(row.question, price), row.promptKey}, city,
-                  [&city, job] { city.finishNow(job, city); });
+    const auto runs = [&city, job] {
+        const auto now = city.town().job(job.kind, job.slot);
+        return now && now->is(job) && now->left(city.town().now) > 0;
+    };
+    spendDiamonds(game, {.num = price, .tips = tr(row.question, price), .promptKey = row.promptKey, .about = runs},
+                  city, [&city, job] { city.finishNow(job, city); });
 }
 
 void openBuyQueueView(Game& game, bool withTimeLeft)

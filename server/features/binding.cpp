@@ -1,7 +1,7 @@
-#include "setting/rules/actions.h"
 #include "server/engine/accounts.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/sign_in.h"
+#include "setting/rules/actions.h"
 
 namespace vq::server
 {

@@ -4,8 +4,8 @@
 #include "login/rules/actions.h"
 #include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
+#include "server/engine/actions.h"
 #include "server/engine/texts.h"
-#include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "session/rules/actions.h"
 

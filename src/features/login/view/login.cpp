@@ -164,9 +164,8 @@ public:
 
 void registerLogin(Features& features)
 {
-    features.targets["view_facebook"] = [](Game& game, const Value&) {
-        game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL);
-    };
+    features.target("view_facebook",
+                    [](Game& game, const Value&) { game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL); });
     features.manager<LoginMgr>();
     features.scene<LoginScene>("LoginScene",
                                {"ui", "login*", "particles", "large_MH1", "large_MH5", "large_MH16", "large_MH28"},

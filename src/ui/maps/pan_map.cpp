@@ -1,6 +1,8 @@
 #include "ui/maps/pan_map.h"
 
+#include "scene/sprite.h"
 #include "scene/stage.h"
+#include "scene/text/label.h"
 #include "scene/tween.h"
 
 namespace vq
@@ -14,7 +16,8 @@ constexpr double undoSeconds = 0.2;
 constexpr float flingReach = 0.3f; // the map glides as far as the finger would go in so many seconds
 constexpr float fastestFling = 4000;
 
-// What stands in front of a node, each piece by itself. What fills the screen is the air between them.
+// Whatever can be seen or touched in front of a node, each piece by itself. What fills the screen is the air between
+// them.
 std::vector<Rect> inFrontOf(const Node& node)
 {
     std::vector<Rect> pieces;
@@ -23,8 +26,8 @@ std::vector<Rect> inFrontOf(const Node& node)
         if (!it.visible() || it.opacity() == 0)
             return;
         const Rect place = it.toWorld().around({0, 0, it.size().width, it.size().height}).cutBy(screen);
-        const bool isAir = place.empty() || place.width * place.height > screen.width * screen.height / 2;
-        if (!isAir)
+        const bool isThing = it.takesTouches() || dynamic_cast<const Sprite*>(&it) || dynamic_cast<const Label*>(&it);
+        if (isThing && !place.empty() && place.width * place.height < screen.width * screen.height / 2)
             return pieces.push_back(place);
         for (const auto& child : it.children())
             self(self, *child);

@@ -197,8 +197,8 @@ TEST(CityWindows, PotionsAreBoughtUpToTheDaysLimit)
 TEST(CityWindows, AttacksThatArePushedAreToldOneAfterTheOther)
 {
     Visit visit("lord60");
-    const Value attacks = Value::parse(R"([{"offensive": {"name": "Ulf", "lv": 30}},
-        {"offensive": {"name": "Nobody"}, "refresh": 1}, {"offensive": {"name": "Ada", "lv": 9}}])");
+    const Value attacks = Value::parse(R"([{"offensive": {"name": "Ulf", "lv": 30}, "res": {"G": 5}},
+        {"offensive": {"name": "Nobody"}, "refresh": 1}, {"offensive": {"name": "Ada", "lv": 9}, "res": {"W": 5}}])");
     visit.ask("TestAction.push", {{"stp", int(SOCKET_STP::ISL_ATTCKED)}, {"info", attacks.dump()}});
     visit.waitFor("the news", [&] { return visit.views().top() != nullptr; });
     visit.wait();

@@ -197,14 +197,14 @@ TEST(CityWindows, PotionsAreBoughtUpToTheDaysLimit)
 TEST(CityWindows, AttacksThatArePushedAreToldOneAfterTheOther)
 {
     Visit visit("lord60");
-    const Value attacks = Value::parse(R"([{"offensive": {"name": "Ulf", "lv": 30}, "res": {"G": 5}},
-        {"offensive": {"name": "Nobody"}, "refresh": 1}, {"offensive": {"name": "Ada", "lv": 9}, "res": {"W": 5}}])");
+    const Value attacks = Value::parse(R"([{"offensive": {"name": "Ulf", "lv": 30}},
+        {"offensive": {"name": "Nobody"}, "refresh": 1}, {"offensive": {"name": "Ada", "lv": 9}}])");
     visit.ask("TestAction.push", {{"stp", int(SOCKET_STP::ISL_ATTCKED)}, {"info", attacks.dump()}});
     visit.waitFor("the news", [&] { return visit.views().top() != nullptr; });
     visit.wait();
     for (const char* attacker : {"Ulf Lv.30", "Ada Lv.9"}) {
         ASSERT_TRUE(visit.findText(attacker)) << attacker;
-        visit.tap("ok", 2);
+        visit.tap("frame_close", 2);
     }
     EXPECT_FALSE(visit.views().top());
 }

@@ -4,8 +4,8 @@
 #include "login/rules/actions.h"
 #include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
+#include "server/engine/actions.h"
 #include "server/engine/texts.h"
-#include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "session/rules/actions.h"
 
@@ -79,7 +79,7 @@ LoginReply signIn(Call& call)
         // An account of Google has its id for a password.
         call.require(who.session != 0 || secret == who.uid, wrongAccount);
         call.become(*linked);
-    } else if (accounts.has(who.uid)) {
+    } else if (accounts.playerNamed(who.uid)) {
         const auto player = accounts.find(who.uid, secret);
         call.require(player.has_value(), wrongAccount);
         call.become(*player);
@@ -140,15 +140,18 @@ std::string firstName(Call& call, const std::string& wanted)
     constexpr std::array names{"Alder", "Ash",   "Aspen", "Briar", "Finch",  "Hazel",
                                "Merle", "Robin", "Rowan", "Sage",  "Sorrel", "Tansy"};
     std::set<std::string> taken;
-    for (const Lord& lord : call.lords())
-        taken.insert(likenessOf(lord.name.get()));
+    for (const Lord& lord : call.lords()) {
+        const Likeness likeness = likenessOf(lord.name.get());
+        taken.insert({likeness.asWritten, likeness.inSmall});
+    }
     const std::string& uid = call.uid();
     for (std::size_t n = std::accumulate(uid.begin(), uid.end(), std::size_t(0)) % names.size();; ++n) {
         const std::size_t round = n / names.size();
         std::string name = names[n % names.size()];
         if (round > 0)
             name += fmt::format(" {}", round + 1);
-        if (!taken.contains(likenessOf(name)))
+        if (const Likeness likeness = likenessOf(name);
+            !taken.contains(likeness.asWritten) && !taken.contains(likeness.inSmall))
             return name;
     }
 }

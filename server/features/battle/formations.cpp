@@ -7,8 +7,8 @@
 #include "hero/rules/growth.h"
 #include "lord/rules/power.h"
 #include "lord/rules/skills.h"
+#include "server/engine/actions.h"
 #include "server/features/battle/toll.h"
-#include "server/features/features.h"
 #include "server/features/war/war.h"
 #include "server/features/world/lords.h"
 
@@ -224,6 +224,14 @@ BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule sol
                        mode == FormationProxyType::DEFENCE ? Stance::defending : Stance::attacking);
     }
     return side;
+}
+
+std::int64_t powerIn(Call& call, const BattleSide& side)
+{
+    std::int64_t power = 0;
+    for (const Value& team : side.teams)
+        power += call.mine<Heroes>().had.get(team["heroid"].get<std::string>()).sword;
+    return power;
 }
 
 void strengthen(BattleSide& side, const std::map<std::string, double>& shares)

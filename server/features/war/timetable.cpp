@@ -1,8 +1,8 @@
 #include "core/days.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/challenges.h"
 #include "server/features/chat/notices.h"
-#include "server/features/features.h"
 #include "server/features/guild/together.h"
 #include "server/features/lord/lord.h"
 #include "server/features/mail.h"
@@ -449,6 +449,13 @@ void addGuildWar(Actions& actions)
         War& war = warOf(call, call.read<ThatWar>().war);
         follow(call, war, *host);
         keepGoing(call, war);
+    });
+
+    // Who sits in his city is called to it.
+    actions.common<ChatRounds>()->push_back([host](Call& call) {
+        for (const Guild* guild : allGuilds(call))
+            if (const std::int64_t id = placeInWar(call, guild->gid); id != 0 && isPlayed(*guild))
+                follow(call, warOf(call, id), *host);
     });
 
     // A guild's first war isn't arranged for a look at the list of events.

@@ -129,12 +129,21 @@ private:
         button("summon").setIsEnabled(!isUp);
     }
 
+    bool canAfford() const { return bosses_.points >= bossRules(game.device.tables).need_score; }
+
+    // Somebody may have donated since he last looked.
     void summon()
     {
         if (!guild.boolMay(GuildRight::summonBoss))
             return;
-        if (bosses_.points < bossRules(game.device.tables).need_score)
-            return game.prompts->showMsg("msg_code_235");
+        if (canAfford())
+            return askToSummon();
+        bosses_.getGroupActivityView(
+            {}, *this, [this](auto&) { canAfford() ? askToSummon() : game.prompts->showMsg("msg_code_235"); });
+    }
+
+    void askToSummon()
+    {
         askToConfirm(game,
                      {.text = tr("union_boss_tips5", level_),
                       .type = MsgBoxType::eQuery,
@@ -261,11 +270,10 @@ void registerGuildBoss(Features& features)
     features.view<GuildBossOverView>(GuildBossMgr::OVERVIEW);
     features.view<GuildBossRankRewardView>(GuildBossMgr::RANK_REWARD);
     features.view<GuildBossHarmView>(GuildBossMgr::HARM);
-    features.targets["func_guild_boss_fight"] = [](Game& game, const Value&) {
-        game.get<GuildBossMgr>().chanllengeGuildBoss();
-    };
-    features.targets["view_guildBoss"] =
-        forMembers([](Game& game) { game.get<GuildBossMgr>().openView(GuildBossMgr::BOSS); });
+    features.target("func_guild_boss_fight",
+                    [](Game& game, const Value&) { game.get<GuildBossMgr>().chanllengeGuildBoss(); });
+    features.target("view_guildBoss",
+                    forMembers([](Game& game) { game.get<GuildBossMgr>().openView(GuildBossMgr::BOSS); }));
 }
 
 }

@@ -131,7 +131,8 @@ bool checkCanRaids(Game& game, const StageRow& stage, int count, Owner& owner, s
                       .type = MsgBoxType::eUseDiamond,
                       .needItem = ItemCount{"D", int(diamondsFor(game.books, RAID_ID, missing))},
                       .promptKey = hasCard ? "promp_key_dungeon_purchase_raids" : "",
-                      .ticked = true},
+                      .ticked = true,
+                      .about = [&game] { return game.books.count(RAID_ID); }},
                      owner, [&game, &owner, missing, bought](const MsgBoxAnswer& answer) {
                          sendFrom(answer, game.get<UserItemMgr>().buyItems, {RAID_ID, missing}, owner, bought);
                      });

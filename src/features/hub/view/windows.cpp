@@ -186,7 +186,7 @@ public:
 };
 
 // A gift that the lord waits at: what it gives for how many lords, how many are there, and how long it is until it
-// opens anyway. To leave is to give up his share.
+// opens anyway. To leave is to give up his share, so he is asked first.
 class KingGiftView final : public View
 {
 public:
@@ -227,6 +227,17 @@ public:
     }
 
 protected:
+    bool onCloseView() override
+    {
+        if (received_ || leaves_)
+            return View::onCloseView();
+        askToConfirm(game, {.text = "kingGift_leave"}, *this, [this] {
+            leaves_ = true;
+            closeView();
+        });
+        return true;
+    }
+
     void onExit() override
     {
         if (!std::exchange(received_, true) && !game.over())
@@ -254,7 +265,7 @@ private:
     KingGiftMgr& gifts_;
     HeldBox held_;
     BindableArray<Items, int> tiers_;
-    bool received_ = false;
+    bool received_ = false, leaves_ = false;
 };
 
 // On the hub's overlay: how long it is until the gifts come, and then how many are left.

@@ -114,11 +114,14 @@ private:
         const bool offers = isUnlocked() && !isLoading() && !(here && taken);
         label("lock").visible(!isUnlocked());
         label("done").visible(isUnlocked() && here && taken);
+        label("thanks").setString(taken && !here ? "download_taken" : "download_tips3"); // on another device
+        part<Node>("rewards").opacity(taken && !here ? 120 : 255);
         part<Node>("loading").visible(isUnlocked() && isLoading());
         button("download")
-            .setLabelString(here                           ? "word_GETNOW"
-                            : pack_.state == State::paused ? "download_resume"
-                                                           : "download_tips4")
+            .setLabelString(here                             ? "word_GETNOW"
+                            : pack_.state == State::paused   ? "download_resume"
+                            : pack_.state == State::outdated ? "update_restart"
+                                                             : "download_tips4")
             .visible(offers);
         const std::map<State, const char*> missing{
             {State::outdated, "download_tips9"}, {State::failed, "download_tips6"}, {State::full, "download_full"}};
@@ -130,6 +133,8 @@ private:
     {
         if (pack_.isHere(mainPart))
             return packs_.getReward({}, *this, [this](const PackRewardTold&) { closeView(); });
+        if (pack_.state == State::outdated)
+            return game.restart();
         game.tracking.DownloadResEvent(2, "Begin");
         if (pack_.state == State::paused)
             return pack_.resume();

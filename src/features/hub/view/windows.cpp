@@ -10,6 +10,7 @@
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/red_dot.h"
+#include "ui/windows/message_box.h"
 
 namespace vq
 {

@@ -232,7 +232,7 @@ protected:
     {
         if (received_ || leaves_)
             return View::onCloseView();
-        askToConfirm(game, {.text = "kingGift_leave"}, *this, [this] {
+        askToConfirm(game, {.text = "kingGift_leave", .type = MsgBoxType::eQuery}, *this, [this] {
             leaves_ = true;
             closeView();
         });

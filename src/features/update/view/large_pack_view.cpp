@@ -126,7 +126,7 @@ private:
         const std::map<State, const char*> missing{
             {State::outdated, "download_tips9"}, {State::failed, "download_tips6"}, {State::full, "download_full"}};
         if (const auto why = missing.find(pack_.state); why != missing.end())
-            label("size").setString(why->second);
+            label("size").setString(why->second).visible(true);
     }
 
     void press()

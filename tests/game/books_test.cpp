@@ -37,6 +37,11 @@ struct Vet { // only the server keeps him
     static constexpr auto block = "vet";
     int visits = 0;
 };
+struct Goats { // who takes the cows' place by mistake
+    static constexpr auto block = Herd::block;
+    std::string names;
+    static void fields(auto& f) { f("names", &Goats::names); }
+};
 struct OfCow {
     std::string cow;
     std::optional<double> pails;
@@ -177,6 +182,29 @@ TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)
     EXPECT_EQ(game->network.waiting(), 2);
 }
 
+TEST_F(BooksTest, aDoubleTapAsksOnceButWhereRepeatingIsMeant)
+{
+    const auto doubleTap = [&](const std::function<void()>& step, const std::function<void()>& between = [] {}) {
+        int steps = 0;
+        const Weak<Node> button(&game->stage.root().add<Node>().size(100, 100).anchor(0, 0));
+        button->onClick([&](const Touch&) { ++steps, step(); });
+        for (int half = 0; half < 2; ++half) {
+            game->stage.touchBegan(0, {50, 50});
+            game->stage.touchEnded(0, {50, 50});
+            while (http->waiting() > 0)
+                http->answer(success({{"cheese", 7}}));
+            pass(0.1);
+            between();
+        }
+        button->removeNow();
+        pass(1);
+        return steps;
+    };
+    EXPECT_EQ(doubleTap([&] { farm->milk({"Ann"}); }), 1);
+    EXPECT_EQ(doubleTap([&] { farm->eat(), game->stage.keepDoubleTap(); }), 2);
+    EXPECT_EQ(doubleTap([] {}, [&] { farm->view(); }), 2) << "the game has asked by itself";
+}
+
 TEST_F(BooksTest, aLateSuccessDoesNotCountOnTopOfARecordThatHoldsItAlready)
 {
     farm->milk({"Ann"});
@@ -255,6 +283,13 @@ TEST_F(BooksTest, anObserverMayChangeTheBooksAgain)
     http->answer(success({{"cheese", 1}}));
     EXPECT_FALSE(farm->herd.cows.contains("Ann"));
     EXPECT_EQ(heard(), "Ann; Ann 4 cheese 1; Ann done; ");
+}
+
+TEST_F(BooksTest, aSecondTypeOfOneNameIsNotTakenForTheFirst)
+{
+    EXPECT_THROW(game->books.mine<Goats>(), Error);
+    EXPECT_THROW(game->books.change([](Ledger& me) { me.mine<Goats>().names = "Zoe"; }), Error);
+    EXPECT_EQ(farm->herd.cows.get("Ann").milk, 5);
 }
 
 TEST_F(BooksTest, aReloadSparesWhatTheClientAddedAndTheAuditNamesEachDifference)

@@ -88,7 +88,7 @@ private:
         button("ask").onClicked([this, helpers, most] {
             if (helpers >= most)
                 return game.prompts->showMsg("M_box_tips5");
-            mgr_.sendMsg(box_, *this, [this] { game.prompts->showMsg("M_box_tips10"); });
+            mgr_.callFor(box_);
         });
         button("claim").onClicked(
             [this] { mgr_.getBoxReward({.index = box_.end_time}, *this, [this](auto&) { closeView(); }); });
@@ -229,7 +229,7 @@ void registerSurpriseBoxes(Features& features)
     features.view<MysteryboxHelpView>(MisteryBoxMgr::listView);
     features.view<MysteryboxButton>("app.View.dungeon.MysteryboxButton");
     features.view<MisteryBoxObtainEft>(MisteryBoxObtainEft::path);
-    features.targets["func_help_surprise_box"] = helpFromChat;
+    features.target("func_help_surprise_box", helpFromChat);
     features.inEveryScene.push_back(showWonBoxes);
 }
 

@@ -140,8 +140,10 @@ void CityView::refresh()
     std::erase_if(buildings_, [&](const auto& entry) {
         const Building* stands = town.at(entry.first);
         const bool gone = !stands || stands->build_id != entry.second->build_id;
-        if (gone)
+        if (gone) {
             entry.second->removeNow();
+            BuildingBase::forget(game, entry.first);
+        }
         return gone;
     });
     for (const auto& [slot, plot] : plots_) {
@@ -222,7 +224,7 @@ void CityView::openRing(bool withCamera)
         if (!ring)
             return;
         ring->suitMap(scale().x);
-        const Vec2 shift = ring->adjustPosition(parent()->size());
+        const Vec2 shift = shiftIntoSight(ring->place());
         // At the map's lower edge only a nearer look makes room below.
         if (pos().y + shift.y > 0 && scale().x < 1) {
             ring->suitMap(1);

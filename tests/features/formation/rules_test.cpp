@@ -130,7 +130,8 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
     seen.camps[0][2] = {.output = 1000, .soldier = 400};
     seen.camps[1][5] = {.soldierDead = 8, .output = 2000};
     const DamageAnalysis analysis = analyse(
-        tables, start, readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
+        tables, start,
+        readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
     EXPECT_EQ(analysis.h_total_damage, 2000);
     EXPECT_TRUE(analysis.camps[0].won);
     EXPECT_EQ(analysis.camps[0].teams.at(0).s_damage, 400);
@@ -145,10 +146,9 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
 
     // A duel costs nobody anything, and both sides count as they were seen. Elsewhere some of his own get up again.
     seen.camps[0][2].soldierDead = 4;
-    const std::pair<const char*, int> told[] = {
-        {R"({})", 4},
-        {R"({"soldier_dead_array": {"1": {}, "2": {}}})", 4},
-        {R"({"soldier_dead_array": {"1": {"3": {"hurt": 2}}}})", 0}};
+    const std::pair<const char*, int> told[] = {{R"({})", 4},
+                                                {R"({"soldier_dead_array": {"1": {}, "2": {}}})", 4},
+                                                {R"({"soldier_dead_array": {"1": {"3": {"hurt": 2}}}})", 0}};
     for (const auto& [result, own] : told) {
         const DamageAnalysis losses = analyse(tables, start, readResult(Value::parse(result)), seen);
         EXPECT_EQ(losses.camps[0].teams.at(0).losses.dead, own) << result;

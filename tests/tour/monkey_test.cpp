@@ -207,8 +207,11 @@ TEST_P(AnotherServer, leadsEverywhereAndDoesNoHarm)
     letLoose(visit, nullptr, "300");
 }
 
-INSTANTIATE_TEST_SUITE_P(, AnotherServer, testing::Values(Visit::Manner::wordy, Visit::Manner::terse),
-                         [](const auto& each) { return each.param == Visit::Manner::wordy ? "wordy" : "terse"; });
+INSTANTIATE_TEST_SUITE_P(, AnotherServer,
+                         testing::Values(Visit::Manner::wordy, Visit::Manner::terse, Visit::Manner::strict),
+                         [](const auto& each) {
+                             return std::array{"own", "wordy", "terse", "strict"}.at(std::size_t(each.param));
+                         });
 
 TEST(NewerServer, mayHaveWhatTheTablesOfThisClientDoNotKnow)
 {

@@ -56,8 +56,12 @@ inline constexpr Agreed<NoParams, GoddessRaised> raiseGoddess{"GroupAction.lvUpG
 
 // ---- Technology
 
-inline constexpr Agreed<NoParams, GuildStudies> viewStudies{"GroupAction.techView"};
-inline constexpr Agreed<Donate, Donated> donate{"GroupAction.doDonate"};
+inline constexpr AgreedView<NoParams, GuildStudies> viewStudies{
+    "GroupAction.techView",
+    [](Ledger& me, const NoParams&, const GuildStudies& told) { me.setHeld(guildHonour, told.honor); }};
+inline constexpr Agreed<Donate, Donated> donate{
+    "GroupAction.doDonate",
+    [](Ledger& me, const Donate&, const Donated& told) { me.setHeld(guildHonour, told.honor); }};
 inline constexpr Agreed<NoParams> endDonorsRest{"GroupAction.cancelDonateTime"};
 inline constexpr Agreed<OfTech, StudyBegun> beginStudy{"GroupAction.techUpgrade"};
 inline constexpr Agreed<OfDonorRanking, DonorRanking> rankDonors{"GroupAction.donateRank"};
@@ -77,7 +81,9 @@ inline constexpr Agreed<NoParams, GuildGifts> viewGuildGifts{"GroupAction.giftVi
 inline constexpr Agreed<OfGift, GiftOpened> openGuildGift{"GroupAction.getGiftOne", takeGift};
 inline constexpr Agreed<OfGift> clearGuildGift{"GroupAction.delGiftOne"};
 inline constexpr Agreed<NoParams> clearGuildGifts{"GroupAction.delGiftAll"};
-inline constexpr Agreed<NoParams, TreasureTries> viewTreasureHunt{"GroupAction.lotteryView"};
+inline constexpr AgreedView<NoParams, TreasureTries> viewTreasureHunt{
+    "GroupAction.lotteryView",
+    [](Ledger& me, const NoParams&, const TreasureTries& told) { me.setHeld(guildHonour, told.honor); }};
 inline constexpr Agreed<NoParams, TreasureFound> huntTreasure{"GroupAction.lottery", takeTreasure};
 
 }

@@ -7,8 +7,9 @@ namespace vq
 
 ExchangeShop::ExchangeShop(MgrBase& manager, const ShopWire& wire, std::string window)
     : Shop(wire.shop), manager_(manager), wire_(wire), window_(std::move(window)),
-      view_(manager, wire.view, {.done = [this](auto&, auto& answer) { take(answer); }}),
-      renew_(manager, wire.renewal ? wire.renewal : wire.view, {.done = [this](auto&, auto& answer) { take(answer); }}),
+      view_(manager, AgreedView<NoParams, Value>(wire.view), {.done = [this](auto&, auto& answer) { take(answer); }}),
+      renew_(manager, AgreedView<NoParams, Value>(wire.renewal ? wire.renewal : wire.view),
+             {.done = [this](auto&, auto& answer) { take(answer); }}),
       refresh_(manager, wire.refresh ? wire.refresh : "",
                {.rule = [this](Ledger& me, auto&,
                                auto& answer) { payRefresh(me, shelfOf(me, wire_, refreshedFrom(me, answer))); },

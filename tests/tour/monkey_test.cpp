@@ -177,6 +177,9 @@ TEST(Monkey, doesNoHarmToARichAccount)
     letLoose(visit, &rival);
 }
 
+const std::map<Visit::Manner, const char*> mannerNames{
+    {Visit::Manner::wordy, "wordy"}, {Visit::Manner::terse, "terse"}, {Visit::Manner::strict, "strict"}};
+
 class AnotherServer : public testing::TestWithParam<Visit::Manner>
 {
 };
@@ -209,9 +212,7 @@ TEST_P(AnotherServer, leadsEverywhereAndDoesNoHarm)
 
 INSTANTIATE_TEST_SUITE_P(, AnotherServer,
                          testing::Values(Visit::Manner::wordy, Visit::Manner::terse, Visit::Manner::strict),
-                         [](const auto& each) {
-                             return std::array{"own", "wordy", "terse", "strict"}.at(std::size_t(each.param));
-                         });
+                         [](const auto& each) { return mannerNames.at(each.param); });
 
 TEST(NewerServer, mayHaveWhatTheTablesOfThisClientDoNotKnow)
 {

@@ -1,6 +1,7 @@
 #include "island/rules/day.h"
 
 #include "island/rules/island.h"
+#include "lord/rules/lord.h"
 #include "session/rules/session.h"
 
 #include <charconv>

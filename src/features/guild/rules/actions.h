@@ -39,7 +39,8 @@ inline constexpr Agreed<SetWait> letApplicantsWait{"GroupAction.setWait"};
 // ---- What it shows
 
 inline constexpr AgreedView<NoParams, GuildFlags> viewGuildFlags{"GroupAction.viewGroupImg"};
-inline constexpr Agreed<ChooseFlag, FlagChosen> chooseGuildFlag{"GroupAction.setGroupImg"};
+inline constexpr Agreed<ChooseFlag, FlagChosen> chooseGuildFlag{
+    "GroupAction.setGroupImg", [](Ledger& me, const ChooseFlag&, const FlagChosen& told) { me.setHeld("D", told.D); }};
 inline constexpr Agreed<ChooseLanguage> chooseGuildLanguage{"GroupAction.setGroupLang"};
 inline constexpr Agreed<GuildNotice, NoticeWritten> writeGuildNotice{"GroupAction.setMessage"};
 inline constexpr Agreed<GuildAdvert> advertiseGuild{"GroupAction.groupReAdv"};
@@ -52,7 +53,8 @@ inline constexpr Agreed<AskHelp> askGuildForHelp{"GroupAction.askGroupHelp"};
 inline constexpr Agreed<HelpOne> helpMember{"GroupAction.helpOne"};
 inline constexpr Agreed<NoParams> helpAllMembers{"GroupAction.helpAll"};
 inline constexpr AgreedView<NoParams, HelpLog> viewHelpLog{"GroupAction.checkHelpLog"};
-inline constexpr Agreed<NoParams, GoddessRaised> raiseGoddess{"GroupAction.lvUpGodness"};
+inline constexpr Agreed<NoParams, GoddessRaised> raiseGoddess{
+    "GroupAction.lvUpGodness", [](Ledger& me, const NoParams&, const GoddessRaised& told) { me.setHeld("D", told.D); }};
 
 // ---- Technology
 

@@ -68,6 +68,24 @@ TEST_F(FormationRules, ASavedFormationTellsWhenAFullTeamOfStrongerSoldiersIsRead
     }
     lineup.restock({{kind.soldiers(1), {10, 50}}, {kind.soldiers(2), {1, 50}}}, 0);
     EXPECT_FALSE(lineup.couldLeadBetter("H1")) << "they are better trained";
+
+    // A preset takes nobody out of the barracks, but the battle for which it is saved does.
+    const auto mate = std::ranges::find_if(tables.get<HeroKind>(), [&](const auto& other) {
+        return other.id != "H1" && other.row.soldier_type == kind.soldier_type;
+    });
+    HeroesById heroes = leadersOf(kind.soldiers(1), 1);
+    heroes[mate->id] = newHero(tables, mate->id);
+    heroes[mate->id].soldier_id = kind.soldiers(1);
+    Lineup two(tables, SoldierRule::full, 2);
+    two.load(heroes, {{1, "H1"}, {2, mate->id}});
+    two.restock({{kind.soldiers(1), {1, 50}}, {kind.soldiers(2), {1, 23}}}, 0);
+    for (const bool first : {true, false}) {
+        EXPECT_EQ(two.couldLeadBetter("H1"), first);
+        EXPECT_FALSE(two.couldLeadBetter(mate->id));
+        two.chooseSoldiers("H1", kind.soldiers(2));
+    }
+    two.restock({{kind.soldiers(1), {1, 50}}, {kind.soldiers(2), {1, 24}}}, 0);
+    EXPECT_TRUE(two.couldLeadBetter(mate->id));
 }
 
 TEST_F(FormationRules, TheLimitGrowsWithLevelOrVip)

@@ -65,7 +65,9 @@ TEST(LordServer, refusesWhatNoHonestClientAsks)
         {"LordAction.changeName", {{"name", "\u3000"}}, "lord_name_empty"},
         {"LordAction.changeName", {{"name", "\u202eniboR"}}, "lord_name_odd"},
         {"LordAction.changeName", {{"name", "SYSTEM"}}, "lord_name_kept"},
-        {"LordAction.changeName", {{"name", "G M"}}, "lord_name_kept"},
+        {"LordAction.changeName", {{"name", "[G M]:"}}, "lord_name_kept"},
+        {"LordAction.changeName", {{"name", "\u0405ystem"}}, "lord_name_kept"},     // with a Cyrillic S
+        {"LordAction.changeName", {{"name", "AIdric Ashford"}}, "lord_name_taken"}, // with a capital I
         {"LordAction.changeName", {{"name", "<b>"}}, "lord_name_odd"},
         {"LordAction.changeName", {{"name", std::string(21, 'a')}}, "RoleName_tips1"},
         {"UserAction.view", {{"fid_w", "nobody"}}, "lord_unknown"},

@@ -257,8 +257,8 @@ TEST_F(Lordship, theForgeRestsAcrossARestartAndIsPaidForOnce)
     visit().tap("upgrade/go");
     visit().pass(2400);
     EXPECT_FALSE(smith().forgeRest->blocked);
-    visit().tap("btn_msgbox_confirm");
-    EXPECT_EQ(count("D"), after) << "the question has outlasted the rest";
+    EXPECT_FALSE(visit().find("btn_msgbox_confirm")) << "the question ends with the rest";
+    EXPECT_EQ(count("D"), after);
 }
 
 TEST_F(Lordship, diamondsBuyOnlyTheMaterialsThatAreMissing)

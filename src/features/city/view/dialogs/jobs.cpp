@@ -7,15 +7,28 @@
 namespace vq
 {
 
+namespace
+{
+
+// As it stands now: shorter, if the guild has helped.
+std::optional<Job> stillRunning(const Town& town, const Job& job)
+{
+    const auto now = town.job(job.kind, job.slot);
+    return now && now->is(job) ? now : std::nullopt;
+}
+
+}
+
 Spending priceToFinish(Game& game, const Job& job)
 {
     const CityMgr& city = game.get<CityMgr>();
-    const auto price = int(city.town().getNeedDiamond(job));
+    const Town town = city.town();
+    const auto price = int(town.getNeedDiamond(stillRunning(town, job).value_or(job)));
     const JobRow& row = rowOf(job.kind);
     const auto runs = [&city, job] {
-        const Town town = city.town();
-        const auto now = town.job(job.kind, job.slot);
-        return now && now->is(job) && now->left(town.now) > 0;
+        const Town now = city.town();
+        const auto running = stillRunning(now, job);
+        return running && running->left(now.now) > 0;
     };
     return {.num = price, .tips = tr(row.question, price), .promptKey = row.promptKey, .about = runs};
 }
@@ -23,7 +36,8 @@ Spending priceToFinish(Game& game, const Job& job)
 void askToFinish(Game& game, const Job& job)
 {
     CityMgr& city = game.get<CityMgr>();
-    spendDiamonds(game, priceToFinish(game, job), city, [&city, job] { city.finishNow(job, city); });
+    if (stillRunning(city.town(), job))
+        spendDiamonds(game, priceToFinish(game, job), city, [&city, job] { city.finishNow(job, city); });
 }
 
 void openBuyQueueView(Game& game, bool withTimeLeft)

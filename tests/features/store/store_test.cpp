@@ -167,6 +167,24 @@ TEST_F(StoreTest, aRefreshThatArrivesAfterMidnightIsPaidAsTheNewDaysFirst)
     EXPECT_EQ(store.heroes.shelf->refresh->used, 1);
 }
 
+// He says yes just before the hour, and the order is slow. New goods would be sold to him in the place of the old.
+TEST_F(StoreTest, newGoodsAreAskedForBehindAnOrderThatIsUnderWay)
+{
+    openAt(4);
+    visit.pass(store.mystery.shelf->renewal - visit.game().serverTime.now() - 1);
+    const ShopOffer agreed = store.mystery.shelf->offers.front();
+    const auto& [id, num] = *agreed.goods.begin();
+    const std::int64_t before = held(id);
+    UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.leavesLate = request.url.ends_with("buyMys") ? 2.5 : 0.0};
+    };
+    store.mystery.buy(agreed, 1);
+    visit.wait(6);
+    EXPECT_EQ(held(id), before + num);
+    EXPECT_FALSE(store.mystery.shelf->has(agreed)) << "and then they are there";
+    visit.checkBooks();
+}
+
 TEST_F(StoreTest, theMerchantSellsWhatThePlayerSeesAlsoAfterHisHour)
 {
     openAt(4);

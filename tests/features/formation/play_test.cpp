@@ -163,7 +163,8 @@ TEST_F(Formation, AWonBattleSavesPaysOnceAndLeadsBackAlsoAfterItsReplay)
     dragTeam(visit, "slot8", "slot9");
     visit.tap("duel");
     seeResult();
-    visit.tap("play_back");
+    visit.tap("play_back", 3);
+    EXPECT_TRUE(visit.findText("battle_replay_title"));
     seeResult();
     for (int pressed = 0; pressed < 2; ++pressed)
         visit.game().stage.key("back");

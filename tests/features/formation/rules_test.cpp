@@ -160,9 +160,19 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
         << "a beaten enemy, of whom nothing is told";
     const BattleServerResult boundless = readResult(R"({"output": {"1": {"2": 1e300}}})"_json);
     EXPECT_GT(analyse(tables, start, boundless, seen).h_total_damage, 0);
-    const TeamReport own = analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0);
-    EXPECT_EQ(own.soldier_id, "S2");
-    EXPECT_EQ(own.losses.dead, 0) << "his own get up again";
+    EXPECT_EQ(analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0).soldier_id, "S2");
+
+    // A duel costs nobody anything, and both sides count as they were seen. Elsewhere some of his own get up again.
+    seen.camps[0][2].soldierDead = 4;
+    const std::pair<const char*, int> told[] = {
+        {R"({})", 4},
+        {R"({"soldier_dead_array": {"1": {}, "2": {}}})", 4},
+        {R"({"soldier_dead_array": {"1": {"3": {"hurt": 2}}}})", 0}};
+    for (const auto& [result, own] : told) {
+        const DamageAnalysis losses = analyse(tables, start, readResult(Value::parse(result)), seen);
+        EXPECT_EQ(losses.camps[0].teams.at(0).losses.dead, own) << result;
+        EXPECT_EQ(losses.camps[1].teams.at(0).losses.dead, 8) << result;
+    }
 }
 
 TEST(BattleResults, TheButtonsWaitForHeroesAndSpoils)

@@ -191,7 +191,9 @@ TEST(GuildPlaying, aBossWhoseSummonsNobodyHeardIsFoughtAllTheSame)
     ASSERT_FALSE(bosses.isUp());
     bosses.chanllengeGuildBoss();
     visit.wait();
-    EXPECT_TRUE(visit.find("duel"));
+    visit.tap("duel", 5);
+    EXPECT_FALSE(visit.findText("battle_replay_title")) << "the server fights it, but nobody has seen it before";
+    EXPECT_TRUE(visit.findText("battle_auto_title"));
 }
 
 TEST(GuildPlaying, whoIsRemovedLosesTheGuildsWindowsAndHearsWhy)

@@ -96,6 +96,26 @@ TEST(LordServer, onlyTheFirstNameIsFree)
     EXPECT_EQ(lordOf(lord)["name"], "Kay");
 }
 
+TEST(LordServer, anAchievementStaysWhenWhatHasEarnedItIsSold)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.prepared("armourer", [](server::Call& call) {
+            call.begin("lord60");
+            for (int piece = 1; piece <= 6; ++piece)
+                call.mine<Lord>().equip_bag.set(fmt::format("old{}", piece), {.id = "EQ4_1", .streng = 40});
+        });
+    });
+    TestPlayer lord(server, "armourer");
+    const auto smithing = [&] { return lord.call("LordAction.lordAchievementView")["info"]["ACH30"]; };
+    const Value earned = smithing();
+    ASSERT_GE(earned["lv"], 2);
+    for (int piece = 1; piece <= 6; ++piece)
+        lord.call("ItemAction.sellItem",
+                  {{"item_id", "EQ4_1"}, {"item_num", "1"}, {"equip_idu", fmt::format("old{}", piece)}});
+    EXPECT_EQ(smithing()["lv"], earned["lv"]);
+}
+
 TEST(LordServer, vipTimeRunsDownAndPointsBringLevels)
 {
     TestServer server;

@@ -130,7 +130,8 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
     seen.camps[0][2] = {.output = 1000, .soldier = 400};
     seen.camps[1][5] = {.soldierDead = 8, .output = 2000};
     const DamageAnalysis analysis = analyse(
-        tables, start, readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
+        tables, start,
+        readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
     EXPECT_EQ(analysis.h_total_damage, 2000);
     EXPECT_TRUE(analysis.camps[0].won);
     EXPECT_EQ(analysis.camps[0].teams.at(0).s_damage, 400);
@@ -144,6 +145,31 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
     const TeamReport own = analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0);
     EXPECT_EQ(own.soldier_id, "S2");
     EXPECT_EQ(own.losses.dead, 0) << "his own get up again";
+}
+
+// The islands name whose losses they are, and tell them as a list.
+TEST_F(FormationRules, NamedSoldiersFallWhereverTheyStandInTheList)
+{
+    const Value start = R"({"seed": 1, "campList": {
+        "1": [{"team_pos": 1, "soldier": {"id": "S2_4", "num": 9}}, {"team_pos": 5, "soldier": {"id": "S7_1", "num": 9}}], "2": []}})"_json;
+    const BattleServerResult result = readResult(
+        R"({"win": 1, "soldier_dead_array": {"1": [{"soldier_id": "S9", "dead": 1}, {"soldier_id": "S7", "dead": 3, "hurt": 2}]}})"_json);
+    const DamageAnalysis analysis = analyse(tables, start, result, {});
+    EXPECT_EQ(analysis.camps[0].teams.at(0).losses.dead, 0);
+    EXPECT_EQ(analysis.camps[0].teams.at(1).losses.dead, 3);
+
+    const ServerTime clock(visit.device().clock);
+    Books books(tables, clock);
+    Owner owner;
+    SoldierList army;
+    for (const char* id : {"S2", "S7"})
+        army.set(id, {.soldier_id = id, .sum = 20, .curnum = 20});
+    books.keep(owner, army, Books::Source::later);
+    books.change([&](Ledger& me) { sufferLosses(me, start, result); });
+    EXPECT_EQ(army.get("S2").curnum, 20);
+    EXPECT_EQ(army.get("S7").curnum, 15);
+    EXPECT_EQ(army.get("S7").sum, 17);
+    EXPECT_EQ(army.get("S7").wnum, 2);
 }
 
 TEST(BattleResults, TheButtonsWaitForHeroesAndSpoils)

@@ -178,6 +178,7 @@ void help(Call& call, const Guild& guild, const std::string& uid, OpenRequest& i
         HelpLog::Entry entry;
         static_cast<HelpedJob&>(entry) = it;
         sign(call, entry);
+        entry.build_id.clear(); // he knows what stands there
         entry.time = call.now();
         auto& log = call.of<Helped>(uid).log;
         log.insert(log.begin(), entry);

@@ -174,6 +174,31 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
     }
 }
 
+// The islands name whose losses they are, and tell them as a list.
+TEST_F(FormationRules, NamedSoldiersFallWhereverTheyStandInTheList)
+{
+    const Value start = R"({"seed": 1, "campList": {
+        "1": [{"team_pos": 1, "soldier": {"id": "S2_4", "num": 9}}, {"team_pos": 5, "soldier": {"id": "S7_1", "num": 9}}], "2": []}})"_json;
+    const BattleServerResult result = readResult(
+        R"({"win": 1, "soldier_dead_array": {"1": [{"soldier_id": "S9", "dead": 1}, {"soldier_id": "S7", "dead": 3, "hurt": 2}]}})"_json);
+    const DamageAnalysis analysis = analyse(tables, start, result, {});
+    EXPECT_EQ(analysis.camps[0].teams.at(0).losses.dead, 0);
+    EXPECT_EQ(analysis.camps[0].teams.at(1).losses.dead, 3);
+
+    const ServerTime clock(visit.device().clock);
+    Books books(tables, clock);
+    Owner owner;
+    SoldierList army;
+    for (const char* id : {"S2", "S7"})
+        army.set(id, {.soldier_id = id, .sum = 20, .curnum = 20});
+    books.keep(owner, army, Books::Source::later);
+    books.change([&](Ledger& me) { sufferLosses(me, start, result); });
+    EXPECT_EQ(army.get("S2").curnum, 20);
+    EXPECT_EQ(army.get("S7").curnum, 15);
+    EXPECT_EQ(army.get("S7").sum, 17);
+    EXPECT_EQ(army.get("S7").wnum, 2);
+}
+
 TEST(BattleResults, TheButtonsWaitForHeroesAndSpoils)
 {
     EXPECT_NEAR(victoryTimes(0, false, 0).buttons, 1.2, 1e-9);

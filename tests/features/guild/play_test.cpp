@@ -2,6 +2,7 @@
 #include "guild/model/boss_mgr.h"
 #include "guild/model/guild_mgr.h"
 #include "guild/model/help_mgr.h"
+#include "guild/model/tech_mgr.h"
 #include "mail/model/mail_mgr.h"
 #include "server/engine/server.h"
 #include "serverlib/test_server.h"
@@ -161,6 +162,35 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
     visit.wait();
     EXPECT_EQ(levels.getCurSelectIndex(), 2);
     EXPECT_EQ(hear({{"boss_hp", 9}, {"boss_hp_max", 9}, {"boss_time", 60}, {"now_level", 4}}), 1) << "another one";
+}
+
+// What a server of another hand may say: a level above our table, a flag with anything in its place, and of a building
+// that was helped only where it stands.
+TEST(GuildPlaying, itsWindowsTakeWhatOurTablesDoNotHave)
+{
+    Visit visit("guildLife");
+    Value flags = Value::object();
+    for (const auto& [flag, price] : guildRules(visit.device().tables).flag_price)
+        flags[flag] = {{"since", price}};
+    visit.server().extend([&](server::Actions& actions) {
+        const auto answer = [&actions](const char* action, Value info) {
+            actions.on(action, [info = std::move(info)](server::Call& call) { call.answer(info); });
+        };
+        answer("GroupAction.techView", R"({"tech_list": {"UT1": {"lv": 999, "exp": 5}}})"_json);
+        answer("GroupAction.viewGroupImg", {{"img_list", flags}});
+        answer("GroupAction.checkHelpLog",
+               R"({"help_log": [{"name": "Bob", "type": 1, "idu": "1", "lv": 7, "time": 5}]})"_json);
+    });
+    visit.open(GuildTechMgr::TECHNOLOGY);
+    visit.wait();
+    EXPECT_TRUE(visit.findText("institute_tips3")) << "there is nothing more to learn";
+    visit.open("app.View.Guild.GuildFlagManageView");
+    visit.wait();
+    visit.tap("flags/5");
+    EXPECT_FALSE(visit.find("price"));
+    visit.open(GuildHelpMgr::LOG);
+    visit.wait();
+    EXPECT_TRUE(visit.findText(tr("goddess_helpYouBuild", tr("city_at_level", tr("build_name_B1"), 7))));
 }
 
 TEST(GuildPlaying, whatOthersHaveJustDonatedSummonsABoss)

@@ -2,6 +2,7 @@
 #include "formation/model/formation_mgr.h"
 #include "island/model/challenge_mgr.h"
 #include "island/model/journal_mgr.h"
+#include "island/model/raids_mgr.h"
 #include "island/view/pages.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
@@ -137,6 +138,28 @@ TEST(IslandPlay, ANewRivalStaysAsLongAsTheServerSays)
     islands.changeRival(gold);
     visit.wait();
     EXPECT_NEAR(double(islands.changeLeft(gold)), 300, 3);
+}
+
+TEST(IslandPlay, OfARaidThatNobodyWatchesOnlyADefeatIsTold)
+{
+    Visit visit("islander");
+    IslandRaidsMgr& raids = visit.get<IslandRaidsMgr>();
+    raids.rush();
+    visit.wait();
+    const auto weakest = std::ranges::min_element(raids.targets->list, {}, [](auto& it) { return it.second.sword; });
+    ASSERT_NE(weakest, raids.targets->list.end());
+    UnsteadyLine::of(visit.device()).mishap = [](auto&) {
+        return UnsteadyLine::Mishap{.retold = [](const std::string& body) {
+            Value reply = Value::parse(body);
+            if (reply["info"].is_object())
+                reply["info"].erase("win");
+            return reply.dump();
+        }};
+    };
+    std::optional<bool> won;
+    raids.raid(weakest->first, raids, [&](std::optional<bool> result) { won = result; });
+    visit.waitFor("the raid", [&] { return won.has_value(); });
+    EXPECT_TRUE(*won);
 }
 
 TEST(IslandPlay, WhoIsRaidedHearsOfItAndKnowsWhatHeHasLost)

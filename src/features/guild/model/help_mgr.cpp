@@ -60,7 +60,9 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
           game.events.dispatchEvent({HELP_ALLY, {{"num", count}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       lvUpGodness(*this, {.done = [this](auto&, const GoddessRaised& it) {
-          change([&](GuildHelp& now) { now.god_lv = it.god_lv, now.god_exp = it.god_exp; });
+          change([&](GuildHelp& now) {
+              now.god_lv = it.god_lv.value_or(now.god_lv), now.god_exp = it.god_exp.value_or(now.god_exp);
+          });
           goddessRests = game.serverTime.now() + it.cd_time;
       }}),
       refresh_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),

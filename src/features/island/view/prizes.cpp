@@ -249,11 +249,11 @@ private:
         if (told.myRank)
             page.mine = ownPlace(*told.myRank);
         for (const auto& [place, lord] : told.rank)
-            page.rows[place] = {.uid = lord.uid_w,
-                                .name = nameWithWorld(lord.name, lord.uid_w),
-                                .cells = {{.text = std::to_string(lord.lv)},
-                                          {.text = std::to_string(lord.sword), .icon = "icon_power"},
-                                          {.text = std::to_string(lord.num), .icon = "medal_logo"}}};
+            page.add(place, {.uid = lord.uid_w,
+                             .name = nameWithWorld(lord.name, lord.uid_w),
+                             .cells = {{.text = std::to_string(lord.lv)},
+                                       {.text = std::to_string(lord.sword), .icon = "icon_power"},
+                                       {.text = std::to_string(lord.num), .icon = "medal_logo"}}});
         return page;
     }
 };

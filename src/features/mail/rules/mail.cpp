@@ -90,7 +90,7 @@ void openMail(Ledger& me, const MailRef& which, const MailContent& held)
 {
     if (MailRecord* it = me.mine<Mailbox>().of(which.type).find(which.mail)) {
         it->fn = held.fn;
-        it->reward_fn = held.reward_fn;
+        it->reward_fn = held.reward_fn.value_or(it->reward_fn);
     }
 }
 

@@ -177,7 +177,7 @@ struct MailContent {
     MSG_TYPE type = MSG_TYPE::SYSTEM;
     std::int64_t date = 0;
     int fn = Envelope::read;
-    int reward_fn = 0;
+    std::optional<int> reward_fn; // none: as the mailbox has it
     std::string preview;
     std::vector<std::string> arr_pre;
     std::string content;

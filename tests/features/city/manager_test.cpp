@@ -84,6 +84,17 @@ TEST_F(CityManager, AJobThatHasEndedDoesNotRunAgainWhenAReplySetsTheClockBack)
     EXPECT_EQ(heard[CityEvent::BUILDING_LVUP], 1);
 }
 
+TEST_F(CityManager, ABuildingIsFinishedAlsoWhenTheAnswerToItsOrderComesLater)
+{
+    comeAs("");
+    UnsteadyLine::of(visit->device()).mishap = [](const HttpRequest& request) {
+        return UnsteadyLine::Mishap{.late = request.url.ends_with("BuildingAction.add") ? 8.0 : 0.0};
+    };
+    city().build(69, "B3", false, *this); // it takes five seconds
+    visit->wait(10);
+    EXPECT_EQ(heard[CityEvent::BUILDING_BUILD], 1);
+}
+
 TEST_F(CityManager, EveryJobGoesOnWhileTheGameIsClosed)
 {
     comeAs("city_busy");
@@ -149,6 +160,26 @@ TEST_F(CityManager, HarvestsShowAtOnceAndGoOutTogether)
     EXPECT_EQ(heard[CityEvent::COLLECT_RES], 0);
     visit->wait(3);
     EXPECT_EQ(heard[CityEvent::COLLECT_RES], 1);
+}
+
+TEST_F(CityManager, WhatIsRipeIsFetchedBeforeTheBuildersComeAndTheRestStays)
+{
+    comeAs("lord60");
+    const Production made = city().productionAt(70).value();
+    const std::int64_t before = held(made.letter);
+    city().demolish(70, *this);
+    visit->wait();
+    EXPECT_EQ(held(made.letter), before + made.amount);
+
+    city().harvest(71);
+    visit->wait(2);
+    visit->pass(100);
+    const std::int64_t begun = city().productionAt(71)->amount;
+    ASSERT_GT(begun, 0);
+    city().upgrade(71, true, *this);
+    visit->wait();
+    EXPECT_GE(city().productionAt(71)->amount, begun);
+    EXPECT_EQ(heard[CityEvent::COLLECT_RES], 2);
 }
 
 TEST_F(CityManager, NoRequestOvertakesAHarvest)
@@ -237,6 +268,19 @@ TEST_F(CityManager, WhatTheStoresCannotHoldIsLostWithTheDay)
     visit->wait();
     EXPECT_EQ(held("W"), town().getStoreLimit("W"));
     EXPECT_EQ(held("S"), 2000);
+}
+
+TEST_F(CityManager, TheStoresSpillWhenTheSignInSaysThatTheDayEnds)
+{
+    comeAs("");
+    visit->server().extend([](server::Actions& actions) {
+        actions.onEnter([](server::Call& call) { call.answer({{dayEndField, call.now() + 600}}); });
+    });
+    visit->comeBack();
+    const std::int64_t end = city().storesSpill();
+    EXPECT_NEAR(double(end - town().now), 600, 5);
+    visit->pass(700);
+    EXPECT_EQ(city().storesSpill(), end + 24 * 3600);
 }
 
 TEST_F(CityManager, ATechnologyIsUnlockedWhenItHappens)

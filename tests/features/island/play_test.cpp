@@ -1,6 +1,8 @@
 #include "formation/model/formation_mgr.h"
 #include "island/model/challenge_mgr.h"
 #include "island/model/journal_mgr.h"
+#include "island/model/prizes_mgr.h"
+#include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
 #include "tour/island_steps.h"
@@ -98,6 +100,25 @@ TEST(IslandPlay, WhatSpiesHaveSeenIsForgottenWithTheRival)
     islands.view();
     visit.wait();
     EXPECT_TRUE(islands.spied.empty());
+}
+
+TEST(IslandPlay, WhenMedalsAreSettledTheWindowHearsOfIt)
+{
+    Visit visit("islandVeteran");
+    int asked = 0;
+    visit.server().extend([&](server::Actions& actions) {
+        actions.on("ResourceIslandAction.dailyTaskView", [&](server::Call& call) {
+            call.answer({{"end_time", call.now() + 600}, {"medal", ++asked}, {"reward", {{"G", 100}}}});
+        });
+    });
+    visit.get<IslandPrizesMgr>().viewForMedals({TakeDaily::forMedals});
+    visit.wait();
+    visit.open("app.View.resIsland.IslandMedalDailyRewardView");
+    visit.wait();
+    ASSERT_EQ(asked, 1);
+    visit.pass(610);
+    visit.wait();
+    EXPECT_EQ(asked, 2);
 }
 
 // Another player comes while this one looks on. What he loses is booked at once, and the visit's end compares all

@@ -1,5 +1,6 @@
 #include "lord/model/lord_mgr.h"
 #include "mail/model/mail_mgr.h"
+#include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/visit.h"
 #include "ui/lists/list.h"
@@ -52,6 +53,28 @@ TEST(MailPlay, LettersAreReadEmptiedAndThrownAway)
     visit.tap("btn_msgbox_confirm");
     EXPECT_TRUE(box.mail.system.empty());
     EXPECT_EQ(visit.get<MailMgr>().shown->mail, "");
+}
+
+// His uid and his world are told apart, as other servers do.
+TEST(MailPlay, AnAnswerToAnotherWorldGoesIntoItsTalk)
+{
+    Visit visit("lord60");
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("MailAction.getAllMail", [](server::Call& call) {
+            call.answer({{"mail", {{"1", {{"77", {{"type", 1}, {"fname", "Ysolde"}, {"w", 3}, {"preview", "Hello"}}}}}}}});
+        });
+        actions.on("MailAction.writeMail", [](server::Call& call) {
+            EXPECT_EQ(call.params()["fid"], "77_3");
+            call.answer({{"type", 1}, {"fname", "Ysolde"}});
+        });
+    });
+    MailMgr& mail = visit.get<MailMgr>();
+    mail.getAllMail();
+    visit.wait();
+    mail.writeMail({.content = "And to you", .fid = "77_3"});
+    visit.wait();
+    EXPECT_EQ(mail.box.mail.talks.size(), 1u);
+    EXPECT_EQ(mail.box.mail.talks.get("77").preview, "And to you");
 }
 
 TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)

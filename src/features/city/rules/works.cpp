@@ -83,12 +83,12 @@ void employ(Ledger& me, int number, int slot, std::int64_t end)
     me.mine<City>().queue.set(number, crew);
 }
 
-// A producer, and a pool that is new, begin to fill when the builders have left.
-void restUntil(Ledger& me, int slot, std::int64_t end)
+// While the builders are there a producer rests with what it has made, and a pool that is new stays empty.
+void rest(Ledger& me, int slot, std::int64_t since, std::int64_t end)
 {
     Building& building = buildingAt(me, slot);
     if (townOf(me).productionAt(slot))
-        building.start_time = end;
+        building.start_time += end - since;
     if (building.build_id == BuildId::expPool && building.build_lv == 1)
         building.s_t_p = end, building.left = 0;
 }
@@ -112,7 +112,6 @@ void raiseBuilding(Ledger& me, int slot, std::optional<int> queue)
     Building& building = buildingAt(me, slot);
     const auto work = town.workAt(slot);
     me.require(!town.buildingAt(slot) && (!work || work->left(me.now()) == 0), busy);
-    reap(me, slot);
     if (building.build_id == BuildId::expPool)
         measurePool(me);
     const auto plan = town.planUpgrade(slot);
@@ -122,7 +121,7 @@ void raiseBuilding(Ledger& me, int slot, std::optional<int> queue)
         employ(me, *queue, slot, end);
     }
     ++building.build_lv;
-    restUntil(me, slot, end);
+    rest(me, slot, me.now(), end);
     me.note("upgrade", building.build_id);
 }
 
@@ -188,7 +187,7 @@ void setEnd(Ledger& me, JobKind kind, int slot, std::int64_t end)
     switch (kind) {
     case JobKind::build:
         me.mine<City>().queue.find(job->queue)->time = end;
-        return restUntil(me, slot, end);
+        return rest(me, slot, job->end, end);
     case JobKind::train:
         building.train->time = end;
         return;
@@ -217,7 +216,7 @@ void addBuilding(Ledger& me, const NewBuilding& order)
     me.mine<City>().building_list.set(order.index, {.build_id = order.build_id});
     if (!order.quick)
         employ(me, order.queue, order.index, end);
-    restUntil(me, order.index, end);
+    rest(me, order.index, 0, end);
     me.note("build", order.build_id);
 }
 
@@ -270,7 +269,6 @@ void demolish(Ledger& me, const AtSlot& order)
     const Town town = townOf(me);
     me.require(me.need(town.rowAt(order.build_idu)).type == SlotType::resources);
     me.require(!town.buildingAt(order.build_idu), busy);
-    reap(me, order.build_idu);
     me.mine<City>().building_list.remove(order.build_idu);
 }
 

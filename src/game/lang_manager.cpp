@@ -59,6 +59,13 @@ Shortened shorten(double value)
     return {value, suffixes[step]};
 }
 
+// Servers have far more reasons to say no than there are texts. One that nobody has put into words has its number.
+std::string_view numberOfRefusal(std::string_view key)
+{
+    constexpr std::string_view prefix = "msg_code_";
+    return key.starts_with(prefix) ? key.substr(prefix.size()) : std::string_view();
+}
+
 }
 
 LangManager::LangManager(const Packs& packs, std::string code)
@@ -115,14 +122,15 @@ const std::string* LangManager::find(std::string_view key) const
 
 std::string LangManager::tryGet(std::string_view key, const TextArgs& args) const
 {
-    const std::string* text = find(key);
-    return text ? fill(key, *text, args) : std::string(key);
+    return hasKey(key) || !numberOfRefusal(key).empty() ? get(key, args) : std::string(key);
 }
 
 std::string LangManager::get(std::string_view key, const TextArgs& args) const
 {
     if (const std::string* text = find(key))
         return fill(key, *text, args);
+    if (const std::string_view number = numberOfRefusal(key); !number.empty())
+        return get("refused_by_number", {std::string(number)});
     if (!key.empty())
         miss(std::string(key));
     return std::string(key);

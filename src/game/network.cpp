@@ -19,10 +19,10 @@ constexpr const char* versionField = "act_unique_version";
 
 // A request on the device.
 struct KeptRequest {
-    static constexpr const char* place = "KEPT_REQUEST";
-
     std::string player, action;
     std::map<std::string, std::string> form;
+
+    const std::string& version() const { return form.at(versionField); }
 
     static void fields(auto& f)
     {
@@ -31,6 +31,44 @@ struct KeptRequest {
         f("form", &KeptRequest::form);
     }
 };
+
+// All that wait there, as they were sent.
+using KeptRequests = std::vector<KeptRequest>;
+constexpr const char* keptPlace = "KEPT_REQUEST";
+
+KeptRequests keptOn(const LocalData& local)
+{
+    const Value stored = local.getData(keptPlace);
+    KeptRequests kept;
+    const auto add = [&](const Value& request) {
+        guard("kept request", [&] {
+            kept.push_back(readRecord<KeptRequest>(request));
+            if (!kept.back().form.contains(versionField))
+                kept.pop_back();
+        });
+    };
+    if (stored.is_array())
+        std::ranges::for_each(stored, add);
+    else if (stored.is_object() && !stored.empty())
+        add(stored); // older versions had room for one
+    return kept;
+}
+
+void keep(LocalData& local, KeptRequest request)
+{
+    KeptRequests kept = keptOn(local);
+    if (std::ranges::count(kept, request.version(), &KeptRequest::version) > 0)
+        return;
+    kept.push_back(std::move(request));
+    local.writeData(keptPlace, writeRecord(kept));
+}
+
+void forget(LocalData& local, const std::string& version)
+{
+    KeptRequests kept = keptOn(local);
+    std::erase_if(kept, [&](const KeptRequest& request) { return request.version() == version; });
+    local.writeData(keptPlace, writeRecord(kept));
+}
 
 // The session is over, and what was asked has changed nothing.
 bool endsSession(const std::string& msg)
@@ -88,8 +126,11 @@ std::optional<ServerReply> readReply(const std::string& body)
     ServerReply reply;
     if (const auto msg = value.find("msg"); msg != value.end() && msg->is_string())
         reply.msg = *msg;
-    if (auto info = value.find("info"); info != value.end() && info->is_structured() && !info->empty())
-        reply.info = std::move(*info);
+    if (auto info = value.find("info"); info != value.end() && info->is_structured()) {
+        reply.tells = true;
+        if (!info->empty())
+            reply.info = std::move(*info);
+    }
     reply.time = readTime(value.value("time", Value()));
     return reply;
 }
@@ -149,9 +190,9 @@ struct GameNetworkEx::Request {
 };
 
 GameNetworkEx::GameNetworkEx(Game& game, Http& http)
-    : game_(game), http_(http), url_(game.device.config.HTTP_SERVER_URL),
-      times_([this](const std::string& notes) { reportTimes(notes); })
+    : game_(game), http_(http), times_([this](const std::string& notes) { reportTimes(notes); })
 {
+    changeServer(game.device.config.HTTP_SERVER_URL);
 }
 
 void GameNetworkEx::changeServer(const std::string& url)
@@ -198,8 +239,7 @@ void GameNetworkEx::sendMsgToServer(Owner& owner, const std::string& action, Val
             form[name] = formText(value);
     form.try_emplace(versionField, std::to_string(uniqueVersion()));
     if (request->options.isKept)
-        game_.device.local.writeData(
-            KeptRequest::place, writeRecord(KeptRequest{game_.user.accountId(), action, {form.begin(), form.end()}}));
+        keep(game_.device.local, {game_.user.accountId(), action, {form.begin(), form.end()}});
     if (game_.device.local.get(isQQSpace))
         form["qq_to_mb"] = game_.device.config.QQ_SPACE_HOST;
     request->http.url = url_ + (login ? "index.php?method=" : "proxy.php?method=") + methodOf(action);
@@ -313,27 +353,29 @@ void GameNetworkEx::askWhetherToTry(const std::shared_ptr<Request>& request)
 
 void GameNetworkEx::deliverKept(std::function<void()> then)
 {
-    LocalData& local = game_.device.local;
-    KeptRequest kept;
-    guard("kept request", [&] { kept = readRecord<KeptRequest>(local.getData(KeptRequest::place)); });
-    if (kept.action.empty() || kept.player != game_.user.accountId())
+    const KeptRequests kept = keptOn(game_.device.local);
+    const auto next = std::ranges::find(kept, game_.user.accountId(), &KeptRequest::player);
+    if (next == kept.end())
         return then();
-    // Without an answer it stays for the next time. It keeps nobody out.
-    const auto over = [this, &local, action = kept.action, then](const ServerReply& reply) {
-        if (reply.answered && !endsSession(reply.msg)) {
-            local.writeData(KeptRequest::place, Value::object());
-            belated_ = {action, reply};
-        }
-        then();
+    const auto over = [this, request = *next, then](const ServerReply& reply) {
+        // Without an answer it stays for the next time, and so do those behind it. They keep nobody out.
+        if (!reply.answered || endsSession(reply.msg))
+            return then();
+        forget(game_.device.local, request.version());
+        belated_.emplace_back(request.action, reply);
+        deliverKept(then);
     };
-    sendMsgToServer(game_, kept.action, Value(kept.form), over, {.isWayIn = true});
+    sendMsgToServer(game_, next->action, Value(next->form), over, {.isWayIn = true});
 }
 
 std::optional<ServerReply> GameNetworkEx::takeBelated(const std::string& action)
 {
-    if (!belated_ || belated_->first != action)
+    const auto found = std::ranges::find(belated_, action, &std::pair<std::string, ServerReply>::first);
+    if (found == belated_.end())
         return {};
-    return std::exchange(belated_, std::nullopt)->second;
+    const ServerReply reply = std::move(found->second);
+    belated_.erase(found);
+    return reply;
 }
 
 void GameNetworkEx::receive(const std::shared_ptr<Request>& request, const HttpReply& answer)
@@ -412,7 +454,7 @@ void GameNetworkEx::finish(Request& request)
     if (!reply.answered)
         return fail(request);
     if (request.options.isKept && !endsSession(reply.msg))
-        game_.device.local.writeData(KeptRequest::place, Value::object());
+        forget(game_.device.local, request.http.form[versionField]);
     if (reply.time > 0)
         game_.serverTime.reset(reply.time);
     const auto& apply = request.options.apply;

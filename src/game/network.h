@@ -25,6 +25,7 @@ class Game;
 struct ServerReply {
     std::string msg;              // "success", or the key of the text that says why not, also when no answer came
     Value info = Value::object(); // a record, or a list
+    bool tells = false;           // it has an `info`, even if that is empty
     double time = 0;              // the server's clock
     bool answered = true;         // false: nothing sensible came back
 
@@ -94,12 +95,12 @@ public:
     // Sends what an earlier session of this player has kept, before his data is loaded. `then` follows when that is
     // answered, or at once when there is nothing.
     void deliverKept(std::function<void()> then);
-    // What the server said to it, if it was this action. Whoever asks takes it away.
+    // What the server said to the first of them that was this action. Whoever asks takes it away.
     std::optional<ServerReply> takeBelated(const std::string& action);
 
     void setToken(std::string token) { token_ = std::move(token); }
     const std::string& token() const { return token_; }
-    // The address of the server, ending in "/". An empty one changes nothing.
+    // The address of the server. An empty one changes nothing.
     void changeServer(const std::string& url);
     const std::string& serverUrl() const { return url_; }
 
@@ -145,7 +146,7 @@ private:
     std::vector<std::shared_ptr<Request>> line_; // as they were sent, until their answers have counted
     std::deque<std::shared_ptr<Request>> turns_; // not sent yet
     NetLog times_;
-    std::optional<std::pair<std::string, ServerReply>> belated_;
+    std::vector<std::pair<std::string, ServerReply>> belated_;
     bool told_ = false; // the player knows that the session is over
 };
 

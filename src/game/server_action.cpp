@@ -79,7 +79,7 @@ void ActionCore::post(const std::shared_ptr<Request>& request) const
         manager_, name_, request->params, [this, request](const ServerReply& reply) { finish(request, reply); },
         {.loading = !manners_.silent,
          .isRecord = manners_.loads != nullptr,
-         .inTurn = manners_.inTurn && !manners_.loads,
+         .inTurn = manners_.inTurn,
          .isKept = manners_.isKept,
          .isFree = manners_.silent && !manners_.isBooked,
          .apply = [this, request](const ServerReply& reply) { apply(*request, reply); }});
@@ -101,6 +101,8 @@ void ActionCore::apply(Request& request, const ServerReply& reply) const
 
 void ActionCore::book(Request& request, const ServerReply& reply) const
 {
+    // Read as an empty record, it would say that everything has gone.
+    require(reply.tells || !manners_.mustTell, "CANNOT RECEIVE DATA: " + name_);
     request.exchange->read(reply.info, name_);
     Books& books = manager_.game.books;
     if (manners_.loads) {

@@ -33,8 +33,9 @@ protected:
         bool isField;
         const char* says;
         bool silent, isKept;
-        bool inTurn;   // it has a rule
-        bool isBooked; // which may pay or give something
+        bool mustTell; // it only looks, so without an answer it is nothing
+        bool inTurn;   // it changes something, or takes over what it tells
+        bool isBooked; // it may pay or give something
     };
     using Begin = std::function<std::unique_ptr<Exchange>(const void* asked)>;
 
@@ -67,8 +68,8 @@ private:
 // A success runs the manager's own rule and the agreed one, then what any reply may bring (`money`, `stamina`, ...),
 // then `done`, all of it whether or not the view that asked is still there. If a rule throws, or takes an answer in
 // which anything is wrong, the session ends; where there is no rule, or the action only looks (AgreedView), an answer
-// that nobody understands is like a refusal. That changes nothing. A request that is still on its way isn't sent a
-// second time.
+// that nobody understands is like a refusal. That changes nothing. Nor does a look that tells nothing at all: what is
+// known stays. A request that is still on its way isn't sent a second time.
 //
 // A whole record that is answered is taken over before the rules. If it has changed since it was asked for, it is asked
 // for again.
@@ -95,8 +96,14 @@ public:
 
     ServerAction(ModuleBase& manager, Agreed<Asked, Answer> action, How how = {})
         : ActionCore(manager, action.name,
-                     {action.record, action.isField, how.says, how.silent, how.isKept, hasRule(how, action),
-                      hasRule(how, action) && !action.isView},
+                     {.loads = action.record,
+                      .isField = action.isField,
+                      .says = how.says,
+                      .silent = how.silent,
+                      .isKept = how.isKept,
+                      .mustTell = action.isView && (action.record || !std::same_as<Answer, NoAnswer>),
+                      .inTurn = !action.record && (!action.isView || hasRule(how, action)),
+                      .isBooked = hasRule(how, action) && !action.isView},
                      [how, action](const void* asked) {
                          return std::unique_ptr<Exchange>(new Typed(how, action, *static_cast<const Asked*>(asked)));
                      })

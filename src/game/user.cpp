@@ -283,6 +283,7 @@ void User::updateItem(const Value& money)
     require(money.is_object() || money.empty(), "money is a map");
     for (const auto& entry : money.items()) {
         const std::string& id = entry.key();
+        toldAt_[id] = std::floor(game_.serverTime.now());
         guard("money", [&] {
             if (entry.value().is_null())
                 score().remove(id);
@@ -294,6 +295,12 @@ void User::updateItem(const Value& money)
             }
         });
     }
+}
+
+bool User::isToldSince(const std::string& id, double moment) const
+{
+    const auto told = toldAt_.find(id);
+    return moment > 0 && told != toldAt_.end() && told->second > moment;
 }
 
 void User::startLoginSocket()

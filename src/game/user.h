@@ -88,6 +88,8 @@ public:
     ActorInfo actorInfo;
     BindableArray<std::int64_t>& score() { return actorInfo.user_info.score; }
     std::int64_t getItem(const std::string& id) const { return actorInfo.user_info.score.get(id); }
+    // Whether an answer has told what he has of it after that moment. News from then are in it already.
+    bool isToldSince(const std::string& id, double moment) const;
     bool checkItem(const std::string& id, std::int64_t wanted) const { return getItem(id) >= wanted; }
 
 private:
@@ -114,6 +116,7 @@ private:
     std::string uid_;
     std::map<std::string, std::unique_ptr<ModuleBase>, std::less<>> managers_;
     std::vector<ModuleBase*> made_; // in the order of their making; the last one goes first
+    std::map<std::string, double> toldAt_; // when `money` has last told of a currency, in whole seconds
     std::set<std::string> waiting_; // managers that still take in the player's data
     Hold entering_;                 // the player waits behind the mask until they are done
 };

@@ -153,6 +153,9 @@ TEST_F(BooksTest, whatMakesNoSenseInARecordStaysAsItWas)
     farm->view();
     http->answer(success({{"cheese", "much"}}));
     EXPECT_EQ(farm->dairy.cheese, 7);
+    farm->view();
+    http->answer(R"({"msg": "success", "time": 1000})");
+    EXPECT_EQ(farm->dairy.cheese, 7) << "who tells nothing doesn't say that it is gone";
     game->books.load("herd", R"({"cows": {"Ann": {"milk": "much", "age": 9}, "Bea": "gone", "Cat": 1}})"_json);
     EXPECT_EQ(farm->herd.cows.get("Ann").milk, 5);
     EXPECT_EQ(farm->herd.cows.get("Ann").age, 9);

@@ -16,7 +16,7 @@ protected:
     {
         folder.write(
             "base/texts/en/common.json",
-            R"({"word_ok": "OK", "order": "{2} and {1}", "hail": "<font color='#01a6c9'>Hail</font> #lordname#, #1", "twice": "{1}{1}{0}{3}"})");
+            R"({"word_ok": "OK", "refused_by_number": "No. {1} failed", "order": "{2} and {1}", "hail": "<font color='#01a6c9'>Hail</font> #lordname#, #1", "twice": "{1}{1}{0}{3}"})");
         folder.write("base/texts/en/battle.json", R"({"fight": "Fight"})");
         folder.write("base/texts/de/common.json", R"({"word_ok": "Gut"})");
         folder.write("base/texts/zh/common.json", R"({"word_ok": "确定"})");
@@ -58,6 +58,8 @@ TEST_F(LangManagerTest, fillsPlacesAndTheLordsNameOnce)
     EXPECT_EQ(tr("order", "<b=c>", "b").find('<'), std::string::npos) << "what a player wrote brings no markup";
     EXPECT_EQ(_TB("order", Markup{"<b=c>"}, "b"), "(b and <b=c>)");
     EXPECT_EQ(texts.tryGet("Ann"), "Ann");
+    EXPECT_EQ(tr("msg_code_433"), "No. 433 failed");
+    EXPECT_EQ(texts.tryGet("msg_code_433"), "No. 433 failed");
     EXPECT_EQ(tr(""), "");
     EXPECT_EQ(tr("nowhere"), "nowhere");
     EXPECT_THAT(texts.missing(), testing::ElementsAre("for {0} in twice", "for {3} in twice", "nowhere"));

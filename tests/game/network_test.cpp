@@ -209,6 +209,7 @@ TEST_F(NetworkTest, whatTheServerSaysByItselfCountsInItsTurn)
         game->network.hear(view, 1005, [this] { game->user.score().set("G", game->user.getItem("G") - 20); });
         http->answer(success({{"money", {{"G", 90}}}}, answered));
         EXPECT_EQ(game->user.getItem("G"), left);
+        EXPECT_EQ(game->user.isToldSince("G", 1005), answered > 1005) << "then news that come later are in it";
     }
 }
 

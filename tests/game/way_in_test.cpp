@@ -57,6 +57,17 @@ protected:
         game->user.login({.uid = "guest", .pw = "secret"});
         http->answer(success({{"access_token", "abc"}, {"have_lord", haveLord}}));
     }
+    // Into the city, with nothing left to hear of.
+    void comeIn()
+    {
+        signIn(1);
+        http->answer(success({{"user_info", Value::object()}}));
+        game->get<Slow>().kept.release();
+        pass(0.2);
+        while (http->waiting() > 0) // reports of what is broken
+            http->answer(success());
+        took();
+    }
 };
 
 TEST_F(LoginTest, aNewPlayerComesInWithTheLordOfHisChoice)
@@ -80,15 +91,30 @@ TEST_F(LoginTest, aNewPlayerComesInWithTheLordOfHisChoice)
     EXPECT_EQ(took(), "no mask; enter TransitionScene; enter CityScene; ");
 }
 
+TEST_F(LoginTest, battleRecordsAreKeptSideBySide)
+{
+    comeIn();
+    for (const char* record : {"a raid's", "a duel's", "a hunt's"})
+        game->network.sendMsgToServer(*game, "AttackAction.attack", {{"attack_json", record}},
+                                      [](const ServerReply&) {}, {.inTurn = true, .isKept = true});
+    http->answer(success());
+
+    game.reset();
+    game = std::make_unique<Game>(*device);
+    signIn(1);
+    for (const char* record : {"a duel's", "a hunt's"}) {
+        EXPECT_EQ(http->asked().form.at("attack_json"), record) << "the first one's answer ends only the first";
+        http->answer(success({{"win", record}}));
+    }
+    EXPECT_TRUE(http->asked().url.ends_with("IndexAction.run"));
+    for (const char* record : {"a duel's", "a hunt's"})
+        EXPECT_EQ(game->network.takeBelated("AttackAction.attack").value().info["win"], record);
+    EXPECT_FALSE(game->network.takeBelated("AttackAction.attack"));
+}
+
 TEST_F(LoginTest, aBattlesRecordArrivesAlsoAfterTheNextSignIn)
 {
-    signIn(1);
-    http->answer(success({{"user_info", Value::object()}}));
-    game->get<Slow>().kept.release();
-    pass(0.2);
-    while (http->waiting() > 0) // reports of what is broken
-        http->answer(success());
-    took();
+    comeIn();
     const auto loseAnswers = [this] {
         for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
             http->answer({.status = 500});

@@ -6,6 +6,6 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, ActivityEntryList> viewChallenges{"AttackAction.ActivityView"};
+inline constexpr AgreedView<NoParams, ActivityEntryList> viewChallenges{"AttackAction.ActivityView"};
 
 }

@@ -100,19 +100,18 @@ ServerAction<UserBattleMgr::Asked, Value>::How UserBattleMgr::reporting(bool isK
 // A battle whose end the server has heard of only now is in the player's data already.
 void UserBattleMgr::onLogin(const LoginBlocks&, Hold)
 {
-    const auto reply = game.network.takeBelated(action::endBattle.name);
-    if (!reply)
-        return;
-    game.events.addTaskListener(*this, PlotEvent::EnterCity, [this, reply = *reply](const TaskEvent& entered) {
-        entered.removeMe();
-        if (!reply.success())
-            return showRefusal(game, reply.msg);
-        const BattleServerResult result = readResult(reply.info);
-        game.prompts->tell(result.won() ? "battle_late_win" : "battle_late_defeat", [this, drops = dropsOf(result)] {
-            if (!drops.empty())
-                showRewards(game, {drops});
+    while (const auto told = game.network.takeBelated(action::endBattle.name))
+        game.events.addTaskListener(*this, PlotEvent::EnterCity, [this, reply = *told](const TaskEvent& entered) {
+            entered.removeMe();
+            if (!reply.success())
+                return showRefusal(game, reply.msg);
+            const BattleServerResult result = readResult(reply.info);
+            const char* how = result.won() ? "battle_late_win" : "battle_late_defeat";
+            game.prompts->tell(how, [this, drops = dropsOf(result)] {
+                if (!drops.empty())
+                    showRewards(game, {drops});
+            });
         });
-    });
 }
 
 UserBattleMgr::Asked::Asked(const Value& params, std::shared_ptr<LastBattle> its)

@@ -11,6 +11,6 @@ namespace vq::action
 
 inline constexpr Agreed<Value, Value> beginBattle{"AttackAction.attackPreInfo"};
 inline constexpr Agreed<Value, Value> endBattle{"AttackAction.attack"};
-inline constexpr Agreed<Value, Value> viewStoredBattle{"AttackAction.playBack"};
+inline constexpr AgreedView<Value, Value> viewStoredBattle{"AttackAction.playBack"};
 
 }

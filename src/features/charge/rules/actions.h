@@ -8,7 +8,7 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, ProductOffers> viewProducts{"ShopAction.buyDiamondView"};
+inline constexpr AgreedView<NoParams, ProductOffers> viewProducts{"ShopAction.buyDiamondView"};
 inline constexpr Agreed<Purchase, Credited> redeemPurchase{
     "MobileAction.androidExcPurchase", [](Ledger& me, const Purchase&, const Credited& bought) { credit(me, bought); }};
 

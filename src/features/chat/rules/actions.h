@@ -9,7 +9,7 @@ namespace vq::action
 {
 
 inline constexpr Agreed<SendContent, ChatRecord> sayInChat{"ChatAction.sendContent"};
-inline constexpr Agreed<ViewContent, ChatContents> viewChat{"ChatAction.viewContent"};
+inline constexpr AgreedView<ViewContent, ChatContents> viewChat{"ChatAction.viewContent"};
 inline constexpr Agreed<SendSystemMessage> raiseNotice{"ChatAction.sendSystemMessage"};
 
 }

@@ -13,7 +13,7 @@ namespace vq::action
 inline constexpr AgreedRecord<NoParams, City> viewCity{"UserAction.getMainCity"};
 inline constexpr AgreedRecord<NoParams, Technologies> viewTechnologies{"BuildingAction.techView"};
 inline constexpr AgreedRecord<NoParams, SoldierList> viewSoldiers{"UserAction.getUserSoldier", inField};
-inline constexpr Agreed<NoParams, SoldierAdditions> viewSoldierAdditions{"UserAction.getSoldierAddition"};
+inline constexpr AgreedView<NoParams, SoldierAdditions> viewSoldierAdditions{"UserAction.getSoldierAddition"};
 inline constexpr AgreedView<SlotAndType, CastleReport> viewCastle{"BuildingAction.viewBuilding", takeReport};
 
 inline constexpr Agreed<NewBuilding, CityAnswer<Scheduled>> addBuilding{"BuildingAction.add", inCity<afterAdd>};

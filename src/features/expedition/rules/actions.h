@@ -8,13 +8,13 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, ExpeditionInfo> viewExpedition{"AttackExpeditionAction.view"};
+inline constexpr AgreedView<NoParams, ExpeditionInfo> viewExpedition{"AttackExpeditionAction.view"};
 inline constexpr Agreed<NoParams> resetExpedition{"AttackExpeditionAction.reset"};
 inline constexpr Agreed<ExpeditionChest, Claimed> openExpeditionChest{
     "AttackExpeditionAction.openBox",
     [](Ledger& me, const ExpeditionChest&, const Claimed& found) { me.grant(found.reward_list); }};
 
-inline constexpr Agreed<NoParams, AncientInfo> viewRuins{"AttackExpeditionAction.themeView"};
+inline constexpr AgreedView<NoParams, AncientInfo> viewRuins{"AttackExpeditionAction.themeView"};
 inline constexpr Agreed<NoParams, Claimed> openRuinsChest{"AttackExpeditionAction.themeOpenBox"};
 
 }

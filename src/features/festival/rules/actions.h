@@ -13,7 +13,7 @@ inline constexpr Agreed<OfThemeStep, Claimed> claimThemeStep{"FeedAction.getThem
 inline constexpr Agreed<BuyInTheme, Claimed> buyInTheme{"FeedAction.themeShopping", vq::buyInTheme};
 
 inline constexpr Agreed<BreakEgg, InTheEgg> breakEgg{"FeedAction.themeEgg", breakThemeEgg};
-inline constexpr Agreed<NoParams, EggLog> viewEggLog{"FeedAction.eggLog"};
+inline constexpr AgreedView<NoParams, EggLog> viewEggLog{"FeedAction.eggLog"};
 inline constexpr Agreed<NoParams, WheelStop> turnThemeWheel{"FeedAction.themeLottery", vq::turnThemeWheel};
 
 inline constexpr Agreed<OfRanked> takeThemePlace{"FeedAction.getThemeRankReward", vq::takeThemePlace};

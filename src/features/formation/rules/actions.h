@@ -8,12 +8,12 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<OfMode, FormationRecord> viewFormation{"AttackAction.viewFormation"};
+inline constexpr AgreedView<OfMode, FormationRecord> viewFormation{"AttackAction.viewFormation"};
 inline constexpr Agreed<SetFormation, FormationSaved> setFormation{"AttackAction.setFormation", followTeams};
 inline constexpr Agreed<SetLordSkill, SkillSlots> setLordSkill{"LordAction.setLordSkill"};
 inline constexpr Agreed<BuySoldiers, SoldiersBought> buyPoolSoldiers{"AttackExpeditionAction.buySoldier"};
 
 // The question depends on the kind of battle; see readEnemyFormation for the answer.
-inline constexpr Agreed<Value, Value> scoutEnemy{"AttackAction.enemyFormation"};
+inline constexpr AgreedView<Value, Value> scoutEnemy{"AttackAction.enemyFormation"};
 
 }

@@ -17,8 +17,8 @@ namespace vq::action
 // ---- Looking for one, founding it, leaving it
 
 inline constexpr AgreedRecord<NoParams, GuildInfo> viewGuild{"GroupAction.myGroup"};
-inline constexpr Agreed<GuildPage, GuildRanking> listGuilds{"GroupAction.groupRanking"};
-inline constexpr Agreed<SearchGuild, FoundGuilds> searchGuilds{"GroupAction.searchGroup"};
+inline constexpr AgreedView<GuildPage, GuildRanking> listGuilds{"GroupAction.groupRanking"};
+inline constexpr AgreedView<SearchGuild, FoundGuilds> searchGuilds{"GroupAction.searchGroup"};
 inline constexpr Agreed<FoundGuild, GuildInfo> foundGuild{"GroupAction.create"};
 inline constexpr Agreed<OfGuild, Joined> joinGuild{"GroupAction.join"};
 inline constexpr Agreed<OfGuild> withdrawFromGuild{"GroupAction.cancelJoin"};
@@ -27,57 +27,57 @@ inline constexpr Agreed<NoParams> dissolveGuild{"GroupAction.doDismiss"};
 
 // ---- Its members
 
-inline constexpr Agreed<OfGuild, GuildMembers> viewMembers{"GroupAction.member"};
+inline constexpr AgreedView<OfGuild, GuildMembers> viewMembers{"GroupAction.member"};
 inline constexpr Agreed<TransferGuild> transferGuild{"GroupAction.doTransfer"};
 inline constexpr Agreed<OfMember> removeMember{"GroupAction.doKick"};
 inline constexpr Agreed<GivePost> givePost{"GroupAction.setGrade"};
-inline constexpr Agreed<NoParams, GuildApplicants> viewApplicants{"GroupAction.viewJoinList"};
+inline constexpr AgreedView<NoParams, GuildApplicants> viewApplicants{"GroupAction.viewJoinList"};
 inline constexpr Agreed<AnswerApplicants, Admitted> admitApplicants{"GroupAction.agreeJoin"};
 inline constexpr Agreed<AnswerApplicants> refuseApplicants{"GroupAction.refuseJoin"};
 inline constexpr Agreed<SetWait> letApplicantsWait{"GroupAction.setWait"};
 
 // ---- What it shows
 
-inline constexpr Agreed<NoParams, GuildFlags> viewGuildFlags{"GroupAction.viewGroupImg"};
+inline constexpr AgreedView<NoParams, GuildFlags> viewGuildFlags{"GroupAction.viewGroupImg"};
 inline constexpr Agreed<ChooseFlag, FlagChosen> chooseGuildFlag{"GroupAction.setGroupImg"};
 inline constexpr Agreed<ChooseLanguage> chooseGuildLanguage{"GroupAction.setGroupLang"};
 inline constexpr Agreed<GuildNotice, NoticeWritten> writeGuildNotice{"GroupAction.setMessage"};
 inline constexpr Agreed<GuildAdvert> advertiseGuild{"GroupAction.groupReAdv"};
-inline constexpr Agreed<NoParams, GuildLog> viewGuildLog{"GroupAction.groupLog"};
+inline constexpr AgreedView<NoParams, GuildLog> viewGuildLog{"GroupAction.groupLog"};
 
 // ---- Help and the goddess
 
-inline constexpr Agreed<NoParams, GuildHelp> viewGuildHelp{"GroupAction.checkGroupHelp"};
+inline constexpr AgreedView<NoParams, GuildHelp> viewGuildHelp{"GroupAction.checkGroupHelp"};
 inline constexpr Agreed<AskHelp> askGuildForHelp{"GroupAction.askGroupHelp"};
 inline constexpr Agreed<HelpOne> helpMember{"GroupAction.helpOne"};
 inline constexpr Agreed<NoParams> helpAllMembers{"GroupAction.helpAll"};
-inline constexpr Agreed<NoParams, HelpLog> viewHelpLog{"GroupAction.checkHelpLog"};
+inline constexpr AgreedView<NoParams, HelpLog> viewHelpLog{"GroupAction.checkHelpLog"};
 inline constexpr Agreed<NoParams, GoddessRaised> raiseGoddess{"GroupAction.lvUpGodness"};
 
 // ---- Technology
 
-inline constexpr Agreed<NoParams, GuildStudies> viewStudies{"GroupAction.techView"};
+inline constexpr AgreedView<NoParams, GuildStudies> viewStudies{"GroupAction.techView"};
 inline constexpr Agreed<Donate, Donated> donate{"GroupAction.doDonate"};
 inline constexpr Agreed<NoParams> endDonorsRest{"GroupAction.cancelDonateTime"};
 inline constexpr Agreed<OfTech, StudyBegun> beginStudy{"GroupAction.techUpgrade"};
-inline constexpr Agreed<OfDonorRanking, DonorRanking> rankDonors{"GroupAction.donateRank"};
+inline constexpr AgreedView<OfDonorRanking, DonorRanking> rankDonors{"GroupAction.donateRank"};
 
 // ---- The boss
 
-inline constexpr Agreed<NoParams, GuildBossView> viewGuildBoss{"GroupAction.groupBossView"};
+inline constexpr AgreedView<NoParams, GuildBossView> viewGuildBoss{"GroupAction.groupBossView"};
 inline constexpr Agreed<SummonBoss, GuildBossNews> summonGuildBoss{"GroupAction.summonGroupBoss"};
 inline constexpr Agreed<NoParams, SummonsBought> buySummons{"GroupAction.addSummonBoss", paySummons};
 inline constexpr Agreed<NoParams, Inspired> inspireAgainstBoss{"GroupAction.groupBossInspire", payInspiration};
 inline constexpr Agreed<NoParams> reviveAgainstBoss{"GroupAction.clearUpReviveTime"};
-inline constexpr Agreed<NoParams, HarmRank> rankBossHarm{"GroupAction.groupBossOutputRank"};
+inline constexpr AgreedView<NoParams, HarmRank> rankBossHarm{"GroupAction.groupBossOutputRank"};
 
 // ---- Gifts, and the wheel
 
-inline constexpr Agreed<NoParams, GuildGifts> viewGuildGifts{"GroupAction.giftView"};
+inline constexpr AgreedView<NoParams, GuildGifts> viewGuildGifts{"GroupAction.giftView"};
 inline constexpr Agreed<OfGift, GiftOpened> openGuildGift{"GroupAction.getGiftOne", takeGift};
 inline constexpr Agreed<OfGift> clearGuildGift{"GroupAction.delGiftOne"};
 inline constexpr Agreed<NoParams> clearGuildGifts{"GroupAction.delGiftAll"};
-inline constexpr Agreed<NoParams, TreasureTries> viewTreasureHunt{"GroupAction.lotteryView"};
+inline constexpr AgreedView<NoParams, TreasureTries> viewTreasureHunt{"GroupAction.lotteryView"};
 inline constexpr Agreed<NoParams, TreasureFound> huntTreasure{"GroupAction.lottery", takeTreasure};
 
 }

@@ -8,12 +8,12 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, WarView> viewWar{"GroupResAction.view"};
+inline constexpr AgreedView<NoParams, WarView> viewWar{"GroupResAction.view"};
 inline constexpr Agreed<WarVote> voteForWarHour{"GroupResAction.chooseTime"};
-inline constexpr Agreed<NoParams> mayEnterWar{"GroupResAction.checkLogin"}; // a refusal may bring a WarWait
-inline constexpr Agreed<NoParams, WarRoster> viewWarriors{"GroupResAction.checkWarriors"};
+inline constexpr AgreedView<NoParams> mayEnterWar{"GroupResAction.checkLogin"}; // a refusal may bring a WarWait
+inline constexpr AgreedView<NoParams, WarRoster> viewWarriors{"GroupResAction.checkWarriors"};
 inline constexpr Agreed<SetWarriors> chooseWarriors{"GroupResAction.setWarriors"};
 inline constexpr Agreed<KickWarrior> removeWarrior{"GroupResAction.doKickeGame"};
-inline constexpr Agreed<NoParams, WarRanking> rankWar{"GroupResAction.ranking"};
+inline constexpr AgreedView<NoParams, WarRanking> rankWar{"GroupResAction.ranking"};
 
 }

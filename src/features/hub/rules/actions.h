@@ -8,7 +8,7 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, KingBoxes> viewKingBoxes{"FeedAction.kingBoxView"};
+inline constexpr AgreedView<NoParams, KingBoxes> viewKingBoxes{"FeedAction.kingBoxView"};
 inline constexpr Agreed<BoxId, PickedUp> pickUpKingBox{"FeedAction.pickUp"};
 inline constexpr Agreed<BoxId, BoxContents> openKingBox{"FeedAction.getBox", takeBox};
 inline constexpr Agreed<BoxId> abandonKingBox{"FeedAction.abandBox"};

@@ -73,9 +73,12 @@ void ResIslandMgr::onLogin(const LoginBlocks&, Hold)
             game.scenes.openSeq(thankRevengeView,
                                 Value{{"uid", news.h_uid}, {"name", news.h_name}, {"pk_key", news.pk_key}});
     });
-    onPush(*this, push::islandAttacked, [this](const auto& attacks) {
-        for (const auto& [number, attack] : attacks)
-            game.books.change([&](Ledger& me) { sufferLosses(me, attack.res); });
+    onDatedPush(*this, push::islandAttacked, [this](const auto& attacks, double time) {
+        for (const auto& [number, attack] : attacks) {
+            Items lost = attack.res;
+            std::erase_if(lost, [&](const auto& each) { return game.user.isToldSince(each.first, time); });
+            game.books.change([&](Ledger& me) { sufferLosses(me, lost); });
+        }
         view();
     });
     // An item that keeps others away is used in the bag.

@@ -24,9 +24,9 @@ inline constexpr Agreed<OfPoint, IslandNews> changeRival{"ResourceIslandAction.I
 inline constexpr Agreed<UnlockCloud, IslandNews> liftFog{"ResourceIslandAction.IslandUnlockCloud", vq::liftFog};
 inline constexpr Agreed<SpyOn, SpyReport> spyOnIsland{"ResourceIslandAction.IslandSpy"};
 inline constexpr Agreed<SetGuard, GuardSet> setIslandGuard{"ResourceIslandAction.IslandsetFormation"};
-inline constexpr Agreed<NoParams, RaidList> viewRaidTargets{"ResourceIslandAction.rushResource"};
+inline constexpr AgreedView<NoParams, RaidList> viewRaidTargets{"ResourceIslandAction.rushResource"};
 
-inline constexpr Agreed<NoParams, IslandYield> viewYield{"ResourceIslandAction.IslandRewardView"};
+inline constexpr AgreedView<NoParams, IslandYield> viewYield{"ResourceIslandAction.IslandRewardView"};
 inline constexpr Agreed<NoParams, YieldFetched> fetchYield{
     "ResourceIslandAction.IslandgetReward",
     [](Ledger& me, const NoParams&, const YieldFetched& got) { me.grant(got.reward); }};
@@ -45,7 +45,7 @@ inline constexpr Agreed<OfIslandTask, Claimed> takeIslandTask{
         me.grant(got.reward_list);
         markTaskTaken(me, task.id);
     }};
-inline constexpr Agreed<IslandRankPage, IslandRanking> rankIslanders{"ResourceIslandAction.IslandRank"};
+inline constexpr AgreedView<IslandRankPage, IslandRanking> rankIslanders{"ResourceIslandAction.IslandRank"};
 inline constexpr Agreed<NoParams> buySafeTime{"ResourceIslandAction.buySafeTime", vq::buySafeTime};
 
 inline constexpr Agreed<ViewChallenge, WorldChallenge> viewChallenge{"ResourceIslandAction.worldChallengeView"};
@@ -53,8 +53,8 @@ inline constexpr Agreed<NoParams, TryBought> buyChallengeTry{"ResourceIslandActi
 
 // ---- The journal. Its third list holds the guild's calls for revenge.
 
-inline constexpr Agreed<AskIslandLog, IslandLogPage<IslandLogRecord>> readIslandLog{"ResourceIslandAction.IslandLog"};
-inline constexpr Agreed<AskIslandLog, IslandLogPage<RevengeCall>> readRevengeCalls{readIslandLog.name};
+inline constexpr AgreedView<AskIslandLog, IslandLogPage<IslandLogRecord>> readIslandLog{"ResourceIslandAction.IslandLog"};
+inline constexpr AgreedView<AskIslandLog, IslandLogPage<RevengeCall>> readRevengeCalls{readIslandLog.name};
 inline constexpr Agreed<OfBattle> callForRevenge{"ResourceIslandAction.sendGroupHelp", countRevengeCall};
 
 }

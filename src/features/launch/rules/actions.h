@@ -10,16 +10,16 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, LaunchTold> viewLaunch{"FeedAction.newServerActView"};
-inline constexpr Agreed<NoParams, LaunchEntries> viewLaunchTopUps{"FeedAction.fourteenPayView"};
+inline constexpr AgreedView<NoParams, LaunchTold> viewLaunch{"FeedAction.newServerActView"};
+inline constexpr AgreedView<NoParams, LaunchEntries> viewLaunchTopUps{"FeedAction.fourteenPayView"};
 inline constexpr Agreed<ClaimLaunch, LaunchWon> claimLaunch{"FeedAction.getNewServerActReward", takeLaunchWon};
 
-inline constexpr Agreed<NoParams, OpeningDays> viewOpeningDays{"FeedAction.newServerRewardView"};
+inline constexpr AgreedView<NoParams, OpeningDays> viewOpeningDays{"FeedAction.newServerRewardView"};
 inline constexpr Agreed<ClaimOpeningDay, LaunchWon> claimOpeningDay{"FeedAction.getNewServerReward", takeLaunchWon};
 
-inline constexpr Agreed<NoParams, InvitationInfo> viewInvitations{"FriendAction.dimondView"};
+inline constexpr AgreedView<NoParams, InvitationInfo> viewInvitations{"FriendAction.dimondView"};
 inline constexpr Agreed<ClaimInvite> claimInvitation{"FriendAction.getFriendReward"};
-inline constexpr Agreed<AskInvited, InvitedFriends> viewInvited{"FriendAction.checkFriend"};
+inline constexpr AgreedView<AskInvited, InvitedFriends> viewInvited{"FriendAction.checkFriend"};
 inline constexpr Agreed<CheerFriend> cheerFriend{"FriendAction.sendFriendMail"};
 inline constexpr Agreed<EnterCode, LaunchWon> enterCode{"FeedAction.activateSerialNumber", takeLaunchWon};
 

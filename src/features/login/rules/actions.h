@@ -9,7 +9,7 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, Worlds> viewWorlds{"UserAction.serverInfo"};
+inline constexpr AgreedView<NoParams, Worlds> viewWorlds{"UserAction.serverInfo"};
 inline constexpr Agreed<UpdateClaim, UpdateReward> thankForUpdate{
     "FeedAction.getUpdateReward",
     [](Ledger& me, const UpdateClaim&, const UpdateReward& thanks) { me.grant(thanks.reward); }};

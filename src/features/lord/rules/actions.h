@@ -14,21 +14,21 @@ namespace vq::action
 {
 
 inline constexpr AgreedRecord<NoParams, Lord> viewLord{"LordAction.lordView"};
-inline constexpr Agreed<NoParams, LordStatistics> viewStatistics{"LordAction.LordInfo"};
-inline constexpr Agreed<OfPlayer, Profile> viewProfile{"UserAction.view"};
+inline constexpr AgreedView<NoParams, LordStatistics> viewStatistics{"LordAction.LordInfo"};
+inline constexpr AgreedView<OfPlayer, Profile> viewProfile{"UserAction.view"};
 inline constexpr Agreed<ChangeName> changeName{"LordAction.changeName", rename};
 inline constexpr Agreed<ItemAmount, NewSword> readBooks{"LordAction.lvUp", strongerBy<vq::readBooks>};
-inline constexpr Agreed<AskServerLevel, ServerLevel> viewServerLevel{"AttackAction.serverLevelAddition"};
+inline constexpr AgreedView<AskServerLevel, ServerLevel> viewServerLevel{"AttackAction.serverLevelAddition"};
 
 // Every reply tells his stamina.
-inline constexpr Agreed<NoParams> viewStamina{"LordAction.reflashLordStamina"};
+inline constexpr AgreedView<NoParams> viewStamina{"LordAction.reflashLordStamina"};
 inline constexpr Agreed<GainStamina> eat{"LordAction.addLordStamina",
                                          [](Ledger& me, const GainStamina& food) { takeStamina(me, food); }};
 
 inline constexpr Agreed<WearEquip, NewSword> wearEquip{"LordAction.setLordEquip", strongerBy<wear>};
 inline constexpr Agreed<TakeOffEquip, NewSword> takeOffEquip{"LordAction.offLordEquip", strongerBy<takeOff>};
 
-inline constexpr Agreed<NoParams, ForgeCooldown> viewForge{"BuildingAction.forgingView"};
+inline constexpr AgreedView<NoParams, ForgeCooldown> viewForge{"BuildingAction.forgingView"};
 inline constexpr Agreed<DoForging, Forged> forge{"BuildingAction.doForging", strongerBy<vq::forge>};
 inline constexpr Agreed<NoParams> coolForge{"BuildingAction.delForgingCd"};
 
@@ -43,9 +43,9 @@ inline constexpr Agreed<OfFashion, NewSword> strengthenFashion{"LordAction.inten
                                                                strongerBy<vq::strengthenFashion>};
 inline constexpr Agreed<WearFashion> wearFashion{"LordAction.setLordFashion", vq::wearFashion};
 
-inline constexpr Agreed<NoParams, OwnedTitles> viewTitles{"LordAction.lordTitleView"};
+inline constexpr AgreedView<NoParams, OwnedTitles> viewTitles{"LordAction.lordTitleView"};
 inline constexpr Agreed<WearTitle, TitleNews> wearTitle{"LordAction.setLordTitle"};
-inline constexpr Agreed<NoParams, Achievements> viewAchievements{"LordAction.lordAchievementView"};
+inline constexpr AgreedView<NoParams, Achievements> viewAchievements{"LordAction.lordAchievementView"};
 
 }
 

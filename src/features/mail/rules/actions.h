@@ -14,7 +14,7 @@ inline constexpr AgreedView<MailRef, MailContent> readMail{"MailAction.readMail"
 inline constexpr Agreed<WriteMail, MailSent> writeMail{"MailAction.writeMail"};
 inline constexpr Agreed<DeleteMail> deleteMail{"MailAction.delMail", vq::deleteMail};
 inline constexpr Agreed<TakeThings, MailReward> takeMailedThings{"MailAction.getMailReward", takeThings};
-inline constexpr Agreed<AskFriends, Friends> viewFriends{"FriendAction.run"};
+inline constexpr AgreedView<AskFriends, Friends> viewFriends{"FriendAction.run"};
 
 }
 

@@ -8,7 +8,7 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, NobilityView> viewNobility{"LordAction.nobilityView"};
+inline constexpr AgreedView<NoParams, NobilityView> viewNobility{"LordAction.nobilityView"};
 inline constexpr Agreed<ShowNobility> showNobility{"LordAction.showNobility"};
 inline constexpr Agreed<NobilityShopping, PeerageGoods> buyAsPeer{"LordAction.nobilityShopping", vq::buyAsPeer};
 

@@ -24,7 +24,7 @@ namespace action
 
 // What a fight starts from is read by the simulation.
 inline constexpr Agreed<NoParams, Value> beginStoryBattle{"AttackAction.cAttackPreInfo"};
-inline constexpr Agreed<OfParade, FormationRecord> viewParade{"AttackAction.cViewForm"};
+inline constexpr AgreedView<OfParade, FormationRecord> viewParade{"AttackAction.cViewForm"};
 inline constexpr Agreed<StoryTask> passStoryTask{"TaskAction.setTask"};
 
 }

@@ -6,6 +6,6 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<AskRanking, RankingAnswer> viewRanking{"RankingAction.rankView"};
+inline constexpr AgreedView<AskRanking, RankingAnswer> viewRanking{"RankingAction.rankView"};
 
 }

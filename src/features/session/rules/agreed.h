@@ -76,8 +76,8 @@ private:
 };
 
 // One that only looks. Nothing is paid or given for it, so an answer that makes no sense costs no more than itself,
-// even where a rule takes over what it tells.
-template <class Question, class Reply>
+// even where a rule takes over what it tells. All others change something: they go out one after the other.
+template <class Question, class Reply = NoAnswer>
 struct AgreedView : Agreed<Question, Reply> {
     constexpr AgreedView(const char* its, void (*rule)(Ledger& me, const Question&, const Reply&) = nullptr)
         : Agreed<Question, Reply>(its, rule)

@@ -8,7 +8,7 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, SurpriseBoxes> viewSurpriseBoxes{"FeedAction.viewSurpriseBox"};
+inline constexpr AgreedView<NoParams, SurpriseBoxes> viewSurpriseBoxes{"FeedAction.viewSurpriseBox"};
 inline constexpr Agreed<OfBox> helpSurpriseBox{"FeedAction.helpSurpriseBox"};
 inline constexpr Agreed<NoParams, HelpsBought> buySurpriseHelp{"FeedAction.buySurpriseHelp"};
 inline constexpr Agreed<OfBox, BoxGoods> openSurpriseBox{

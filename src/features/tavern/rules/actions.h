@@ -8,7 +8,7 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, SummonInfo> viewLottery{"FeedAction.viewLottery"};
+inline constexpr AgreedView<NoParams, SummonInfo> viewLottery{"FeedAction.viewLottery"};
 inline constexpr Agreed<Lottery, Drawn> lottery{"FeedAction.lottery", takePrizes};
 
 }

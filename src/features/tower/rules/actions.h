@@ -8,15 +8,15 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<ViewTowers, std::variant<TowerList, TowerRun>> viewTowers{"DnfAction.view"};
+inline constexpr AgreedView<ViewTowers, std::variant<TowerList, TowerRun>> viewTowers{"DnfAction.view"};
 inline constexpr Agreed<OfTower> claimTower{
     "DnfAction.getReward", [](Ledger& me, const OfTower& tower) { me.grant(towerPrize(me.tables(), tower.type)); }};
 inline constexpr Agreed<NoParams> leaveTower{"DnfAction.exitDnf"};
 inline constexpr Agreed<NoParams> buyRetry{"DnfAction.buyTimes"};
 inline constexpr Agreed<OfTower, TowerSweep> sweepTower{"DnfAction.rushDnf"};
 
-inline constexpr Agreed<TowerRankPage, TowerRanking> rankClimbers{"DnfAction.ranking"};
-inline constexpr Agreed<OfFloor, FloorVideos> viewFloorVideos{"DnfAction.videoView"};
+inline constexpr AgreedView<TowerRankPage, TowerRanking> rankClimbers{"DnfAction.ranking"};
+inline constexpr AgreedView<OfFloor, FloorVideos> viewFloorVideos{"DnfAction.videoView"};
 
 inline constexpr Agreed<NoParams, TowerGift> claimDailyClimb{
     "AttackDnfAction.getDailyReward",

@@ -23,7 +23,7 @@ inline constexpr Agreed<OfLevel, VipGiftContent> takeVipGift{"FeedAction.getVipG
 inline constexpr Agreed<OfLevel, Claimed> takeSvipReward{"FeedAction.getSvipReward", vq::takeSvipReward};
 
 // The nine cards of today, and what a draw has won.
-inline constexpr Agreed<LotteryKind, std::vector<LotteryPrize>> viewVipCards{"FeedAction.vipLotteryView"};
+inline constexpr AgreedView<LotteryKind, std::vector<LotteryPrize>> viewVipCards{"FeedAction.vipLotteryView"};
 inline constexpr Agreed<LotteryKind, VipGiftContent> drawVipCard{"FeedAction.vipLottery", takeLotteryPrize};
 
 }

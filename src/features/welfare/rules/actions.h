@@ -14,8 +14,8 @@ inline constexpr AgreedRecord<NoParams, Welfare> viewWelfare{"FeedAction.ViewAcc
 inline constexpr Agreed<WelfareOrder, WelfareTaken> takeWelfare{"FeedAction.getAccumulateReward", vq::takeWelfare};
 inline constexpr Agreed<NoParams, FeastAnswer> eatFeast{
     "FeedAction.getDailyStamina", [](Ledger& me, const NoParams&, const FeastAnswer& told) { vq::eat(me, told); }};
-inline constexpr Agreed<NoParams, TopUpRanking> rankTopUps{"FeedAction.viewAccumulatedRank"};
+inline constexpr AgreedView<NoParams, TopUpRanking> rankTopUps{"FeedAction.viewAccumulatedRank"};
 // The windows of a young server ask for its month card by itself.
-inline constexpr Agreed<NoParams, MonthCardTold> viewMonthCard{"FeedAction.viewAccumulateReward"};
+inline constexpr AgreedView<NoParams, MonthCardTold> viewMonthCard{"FeedAction.viewAccumulateReward"};
 
 }

@@ -8,13 +8,13 @@
 namespace vq::action
 {
 
-inline constexpr Agreed<NoParams, WorldBosses> viewWorldBosses{"WorldBossAction.view"};
+inline constexpr AgreedView<NoParams, WorldBosses> viewWorldBosses{"WorldBossAction.view"};
 inline constexpr Agreed<NoParams> inspireHunter{"WorldBossAction.inspire"};
 inline constexpr Agreed<NoParams> reviveHunter{"WorldBossAction.revive", payRevival};
 
-inline constexpr Agreed<OfWorldBoss, BossRecord> viewBossRecord{"WorldBossAction.ranking"};
-inline constexpr Agreed<OfWorldBoss, BossSpoils> viewBossSpoils{"WorldBossAction.rewardView"};
-inline constexpr Agreed<NoParams, ChestsAllotted> viewChestsAllotted{"WorldBossAction.rewardLog"};
+inline constexpr AgreedView<OfWorldBoss, BossRecord> viewBossRecord{"WorldBossAction.ranking"};
+inline constexpr AgreedView<OfWorldBoss, BossSpoils> viewBossSpoils{"WorldBossAction.rewardView"};
+inline constexpr AgreedView<NoParams, ChestsAllotted> viewChestsAllotted{"WorldBossAction.rewardLog"};
 inline constexpr Agreed<AllotChest> allotChest{"WorldBossAction.rewardAllot"};
 
 }

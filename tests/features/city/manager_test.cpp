@@ -1,5 +1,6 @@
 #include "bag/model/item_mgr.h"
 #include "city/model/city_mgr.h"
+#include "city/rules/actions.h"
 #include "city/rules/army.h"
 #include "city/rules/works.h"
 #include "server/engine/server.h"
@@ -84,14 +85,20 @@ TEST_F(CityManager, AJobThatHasEndedDoesNotRunAgainWhenAReplySetsTheClockBack)
     EXPECT_EQ(heard[CityEvent::BUILDING_LVUP], 1);
 }
 
-TEST_F(CityManager, ABuildingIsFinishedAlsoWhenTheAnswerToItsOrderComesLater)
+TEST_F(CityManager, AJobThatIsOverWhenItsAnswerComesIsToldOfToo)
 {
     comeAs("");
-    UnsteadyLine::of(visit->device()).mishap = [](const HttpRequest& request) {
-        return UnsteadyLine::Mishap{.late = request.url.ends_with("BuildingAction.add") ? 8.0 : 0.0};
-    };
-    city().build(69, "B3", false, *this); // it takes five seconds
-    visit->wait(10);
+    visit->server().extend([](server::Actions& actions) {
+        actions.on(action::addBuilding, [](server::Call& call, const NewBuilding& order) {
+            addBuilding(call, order);
+            setEnd(call, JobKind::build, order.index, call.now());
+            BuildingSite site{order.index, order.build_id, 1};
+            site.start_time = site.time = call.now();
+            return CityAnswer<Scheduled>{{.building = site}};
+        });
+    });
+    city().build(69, "B3", false, *this);
+    visit->wait(2);
     EXPECT_EQ(heard[CityEvent::BUILDING_BUILD], 1);
 }
 

@@ -104,21 +104,23 @@ TEST(IslandPlay, WhatSpiesHaveSeenIsForgottenWithTheRival)
 
 TEST(IslandPlay, WhenMedalsAreSettledTheWindowHearsOfIt)
 {
+    constexpr int period = 600;
     Visit visit("islandVeteran");
-    int asked = 0;
-    visit.server().extend([&](server::Actions& actions) {
-        actions.on("ResourceIslandAction.dailyTaskView", [&](server::Call& call) {
-            call.answer({{"end_time", call.now() + 600}, {"medal", ++asked}, {"reward", {{"G", 100}}}});
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("ResourceIslandAction.dailyTaskView", [](server::Call& call) {
+            MedalReward& reward = call.mine<MedalReward>();
+            if (const std::int64_t left = reward.end_time - call.now(); left <= 0 || left > period)
+                reward.end_time = call.now() + period, ++reward.medal;
+            call.answer(writeRecord(reward));
         });
     });
+    const MedalReward& reward = visit.get<IslandPrizesMgr>().forMedals;
     visit.get<IslandPrizesMgr>().viewForMedals({TakeDaily::forMedals});
     visit.wait();
     visit.open("app.View.resIsland.IslandMedalDailyRewardView");
-    visit.wait();
-    ASSERT_EQ(asked, 1);
-    visit.pass(610);
-    visit.wait();
-    EXPECT_EQ(asked, 2);
+    const std::int64_t before = reward.medal;
+    visit.pass(period + 10);
+    EXPECT_EQ(reward.medal, before + 1);
 }
 
 // Another player comes while this one looks on. What he loses is booked at once, and the visit's end compares all

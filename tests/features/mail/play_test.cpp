@@ -58,23 +58,26 @@ TEST(MailPlay, LettersAreReadEmptiedAndThrownAway)
 // His uid and his world are told apart, as other servers do.
 TEST(MailPlay, AnAnswerToAnotherWorldGoesIntoItsTalk)
 {
-    Visit visit("lord60");
+    Visit visit{Visit::Options{}};
     visit.server().extend([](server::Actions& actions) {
-        actions.on("MailAction.getAllMail", [](server::Call& call) {
-            call.answer({{"mail", {{"1", {{"77", {{"type", 1}, {"fname", "Ysolde"}, {"w", 3}, {"preview", "Hello"}}}}}}}});
+        actions.prepared("traveller's friend", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<Mailbox>().file("77", {.type = MSG_TYPE::MAIL, .preview = "Hello", .fname = "Ysolde"}).w = 3;
         });
-        actions.on("MailAction.writeMail", [](server::Call& call) {
-            EXPECT_EQ(call.params()["fid"], "77_3");
-            call.answer({{"type", 1}, {"fname", "Ysolde"}});
+        actions.on(action::writeMail, [](server::Call& call, const WriteMail& said) {
+            call.require(said.fid == "77_3");
+            MailSent talk;
+            static_cast<Envelope&>(talk) = call.mine<Mailbox>().file(
+                "77", {.type = MSG_TYPE::MAIL, .date = call.now(), .fn = Envelope::read, .preview = said.content});
+            return talk;
         });
     });
-    MailMgr& mail = visit.get<MailMgr>();
-    mail.getAllMail();
+    visit.enter("traveller's friend");
+    const auto& talks = visit.get<MailMgr>().box.mail.talks;
+    visit.get<MailMgr>().writeMail({.content = "And to you", .fid = addressOf("77", talks.get("77"))});
     visit.wait();
-    mail.writeMail({.content = "And to you", .fid = "77_3"});
-    visit.wait();
-    EXPECT_EQ(mail.box.mail.talks.size(), 1u);
-    EXPECT_EQ(mail.box.mail.talks.get("77").preview, "And to you");
+    EXPECT_EQ(talks.size(), 1u);
+    EXPECT_EQ(talks.get("77").preview, "And to you");
 }
 
 TEST(MailPlay, AFriendIsFoundWrittenToAndHeard)

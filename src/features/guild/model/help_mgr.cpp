@@ -148,11 +148,9 @@ void GuildHelpMgr::change(FunctionRef<void(GuildHelp&)> step)
     GuildHelp changed = help.get();
     step(changed);
     // Who has had all the help that he can get waits for nobody.
-    std::erase_if(changed.help_list, [this](auto& entry) {
-        if (entry.first != game.user.uid())
-            std::erase_if(entry.second, [](const HelpRequest& one) { return one.current >= one.max; });
-        return entry.second.empty();
-    });
+    for (auto& [uid, requests] : changed.help_list)
+        if (uid != game.user.uid())
+            std::erase_if(requests, [](const HelpRequest& one) { return one.current >= one.max; });
     help = std::move(changed);
     game.get<CitySigns>().helpWanted = othersWaiting() > 0;
     if (before > 0 && othersWaiting() == 0)

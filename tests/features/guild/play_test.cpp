@@ -147,12 +147,17 @@ TEST(GuildPlaying, whoHasHadAllHisHelpWaitsForNoMore)
 // The visit's end compares when each job is over.
 TEST(GuildPlaying, theGoddessHelpsWithWhatHasMovedAndOnlyWhileHeHasAGuild)
 {
-    Visit visit("city_busy");
+    Visit visit{Visit::Options{}};
+    TestPlayer leader(visit.server(), "guildLife");
+    leader.call("GroupAction.setWait", {{"wait", "0"}});
+    for (int level = 1; level <= 2; ++level) { // she comes twice at the second one
+        EXPECT_EQ(leader.call("GroupAction.lvUpGodness")["info"]["god_lv"], level);
+        visit.pass(600);
+    }
+    const int gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"];
+    visit.enter("city_busy");
     auto& guild = visit.get<GuildMgr>();
     auto& helps = visit.get<GuildHelpMgr>();
-    TestPlayer leader(visit.server(), "guildLeader");
-    leader.call("GroupAction.setWait", {{"wait", "0"}});
-    const int gid = leader.call("GroupAction.myGroup")["info"]["group"]["gid"];
     const auto join = [&] {
         guild.joinGuild({gid, 1});
         visit.waitFor("the guild", [&] { return guild.isMember(); });

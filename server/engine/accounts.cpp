@@ -41,9 +41,10 @@ Accounts::Accounts(Database& database) : database_(database)
     database_.run("CREATE TABLE IF NOT EXISTS link (name TEXT PRIMARY KEY, uid TEXT)");
 }
 
-bool Accounts::has(std::string_view name)
+std::optional<std::string> Accounts::playerNamed(std::string_view name)
 {
-    return database_.ask("SELECT 1 FROM account WHERE name = ?", name).next();
+    auto row = database_.ask("SELECT uid FROM account WHERE name = ?", name);
+    return row.next() ? std::optional(row.text(0)) : std::nullopt;
 }
 
 std::string Accounts::create(std::string_view name, std::string_view secret)

@@ -13,7 +13,8 @@ class Accounts
 public:
     explicit Accounts(Database& database);
 
-    bool has(std::string_view name);
+    // The player who came in with this name first, whatever his secret.
+    std::optional<std::string> playerNamed(std::string_view name);
     // The uid of the new player.
     std::string create(std::string_view name, std::string_view secret);
     // The player behind a name, when the secret is the right one.

@@ -65,14 +65,14 @@ public:
         told_[action.name] = {{"", &shapeOf<Answer>}};
     }
 
-    void on(const std::string& action, Handler handler) { add(action, {std::move(handler), false}); }
-    void onAnybody(const std::string& action, Handler handler) { add(action, {std::move(handler), true}); }
+    void on(const std::string& action, Handler handler) { add(handlers_, action, {std::move(handler), false}); }
+    void onAnybody(const std::string& action, Handler handler) { add(handlers_, action, {std::move(handler), true}); }
 
     // All features are there. What follows may take the place of theirs, for a test.
     void complete() { isComplete_ = true; }
 
     // A parameter that the client may send along with any request.
-    void onParam(const std::string& name, Handler handler) { params_[name] = std::move(handler); }
+    void onParam(const std::string& name, Handler handler) { add(params_, name, std::move(handler)); }
 
     // Comes before every request of a player, for what time alone has done since his last one.
     void beforeEach(Handler handler) { beforehand_.push_back(std::move(handler)); }
@@ -100,13 +100,15 @@ public:
     void onHangUp(SOCKET_STP line, Handler handler) { lines_[line].hangUp = std::move(handler); }
 
     // Something that Call::later can ask for.
-    void job(const std::string& name, Handler handler) { jobs_[name] = std::move(handler); }
+    void job(const std::string& name, Handler handler) { add(jobs_, name, std::move(handler)); }
 
     // A record of each player's that rules may open.
     template <class T>
     void keep()
     {
-        kept_[T::block] = [](Call& call) -> void* { return &call.mine<T>(); };
+        const Kept its{&typeid(T), [](Call& call) -> void* { return &call.mine<T>(); }};
+        require(*kept_.emplace(T::block, its).first->second.type == *its.type,
+                fmt::format("two types of records are called {}", T::block));
     }
     // One that also belongs to the basic information, which the client asks for after signing in.
     template <class T>
@@ -173,10 +175,12 @@ private:
         Handler handler;
         bool forAnybody = false;
     };
-    void add(const std::string& action, Entry entry)
+    // A second one of the same name would take the first one's place without a word.
+    template <class Made, class... Order>
+    void add(std::map<std::string, Made, Order...>& all, const std::string& name, std::type_identity_t<Made> made)
     {
-        require(isComplete_ || !handlers_.contains(action), "two features answer " + action);
-        handlers_[action] = std::move(entry);
+        require(isComplete_ || !all.contains(name), "two features answer " + name);
+        all[name] = std::move(made);
     }
 
     bool isComplete_ = false;
@@ -189,7 +193,11 @@ private:
         Handler hangUp;
     };
     std::map<SOCKET_STP, Line> lines_; // by the type that opens them
-    std::map<std::string_view, void* (*)(Call&)> kept_;
+    struct Kept {
+        const std::type_info* type;
+        void* (*open)(Call&);
+    };
+    std::map<std::string_view, Kept> kept_;
     std::vector<Handler> beforehand_, afterwards_;
     std::map<std::string, Handler, std::less<>> jobs_;
     std::map<std::type_index, std::shared_ptr<void>> common_;

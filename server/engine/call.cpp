@@ -95,12 +95,12 @@ std::vector<Lord> Call::lords()
     return all;
 }
 
-void* Call::open(std::string_view block, AnyRecord (*)())
+Ledger::Opened Call::open(std::string_view block, AnyRecord (*)())
 {
     const auto found = world_.actions_.kept_.find(block);
     if (found == world_.actions_.kept_.end())
         throw DataError(fmt::format("no feature keeps \"{}\": name its record with Actions::block or keep", block));
-    return found->second(*this);
+    return {found->second.open(*this), found->second.type};
 }
 
 namespace

@@ -147,7 +147,7 @@ private:
 
     [[noreturn]] void refuseData(const DataError& error) const;
     Records& records(const std::string& owner);
-    void* open(std::string_view block, AnyRecord (*blank)()) override;
+    Opened open(std::string_view block, AnyRecord (*blank)()) override;
     void save();
 
     World& world_;

@@ -14,10 +14,19 @@ constexpr std::size_t longestLine = 64 << 10;
 }
 
 LogTaker::LogTaker(asio::io_context& loop, int port, const std::filesystem::path& folder)
-    : acceptor_(loop, {asio::ip::address_v4::loopback(), static_cast<asio::ip::port_type>(port)}),
-      datagrams_(loop, {asio::ip::address_v4::loopback(), acceptor_.local_endpoint().port()}),
-      file_(folder.empty() ? folder : folder / "clients.log")
+    : acceptor_(loop), datagrams_(loop), file_(folder.empty() ? folder : folder / "clients.log")
 {
+    // What is free for one kind may be taken for the other. The next free one is sought while this one is still held.
+    const auto here = asio::ip::address_v4::loopback();
+    asio::error_code taken;
+    int tries = port == 0 ? 100 : 1;
+    do {
+        acceptor_ = asio::ip::tcp::acceptor(loop, {here, static_cast<asio::ip::port_type>(port)});
+        datagrams_ = asio::ip::udp::socket(loop, asio::ip::udp::v4());
+        datagrams_.bind({here, acceptor_.local_endpoint().port()}, taken);
+    } while (taken && --tries > 0);
+    if (taken)
+        throw asio::system_error(taken, "the port for logs");
     accept();
     receive();
 }

@@ -33,7 +33,9 @@ public:
             kept = std::move(fresh);
         }
         kept->isOpen = true;
-        return static_cast<KeptAs<T>&>(*kept).value;
+        auto* its = dynamic_cast<KeptAs<T>*>(kept.get());
+        require(its != nullptr, "two types of records have one name");
+        return its->value;
     }
 
     bool has(std::string_view block) { return find(block).next(); }

@@ -1,5 +1,5 @@
 #include "bag/rules/actions.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 
 namespace vq::server
 {

@@ -1,7 +1,8 @@
-#include "setting/rules/actions.h"
+#include "lord/rules/lord.h"
 #include "server/engine/accounts.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/sign_in.h"
+#include "setting/rules/actions.h"
 
 namespace vq::server
 {
@@ -23,8 +24,14 @@ void link(Call& call, const Binding& account)
 {
     const std::string name = provenName(call, account);
     call.require(!call.mine<BindInfo>().binding_data.get(account.type), "setting_account_other");
-    call.require(!call.accounts().has(name) && !call.accounts().linked(name), "setting_account_taken");
-    call.accounts().link(name, call.uid());
+    Accounts& accounts = call.accounts();
+    call.require(!accounts.linked(name), "setting_account_taken");
+    // Who only looked in with it has no lord and loses nothing. If he is still there, he has to sign in anew.
+    if (const auto other = accounts.playerNamed(name)) {
+        call.require(call.of<Lord>(*other).lv == 0, "setting_account_taken");
+        accounts.newToken(*other);
+    }
+    accounts.link(name, call.uid());
     setBound(call, account, true);
 }
 

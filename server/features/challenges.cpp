@@ -1,6 +1,7 @@
 #include "server/features/challenges.h"
 
-#include "server/features/features.h"
+#include "server/engine/actions.h"
+#include "session/rules/unlocks.h"
 #include "task/rules/measures.h"
 
 namespace vq::server
@@ -13,26 +14,13 @@ namespace
 constexpr std::array challenges{"ARENA",        "DUNGEON",  "EXPEDITION", "CROSS_ARENA",
                                 "UNIONBARRIER", "UNIONWAR", "WORLDBOSS",  "EXPEDITION_A"};
 
-// What the server has to know of the unlock table.
-struct Opening {
-    static constexpr auto table = "f_funtion_unlock_mb";
-
-    int lord_lv = 1, open = 1;
-
-    static void fields(auto& f)
-    {
-        f("lord_lv", &Opening::lord_lv);
-        f("open", &Opening::open);
-    }
-};
-
 ActivityEntryList tellChallenges(Call& call, const ChallengeHours& hours)
 {
     ActivityEntryList list;
     for (std::size_t place = 0; place < challenges.size(); ++place) {
         const std::string key = challenges[place];
-        const Opening* row = call.table<Opening>().find(key);
-        if (!row || row->open != 1)
+        const FunctionUnlock* row = call.table<FunctionUnlock>().find(key);
+        if (!row || row->open != FunctionUnlock::State::open)
             continue;
         ActivityEntry entry{.key = key, .lv = row->lord_lv};
         entry.state = isFeatureOpen(call, challenges[place]) ? ActivityEntry::open : ActivityEntry::locked;

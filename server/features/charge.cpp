@@ -1,7 +1,7 @@
 #include "bag/rules/items.h"
 #include "charge/rules/actions.h"
 #include "core/days.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/guild/gifts.h"
 #include "server/features/vip.h"
 #include "server/features/welfare.h"

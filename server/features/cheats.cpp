@@ -3,9 +3,9 @@
 #include "campaign/rules/enemies.h"
 #include "campaign/rules/stages.h"
 #include "city/rules/city_tables.h"
+#include "server/engine/actions.h"
 #include "server/features/battle/formations.h"
 #include "server/features/chat/notices.h"
-#include "server/features/features.h"
 #include "server/features/tasks/tasks.h"
 
 namespace vq::server

@@ -1,5 +1,5 @@
 #include "core/log.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "session/rules/actions.h"
 
 // What the client keeps on the server, and what it tells about itself.

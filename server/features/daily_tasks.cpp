@@ -2,8 +2,8 @@
 #include "daily_task/rules/actions.h"
 #include "expedition/rules/expedition.h"
 #include "guild/rules/boss.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
-#include "server/features/features.h"
 #include "server/features/guild/studies.h"
 #include "seven_day/rules/actions.h"
 #include "task/rules/measures.h"
@@ -167,9 +167,8 @@ void addSevenDays(Actions& actions)
         claimSevenDayTask(call, order, todayIn(call, order.flag));
         return SevenDayScore{sevenDayEvent(call, order.flag).score};
     });
-    actions.on(action::buySevenDaySale, [](Call& call, const SevenDayOrder& order) {
-        buySevenDaySale(call, order, todayIn(call, order.flag));
-    });
+    actions.on(action::buySevenDaySale,
+               [](Call& call, const SevenDayOrder& order) { buySevenDaySale(call, order, todayIn(call, order.flag)); });
     actions.on(action::openSevenDayBox, [](Call& call, const SevenDayBoxId& box) {
         todayIn(call, box.flag);
         openSevenDayBox(call, box);

@@ -1,6 +1,6 @@
 #include "escort/rules/actions.h"
 
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 
 namespace vq::server
 {

@@ -1,9 +1,9 @@
 #include "factory/rules/actions.h"
 
 #include "peerage/rules/actions.h"
+#include "server/engine/actions.h"
 #include "server/engine/chance.h"
 #include "server/engine/day.h"
-#include "server/features/features.h"
 #include "server/features/mail.h"
 #include "server/features/world/lords.h"
 

@@ -3,8 +3,8 @@
 #include "bag/rules/trades.h"
 #include "core/days.h"
 #include "hero/rules/hero.h"
+#include "server/engine/actions.h"
 #include "server/engine/chance.h"
-#include "server/features/features.h"
 #include "task/rules/measures.h"
 #include "vip/rules/vip.h"
 

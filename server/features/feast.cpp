@@ -1,9 +1,9 @@
 #include "welfare/rules/actions.h"
 
 #include "core/days.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/activities.h"
-#include "server/features/features.h"
 #include "task/rules/measures.h"
 
 namespace vq::server

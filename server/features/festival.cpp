@@ -2,8 +2,8 @@
 
 #include "core/days.h"
 #include "hub/rules/gifts.h"
+#include "server/engine/actions.h"
 #include "server/engine/chance.h"
-#include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 #include "task/rules/measures.h"

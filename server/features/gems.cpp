@@ -1,8 +1,8 @@
 #include "gem/rules/actions.h"
 
 #include "bag/rules/trades.h"
+#include "server/engine/actions.h"
 #include "server/engine/chance.h"
-#include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "task/rules/measures.h"
 

@@ -1,9 +1,9 @@
 #include "interior/rules/actions.h"
 
 #include "core/days.h"
+#include "server/engine/actions.h"
 #include "server/engine/chance.h"
 #include "server/engine/day.h"
-#include "server/features/features.h"
 #include "task/rules/measures.h"
 
 namespace vq::server

@@ -1,8 +1,8 @@
 #include "core/days.h"
 #include "hub/rules/actions.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
-#include "server/features/features.h"
 #include "session/rules/session.h"
 
 #include <numeric>

@@ -2,8 +2,8 @@
 
 #include "core/folded.h"
 #include "core/keep_newest.h"
+#include "server/engine/actions.h"
 #include "server/engine/texts.h"
-#include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 

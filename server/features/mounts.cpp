@@ -1,7 +1,7 @@
 #include "mount/rules/actions.h"
 
+#include "server/engine/actions.h"
 #include "server/engine/chance.h"
-#include "server/features/features.h"
 #include "server/features/lord/lord.h"
 
 namespace vq::server

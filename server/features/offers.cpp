@@ -1,7 +1,7 @@
 #include "offer/rules/offers.h"
 
 #include "core/days.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "vip/rules/vip.h"
 
 // The flash sale and the random boxes. One of them comes every few days, in turn.

@@ -2,7 +2,7 @@
 
 #include "arena/rules/arena.h"
 #include "city/rules/town.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/lord/lord.h"
 #include "task/rules/measures.h"
 

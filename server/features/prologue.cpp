@@ -1,6 +1,6 @@
 #include "battle/rules/mock_battle.h"
 #include "prologue/rules/actions.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 
 // What a new player asks before he has a lord. Nothing of it lasts: his tasks begin where the prologue ends.
 

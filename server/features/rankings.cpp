@@ -1,7 +1,7 @@
 #include "city/rules/town.h"
 #include "ranking/rules/actions.h"
+#include "server/engine/actions.h"
 #include "server/engine/page.h"
-#include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 

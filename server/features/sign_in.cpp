@@ -4,8 +4,8 @@
 #include "login/rules/actions.h"
 #include "lord/rules/growth.h"
 #include "server/engine/accounts.h"
+#include "server/engine/actions.h"
 #include "server/engine/texts.h"
-#include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "session/rules/actions.h"
 
@@ -79,7 +79,7 @@ LoginReply signIn(Call& call)
         // An account of Google has its id for a password.
         call.require(who.session != 0 || secret == who.uid, wrongAccount);
         call.become(*linked);
-    } else if (accounts.has(who.uid)) {
+    } else if (accounts.playerNamed(who.uid)) {
         const auto player = accounts.find(who.uid, secret);
         call.require(player.has_value(), wrongAccount);
         call.become(*player);

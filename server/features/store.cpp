@@ -2,8 +2,8 @@
 
 #include "core/days.h"
 #include "hero/rules/growth.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
-#include "server/features/features.h"
 #include "server/features/shops.h"
 #include "task/rules/measures.h"
 

@@ -1,10 +1,10 @@
 #include "server/features/surprise.h"
 
 #include "chat/rules/chat.h"
+#include "server/engine/actions.h"
 #include "server/engine/chance.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
-#include "server/features/features.h"
 #include "server/features/guild/together.h"
 #include "server/features/world/lords.h"
 #include "surprise/rules/actions.h"

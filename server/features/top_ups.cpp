@@ -1,7 +1,7 @@
 #include "server/features/top_ups.h"
 
 #include "core/days.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/mail.h"
 #include "server/features/world/lords.h"
 #include "welfare/rules/actions.h"

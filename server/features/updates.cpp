@@ -1,4 +1,4 @@
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "session/rules/session.h"
 #include "update/rules/actions.h"
 
@@ -14,8 +14,7 @@ void addUpdates(Actions& actions)
         takePackReward(call, told);
         return told;
     });
-    actions.on(action::tellOfQuietLoad,
-               [](Call& call, const QuietLoad& part) { call.note("quiet_load", part.network); });
+    actions.on(action::tellOfQuietLoad, [](Call&, const QuietLoad&) {}); // nobody here keeps statistics
 }
 
 }

@@ -1,9 +1,9 @@
 #include "server/features/vip.h"
 
 #include "bag/rules/requests.h"
+#include "server/engine/actions.h"
 #include "server/engine/chance.h"
 #include "server/engine/day.h"
-#include "server/features/features.h"
 #include "server/features/sign_in.h"
 #include "server/features/top_ups.h"
 #include "session/rules/session.h"

@@ -1,5 +1,5 @@
 #include "lord/rules/fashion.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/lord/lord.h"
 #include "wardrobe/rules/actions.h"
 

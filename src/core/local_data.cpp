@@ -15,6 +15,9 @@ namespace
 struct Finalize {
     void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 };
+struct FreeBytes {
+    void operator()(unsigned char* bytes) const { sqlite3_free(bytes); }
+};
 using Statement = std::unique_ptr<sqlite3_stmt, Finalize>;
 
 Statement prepare(sqlite3* store, const char* sql)
@@ -45,6 +48,33 @@ int readAll(sqlite3* store, std::map<std::string, Value, std::less<>>& values)
     return sqlite3_errcode(store);
 }
 
+// A file can be read without its journal, too, and without any room on the disk.
+void readAsItLies(const std::filesystem::path& file, std::map<std::string, Value, std::less<>>& values)
+{
+    std::string address = "file:";
+    for (const char sign : file.string())
+        if (std::string_view("?#%").find(sign) != std::string_view::npos)
+            address += fmt::format("%{:02X}", sign);
+        else
+            address += sign;
+    sqlite3* store = nullptr;
+    sqlite3_open_v2((address + "?immutable=1").c_str(), &store, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr);
+    readAll(store, values);
+    sqlite3_close(store);
+}
+
+bool writeValue(sqlite3* store, const std::string& key, const Value& value)
+{
+    const std::string json = value.dump(-1, ' ', false, Value::error_handler_t::replace);
+    const Statement write = prepare(store, "INSERT OR REPLACE INTO data VALUES (?, ?)");
+    sqlite3_bind_text(write.get(), 1, key.data(), static_cast<int>(key.size()), SQLITE_STATIC);
+    if (value.type() == Value::value_t::number_integer)
+        sqlite3_bind_int64(write.get(), 2, value);
+    else
+        sqlite3_bind_text(write.get(), 2, json.data(), static_cast<int>(json.size()), SQLITE_STATIC);
+    return sqlite3_step(write.get()) == SQLITE_DONE;
+}
+
 }
 
 LocalData::LocalData(std::filesystem::path file) : file_(std::move(file))
@@ -55,34 +85,34 @@ LocalData::LocalData(std::filesystem::path file) : file_(std::move(file))
     if (isLost || !open()) {
         std::filesystem::rename(file_, beside(".broken"), ignored);
         discard();
-        std::filesystem::copy_file(beside(".copy"), file_, ignored);
-        if (!open()) {
-            discard();
-            open();
-        }
+        readAsItLies(beside(".copy"), values_);
+        for (const auto& [key, value] : values_)
+            unkept_.insert(key);
+        open();
     }
+    keep();
     keepCopy();
 }
 
 LocalData::~LocalData()
 {
+    if (!unkept_.empty())
+        keep();
     keepCopy();
     sqlite3_close(store_);
 }
 
-// Reads all there is. False when the file is broken; when it can't be used for another reason, such as a full disk,
-// what is written lasts for this run.
+// Reads all there is. False when the file is broken, which one without a table is, too: SQLite would take what is left
+// of a file that was cut near its start for a new one.
 bool LocalData::open()
 {
-    // SQLite would take what is left of a file that was cut near its start for a new one, so only we make new ones.
     std::error_code ignored;
     const bool isNew = !std::filesystem::exists(file_, ignored);
     sqlite3_open(file_.c_str(), &store_);
     sqlite3_busy_timeout(store_, 1000);
     sqlite3_exec(store_, "PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
     if (isNew)
-        sqlite3_exec(store_, "CREATE TABLE data (key TEXT PRIMARY KEY, value) WITHOUT ROWID", nullptr, nullptr,
-                     nullptr);
+        return true;
 
     const int fault = readAll(store_, values_);
     if (fault == SQLITE_DONE)
@@ -94,14 +124,8 @@ bool LocalData::open()
     sqlite3_close(store_);
     sqlite3_open(file_.c_str(), &store_);
     sqlite3_exec(store_, "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
-    if (readAll(store_, values_) == SQLITE_DONE)
-        return true;
-    // Without a journal the file can still be read as it lies.
-    sqlite3* asItLies = nullptr;
-    sqlite3_open_v2(("file:" + file_.string() + "?immutable=1").c_str(), &asItLies,
-                    SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr);
-    readAll(asItLies, values_);
-    sqlite3_close(asItLies);
+    if (readAll(store_, values_) != SQLITE_DONE)
+        readAsItLies(file_, values_);
     return true;
 }
 
@@ -114,12 +138,35 @@ void LocalData::discard()
         std::filesystem::remove(beside(ending), ignored);
 }
 
+// Writes what isn't on the disk yet: after a full one, all of the run. The table comes with the first values or not at
+// all.
+void LocalData::keep()
+{
+    const auto run = [this](const char* sql) {
+        return sqlite3_exec(store_, sql, nullptr, nullptr, nullptr) == SQLITE_OK;
+    };
+    const bool isKept =
+        run("BEGIN IMMEDIATE") && run("CREATE TABLE IF NOT EXISTS data (key TEXT PRIMARY KEY, value) WITHOUT ROWID") &&
+        std::ranges::all_of(unkept_, [this](const auto& key) { return writeValue(store_, key, values_[key]); }) &&
+        run("COMMIT");
+    if (isKept)
+        return unkept_.clear();
+    printError("the store {} can't be written: {}", file_.string(), sqlite3_errmsg(store_));
+    run("ROLLBACK");
+}
+
+// SQLite hands out the bytes. Whoever opened the file anew would end all its locks when he closes it, and the next
+// window of the game would take the journal that is in use for a leftover.
 void LocalData::keepCopy()
 {
-    guard("copy of the store", [this] {
-        if (sqlite3_exec(store_, "PRAGMA wal_checkpoint(TRUNCATE)", nullptr, nullptr, nullptr) == SQLITE_OK)
-            replaceFile(beside(".copy"), readFile(file_));
-    });
+    if (!unkept_.empty())
+        return;
+    sqlite3_int64 size = 0;
+    const std::unique_ptr<unsigned char, FreeBytes> bytes(sqlite3_serialize(store_, "main", &size, 0));
+    if (bytes)
+        guard("copy of the store", [&] {
+            replaceFile(beside(".copy"), {reinterpret_cast<const char*>(bytes.get()), static_cast<std::size_t>(size)});
+        });
 }
 
 Value LocalData::getData(std::string_view key) const
@@ -137,15 +184,8 @@ std::int64_t LocalData::getDataByInt(std::string_view key, std::int64_t fallback
 void LocalData::writeData(const std::string& key, const Value& value)
 {
     values_[key] = value;
-    const std::string json = value.dump(-1, ' ', false, Value::error_handler_t::replace);
-    const Statement write = prepare(store_, "INSERT OR REPLACE INTO data VALUES (?, ?)");
-    sqlite3_bind_text(write.get(), 1, key.data(), static_cast<int>(key.size()), SQLITE_STATIC);
-    if (value.type() == Value::value_t::number_integer)
-        sqlite3_bind_int64(write.get(), 2, value);
-    else
-        sqlite3_bind_text(write.get(), 2, json.data(), static_cast<int>(json.size()), SQLITE_STATIC);
-    if (sqlite3_step(write.get()) != SQLITE_DONE)
-        printError("{} is kept for this run only: {}", key, sqlite3_errmsg(store_));
+    unkept_.insert(key);
+    keep();
 }
 
 }

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -24,8 +25,9 @@ struct LocalKey {
 
 // What this device remembers from run to run: choices of the player, what he has seen, never a secret.
 //
-// Every write is on the disk when it returns. Killed or without power, the store opens again with its last whole state.
-// A broken file is set aside, and the state of the last start or exit takes its place.
+// Every write is on the disk when it returns; what a full disk didn't take follows with a later one. Killed or without
+// power, the store opens again with its last whole state. A broken file is set aside, and the state of the last start
+// or exit takes its place.
 class LocalData
 {
 public:
@@ -72,12 +74,14 @@ public:
 private:
     bool open();
     void discard();
+    void keep();
     void keepCopy();
     std::filesystem::path beside(const char* ending) const { return file_.string() + ending; }
 
     std::filesystem::path file_;
     sqlite3* store_ = nullptr;
     std::map<std::string, Value, std::less<>> values_;
+    std::set<std::string> unkept_; // keys whose values aren't on the disk yet
 };
 
 // How battles are tuned on this device.

@@ -51,14 +51,14 @@ public:
     bool decides() const override { return false; }
 
 private:
-    void* open(std::string_view block, AnyRecord (*blank)()) override
+    Opened open(std::string_view block, AnyRecord (*blank)()) override
     {
         auto copy = copies_.find(block);
         if (copy == copies_.end()) {
             const Kept* kept = books_.find(block);
             copy = copies_.emplace(block, kept ? kept->type->copy(kept->record) : blank()).first;
         }
-        return copy->second.get();
+        return Opened(copy->second);
     }
 
     Books& books_;
@@ -91,12 +91,12 @@ Books::Kept* Books::find(std::string_view block)
     return found != kept_.end() && found->second.owner ? &found->second : nullptr;
 }
 
-void* Books::open(std::string_view block, AnyRecord (*blank)())
+Ledger::Opened Books::open(std::string_view block, AnyRecord (*blank)())
 {
     if (const Kept* kept = find(block))
-        return kept->record;
+        return {kept->record, kept->type->its};
     const auto known = blanks_.find(block);
-    return (known != blanks_.end() ? known : blanks_.emplace(block, blank()).first)->second.get();
+    return Opened((known != blanks_.end() ? known : blanks_.emplace(block, blank()).first)->second);
 }
 
 void Books::change(Rule rule)

@@ -31,10 +31,11 @@ public:
     void keep(Owner& owner, T& record, Source source)
     {
         static constexpr Type type{
-            [](const void* it) { return own(new T(*static_cast<const T*>(it))); },
+            &typeid(T), [](const void* it) { return own(new T(*static_cast<const T*>(it))); },
             [](const Value& value, record::LeftOut& leftOut) {
                 AnyRecord fresh = own(new T());
-                record::read(*static_cast<T*>(fresh.get()), value, {.name = T::block, .fromWire = true, .leftOut = &leftOut});
+                record::read(*static_cast<T*>(fresh.get()), value,
+                             {.name = T::block, .fromWire = true, .leftOut = &leftOut});
                 return fresh;
             },
             [](const void* it, WrittenFor reader) { return writeRecord(*static_cast<const T*>(it), reader); },
@@ -70,6 +71,7 @@ private:
 
     // All that depends on a record's type. It is compiled where the record is kept, and nowhere else.
     struct Type {
+        const std::type_info* its;
         AnyRecord (*copy)(const void* record);
         AnyRecord (*read)(const Value& value, record::LeftOut& leftOut);
         Value (*write)(const void* record, WrittenFor reader);
@@ -87,7 +89,7 @@ private:
     void keep(std::string_view block, Kept kept);
     static AnyRecord read(const Kept& kept, const Value& value);
     Kept* find(std::string_view block);
-    void* open(std::string_view block, AnyRecord (*blank)()) override;
+    Opened open(std::string_view block, AnyRecord (*blank)()) override;
 
     Tables& tables_;
     const ServerTime& time_;

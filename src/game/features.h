@@ -2,8 +2,8 @@
 
 #include "game/red_dots.h"
 #include "game/view_args.h"
+#include "session/rules/unlocks.h"
 
-#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -20,22 +20,6 @@ class GameScene;
 class ModuleBase;
 class Prompts;
 struct WidgetKind;
-
-// What the tables ask about the player. Each fact is a number, and a row says how far it has to have come.
-enum class Fact {
-    lordLevel,
-    taskDone,      // of a task: 1 once it was handed in
-    mainTask,      // of a task: 1 while it is the one that the story has come to
-    buildingLevel, // of a kind of building: that of the highest one, 0 without any
-    serverDay,     // whole days since the server opened
-    svipLevel,
-    packHere, // of a pack that is downloaded later, "big" or "camelot": 1 once it is here
-};
-constexpr auto wordsOf(Fact)
-{
-    return std::array{"lord level", "task done",  "main task", "building level",
-                      "server day", "SVIP level", "pack here"};
-}
 
 // All that the program knows how to make, by name. Each feature has one function that adds its own; app calls them all
 // at the start, and from then on nothing here changes.
@@ -63,11 +47,13 @@ struct Features {
     // Opens or closes the developers' console, at the backquote key.
     std::function<void(Game&)> console;
 
-    // Whoever owns a fact answers for it; `of` says which task, building or pack is meant.
-    std::map<Fact, std::function<int(Game&, const std::string& of)>> facts;
+    // `of` says which task, building or pack is meant.
+    using Answer = std::function<int(Game&, const std::string& of)>;
+    std::map<Fact, Answer> facts;
     std::vector<RedDotRow> redDots;
-    // Places that a route can't just open as a view, by the name that table jump_entry has for them.
-    std::map<std::string, std::function<void(Game&, const Value& params)>, std::less<>> targets;
+    // Places that a route can't just open as a view.
+    using Target = std::function<void(Game&, const Value& params)>;
+    std::map<std::string, Target, std::less<>> targets;
 
     // A manager class names its key: `static constexpr const char* key = "mailMgr";`
     template <class M>
@@ -85,6 +71,13 @@ struct Features {
     {
         add(scenes, name, {make<BaseScene, S, const ViewArgs&>, std::move(resources), std::move(ahead)});
     }
+    // Whoever owns a fact answers for it.
+    void fact(Fact fact, Answer answer)
+    {
+        require(facts.emplace(fact, std::move(answer)).second, "two features answer for one fact");
+    }
+    // By the name that table jump_entry has for it.
+    void target(const std::string& name, Target open) { add(targets, name, std::move(open)); }
 
 private:
     // A second one of the same name would take the first one's place without a word.

@@ -50,6 +50,7 @@ bool Purchases::isUnderWay(const std::string& product) const
 void Purchases::buy(const std::string& product, const std::string& amount)
 {
     kept_.asked[product] = device_.clock.now();
+    kept_.buyer[product] = player_;
     keep();
     waitForStore(product);
     changed.raise();
@@ -58,7 +59,6 @@ void Purchases::buy(const std::string& product, const std::string& amount)
 
 void Purchases::waitForStore(const std::string& product)
 {
-    constexpr double patience = 300; // seconds
     const double since = kept_.asked.at(product);
     const auto giveUp = [this, product, since] {
         if (const auto asked = kept_.asked.find(product); asked != kept_.asked.end() && asked->second == since) {
@@ -75,11 +75,13 @@ void Purchases::hear(const std::optional<std::string>& receipt)
 {
     if (receipt && std::ranges::count(kept_.delivered, sha256(*receipt)) > 0)
         return device_.platform->consumePurchase(*receipt);
-    if (receipt && std::ranges::count(paid_, *receipt, &Paid::receipt) > 0)
+    if (receipt && find(*receipt) != paid_.end())
         return;
     if (receipt) {
         paid_.push_back({productIn(*receipt), *receipt});
         kept_.asked.erase(paid_.back().product);
+        if (const auto buyer = kept_.buyer.extract(paid_.back().product))
+            kept_.payer.try_emplace(sha256(*receipt), buyer.mapped());
     } else if (!kept_.asked.empty()) {
         // The store doesn't say what he hasn't bought: it was what he was asked about last.
         kept_.asked.erase(std::ranges::max_element(kept_.asked, {}, [](const auto& asked) { return asked.second; }));
@@ -89,9 +91,15 @@ void Purchases::hear(const std::optional<std::string>& receipt)
     redeemNext();
 }
 
-void Purchases::serve(const Platform::Prices& products, Owner& game, Redeem redeem)
+std::vector<Purchases::Paid>::iterator Purchases::find(const std::string& receipt)
+{
+    return std::ranges::find(paid_, receipt, &Paid::receipt);
+}
+
+void Purchases::serve(const std::string& player, const Platform::Prices& products, Owner& game, Redeem redeem)
 {
     game_ = game;
+    player_ = player;
     redeem_ = std::move(redeem);
     isTold_ = false;
     device_.platform->initPayment(products, [this](const auto& receipt) { hear(receipt); });
@@ -100,35 +108,49 @@ void Purchases::serve(const Platform::Prices& products, Owner& game, Redeem rede
 
 void Purchases::redeemNext()
 {
-    if (!game_ || paid_.empty() || std::exchange(isTold_, true))
+    const auto isHis = [this](const Paid& paid) {
+        const auto payer = kept_.payer.find(sha256(paid.receipt));
+        return !paid.rests && (payer == kept_.payer.end() || payer->second.empty() || payer->second == player_);
+    };
+    const auto next = std::ranges::find_if(paid_, isHis);
+    if (!game_ || next == paid_.end() || std::exchange(isTold_, true))
         return;
-    const std::string receipt = paid_.front().receipt;
+    const std::string receipt = next->receipt;
     redeem_(receipt);
 }
 
 void Purchases::delivered(const std::string& receipt)
 {
     constexpr std::size_t most = 20;
+    kept_.payer.erase(sha256(receipt));
     kept_.delivered.push_back(sha256(receipt));
     if (kept_.delivered.size() > most)
         kept_.delivered.erase(kept_.delivered.begin());
     keep();
     device_.platform->consumePurchase(receipt);
-    settle(receipt);
-}
-
-// The store will tell of it again at the next start.
-void Purchases::refused(const std::string& receipt)
-{
-    settle(receipt);
-}
-
-void Purchases::settle(const std::string& receipt)
-{
-    std::erase_if(paid_, [&](const Paid& paid) { return paid.receipt == receipt; });
+    if (const auto paid = find(receipt); paid != paid_.end())
+        paid_.erase(paid);
     isTold_ = false;
     changed.raise();
     redeemNext();
+}
+
+bool Purchases::refused(const std::string& receipt)
+{
+    isTold_ = false;
+    const auto paid = find(receipt);
+    const bool isNews = paid != paid_.end() && ++paid->refusals == 1;
+    if (paid != paid_.end()) {
+        paid->rests = true;
+        const auto again = [this, receipt] {
+            if (const auto paid = find(receipt); paid != paid_.end())
+                paid->rests = false;
+            redeemNext();
+        };
+        device_.timers.performWithDelay(*this, again, patience);
+    }
+    redeemNext();
+    return isNews;
 }
 
 }

@@ -13,9 +13,12 @@ class Device;
 class Purchases final : public Owner
 {
 public:
+    // Seconds after which a store that doesn't answer is given up, and a server that says no is asked again.
+    static constexpr double patience = 300;
+
     explicit Purchases(Device& device);
 
-    // Leads the player to the store.
+    // Leads the player to the store. He alone gets what he pays for, whoever has signed in when the store answers.
     void buy(const std::string& product, const std::string& amount);
     // Whether a product is being paid for, or was and hasn't been delivered. Until then it can't be bought again. A
     // store that never answers is given up after some minutes.
@@ -24,26 +27,33 @@ public:
 
     // Tells the server of a receipt, and us how that ended. Only then the next one follows.
     using Redeem = std::function<void(const std::string& receipt)>;
-    // From now on this game hears of receipts. The store learns what is for sale, and tells again of whatever was paid
-    // and never delivered.
-    void serve(const Platform::Prices& products, Owner& game, Redeem redeem);
+    // From now on this player's game hears of his receipts, and of those that nobody knows the payer of. The store
+    // learns what is for sale, and tells again of whatever was paid and never delivered.
+    void serve(const std::string& player, const Platform::Prices& products, Owner& game, Redeem redeem);
     void delivered(const std::string& receipt);
-    void refused(const std::string& receipt);
+    // It stays under way, and the server is told again after some minutes. False when it has been refused before.
+    bool refused(const std::string& receipt);
 
 private:
     struct Paid {
         std::string product, receipt;
+        int refusals = 0;
+        bool rests = false;
     };
     // What the device remembers from run to run.
     struct Kept {
         static constexpr auto place = "PURCHASES";
 
-        std::map<std::string, double> asked; // since when the store owes an answer, by product
-        std::vector<std::string> delivered;  // the last receipts, of which the store may tell once more
+        std::map<std::string, double> asked;      // since when the store owes an answer, by product
+        std::map<std::string, std::string> buyer; // who was led to the store last, by product
+        std::map<std::string, std::string> payer; // of receipts that aren't delivered
+        std::vector<std::string> delivered;       // the last receipts, of which the store may tell once more
 
         static void fields(auto& f)
         {
             f("asked", &Kept::asked);
+            f("buyer", &Kept::buyer);
+            f("payer", &Kept::payer);
             f("delivered", &Kept::delivered);
         }
     };
@@ -51,7 +61,7 @@ private:
     void hear(const std::optional<std::string>& receipt);
     void waitForStore(const std::string& product);
     void redeemNext();
-    void settle(const std::string& receipt);
+    std::vector<Paid>::iterator find(const std::string& receipt);
     void keep();
 
     Device& device_;
@@ -59,6 +69,7 @@ private:
     std::vector<Paid> paid_; // the first one is told
     bool isTold_ = false;
     Weak<Owner> game_;
+    std::string player_; // whose game it is
     Redeem redeem_;
 };
 

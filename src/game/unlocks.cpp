@@ -43,12 +43,8 @@ const Unlocks::Rows& Unlocks::rows() const
 {
     if (!rows_.empty())
         return rows_;
-    Tables& tables = game_.device.tables;
-    for (const auto& [key, row] : tables.get<FunctionUnlock>())
+    for (const auto& [key, row] : game_.device.tables.get<FunctionUnlock>())
         rows_[key] = row;
-    if (game_.device.platform->channelType() == "Russia")
-        for (const auto& [key, row] : tables.get<FunctionUnlock>("f_funtion_unlock_mb_RU"))
-            rows_[key] = row;
     for (auto& [key, row] : rows_)
         if (row.direction == IconBar::bottom && row.weight > bottomRoom)
             row.direction = IconBar::bottomMore;
@@ -75,19 +71,24 @@ bool Unlocks::reaches(Fact fact, int wanted, const std::string& of) const
 std::string Unlocks::whyLocked(std::string_view key) const
 {
     const FunctionUnlock& row = getConfigById(key);
-    if (row.open != FunctionUnlock::State::open)
+    switch (awaitedBy(row, [this](Fact fact, int wanted, const std::string& of) {
+        const bool isFavour = fact == Fact::svipLevel; // which nobody has while nobody answers for it
+        return (!isFavour || game_.device.features.facts.contains(fact)) && reaches(fact, wanted, of);
+    })) {
+    case Awaits::nothing:
+        return {};
+    case Awaits::release:
         return tr("word_funnOpen");
-    const bool favoured = row.svip_level > 0 && game_.device.features.facts.contains(Fact::svipLevel) &&
-                          reaches(Fact::svipLevel, row.svip_level);
-    if (!favoured && !reaches(Fact::lordLevel, row.lord_lv))
+    case Awaits::lordLevel:
         return tr("unlock_condition",
                   tr("copy_lordUnlock", row.lord_lv) + (row.svip_level > 0 ? tr("SIPV_tips7", row.svip_level) : ""));
-    if (!row.task_id.empty() && !reaches(Fact::taskDone, 1, row.task_id))
+    case Awaits::task:
         return tr("unlock_task", tr("task_name_" + row.task_id));
-    if (!row.need_build.empty() && !reaches(Fact::buildingLevel, row.build_lv, row.need_build))
+    case Awaits::building:
         return tr("unlock_condition", tr("unlock_build", tr("build_name_" + row.need_build), row.build_lv));
-    if (row.server_day > 0 && !reaches(Fact::serverDay, row.server_day))
+    case Awaits::serverDay:
         return tr("unlock_day", row.server_day);
+    }
     return {};
 }
 

@@ -1,63 +1,13 @@
 #pragma once
 
-#include "core/record.h"
 #include "game/features.h"
+#include "session/rules/unlocks.h"
 
 #include <map>
 #include <set>
 
 namespace vq
 {
-
-// The bars of icons around the main screen. The last two fold out.
-enum class IconBar { none = 0, top = 1, bottom, left, right, topMore = 7, bottomMore = 8 };
-
-// A feature of the game: from when on the player has it, and where its icon stands.
-struct FunctionUnlock {
-    static constexpr auto table = "f_funtion_unlock_mb";
-
-    enum class State { closed, open, announced };
-
-    int lord_lv = 0;
-    State open = State::closed;
-    std::string task_id; // that has to be handed in
-    std::string need_build;
-    int build_lv = 0;
-    int server_day = 0;
-    int svip_level = 0; // opens it below lord_lv too
-
-    bool reminder = false;   // a rise to lord_lv announces it
-    bool need_flash = false; // the icon shines until it is tapped for the first time
-    IconBar direction = IconBar::none;
-    int weight = 1;               // the order in its bar
-    std::string farther_entrance; // the feature that it is a part of
-    int type_mobile = 0;          // the scenes that show the icon, see getKeyByDirection
-    bool activity_entrance = false;
-    int activity_order = 0; // of its tab in the window of activities
-    std::string click_icon;
-    std::string name;
-
-    static void fields(auto& f)
-    {
-        f("lord_lv", &FunctionUnlock::lord_lv, needed);
-        f("open", &FunctionUnlock::open, needed);
-        f("task_id", &FunctionUnlock::task_id);
-        f("need_build", &FunctionUnlock::need_build);
-        f("build_lv", &FunctionUnlock::build_lv);
-        f("server_day", &FunctionUnlock::server_day);
-        f("svip_level", &FunctionUnlock::svip_level);
-        f("reminder", &FunctionUnlock::reminder);
-        f("need_flash", &FunctionUnlock::need_flash);
-        f("direction", &FunctionUnlock::direction);
-        f("weight", &FunctionUnlock::weight);
-        f("farther_entrance", &FunctionUnlock::farther_entrance);
-        f("type_mobile", &FunctionUnlock::type_mobile);
-        f("activity_entrance", &FunctionUnlock::activity_entrance);
-        f("activity_order", &FunctionUnlock::activity_order);
-        f("click_icon", &FunctionUnlock::click_icon);
-        f("name", &FunctionUnlock::name);
-    }
-};
 
 // What has to hold before some things are sold.
 struct BuyUnlock {

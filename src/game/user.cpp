@@ -13,6 +13,7 @@ namespace
 {
 
 constexpr auto entryTimer = "LOGIN_PATIENCE";
+constexpr auto wrongAccount = "msg_code_5"; // there is none of this name, or its secret is another
 
 // What the session itself needs of the blocks of the lord and of his guild.
 struct WhoIsIt {
@@ -84,10 +85,22 @@ void User::step(const std::string& action, Value params, std::function<void(cons
         // A world that turns him away must not keep him from his own.
         if (reply.answered)
             game_.device.local.set(loginWorld, loginWorld.fallback);
-        game_.prompts->showMsg(reply.success() ? "err_code_2" : reply.msg);
-        game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
+        turnAway(reply.success() ? "err_code_2" : reply.msg);
     };
     game_.network.sendMsgToServer(*this, action, std::move(params), std::move(handler), {.isWayIn = true});
+}
+
+// The server may have given him the lord of his choice all the same, and gives him no other. So he signs in anew, which
+// tells, before he chooses again.
+void User::turnAway(const std::string& why)
+{
+    if (isLordInDoubt_)
+        return game_.prompts->tell(why, [this] { login(who_); });
+    if (why == wrongAccount && who_.isStranger)
+        who_.isStranger();
+    else
+        game_.prompts->showMsg(why);
+    game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "error service"}}});
 }
 
 Value User::loginParams(const LoginData& data) const
@@ -129,12 +142,11 @@ Value User::loginParams(const LoginData& data) const
     return params;
 }
 
-void User::login(const LoginData& data)
+void User::login(LoginData data)
 {
-    game_.device.local.set(GameNetworkEx::isQQSpace, data.form == LoginData::Form::qqSpace);
-    account_ = data.uid;
-    isGuest_ = data.isGuest;
-    step("login", loginParams(data), [this](const ServerReply& reply) { handleLogin(reply); });
+    who_ = std::move(data);
+    game_.device.local.set(GameNetworkEx::isQQSpace, who_.form == LoginData::Form::qqSpace);
+    step("login", loginParams(who_), [this](const ServerReply& reply) { handleLogin(reply); });
 }
 
 void User::handleLogin(const ServerReply& reply)
@@ -153,6 +165,8 @@ void User::handleLogin(const ServerReply& reply)
     if (login.have_lord != 0)
         return game_.network.deliverKept([this] { initData(); });
     hasSelectLord_ = false;
+    if (std::exchange(isLordInDoubt_, false)) // the choice is still there
+        return game_.events.dispatchEvent({"M_HandleLoginError", {{"info", "no lord"}}});
     game_.events.dispatchTaskEvent(*this, {PlotEvent::PrePlayStory, {{"bNewUser", true}}}, [this] { leadNewPlayer(); });
 }
 
@@ -161,7 +175,7 @@ std::string User::groupOf(const LoginReply& login) const
     for (const char* group : {"a0", "a1", "a2", "a3", "ss"})
         if (debugFlags.contains(group))
             return group;
-    return game_.device.local.getData(abTestInfo).contains(account_) ? "a2" : login.ab;
+    return game_.device.local.getData(abTestInfo).contains(who_.uid) ? "a2" : login.ab;
 }
 
 // It is the guide that drives the siege on, so without it there is only the choice of a lord.
@@ -191,28 +205,29 @@ void User::enterPreGuidScene(int stage)
 
 void User::initData(Value params)
 {
-    const bool hasChosen = params.contains("lord");
     hasSelectLord_ = true;
-    step(action::enter.name, std::move(params), [this, hasChosen](const ServerReply& reply) {
+    isLordInDoubt_ |= params.contains("lord");
+    step(action::enter.name, std::move(params), [this](const ServerReply& reply) {
         game_.books.load(ActorInfo::block, reply.info);
         basicInfo_ = {reply.info, reply.time};
         uid_ = readWire<WhoIsIt>(basicInfo_.block("lord"), "lord").uid;
         gid = readWire<WhoIsIt>(basicInfo_.block("group"), "group").gid;
-        rememberAccount(hasChosen);
+        rememberAccount(isLordInDoubt_);
         loginManagers(reply);
+        isLordInDoubt_ = false;
     });
 }
 
 void User::rememberAccount(bool isNew)
 {
     LocalData& local = game_.device.local;
-    local.writeData(lastUserId, isGuest_ ? std::string() : uid_);
+    local.writeData(lastUserId, who_.isGuest ? std::string() : uid_);
     if (!isNew)
         return;
     Value begun = local.getData(abTestInfo);
     if (!begun.is_object())
         begun = Value::object();
-    begun[account_] = true;
+    begun[who_.uid] = true;
     local.writeData(abTestInfo, begun);
 }
 

@@ -21,6 +21,8 @@ struct LoginData {
     std::optional<std::string> pf_access_token; // with which a social network vouches for him
     std::optional<std::string> uid_code;        // binds this device to an account that he has with QQ
     bool isGuest = false;
+    // Follows in place of a message when the server doesn't let him in with what he has given.
+    std::function<void()> isStranger;
 };
 
 // The session: it signs the player in, hands the managers his data, and holds his currencies.
@@ -43,7 +45,7 @@ public:
         return *manager;
     }
 
-    void login(const LoginData& data);
+    void login(LoginData data);
     // Loads the player's data and enters the game; `params` may carry the lord that a new player has chosen.
     void initData(Value params = Value::object());
     static constexpr const char* cityScene = "CityScene";
@@ -64,7 +66,7 @@ public:
     static constexpr const char* lastUserId = "lastUserId";
     static constexpr const char* abTestInfo = "abTestInfo";
 
-    bool isGuest() const { return isGuest_; }
+    bool isGuest() const { return who_.isGuest; }
     // The group of this sign-in, for trials of the game's beginning: "a0" to "a3", or "ss".
     const std::string& getABTest() const { return abTest_; }
     std::set<std::string> debugFlags; // that a developer has typed; the name of a group puts him into it
@@ -95,6 +97,7 @@ public:
 private:
     // Asks the server for the next step of the way in. When that leads nowhere, the player hears why and can try again.
     void step(const std::string& action, Value params, std::function<void(const ServerReply&)> next);
+    void turnAway(const std::string& why);
     Value loginParams(const LoginData& data) const;
     void handleLogin(const ServerReply& reply);
     std::string groupOf(const LoginReply& login) const;
@@ -107,9 +110,9 @@ private:
     void loginSocket();
 
     Game& game_;
-    std::string account_; // with which he signed in
-    bool isGuest_ = false;
+    LoginData who_; // as he signed in
     bool hasSelectLord_ = true;
+    bool isLordInDoubt_ = false; // he has chosen one, and hasn't come in yet
     std::string abTest_;
     LoginReply login_;
     LoginBlocks basicInfo_;

@@ -8,9 +8,33 @@
 #include <csignal>
 #include <optional>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace vq
 {
+
+// While it lives, no file takes anything more.
+class FullDisk
+{
+public:
+    FullDisk() : before_(std::signal(SIGXFSZ, SIG_IGN))
+    {
+        getrlimit(RLIMIT_FSIZE, &room_);
+        const rlimit none{0, room_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &none);
+    }
+    FullDisk(const FullDisk&) = delete;
+    ~FullDisk()
+    {
+        setrlimit(RLIMIT_FSIZE, &room_);
+        std::signal(SIGXFSZ, before_);
+    }
+
+private:
+    void (*before_)(int);
+    rlimit room_{};
+};
 
 class LocalDataTest : public testing::Test
 {
@@ -24,6 +48,15 @@ protected:
     {
         local.reset();
         local.emplace(file);
+    }
+    // A copy of what would be left if the program were killed now.
+    std::filesystem::path leftBy(const std::filesystem::path& store)
+    {
+        const std::filesystem::path left = folder / "left.db";
+        for (const std::string ending : {"", "-wal"})
+            if (std::filesystem::exists(store.string() + ending))
+                std::filesystem::copy_file(store.string() + ending, left.string() + ending);
+        return left;
     }
 };
 
@@ -121,19 +154,58 @@ TEST_F(LocalDataTest, withoutRoomForItsJournalItIsStillRead)
 TEST_F(LocalDataTest, onAFullDiskTheRunThatEndedSuddenlyIsStillKnown)
 {
     local->writeDataByInt("loginIndex", 7);
-    const std::filesystem::path later = folder / "later.db";
-    for (const std::string ending : {"", "-wal"})
-        std::filesystem::copy_file(file.string() + ending, later.string() + ending);
-    const auto before = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit room{};
-    getrlimit(RLIMIT_FSIZE, &room);
-    const rlimit none{0, room.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &none);
-    const std::int64_t known = LocalData(later).getDataByInt("loginIndex");
-    setrlimit(RLIMIT_FSIZE, &room);
-    std::signal(SIGXFSZ, before);
-    EXPECT_EQ(known, 7);
+    const std::filesystem::path later = leftBy(file);
+    {
+        const FullDisk disk;
+        EXPECT_EQ(LocalData(later).getDataByInt("loginIndex"), 7);
+    }
     EXPECT_EQ(LocalData(later).getDataByInt("loginIndex"), 7);
+}
+
+TEST_F(LocalDataTest, whatAFullDiskDoesntTakeFollowsOnceThereIsRoom)
+{
+    const std::filesystem::path young = folder / "young.db";
+    local->writeDataByInt("old", 1);
+    local.reset();
+    folder.write("local.db", "broken");
+    for (const auto& store : {young, file}) {
+        std::optional<LocalData> data;
+        {
+            const FullDisk disk;
+            data.emplace(store);
+            data->writeDataByInt("first", 1);
+        }
+        data->writeDataByInt("second", 2);
+        LocalData next(store);
+        EXPECT_EQ(next.getDataByInt("first"), 1) << store;
+        EXPECT_EQ(next.getDataByInt("second"), 2) << store;
+        EXPECT_EQ(next.getDataByInt("old"), store == file) << "the copy of a broken file isn't lost either";
+    }
+}
+
+TEST_F(LocalDataTest, aSecondWindowOfTheGameLeavesTheFirstItsStore)
+{
+    // A file's locks are a process's own, so this takes another, which has begun before ours opens the file.
+    const std::filesystem::path shared = folder / "shared.db";
+    std::array<int, 2> line{};
+    ASSERT_EQ(pipe(line.data()), 0);
+    const pid_t second = fork();
+    if (second == 0) {
+        char word = 0;
+        if (read(line[0], &word, 1) == 1)
+            LocalData(shared).writeDataByInt("second", 2);
+        _exit(0);
+    }
+    LocalData first(shared);
+    first.writeDataByInt("before", 1);
+    EXPECT_EQ(write(line[1], "!", 1), 1);
+    waitpid(second, nullptr, 0);
+    for (const int end : line)
+        close(end);
+    first.writeDataByInt("after", 3);
+    const LocalData killed(leftBy(shared));
+    for (const auto& [key, value] : {std::pair("before", 1), std::pair("second", 2), std::pair("after", 3)})
+        EXPECT_EQ(killed.getDataByInt(key), value) << key;
 }
 
 TEST_F(LocalDataTest, withoutADiskItLastsForTheRun)

@@ -37,6 +37,11 @@ struct Vet { // only the server keeps him
     static constexpr auto block = "vet";
     int visits = 0;
 };
+struct Goats { // who takes the cows' place by mistake
+    static constexpr auto block = Herd::block;
+    std::string names;
+    static void fields(auto& f) { f("names", &Goats::names); }
+};
 struct OfCow {
     std::string cow;
     std::optional<double> pails;
@@ -255,6 +260,13 @@ TEST_F(BooksTest, anObserverMayChangeTheBooksAgain)
     http->answer(success({{"cheese", 1}}));
     EXPECT_FALSE(farm->herd.cows.contains("Ann"));
     EXPECT_EQ(heard(), "Ann; Ann 4 cheese 1; Ann done; ");
+}
+
+TEST_F(BooksTest, aSecondTypeOfOneNameIsNotTakenForTheFirst)
+{
+    EXPECT_THROW(game->books.mine<Goats>(), Error);
+    EXPECT_THROW(game->books.change([](Ledger& me) { me.mine<Goats>().names = "Zoe"; }), Error);
+    EXPECT_EQ(farm->herd.cows.get("Ann").milk, 5);
 }
 
 TEST_F(BooksTest, aReloadSparesWhatTheClientAddedAndTheAuditNamesEachDifference)

@@ -24,10 +24,10 @@ protected:
         serve();
     }
     // A new game.
-    void serve()
+    void serve(const std::string& player = "Ann")
     {
         server.end();
-        purchases().serve({{chest, {"$1"}}, {crown, {"$2"}}}, server,
+        purchases().serve(player, {{chest, {"$1"}}, {crown, {"$2"}}}, server,
                           [this](const std::string& receipt) { asked.push_back(receipt); });
     }
     Purchases& purchases() { return *device->purchases; }
@@ -111,19 +111,45 @@ TEST_F(PurchasesTest, aReceiptIsToldToWhicheverGameIsThereUntilTheServerHasAnswe
     serve(); // its answer was lost
     ASSERT_EQ(asked.size(), 2);
     EXPECT_EQ(asked[0], asked[1]);
-    purchases().refused(asked[0]);
-    EXPECT_EQ(underWay(), "");
-    begin();
+    EXPECT_TRUE(purchases().refused(asked[0]));
+    EXPECT_EQ(underWay(), "chest; ") << "who has paid isn't asked to pay again";
+    pass(400, 1);
     ASSERT_EQ(asked.size(), 3);
-    const std::string receipt = asked[2];
+    EXPECT_FALSE(purchases().refused(asked[2])) << "he is told once";
+    begin();
+    ASSERT_EQ(asked.size(), 4);
+    const std::string receipt = asked[3];
     purchases().delivered(receipt);
 
     // A store that has forgotten nothing tells of it again. It is reminded, and the server left alone.
     device->local.writeData("STORE_UNCONSUMED", Value::array({receipt}));
     begin();
-    EXPECT_EQ(asked.size(), 3);
+    EXPECT_EQ(asked.size(), 4);
     EXPECT_EQ(phone().asked.back().what, "consumePurchase");
     EXPECT_EQ(underWay(), "");
+}
+
+TEST_F(PurchasesTest, whoSignsInNextDoesNotGetWhatAnotherHasPaidFor)
+{
+    phone().sellsAfter = 60;
+    purchases().buy(chest, "60");
+    serve("Ben");
+    pass(61);
+    EXPECT_TRUE(asked.empty());
+    purchases().buy(crown, "60");
+    pass(61);
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(productOf(asked[0]), crown) << "what waits for Ann holds up nobody";
+    purchases().delivered(asked[0]);
+    begin(); // the store tells of it anew
+    ASSERT_EQ(asked.size(), 2);
+    EXPECT_EQ(productOf(asked[1]), chest);
+    purchases().delivered(asked[1]);
+
+    phone().sellsAfter = 0;
+    serve("");
+    purchases().buy(chest, "60");
+    ASSERT_EQ(asked.size(), 3) << "one of which nobody knows the payer goes to whoever is there";
 }
 
 }

@@ -91,6 +91,31 @@ TEST_F(LoginTest, aNewPlayerComesInWithTheLordOfHisChoice)
     EXPECT_EQ(took(), "no mask; enter TransitionScene; enter CityScene; ");
 }
 
+TEST_F(LoginTest, whoseChoiceOfALordHadNoAnswerChoosesAgainOnlyWhenHeHasNone)
+{
+    features.view<BaseView>(User::lordChoice);
+    const auto loseAnswers = [this] {
+        for (int attempt = 0; attempt < GameNetworkEx::tries; ++attempt)
+            http->answer({.status = 500});
+        return took();
+    };
+    for (const int haveLord : {0, 1}) {
+        signIn(0);
+        game->user.initData({{"lord", 1001}});
+        took();
+        EXPECT_EQ(loseAnswers(), "no mask; box err_code_2; ");
+        press();
+        EXPECT_EQ(loseAnswers(), "mask; no mask; box err_code_2; ") << "the server may still have given him one";
+        press();
+        EXPECT_TRUE(http->asked().url.ends_with("IndexAction.index"));
+        http->answer(success({{"access_token", "abc"}, {"have_lord", haveLord}}));
+        if (haveLord == 0)
+            EXPECT_EQ(took(), "mask; no mask; login error; ");
+        else
+            EXPECT_FALSE(http->asked().form.contains("lord"));
+    }
+}
+
 TEST_F(LoginTest, battleRecordsAreKeptSideBySide)
 {
     comeIn();

@@ -36,6 +36,13 @@ struct Thanks {
     static void fields(auto& f) { f("lines", &Thanks::lines); }
 };
 
+// One of the same name as another.
+struct Lines {
+    static constexpr auto block = Tally::block;
+    int lines = 0;
+    static void fields(auto& f) { f("lines", &Lines::lines); }
+};
+
 // A world with one player and a few actions of its own, asked without a network.
 class WorldTest : public testing::Test
 {
@@ -64,6 +71,7 @@ protected:
             call.grant({{work.id, 1}}, work.count);
             call.require(work.list.empty(), "too late");
         });
+        actions.on("mix up", [](Call& call) { call.mine<Tally>(), call.mine<Lines>().lines = 7; });
         actions.on("break", [](Call& call) {
             call.grant({{"G", 1}});
             throw Error("a fault in a handler");
@@ -106,6 +114,20 @@ protected:
     int calls = 0;
 };
 
+TEST(Actions, twoOfOneNameAreRefused)
+{
+    Actions actions;
+    const auto nothing = [](Call&) {};
+    actions.keep<Tally>();
+    actions.keep<Tally>();
+    EXPECT_THROW(actions.block<Lines>(), Error);
+    actions.on("mow", nothing), actions.job("mow", nothing);
+    EXPECT_THROW(actions.on("mow", nothing), Error);
+    EXPECT_THROW(actions.job("mow", nothing), Error);
+    actions.complete();
+    actions.job("mow", nothing); // a test stands in for a feature
+}
+
 TEST_F(WorldTest, aCallCountsWholeOrNotAtAll)
 {
     EXPECT_EQ(act("give", {{"id", "G"}, {"count", "12"}})["info"]["money"]["G"], 12);
@@ -131,7 +153,8 @@ TEST_F(WorldTest, aCallCountsWholeOrNotAtAll)
         EXPECT_EQ(act("buy", params)["msg"], msg) << params;
     act("give", {{"id", "G"}, {"count", "100"}});
     EXPECT_EQ(act("buy", {{"id", "FS2"}, {"count", "1"}, {"list", "[1]"}})["msg"], "too late");
-    EXPECT_EQ(act("break")["msg"], "msg_code_6");
+    for (const char* faulty : {"break", "mix up"})
+        EXPECT_EQ(act(faulty)["msg"], "msg_code_6") << faulty;
     EXPECT_EQ(look(), Value::parse(R"({"G": 102, "BS1": 1, "FS2": 2, "bought": 2, "tally": []})"));
     EXPECT_EQ(pushed, "");
 }

@@ -4,8 +4,8 @@
 #include "city/rules/town.h"
 #include "core/digest.h"
 #include "formation/rules/actions.h"
+#include "server/engine/actions.h"
 #include "server/features/battle/formations.h"
-#include "server/features/features.h"
 #include "sim/battle.h"
 #include "vip/rules/vip.h"
 

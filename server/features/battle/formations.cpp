@@ -7,8 +7,8 @@
 #include "hero/rules/growth.h"
 #include "lord/rules/power.h"
 #include "lord/rules/skills.h"
+#include "server/engine/actions.h"
 #include "server/features/battle/toll.h"
-#include "server/features/features.h"
 #include "server/features/war/war.h"
 #include "server/features/world/lords.h"
 

@@ -1,6 +1,6 @@
 #include "city/rules/town.h"
+#include "server/engine/actions.h"
 #include "server/features/chat/board.h"
-#include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"

@@ -4,9 +4,9 @@
 #include "city/rules/town.h"
 #include "core/days.h"
 #include "hero/rules/hero.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/city/prepared.h"
-#include "server/features/features.h"
 
 namespace vq::server
 {
@@ -201,8 +201,7 @@ void addCity(Actions& actions)
     addBuildings(actions);
     addArmy(actions);
     addLearning(actions);
-    actions.on(action::evaluate,
-               [](Call& call, const Evaluation& given) { call.note("rate", std::to_string(given.type)); });
+    actions.on(action::evaluate, [](Call&, const Evaluation&) {}); // nobody here reads what he thinks
     addPreparedCities(actions);
 }
 

@@ -7,8 +7,8 @@
 #include "core/exp_levels.h"
 #include "formation/rules/formation.h"
 #include "lord/rules/growth.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
-#include "server/features/features.h"
 #include "server/features/world/lords.h"
 #include "session/rules/session.h"
 

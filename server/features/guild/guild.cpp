@@ -2,9 +2,9 @@
 
 #include "core/keep_newest.h"
 #include "core/written.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/chat/notices.h"
-#include "server/features/features.h"
 #include "server/features/guild/studies.h"
 #include "server/features/guild/together.h"
 #include "server/features/mail.h"

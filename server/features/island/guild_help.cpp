@@ -221,7 +221,6 @@ void settleForMate(Call& call, const Fight& fight, BattleServerResult& result)
         return;
     const std::string replay = storeRevenge(call, *entry, fight);
     if (fight.won()) {
-        call.note("help_revenge", "win");
         avenge(call, *entry, replay);
     } else {
         tellOfCall(call, *guild, *entry, hasFailed);

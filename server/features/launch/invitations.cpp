@@ -1,9 +1,9 @@
 #include "launch/rules/actions.h"
 
 #include "core/days.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/activities.h"
-#include "server/features/features.h"
 #include "server/features/launch/launch.h"
 #include "server/features/mail.h"
 #include "server/features/world/lords.h"

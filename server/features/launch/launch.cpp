@@ -2,10 +2,10 @@
 
 #include "campaign/rules/campaign.h"
 #include "city/rules/town.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/activities.h"
 #include "server/features/city/prepared.h"
-#include "server/features/features.h"
 #include "server/features/island/islands.h"
 #include "server/features/launch/launch.h"
 #include "server/features/lord/lord.h"

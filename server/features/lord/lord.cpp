@@ -3,8 +3,8 @@
 #include "core/written.h"
 #include "lord/rules/actions.h"
 #include "lord/rules/power.h"
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
-#include "server/features/features.h"
 #include "session/rules/session.h"
 #include "vip/rules/vip.h"
 

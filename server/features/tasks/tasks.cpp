@@ -3,7 +3,7 @@
 #include "city/rules/town.h"
 #include "core/exp_levels.h"
 #include "lord/rules/power.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/lord/lord.h"
 #include "task/rules/actions.h"
 #include "task/rules/measures.h"

@@ -1,6 +1,6 @@
+#include "server/engine/actions.h"
 #include "server/engine/day.h"
 #include "server/features/battle/formations.h"
-#include "server/features/features.h"
 #include "server/features/lord/lord.h"
 #include "server/features/shops.h"
 #include "server/features/towers/rivals.h"

@@ -1,4 +1,4 @@
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/guild/guild.h"
 #include "server/features/walking/map_room.h"
 

@@ -5,7 +5,7 @@
 #include "hero/rules/growth.h"
 #include "hero/rules/team.h"
 #include "lord/rules/power.h"
-#include "server/features/features.h"
+#include "server/engine/actions.h"
 #include "server/features/world/nature.h"
 
 namespace vq::server

@@ -145,7 +145,6 @@ void HuntingGround::strike(Call& call, const Blow& blow)
         rest.until = call.now() + rules.revives;
     if (!hunt->hunters.contains(call.uid())) // or nobody might look when it is over
         call.later(hunt->start + rules.stays - call.now(), "world_boss.over", {{"game_num", hunt->number}});
-    call.note("world_boss", fight.won() ? "win" : "lose");
     hurt(call, *hunt, place, harm);
 }
 

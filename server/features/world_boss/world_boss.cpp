@@ -1,6 +1,6 @@
+#include "server/engine/actions.h"
 #include "server/features/challenges.h"
 #include "server/features/chat/notices.h"
-#include "server/features/features.h"
 #include "server/features/guild/guild.h"
 #include "server/features/world/lords.h"
 #include "server/features/world_boss/hunt.h"

@@ -1,3 +1,4 @@
+#include "core/files.h"
 #include "login/model/login_mgr.h"
 #include "login/rules/servers.h"
 #include "tour/walk.h"
@@ -15,6 +16,19 @@ void firstVisit(Visit& visit)
     visit.picture("");
     visit.tap("guest");
     visit.picture("guest");
+}
+
+// He has a castle here, and takes another way in, or his device has lost the key.
+void guestAgain(Visit& visit)
+{
+    visit.game().restart();
+    visit.wait();
+    visit.tap("google");
+    visit.picture("leaves");
+    visit.tapText("word_cancel");
+    replaceFile(visit.device().folder / "secrets", "{}");
+    visit.tap("guest");
+    visit.picture("lost");
 }
 
 // The sign-in of another build.
@@ -90,9 +104,13 @@ void update(Visit& visit)
 }
 
 const Walk walks[] = {
-    {"sign-in", Walk::atSignIn, firstVisit},  {"sign-in-qq", Walk::atSignIn, qqChannel},
-    {"sign-in-id", Walk::atSignIn, lastUser}, {"sign-in-developer", Walk::atSignIn, developer},
-    {"server", Walk::guest, worlds},          {"update", Walk::guest, update},
+    {"sign-in", Walk::atSignIn, firstVisit},
+    {"sign-in-qq", Walk::atSignIn, qqChannel},
+    {"sign-in-id", Walk::atSignIn, lastUser},
+    {"sign-in-developer", Walk::atSignIn, developer},
+    {"sign-in-guest", Walk::guest, guestAgain},
+    {"server", Walk::guest, worlds},
+    {"update", Walk::guest, update},
 };
 
 }

@@ -45,6 +45,8 @@ void account(Visit& visit)
     visit.picture("linked");
     visit.tap("change");
     visit.picture("change");
+    visit.tap("networks/1/choose");
+    visit.picture("change-question");
 }
 
 const Walk walks[] = {

@@ -37,9 +37,9 @@ struct CampaignRules : testing::Test, Ledger {
     Tables& tables() override { return shipped(); }
     std::int64_t now() const override { return 0; }
     bool decides() const override { return true; }
-    void* open(std::string_view block, AnyRecord (*blank)()) override
+    Opened open(std::string_view block, AnyRecord (*blank)()) override
     {
-        return (records.contains(block) ? records.at(block) : records.emplace(block, blank()).first->second).get();
+        return Opened(records.contains(block) ? records.at(block) : records.emplace(block, blank()).first->second);
     }
 
     void win(std::string_view id, int stars) { endBattle(*this, stage(id), {.win = ownCamp, .star = stars}); }

@@ -198,10 +198,10 @@ TEST_F(Shopper, whatCameWithoutAWordIsNamedOnce)
     visit.game().restart(); // all that is left to him
     visit.wait(0.1);
     visit.comeBack();
-    EXPECT_TRUE(visit.findText(tr("charge_delivered", tr("recharge_tips4", 64))));
+    EXPECT_TRUE(visit.findText(tr("charge_delivered", tr("item_name_D"))));
     EXPECT_EQ(diamonds(), before + 128);
     visit.comeBack();
-    EXPECT_FALSE(visit.findText(tr("charge_delivered", tr("recharge_tips4", 64))));
+    EXPECT_FALSE(visit.findText(tr("charge_delivered", tr("item_name_D"))));
 }
 
 // Whether one can be bought again is for the card to say, not for a count.

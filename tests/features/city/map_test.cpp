@@ -1,6 +1,7 @@
 #include "city/model/city_mgr.h"
 #include "city/model/city_signs.h"
 #include "city/rules/build_choices.h"
+#include "city/view/dialogs/effect_desc.h"
 #include "city/view/map/army_square.h"
 #include "city/view/map/building_offers.h"
 #include "city/view/map/city_view.h"
@@ -9,9 +10,11 @@
 #include "city/view/map/walkers.h"
 #include "game/plot_event.h"
 #include "hero/model/hero_mgr.h"
+#include "lord/rules/lord.h"
 #include "overlay/model/ui_mgr.h"
 #include "tour/city_visit.h"
 #include "ui/notices/harvest_view.h"
+#include "ui/widgets/button.h"
 
 #include <gmock/gmock.h>
 
@@ -106,6 +109,72 @@ TEST(CityMap, aRingOffersWhatTheBuildingCanDoNow)
     visit.wait();
     EXPECT_FALSE(visit.find("ring/speedUp_item")) << "an open ring follows the end of the job";
     EXPECT_TRUE(visit.find("ring/train"));
+}
+
+TEST(CityMap, aRaisedBuildingOpensOnceItHasAskedForHelp)
+{
+    Visit visit("city_busy");
+    for (const char* place : {"B2", "B19"}) {
+        tapBuilding(visit, place);
+        EXPECT_TRUE(visit.views().top()) << "without a guild he is shown some";
+        visit.views().closeAll();
+        visit.wait();
+        tapBuilding(visit, place);
+        EXPECT_TRUE(visit.find("ring/speedUp_imme"));
+        visit.back();
+    }
+}
+
+TEST(CityMap, anOpenWheelFollowsTheCastle)
+{
+    Visit visit{Visit::Options()};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("hamlet", [](server::Call& call) {
+            call.mine<Lord>().lv = 4;
+            call.mine<City>().building_list.set(66, {"B11", 1});
+            call.grant({{"S", 2000}, {"W", 2000}});
+        });
+    });
+    visit.enter("hamlet");
+    CityMgr& city = visit.get<CityMgr>();
+    city.upgrade(castleSlot, false, city);
+    visit.wait();
+    visit.views().open(buildSelectView, BuildSelectArgs{69, "B4"});
+    visit.wait();
+    EXPECT_FALSE(visit.part<QEButton>("choose").getIsEnabled());
+    visit.pass(static_cast<double>(city.town().buildingAt(castleSlot).value().total));
+    visit.wait();
+    EXPECT_TRUE(visit.findText("build_name_B4"));
+    EXPECT_TRUE(visit.part<QEButton>("choose").getIsEnabled());
+}
+
+TEST(CityMap, theRingAndTheDescriptionFollowTheBuilding)
+{
+    Visit visit("city_busy");
+    CityMgr& city = visit.get<CityMgr>();
+    const int wall = slotAt(visit, "B2");
+    const auto job = [&] { return city.town().buildingAt(wall).value(); };
+    const auto price = [&] { return city.town().getNeedDiamond(job()); };
+    tapBubble(visit, "B2", "help");
+    visit.views().closeAll();
+    visit.wait();
+    tapBuilding(visit, "B2");
+    const std::int64_t before = price();
+    city.speedUp(job(), "SPDB1", 9, city);
+    visit.wait();
+    ASSERT_LT(price(), before);
+    visit.tap("ring/speedUp_imme", 0.3);
+    EXPECT_TRUE(visit.findText(tr("word_uI", price())));
+    visit.back();
+
+    tapRing(visit, "B2", "buildingInfo");
+    const auto figure = [&] { return initEffectDesc(city.town(), wall).at(1).markup; };
+    const std::string old = figure();
+    EXPECT_TRUE(visit.findText(old));
+    visit.pass(static_cast<double>(job().left(city.town().now)));
+    visit.wait();
+    EXPECT_NE(figure(), old);
+    EXPECT_TRUE(visit.findText(figure()));
 }
 
 TEST(CityMap, recruitsAreFetchedAlsoWhileTheirBarracksIsRaised)

@@ -2,6 +2,7 @@
 #include "city/model/city_mgr.h"
 #include "core/days.h"
 #include "daily_task/model/daily_mgr.h"
+#include "daily_task/model/task_checks.h"
 #include "hero/model/hero_mgr.h"
 #include "hero/rules/growth.h"
 #include "interior/model/interior_mgr.h"
@@ -78,23 +79,19 @@ TEST(SevenDays, ARankIsBetterWhenItIsSmallerButNoneIsNoRank)
     EXPECT_FALSE(matches(2, 20, 2));
 }
 
-// The table of types knows the events only by their names.
-TEST(TaskTypes, HearWhatTheFeaturesRaise)
+// Their events stand in the table of battles.
+TEST(TaskTypes, HearOfEachBattleThatCounts)
 {
-    for (const char* event : {CampaignEvent::CHALLENGE_FB,   CampaignEvent::CHALLENGE_TENFB,
-                              CityEvent::COLLECT_RES,        CityEvent::TRAIN_SOLDIER,
-                              CityEvent::USE_ALTAR,          CityEvent::BUILDING_BUILD,
-                              CityEvent::BUILDING_LVUP,      CityEvent::TECHOLOGY_LVUP,
-                              CityEvent::TECHOLOGY_UNLOCK,   CityEvent::SOLDIER_LV_UP,
-                              HeroEvent::HERO_LVUP,          HeroEvent::ADD_NEW_HERO,
-                              HeroEvent::HERO_LVUP_STAR,     HeroEvent::HERO_LVUP_MILITARY,
-                              HeroEvent::HERO_MAXSKILL_LVUP, PUB_DRAW,
-                              UserLordMgr::LORD_LVUP,        UserLordMgr::SWORD_UPGRADE,
-                              LordEquipMgr::STRENG_EQUIP,    LordEquipMgr::EQ_STRENG_LVUP,
-                              LordEquipMgr::EQ_QUALITY_LVUP, MountMgr::MOUNT_INHANCE})
-        EXPECT_TRUE(std::ranges::any_of(taskTypes(), [&](const TaskType& type) {
-            return std::ranges::count(type.heard, std::string_view(event), &TaskType::Heard::event) > 0;
-        })) << event;
+    Visit visit(Visit::Options{});
+    std::map<CheckType, std::int64_t> counted;
+    visit.get<TaskCheckMgr>().checked.bind(visit.game(),
+                                           [&](const auto& record) { counted[record.type] += record.num; });
+    for (const char* event :
+         {"CHALLENGE_TERRITORY", "CHALLENGE_DUNGEON", "CHALLENGE_ARENA", "CHALLENGE_GUILDBOSS", "CHALLENGE_EXPEDITION"})
+        visit.game().events.dispatchEvent({event});
+    using enum CheckType;
+    for (const CheckType type : {islandBattle, towerBattle, arenaBattle, guildBoss, expedition})
+        EXPECT_EQ(counted[type], 1) << int(type);
 }
 
 // One game for all that needs its tables and texts.

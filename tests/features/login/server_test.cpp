@@ -86,6 +86,25 @@ TEST(SignIn, anAccountOfANetworkOpensOnlyToItsTokenAndThatOpensNoOther)
               "success");
 }
 
+TEST(SignIn, whoOnlyLookedInWithAnAccountCanStillLinkHisCastleToIt)
+{
+    TestServer server;
+    TestPlayer guest(server), other(server);
+    const TestPlayer::Params google{{"uid", "ann"}, {"pw", "ann"}, {"reg", "1"}};
+    const TestPlayer::Params binding{{"bind_uid", "ann"}, {"type", "GP"}, {"pf_access_token", ""}};
+    const Value look = guest.call("IndexAction.index", google)["info"];
+    EXPECT_EQ(look["have_lord"], 0);
+    EXPECT_EQ(guest.call("UserAction.MbAccountsBinding", binding)["msg"], "success");
+    EXPECT_EQ(guest.call("IndexAction.run",
+                         {{"access_token", look["access_token"].get<std::string>()}, {"lord", "1001"}})["msg"],
+              "err_code_3")
+        << "he would found a castle that no sign-in leads to";
+    const Value linked = guest.call("IndexAction.index", google)["info"];
+    EXPECT_EQ(linked["uid_w"], guest.info["lord"]["uid"]);
+    EXPECT_EQ(linked["have_lord"], 1);
+    EXPECT_EQ(other.call("UserAction.MbAccountsBinding", binding)["msg"], "setting_account_taken");
+}
+
 TEST(SignIn, aRepeatThatComesLateLeavesThePlayerHisToken)
 {
     TestServer server;

@@ -32,7 +32,11 @@ protected:
             test.told += "box " + text + "; ";
             test.press = std::move(closed);
         }
-        void ask(const std::string&, std::function<void()>, std::function<void()>) override {}
+        void ask(const std::string& text, std::function<void()> yes, std::function<void()>) override
+        {
+            test.told += "ask " + text + "; ";
+            test.press = std::move(yes);
+        }
         void showLoading(bool) override {}
         WayInTest& test;
     };
@@ -142,9 +146,44 @@ TEST_F(WayInTest, noAccountIsOpenedWithASecretThatCannotBeKept)
 {
     start("http://127.0.0.1:1/");
     std::filesystem::create_directories(folder / "client" / "secrets" / "in the way");
-    EXPECT_THROW(signIn(), Error);
+    signIn();
     EXPECT_EQ(told, "err_storage; ");
     EXPECT_EQ(player->game().network.waiting(), 0);
+}
+
+// Whatever this device has lost, a guest comes back to his castle, or hears that he can't and may begin anew.
+TEST_F(WayInTest, noGuestLosesHisCastleWithoutAWord)
+{
+    TestServer server;
+    const std::filesystem::path client = folder / "client";
+    const auto uidOf = [&](const std::string& question) {
+        start(address(server));
+        signIn();
+        if (!question.empty()) {
+            EXPECT_TRUE(playUntil([&] { return !told.empty(); }));
+            EXPECT_EQ(std::exchange(told, {}), question);
+            press();
+        }
+        EXPECT_TRUE(arrives()) << told;
+        const std::string uid = player->game().user.uid();
+        player.reset();
+        device.reset();
+        return uid;
+    };
+    std::filesystem::create_directories(client / "local.db" / "in the way"); // as on a full disk
+    const std::string first = uidOf("");
+    std::filesystem::remove_all(client / "local.db");
+    EXPECT_EQ(uidOf(""), first) << "the device has kept nothing else";
+
+    replaceFile(client / "secrets", "{ broken");
+    const std::string second = uidOf("ask err_secret; ");
+    EXPECT_NE(second, first);
+    EXPECT_EQ(uidOf(""), second);
+
+    replaceFile(client / "secrets", R"({"GUEST_ACCOUNT": null})"); // the system has kept it, and has it no more
+    const std::string third = uidOf("ask err_secret; ");
+    EXPECT_NE(third, second);
+    EXPECT_EQ(uidOf(""), third);
 }
 
 TEST_F(WayInTest, aNewVersionIsThankedForOnce)

@@ -218,11 +218,28 @@ TEST(NewAccount, theCityWaitsForTheZoomAndAFailedLoadLetsHimChooseAgain)
     };
     visit.tap("choose", 2);
     line.mishap = {};
-    ASSERT_NE(visit.find("choose"), nullptr);
+    visit.tap("btn_msgbox_confirm", 2);
     visit.tap("lord_3001");
     visit.tap("choose", 3.2);
     EXPECT_EQ(sceneOf(visit), "LoginScene");
     visit.wait(1);
+    EXPECT_EQ(sceneOf(visit), User::cityScene);
+    EXPECT_EQ(lordOf(visit), 3001);
+}
+
+TEST(NewAccount, whoHasGotHisLordWithoutHearingOfItIsNotAskedForAnother)
+{
+    Visit visit(Visit::Options{});
+    playAsGuest(visit);
+    UnsteadyLine& line = UnsteadyLine::of(visit.device());
+    line.mishap = [](const HttpRequest& request) {
+        const auto nothing = [](const std::string&) { return std::string(); };
+        return asksFor(request, "IndexAction.run") ? UnsteadyLine::Mishap{.retold = nothing} : UnsteadyLine::Mishap{};
+    };
+    visit.tap("lord_3001");
+    visit.tap("choose", 2);
+    line.mishap = {};
+    visit.tap("btn_msgbox_confirm", 3);
     EXPECT_EQ(sceneOf(visit), User::cityScene);
     EXPECT_EQ(lordOf(visit), 3001);
 }

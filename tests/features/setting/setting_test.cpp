@@ -96,6 +96,24 @@ TEST_F(SettingTest, aLinkedAccountOpensTheGuestsGameAndNobodyElsesAfterwards)
     EXPECT_EQ(refusal("UserAction.MbAccountsUnbinding", standInToken("4711")), "setting_account_other");
 }
 
+TEST_F(SettingTest, noGuestLeavesHisCastleBehindWithoutKnowingIt)
+{
+    const std::string guest = visit.game().user.uid();
+    phone.accounts[LoginType::LOGIN_WITH_GOOGLE] = {"ann", "Ann"};
+    openSettings();
+    visit.tapTab(tr("word_AN") + tr("SetUp_tips7"));
+    visit.tap("change");
+    visit.tap("networks/1/choose");
+    visit.tap("frame_close");
+    EXPECT_EQ(visit.game().user.uid(), guest);
+    EXPECT_FALSE(visit.get<BindAccountMgr>().haveBindAccount());
+    visit.tap("networks/1/choose");
+    visit.tapText(tr("Mobile_Accsetting_6") + tr("Mobile_Accsetting_8"));
+    EXPECT_TRUE(visit.get<BindAccountMgr>().haveBindThisPlatform("GP"));
+    EXPECT_EQ(visit.game().user.uid(), guest);
+    EXPECT_EQ(settings.lastLoginType.get(), int(LoginType::LOGIN_WITH_NONE));
+}
+
 TEST_F(SettingTest, theNoticeOfRecruitsNamesThem)
 {
     visit.enter("city_busy");

@@ -1,6 +1,6 @@
 #include "core/table_files.h"
 #include "serverlib/test_server.h"
-#include "task/rules/tasks.h"
+#include "task/rules/measures.h"
 #include "vip/rules/vip.h"
 
 #include <gtest/gtest.h>
@@ -193,6 +193,21 @@ TEST(Features, areShutBelowTheirLevelWhateverALordCanPay)
         EXPECT_EQ(refusal("TaskAction.refreshInterior", {{"type", "2"}}), "lord_too_low");
         EXPECT_EQ(refusal("DailyTaskAction.getDailyTaskReward", {{"index", "DQ_5"}}), "lord_too_low");
     }
+}
+
+// What a table closes is closed on both sides.
+TEST(Features, thatAreOnlyAnnouncedAreShutForEverybody)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.on("TestAction.open", [](server::Call& call) {
+            for (const char* feature : {"GEM", "BOX_WAR", "no such feature"})
+                call.answer({{feature, isFeatureOpen(call, feature)}});
+        });
+    });
+    TestPlayer lord(server, "lord60");
+    EXPECT_EQ(lord.call("TestAction.open")["info"],
+              (Value{{"GEM", true}, {"BOX_WAR", false}, {"no such feature", false}}));
 }
 
 }

@@ -102,6 +102,27 @@ TEST_F(UpdateTest, anUpdateThatDoesntStartGivesWayAndIsLeftAlone)
     EXPECT_EQ(seen(), allNew);
 }
 
+TEST_F(UpdateTest, aReleaseThatHasWorkedIsOnlyMendedWhenItDoesntStart)
+{
+    renew();
+    EXPECT_EQ(update(), "laid");
+    for (int closed = 0; closed < 2; ++closed)
+        device = start();
+    EXPECT_EQ(seen(), allNew);
+    for (const bool isDamaged : {true, false}) {
+        if (isDamaged)
+            replaceFile(device->installed.placeOf(device->installed.inForce(), "") / "layouts/0.json", "damaged");
+        device = start();
+        EXPECT_EQ(seen(), allOld);
+        line.whole.clear();
+        EXPECT_EQ(update(), "laid");
+        EXPECT_EQ(seen(), allNew);
+        EXPECT_EQ(line.whole.size(), isDamaged ? 2u : 1u) << "the version file, and what is damaged";
+        for (int closed = 0; closed < 2; ++closed)
+            device = start();
+    }
+}
+
 TEST_F(UpdateTest, programsAreComparedAsNumbers)
 {
     release("two", {{"PKG_VERSION", 1.1}}); // 1.10

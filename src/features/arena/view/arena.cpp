@@ -33,22 +33,22 @@ void registerArenas(Features& features)
     addAdmireDot<ArenaMgr>(features, RedDot::ARENA_ADMIRED);
     addAdmireDot<CrossArenaMgr>(features, RedDot::CROSS_ARENA_ADMIRED);
 
-    features.targets["view_arena"] = [](Game& game, const Value&) { game.get<ArenaMgr>().openArenaView(); };
-    features.targets["view_cross_arena"] = [](Game& game, const Value&) { game.get<CrossArenaMgr>().openArenaView(); };
-    features.targets["view_arenaShop"] = [](Game& game, const Value&) {
+    features.target("view_arena", [](Game& game, const Value&) { game.get<ArenaMgr>().openArenaView(); });
+    features.target("view_cross_arena", [](Game& game, const Value&) { game.get<CrossArenaMgr>().openArenaView(); });
+    features.target("view_arenaShop", [](Game& game, const Value&) {
         auto& arena = game.get<ArenaMgr>();
         arena.openArenaView([&arena] { arena.openShop(); });
-    };
-    features.targets["view_crossArenaShop"] = [](Game& game, const Value&) {
+    });
+    features.target("view_crossArenaShop", [](Game& game, const Value&) {
         auto& arena = game.get<CrossArenaMgr>();
         arena.openArenaView([&arena] { arena.openShop(); });
-    };
+    });
     // Without the arena itself, at the tab that is asked for.
-    features.targets["view_specialShop"] = [](Game& game, const Value& params) {
+    features.target("view_specialShop", [](Game& game, const Value& params) {
         const int tab = params.value("tab_index", 1);
         auto& arena = game.get<ArenaMgr>();
         arena.look([&arena, tab] { arena.openWindow(Arena::SHOP, AtTab{tab - 1}); });
-    };
+    });
 }
 
 }

@@ -51,7 +51,6 @@ const ItemKind& useUp(Ledger& me, const std::string& id, std::int64_t count, std
     const ItemKind& kind = kindOf(me, id);
     me.require(std::ranges::find(types, kind.type) != types.end() && count <= mostAtOnce);
     me.pay({{id, 1}}, count);
-    me.note("use", id, count);
     return kind;
 }
 

@@ -13,10 +13,8 @@ namespace
 
 void bringProceeds(Ledger& me, const Items& goods)
 {
-    for (const auto& [id, count] : goods) {
+    for (const auto& [id, count] : goods)
         me.require(kindOf(me, id).sell);
-        me.note("sell", id, count);
-    }
     me.grant(proceedsOf(me.tables(), goods));
 }
 
@@ -35,7 +33,6 @@ void useOrBuy(Ledger& me, const std::string& id, std::int64_t count)
         me.pay({{"D", offer->diamonds(count)}});
     else
         me.pay({{id, 1}}, count);
-    me.note("use", id, count);
 }
 
 void usePack(Ledger& me, const UseItem& use)
@@ -119,7 +116,6 @@ void buy(Ledger& me, const BuyItems& order)
         price += diamondsFor(me, id, count);
         if (auto& today = me.mine<ActorInfo>().special; limitOf(me, id))
             today.set(id, today.get(id) + static_cast<int>(count));
-        me.note("buy", id, count);
     }
     me.pay({{"D", price}});
     me.grant(goods);

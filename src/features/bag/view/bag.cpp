@@ -101,8 +101,8 @@ void registerBag(Features& features)
     registerHeroExp(features);
     registerGainReward(features);
     features.inEveryScene.push_back(flyProceeds);
-    features.targets["view_bag"] = [](Game& game, const Value&) { game.get<UserItemMgr>().openView(bagView); };
-    features.targets["app.ui.QECommonBuyItemFrame"] = offerItem;
+    features.target("view_bag", [](Game& game, const Value&) { game.get<UserItemMgr>().openView(bagView); });
+    features.target("app.ui.QECommonBuyItemFrame", offerItem);
 }
 
 }

@@ -187,7 +187,7 @@ void registerCampaign(Features& features)
     registerMoments(features);
     features.redDots.push_back({RedDot::REWARD_DUNGEON, "", readyStarBoxes, watchBoxes});
     features.redDots.push_back({RedDot::REWARD_DUNGEON_BOSS, "", readyBossBoxes, watchBoxes});
-    features.targets["view_dungeonmap"] = openMap;
+    features.target("view_dungeonmap", openMap);
 }
 
 }

@@ -32,8 +32,8 @@ ChargeMgr::ChargeMgr(Game& its)
       getViewData_(*this, {.done = [this](auto&, auto& told) { takeOffers(told); }}),
       redeem_(*this, {.done = [this](auto& purchase, auto& bought) { credited(purchase.purchaseJson, bought); },
                       .refused = [this](auto& purchase, const ServerReply& reply) {
-                          game.device.purchases->refused(purchase.purchaseJson);
-                          showRefusal(game, reply.msg);
+                          if (game.device.purchases->refused(purchase.purchaseJson))
+                              showRefusal(game, reply.msg);
                       }})
 // clang-format on
 {
@@ -58,7 +58,8 @@ void ChargeMgr::openStore()
             products[product.Android_id] = {.text = "$" + amountText(product.price),
                                             .currency = "USD",
                                             .micros = static_cast<std::int64_t>(std::round(product.price * micro))};
-    game.device.purchases->serve(products, *this, [this](const std::string& receipt) { redeem_({receipt}); });
+    game.device.purchases->serve(game.user.accountId(), products, *this,
+                                 [this](const std::string& receipt) { redeem_({receipt}); });
 }
 
 void ChargeMgr::buyItem(const std::string& storeId, std::int64_t diamonds)
@@ -84,9 +85,12 @@ void ChargeMgr::credited(const std::string& receipt, const Credited& bought)
     const auto* sold = productOf(game.device.tables, bought.product_id);
     if (sold)
         track(sold->row);
-    // Without goods it has brought them already, with an answer that got lost.
+    // Without goods it has brought them already, with an answer that got lost. How many diamonds that were, with what
+    // came on top, nobody tells.
     if (sold && bought.item_list.empty())
-        game.prompts->tell(tr("charge_delivered", productName(sold->id, sold->row)), [] {});
+        game.prompts->tell(tr("charge_delivered", sold->row.type == "payment" ? tr("item_name_D")
+                                                                              : productName(sold->id, sold->row)),
+                           [] {});
     else if (sold)
         count(std::stoi(sold->id));
     showRewards(game, {bought.item_list});

@@ -358,6 +358,7 @@ bool CityMgr::canGetHelp(const Job& job) const
 
 void CityMgr::askForHelp(const Job& job)
 {
+    hasAskedForHelp(job);
     game.routes.goTo("askHelp", {{"build_idu", job.slot}, {"type", rowOf(job.kind).help}});
 }
 

@@ -85,8 +85,8 @@ public:
     void finishNow(const Job& job, Owner& owner, Then then = {});
     void speedUp(const Job& job, const std::string& item, int count, Owner& owner, Then then = {});
     void collect(const Job& job);
-    // Once for each job. The guild answers the route "askHelp" (build_idu, type), says when the others have been asked,
-    // and then how many seconds each help has saved.
+    // Once for each job, whatever comes of it. The guild answers the route "askHelp" (build_idu, type), says for what
+    // he has asked before, and how many seconds each help has saved.
     bool canGetHelp(const Job& job) const;
     void askForHelp(const Job& job);
     void hasAskedForHelp(const Job& job);

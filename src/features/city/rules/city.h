@@ -30,6 +30,11 @@ inline constexpr const char* forge = "B22";
 inline constexpr const char* trainingGround = "B23";
 }
 inline constexpr std::array BARRACK_BUILD{"B7", "B8", "B9", "B10"};
+// Where a troop type is trained, counted from 1. Pikemen share the footmen's.
+constexpr const char* barracksFor(int type)
+{
+    return BARRACK_BUILD[std::size_t(type - 1) % BARRACK_BUILD.size()];
+}
 inline constexpr std::array resourceLetters{"G", "W", "S", "I", "R"};
 inline constexpr int castleSlot = 1;
 inline constexpr Range headCount = within(0, 10'000'000);

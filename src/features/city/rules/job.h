@@ -53,10 +53,11 @@ struct Requirement {
     std::string id;        // the letter, the kind of building or the technology
     std::int64_t need = 0; // amount or level
     bool met = false;
-    Job inTheWay; // of a busy one
+    Job inTheWay;         // of a busy one
+    bool inHouse = false; // it goes on in the very building that is needed
 
-    // Diamonds make up for resources and don't wait for anybody.
-    bool canBeBought() const { return kind == Kind::resource || kind == Kind::busy; }
+    // Diamonds make up for resources and for a crew, but they don't empty a building.
+    bool canBeBought() const { return kind == Kind::resource || (kind == Kind::busy && !inHouse); }
 };
 
 // A job before it is started: what it costs, with all reductions, and its conditions in the order they are shown.

@@ -73,10 +73,17 @@ void needBuilding(const Town& town, Plan& plan, const std::string& kind, int lv)
     plan.requirements.push_back({Requirement::Kind::building, kind, lv, town.levelOf(kind) >= lv});
 }
 
-void waitFor(Plan& plan, const std::optional<Job>& job)
+void waitFor(Plan& plan, const std::optional<Job>& job, bool inHouse = false)
 {
     if (job)
-        plan.requirements.push_back({.kind = Requirement::Kind::busy, .id = job->subject, .inTheWay = *job});
+        plan.requirements.push_back(
+            {.kind = Requirement::Kind::busy, .id = job->subject, .inTheWay = *job, .inHouse = inHouse});
+}
+
+// No building does its work while the builders are at it.
+void waitForBuilders(const Town& town, Plan& plan, int slot)
+{
+    waitFor(plan, town.buildingAt(slot), true);
 }
 
 }
@@ -343,7 +350,14 @@ std::optional<Plan> Town::planBuilding(std::string_view kind, int lv) const
 std::optional<Plan> Town::planUpgrade(int slot) const
 {
     const BuildingRow* row = rowAt(slot);
-    return row && row->upgrade ? planBuilding(row->build_id, row->lv + 1) : std::nullopt;
+    std::optional<Plan> plan = row && row->upgrade ? planBuilding(row->build_id, row->lv + 1) : std::nullopt;
+    if (!plan)
+        return plan;
+    std::erase_if(plan->requirements, [slot](const Requirement& one) { return one.inTheWay.slot == slot; });
+    waitForBuilders(*this, *plan, slot);
+    if (const auto work = workAt(slot); work && work->left(now) > 0)
+        waitFor(*plan, work, true);
+    return plan;
 }
 
 std::optional<Plan> Town::planResearch(const std::string& id) const
@@ -356,6 +370,7 @@ std::optional<Plan> Town::planResearch(const std::string& id) const
     for (const auto& [other, level] : row->need_tech)
         plan.requirements.push_back({Requirement::Kind::technology, other, level, techLv(other) >= level});
     waitFor(plan, workAt(slotOf(BuildId::institute)));
+    waitForBuilders(*this, plan, slotOf(BuildId::institute));
     return plan;
 }
 
@@ -368,6 +383,7 @@ std::optional<Plan> Town::planSoldierUpgrade(const std::string& id) const
         costing(*this, row->up_need_res, reduced(row->up_time, rate(forTroops(TechType::soldierUpgrade, row->type))));
     needBuilding(*this, plan, row->up_need_build, row->up_need_buildlv);
     waitFor(plan, workAt(slotOf(BuildId::trainingGround)));
+    waitForBuilders(*this, plan, slotOf(BuildId::trainingGround));
     return plan;
 }
 
@@ -382,7 +398,9 @@ Plan Town::planTraining(int slot, const std::string& id, int count) const
         price[letter] = each * count;
     const double each =
         row->train_time * barracks->effect.off_time * (1 - rate(forTroops(TechType::training, row->type)));
-    return costing(*this, price, up(each * count));
+    Plan plan = costing(*this, price, up(each * count));
+    waitForBuilders(*this, plan, slot);
+    return plan;
 }
 
 Plan Town::planCure(const Items& wounded) const
@@ -400,7 +418,9 @@ Plan Town::planCure(const Items& wounded) const
     Items price;
     for (const auto& [letter, amount] : amounts)
         price[letter] = up(amount);
-    return costing(*this, price, up(seconds));
+    Plan plan = costing(*this, price, up(seconds));
+    waitForBuilders(*this, plan, slotOf(BuildId::hospital));
+    return plan;
 }
 
 std::int64_t Town::getNeedDiamond(const Items& need_res, std::int64_t need_time) const

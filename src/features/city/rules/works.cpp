@@ -28,12 +28,11 @@ Building& buildingAt(Ledger& me, int slot)
     return me.need(me.mine<City>().building_list.find(slot));
 }
 
-// The building that is to do some work of its own, for which the builders must have left.
+// The building that is to do some work of its own.
 Building& workplace(Ledger& me, int slot, std::string_view kind)
 {
     Building& building = buildingAt(me, slot);
     me.require(building.build_id == kind);
-    me.require(!townOf(me).buildingAt(slot), busy);
     return building;
 }
 
@@ -110,8 +109,6 @@ void raiseBuilding(Ledger& me, int slot, std::optional<int> queue)
 {
     const Town town = townOf(me);
     Building& building = buildingAt(me, slot);
-    const auto work = town.workAt(slot);
-    me.require(!town.buildingAt(slot) && (!work || work->left(me.now()) == 0), busy);
     if (building.build_id == BuildId::expPool)
         measurePool(me);
     const auto plan = town.planUpgrade(slot);
@@ -122,7 +119,6 @@ void raiseBuilding(Ledger& me, int slot, std::optional<int> queue)
     }
     ++building.build_lv;
     rest(me, slot, me.now(), end);
-    me.note("upgrade", building.build_id);
 }
 
 void heal(Ledger& me, const Items& patients)
@@ -131,7 +127,6 @@ void heal(Ledger& me, const Items& patients)
         Soldiers& kind = soldiersOf(me, id);
         const int healed = int(std::min<std::int64_t>(count, kind.wnum));
         kind.wnum -= healed, kind.curnum += healed;
-        me.note("cure", id, healed);
     }
 }
 
@@ -160,7 +155,6 @@ void raiseTech(Ledger& me, const std::string& id)
 {
     auto& levels = me.mine<Technologies>().tech;
     levels.set(id, levels.get(id) + 1);
-    me.note("research", id);
 }
 
 std::int64_t startBuff(Ledger& me, const std::string& item, std::int64_t count)
@@ -217,7 +211,6 @@ void addBuilding(Ledger& me, const NewBuilding& order)
     if (!order.quick)
         employ(me, order.queue, order.index, end);
     rest(me, order.index, 0, end);
-    me.note("build", order.build_id);
 }
 
 void upgradeBuilding(Ledger& me, const UpgradeBuilding& order)
@@ -370,7 +363,6 @@ void upgradeSoldier(Ledger& me, const UpgradeSoldier& order)
     ++soldiersOf(me, order.soldier_id).lv;
     if (!atOnce)
         ground.s_lvup = SoldierUpgrade{order.soldier_id, end, end - me.now()};
-    me.note("soldierUpgrade", order.soldier_id);
 }
 
 void fireSoldiers(Ledger& me, const FireSoldier& order)

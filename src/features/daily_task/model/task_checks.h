@@ -8,7 +8,7 @@ namespace vq
 {
 
 // Hears what the player does anywhere in the game, and tells the daily and the seven-day tasks. A feature only raises
-// its event; the names stand in the table of task types.
+// its event.
 class TaskCheckMgr final : public ModuleBase
 {
 public:
@@ -16,6 +16,9 @@ public:
     explicit TaskCheckMgr(Game& its);
 
     Signal<const TaskCheckRecord&> checked;
+
+private:
+    void follow(CheckType type, const std::string& event, std::int64_t counts);
 };
 
 }

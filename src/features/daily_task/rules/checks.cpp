@@ -100,73 +100,62 @@ Value TaskCheckRecord::payload(const char* field) const
     return data != event_data.end() && data->is_object() ? data->value(field, Value()) : Value();
 }
 
-const std::vector<TaskType>& taskTypes()
+const TaskType& taskType(CheckType type)
 {
     // clang-format off
-    static const std::vector<TaskType> all{
+    static const TaskType all[] = {
         // What is done again and again.
-        {.type = stageBattle,    .heard = {{"CHALLENGE_FB"}, {"CHALLENGE_TENFB", 10}}, .deed = {"stage_battle"}},
-        {.type = stageWins,      .with = stageBattle, .deed = {"stage"},           .counts = wonThere},
-        {.type = normalWins,     .with = stageBattle, .deed = {"stage_won", "1"},  .counts = wonIn<DungeonType::NOR>},
-        {.type = eliteWins,      .with = stageBattle, .deed = {"stage_won", "2"},  .counts = wonIn<DungeonType::ELITE>},
-        {.type = heroWins,       .with = stageBattle, .deed = {"stage_won", "3"},  .counts = wonIn<DungeonType::HERO>},
-        {.type = harvest,        .heard = {{"COLLECT_RES"}},         .deed = {"collect"}},
-        {.type = training,       .heard = {{"TRAIN_SOLDIER"}},       .deed = {"train"}},
-        {.type = pouring,        .heard = {{"USE_ALTAR"}},           .deed = {"pour"}},
-        {.type = summon,         .heard = {{"PUB_DRAW"}},            .deed = {"summon"}},
-        {.type = topSummon,      .with = summon,                     .deed = {"summon", "D"}, .counts = forDiamonds},
-        {.type = towerBattle,    .heard = {{"CHALLENGE_DUNGEON"}, {"RAIDS_DNF_EVENT"}}, .deed = {"tower_battle"}},
-        {.type = islandBattle,   .heard = {{"CHALLENGE_TERRITORY"}}, .deed = {"isres_atk"}},
-        {.type = islandWins,     .with = islandBattle,               .deed = {"isres_atk", "win"}, .counts = won},
-        {.type = arenaBattle,    .heard = {{"CHALLENGE_ARENA"}},     .deed = {"arena"}},
-        {.type = arenaFights,    .with = arenaBattle,                .deed = {"arena"}},
-        {.type = guildHelp,      .heard = {{"HELP_ALLY"}},           .deed = {"union_member"}},
-        {.type = donation,       .heard = {{"GUILD_TECHOLOGY"}},     .deed = {"union_technology"}},
-        {.type = guildBoss,      .heard = {{"CHALLENGE_GUILDBOSS"}}, .deed = {"union_boss"}},
-        {.type = expedition,     .heard = {{"CHALLENGE_EXPEDITION"}}, .deed = {"expedition"}},
-        {.type = expeditionWins, .with = expedition,                 .deed = {"expedition", "win"}, .counts = won},
-        {.type = login,          .heard = {{"LOGIN_EVERYDAY"}}}, // the server counts the day itself
-        {.type = onlineReward,   .heard = {{"ONLINE_REWARD"}},       .deed = {"online_reward"}},
-        {.type = mysteryShop,    .heard = {{"MYS_SHOP_BUY_ITEM"}},   .deed = {"mystery_shop"}},
-        {.type = diamondGift,    .heard = {{"FACTORY_GIFTS_SENT"}},  .deed = {"diamond_factory"}},
+        {.type = stageBattle,    .deed = {"stage_battle"}},
+        {.type = stageWins,      .with = stageBattle,  .deed = {"stage"},             .counts = wonThere},
+        {.type = normalWins,     .with = stageBattle,  .deed = {"stage_won", "1"},    .counts = wonIn<DungeonType::NOR>},
+        {.type = eliteWins,      .with = stageBattle,  .deed = {"stage_won", "2"},    .counts = wonIn<DungeonType::ELITE>},
+        {.type = heroWins,       .with = stageBattle,  .deed = {"stage_won", "3"},    .counts = wonIn<DungeonType::HERO>},
+        {.type = harvest,        .deed = {"collect"}},
+        {.type = training,       .deed = {"train"}},
+        {.type = pouring,        .deed = {"pour"}},
+        {.type = summon,         .deed = {"summon"}},
+        {.type = topSummon,      .with = summon,       .deed = {"summon", "D"},       .counts = forDiamonds},
+        {.type = towerBattle,    .deed = {"tower_battle"}},
+        {.type = islandBattle,   .deed = {"isres_atk"}},
+        {.type = islandWins,     .with = islandBattle, .deed = {"isres_atk", "win"},  .counts = won},
+        {.type = arenaBattle,    .deed = {"arena"}},
+        {.type = arenaFights,    .with = arenaBattle,  .deed = {"arena"}},
+        {.type = guildHelp,      .deed = {"union_member"}},
+        {.type = donation,       .deed = {"union_technology"}},
+        {.type = guildBoss,      .deed = {"union_boss"}},
+        {.type = expedition,     .deed = {"expedition"}},
+        {.type = expeditionWins, .with = expedition,   .deed = {"expedition", "win"}, .counts = won},
+        {.type = onlineReward,   .deed = {"online_reward"}},
+        {.type = mysteryShop,    .deed = {"mystery_shop"}},
+        {.type = diamondGift,    .deed = {"diamond_factory"}},
         {.type = topUp,          .deed = {"payment"}},
 
         // What the account shows.
-        {.type = heroLevel,        .heard = {{"heroLvUp"}, {"addNewHero"}}},
-        {.type = heroRank,         .heard = {{"heroLvUpMilitary"}},   .standing = best},
-        {.type = heroStar,         .heard = {{"heroLvUpStar"}},       .standing = best},
-        {.type = heroSkill,        .heard = {{"heroMaxSkillLvUp"}},   .standing = best},
-        {.type = lordLevel,        .heard = {{"lordLvUp"}},           .standing = best},
-        {.type = equipStrength,    .heard = {{"STRENG_EQUIP"}, {"eqStrengLvUp"}}, .standing = best},
-        {.type = equipQuality,     .heard = {{"eqQualityLvUp"}},      .standing = best},
-        {.type = power,            .heard = {{"LORD_SWORD_UPGRADE"}}, .standing = highestPower},
-        {.type = arenaRank,        .with = arenaBattle,               .standing = placeInArena},
-        {.type = medals,           .with = islandBattle,              .standing = islandMedals},
-        {.type = mountGrowth,      .heard = {{"EVENT_MOUNT_INHANCE"}}, .standing = mountsRaised},
-        {.type = building,         .heard = {{"BUILDING_BUILD"}, {"BUILDING_LVUP"}}},
-        {.type = castleLevel,      .with = building,                  .standing = castle},
-        {.type = research,         .heard = {{"techologyLvUp"}, {"techologyUnlock"}}},
-        {.type = soldierUpgrade,   .heard = {{"soldierLvUp"}}},
-        {.type = soldierLevel,     .with = soldierUpgrade,            .standing = hasSoldiers},
-        {.type = stageCleared,     .with = stageBattle,               .standing = clearedStage},
-        {.type = heroStageCleared, .with = stageBattle,               .standing = clearedStage},
+        {.type = heroRank,         .standing = best},
+        {.type = heroStar,         .standing = best},
+        {.type = heroSkill,        .standing = best},
+        {.type = lordLevel,        .standing = best},
+        {.type = equipStrength,    .standing = best},
+        {.type = equipQuality,     .standing = best},
+        {.type = power,            .standing = highestPower},
+        {.type = arenaRank,        .with = arenaBattle,    .standing = placeInArena},
+        {.type = medals,           .with = islandBattle,   .standing = islandMedals},
+        {.type = mountGrowth,      .standing = mountsRaised},
+        {.type = castleLevel,      .with = building,       .standing = castle},
+        {.type = soldierLevel,     .with = soldierUpgrade, .standing = hasSoldiers},
+        {.type = stageCleared,     .with = stageBattle,    .standing = clearedStage},
+        {.type = heroStageCleared, .with = stageBattle,    .standing = clearedStage},
 
         // What other managers know: see SevenDayTaskMgr.
-        {.type = towerFloor,      .with = towerBattle,  .deed = {"tower_floor"}, .counts = never},
-        {.type = expeditionStage, .with = expedition,   .deed = {"expedition_stage"}, .counts = never},
-        {.type = guildBossLevel,  .heard = {{"EVENT_SUMMON_GROUP_BOSS"}}, .with = guildBoss, .deed = {"union_boss_level"}, .counts = never},
-        {.type = guildResearch,   .with = donation,     .counts = never},
+        {.type = towerFloor,       .with = towerBattle,    .deed = {"tower_floor"},      .counts = never},
+        {.type = expeditionStage,  .with = expedition,     .deed = {"expedition_stage"}, .counts = never},
+        {.type = guildBossLevel,   .with = guildBoss,      .deed = {"union_boss_level"}, .counts = never},
+        {.type = guildResearch,    .with = donation,       .counts = never},
     };
     // clang-format on
-    return all;
-}
-
-const TaskType& taskType(CheckType type)
-{
     static const TaskType unknown;
-    const auto& all = taskTypes();
     const auto row = std::ranges::find(all, type, &TaskType::type);
-    return row == all.end() ? unknown : *row;
+    return row == std::end(all) ? unknown : *row;
 }
 
 bool bolCheckTypeMatch(CheckType happened, CheckType asked)

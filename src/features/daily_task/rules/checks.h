@@ -2,8 +2,6 @@
 
 #include "core/value.h"
 
-#include <vector>
-
 namespace vq
 {
 
@@ -72,28 +70,22 @@ struct TaskCheckRecord {
     Value payload(const char* field) const;
 };
 
-// How both sides know what the player has done for a type: the client hears events, the server notes deeds. Where the
-// account itself shows it, both of them look there instead.
+// How both sides know what the player has done for a type: the client hears events (TaskCheckMgr), the server notes
+// deeds. Where the account itself shows it, both of them look there instead.
 struct TaskType {
-    struct Heard {
-        const char* event;
-        std::int64_t counts = 0; // whatever the event says; 0 for its own `num`
-    };
     struct Deed {
         const char* name = ""; // none: the server doesn't count it
         const char* what = ""; // any
     };
 
     CheckType type{};
-    std::vector<Heard> heard;
     CheckType with = type; // it is done by what is heard for that type: a stage battle may be one that was won
     Deed deed;
     // Whether what has happened counts. Anything does without this.
     bool (*counts)(const SevenDayTask& task, const TaskCheckRecord& happened) = nullptr;
     std::int64_t (*standing)(Ledger& me, const SevenDayTask& task) = nullptr;
 };
-// All of them stand in one table, in checks.cpp. A type that it lacks has a blank row.
-const std::vector<TaskType>& taskTypes();
+// A blank row for a type about which there is nothing to say.
 const TaskType& taskType(CheckType type);
 
 // Whether what happened concerns a task of a type: a stage battle concerns those that ask for wins, too.

@@ -141,7 +141,7 @@ void registerEscort(Features& features)
     features.manager<EscortTreasureMgr>();
     features.scene<EscortTreasureScene>(EscortTreasureMgr::scene, {"campaign_land*", "hub_people*", "walking*"});
     features.view<ChooseBoxView>(EscortTreasureMgr::chooseBox);
-    features.targets["func_escort"] = [](Game& game, const Value&) { game.get<EscortTreasureMgr>().enter(); };
+    features.target("func_escort", [](Game& game, const Value&) { game.get<EscortTreasureMgr>().enter(); });
 }
 
 }

@@ -283,13 +283,11 @@ void registerExpeditions(Features& features)
     for (const auto& [path, trail] :
          {std::pair{ExpeditionMgr::MAP, Trail::expedition}, {ExpeditionMgr::ANCIENT_MAP, Trail::ancient}})
         features.views[path] = [trail = trail](Game& game) { return std::make_unique<TrailView>(game, trail); };
-    features.targets["view_expedition"] = [](Game& game, const Value&) {
-        game.get<ExpeditionMgr>().openMap(Trail::expedition);
-    };
-    features.targets["func_ancient_expedition"] = [](Game& game, const Value&) {
-        game.get<ExpeditionMgr>().openMap(Trail::ancient);
-    };
-    features.targets["view_expeditionShop"] = [](Game& game, const Value&) { game.get<ExpeditionMgr>().openShop(); };
+    features.target("view_expedition",
+                    [](Game& game, const Value&) { game.get<ExpeditionMgr>().openMap(Trail::expedition); });
+    features.target("func_ancient_expedition",
+                    [](Game& game, const Value&) { game.get<ExpeditionMgr>().openMap(Trail::ancient); });
+    features.target("view_expeditionShop", [](Game& game, const Value&) { game.get<ExpeditionMgr>().openShop(); });
     // A new day brings resets, and who has come to the end has a use for them.
     features.redDots.push_back(
         {RedDot::EXPEDITION_DOT, "",

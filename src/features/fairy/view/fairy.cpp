@@ -250,12 +250,11 @@ void registerFairies(Features& features)
     features.view<SummonSpriteView>(SpriteMgr::summonView);
     registerFairyWarehouse(features);
     registerShopWindow(features, SpriteMgr::exchangeView);
-    features.targets["view_sprite_summon"] = [](Game& game, const Value&) {
-        game.get<SpriteMgr>().openSummonSpriteView();
-    };
-    features.targets["view_fairy_warehouse"] = [](Game& game, const Value& params) {
+    features.target("view_sprite_summon",
+                    [](Game& game, const Value&) { game.get<SpriteMgr>().openSummonSpriteView(); });
+    features.target("view_fairy_warehouse", [](Game& game, const Value& params) {
         game.get<SpriteMgr>().openWarehouseSpriteView(params.value("hero_id", ""));
-    };
+    });
 }
 
 }

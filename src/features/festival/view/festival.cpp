@@ -125,9 +125,8 @@ void registerFestival(Features& features)
     registerThemeTasks(features);
     registerThemeGames(features);
     registerThemeGatherings(features);
-    features.targets["view_theme_activity"] = [](Game& game, const Value&) {
-        game.get<ThemeActivityMgr>().openThemeActivityView();
-    };
+    features.target("view_theme_activity",
+                    [](Game& game, const Value&) { game.get<ThemeActivityMgr>().openThemeActivityView(); });
 }
 
 }

@@ -107,8 +107,23 @@ int Lineup::missingSoldiers() const
 
 bool Lineup::couldLeadBetter(const std::string& hero) const
 {
-    const std::string best = recommendedSoldiers(tables_, hero, left_, SOLDIER_MAX_NUM);
-    return strengthOf(tables_, best, left_) > strengthOf(tables_, heroes_.at(hero).soldier_id, left_);
+    Stocks free = stocks_;
+    const auto take = [&free](const std::string& kind, int count) {
+        if (const auto stock = free.find(kind); stock != free.end())
+            stock->second.curnum -= count;
+    };
+    for (const auto& [slot, id] : placed_)
+        take(heroes_.at(id).soldier_id, SOLDIER_MAX_NUM);
+    for (const auto& [slot, id] : placed_) {
+        const std::string &led = heroes_.at(id).soldier_id,
+                          best = recommendedSoldiers(tables_, id, free, SOLDIER_MAX_NUM);
+        const bool isBetter = strengthOf(tables_, best, free) > strengthOf(tables_, led, free);
+        if (id == hero)
+            return isBetter;
+        if (isBetter)
+            take(best, SOLDIER_MAX_NUM), take(led, -SOLDIER_MAX_NUM);
+    }
+    return false;
 }
 
 std::int64_t Lineup::sword() const

@@ -33,9 +33,9 @@ void registerFormation(Features& features)
     registerFormationView(features);
     registerCompareView(features);
     registerHeroInBattleView(features);
-    features.targets["view_formation"] = [](Game& game, const Value&) {
+    features.target("view_formation", [](Game& game, const Value&) {
         game.get<FormationMgr>().toOpenView(FormationPath::eFormationNor);
-    };
+    });
     features.redDots.push_back(
         {RedDot::FORMAT_SOLDIER, "",
          [](Game& game) {

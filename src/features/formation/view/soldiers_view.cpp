@@ -66,6 +66,7 @@ private:
     void showHeroes();
     void fillKind(ListRow& row, const Kind& kind);
     void choose(const std::string& hero);
+    void train();
     void refresh();
 
     std::shared_ptr<Lineup> lineup_;
@@ -88,9 +89,7 @@ void HeroInBattleInfoView::build()
         });
     }
     button("intro").onClicked([this] { openSoldierIntro(game); });
-    button("produce").onClicked([this] {
-        game.routes.goTo("army_recruit", {{"soldier_type", kindOf(game.device.tables, hero().soldier_id).type}});
-    });
+    button("produce").onClicked([this] { train(); });
     button("page_up").onClicked([this] { part<QEPageView>("heroes").turnPage(-1); });
     button("page_down").onClicked([this] { part<QEPageView>("heroes").turnPage(1); });
     part<QEPageBar>("dots").follow(part<QEPageView>("kinds"));
@@ -181,6 +180,20 @@ void HeroInBattleInfoView::choose(const std::string& id)
         if (std::ranges::count(pages_[page], hero().soldier_id, &Kind::id) > 0)
             part<QEPageView>("kinds").setCurPage(int(page));
     refresh();
+}
+
+// Leads to the barracks of his soldiers, or else of others whom he can lead.
+void HeroInBattleInfoView::train()
+{
+    std::vector<int> types = game.device.tables.get<HeroKind>().at(hero_).soldier_type;
+    if (hero().leadsSoldiers())
+        types.insert(types.begin(), kindOf(game.device.tables, hero().soldier_id).type);
+    const Town town = game.get<CityMgr>().town();
+    const auto type = std::ranges::find_if(types, [&](int each) { return town.levelOf(barracksFor(each)) > 0; });
+    if (type != types.end())
+        game.routes.goTo("army_recruit", {{"soldier_type", *type}});
+    else if (!types.empty())
+        game.prompts->showMsg(tr("unlock_build", tr(fmt::format("build_name_{}", barracksFor(types.front()))), 1));
 }
 
 void HeroInBattleInfoView::refresh()

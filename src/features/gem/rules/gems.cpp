@@ -53,7 +53,6 @@ void putIn(Ledger& me, LordEquip& piece, int socket, const std::string& gem)
     me.require(!piece.gem.contains(socket) && socket <= getCanSetGemNum(me), "gem_no_socket");
     me.pay({{gem, 1}});
     piece.gem[socket] = gem;
-    me.note("gem_set", gem);
 }
 
 void takeOut(Ledger& me, LordEquip& piece, int socket)
@@ -185,8 +184,6 @@ void composeGem(Ledger& me, const ComposeGem& order, const GemsComposed& made)
 {
     me.pay({{order.gemBef, order.gemBefNum}});
     me.grant(made.gemAft);
-    for (const auto& [id, count] : made.gemAft)
-        me.note("gem_compose", id, count);
 }
 
 double forgingShare(Tables& tables, int level)
@@ -223,10 +220,7 @@ bool checkCanForge(Ledger& me)
 void forgeGem(Ledger& me, const ForgeGem& order, const GemForged& drawn)
 {
     me.pay(drawn.consume);
-    rework(me, order.idu, [&](LordEquip& piece) {
-        piece.gem_s = drawn.final_lv;
-        me.note("gem_forge", piece.id);
-    });
+    rework(me, order.idu, [&](LordEquip& piece) { piece.gem_s = drawn.final_lv; });
 }
 
 }

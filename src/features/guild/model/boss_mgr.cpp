@@ -12,13 +12,6 @@
 namespace vq
 {
 
-namespace
-{
-
-constexpr auto summoned = "EVENT_SUMMON_GROUP_BOSS";
-
-}
-
 // clang-format off
 GuildBossMgr::GuildBossMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildBossMgr"),
@@ -26,7 +19,7 @@ GuildBossMgr::GuildBossMgr(Game& its)
       summonGroupBoss(*this, {.done = [this](auto&, auto& told) {
           points = std::max<std::int64_t>(0, points - bossRules(game.device.tables).need_score);
           merge(told);
-          game.events.dispatchEvent({summoned, {{"data", writeRecord(told)}}});
+          game.events.dispatchEvent({SUMMONED, {{"data", writeRecord(told)}}});
       }}),
       addSummonBoss(*this, {.done = [this](auto&, auto& now) { merge({.summon_time = now.summon_time}); }}),
       GroupBossInspire(*this, {.done = [this](auto&, auto& now) { merge({.inspire_num = now.inspire_num}); }}),

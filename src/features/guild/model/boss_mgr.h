@@ -18,6 +18,9 @@ public:
                                 *RANK_REWARD = "app.View.Guild.GuildBossRankRewardView",
                                 *HARM = "app.View.Guild.GuildBossHarmView";
 
+    // An event, with the answer as `data`.
+    static constexpr auto SUMMONED = "EVENT_SUMMON_GROUP_BOSS";
+
     Observable<GuildBoss> boss;
     Observable<std::int64_t> points{0}; // of the guild
     Observable<double> revives{0};      // when the player can fight again, on the server's clock

@@ -13,8 +13,8 @@ namespace vq
 namespace
 {
 
-// For the daily tasks and the main screen.
-constexpr const char *helpAlly = "HELP_ALLY", *askedForHelp = "GuildAskHelp", *nobodyWaits = "haveHelpAll";
+// For the main screen.
+constexpr const char *askedForHelp = "GuildAskHelp", *nobodyWaits = "haveHelpAll";
 
 // The texts by the type of a job: its kind, and what somebody is told whom a member has helped with it.
 struct HelpWords {
@@ -49,7 +49,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
               std::erase_if(now.help_list[it.fid], [&](auto& one) { return one.type == it.type && one.idu == it.build_idu; });
           });
           news.raise("word_helpSucceed");
-          game.events.dispatchEvent({helpAlly, {{"num", 1}}});
+          game.events.dispatchEvent({HELP_ALLY, {{"num", 1}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       helpAll(*this, {.done = [this](auto&, auto&) {
           const int count = othersWaiting();
@@ -57,7 +57,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
               std::erase_if(now.help_list, [&](auto& entry) { return entry.first != game.user.uid(); });
           });
           news.raise("goddess_helpAllmembers");
-          game.events.dispatchEvent({helpAlly, {{"num", count}}});
+          game.events.dispatchEvent({HELP_ALLY, {{"num", count}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
       lvUpGodness(*this, {.rule = [](Ledger& me, auto&, const GoddessRaised& it) {
           me.setHeld("D", it.D);

@@ -16,6 +16,8 @@ public:
 
     static constexpr const char *HELP = "app.View.Guild.GuildAssistView", *LOG = "app.View.Guild.GuildAssistLogView";
 
+    static constexpr auto HELP_ALLY = "HELP_ALLY"; // an event; num: for how many jobs
+
     Observable<GuildHelp> help;
     // Until when the goddess can't be raised again, on the server's clock.
     Observable<double> goddessRests{0};

@@ -6,13 +6,6 @@
 namespace vq
 {
 
-namespace
-{
-
-constexpr auto donated = "GUILD_TECHOLOGY"; // for the daily tasks
-
-}
-
 // clang-format off
 GuildTechMgr::GuildTechMgr(Game& its)
     : MgrBase(its, "app.Mgr.GuildTechMgr"),
@@ -33,7 +26,7 @@ GuildTechMgr::GuildTechMgr(Game& its)
               now.score = got.score, now.group_score = got.group_score;
               now.cool_cd = got.cool_time >= donationRules(game.device.tables).time_limit;
           });
-          game.events.dispatchEvent({donated});
+          game.events.dispatchEvent({DONATED});
       }}),
       cancelDonateTime(*this, {.rule = [this](Ledger& me, auto&, auto&) {
           me.pay({{"D", restPrice(me, std::int64_t(restEnds.get()) - me.now())}});

@@ -19,6 +19,8 @@ public:
                                 *DONORS = "app.View.Guild.GuildDonateListView",
                                 *STORE = "app.View.Guild.GuildShopNewView";
 
+    static constexpr auto DONATED = "GUILD_TECHOLOGY"; // an event
+
     Observable<GuildStudies> studies;
     // On the server's clock; 0 without any.
     Observable<double> studyEnds{0}, restEnds{0};

@@ -260,11 +260,10 @@ void registerGuildBoss(Features& features)
     features.view<GuildBossOverView>(GuildBossMgr::OVERVIEW);
     features.view<GuildBossRankRewardView>(GuildBossMgr::RANK_REWARD);
     features.view<GuildBossHarmView>(GuildBossMgr::HARM);
-    features.targets["func_guild_boss_fight"] = [](Game& game, const Value&) {
-        game.get<GuildBossMgr>().chanllengeGuildBoss();
-    };
-    features.targets["view_guildBoss"] =
-        forMembers([](Game& game) { game.get<GuildBossMgr>().openView(GuildBossMgr::BOSS); });
+    features.target("func_guild_boss_fight",
+                    [](Game& game, const Value&) { game.get<GuildBossMgr>().chanllengeGuildBoss(); });
+    features.target("view_guildBoss",
+                    forMembers([](Game& game) { game.get<GuildBossMgr>().openView(GuildBossMgr::BOSS); }));
 }
 
 }

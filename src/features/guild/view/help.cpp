@@ -233,11 +233,11 @@ void registerGuildHelp(Features& features)
     features.view<GuildAssistLogView>(GuildHelpMgr::LOG);
     features.view<GuildAssInsView>("app.View.Guild.GuildAssInsView");
     features.view<HelpAllButton>("app.View.Guild.HelpAllButton");
-    features.targets["view_ask_help"] = [](Game& game, const Value& params) {
+    features.target("view_ask_help", [](Game& game, const Value& params) {
         game.get<GuildHelpMgr>().askFor(readRecord<AskHelp>(params));
-    };
-    features.targets["view_guild_assist"] = forMembers([](Game& game) { game.get<GuildHelpMgr>().openHelp(); });
-    features.targets["guild_help_all"] = [](Game& game, const Value&) { game.get<GuildHelpMgr>().helpAll(); };
+    });
+    features.target("view_guild_assist", forMembers([](Game& game) { game.get<GuildHelpMgr>().openHelp(); }));
+    features.target("guild_help_all", [](Game& game, const Value&) { game.get<GuildHelpMgr>().helpAll(); });
     features.inEveryScene.push_back([](GameScene& scene) {
         scene.game.get<GuildHelpMgr>().news.bind(
             scene, [&game = scene.game](const std::string& news) { showGuildMsg(game, news); });

@@ -147,12 +147,12 @@ void writeToGuild(Game& game, const Value&)
 void registerGuildHome(Features& features)
 {
     features.view<GuildMainView>(GuildMgr::HOME);
-    features.targets["view_guild"] = openGuild;
-    features.targets["view_guild_mail"] = writeToGuild;
-    features.targets["func_join_guild"] = [](Game& game, const Value& params) {
+    features.target("view_guild", openGuild);
+    features.target("view_guild_mail", writeToGuild);
+    features.target("func_join_guild", [](Game& game, const Value& params) {
         const Value guild{{"gid", params.value("gid", Value())}, {"s_id", params.value("group_world", Value())}};
         game.get<GuildMgr>().handleQuickJoinByChat(readWire<OfGuild>(guild));
-    };
+    });
     features.inEveryScene.push_back([](GameScene& scene) {
         scene.game.get<GuildMgr>().removed.bind(scene,
                                                 [&game = scene.game] { createMsgBox(game, {.text = "guild_tips1"}); });

@@ -310,7 +310,7 @@ void registerGuildTechnology(Features& features)
     features.view<GuildDonateView>(GuildTechMgr::TECHNOLOGY);
     features.view<GuildDonateListView>(GuildTechMgr::DONORS);
     registerShopWindow(features, GuildTechMgr::STORE);
-    features.targets["view_guildShop"] = forMembers([](Game& game) { game.get<GuildTechMgr>().shop.open(); });
+    features.target("view_guildShop", forMembers([](Game& game) { game.get<GuildTechMgr>().shop.open(); }));
 }
 
 }

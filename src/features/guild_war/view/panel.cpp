@@ -165,10 +165,10 @@ private:
 void registerWarPanel(Features& features)
 {
     features.view<GuildWarEnrollView>(GuildWarMgr::ENROLL);
-    features.targets["view_guild_war"] =
-        forMembers([](Game& game) { game.get<GuildWarMgr>().openView(GuildWarMgr::ENROLL); });
-    features.targets["view_guildWarShop"] = forMembers([](Game& game) { game.get<GuildWarMgr>().shop.open(); });
-    features.targets["back_to_war"] = [](Game& game, const Value&) { game.get<GuildWarMgr>().enter(); };
+    features.target("view_guild_war",
+                    forMembers([](Game& game) { game.get<GuildWarMgr>().openView(GuildWarMgr::ENROLL); }));
+    features.target("view_guildWarShop", forMembers([](Game& game) { game.get<GuildWarMgr>().shop.open(); }));
+    features.target("back_to_war", [](Game& game, const Value&) { game.get<GuildWarMgr>().enter(); });
 }
 
 }

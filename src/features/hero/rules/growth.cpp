@@ -54,12 +54,6 @@ void wear(Ledger& me, Hero& hero, int position)
     me.note("wear", item);
 }
 
-void finishComposing(Ledger& me, const std::string& item, std::int64_t count)
-{
-    me.grant({{item, count}});
-    me.note("compose", item, count);
-}
-
 }
 
 bool gainHero(Ledger& me, const std::string& id)
@@ -67,7 +61,6 @@ bool gainHero(Ledger& me, const std::string& id)
     if (me.mine<Heroes>().had.contains(id))
         return false;
     me.mine<Heroes>().had.set(id, newHero(me.tables(), id));
-    me.note("hero", id);
     return true;
 }
 
@@ -169,7 +162,6 @@ Hero& raiseStar(Ledger& me, const OfHero& asked)
     me.require(stones.needed > 0, "hero_tips11");
     me.pay({{stones.item, stones.needed}});
     ++hero.star;
-    me.note("hero_star", hero.id);
     return weighed(me, hero);
 }
 
@@ -182,7 +174,6 @@ Hero& raiseSkill(Ledger& me, const OfSkill& asked)
     me.require(next.allows(hero, level), "hero_sktips_1");
     me.pay({{next.need_item, next.item_num}});
     ++hero.skills[asked.skill_id];
-    me.note("hero_skill", asked.skill_id);
     return weighed(me, hero);
 }
 
@@ -224,7 +215,6 @@ Hero& riseInRank(Ledger& me, const OfHero& asked)
     hero.military = emptySlots();
     if (const std::string skill = skillOfRank(me.tables(), hero.id, hero.military_lv); !skill.empty())
         hero.skills.try_emplace(skill, 1);
-    me.note("hero_rank", hero.id);
     return weighed(me, hero);
 }
 
@@ -243,7 +233,7 @@ void composeItem(Ledger& me, const ComposeItem& asked)
     me.require(asked.num_item <= mostComposed);
     me.pay(recipe.need_item, asked.num_item);
     me.pay({{"G", recipe.need_gold}}, asked.num_item);
-    finishComposing(me, asked.item_id, asked.num_item);
+    me.grant({{asked.item_id, asked.num_item}});
 }
 
 void composeAll(Ledger& me, const ComposeAll& asked)
@@ -259,7 +249,7 @@ void composeAll(Ledger& me, const ComposeAll& asked)
     }
     me.pay(plan.uses);
     me.pay({{"G", plan.gold}});
-    finishComposing(me, asked.item_id, asked.item_num);
+    me.grant({{asked.item_id, asked.item_num}});
 }
 
 Hero& endTraining(Ledger& me, const TrainHero& asked, const Trained& outcome)

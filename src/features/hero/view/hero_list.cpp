@@ -169,9 +169,8 @@ private:
 void registerHeroList(Features& features)
 {
     features.view<HeroBrowseView>(HeroMgr::browseView);
-    features.targets["view_hero_list"] = [](Game& game, const Value&) {
-        game.get<HeroMgr>().openView(HeroMgr::browseView);
-    };
+    features.target("view_hero_list",
+                    [](Game& game, const Value&) { game.get<HeroMgr>().openView(HeroMgr::browseView); });
     registerWidget<HeroMitItem>(features, "rank_slot");
 }
 

@@ -60,16 +60,16 @@ void registerHub(Features& features)
     features.scenes[smallHubScene].resourcesOf = city.resourcesOf;
     registerHubWindows(features);
 
-    features.targets["func_camelot"] = [](Game& game, const Value& params) {
+    features.target("func_camelot", [](Game& game, const Value& params) {
         if (game.scenes.getScene()->getSceneId() != hubScene)
             enterCamelot(game, readRecord<HubEntry>(params).sceneType);
-    };
-    features.targets["func_arena_npc"] = [](Game& game, const Value&) { goToArenaNPC(game); };
-    features.targets["func_dnf_npc"] = [](Game& game, const Value&) { goToDNFNPC(game); };
-    features.targets["func_dungeon_entry"] = toDungeonEntry;
-    features.targets["func_king_gift"] = [](Game& game, const Value& params) {
+    });
+    features.target("func_arena_npc", [](Game& game, const Value&) { goToArenaNPC(game); });
+    features.target("func_dnf_npc", [](Game& game, const Value&) { goToDNFNPC(game); });
+    features.target("func_dungeon_entry", toDungeonEntry);
+    features.target("func_king_gift", [](Game& game, const Value& params) {
         gotoKingGiftInOtherScene(game, readWire<int>(params.value("pid", Value(0))));
-    };
+    });
 }
 
 }

@@ -447,18 +447,18 @@ public:
 void registerIslandJournal(Features& features)
 {
     features.view<HelpRevengeButton>("app.View.resIsland.HelpRevengeButton");
-    features.targets["func_help_revenge"] = [](Game& game, const Value& params) {
+    features.target("func_help_revenge", [](Game& game, const Value& params) {
         if (const auto call = readWire<RevengeCall>(params); game.get<ChatMgr>().mayAvenge(call.uid_w, call.fname))
             offerRevenge(game, call);
-    };
+    });
     features.manager<IslandJournalMgr>();
     features.view<IslandJournalView>(IslandJournalMgr::journalView);
     features.view<IslandJournalDetailView>(IslandJournalMgr::detailView);
     features.view<IslandJournalReportView>(IslandJournalMgr::reportView);
     features.view<IslandAttackedView>(IslandPath::attacked);
-    features.targets["view_isl_journal"] = [](Game& game, const Value&) {
+    features.target("view_isl_journal", [](Game& game, const Value&) {
         game.get<IslandJournalMgr>().openView(IslandJournalMgr::journalView);
-    };
+    });
 }
 
 }

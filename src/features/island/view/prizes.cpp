@@ -298,10 +298,10 @@ void registerIslandPrizes(Features& features)
     features.view<IslandRankView>(IslandPrizesMgr::rankingView);
     features.view<RankRewardView>("app.View.resIsland.RankRewardView");
     registerShopWindow(features, IslandPrizesMgr::shopView);
-    features.targets["view_worldShop"] = [](Game& game, const Value&) { game.get<IslandPrizesMgr>().shop.open(); };
+    features.target("view_worldShop", [](Game& game, const Value&) { game.get<IslandPrizesMgr>().shop.open(); });
     for (const auto& [target, view] :
          {std::pair{"view_isl_reward", IslandPrizesMgr::yieldView}, {"view_isl_trophy", IslandPrizesMgr::rankingView}})
-        features.targets[target] = [view](Game& game, const Value&) { game.get<IslandPrizesMgr>().openView(view); };
+        features.target(target, [view](Game& game, const Value&) { game.get<IslandPrizesMgr>().openView(view); });
     features.redDots.push_back(
         {RedDot::REWARD_RES, "", [](Game& game) { return Value(game.get<IslandPrizesMgr>().yieldWaits.get()); },
          [](Game& game, RedDotWatch& watch) { watch.on(game.get<IslandPrizesMgr>().yieldWaits); }});

@@ -241,9 +241,8 @@ void registerAutoRaids(Features& features)
     features.manager<IslandRaidsMgr>();
     features.view<ResAutoAttackSelectView>(IslandRaidsMgr::selectView);
     features.view<ResAutoBattleUIView>(IslandRaidsMgr::runView);
-    features.targets["view_isl_auto"] = [](Game& game, const Value&) {
-        game.get<IslandRaidsMgr>().openView(IslandRaidsMgr::selectView);
-    };
+    features.target("view_isl_auto",
+                    [](Game& game, const Value&) { game.get<IslandRaidsMgr>().openView(IslandRaidsMgr::selectView); });
 }
 
 }

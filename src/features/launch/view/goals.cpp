@@ -276,9 +276,9 @@ void registerRaces(Features& features)
             };
         registerActivity(features, std::move(row));
     }
-    features.targets["view_castle_upgrade"] = [](Game& game, const Value&) {
+    features.target("view_castle_upgrade", [](Game& game, const Value&) {
         game.get<CityMgr>().openView("view.BuildLvUpCommonView", castleSlot);
-    };
+    });
 }
 
 void registerOpeningDays(Features& features)

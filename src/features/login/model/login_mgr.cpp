@@ -23,6 +23,13 @@ LoginData::Form formOf(Platform::LoginType type)
     return type == LOGIN_WITH_FACEBOOK ? facebook : type == LOGIN_WITH_VK ? vk : plain;
 }
 
+// What proves this device's right to an account is kept under this name. It leaves the protected store only to the
+// server.
+std::string secretOf(const std::string& account)
+{
+    return "account." + account;
+}
+
 constexpr auto typedAccount = "loginUserAccount", typedPassword = "lgoinPassword", typedServer = "ip";
 
 }
@@ -97,7 +104,7 @@ void LoginMgr::login(LoginType type)
         if (account)
             return loginWith(type, *account);
         game.prompts->showMsg(fault);
-        game.events.dispatchEvent({"M_HandleLoginError", {{"info", "error"}}});
+        backToButtons();
     });
 }
 
@@ -108,9 +115,12 @@ bool LoginMgr::offersQQ() const
 
 void LoginMgr::loginWithQQ(std::optional<std::string> code)
 {
-    const std::string uid = game.device.platform->deviceId();
-    game.user.login(
-        {.uid = uid, .name = guestName(), .pw = secretOf(uid), .form = LoginData::Form::qqSpace, .uid_code = code});
+    loginHere("QQ_ACCOUNT",
+              {.uid = game.device.platform->deviceId(),
+               .name = guestName(),
+               .form = LoginData::Form::qqSpace,
+               .uid_code = std::move(code)},
+              [this] { game.scenes.getScene()->openView(qqBindingView); });
 }
 
 void LoginMgr::getUpdateReward(Owner& owner, std::function<void(const Items&)> granted)
@@ -133,10 +143,10 @@ void LoginMgr::enterWorld(int backId)
 
 void LoginMgr::loginAsGuest()
 {
-    const std::string uid = guestId(game.device.platform->deviceId());
     game.device.settings.lastLoginType = static_cast<int>(LoginType::LOGIN_WITH_NONE);
     game.device.settings.saveSetting();
-    game.user.login({.uid = uid, .name = guestName(), .pw = secretOf(uid), .isGuest = true});
+    loginHere("GUEST_ACCOUNT", {.uid = guestId(game.device.platform->deviceId()), .name = guestName(), .isGuest = true},
+              [this] { loginAsGuest(); });
 }
 
 void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
@@ -151,24 +161,51 @@ void LoginMgr::loginWith(LoginType type, const Platform::Account& account)
     game.user.login(data);
 }
 
-std::string LoginMgr::secretOf(const std::string& account)
+void LoginMgr::loginHere(const std::string& kind, LoginData data, std::function<void()> again)
 {
-    const std::string name = "account." + account;
-    const char* fault = "err_secret";
+    LocalData& local = game.device.local;
+    SecretStore& secrets = game.device.secrets;
+    std::string id;
     try {
-        std::string secret = game.device.secrets.get(name);
-        if (secret.empty()) {
-            secret = randomHex(24);
-            fault = "err_storage";
-            // An account that is opened with a secret which nobody remembers would stay locked for good.
-            require(game.device.secrets.set(name, secret), "the secret of a new account can't be kept");
-        }
-        return secret;
+        id = secrets.get(kind);
+        if (const Value noted = local.getData(kind); !id.empty())
+            data.uid = id;
+        else if (noted.is_string())
+            data.uid = noted;
+        data.pw = secrets.get(secretOf(data.uid));
     } catch (const Error&) {
-        game.prompts->showMsg(fault);
-        game.events.dispatchEvent({"M_HandleLoginError", {{"info", "error"}}});
-        throw;
+        offerAnother(kind, std::move(again));
+        return backToButtons();
     }
+    const bool isNew = data.pw.empty();
+    if (isNew)
+        data.pw = randomHex(24);
+    // The id goes first, so whoever has a secret has both.
+    const bool isKept =
+        (!id.empty() || secrets.set(kind, data.uid)) && (!isNew || secrets.set(secretOf(data.uid), data.pw));
+    if (isNew && !isKept) {
+        game.prompts->showMsg("err_storage");
+        return backToButtons();
+    }
+    if (local.getData(kind) != data.uid) // without its secret, that tells that there was one
+        local.writeData(kind, data.uid);
+    data.isStranger = [this, kind, again = std::move(again)] { offerAnother(kind, again); };
+    game.user.login(std::move(data));
+}
+
+// The old one's secret stays where it is.
+void LoginMgr::offerAnother(const std::string& kind, std::function<void()> again)
+{
+    game.prompts->ask("err_secret", [this, kind, again = std::move(again)] {
+        if (game.device.secrets.set(kind, randomHex(8)))
+            return again();
+        game.prompts->showMsg("err_storage");
+    });
+}
+
+void LoginMgr::backToButtons()
+{
+    game.events.dispatchEvent({"M_HandleLoginError", {{"info", "error"}}});
 }
 
 }

@@ -34,6 +34,7 @@ public:
     bool offersQQ() const;
     // Until QQ has let this device in once, it wants the code that the player finds there.
     bool needsQQCode() const { return !game.device.local.get(User::qqSpaceHasBind); }
+    static constexpr const char* qqBindingView = "app.login.QQBindingView";
     void loginWithQQ(std::optional<std::string> code = {});
 
     // Whoever comes back with a new version gets a thank-you, once. `granted` hears what it was.
@@ -48,9 +49,12 @@ public:
 private:
     void loginAsGuest();
     void loginWith(LoginType type, const Platform::Account& account);
-    // The secret that proves this device's right to a guest's account. It is made once and never leaves the protected
-    // store but to the server.
-    std::string secretOf(const std::string& account);
+    // Signs in with an account that only this device knows, a guest's or the one that QQ has let in. Its id is kept
+    // under the name of its kind, beside its secret, before the server hears of either; `data.uid` is the id of the
+    // first. Where the secret is lost, the player is told and may begin another; `again` follows then.
+    void loginHere(const std::string& kind, LoginData data, std::function<void()> again);
+    void offerAnother(const std::string& kind, std::function<void()> again);
+    void backToButtons();
 
     const Request<action::thankForUpdate> claimUpdateReward_;
     const Request<action::viewWorlds> viewWorlds_;

@@ -86,7 +86,7 @@ private:
 void registerChangeServer(Features& features)
 {
     features.view<ChangeServerView>(LoginMgr::changeServerView);
-    features.targets["view_change_server"] = [](Game& game, const Value&) { game.get<LoginMgr>().getServerInfo(); };
+    features.target("view_change_server", [](Game& game, const Value&) { game.get<LoginMgr>().getServerInfo(); });
 }
 
 }

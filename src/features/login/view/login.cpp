@@ -18,7 +18,6 @@ namespace
 using LoginType = Platform::LoginType;
 
 constexpr const char* loginView = "app.login.LoginView";
-constexpr const char* bindingView = "app.login.QQBindingView";
 
 // Asks for the code with which a player of QQ's own pages brings his castle to this device.
 class QQBindingView final : public View
@@ -99,10 +98,18 @@ private:
             [&line, taps = 0](const Touch&) mutable { line.visible(++taps >= tapsToShow); });
     }
 
-    // A guest hears first what he gives up by not signing in, where he has the choice. Who was one last time knows.
+    // A guest hears first what he gives up by not signing in, where he has the choice. Who was one last time knows, but
+    // may think that any account opens the castle that he has.
     void choose(LoginType type)
     {
-        const bool knows = game.device.settings.lastLoginType.get() == static_cast<int>(LoginType::LOGIN_WITH_NONE);
+        const std::optional<int> last = game.device.settings.lastLoginType;
+        const bool wasGuest = game.device.local.getData(User::lastUserId) == "";
+        if (type != LoginType::LOGIN_WITH_NONE && wasGuest && last != static_cast<int>(type)) {
+            askToConfirm(game, {.text = "login_leaves_guest", .type = MsgBoxType::eQuery}, *this,
+                         [this, type] { manager().login(type); });
+            return;
+        }
+        const bool knows = last == static_cast<int>(LoginType::LOGIN_WITH_NONE);
         if (type != LoginType::LOGIN_WITH_NONE || manager().offered().size() < 2 || knows)
             return manager().login(type);
         const std::string text = tr("system_tips5") + "<br/>" + tr("system_tips6") + "<br/>" + tr("system_tips7");
@@ -113,7 +120,7 @@ private:
     void chooseQQ()
     {
         if (manager().needsQQCode())
-            game.scenes.getScene()->openView(bindingView);
+            game.scenes.getScene()->openView(LoginMgr::qqBindingView);
         else
             manager().loginWithQQ();
     }
@@ -164,15 +171,14 @@ public:
 
 void registerLogin(Features& features)
 {
-    features.targets["view_facebook"] = [](Game& game, const Value&) {
-        game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL);
-    };
+    features.target("view_facebook",
+                    [](Game& game, const Value&) { game.device.platform->openUrl(game.device.config.GROUP_PAGE_URL); });
     features.manager<LoginMgr>();
     features.scene<LoginScene>("LoginScene",
                                {"ui", "login*", "particles", "large_MH1", "large_MH5", "large_MH16", "large_MH28"},
                                {"loading_back", "army"});
     features.view<LoginView>(loginView);
-    features.view<QQBindingView>(bindingView);
+    features.view<QQBindingView>(LoginMgr::qqBindingView);
 }
 
 }

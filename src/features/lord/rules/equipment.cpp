@@ -83,7 +83,6 @@ void strengthen(Ledger& me, LordEquip& piece)
         me.refuse("forging_tips5");
     me.pay(step->price);
     ++piece.streng;
-    me.note("strengthen", piece.id);
 }
 
 void advance(Ledger& me, LordEquip& piece, bool buyingMissing)
@@ -100,7 +99,6 @@ void advance(Ledger& me, LordEquip& piece, bool buyingMissing)
     }
     me.pay(price);
     piece.id = step.advance_eq_id;
-    me.note("advance", piece.id);
 }
 
 }

@@ -75,7 +75,6 @@ const ItemKind& buyPotions(Ledger& me, const GainStamina& order)
     lord.use_power_potion = lord.use_power_potion + bought;
     auto& today = me.mine<ActorInfo>().special;
     today.set(order.item_id, today.get(order.item_id) + bought);
-    me.note("buy", order.item_id, bought);
     return me.table<ItemKind>().at(order.item_id);
 }
 

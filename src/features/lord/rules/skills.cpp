@@ -64,7 +64,6 @@ void learnLordSkill(Ledger& me, const OfLordSkill& skill)
         if (const LordSkillLevel* other = lordSkillLevel(me.tables(), known, 1))
             me.require(other->type.y != first.type.y, "lord_tier_taken");
     lord.have_skill.set(skill.skill_id, 1);
-    me.note("lord_skill", skill.skill_id);
 }
 
 void raiseLordSkill(Ledger& me, const OfLordSkill& skill)
@@ -75,7 +74,6 @@ void raiseLordSkill(Ledger& me, const OfLordSkill& skill)
     me.require(lord.lv >= next.lord_lv, "lord_too_low");
     me.pay(next.need_item);
     lord.have_skill.set(skill.skill_id, level);
-    me.note("lord_skill_up", skill.skill_id);
 }
 
 Items skillResetPrice(Ledger& me)

@@ -254,11 +254,11 @@ private:
 void registerForgingHouse(Features& features)
 {
     features.view<ForgingHouseView>("app.lord.view.ForgingHouseView");
-    features.targets["view_forging"] = [](Game& game, const Value& params) {
+    features.target("view_forging", [](Game& game, const Value& params) {
         const auto at = readRecord<AtForge>(params);
         if (game.unlocks.boolUnlock(at.type == ForgeWork::advance ? "ADVANCE" : "INTENSIFY"))
             game.get<LordEquipMgr>().forgingView(at);
-    };
+    });
 }
 
 }

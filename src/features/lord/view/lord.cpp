@@ -77,7 +77,7 @@ void registerLord(Features& features)
     features.manager<LordTitleMgr>(true);
     features.manager<LordWayBack>(true);
     features.manager<LordFashionMgr>(true);
-    features.facts[Fact::lordLevel] = [](Game& game, const std::string&) { return lordOf(game).getLordLv(); };
+    features.fact(Fact::lordLevel, [](Game& game, const std::string&) { return lordOf(game).getLordLv(); });
     addRedDots(features);
     for (const auto add :
          {registerLordMainView, registerLordPages, registerLordSkills, registerForgingHouse, registerLevelUp,

@@ -232,10 +232,10 @@ private:
 void registerLordMainView(Features& features)
 {
     features.view<LordMainView>(lordMainView);
-    features.targets["view_lord_exp"] = [](Game& game, const Value&) {
+    features.target("view_lord_exp", [](Game& game, const Value&) {
         game.get<UserLordMgr>().openView(lordMainView);
         game.get<UserLordMgr>().openView(lordUseExpView);
-    };
+    });
 }
 
 }

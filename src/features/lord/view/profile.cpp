@@ -201,11 +201,11 @@ void registerProfile(Features& features)
     features.view<ProfileLordPage>(lordPage);
     features.view<ProfileHeroPage>(heroPage);
     features.view<ProfileCityPage>(cityPage);
-    features.targets["view_check_lord"] = [](Game& game, const Value& params) {
+    features.target("view_check_lord", [](Game& game, const Value& params) {
         UserLordMgr& mgr = game.get<UserLordMgr>();
         mgr.getProfile(readRecord<OfPlayer>(params), mgr,
                        [&mgr](const Profile& profile) { mgr.openView(profileView, profile); });
-    };
+    });
 }
 
 }

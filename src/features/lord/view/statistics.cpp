@@ -188,7 +188,7 @@ private:
 void registerStatistics(Features& features)
 {
     features.view<LordDetailView>("app.lord.view.LordDetailView");
-    features.targets["view_lord_details"] = [](Game& game, const Value&) { game.get<UserLordMgr>().getLordInfoMsg(); };
+    features.target("view_lord_details", [](Game& game, const Value&) { game.get<UserLordMgr>().getLordInfoMsg(); });
 }
 
 }

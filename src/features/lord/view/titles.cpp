@@ -172,10 +172,10 @@ void registerTitles(Features& features)
 {
     features.view<TitleView>(titlePage);
     features.view<AchievementTitleView>(windowPath);
-    features.targets["view_lord_titles"] = [](Game& game, const Value& params) {
+    features.target("view_lord_titles", [](Game& game, const Value& params) {
         const bool toTitles = params.contains("id");
         game.get<UserLordMgr>().openView(windowPath, toTitles ? AtTab{1, params.value("id", "")} : AtTab());
-    };
+    });
 }
 
 }

@@ -185,7 +185,6 @@ void advanceMount(Ledger& me, const MountAdvanced& after)
     stable.gr_d = after.gr_d;
     stable.bl_n = after.bl_n;
     setOnMount(me, to.mount_id);
-    me.note("mount", to.mount_id);
 }
 
 void exchangeMount(Ledger& me, const ExchangeMount& order)
@@ -197,7 +196,6 @@ void exchangeMount(Ledger& me, const ExchangeMount& order)
     me.pay(mount.exchange);
     me.mine<Stable>().sp_.set(order.mount_id, 1);
     setOnMount(me, order.mount_id);
-    me.note("mount", order.mount_id);
 }
 
 void raiseMount(Ledger& me, const RaiseMount& order, const MountRaised& after)

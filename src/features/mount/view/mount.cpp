@@ -452,9 +452,9 @@ void registerMounts(Features& features)
     features.view<SpecialMountView>(specialPage);
     features.view<OfferView>(exchangeView);
     features.view<ProfileMountPage>("app.checkLord.view.mountView");
-    features.targets["view_mount"] = [](Game& game, const Value& params) {
+    features.target("view_mount", [](Game& game, const Value& params) {
         game.get<MountMgr>().openMountView(params.value("tabIndex", 1) == 2 ? MountType::special : MountType::normal);
-    };
+    });
     addRedDots(features);
 }
 

@@ -37,7 +37,6 @@ void buyAsPeer(Ledger& me, const NobilityShopping& order, const PeerageGoods& bo
     const PeerageOffer& offer = me.need(me.table<PeerageOffer>().find(std::to_string(order.id)));
     me.pay({{offer.god_type, offer.price}});
     me.grant(bought.item_list);
-    me.note("buy", offer.item, offer.num);
 }
 
 }

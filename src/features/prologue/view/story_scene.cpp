@@ -149,9 +149,8 @@ void registerStoryScene(Features& features)
         game.get<LoginStoryMgr>().raiseTown();
         return looksOfTown(game);
     };
-    features.targets["func_after_prologue_battle"] = [](Game& game, const Value&) {
-        game.user.enterPreGuidScene(LoginStoryMgr::afterBattle);
-    };
+    features.target("func_after_prologue_battle",
+                    [](Game& game, const Value&) { game.user.enterPreGuidScene(LoginStoryMgr::afterBattle); });
 }
 
 }

@@ -16,6 +16,14 @@ std::int64_t multiply(std::int64_t each, std::int64_t times)
 
 }
 
+void* Ledger::openAs(const std::type_info& type, std::string_view block, AnyRecord (*blank)())
+{
+    const Opened found = open(block, blank);
+    if (*found.type != type)
+        throw Error(fmt::format("two types of records are called {}", block));
+    return found.record;
+}
+
 void Ledger::require(bool holds, std::string_view msg) const
 {
     if (!holds && decides())

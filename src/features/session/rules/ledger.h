@@ -3,6 +3,7 @@
 #include "core/tables.h"
 
 #include <memory>
+#include <typeinfo>
 
 namespace vq
 {
@@ -44,7 +45,7 @@ public:
     template <class T>
     T& mine()
     {
-        return *static_cast<T*>(open(T::block, [] { return own(new T()); }));
+        return *static_cast<T*>(openAs(typeid(T), T::block, [] { return own(new T()); }));
     }
 
     template <class Row>
@@ -80,22 +81,39 @@ public:
         return *found;
     }
 
-    // These are the server's; on the client they do nothing. One notes what the player did ("build", "B7"), for tasks
+    // These are the server's; on the client they do nothing. One notes what the player did ("drill", "S1", 12), for tasks
     // to count; the other puts an entry into a map of the reply.
     virtual void note(std::string_view /*deed*/, std::string_view /*what*/, std::int64_t /*times*/ = 1) {}
     virtual void tell(const std::string& /*field*/, const std::string& /*key*/, const Value&) {}
 
 protected:
-    using AnyRecord = std::unique_ptr<void, void (*)(void*)>;
+    // Of what type a record is, and how it ends.
+    struct Kind {
+        const std::type_info* type;
+        void (*end)(void* record);
+        void operator()(void* record) const { end(record); }
+    };
+    using AnyRecord = std::unique_ptr<void, Kind>;
 
     template <class T>
     static AnyRecord own(T* record)
     {
-        return AnyRecord(record, [](void* it) { delete static_cast<T*>(it); });
+        return AnyRecord(record, {&typeid(T), [](void* it) { delete static_cast<T*>(it); }});
     }
 
+    struct Opened {
+        void* record;
+        const std::type_info* type;
+        Opened(void* its, const std::type_info* itsType) : record(its), type(itsType) {}
+        explicit Opened(const AnyRecord& it) : Opened(it.get(), it.get_deleter().type) {}
+    };
+
     virtual ~Ledger() = default;
-    virtual void* open(std::string_view block, AnyRecord (*blank)()) = 0;
+    virtual Opened open(std::string_view block, AnyRecord (*blank)()) = 0;
+
+private:
+    // A second type with the same `block` must not be taken for the first one.
+    void* openAs(const std::type_info& type, std::string_view block, AnyRecord (*blank)());
 };
 
 // One kind of thing that prices and rewards can name, and where a player keeps it.

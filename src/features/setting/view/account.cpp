@@ -6,6 +6,7 @@
 #include "ui/look.h"
 #include "ui/named.h"
 #include "ui/view.h"
+#include "ui/windows/message_box.h"
 
 namespace vq
 {
@@ -61,22 +62,42 @@ private:
     BindAccountMgr& accounts_;
 };
 
-// With which network the player wants to come in from now on.
+// With which network the player wants to come in from now on. A guest's game that isn't linked to it would be out of
+// his reach then, so he is asked first.
 class ChangeAccountView final : public View
 {
 public:
-    explicit ChangeAccountView(Game& its) : View(its, "change_account") {}
+    explicit ChangeAccountView(Game& its) : View(its, "change_account"), accounts_(its.get<BindAccountMgr>()) {}
 
     void build() override
     {
-        auto& accounts = game.get<BindAccountMgr>();
-        list("networks").show(accounts.networks(), [&accounts](ListRow& row, const Network& network) {
+        list("networks").show(accounts_.networks(), [this](ListRow& row, const Network& network) {
             row.picture("icon").picture(network.icon);
-            row.button("choose").setLabelString(network.name).onClicked([&accounts, network] {
-                accounts.changeAccount(network);
-            });
+            row.button("choose").setLabelString(network.name).onClicked([this, network] { choose(network); });
         });
     }
+
+private:
+    void choose(const Network& network)
+    {
+        if (accounts_.haveBindThisPlatform(network.code))
+            return accounts_.changeAccount(network);
+        const std::string name = nameOf(network);
+        createMsgBox(game,
+                     {.text = tr("setting_account_unlinked", name),
+                      .btns = {{.text = name + tr("Mobile_Accsetting_8"), .confirms = true},
+                               {.text = "Mobile_Accsetting_13", .style = "red"}}},
+                     *this, [this, network](const MsgBoxAnswer& answer) {
+                         if (answer.btnTag == 0)
+                             return;
+                         if (!answer.confirmed)
+                             return accounts_.changeAccount(network);
+                         accounts_.toggle(network);
+                         closeView();
+                     });
+    }
+
+    BindAccountMgr& accounts_;
 };
 
 }

@@ -162,7 +162,7 @@ void registerSevenDays(Features& features)
 {
     features.manager<SevenDayTaskMgr>(true);
     features.view<SevenDayTaskView>(windowPath);
-    features.targets["view_7_day_task"] = openEvent;
+    features.target("view_7_day_task", openEvent);
     for (const int flag : sevenDayFlags)
         features.redDots.push_back(dotsOf(flag));
 }

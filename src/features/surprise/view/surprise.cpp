@@ -229,7 +229,7 @@ void registerSurpriseBoxes(Features& features)
     features.view<MysteryboxHelpView>(MisteryBoxMgr::listView);
     features.view<MysteryboxButton>("app.View.dungeon.MysteryboxButton");
     features.view<MisteryBoxObtainEft>(MisteryBoxObtainEft::path);
-    features.targets["func_help_surprise_box"] = helpFromChat;
+    features.target("func_help_surprise_box", helpFromChat);
     features.inEveryScene.push_back(showWonBoxes);
 }
 

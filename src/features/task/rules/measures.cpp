@@ -6,6 +6,7 @@
 #include "hero/rules/skills.h"
 #include "lord/rules/equipment.h"
 #include "session/rules/session.h"
+#include "session/rules/unlocks.h"
 #include "vip/rules/vip.h"
 
 namespace vq
@@ -13,24 +14,6 @@ namespace vq
 
 namespace
 {
-
-// All that rules need of the table of unlocks.
-struct OpensAt {
-    static constexpr auto table = "f_funtion_unlock_mb";
-
-    int lord_lv = 0;
-    int svip_level = 0; // opens it below lord_lv too
-    std::string task_id;
-    int server_day = 0;
-
-    static void fields(auto& f)
-    {
-        f("lord_lv", &OpensAt::lord_lv);
-        f("svip_level", &OpensAt::svip_level);
-        f("task_id", &OpensAt::task_id);
-        f("server_day", &OpensAt::server_day);
-    }
-};
 
 using Levels = std::vector<int>;
 using Key = const std::string&;
@@ -157,13 +140,34 @@ int standingOf(Ledger& me, const StoryRow& row)
     }
 }
 
+// How far a fact of the tables has come. What is on his device only the client knows.
+static std::int64_t reachOf(Ledger& me, Fact fact, const std::string& of)
+{
+    switch (fact) {
+    case Fact::lordLevel:
+        return me.mine<Lord>().lv;
+    case Fact::taskDone:
+        return me.mine<Tasks>().isBehind(of);
+    case Fact::mainTask:
+        return me.mine<Tasks>().mainId() == of;
+    case Fact::buildingLevel:
+        return townOf(me).levelOf(of);
+    case Fact::serverDay:
+        return (me.now() - me.mine<ActorInfo>().s_start_time) / secondsADay;
+    case Fact::svipLevel:
+        return me.mine<Vip>().svip_lv;
+    case Fact::packHere:
+        return 1;
+    }
+    return 0;
+}
+
 bool isFeatureOpen(Ledger& me, const char* feature)
 {
-    const OpensAt& row = me.table<OpensAt>().at(feature);
-    const bool favoured = row.svip_level > 0 && me.mine<Vip>().svip_lv >= row.svip_level;
-    return (favoured || me.mine<Lord>().lv >= row.lord_lv) &&
-           (row.task_id.empty() || me.mine<Tasks>().isBehind(row.task_id)) &&
-           (row.server_day == 0 || me.now() - me.mine<ActorInfo>().s_start_time >= row.server_day * secondsADay);
+    const FunctionUnlock* row = me.table<FunctionUnlock>().find(feature);
+    return row && awaitedBy(*row, [&](Fact fact, int wanted, const std::string& of) {
+                      return reachOf(me, fact, of) >= wanted;
+                  }) == Awaits::nothing;
 }
 
 void requireOpen(Ledger& me, const char* feature)

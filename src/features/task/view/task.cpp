@@ -211,12 +211,10 @@ void registerTasks(Features& features)
     features.view<NoviceRewardView>(TaskMgr::noviceView);
     features.views[storyPage] = [](Game& game) { return std::make_unique<TaskPage>(game, true); };
     features.views[growthPage] = [](Game& game) { return std::make_unique<TaskPage>(game, false); };
-    features.facts[Fact::taskDone] = [](Game& game, const std::string& id) {
-        return game.get<TaskMgr>().bolFinishTask(id);
-    };
-    features.facts[Fact::mainTask] = [](Game& game, const std::string& id) {
-        return game.get<TaskMgr>().getNowMQTaskId() == id;
-    };
+    features.fact(Fact::taskDone,
+                  [](Game& game, const std::string& id) { return game.get<TaskMgr>().bolFinishTask(id); });
+    features.fact(Fact::mainTask,
+                  [](Game& game, const std::string& id) { return game.get<TaskMgr>().getNowMQTaskId() == id; });
     registerRedDots(features);
 }
 

@@ -102,10 +102,10 @@ void registerTestBattle(Features& features)
     features.view<DebugMainView>(DebugMgr::panel);
     registerTestFormation(features);
     registerBattleRules(features);
-    features.targets["view_test_formation"] = [](Game& game, const Value&) {
+    features.target("view_test_formation", [](Game& game, const Value&) {
         if (game.device.config.isDeveloperBuild())
             game.scenes.getScene()->views.open(testFormationView);
-    };
+    });
 }
 
 }

@@ -214,15 +214,11 @@ void registerTowers(Features& features)
                                     const auto& towers = game.get<ChallengeDungeonMgr>();
                                     watch.on(towers.towers).on(towers.run);
                                 }});
-    features.targets["func_challenge_dungeon"] = [](Game& game, const Value&) {
-        game.get<ChallengeDungeonMgr>().openDungeonEntryView();
-    };
-    features.targets["view_dungeonShop"] = [](Game& game, const Value&) {
-        game.get<ChallengeDungeonMgr>().shop.open();
-    };
-    features.targets["func_dungeon_ranking"] = [](Game& game, const Value&) {
-        game.get<ChallengeDungeonMgr>().openRanking();
-    };
+    features.target("func_challenge_dungeon",
+                    [](Game& game, const Value&) { game.get<ChallengeDungeonMgr>().openDungeonEntryView(); });
+    features.target("view_dungeonShop", [](Game& game, const Value&) { game.get<ChallengeDungeonMgr>().shop.open(); });
+    features.target("func_dungeon_ranking",
+                    [](Game& game, const Value&) { game.get<ChallengeDungeonMgr>().openRanking(); });
 }
 
 }

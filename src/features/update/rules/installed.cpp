@@ -39,7 +39,7 @@ std::vector<fs::path> Installed::start(const BuildConfig& config, const Packs& s
     isLoading_ = false;
     state_ = read();
     if (state_.loads >= mostLoads)
-        refuse();
+        giveWay();
     loads();
 
     const InstalledRelease& release = state_.inForce;
@@ -81,12 +81,16 @@ Installed::State Installed::read() const
     return state;
 }
 
-void Installed::refuse()
+void Installed::giveWay()
 {
     printError("the release {} doesn't start; the game goes on without it", state_.inForce.version.resVersion);
-    state_.refused.push_back(state_.inForce.version.offer());
-    if (state_.gathered.folder.empty()) // what is right in it serves the next
-        state_.gathered.folder = state_.inForce.folder;
+    if (!state_.before) { // it has worked, so it is whole again once what is damaged has come
+        state_.gathered = state_.inForce;
+    } else {
+        state_.refused.push_back(state_.inForce.version.offer());
+        if (state_.gathered.folder.empty()) // what is right in it serves the next
+            state_.gathered.folder = state_.inForce.folder;
+    }
     state_.inForce = state_.before.value_or(InstalledRelease{.version = shipped_});
     state_.before.reset();
     state_.loads = 0;

@@ -40,8 +40,9 @@ public:
     // So its version file counts from now on.
     void confirm(const VersionFile& version);
 
-    // A game that ends while it loads speaks against the release, and the second in a row refuses it: then the one
-    // before is in force again, or what shipped. While the game waits for the player or for the line it may end.
+    // A game that ends while it loads speaks against the release, and after the second in a row the one before is in
+    // force again, or what shipped. A new release is refused then. One that has worked until now is gathered again: it
+    // may be damaged, or he closed the game himself. While the game waits for the player or for the line it may end.
     void loads();
     void waits();
     // The player has come to the sign-in. What only older releases needed goes.
@@ -97,7 +98,7 @@ private:
     State read() const;
     void keep(const State& state) const;
     void note() const;
-    void refuse();
+    void giveWay();
     void removeOldReleases() const;
     void removeOldAtlases(const std::string& part) const;
     std::string listOf(const std::string& part) const;

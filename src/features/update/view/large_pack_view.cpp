@@ -176,9 +176,8 @@ void registerUpdate(Features& features)
                                     watch.on(game.get<LargePack>().state).on(game.user.actorInfo.download);
                                     watch.on(game.get<UserLordMgr>().lord.lv);
                                 }});
-    features.facts[Fact::packHere] = [](Game& game, const std::string& part) {
-        return int(game.get<LargePack>().isHere(part));
-    };
+    features.fact(Fact::packHere,
+                  [](Game& game, const std::string& part) { return int(game.get<LargePack>().isHere(part)); });
 }
 
 }

@@ -8,9 +8,7 @@ namespace vq
 void registerVip(Features& features)
 {
     features.manager<VipMgr>(true);
-    features.facts[Fact::svipLevel] = [](Game& game, const std::string&) {
-        return game.get<VipMgr>().vip.svip_lv.get();
-    };
+    features.fact(Fact::svipLevel, [](Game& game, const std::string&) { return game.get<VipMgr>().vip.svip_lv.get(); });
     registerVipLevels(features);
     registerVipGifts(features);
     registerVipItems(features);

@@ -23,7 +23,7 @@ ActivityMgr::ActivityMgr(Game& its)
       getReward(*this,
                 {.done = [this](auto& order, auto& got) {
                      if (order.type == WelfareKind::online)
-                         game.events.dispatchEvent({"ONLINE_REWARD"});
+                         game.events.dispatchEvent({ONLINE_REWARD});
                      showRewards(game, {got.item_list});
                  },
                  .refused = [this](auto&, const ServerReply& reply) {

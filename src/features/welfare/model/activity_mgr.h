@@ -14,6 +14,8 @@ public:
     static constexpr const char* key = "ActivityMgr";
     explicit ActivityMgr(Game& its);
 
+    static constexpr auto ONLINE_REWARD = "ONLINE_REWARD"; // an event: one for staying was taken
+
     Welfare welfare;
     const Request<action::viewWelfare> viewActivity;
 

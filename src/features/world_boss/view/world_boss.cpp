@@ -39,14 +39,13 @@ void registerWorldBoss(Features& features)
     registerBossWindows(features);
     registerBossSpoils(features);
 
-    features.targets["func_world_boss_map"] = [](Game& game, const Value&) {
-        game.get<WorldBossMgr>().directGoToScene();
-    };
+    features.target("func_world_boss_map",
+                    [](Game& game, const Value&) { game.get<WorldBossMgr>().directGoToScene(); });
     // Whoever comes back from his fight finds the giant gone, now and then.
-    features.targets["func_back_to_world_boss"] = [](Game& game, const Value&) {
+    features.target("func_back_to_world_boss", [](Game& game, const Value&) {
         if (!game.get<WorldBossMgr>().enterScene())
             game.user.enterCityScene();
-    };
+    });
     features.redDots.push_back({RedDot::WORLDBOSS_DOT, "",
                                 [](Game& game) {
                                     const WorldBossMgr& giants = game.get<WorldBossMgr>();

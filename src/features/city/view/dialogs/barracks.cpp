@@ -130,7 +130,8 @@ private:
         if (slider().getNum() == 0)
             return game.prompts->showMsg("msg_code_416");
         if (const Requirement* unmet = wanted.firstUnmet(atOnce))
-            return game.prompts->showMsg(tr("word_unableTrain", resourceName(unmet->id)));
+            return game.prompts->showMsg(unmet->inHouse ? "city_busy"
+                                                        : tr("word_unableTrain", resourceName(unmet->id)));
         city.train(slot_, soldier(), slider().getNum(), atOnce, *this, closing());
     }
 
@@ -147,7 +148,7 @@ void recruit(Game& game, const Value& params)
     if (type < 1)
         return;
     const Town town = game.get<CityMgr>().town();
-    const char* kind = BARRACK_BUILD[std::size_t(type - 1) % BARRACK_BUILD.size()];
+    const char* kind = barracksFor(type);
     if (town.levelOf(kind) == 0)
         return game.prompts->showMsg("castle_tips18");
     Views& views = game.scenes.getScene()->views;
@@ -160,7 +161,7 @@ void recruit(Game& game, const Value& params)
 void registerBarracks(Features& features)
 {
     features.view<BarracksView>(barracksView);
-    features.targets["view_army_recruit"] = recruit;
+    features.target("view_army_recruit", recruit);
 }
 
 }

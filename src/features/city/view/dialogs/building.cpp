@@ -47,7 +47,8 @@ private:
         if (!row)
             return closeView();
         if (std::exchange(shownLv_, row->lv) != row->lv)
-            showLevel(town, *row);
+            showLevel(*row);
+        part<EffectDescView>("effects").show(town, slot_);
         const auto plan = town.planUpgrade(slot_);
         needs().show(game, plan.value_or(Plan()));
         label("top").visible(!plan);
@@ -57,13 +58,12 @@ private:
         showHarvest();
     }
 
-    void showLevel(const Town& town, const BuildingRow& row)
+    void showLevel(const BuildingRow& row)
     {
         setTitleName(titleOf(row));
         fitPicture(picture("building"), buildingPicture(game.device.tables, row.build_id, row.lv), {250, 176});
         label("level").tr("city_level", row.lv);
         label("about").tr("castle_explain_" + row.build_id);
-        part<EffectDescView>("effects").show(town, slot_);
     }
 
     void showHarvest()
@@ -117,8 +117,6 @@ public:
     {
         slot_ = args.as<int>();
         city.inspected = slot_;
-        part<EffectDescView>("effects").show(city.town(), slot_);
-        fitPanel();
         redraw();
     }
 
@@ -147,6 +145,8 @@ private:
         const BuildingRow* row = town.rowAt(slot_);
         if (!row)
             return closeView();
+        part<EffectDescView>("effects").show(town, slot_);
+        fitPanel();
         label("title").plain(titleOf(*row));
         label("about").tr("castle_explain_" + row->build_id);
         button("move").visible(row->build_id == BuildId::castle);

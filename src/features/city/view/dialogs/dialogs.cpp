@@ -37,19 +37,18 @@ void showSecondQueue(Game& game, const Value&)
 void registerCity(Features& features)
 {
     features.manager<CityMgr>(true);
-    features.facts[Fact::buildingLevel] = [](Game& game, const std::string& kind) {
-        return game.get<CityMgr>().town().levelOf(kind);
-    };
-    features.facts[Fact::serverDay] = [](Game& game, const std::string&) {
+    features.fact(Fact::buildingLevel,
+                  [](Game& game, const std::string& kind) { return game.get<CityMgr>().town().levelOf(kind); });
+    features.fact(Fact::serverDay, [](Game& game, const std::string&) {
         return int((game.books.now() - game.user.actorInfo.s_start_time) / secondsADay);
-    };
+    });
     features.redDots.push_back({RedDot::SOLDIER, "up_grade",
                                 [](Game& game) { return game.get<CityMgr>().town().bolExistSoldierCanUpgrade(); },
                                 [](Game& game, RedDotWatch& watch) {
                                     watch.on(game.get<CityMgr>().soldiers).on(CityEvent::SOLDIER_LV_UP);
                                     watch.on(CityEvent::BUILDING_BUILD).on(CityEvent::BUILDING_LVUP);
                                 }});
-    features.targets["view_second_queue"] = showSecondQueue;
+    features.target("view_second_queue", showSecondQueue);
 
     registerWidget<EffectDescView>(features, "effects");
     registerWidget<JobButtons>(features, "job_buttons");

@@ -132,8 +132,12 @@ void EffectDescView::show(const Town& town, int slot)
 {
     static const TextOptions looks[] = {
         {.size = "qe_18", .color = "brown"}, {.color = "darkorange", .face = "bold"}, {.color = "red", .face = "bold"}};
+    std::vector<EffectLine> lines = initEffectDesc(town, slot);
+    if (lines == lines_)
+        return;
+    lines_ = std::move(lines);
     content().removeAllChildren();
-    for (const EffectLine& line : initEffectDesc(town, slot)) {
+    for (const EffectLine& line : lines_) {
         if (line.style != EffectLine::Style::entry && !content().children().empty())
             content().add<Node>().size(1, 6);
         TextOptions look = looks[std::size_t(line.style)];

@@ -10,6 +10,7 @@ struct EffectLine {
     enum class Style { entry, heading, farHeading };
     std::string markup;
     Style style = Style::entry;
+    bool operator==(const EffectLine&) const = default;
 };
 
 // What a building's level gives, and what the next one will, or the next that brings something new.
@@ -25,6 +26,9 @@ public:
     explicit EffectDescView(const Options& = {}) : UIScrollView({.bounce = false, .bar = true}) {}
 
     void show(const Town& town, int slot);
+
+private:
+    std::vector<EffectLine> lines_;
 };
 
 }

@@ -97,7 +97,7 @@ private:
         if (patients.empty())
             return game.prompts->showMsg("hospital_selectWounded");
         if (const Requirement* unmet = plan.firstUnmet(atOnce))
-            return game.prompts->showMsg(tr("castle_name_B2", resourceName(unmet->id)));
+            return game.prompts->showMsg(unmet->inHouse ? "city_busy" : tr("castle_name_B2", resourceName(unmet->id)));
         city.cure(patients, atOnce, *this, closing());
     }
 

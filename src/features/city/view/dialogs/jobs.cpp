@@ -11,7 +11,11 @@ namespace vq
 void askToFinish(Game& game, const Job& job)
 {
     CityMgr& city = game.get<CityMgr>();
-    const auto price = int(city.town().getNeedDiamond(job));
+    const Town town = city.town();
+    const auto running = town.job(job.kind, job.slot); // shorter by now, if the guild has helped
+    if (!running || !running->is(job))
+        return;
+    const auto price = int(town.getNeedDiamond(*running));
     const JobRow& row = rowOf(job.kind);
     spendDiamonds(game, {price, tr(row.question, price), row.promptKey}, city,
                   [&city, job] { city.finishNow(job, city); });
@@ -55,9 +59,8 @@ std::string pictureOf(const Job& job)
         return job.amount > 1 ? "upgrade_icon" : "build_icon";
     case JobKind::train:
     case JobKind::soldierUpgrade: {
-        // The ids go round through the five troop types, and pikemen share the footmen's barracks.
-        const auto place = std::size_t(std::stoi(job.subject.substr(1)) - 1) % 5;
-        return fmt::format("{}_trainFinish", BARRACK_BUILD[place % BARRACK_BUILD.size()]);
+        constexpr int types = 5; // through which the ids go round
+        return fmt::format("{}_trainFinish", barracksFor((std::stoi(job.subject.substr(1)) - 1) % types + 1));
     }
     case JobKind::cure:
         return "B17Curing";

@@ -108,7 +108,9 @@ bool RequirementList::check(const Plan& plan, bool forDiamonds, const char* inst
     if (!unmet)
         return true;
     blinkAt(int(unmet - plan.requirements.data()));
-    if (instead)
+    if (unmet->inHouse)
+        game_->prompts->showMsg("city_busy");
+    else if (instead)
         game_->prompts->showMsg(instead);
     else if (unmet->kind == Kind::busy)
         openBuyQueueView(*game_);

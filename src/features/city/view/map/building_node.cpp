@@ -90,6 +90,22 @@ void BuildingBase::registerMemory(Features& features)
     features.manager<LevelsSeen>();
 }
 
+void BuildingBase::changePlaces(Game& game, int one, int other)
+{
+    auto& seen = game.get<LevelsSeen>().bySlot;
+    auto first = seen.extract(one), second = seen.extract(other);
+    for (auto& [level, slot] : {std::pair(&first, other), std::pair(&second, one)})
+        if (!level->empty()) {
+            level->key() = slot;
+            seen.insert(std::move(*level));
+        }
+}
+
+void BuildingBase::forget(Game& game, int slot)
+{
+    game.get<LevelsSeen>().bySlot.erase(slot);
+}
+
 std::size_t BuildingBase::ageOf(int level) const
 {
     return hasLevels(game_.get<CityMgr>().town(), build_id) ? ageAt(level) : age();

@@ -33,8 +33,10 @@ public:
     void burn(bool burning);
     void showLightning(bool shown);
 
-    // Whoever saw it last sees it rise when he comes back.
+    // Whoever saw it last sees it rise when he comes back. That moves with it, and goes with it.
     static void registerMemory(Features& features);
+    static void changePlaces(Game& game, int one, int other);
+    static void forget(Game& game, int slot);
 
 protected:
     void onCleanup() override;

@@ -117,11 +117,11 @@ void registerCityMap(Features& features)
     features.scene<CityScene>(User::cityScene, {"city_ground*", "city_land*", "city_buildings*", "city_signs*", "folk"},
                               {"campaign*", "hero_windows*", "hero_bg_nor", "lord", "lord_hall", "lord_items*"});
     features.scenes[User::cityScene].resourcesOf = looksOfTown;
-    features.targets["view_city_building"] = showTheWay;
-    features.targets["view_city_move"] = [](Game& game, const Value&) {
+    features.target("view_city_building", showTheWay);
+    features.target("view_city_move", [](Game& game, const Value&) {
         if (CityView* map = CityView::current(game))
             map->moveSelectBuilding();
-    };
+    });
     registerMapWindows(features);
 }
 

@@ -125,8 +125,20 @@ void CityView::tapWhileMoving(int slot)
     } else if (slot != moved_ && type == plots_.at(moved_)->row.type && town.slotIsOpen(slot)) {
         const int price = town.city.move_need;
         spendDiamonds(game, {.num = price, .tips = tr("build_prompt_M3", price), .promptKey = "move_building_immed"},
-                      *this, [this, from = moved_, slot] { city_.move(from, slot, *this, [this] { endMove(); }); });
+                      *this, [this, from = moved_, slot] {
+                          city_.move(from, slot, *this, [this, from, slot] { changePlaces(from, slot); });
+                      });
     }
+}
+
+// Each is drawn anew where it stands now.
+void CityView::changePlaces(int one, int other)
+{
+    BuildingBase::changePlaces(game, one, other);
+    for (const int slot : {one, other})
+        if (const auto building = buildings_.extract(slot))
+            building.mapped()->removeNow();
+    endMove();
 }
 
 void CityView::endMove()

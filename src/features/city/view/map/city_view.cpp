@@ -140,8 +140,10 @@ void CityView::refresh()
     std::erase_if(buildings_, [&](const auto& entry) {
         const Building* stands = town.at(entry.first);
         const bool gone = !stands || stands->build_id != entry.second->build_id;
-        if (gone)
+        if (gone) {
             entry.second->removeNow();
+            BuildingBase::forget(game, entry.first);
+        }
         return gone;
     });
     for (const auto& [slot, plot] : plots_) {

@@ -98,6 +98,7 @@ private:
     void tapPlot(const Plot& plot);
     void tapGround(Vec2 point);
     void tapWhileMoving(int slot);
+    void changePlaces(int one, int other);
     const Plot* plotUnder(Vec2 point) const;
 
     CityMgr& city_;

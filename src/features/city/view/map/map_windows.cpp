@@ -50,9 +50,8 @@ public:
             beside_ = map_->showBeside(slot_);
             fillWheel();
         }
-        const auto found = std::ranges::find(choices_, wanted.build_id, &BuildChoice::build_id);
-        if (found != choices_.end())
-            wheel().turnTo(static_cast<int>(found - choices_.begin()), false);
+        if (!wanted.build_id.empty())
+            turnTo(wanted.build_id);
     }
 
 protected:
@@ -80,20 +79,52 @@ private:
     RequirementList& needs() { return part<RequirementList>("needs"); }
     JobButtons& buttons() { return part<JobButtons>("buttons"); }
 
+    // A castle that rises meanwhile opens more, which then comes first.
     void fillWheel()
     {
         const Town town = city.town();
-        choices_ = choicesFor(town, map_->getPedestal(slot_)->row.type);
-        for (const BuildChoice& choice : choices_) {
-            Node& item = wheel().add<Sprite>("icon_frame_bg").size(118, 118).name(choice.build_id);
-            item.add<Sprite>(choice.build_id + "_94_94").pos(59, 66);
-            if (choice.unlock_lv > town.castleLv() || choice.lord_lv > town.lordLv)
-                item.filter(greyFilter());
+        const auto before = std::exchange(choices_, choicesFor(town, map_->getPedestal(slot_)->row.type));
+        if (!std::ranges::equal(before, choices_, {}, &BuildChoice::build_id, &BuildChoice::build_id)) {
+            wheel().removeAllChildren();
+            for (const BuildChoice& choice : choices_) {
+                Node& item = wheel().add<Sprite>("icon_frame_bg").size(118, 118).name(choice.build_id);
+                item.add<Sprite>(choice.build_id + "_94_94").pos(59, 66);
+            }
+            turnTo(kind_);
         }
+        for (std::size_t i = 0; i < choices_.size(); ++i)
+            wheel().children()[i]->filter(lockOn(choices_[i]) ? greyFilter() : Filter());
         for (const char* name : {"about", "marker"})
             part<Node>(name).visible(!choices_.empty());
         label("none").visible(choices_.empty());
-        wheel().turnTo(0, false);
+        showLock();
+    }
+
+    void turnTo(const std::string& kind)
+    {
+        const auto found = std::ranges::find(choices_, kind, &BuildChoice::build_id);
+        wheel().turnTo(found == choices_.end() ? 0 : static_cast<int>(found - choices_.begin()), false);
+    }
+
+    std::optional<Lock> lockOn(const BuildChoice& choice) const
+    {
+        const Town town = city.town();
+        const bool lordLow = choice.lord_lv > town.lordLv;
+        if (choice.unlock_lv <= town.castleLv() && !lordLow)
+            return {};
+        return Lock{choice.unlock_lv, lordLow ? choice.lord_lv : 0};
+    }
+
+    void showLock()
+    {
+        const auto choice = std::ranges::find(choices_, kind_, &BuildChoice::build_id);
+        if (choice == choices_.end())
+            return;
+        const std::optional<Lock> lock = lockOn(*choice);
+        label("count").plain(named("castle_built", choice->build_num));
+        label("lock").plain(lock ? whatOpens(*lock) : "").visible(lock.has_value());
+        button("to_castle").visible(choice->unlock_lv > city.town().castleLv());
+        button("choose").setIsEnabled(!lock);
     }
 
     void choose(const BuildChoice& choice)
@@ -108,14 +139,8 @@ private:
         preview_ = preview.pos(middle).z(getZorderByPosY(middle.y));
         preview_->name("preview").setScale(0.9f).run(ease(Ease::backOut, scaleTo(0.2, 1)));
         label("name").tr("build_name_" + kind_);
-        label("count").plain(named("castle_built", choice.build_num));
         label("explain").tr("castle_explain_" + kind_);
-
-        const Town town = city.town();
-        const bool castleLow = choice.unlock_lv > town.castleLv(), lordLow = choice.lord_lv > town.lordLv;
-        label("lock").plain(whatOpens({choice.unlock_lv, lordLow ? choice.lord_lv : 0})).visible(castleLow || lordLow);
-        button("to_castle").visible(castleLow);
-        button("choose").setIsEnabled(!castleLow && !lordLow);
+        showLock();
     }
 
     static void appear(Node& node)
@@ -134,6 +159,7 @@ private:
 
     void redraw() override
     {
+        fillWheel();
         const std::optional<Plan> plan = city.town().planBuilding(kind_, 1);
         if (!plan)
             return;

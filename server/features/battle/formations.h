@@ -22,6 +22,8 @@ int formInUse(Call& call, FormationProxyType mode);
 BattleSide armyOf(Call& call, FormationProxyType mode, int form = 1, SoldierRule soldiers = SoldierRule::full);
 // The same for teams that fight only once, and aren't saved.
 BattleSide armyOf(Call& call, const SlotArrangement& teams);
+// The power of those heroes of the caller's who stand in it.
+std::int64_t powerIn(Call& call, const BattleSide& side);
 // Gives heroes and soldiers so much more of what is named: 0.15 for 15 %.
 void strengthen(BattleSide& side, const std::map<std::string, double>& shares);
 // The same for both kinds of attack.

@@ -219,4 +219,22 @@ TEST(FairyWindows, aFairyMakesAHeroStrongerAndLocksHold)
     EXPECT_TRUE(heroes.get("H2").fairy_.empty()) << "a locked one stays";
 }
 
+TEST(FairyWindows, whoCantPayForTheKingsCallIsToldBeforeHeInvitesHim)
+{
+    Visit visit{Visit::Options{}};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("dryPond", [](server::Call& call) {
+            call.begin("fairyFriend");
+            call.pay({{lotusBlossom, call.count(lotusBlossom) - 1000}});
+        });
+    });
+    visit.enter("dryPond");
+    visit.game().promptKeys.confirmed("sprite_summon_6_need_diamond", true); // he has waived the question
+    visit.game().routes.goTo("city_fairies");
+    visit.wait(1.5);
+    visit.tap("king");
+    const std::string has = fmt::format("<color=red>{}</color>", convertNumber(1000));
+    EXPECT_TRUE(visit.findText(tr("Spirit_tips17", convertNumber(40000), Markup{has})));
+}
+
 }

@@ -224,7 +224,7 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
     Visit visit("guildLife");
     visit.server().extend([](server::Actions& actions) {
         actions.on("GroupAction.groupBossView", [](server::Call& call) {
-            call.answer(writeRecord(GuildBossView{500, {.now_level = 4, .max_level = 5}}));
+            call.answer(writeRecord(GuildBossView{500, {.now_level = 4, .max_level = 5, .revive_time = 300}}));
         });
     });
     visit.tap("union");
@@ -237,7 +237,9 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
         visit.wait();
         return levels.getCurSelectIndex();
     };
+    const double revives = visit.get<GuildBossMgr>().revives;
     EXPECT_EQ(hear({{"boss_hp", 0}}), 2);
+    EXPECT_EQ(visit.get<GuildBossMgr>().revives, revives) << "news changes only what it tells";
     visit.get<GuildBossMgr>().addSummonBoss();
     visit.wait();
     EXPECT_EQ(levels.getCurSelectIndex(), 2);

@@ -209,6 +209,14 @@ TEST_F(InTheWar, diamondsBuyBootsAndTheBooksAgree)
     war.buyBuff();
     awaitWords("group_war_1012");
     EXPECT_TRUE(scene.canOpenFormation());
+
+    visit.wait(war.speedAgain - game.serverTime.now() + 1);
+    war.buyBuff();
+    war.leave(); // the answer finds nobody
+    visit.wait();
+    war.login();
+    visit.waitFor("the new entry", [&] { return war.getState() == GuildWarMgr::STATE_LOGIN; });
+    EXPECT_EQ(war.speedsBought, 2);
     visit.checkBooks();
 }
 

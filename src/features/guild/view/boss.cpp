@@ -178,7 +178,8 @@ private:
         spendDiamonds(game,
                       {.num = bossRules(game.device.tables).priceFor(wait),
                        .tips = "guild_revive_question",
-                       .promptKey = "clear_revive_time_prompt_key"},
+                       .promptKey = "clear_revive_time_prompt_key",
+                       .about = [this] { return bosses_.isUp() && bosses_.revives > game.serverTime.now(); }},
                       *this, [this] { bosses_.clearReviveTime(); });
     }
 

@@ -124,7 +124,8 @@ private:
         spendDiamonds(game,
                       {.num = goddessLevel(game.device.tables, helps_.help->god_lv).need_diamond,
                        .tips = "goddess_goddessCost",
-                       .promptKey = "unionGod_upgrade_prompt_key"},
+                       .promptKey = "unionGod_upgrade_prompt_key",
+                       .about = [this] { return helps_.help->god_lv; }},
                       *this, [this] { helps_.lvUpGodness(); });
     }
 

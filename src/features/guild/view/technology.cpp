@@ -248,7 +248,12 @@ private:
         const char* promptKey =
             kind == DonationKind::great ? "greate_diamond_donate_prompt_key" : "dimona_donate_prompt_key";
         if (price->id == "D")
-            spendDiamonds(game, {.num = int(price->num), .tips = "guild_tips9", .promptKey = promptKey}, *this, send);
+            spendDiamonds(game,
+                          {.num = int(price->num),
+                           .tips = "guild_tips9",
+                           .promptKey = promptKey,
+                           .about = [this, kind] { return writeRecord(priceOf(kind).value_or(DonationPrice())); }},
+                          *this, send);
         else if (checkPrice(*this, game, {{price->id, price->num}}))
             send();
     }
@@ -264,10 +269,12 @@ private:
     void endRest()
     {
         const auto left = std::int64_t(std::ceil(tech_.restEnds - game.serverTime.now()));
-        spendDiamonds(
-            game,
-            {.num = int(restPrice(game.books, left)), .tips = "guild_rest_over", .promptKey = "build_upgrade_immed"},
-            *this, [this] { tech_.cancelDonateTime(); });
+        spendDiamonds(game,
+                      {.num = int(restPrice(game.books, left)),
+                       .tips = "guild_rest_over",
+                       .promptKey = "build_upgrade_immed",
+                       .about = [this] { return tech_.mustRest(); }},
+                      *this, [this] { tech_.cancelDonateTime(); });
     }
 
     GuildTechMgr& tech_;

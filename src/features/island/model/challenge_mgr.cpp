@@ -1,5 +1,7 @@
 #include "island/model/challenge_mgr.h"
 
+#include "game/plot_event.h"
+
 namespace vq
 {
 
@@ -25,6 +27,10 @@ WorldChallengeMgr::WorldChallengeMgr(Game& its)
       look_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true})
 // clang-format on
 {
+    game.events.addTaskListener(*this, PlotEvent::NewDay, [this](const TaskEvent&) {
+        if (season.get())
+            look(); // he has new tries
+    });
 }
 
 void WorldChallengeMgr::take(WorldChallenge told)

@@ -188,7 +188,8 @@ private:
         spendDiamonds(game,
                       {.num = int(rules().tryPrice(season->challenge_buy_num)),
                        .tips = tr("TC_tips7", season->can_buy_num),
-                       .promptKey = "IslandWorldChallengeViewBuyTimes"},
+                       .promptKey = "IslandWorldChallengeViewBuyTimes",
+                       .about = [this] { return challenge_.season->value().can_challenge_num; }},
                       *this, [this] { challenge_.buyTry(); });
     }
 
@@ -197,7 +198,8 @@ private:
         spendDiamonds(game,
                       {.num = int(rules().refresh_price),
                        .tips = "island_ask_foes",
-                       .promptKey = "IslandWorldChallengeViewRefresh"},
+                       .promptKey = "IslandWorldChallengeViewRefresh",
+                       .about = [this] { return challenge_.season->value().next_refresh_time; }},
                       *this, [this] { renew(); });
     }
 

@@ -109,7 +109,8 @@ public:
                 game,
                 {.num = int(price()),
                  .tips = tr("sale_question", tr("Territory_defense_1"), Markup{priceText(game, {{"D", price()}})}),
-                 .promptKey = "resland_buy_safe_time"},
+                 .promptKey = "resland_buy_safe_time",
+                 .about = [this] { return price(); }},
                 *this, [this] { game.get<IslandPrizesMgr>().buySafeTime(); });
         });
         islands_.island.safe_time_buy_num.bind(*this, [this](int) { showOffer(); });

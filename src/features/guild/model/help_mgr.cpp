@@ -73,10 +73,10 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
 {
     followPushes();
     game.get<GuildMgr>().info.isMember.bindWrites(*this, [this](int isMember) {
-        if (isMember)
-            refresh_();
-        else
-            take({});
+        if (!isMember)
+            return take({});
+        game.get<CityMgr>().canAskAgain();
+        refresh_();
     });
 }
 

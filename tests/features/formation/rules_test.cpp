@@ -86,6 +86,12 @@ TEST_F(FormationRules, ASavedFormationTellsWhenAFullTeamOfStrongerSoldiersIsRead
     }
     two.restock({{kind.soldiers(1), {1, 50}}, {kind.soldiers(2), {1, 24}}}, 0);
     EXPECT_TRUE(two.couldLeadBetter(mate->id));
+    two.restock({{kind.soldiers(1), {1, 50}}, {kind.soldiers(2), {1, 12}}, {kind.soldiers(3), {1, 12}}}, 0);
+    for (const bool first : {true, false}) {
+        EXPECT_EQ(two.couldLeadBetter("H1"), first);
+        EXPECT_EQ(two.couldLeadBetter(mate->id), !first) << "H1 has to let them go before";
+        two.chooseSoldiers("H1", kind.soldiers(3));
+    }
 }
 
 TEST_F(FormationRules, TheLimitGrowsWithLevelOrVip)

@@ -401,6 +401,12 @@ void CityMgr::hasAskedForHelp(const Job& job)
     changed.raise();
 }
 
+void CityMgr::canAskAgain()
+{
+    inside_->helped.clear();
+    changed.raise();
+}
+
 void CityMgr::decreaseColdTime(const Job& job, std::int64_t seconds)
 {
     game.books.change([&](Ledger& me) {

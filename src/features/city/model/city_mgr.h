@@ -90,6 +90,7 @@ public:
     bool canGetHelp(const Job& job) const;
     void askForHelp(const Job& job);
     void hasAskedForHelp(const Job& job);
+    void canAskAgain(); // for whatever runs, as he has a guild now
     void decreaseColdTime(const Job& job, std::int64_t seconds);
 
     // Shows in the purse at once; taps within a second go out together. Ask first when it would overflow the store.

@@ -121,7 +121,7 @@ bool Lineup::couldLeadBetter(const std::string& hero) const
         if (id == hero)
             return isBetter;
         if (isBetter)
-            take(best, SOLDIER_MAX_NUM), take(led, -SOLDIER_MAX_NUM);
+            take(best, SOLDIER_MAX_NUM); // those whom he leads are free only once he has changed
     }
     return false;
 }

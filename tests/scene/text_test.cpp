@@ -214,7 +214,7 @@ TEST_F(TextTest, keepsTheOrderOfASentenceAroundAForeignName)
     EXPECT_GT(arabic.caret(0).x, arabic.size().width / 2) << "an Arabic one begins on the right";
 
     // What a name holds to turn the text around ends with it.
-    for (const char* name : {"\u202eolleh", "\u2069\u202eolleh", "\u2067olleh", "\u05d0\u2066"}) {
+    for (const char* name : {"\u202eolleh", "\u2069\u202eolleh", "\u2067olleh", "\u2029\u202eolleh", "\u05d0\u2066"}) {
         const Label turned("a " + plainText(name) + " b c", 20);
         EXPECT_GT(turned.caret(turned.text().size()).x, turned.size().width * 0.9f) << name;
     }

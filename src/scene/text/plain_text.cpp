@@ -95,11 +95,12 @@ std::string shownText(std::string_view text)
     return changed(text.substr(0, longestText), [marks = 0](UChar32 character) mutable -> UChar32 {
         if (isObeyed(character - hidden))
             return character - hidden;
-        if (character == '\t')
-            character = ' ';
-        if (u_charType(character) == U_CONTROL_CHAR && character != '\n')
+        const std::uint32_t kind = U_GET_GC_MASK(character);
+        if (character == '\t' || (kind & (U_GC_ZL_MASK | U_GC_ZP_MASK)) != 0)
+            return marks = 0, ' ';
+        if ((kind & U_GC_CC_MASK) != 0 && character != '\n')
             return 0;
-        if ((U_GET_GC_MASK(character) & (U_GC_MN_MASK | U_GC_ME_MASK)) != 0)
+        if ((kind & (U_GC_MN_MASK | U_GC_ME_MASK)) != 0)
             return ++marks > mostMarks ? 0 : character;
         if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
             marks = 0;

@@ -129,10 +129,9 @@ NoticeWritten writeNotice(Call& call, const GuildNotice& written)
     Guild& guild = ownGuild(call, GuildRight::writeNotice);
     guild.notice = textFrom(call, written.msg, longestNotice), guild.hasOwnNotice = true;
     if (!guild.notice.empty())
-        raiseNotice(call,
-                    {.type = SYSTEM_MSG_TYPE::GUILD_BULLETIN,
-                     .fields = {{"content", inOneLine(guild.notice)}},
-                     .gid = guild.gid});
+        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GUILD_BULLETIN,
+                           .fields = {{"content", inOneLine(guild.notice)}},
+                           .gid = guild.gid});
     return {guild.notice};
 }
 

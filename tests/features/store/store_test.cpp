@@ -168,21 +168,21 @@ TEST_F(StoreTest, aRefreshThatArrivesAfterMidnightIsPaidAsTheNewDaysFirst)
     EXPECT_EQ(store.heroes.shelf->refresh->used, 1);
 }
 
-// He says yes just before the hour, and the order is slow. New goods would be sold to him in the place of the old.
-TEST_F(StoreTest, newGoodsAreAskedForBehindAnOrderThatIsUnderWay)
+// An order names only a place, so the question for new goods must not overtake it.
+TEST_F(StoreTest, aSlowOrderBringsWhatHeAgreedToThoughNewGoodsAreDue)
 {
     openAt(4);
-    visit.pass(store.mystery.shelf->renewal - visit.game().serverTime.now() - 1);
+    visit.pass(store.mystery.shelf->renewal - visit.game().serverTime.now() - 3);
     const ShopOffer agreed = store.mystery.shelf->offers.front();
-    const auto& [id, num] = *agreed.goods.begin();
-    const std::int64_t before = held(id);
+    const auto& [item, num] = *agreed.goods.begin();
+    const std::int64_t before = held(item);
     UnsteadyLine::of(visit.device()).mishap = [](const HttpRequest& request) {
-        return UnsteadyLine::Mishap{.leavesLate = request.url.ends_with("buyMys") ? 2.5 : 0.0};
+        return UnsteadyLine::Mishap{.leavesLate = request.url.ends_with("buyMys") ? 4.5 : 0.0};
     };
-    store.mystery.buy(agreed, 1);
-    visit.wait(6);
-    EXPECT_EQ(held(id), before + num);
-    EXPECT_FALSE(store.mystery.shelf->has(agreed)) << "and then they are there";
+    visit.tap("offers/" + agreed.id + "/buy");
+    confirm();
+    visit.waitFor("new goods", [&] { return !store.mystery.shelf->has(agreed); });
+    EXPECT_EQ(held(item), before + num);
     visit.checkBooks();
 }
 

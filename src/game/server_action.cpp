@@ -62,6 +62,7 @@ void ActionCore::send(const void* asked, Owner* owner, std::function<void(const 
         last_ = request = std::make_shared<Request>();
         request->exchange = std::move(exchange);
         request->params = std::move(params);
+        manager_.game.stage.asksServer();
     }
     if (owner && std::ranges::none_of(request->askers, [&](const Weak<Owner>& asker) { return asker == owner; })) {
         request->askers.emplace_back(owner);

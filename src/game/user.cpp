@@ -303,11 +303,8 @@ void User::updateItem(const Value& money)
             if (entry.value().is_null())
                 score().remove(id);
             else if (const auto amount = readWire<std::int64_t>(entry.value(), id);
-                     !score().contains(id) || getItem(id) != amount) {
-                if (id == "D" && amount < getItem(id))
-                    game_.stage.loseDoubleTap(); // it buys once
+                     !score().contains(id) || getItem(id) != amount)
                 score().set(id, amount);
-            }
         });
     }
 }

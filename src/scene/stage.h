@@ -40,6 +40,11 @@ public:
     // Something else stands now where the player has just tapped. The second half of a double tap was meant for what
     // he saw there, so it is lost. Whoever taps on purpose needs longer, or taps once more.
     void loseDoubleTap() { lastTouch_.answered = true; }
+    // A request goes out. If it is a tap that sends it, the second half of a double tap is lost, too: it would ask for
+    // the same again, or for what the answer has put there.
+    void asksServer() { lastTouch_.answered |= lastTouch_.ago == 0; }
+    // But it counts where repeating is meant, as with potions. Said by such a step when it has sent its request.
+    void keepDoubleTap() { lastTouch_.answered = false; }
     // A turn of the mouse wheel scrolls the list below the pointer, and stands in for two fingers that move apart
     // (above 0) or together.
     void wheel(Vec2 at, float turn);

@@ -23,6 +23,7 @@ constexpr float smallestLetters = 11; // design units, on a screen that is 640 o
 constexpr float mostShrunk = 0.6f;
 constexpr std::size_t aPreview = 80; // bytes: the beginning of a letter is cut on purpose
 constexpr float touching = 4;        // so far two texts may run into one another
+constexpr float margin = 2;          // so far a text stays from the sides of what it is written on
 constexpr float largestBadge = 60;   // what is larger stands there by itself, like a hero
 
 struct Seen {
@@ -199,9 +200,9 @@ private:
             (ink.x < safe_.x - touching || ink.right() > safe_.right() + touching))
             tell("leaves the screen:", seen);
         const Board* const board = moves ? nullptr : boardOf(seen);
-        if (board && (ink.x < board->place.x - touching || ink.right() > board->place.right() + touching ||
+        if (board && (ink.x < board->place.x + margin || ink.right() > board->place.right() - margin ||
                       ink.y + air < board->place.y - touching || ink.top() - air > board->place.top() + touching))
-            tell("runs out of its place:", seen);
+            tell("has no room in its place:", seen);
         seen_.push_back(seen);
     }
 

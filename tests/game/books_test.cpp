@@ -182,6 +182,29 @@ TEST_F(BooksTest, whatIsOnItsWayIsNotSentAgain)
     EXPECT_EQ(game->network.waiting(), 2);
 }
 
+TEST_F(BooksTest, aDoubleTapAsksOnceButWhereRepeatingIsMeant)
+{
+    const auto doubleTap = [&](const std::function<void()>& step, const std::function<void()>& between = [] {}) {
+        int steps = 0;
+        const Weak<Node> button(&game->stage.root().add<Node>().size(100, 100).anchor(0, 0));
+        button->onClick([&](const Touch&) { ++steps, step(); });
+        for (int half = 0; half < 2; ++half) {
+            game->stage.touchBegan(0, {50, 50});
+            game->stage.touchEnded(0, {50, 50});
+            while (http->waiting() > 0)
+                http->answer(success({{"cheese", 7}}));
+            pass(0.1);
+            between();
+        }
+        button->removeNow();
+        pass(1);
+        return steps;
+    };
+    EXPECT_EQ(doubleTap([&] { farm->milk({"Ann"}); }), 1);
+    EXPECT_EQ(doubleTap([&] { farm->eat(), game->stage.keepDoubleTap(); }), 2);
+    EXPECT_EQ(doubleTap([] {}, [&] { farm->view(); }), 2) << "the game has asked by itself";
+}
+
 TEST_F(BooksTest, aLateSuccessDoesNotCountOnTopOfARecordThatHoldsItAlready)
 {
     farm->milk({"Ann"});

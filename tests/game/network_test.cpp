@@ -263,24 +263,6 @@ TEST_F(NetworkTest, anAnswerCountsEvenWhenItsViewHasClosed)
     EXPECT_EQ(game->user.getItem("D"), 50);
 }
 
-TEST_F(NetworkTest, aDoubleTapPaysOnce)
-{
-    int presses = 0;
-    game->stage.root().add<Node>().size(100, 100).anchor(0, 0).onClick([&](const Touch&) { ++presses; });
-    const auto pressWith = [&](int diamondsLeft) {
-        game->stage.touchBegan(0, {50, 50});
-        game->stage.touchEnded(0, {50, 50});
-        ask(view);
-        http->answer(success({{"money", {{"D", diamondsLeft}}}}));
-        return presses;
-    };
-    EXPECT_EQ(pressWith(50), 1);
-    EXPECT_EQ(pressWith(60), 2) << "who is given diamonds taps on";
-    EXPECT_EQ(pressWith(40), 3);
-    EXPECT_EQ(pressWith(40), 3) << "the second half of a double tap";
-    EXPECT_EQ(pressWith(40), 4);
-}
-
 TEST_F(NetworkTest, extraDataRidesAlongAndGoesAgainAfterAFailure)
 {
     game->network.setExtendData("guide_id", 7, [this](bool saved) { told += saved ? "saved; " : "refused; "; });

@@ -22,6 +22,8 @@ constexpr double oneFrame = 1 / 30.0;
 const std::set<std::string> ownBusiness{"FeedAction.ViewAccumulateReward", "FeedAction.viewWeekAccumulated",
                                         "FriendAction.giftView", "ResourceIslandAction.dailyTaskView",
                                         "UserAction.setClientData"};
+// Who taps twice wants twice as much of these.
+const std::set<std::string> repeated{"BuildingAction.expPoolUse", "LordAction.lvUp"};
 constexpr const char* everywhere = "anywhere"; // on the screen, or on a sheet as large
 
 bool isClippedAway(const Node& node, Vec2 at)
@@ -287,6 +289,32 @@ void Monkey::tap(Vec2 at, double held)
     visit_.game().stage.touchEnded(0, at);
 }
 
+// What a tap has the game ask at once.
+std::set<std::string> Monkey::askedAt(Vec2 at)
+{
+    std::set<std::string> actions;
+    Owner hearing;
+    visit_.game().events.addTaskListener(hearing, "SendRequestAction", [&](const TaskEvent& request) {
+        if (request.event.get<int>("state") == 0)
+            actions.insert(request.event.get<std::string>("action"));
+    });
+    tap(at, 0);
+    return actions;
+}
+
+// The second half sends nothing, for nobody can have seen yet what the first has changed.
+void Monkey::doubleTap(const Target& target)
+{
+    note("double tap", target);
+    const std::set<std::string> first = askedAt(target.at);
+    visit_.wait(between(0, 0.12));
+    const std::set<std::string> second = askedAt(target.at);
+    const bool isMeant = std::ranges::any_of(first, [](const auto& action) { return repeated.contains(action); });
+    if (!first.empty() && !second.empty() && !isMeant)
+        Visit::complain(fmt::format("the second half of a double tap asks for {}, after {}", fmt::join(second, ", "),
+                                    fmt::join(first, ", ")));
+}
+
 // Now and then a second finger taps meanwhile, or the phone takes the touch away.
 void Monkey::drag(Vec2 from, Vec2 to)
 {
@@ -383,10 +411,7 @@ void Monkey::touch()
         note("drag from", target);
         drag(target.at, oneIn(2) ? anywhere() : choose(here, among).at);
     } else if (kind < 26) {
-        note("double tap", target);
-        tap(target.at, 0);
-        visit_.wait(between(0, 0.12));
-        tap(target.at, 0);
+        doubleTap(target);
     } else {
         note("tap", target);
         tap(target.at, oneIn(40) ? 1.2 : oneIn(4) ? oneFrame : 0);

@@ -57,6 +57,8 @@ private:
     void learn(const std::string& here, const std::vector<Target>& among);
     Target choose(const std::string& here, const std::vector<Target>& among);
     void tap(Vec2 at, double held);
+    std::set<std::string> askedAt(Vec2 at);
+    void doubleTap(const Target& target);
     void drag(Vec2 from, Vec2 to);
     void leave();
     void note(std::string_view deed, const Target& target);

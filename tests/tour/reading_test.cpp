@@ -24,8 +24,8 @@ TEST(Reading, tellsOfTextsThatLeaveTheirPlaceOrLieUnderASign)
     };
     const Case cases[] = {
         {"Short", {300, 170}, ""},
-        {"Far too long for such a row", {300, 170}, "runs out of its place"},
-        {"One\ntwo\nthree", {300, 170}, "runs out of its place"},
+        {"Far too long for such a row", {300, 170}, "has no room in its place"},
+        {"One\ntwo\nthree", {300, 170}, "has no room in its place"},
         {"Short", {200, 100}, "lies under a sign"},
     };
     for (const Case& each : cases) {
@@ -75,7 +75,7 @@ TEST(Reading, bearsWithBarsPicturesBetweenWordsOldPricesAndPagesThatGoOn)
     EXPECT_THAT(unreadableTexts(stage), testing::IsEmpty());
     page.content().add<Label>("Too far down for a page without an end").pos(500, 30);
     page.scrollTo({300, 0});
-    EXPECT_THAT(unreadableTexts(stage), testing::ElementsAre(testing::HasSubstr("runs out of its place")));
+    EXPECT_THAT(unreadableTexts(stage), testing::ElementsAre(testing::HasSubstr("has no room in its place")));
 }
 
 }

@@ -1,5 +1,6 @@
 #include "ui/maps/pan_map.h"
 
+#include "scene/sprite.h"
 #include "scene/stage.h"
 
 #include <gtest/gtest.h>
@@ -105,6 +106,25 @@ TEST_F(PanMapTest, aForcedLookPassesTheBorderAndTheOutermostCameraComesBack)
     pass(0.3);
     EXPECT_EQ(map.getLookAt(), (Vec2{1500, 1000}));
     EXPECT_FALSE(map.undoLookAt());
+}
+
+TEST_F(PanMapTest, aBoxGoesTheShortestWayToWhereNothingElseStands)
+{
+    Node& overlay = stage.root().add<Node>().anchor(0, 0).size(1000, 600);
+    overlay.add<Sprite>().anchor(0, 0).size(1000, 100);            // a row at the foot
+    overlay.add<Sprite>().anchor(0, 0).size(200, 150).pos(0, 100); // somebody who calls, above it
+    overlay.add<Sprite>().anchor(1, 1).size(300, 80).pos(1000, 600);
+    overlay.add<Sprite>().anchor(0, 0).size(500, 500).pos(250, 50).visible(false);
+    stage.resize({1000, 600}, {.left = 40});
+    const std::tuple<Rect, Vec2> cases[] = {
+        {{400, 200, 200, 200}, {0, 0}},  {{400, 60, 200, 200}, {0, 40}},      {{-100, 300, 200, 200}, {140, 0}},
+        {{100, 220, 200, 200}, {0, 30}}, {{900, 380, 200, 200}, {-100, -60}}, {{150, 90, 200, 200}, {50, 10}},
+        {{0, 0, 1500, 200}, {40, 250}},
+    };
+    for (const auto& [box, shift] : cases)
+        EXPECT_EQ(map.shiftIntoSight(box), shift) << box.x << " " << box.y;
+    map.lookAt({0, 0});
+    EXPECT_EQ(map.shiftIntoSight({400, 60, 200, 200}), Vec2()) << "the map ends there";
 }
 
 }

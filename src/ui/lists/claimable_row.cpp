@@ -127,7 +127,6 @@ float showRewardIcons(Node& room, const Items& rewards, const std::vector<std::s
 
 void showClaimable(Game& game, ListRow& row, const ClaimableRow& it)
 {
-    game.stage.loseDoubleTap(); // what was begun may offer to be finished for diamonds now
     row.picture("back").picture(it.control == ClaimControl::claim && it.act ? "row_selected" : "row");
     row.part<Node>("sign").visible(!it.picture.empty());
     if (!it.picture.empty())

@@ -1,5 +1,8 @@
 #include "ui/maps/pan_map.h"
 
+#include "scene/sprite.h"
+#include "scene/stage.h"
+#include "scene/text/label.h"
 #include "scene/tween.h"
 
 namespace vq
@@ -12,6 +15,80 @@ constexpr int cameraTag = 4100;
 constexpr double undoSeconds = 0.2;
 constexpr float flingReach = 0.3f; // the map glides as far as the finger would go in so many seconds
 constexpr float fastestFling = 4000;
+
+// Whatever can be seen or touched in front of a node, each piece by itself. What fills the screen is the air between
+// them.
+std::vector<Rect> inFrontOf(const Node& node)
+{
+    std::vector<Rect> pieces;
+    const Rect screen{0, 0, node.stage()->size().width, node.stage()->size().height};
+    const auto collect = [&](const auto& self, const Node& it) -> void {
+        if (!it.visible() || it.opacity() == 0)
+            return;
+        const Rect place = it.toWorld().around({0, 0, it.size().width, it.size().height}).cutBy(screen);
+        const bool isThing = it.takesTouches() || dynamic_cast<const Sprite*>(&it) || dynamic_cast<const Label*>(&it);
+        if (isThing && !place.empty() && place.width * place.height < screen.width * screen.height / 2)
+            return pieces.push_back(place);
+        for (const auto& child : it.children())
+            self(self, *child);
+    };
+    for (const Node* behind = &node; behind->parent(); behind = behind->parent()) {
+        const auto& all = behind->parent()->children();
+        const auto at = std::ranges::find(all, behind, [](const auto& child) { return child.get(); });
+        for (auto other = all.begin(); other != all.end(); ++other)
+            if ((*other)->z() > behind->z() || ((*other)->z() == behind->z() && other > at))
+                collect(collect, **other);
+    }
+    return pieces;
+}
+
+// The nearest place on the screen where nothing else stands. From whatever is in the way a box can go to four sides.
+class FreePlace
+{
+public:
+    FreePlace(const Rect& room, std::vector<Rect> taken, std::function<bool(Vec2)> reaches)
+        : room_(room), taken_(std::move(taken)), reaches_(std::move(reaches))
+    {
+    }
+
+    Vec2 shiftOf(const Rect& box) const
+    {
+        constexpr int mostTries = 1000;
+        const Vec2 onScreen = intoRoom(box);
+        std::multimap<float, Vec2> open{{onScreen.length(), onScreen}}; // the shortest way first
+        std::set<std::pair<float, float>> known;
+        for (int tries = 0; tries < mostTries && !open.empty(); ++tries) {
+            const Vec2 shift = open.extract(open.begin()).mapped();
+            const Rect there{box.x + shift.x, box.y + shift.y, box.width, box.height};
+            if (!known.emplace(shift.x, shift.y).second || intoRoom(there).length() > 1)
+                continue;
+            const auto inTheWay = std::ranges::find_if(taken_, [&](const Rect& other) {
+                const Rect both = there.cutBy(other);
+                return both.width > 1 && both.height > 1;
+            });
+            if (inTheWay == taken_.end() && reaches_(shift))
+                return shift;
+            if (inTheWay == taken_.end())
+                continue;
+            for (const Vec2 aside : {Vec2{inTheWay->right() - there.x, 0}, Vec2{inTheWay->x - there.right(), 0},
+                                     Vec2{0, inTheWay->top() - there.y}, Vec2{0, inTheWay->y - there.top()}})
+                open.emplace((shift + aside).length(), shift + aside);
+        }
+        return onScreen;
+    }
+
+private:
+    // Too large a box keeps its lower left in the room.
+    Vec2 intoRoom(const Rect& box) const
+    {
+        return {std::max(room_.x - box.x, std::min(0.0f, room_.right() - box.right())),
+                std::max(room_.y - box.y, std::min(0.0f, room_.top() - box.top()))};
+    }
+
+    Rect room_;
+    std::vector<Rect> taken_;
+    std::function<bool(Vec2)> reaches_;
+};
 
 }
 
@@ -187,21 +264,13 @@ bool PanMap::undoLookAt(std::function<void()> then)
     return saved.has_value();
 }
 
-Vec2 shiftIntoSight(const Rect& box, Size window)
+Vec2 PanMap::shiftIntoSight(const Rect& box) const
 {
-    constexpr float margin = 50, chatLine = 134;
-    constexpr Vec2 messengers{235, 205}; // who calls stands above that line, in the left corner
-    const float foot = box.x < messengers.x ? messengers.y : chatLine;
-    Vec2 shift;
-    if (box.x < 0)
-        shift.x = margin - box.x;
-    if (box.right() > window.width)
-        shift.x = window.width - margin - box.right();
-    if (box.top() > window.height)
-        shift.y = window.height - box.top();
-    if (box.y < foot)
-        shift.y = foot - box.y;
-    return shift;
+    const FreePlace search{stage()->safeArea(), inFrontOf(*this), [this](Vec2 shift) {
+                               const Camera moved{pos() + shift, scale().x};
+                               return distance(withinBorders(moved).corner, moved.corner) < 1;
+                           }};
+    return search.shiftOf(box);
 }
 
 }

@@ -58,6 +58,10 @@ public:
     Vec2 getLookAt() const { return inSight().centre(); }
     Rect inSight() const;
 
+    // The shortest way the map can move so that a box of the world stands free: where nothing covers the screen, and clear
+    // of all that lies in front of the map. Where there is no such place, at least on the screen.
+    Vec2 shiftIntoSight(const Rect& box) const;
+
     // Remembers the camera for the way back, unless one is remembered already: so the outermost of several counts.
     void presaveMovePoint();
     void clearSavedPoint() { saved_.reset(); }
@@ -97,9 +101,5 @@ private:
     bool dragged_ = false; // this touch is no tap any more
     bool pinched_ = false; // nor a fling
 };
-
-// How far a map has to move so that a box in its window stands clear of the edges, and of the overlay's rows at its
-// foot.
-Vec2 shiftIntoSight(const Rect& box, Size window);
 
 }

@@ -105,6 +105,13 @@ TEST_F(WayInTest, aGuestComesInAndIsTheSameLordNextTime)
     data.setData("1", true, "state");
     ASSERT_TRUE(playUntil([&] { return data.getData("1", "state") == true; }));
 
+    // As earlier programs left it: a secret, and the device's id, from which the guest's follows.
+    const std::filesystem::path secrets = folder / "client" / "secrets";
+    Value kept = Value::parse(readFile(secrets));
+    EXPECT_EQ(kept.erase("GUEST_ACCOUNT"), 1u);
+    replaceFile(secrets, kept.dump());
+    device->local.writeData("GUEST_ACCOUNT", Value::object());
+
     start(address(server));
     signIn();
     ASSERT_TRUE(arrives()) << told;
@@ -140,6 +147,15 @@ TEST_F(WayInTest, everyServiceLeadsToALordOfItsOwnOnAnyDevice)
         lords.insert(player->game().user.uid());
     }
     EXPECT_EQ(lords.size(), 4u);
+
+    replaceFile(folder / "client" / "secrets", "{}");
+    start(address(server));
+    player->game().get<LoginMgr>().loginWithQQ();
+    ASSERT_TRUE(playUntil([&] { return !told.empty(); }));
+    EXPECT_EQ(told, "ask err_secret; ");
+    press();
+    EXPECT_NE(player->game().scenes.getScene()->views.get(LoginMgr::qqBindingView), nullptr)
+        << "the code leads to his castle again";
 }
 
 TEST_F(WayInTest, noAccountIsOpenedWithASecretThatCannotBeKept)

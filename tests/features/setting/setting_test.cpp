@@ -112,6 +112,14 @@ TEST_F(SettingTest, noGuestLeavesHisCastleBehindWithoutKnowingIt)
     EXPECT_TRUE(visit.get<BindAccountMgr>().haveBindThisPlatform("GP"));
     EXPECT_EQ(visit.game().user.uid(), guest);
     EXPECT_EQ(settings.lastLoginType.get(), int(LoginType::LOGIN_WITH_NONE));
+
+    visit.game().restart();
+    visit.wait();
+    visit.tap("google");
+    EXPECT_EQ(visit.game().network.waiting(), 0) << "any account would do, for all that he knows";
+    visit.tapText("word_ok");
+    visit.waitFor("the sign-in", [&] { return !visit.game().user.uid().empty(); });
+    EXPECT_EQ(visit.game().user.uid(), guest);
 }
 
 TEST_F(SettingTest, theNoticeOfRecruitsNamesThem)

@@ -47,7 +47,7 @@ TEST_F(SurpriseTest, aBoxOpensInItsTimeAndHoldsMoreForEachWhoHelped)
 
     const SurpriseBox rare = own(3);
     EXPECT_EQ(visit.ask("FeedAction.getSurpriseBox", {{"index", rare.end_time}})["msg"], "M_box_closed");
-    mgr.sendMsg(rare, visit.game(), [] {});
+    mgr.callFor(rare);
     visit.wait(590);
     const int helpers = own(3).helpers();
     EXPECT_GT(helpers, 0) << "lords of the guild come within minutes";

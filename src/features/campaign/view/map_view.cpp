@@ -100,6 +100,8 @@ private:
     const StageRow* leadStage() const { return findStage(tables(), campaign_.lead().stage); }
     MapTile* tileOf(const Chapter& chapter) const;
 
+    // On this screen: the first chapter can be drawn out from under what covers the edge.
+    Vec2 placeOf(const Chapter& chapter) const;
     void paint();
     void switchTo(DungeonType mode);
     void updateTiles();
@@ -188,16 +190,22 @@ MapTile* DungeonMap::tileOf(const Chapter& chapter) const
     return tile == tiles_.end() ? nullptr : *tile;
 }
 
+Vec2 DungeonMap::placeOf(const Chapter& chapter) const
+{
+    return vq::placeOf(tables(), chapter) + Vec2{game.stage.coveredIn(size()).left, 0};
+}
+
 void DungeonMap::paint()
 {
     Scenery::Plan plan{.horizon = horizon, .shore = shore, .road = {{-40, 300}}, .scale = 0.62f, .seed = 11};
     for (const Chapter* chapter : chapters(DungeonType::NOR)) {
-        const Vec2 place = placeOf(tables(), *chapter);
+        const Vec2 place = placeOf(*chapter);
         plan.regions.push_back({&tables().get<Land>().at(chapter->scene), place.x});
         plan.road.push_back(place);
         plan.clearings.push_back({place.x - 90, place.y - 70, 180, 150});
     }
-    plan.size = {std::max(size().width, plan.road.back().x + mapMargin), mapHeight};
+    const float margin = mapMargin + game.stage.coveredIn(size()).right;
+    plan.size = {std::max(size().width, plan.road.back().x + margin), mapHeight};
     auto& map = part<UIScrollView>("map");
     map.contentSize(plan.size);
     map.content().add<Scenery>(plan);
@@ -219,7 +227,7 @@ void DungeonMap::switchTo(DungeonType mode)
         tile->removeNow();
     for (const Chapter* chapter : chapters(mode)) {
         MapTile& tile = part<UIScrollView>("map").content().add<MapTile>(game, *chapter);
-        tile.pos(placeOf(tables(), *chapter)).onClick([this, chapter](const Touch&) { enter(*chapter); });
+        tile.pos(placeOf(*chapter)).onClick([this, chapter](const Touch&) { enter(*chapter); });
         tiles_.push_back(&tile);
         // Landmarks are large pictures. Those out of sight come one after the other.
         tile.performWithDelay([&tile] { tile.showLandmark(); }, 0.03 * double(tiles_.size()));

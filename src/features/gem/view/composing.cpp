@@ -170,7 +170,6 @@ private:
         game.get<GemMgr>().composeGem(
             {choice_->target.below().id(), count_ * gemsPerComposition}, *this, [this](auto&) {
                 flash(part<Node>("target"), "history_power_up", 1.6f);
-                game.stage.loseDoubleTap(); // the button now stands for all that is left
                 game.events.dispatchEvent({GemMgr::GEM_BUY_SUCCESS, {{"view", gemComposePage}}});
             });
     }

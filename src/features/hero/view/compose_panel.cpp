@@ -162,7 +162,7 @@ void ItemComposeView::flyMaterials()
                 .pos(stage.fromWorld(material->worldPos()))
                 .run(sequence(ease(Ease::backIn, moveTo(flight, product.pos())), removal()));
     product.performWithDelay(
-        [&stage, &product] {
+        [&stage, &product, rest = button("compose").rest()] {
             product.showStampEft();
             stage.add<Particles>("hero_sparkle").pos(product.pos());
         },

@@ -120,7 +120,10 @@ void LoginMgr::loginWithQQ(std::optional<std::string> code)
                .name = guestName(),
                .form = LoginData::Form::qqSpace,
                .uid_code = std::move(code)},
-              [this] { game.scenes.getScene()->openView(qqBindingView); });
+              [this] {
+                  game.device.local.set(User::qqSpaceHasBind, false);
+                  game.scenes.getScene()->openView(qqBindingView);
+              });
 }
 
 void LoginMgr::getUpdateReward(Owner& owner, std::function<void(const Items&)> granted)

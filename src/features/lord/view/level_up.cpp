@@ -288,6 +288,7 @@ private:
             rise.plain(fmt::format("{} +{}", tr("word_grade"), lord.lv - before)).pos(from);
             rise.motion(from + Vec2{0, 40});
         });
+        game.stage.keepDoubleTap();
     }
 
     int times_ = 0;

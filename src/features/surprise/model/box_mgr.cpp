@@ -2,7 +2,6 @@
 
 #include "bag/model/gained.h"
 #include "campaign/model/campaign_mgr.h"
-#include "chat/rules/actions.h"
 #include "game/plot_event.h"
 #include "game/pushes.h"
 #include "lord/model/lord_mgr.h"
@@ -95,16 +94,16 @@ void MisteryBoxMgr::heard(const BoxStatus& status)
     }
 }
 
-void MisteryBoxMgr::sendMsg(const SurpriseBox& box, Owner& owner, std::function<void()> then)
+void MisteryBoxMgr::callFor(const SurpriseBox& box) const
 {
-    const Value data{{"key", "M_box_tips23"}, {"fid_w", game.user.uid()},
-                     {"name", box.name},      {"end_time", box.end_time},
-                     {"box_id", box.box_id},  {"type", int(SYSTEM_MSG_TYPE::MYSTERY_BOX)}};
-    game.network.sendMsgToServer(owner, action::sayInChat.name,
-                                 writeRecord(SendContent{CHAT_CHANNEL_TYPE::GUILD, "M_box_tips23", data}),
-                                 [this, then = std::move(then)](const ServerReply& reply) {
-                                     reply.success() ? then() : game.prompts->showMsg(reply.msg);
-                                 });
+    constexpr const char* words = "M_box_tips23";
+    const Value notice{{"key", words},
+                       {"fid_w", game.user.uid()},
+                       {"name", box.name},
+                       {"end_time", box.end_time},
+                       {"box_id", box.box_id},
+                       {"type", int(SYSTEM_MSG_TYPE::MYSTERY_BOX)}};
+    call_({CHAT_CHANNEL_TYPE::GUILD, words, notice});
 }
 
 std::optional<SurpriseBox> MisteryBoxMgr::takeWon()

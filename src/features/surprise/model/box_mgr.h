@@ -1,5 +1,6 @@
 #pragma once
 
+#include "chat/rules/actions.h"
 #include "game/server_action.h"
 #include "surprise/rules/actions.h"
 
@@ -25,7 +26,7 @@ public:
     const Request<action::buySurpriseHelp> buyHelpNum;
     const Request<action::openSurpriseBox> getBoxReward;
     // Tells the guild of one.
-    void sendMsg(const SurpriseBox& box, Owner& owner, std::function<void()> then);
+    void callFor(const SurpriseBox& box) const;
 
     // One was won in a battle, and the scene is to show it. Empty afterwards.
     std::optional<SurpriseBox> takeWon();
@@ -37,6 +38,7 @@ private:
     void take(const SurpriseBoxes& told);
     void heard(const BoxStatus& status);
 
+    const Request<action::sayInChat> call_{*this, {.says = "M_box_tips10"}};
     std::optional<SurpriseBox> won_;
     Owner untilOver_; // the time in which the guild's boxes can be helped with
 };

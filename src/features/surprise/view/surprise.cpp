@@ -88,7 +88,7 @@ private:
         button("ask").onClicked([this, helpers, most] {
             if (helpers >= most)
                 return game.prompts->showMsg("M_box_tips5");
-            mgr_.sendMsg(box_, *this, [this] { game.prompts->showMsg("M_box_tips10"); });
+            mgr_.callFor(box_);
         });
         button("claim").onClicked(
             [this] { mgr_.getBoxReward({.index = box_.end_time}, *this, [this](auto&) { closeView(); }); });

@@ -64,10 +64,7 @@ private:
     void btnUseItemFun(const std::string& id)
     {
         const auto use = [this, id] {
-            city.useBuff(id, 0, *this, [this, id] {
-                setFirstIndex(id);
-                game.stage.loseDoubleTap(); // another item has moved under the finger
-            });
+            city.useBuff(id, 0, *this, [this, id] { setFirstIndex(id); });
         };
         if (items_.getItemById(id) > 0)
             return use();

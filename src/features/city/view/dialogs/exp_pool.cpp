@@ -108,6 +108,7 @@ private:
             if (poured)
                 celebrate(id);
         });
+        game.stage.keepDoubleTap();
     }
 
     void celebrate(const std::string& id)

@@ -224,7 +224,7 @@ void CityView::openRing(bool withCamera)
         if (!ring)
             return;
         ring->suitMap(scale().x);
-        const Vec2 shift = ring->adjustPosition(parent()->size());
+        const Vec2 shift = shiftIntoSight(ring->place());
         // At the map's lower edge only a nearer look makes room below.
         if (pos().y + shift.y > 0 && scale().x < 1) {
             ring->suitMap(1);

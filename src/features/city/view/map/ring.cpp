@@ -1,7 +1,6 @@
 #include "city/view/map/ring.h"
 
 #include "game/game.h"
-#include "ui/maps/pan_map.h"
 #include "ui/widgets/button.h"
 
 namespace vq
@@ -93,11 +92,11 @@ void BuildControlView::showBuildName()
     plate.setScale(0, enlarged_).run(scaleTo(appearing, enlarged_));
 }
 
-Vec2 BuildControlView::adjustPosition(Size window) const
+Rect BuildControlView::place() const
 {
     const float reach = buttonReach * enlarged_, half = placeOf(entries_.size() - 1).x + reach;
     const float bottom = placeOf(entries_.size() / 2).y - reach;
-    return shiftIntoSight(toWorld().around({-half, bottom, 2 * half, nameHeight_ + 25 * enlarged_ - bottom}), window);
+    return toWorld().around({-half, bottom, 2 * half, nameHeight_ + 25 * enlarged_ - bottom});
 }
 
 bool BuildControlView::isForsaken() const

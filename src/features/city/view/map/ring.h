@@ -22,8 +22,8 @@ public:
     // The buttons come one after the other.
     void appear();
     bool offers(const std::vector<RingEntry>& entries) const;
-    // How far the map has to move for all of it to be in a window of this size.
-    Vec2 adjustPosition(Size window) const;
+    // What it takes of the screen once it has opened.
+    Rect place() const;
 
 private:
     Node& addButton(std::size_t index);

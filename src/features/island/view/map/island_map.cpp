@@ -221,7 +221,7 @@ void ResIslandMap::openMenu(ResBuildBase& point)
     menu_ = &add<ResBuildMenu>(game, point.id, scale().x);
     menu_->pos(point.pos()).z(menuDepth);
     menu_->chosen.bind(*menu_, [this, id = point.id](ResBuildMenu::Choice choice) { choose(id, choice); });
-    if (const Vec2 shift = shiftIntoSight(toWorld().around(menu_->place()), parent()->size()); shift != Vec2())
+    if (const Vec2 shift = shiftIntoSight(toWorld().around(menu_->place())); shift != Vec2())
         translate(shift, {.seconds = 0.3});
     point.showHead(false);
 }

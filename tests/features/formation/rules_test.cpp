@@ -108,6 +108,18 @@ TEST_F(FormationRules, AtTheLimitAHeroCanOnlyTakeAnothersPlace)
               R"({"1": {"heroidu": "H1", "hero_pos": 0}, "2": {"heroidu": "H3", "hero_pos": 0}})"_json);
 }
 
+TEST_F(FormationRules, WhoHasFallenOnAnExpeditionIsTakenOutOfItsFormation)
+{
+    HeroesById heroes = leadersOf("S1", 2);
+    heroes["H1"].rate_hp = 0, heroes["H2"].rate_hp = 0.4;
+    const Placement both{{1, "H1"}, {2, "H2"}};
+    Lineup expedition(tables, SoldierRule::pool, 5), war(tables, SoldierRule::full, 5);
+    expedition.load(heroes, both), war.load(heroes, both);
+    EXPECT_EQ(expedition.placed(), (Placement{{2, "H2"}}));
+    EXPECT_TRUE(expedition.isChanged()) << "the server hears of it";
+    EXPECT_EQ(war.placed(), both);
+}
+
 TEST_F(FormationRules, OrdersAndEnemiesAreReadInAllTheirForms)
 {
     EXPECT_EQ(placementOf(readWire<FormationEntry>(R"({"order": {"H1": "2", "H2": {"team_pos": 7}, "H3": 44}})"_json)),

@@ -50,7 +50,7 @@ Value asOrderFields(const BattleKind::Fields& fields, const Value& params)
 
 std::optional<SetFormation> formationIn(const BattleKind& kind, const BattleOrder& order)
 {
-    if (!order.form_json)
+    if (!order.form_json || kind.fought == BattleKind::Fought::byServer)
         return {};
     return SetFormation{kind.formation, saveNumber(kind.formation, order.form.value_or(1)), *order.form_json};
 }

@@ -18,7 +18,7 @@ struct BattleOrder {
     std::optional<int> dc_lv, section, index;
     std::string fid_w, pk_key;
     std::optional<int> form;
-    std::optional<SlotArrangement> form_json; // only when it was changed: the server saves it
+    std::optional<SlotArrangement> form_json; // only when it was changed
     std::string map_id;
     std::optional<bool> autoFightLock;
 
@@ -45,7 +45,8 @@ Value endParams(const BattleKind& kind, const BattleOrder& order);
 // The other way: parameters under the names of the order's fields.
 Value asOrderFields(const BattleKind::Fields& fields, const Value& params);
 
-// The formation that a start saves; none when the order brings none.
+// The formation that a start saves. None when the order brings none, nor where the server fights the battle itself: it
+// only does so with these teams.
 std::optional<SetFormation> formationIn(const BattleKind& kind, const BattleOrder& order);
 
 struct HeroResult {

@@ -10,6 +10,11 @@ bool isMessage(std::string_view words)
     return !tidied(words).empty() && words.size() <= longestMessage;
 }
 
+std::string addressOf(const std::string& key, const Envelope& talk)
+{
+    return talk.w ? fmt::format("{}_{}", key, *talk.w) : key;
+}
+
 BindableArray<MailRecord> Mailbox::Lists::emptyFeedback()
 {
     std::map<std::string, MailRecord> talks;

@@ -77,6 +77,9 @@ struct Envelope {
     }
 };
 
+// To whom an answer goes that is written in a talk kept under this key.
+std::string addressOf(const std::string& key, const Envelope& talk);
+
 // With what it holds. A client hears of that when it opens it.
 struct MailRecord : Envelope {
     std::string content;              // a letter's words

@@ -2,7 +2,9 @@
 #include "formation/model/formation_mgr.h"
 #include "island/model/challenge_mgr.h"
 #include "island/model/journal_mgr.h"
+#include "island/model/prizes_mgr.h"
 #include "island/view/pages.h"
+#include "server/engine/server.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
 #include "tour/island_steps.h"
@@ -124,6 +126,27 @@ TEST(IslandPlay, WhatSpiesHaveSeenIsForgottenWithTheRival)
     islands.view();
     visit.wait();
     EXPECT_TRUE(islands.spied.empty());
+}
+
+TEST(IslandPlay, WhenMedalsAreSettledTheWindowHearsOfIt)
+{
+    constexpr int period = 600;
+    Visit visit("islandVeteran");
+    visit.server().extend([](server::Actions& actions) {
+        actions.on("ResourceIslandAction.dailyTaskView", [](server::Call& call) {
+            MedalReward& reward = call.mine<MedalReward>();
+            if (const std::int64_t left = reward.end_time - call.now(); left <= 0 || left > period)
+                reward.end_time = call.now() + period, ++reward.medal;
+            call.answer(writeRecord(reward));
+        });
+    });
+    const MedalReward& reward = visit.get<IslandPrizesMgr>().forMedals;
+    visit.get<IslandPrizesMgr>().viewForMedals({TakeDaily::forMedals});
+    visit.wait();
+    visit.open("app.View.resIsland.IslandMedalDailyRewardView");
+    const std::int64_t before = reward.medal;
+    visit.pass(period + 10);
+    EXPECT_EQ(reward.medal, before + 1);
 }
 
 // Another player comes while this one looks on. What he loses is booked at once, and the visit's end compares all

@@ -17,13 +17,17 @@ namespace vq
 namespace
 {
 
-// Its page is there for those with an SVIP level.
+// Its page is there for those with an SVIP level, where the server has such a ranking.
 class TopUpRankingMgr final : public ModuleBase
 {
 public:
     static constexpr const char* key = "TopUpRankingMgr";
-    explicit TopUpRankingMgr(Game& its) : ModuleBase(its)
+    explicit TopUpRankingMgr(Game& its) : ModuleBase(its) {}
+
+    void onLogin(const LoginBlocks& blocks, Hold) override
     {
+        if (blocks.info.value(TopUpRanking::block, Value()).is_null())
+            return;
         game.get<VipMgr>().vip.svip_lv.bind(
             *this, [this](int level) { game.get<CommunicateUIMgr>().offer("PAYMENT_RANKING", level >= 1); });
     }

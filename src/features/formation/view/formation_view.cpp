@@ -472,9 +472,10 @@ void FormationView::goToBattle()
     if (use_->saves_too)
         save();
     if (!args_.launch) {
-        const bool isKept = battleKind(game.device.tables, battle.order.battle_type).fought != BattleKind::Fought::byServer;
+        const bool startSaves =
+            battleKind(game.device.tables, battle.order.battle_type).fought != BattleKind::Fought::byServer;
         game.get<UserBattleMgr>().startBattleToServer(std::move(battle));
-        return isKept ? void() : save();
+        return startSaves ? void() : save();
     }
     args_.launch(std::move(battle));
     leaving_ = true;

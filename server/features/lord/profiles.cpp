@@ -23,12 +23,9 @@ Figures guildFigures(Call& call)
         return {};
     const BuildingEffect& embassy = townOf(call).effectOf(BuildId::embassy);
     const auto rate = [&rates = call.mine<CityBuffs>().guild](TechType type) { return rates.get(int(type)); };
-    return {{"can_help_time", embassy.can_help_num},
-            {"help_time", embassy.help_time},
-            {"add_member_num", guild->extraMembers},
-            {"build_rate", rate(TechType::buildTime)},
-            {"s_type1", rate(forTroops(TechType::attack, 1))},
-            {"s_type3", rate(forTroops(TechType::attack, 3))}};
+    return {{"can_help_time", embassy.can_help_num},           {"help_time", embassy.help_time},
+            {"add_member_num", guild->extraMembers},           {"build_rate", rate(TechType::buildTime)},
+            {"s_type1", rate(forTroops(TechType::attack, 1))}, {"s_type3", rate(forTroops(TechType::attack, 3))}};
 }
 
 LordStatistics statisticsOf(Call& call)

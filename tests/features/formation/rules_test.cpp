@@ -164,10 +164,9 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
 
     // A duel costs nobody anything, and both sides count as they were seen. Elsewhere some of his own get up again.
     seen.camps[0][2].soldierDead = 4;
-    const std::pair<const char*, int> told[] = {
-        {R"({})", 4},
-        {R"({"soldier_dead_array": {"1": {}, "2": {}}})", 4},
-        {R"({"soldier_dead_array": {"1": {"3": {"hurt": 2}}}})", 0}};
+    const std::pair<const char*, int> told[] = {{R"({})", 4},
+                                                {R"({"soldier_dead_array": {"1": {}, "2": {}}})", 4},
+                                                {R"({"soldier_dead_array": {"1": {"3": {"hurt": 2}}}})", 0}};
     for (const auto& [result, own] : told) {
         const DamageAnalysis losses = analyse(tables, start, readResult(Value::parse(result)), seen);
         EXPECT_EQ(losses.camps[0].teams.at(0).losses.dead, own) << result;

@@ -95,8 +95,8 @@ TEST(FirstHour, HeArrivesAlsoWhenTheGameStartsAnewJustBeforeEachLessonIsSaved)
     EXPECT_GT(broken.size(), 20u);
 }
 
-// What he did in the lesson so far is saved already, and is neither turned round nor explained when he is led through it
-// again.
+// What he did in the lesson so far is saved already, and is neither turned round nor explained when he is led through
+// it again.
 TEST(FirstHour, ARestartInTheFirstBattleLeavesHisFormationAsItIs)
 {
     Visit visit({.firstHour = true});

@@ -6,7 +6,7 @@ find_package(nlohmann_json REQUIRED)
 find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 
-pkg_check_modules(CORE REQUIRED IMPORTED_TARGET sqlite3 zlib libzip libzstd openssl libsecret-1 icu-uc)
+pkg_check_modules(CORE REQUIRED IMPORTED_TARGET sqlite3 zlib libzip libzstd openssl libsecret-1 icu-i18n icu-uc)
 pkg_check_modules(SCENE REQUIRED IMPORTED_TARGET sdl2 SDL2_mixer SDL2_image epoxy freetype2 harfbuzz icu-i18n icu-uc fontconfig
                   libwebp)
 pkg_check_modules(NET REQUIRED IMPORTED_TARGET libcurl)

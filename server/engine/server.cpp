@@ -31,6 +31,8 @@ Server::Server(const Options& options)
 {
     require(packs_.open(options.content), "a server needs the game's tables");
     packs_.openChannel(options.content, options.channel);
+    if (!options.amends.empty())
+        packs_.open(options.amends);
     std::filesystem::path file;
     if (!options.data.empty()) {
         std::filesystem::create_directories(options.data);

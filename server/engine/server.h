@@ -19,6 +19,7 @@ public:
         std::filesystem::path data;    // folder for what is kept; empty: only in memory
         std::filesystem::path content; // pack with the game's tables
         std::filesystem::path updates; // what `publish` has made of that pack, to be handed out below "/res/"
+        std::filesystem::path amends;  // for a test: a further pack on top of all
         std::string channel;           // the store whose players come here: "Russia", "QQ", or any other
         int port = 0;                  // 0: any free one
         bool test = false;             // lets anybody prepare accounts, move the clock and cause trouble

@@ -46,22 +46,46 @@ Gifts::Period& periodOf(Call& call)
     return period;
 }
 
+// Of a hero who has just come.
 std::int64_t swordOf(Call& call, const std::string& hero)
 {
-    const Hero* found = call.mine<Heroes>().had.find(hero);
-    return found ? found->sword : 0;
+    return call.need(call.mine<Heroes>().had.find(hero)).sword;
+}
+
+FirstTopUpTaken giveForFirstTopUp(Call& call)
+{
+    const std::string& hero = firstTopUp(call).hero;
+    FirstTopUpTaken taken{.to_soul = call.count(hero) > 0};
+    takeFirstTopUp(call, {}, taken);
+    taken.sword = swordOf(call, hero);
+    raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_FST_PAY_GIFT});
+    return taken;
 }
 
 TotalLoginTaken giveForDays(Call& call, const GiftIndex& of)
 {
     const TotalLogin& row = totalLogin(call, of.index);
-    const bool asStones = takeTotalLogin(call, of);
+    const bool isHere = call.count(row.giving_hero) > 0;
     TotalLoginTaken taken{.item_list = row.reward};
-    if (asStones)
+    if (isHere)
         taken.h_list = {.hero = row.giving_hero, .num = row.to_ss_num};
     else
-        taken.h_list = {.hero_idu = row.giving_hero, .id = row.giving_hero, .sword = swordOf(call, row.giving_hero)};
+        taken.h_list = {.hero_idu = row.giving_hero, .id = row.giving_hero};
+    takeTotalLogin(call, of, taken);
+    if (!isHere)
+        taken.h_list.sword = swordOf(call, row.giving_hero);
     raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_ADDITIVE_LG_GIFT});
+    return taken;
+}
+
+PeriodRewardTaken giveForTopUps(Call& call, const GiftIndex& of)
+{
+    periodOf(call);
+    PeriodRewardTaken taken;
+    for (const ActivityStep& step : periodSteps(call))
+        if (step.index == of.index)
+            taken.item_list = step.rewards;
+    takePeriodReward(call, of, taken);
     return taken;
 }
 
@@ -90,18 +114,11 @@ void addGifts(Actions& actions)
         call.answer(writeRecord(call.mine<Gifts>()));
     });
 
-    actions.on(action::takeFirstTopUp, [](Call& call) {
-        const bool asStones = takeFirstTopUp(call);
-        raiseNotice(call, {.type = SYSTEM_MSG_TYPE::GAIN_FST_PAY_GIFT});
-        return FirstTopUpTaken{asStones, swordOf(call, firstTopUp(call).hero)};
-    });
+    actions.on(action::takeFirstTopUp, giveForFirstTopUp);
     actions.on(action::takeTotalLogin, giveForDays);
     actions.on(action::takeNoviceDay);
     actions.on(action::viewPeriod, [](Call& call) { return periodOf(call); });
-    actions.on(action::takePeriodReward, [](Call& call, const GiftIndex& of) {
-        periodOf(call);
-        takePeriodReward(call, of);
-    });
+    actions.on(action::takePeriodReward, giveForTopUps);
     actions.on(action::passTargets);
 
     // Has come for ten days, and tops up for the first time.

@@ -2,6 +2,7 @@
 
 #include "core/folded.h"
 #include "core/keep_newest.h"
+#include "core/written.h"
 #include "server/engine/actions.h"
 #include "server/engine/texts.h"
 #include "server/features/guild/guild.h"
@@ -64,10 +65,10 @@ MailContent read(Call& call, const MailRef& asked)
 MailSent write(Call& call, const WriteMail& asked)
 {
     call.require(isMessage(asked.content));
-    const std::string& me = call.uid();
+    const std::string &me = call.uid(), words = tidied(asked.content);
     if (asked.type == MSG_TYPE::GM) {
         call.require(std::ranges::find(feedbackTalks, asked.fid) != feedbackTalks.end());
-        talk(call, me, asked.fid, {.type = MSG_TYPE::GM}, {me, call.now(), asked.content});
+        talk(call, me, asked.fid, {.type = MSG_TYPE::GM}, {me, call.now(), words});
         call.later(60 + Call::roll(120), masterAnswers, {{"talk", asked.fid}});
     } else if (asked.type == MSG_TYPE::GUILD_WIDE) {
         const Guild& guild = call.need(guildOf(call, me), "mail_no_guild");
@@ -75,13 +76,13 @@ MailSent write(Call& call, const WriteMail& asked)
         envelope.sender = me;
         for (const auto& [member, post] : guild.members)
             if (!isInvented(member))
-                talk(call, member, me, envelope, {me, call.now(), asked.content});
+                talk(call, member, me, envelope, {me, call.now(), words});
     } else {
         call.require(asked.fid != me && !call.of<Lord>(asked.fid).uid.empty(), "mail_nobody");
-        sendMessage(call, me, asked.fid, asked.content);
+        sendMessage(call, me, asked.fid, words);
     }
     const std::string& key = asked.type == MSG_TYPE::GUILD_WIDE ? me : asked.fid;
-    return {find(call, {key, asked.type}), key, asked.content};
+    return {find(call, {key, asked.type}), key, words};
 }
 
 MailReward takeReward(Call& call, const TakeThings& asked)

@@ -85,11 +85,10 @@ void buy(Call& call, const std::vector<ShopWire>& pages)
     call.require(offer != shelf.offers.end(), "shop_sold_out");
     buyOffer(call, *offer, order.buy_num);
     const int bought = visit.bought[offer->id] += order.buy_num;
-    if (wire->byItem)
-        call.answer(
-            {{"item", order.itemid}, {"itemnum", offer->goods.begin()->second * order.buy_num}, {"buy_num", bought}});
-    if (wire->coins)
-        call.answer({{wire->coins, call.count(offer->price.begin()->first)}});
+    if (wire->coinsLeft)
+        call.answer({{"buy_num", bought}, {wire->coinsLeft, call.count(offer->price.begin()->first)}});
+    if (wire->tellsGoods)
+        call.answer({{"item", order.itemid}, {"itemnum", offer->goods.begin()->second * order.buy_num}});
 }
 
 }

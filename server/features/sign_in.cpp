@@ -140,15 +140,18 @@ std::string firstName(Call& call, const std::string& wanted)
     constexpr std::array names{"Alder", "Ash",   "Aspen", "Briar", "Finch",  "Hazel",
                                "Merle", "Robin", "Rowan", "Sage",  "Sorrel", "Tansy"};
     std::set<std::string> taken;
-    for (const Lord& lord : call.lords())
-        taken.insert(likenessOf(lord.name.get()));
+    for (const Lord& lord : call.lords()) {
+        const Likeness likeness = likenessOf(lord.name.get());
+        taken.insert({likeness.asWritten, likeness.inSmall});
+    }
     const std::string& uid = call.uid();
     for (std::size_t n = std::accumulate(uid.begin(), uid.end(), std::size_t(0)) % names.size();; ++n) {
         const std::size_t round = n / names.size();
         std::string name = names[n % names.size()];
         if (round > 0)
             name += fmt::format(" {}", round + 1);
-        if (!taken.contains(likenessOf(name)))
+        if (const Likeness likeness = likenessOf(name);
+            !taken.contains(likeness.asWritten) && !taken.contains(likeness.inSmall))
             return name;
     }
 }

@@ -6,6 +6,7 @@
 #include <unicode/bytestream.h>
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
+#include <unicode/uspoof.h>
 
 namespace vq
 {
@@ -49,14 +50,40 @@ std::string inForm(NormalForm* form, const std::string& text)
     return U_SUCCESS(failed) ? written : text;
 }
 
-std::string withoutAccents(const std::string& text)
+template <class Counts>
+std::string onlyWhat(std::string_view text, Counts&& counts)
 {
-    std::string letters;
-    eachCharacter(inForm(icu::Normalizer2::getNFDInstance, text), [&](char32_t character) {
-        if (u_charType(UChar32(character)) != U_NON_SPACING_MARK)
-            addCharacter(letters, character);
+    std::string kept;
+    eachCharacter(text, [&](char32_t character) {
+        if (counts(character))
+            addCharacter(kept, character);
     });
-    return letters;
+    return kept;
+}
+
+// What is drawn of a name. A letter of full width, in a circle or joined to the next one is that letter.
+std::string drawnOf(std::string_view name)
+{
+    return onlyWhat(inForm(icu::Normalizer2::getNFKCInstance, std::string(name)), isDrawn);
+}
+
+// The same for all texts that Unicode's table of look-alikes takes for each other.
+std::string looksOf(const std::string& text)
+{
+    UErrorCode failed = U_ZERO_ERROR;
+    static const icu::LocalUSpoofCheckerPointer table(uspoof_open(&failed));
+    constexpr std::uint32_t noOptions = 0;
+    icu::UnicodeString looks;
+    uspoof_getSkeletonUnicodeString(table.getAlias(), noOptions, icu::UnicodeString::fromUTF8(text), looks, &failed);
+    std::string written;
+    return U_SUCCESS(failed) ? looks.toUTF8String(written) : text;
+}
+
+// As somebody writes it who leaves out capitals and accents.
+std::string plainlyTyped(std::string_view text)
+{
+    return onlyWhat(inForm(icu::Normalizer2::getNFDInstance, folded(drawnOf(text))),
+                    [](char32_t character) { return u_charType(UChar32(character)) != U_NON_SPACING_MARK; });
 }
 
 }
@@ -78,19 +105,23 @@ std::string tidied(std::string_view text)
     return kept;
 }
 
-std::string likenessOf(std::string_view name)
+Likeness likenessOf(std::string_view name)
 {
-    std::string drawn;
-    eachCharacter(name, [&](char32_t character) {
-        if (isDrawn(character))
-            addCharacter(drawn, character);
+    const std::string drawn = drawnOf(name);
+    return {folded(looksOf(drawn)), looksOf(folded(drawn))};
+}
+
+std::string lettersOf(std::string_view name)
+{
+    return onlyWhat(name, [](char32_t character) {
+        const bool isAccent = (U_GET_GC_MASK(UChar32(character)) & U_GC_M_MASK) != 0;
+        return isAccent || u_isUAlphabetic(UChar32(character)) || u_isdigit(UChar32(character));
     });
-    return inForm(icu::Normalizer2::getNFCInstance, folded(drawn));
 }
 
 bool isTyped(std::string_view typed, std::string_view word)
 {
-    return withoutAccents(likenessOf(typed)) == withoutAccents(likenessOf(word));
+    return plainlyTyped(typed) == plainlyTyped(word);
 }
 
 }

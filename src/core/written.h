@@ -13,8 +13,18 @@ namespace vq
 // their neighbours, as in Persian words and emoji. Empty when nobody could read anything.
 std::string tidied(std::string_view text);
 
-// Two names that have the same likeness can't be told apart. Capitals and blanks don't count.
-std::string likenessOf(std::string_view name);
+// What others take a name for. Blanks and capitals don't count, nor does the alphabet that a letter comes from. Since a
+// capital I looks like an l, "GaIahad" passes for "Galahad" only as it is written, and "GALAHAD" only in small letters.
+struct Likeness {
+    std::string asWritten, inSmall;
+
+    // Whether two names can't be told apart.
+    bool operator==(const Likeness& other) const { return asWritten == other.asWritten || inSmall == other.inSmall; }
+};
+Likeness likenessOf(std::string_view name);
+
+// Its letters and figures, without the signs around them: those of "[System]:" are "System".
+std::string lettersOf(std::string_view name);
 
 // Whether the word that somebody was asked for has been typed, as phones write it: with a capital, with a blank behind
 // it, or without its accents.

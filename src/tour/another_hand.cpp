@@ -1,15 +1,33 @@
 #include "tour/another_hand.h"
 
+#include "arena/rules/actions.h"
 #include "core/outside.h"
+#include "expedition/rules/actions.h"
+#include "guild/rules/actions.h"
+#include "guild_war/rules/war.h"
+#include "island/rules/ranking.h"
 #include "server/engine/server.h"
 #include "session/rules/actions.h"
 #include "tour/visit.h"
+#include "tower/rules/climb.h"
 
 namespace vq
 {
 
 namespace
 {
+
+// Each feature's own coins, and what they are told by.
+const std::multimap<std::string, std::string> tellers{{"ASC", homeArena.view.name},
+                                                      {"ASH", homeArena.view.name},
+                                                      {"KASC", crossArena.view.name},
+                                                      {"UPHN", action::viewStudies.name},
+                                                      {"UPHN", action::viewTreasureHunt.name},
+                                                      {"UPHN", guildShop.view},
+                                                      {"EPG", action::viewExpedition.name},
+                                                      {"DSC", towerShop.view},
+                                                      {"UWC", warShop.view},
+                                                      {"ISC", worldShop.view}};
 
 // A list and a map whose keys are its places say the same.
 Value byPlace(const Value& list)
@@ -58,7 +76,7 @@ const Value& nonsense(std::string_view name)
 
 AnotherHand::Accent AnotherHand::ofPushes() const
 {
-    if (manner_ == Manner::own)
+    if (manner_ == Manner::own || manner_ == Manner::strict)
         return {};
     return [hand = *this](const std::string& message) {
         if (!message.starts_with('{'))
@@ -74,6 +92,10 @@ std::function<AnotherHand::Accent(const HttpRequest&)> AnotherHand::ofReplies(se
 {
     if (manner_ == Manner::own)
         return {};
+    if (manner_ == Manner::strict)
+        return [hand = *this](const HttpRequest& request) {
+            return [hand, request](const std::string& body) { return hand.withoutCoins(request, body); };
+        };
     const auto hand = std::make_shared<AnotherHand>(*this);
     return [hand, &server](const HttpRequest& request) {
         if (hand->agreed_.empty()) {
@@ -84,6 +106,32 @@ std::function<AnotherHand::Accent(const HttpRequest&)> AnotherHand::ofReplies(se
             return hand->retoldReply(action, body);
         };
     };
+}
+
+std::set<std::string> AnotherHand::untold(const std::string& token) const
+{
+    std::set<std::string> coins;
+    if (manner_ == Manner::strict)
+        for (const auto& [coin, action] : tellers)
+            if (!(*told_)[token].contains(coin))
+                coins.insert(coin);
+    return coins;
+}
+
+std::string AnotherHand::withoutCoins(const HttpRequest& request, const std::string& body) const
+{
+    Value reply = parseOutside(body);
+    const auto token = request.form.find("access_token");
+    if (token == request.form.end() || reply.value("msg", "") != "success")
+        return body;
+    for (const char* place : {"/info/money", "/info/user_info/score"})
+        if (const Value::json_pointer purse(place); reply.contains(purse))
+            for (const auto& [coin, action] : tellers)
+                reply[purse].erase(coin);
+    for (const auto& [coin, action] : tellers)
+        if (request.url.ends_with("=" + action))
+            (*told_)[token->second].insert(coin);
+    return reply.dump();
 }
 
 std::string AnotherHand::retoldReply(const std::string& action, const std::string& body) const

@@ -9,7 +9,9 @@
 #include "places.h"
 #include "server/engine/dice.h"
 #include "server/engine/server.h"
+#include "session/rules/actions.h"
 #include "tour/another_hand.h"
+#include "tour/generous_pack.h"
 #include "tour/unsteady_line.h"
 #include "ui/widgets/rich_text.h"
 
@@ -102,8 +104,10 @@ Visit::Manner Visit::wishedManner()
     const char* wish = std::getenv("TOUR_SERVER");
     if (!wish)
         return Manner::own;
-    require(wish == std::string_view("wordy") || wish == std::string_view("terse"), "TOUR_SERVER is wordy or terse");
-    return *wish == 'w' ? Manner::wordy : Manner::terse;
+    static const std::map<std::string_view, Manner> manners{
+        {"wordy", Manner::wordy}, {"terse", Manner::terse}, {"strict", Manner::strict}};
+    require(manners.contains(wish), "TOUR_SERVER is wordy, terse or strict");
+    return manners.at(wish);
 }
 
 void Visit::complain(const std::string& fault)
@@ -113,23 +117,25 @@ void Visit::complain(const std::string& fault)
         failTest(fault);
 }
 
-Visit::Visit(Options options) : features(allFeatures()), options_(std::move(options)), now_(beginning)
+Visit::Visit(Options options)
+    : features(allFeatures()), options_(std::move(options)), hand_(std::make_unique<AnotherHand>(options_.manner)),
+      now_(beginning)
 {
     server::loadDice(1);
     loadChance(1);
-    const AnotherHand other(options_.manner);
     server_ = std::make_unique<server::Server>(server::Server::Options{.content = shippedPack(),
                                                                        .updates = releases(),
+                                                                       .amends = failTest ? generousPack() : "",
                                                                        .test = true,
                                                                        .time = [this] { return now_.load(); },
-                                                                       .accent = other.ofPushes()});
+                                                                       .accent = hand_->ofPushes()});
     configure(Value::object());
     device_ = std::make_unique<Device>(Device::Options{.folder = folder_.path(),
                                                        .packs = {shippedPack(), folder_.path() / buildPack},
                                                        .server = fmt::format("http://127.0.0.1:{}/", server_->port()),
                                                        .window = options_.window},
                                        features, std::make_unique<UnsteadyLine>(std::make_unique<CurlHttp>(12)));
-    UnsteadyLine::of(*device_).accent = other.ofReplies(*server_);
+    UnsteadyLine::of(*device_).accent = hand_->ofReplies(*server_);
     onOtherPrice = &complain;
     if (failTest && !options_.onPicture)
         device_->pictures->leaveUnseen();
@@ -211,9 +217,17 @@ void Visit::checkBooks(Game& of)
         require(reply.at("msg") == "success", fmt::format("{} is refused: {}", from.action, reply.at("msg").dump()));
         if (const auto& accent = UnsteadyLine::of(*device_).accent) // as the game was told it
             reply = Value::parse(accent({.url = "=" + from.action})(reply.dump()));
-        if (const Value& info = reply.at("info"); info.is_object() && info.contains("task"))
+        Value& info = reply.at("info");
+        if (info.is_object() && info.contains("task"))
             news["task"] = info.at("task");
-        return reply.at("info");
+        if (from.action == action::enter.name)
+            for (const std::string& coin : hand_->untold(of.network.token())) { // the game can't know better
+                Value& purse = info["user_info"]["score"];
+                purse.erase(coin);
+                if (const std::int64_t* held = of.user.actorInfo.user_info.score.find(coin))
+                    purse[coin] = *held;
+            }
+        return info;
     };
     std::vector<std::string> found;
     // A request or a push may still be on its way. After a late answer the client's clock is some seconds behind, and

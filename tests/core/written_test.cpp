@@ -26,12 +26,37 @@ TEST(Written, onlyWhatIsDrawnBeginsAndEndsIt)
 
 TEST(Written, namesThatNobodyCanTellApartHaveOneLikeness)
 {
-    for (const char* name : {"ROBIN hood", "Robin\u00a0Hood", "Ro\u200dbin\u200bHood ", "\u202eRobin Hood"})
-        EXPECT_EQ(likenessOf(name), likenessOf("Robin Hood")) << name;
-    EXPECT_EQ(likenessOf("Zoe\u0308"), likenessOf("ZO\u00cb")) << "one letter or two";
-    EXPECT_NE(likenessOf("Robin"), likenessOf("Robin Hood"));
-    EXPECT_NE(likenessOf("\u202eniboR"), likenessOf("Robin"));
-    EXPECT_EQ(likenessOf(" \u3000"), "");
+    const std::pair<std::string, std::string> alike[] = {
+        {"ROBIN hood", "Robin Hood"},
+        {"Robin\u00a0Hood", "Robin Hood"},
+        {"Ro\u200dbin\u200bHood ", "Robin Hood"},
+        {"\u202eRobin Hood", "Robin Hood"},
+        {"Zoe\u0308", "ZO\u00cb"}, // one letter or two
+        {"\u0405ystem", "System"}, // a Cyrillic S
+        {"\uff27\uff2d", "gm"},    // letters of full width
+        {"GaIahad", "Galahad"},    // a capital I,
+        {"gaIahad", "Galahad"},
+        {"Ga1ahad", "GALAHAD"}, // and a figure
+    };
+    for (const auto& [name, other] : alike)
+        EXPECT_EQ(likenessOf(name), likenessOf(other)) << name;
+    const std::pair<std::string, std::string> different[] = {
+        {"Robin", "Robin Hood"},
+        {"\u202eniboR", "Robin"},
+        {"Gail", "Gall"},
+        {"Zoe", "Zo\u00eb"},
+    };
+    for (const auto& [name, other] : different)
+        EXPECT_NE(likenessOf(name), likenessOf(other)) << name;
+    EXPECT_EQ(likenessOf(" \u3000"), likenessOf(""));
+}
+
+TEST(Written, aNamesLettersStandWithoutTheSignsAroundThem)
+{
+    for (const char* name : {"System:", "[System]", "System\u2122", "\u2605 S.y.s.t.e.m \u2605"})
+        EXPECT_EQ(lettersOf(name), "System") << name;
+    EXPECT_EQ(lettersOf("H\u1ec7 th\u1ed1ng!"), "H\u1ec7th\u1ed1ng");
+    EXPECT_EQ(lettersOf("\u0e23\u0e31\u0e010"), "\u0e23\u0e31\u0e010") << "with the signs above Thai letters";
 }
 
 }

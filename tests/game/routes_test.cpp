@@ -74,7 +74,7 @@ TEST_F(RoutesTest, whatIsClosedSaysWhy)
     EXPECT_FALSE(game->routes.goTo("mail")) << "this program has no such window";
     EXPECT_EQ(here(), "CityScene");
     EXPECT_FALSE(game->routes.accessRoute(6));
-    EXPECT_FALSE(game->routes.goTo("res_island_journal"));
+    EXPECT_FALSE(game->routes.goTo("res_island_trophy"));
     EXPECT_EQ(took(), "");
 }
 

@@ -253,6 +253,16 @@ TEST_F(TextTest, showsBrokenBytesAsReplacementSigns)
     EXPECT_EQ(shownText(std::string(longestText + 1, 'W')).size(), longestText);
 }
 
+TEST_F(TextTest, noAccentsReachOtherLines)
+{
+    std::string accents;
+    for (int i = 0; i < 60; ++i)
+        accents += "\u0301";
+    EXPECT_EQ(shownText("a" + accents + "\u200d" + accents + "b\u0301"), "a\u0301\u0301\u0301\u0301\u200db\u0301");
+    const std::string ordinary = "Tha\u0323\u0302\u0301t ผู้ \U0001f469\u200d\u2764\ufe0f\u200d\U0001f468";
+    EXPECT_EQ(shownText(ordinary), ordinary);
+}
+
 TEST_F(TextTest, readsMarkupAndShowsWhatIsNone)
 {
     // A part is written as its text and what is special about it.

@@ -177,6 +177,9 @@ TEST(Monkey, doesNoHarmToARichAccount)
     letLoose(visit, &rival);
 }
 
+const std::map<Visit::Manner, const char*> mannerNames{
+    {Visit::Manner::wordy, "wordy"}, {Visit::Manner::terse, "terse"}, {Visit::Manner::strict, "strict"}};
+
 class AnotherServer : public testing::TestWithParam<Visit::Manner>
 {
 };
@@ -207,8 +210,9 @@ TEST_P(AnotherServer, leadsEverywhereAndDoesNoHarm)
     letLoose(visit, nullptr, "300");
 }
 
-INSTANTIATE_TEST_SUITE_P(, AnotherServer, testing::Values(Visit::Manner::wordy, Visit::Manner::terse),
-                         [](const auto& each) { return each.param == Visit::Manner::wordy ? "wordy" : "terse"; });
+INSTANTIATE_TEST_SUITE_P(, AnotherServer,
+                         testing::Values(Visit::Manner::wordy, Visit::Manner::terse, Visit::Manner::strict),
+                         [](const auto& each) { return mannerNames.at(each.param); });
 
 TEST(NewerServer, mayHaveWhatTheTablesOfThisClientDoNotKnow)
 {

@@ -5,10 +5,14 @@
 #include "expedition/model/expedition_mgr.h"
 #include "game/game_fixture.h"
 #include "game/plot_event.h"
+#include "gift/model/gift_mgr.h"
 #include "guild/model/boss_mgr.h"
 #include "guild/model/help_mgr.h"
+#include "hero/model/hero_mgr.h"
 #include "island/model/journal_mgr.h"
+#include "island/model/prizes_mgr.h"
 #include "launch/model/launch_mgr.h"
+#include "lord/model/lord_mgr.h"
 #include "mail/model/mail_mgr.h"
 #include "places.h"
 #include "prologue/model/story_mgr.h"
@@ -150,6 +154,26 @@ TEST_F(OtherServer, expeditionCoinsReachThePurse)
     game->get<ExpeditionMgr>().openShop();
     tell("AttackExpeditionAction.view", R"({"pass": 2, "ed_gold": "340"})");
     EXPECT_EQ(game->user.getItem("EPG"), 340);
+}
+
+TEST_F(OtherServer, whatIsGivenAndWhatFollowsIsWhatTheAnswerSays)
+{
+    auto& gifts = game->get<GiftMgr>();
+    const auto& heroes = game->get<HeroMgr>().heroes.had;
+    gifts.requestGetTotalLoginReward({1});
+    tell("FeedAction.getAccuLoginReward",
+         R"({"item_list": {"SF": "7", "H27S": 20}, "h_list": {"hero_idu": "H27", "id": "H27", "sword": 777}})");
+    EXPECT_EQ(game->books.count("SF"), 7);
+    EXPECT_EQ(game->books.count("H27S"), 0) << "his stones come only in his place";
+    EXPECT_EQ(heroes.get("H27").sword, 777);
+    gifts.requestGetFirstPayReward();
+    tell("FeedAction.getFirstPayReward", R"({"to_soul": 0, "sword": "888", "lord_sword": 999})");
+    EXPECT_EQ(heroes.get("H7").sword, 888);
+
+    game->get<IslandPrizesMgr>().takeTask({"IT_5"});
+    tell("ResourceIslandAction.getIslandTaskReward", R"({"reward_list": {"FS1": 3}, "exp": 5000000, "lv": 41})");
+    EXPECT_EQ(game->books.count("FS1"), 3);
+    EXPECT_EQ(game->get<UserLordMgr>().lord.lv, 41);
 }
 
 TEST_F(OtherServer, whatWasBoughtInTheStoreIsGoneWhateverStandsForIt)

@@ -123,14 +123,12 @@ void takePlace(Call& call, const ArenaKind& arena, const std::string& uid, int p
 
 BattleSide arenaArmy(Call& call, const std::string& uid)
 {
-    BattleSide side =
-        call.as(uid, [](Call& his) { return armyOf(his, FormationProxyType::ARENA, 1, SoldierRule::fixed); });
-    std::int64_t power = 0;
-    for (const Value& team : side.teams)
-        power += call.of<Heroes>(uid).had.get(team["heroid"].get<std::string>()).sword;
-    const Lord& lord = call.of<Lord>(uid);
-    side.lord.update({{"sword", power}, {"name", lord.name.get()}, {"head", lord.head.get()}});
-    return side;
+    return call.as(uid, [](Call& his) {
+        BattleSide side = armyOf(his, FormationProxyType::ARENA, 1, SoldierRule::fixed);
+        const Lord& lord = his.mine<Lord>();
+        side.lord.update({{"sword", powerIn(his, side)}, {"name", lord.name.get()}, {"head", lord.head.get()}});
+        return side;
+    });
 }
 
 BattleSide defenceAt(Call& call, const ArenaKind& arena, int place, const std::string& holder)

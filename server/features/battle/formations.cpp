@@ -226,6 +226,14 @@ BattleSide armyOf(Call& call, FormationProxyType mode, int form, SoldierRule sol
     return side;
 }
 
+std::int64_t powerIn(Call& call, const BattleSide& side)
+{
+    std::int64_t power = 0;
+    for (const Value& team : side.teams)
+        power += call.mine<Heroes>().had.get(team["heroid"].get<std::string>()).sword;
+    return power;
+}
+
 void strengthen(BattleSide& side, const std::map<std::string, double>& shares)
 {
     for (Value& team : side.teams)

@@ -100,8 +100,8 @@ ChatRecord send(Call& call, const SendContent& order, const ChatCalls& calls)
     if (order.data.is_null()) {
         constexpr std::size_t mostOfALetter = 4; // bytes
         call.require(order.content.size() <= CHAT_MAX_LENGTH * mostOfALetter, "guild_text_long");
-        call.require(!textFrom(call, order.content, CHAT_MAX_LENGTH).empty(), "chat_empty");
-        record.content = order.content;
+        record.content = textFrom(call, order.content, CHAT_MAX_LENGTH);
+        call.require(!record.content.empty(), "chat_empty");
         // It is one line, whatever the sender has put into it.
         std::ranges::replace_if(
             record.content, [](unsigned char sign) { return sign < ' '; }, ' ');

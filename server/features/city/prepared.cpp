@@ -130,7 +130,7 @@ void beginYoung(Call& call)
                 {"RES10", 3},
                 {"RES12", 1}});
     IslandAttack attack{.offensive = Attacker{{.head = 3001}, "Baldric", 31, "Grey Wolves", 48200}};
-    attack.res = {{"G", 12400}, {"W", 8600}, {"S", 5100}, {IslandAttack::medals, 12}};
+    attack.res = {{"G", 124000}, {"W", 86000}, {"S", 51000}, {"I", 9400}, {"R", 12700}, {IslandAttack::medals, 3}};
     attack.is_world_protect = 1;
     call.mine<AttackLog>().set(1, attack);
 }

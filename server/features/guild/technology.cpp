@@ -158,7 +158,7 @@ GuildStudies showStudies(Call& call)
                       .cool_time = restLeft(call),
                       .cool_cd = mustRest(call),
                       .up_tech_id = studies.rising,
-                      .honor = call.count("UPHN")};
+                      .honor = call.count(guildHonour)};
     if (!studies.rising.empty())
         told.up_cool_time = studies.risenAt - call.now();
     for (const auto& [id, technology] : call.table<GuildTechnology>())
@@ -194,7 +194,7 @@ Donated donate(Call& call, const Donate& order)
             .score = donor.points,
             .group_score = studies.points,
             .cool_time = restLeft(call),
-            .honor = call.count("UPHN")};
+            .honor = call.count(guildHonour)};
 }
 
 void endRest(Call& call)

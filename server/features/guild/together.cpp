@@ -47,7 +47,7 @@ void addGuildTogether(Actions& actions)
     // The same with two chests, and honour for the wheel.
     actions.prepared("guildGifts", [](Call& call) {
         call.begin("guildLife");
-        call.grant({{"UPHN", 100}});
+        call.grant({{guildHonour, 100}});
         for (const std::int64_t diamonds : {10, 20})
             giveToGuild(call, ownGuild(call), "UBB", {{"D", diamonds}, {"SPD1", 2}});
     });

@@ -32,7 +32,7 @@ Hunter& hunterToday(Call& call)
 
 TreasureTries triesOf(Call& call)
 {
-    return {hunterToday(call).tries, treasureRules(call.tables()).times, call.count("UPHN")};
+    return {hunterToday(call).tries, treasureRules(call.tables()).times, call.count(guildHonour)};
 }
 
 TreasureFound hunt(Call& call)

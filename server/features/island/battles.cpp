@@ -119,12 +119,18 @@ void showAs(BattleSide& side, const Lord& lord)
 std::int64_t powerAt(Call& call, const std::string& id)
 {
     if (const std::string uid = call.mine<IslandKeep>().keepers.at(id).uid; !uid.empty() && isGold(call, id))
-        return heroesOf(call, uid);
+        return powerAtHome(call, uid);
     std::int64_t power = 0;
     const PointKeeper& keeper = guardsAt(call, id);
     for (const auto& [slot, hero] : keeper.guards)
         power += guardHero(call.tables(), hero, keeper.level).sword;
     return power;
+}
+
+std::int64_t powerAtHome(Call& call, const std::string& uid)
+{
+    const auto defence = [](Call& his) { return powerIn(his, armyOf(his, FormationProxyType::DEFENCE)); };
+    return isInvented(uid) ? heroesOf(call, uid) : call.as(uid, defence);
 }
 
 // Guards have what their point yields, a lord some of everything.

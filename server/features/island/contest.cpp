@@ -140,7 +140,7 @@ WorldChallenge toldOf(Call& call, const Contest& contest)
             told.challenge_list[section].push_back({{.img = lord.img, .head = lord.head},
                                                     lord.uid,
                                                     lord.name,
-                                                    heroesOf(call, foe.uid),
+                                                    powerAtHome(call, foe.uid),
                                                     medalsOf(call, foe.uid),
                                                     foe.beaten ? 1 : 0});
         }

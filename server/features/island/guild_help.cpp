@@ -172,6 +172,12 @@ void helpOut(Call& call, const AutoFight& fightOut)
         avenge(call, *entry, storeBattle(call, fight));
 }
 
+bool canBeAvenged(Call& call, const Guild& guild, const std::string& robber)
+{
+    return std::ranges::any_of(
+        guild.members, [&](const auto& member) { return member.first != call.uid() && member.first != robber; });
+}
+
 // The strongest of them sets out. The robber may be one of them himself.
 void rouse(Call& call, const Guild& guild, const std::string& pk_key, const std::string& robber)
 {
@@ -194,6 +200,7 @@ void askGuild(Call& call, const OfBattle& battle)
                  "msg_code_313");
     IslandLogRecord& raid = raidOf(call, {}, key);
     call.require(raid.ask_help == 0, "msg_code_326");
+    call.require(canBeAvenged(call, guild, raid.offensive.uid), "island_no_avenger");
     raid.ask_help = 1;
     countRevengeCall(call);
     enterCall(call, guild, key, raid.offensive.uid, raid.res);

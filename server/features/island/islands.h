@@ -69,8 +69,9 @@ void findRival(Call& call, const std::string& id);
 void takeHold(Call& call, const std::string& id);
 void loseHold(Call& call, const std::string& id, const std::string& to);
 
-// The power of the heroes who defend it, and nothing else.
+// The power of the heroes who defend a point, or this lord's castle, and nothing else.
 std::int64_t powerAt(Call& call, const std::string& id);
+std::int64_t powerAtHome(Call& call, const std::string& uid);
 
 // What a victory brings in medals; a lord who is beaten at home loses as many. And the part of a lord's open stores
 // that one battle can cost him.

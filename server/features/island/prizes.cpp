@@ -33,13 +33,16 @@ Claimed takeDaily(Call& call, const TakeDaily& asked)
     return {reward.reward};
 }
 
-Claimed takeTask(Call& call, const OfIslandTask& asked)
+IslandTaskDone takeTask(Call& call, const OfIslandTask& asked)
 {
     islandsOf(call);
     const Claimable task = islandTask(call, asked.id);
-    claim(call, task);
-    markTaskTaken(call, asked.id);
-    return {task.reward};
+    call.require(task.ready(), task.taken ? "claim_taken" : "claim_locked");
+    IslandTaskDone done{{task.reward}};
+    takeIslandTask(call, asked, done);
+    const Lord& lord = call.mine<Lord>();
+    done.exp = lord.exp, done.lv = lord.lv;
+    return done;
 }
 
 IslandYield yieldWaiting(Call& call)

@@ -71,7 +71,7 @@ void raid(Call& call, const AutoFight& fightOut)
     if (call.mine<IslandView>().end_safe_time > call.now())
         return;
     const std::string mine = targetOf(call);
-    const std::int64_t power = mine.empty() ? heroesOf(call, call.uid()) : powerAt(call, mine);
+    const std::int64_t power = mine.empty() ? powerAtHome(call, call.uid()) : powerAt(call, mine);
     const std::vector<Match> lords = lordsAbout(call, power, 12);
     if (lords.empty())
         return;

@@ -119,7 +119,7 @@ BattleSide atHome(Call& call, const std::string& raider)
 {
     BattleSide side = call.as(raider, [](Call& his) { return armyOf(his, FormationProxyType::DEFENCE); });
     showAs(side, call.of<Lord>(raider));
-    side.lord["sword"] = heroesOf(call, raider);
+    side.lord["sword"] = powerAtHome(call, raider);
     return side;
 }
 
@@ -127,7 +127,7 @@ SpyReport spyOnRaider(Call& call, const std::string& raider)
 {
     const IslandLogRecord& raid = raidOf(call, raider);
     const Lord& lord = call.of<Lord>(raider);
-    const std::int64_t power = heroesOf(call, raider);
+    const std::int64_t power = powerAtHome(call, raider);
     return {.sword = power,
             .hformation = scoutReport(atHome(call, raider), power)["hformation"],
             .reward = lootOfRevenge(call, raid),

@@ -142,8 +142,9 @@ std::string_view whyNobodysName(Call& call, std::string_view name)
     const auto isOdd = [](unsigned char sign) { return sign < ' ' || sign == 0x7f || sign == '<' || sign == '>'; };
     if (std::ranges::any_of(name, isOdd) || name != tidied(name))
         return "lord_name_odd";
+    const Likeness likeness = likenessOf(lettersOf(name));
     for (const auto& [speaker, own] : call.table<OwnNames>())
-        if (std::ranges::count(own.names, likenessOf(name), likenessOf) > 0)
+        if (std::ranges::count(own.names, likeness, likenessOf) > 0)
             return "lord_name_kept";
     return "";
 }

@@ -4,6 +4,7 @@
 #include "lord/rules/power.h"
 #include "mount/rules/mounts.h"
 #include "server/engine/day.h"
+#include "server/features/guild/guild.h"
 #include "server/features/island/islands.h"
 #include "server/features/lord/lord.h"
 #include "server/features/world/lords.h"
@@ -13,6 +14,19 @@ namespace vq::server
 
 namespace
 {
+
+// What his guild does for him: as much help as his embassy can take, and what its knowledge is worth in his city.
+Figures guildFigures(Call& call)
+{
+    const Guild* guild = guildOf(call, call.uid());
+    if (!guild)
+        return {};
+    const BuildingEffect& embassy = townOf(call).effectOf(BuildId::embassy);
+    const auto rate = [&rates = call.mine<CityBuffs>().guild](TechType type) { return rates.get(int(type)); };
+    return {{"can_help_time", embassy.can_help_num},           {"help_time", embassy.help_time},
+            {"add_member_num", guild->extraMembers},           {"build_rate", rate(TechType::buildTime)},
+            {"s_type1", rate(forTroops(TechType::attack, 1))}, {"s_type3", rate(forTroops(TechType::attack, 3))}};
+}
 
 LordStatistics statisticsOf(Call& call)
 {
@@ -26,6 +40,7 @@ LordStatistics statisticsOf(Call& call)
         if (const auto yield = town.productionAt(slot))
             told.city_res[yield->letter]["p_speed"] += std::round(hour * (yield->base_speed + yield->extra_speed()));
     told.island = islandFigures(call);
+    told.group = guildFigures(call);
     return told;
 }
 

@@ -152,7 +152,10 @@ void grantTitles(Call& call, const std::string& deed, int level)
 
 int achievementLevel(Call& call, const std::string& id)
 {
-    std::size_t level = 0;
+    // What he has earned stays his, even when he sells what earned it.
+    const auto& earned = call.mine<AchievementRewards>().levels;
+    const auto had = earned.find(id);
+    auto level = static_cast<std::size_t>(had == earned.end() ? 0 : had->second);
     while (reaches(call, call.table<LordAchievement>().at(id), level + 1))
         ++level;
     return static_cast<int>(level);

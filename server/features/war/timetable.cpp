@@ -451,6 +451,13 @@ void addGuildWar(Actions& actions)
         keepGoing(call, war);
     });
 
+    // Who sits in his city is called to it.
+    actions.common<ChatRounds>()->push_back([host](Call& call) {
+        for (const Guild* guild : allGuilds(call))
+            if (const std::int64_t id = placeInWar(call, guild->gid); id != 0 && isPlayed(*guild))
+                follow(call, warOf(call, id), *host);
+    });
+
     // A guild's first war isn't arranged for a look at the list of events.
     (*actions.common<ChallengeHours>())["UNIONWAR"] = [host](Call& call, ActivityEntry& entry) {
         const Guild* guild = guildOf(call, call.uid());

@@ -27,9 +27,15 @@ void levels(Visit& visit)
     visit.wait(2);
     visit.picture("island-attacked");
     visit.tap("ok");
-    visit.open("app.city.view.AttacedTipView", IslandAttack{.offensive = Attacker{{.head = 3001}, "word_system", 31}});
+    IslandAttack attack{.offensive = Attacker{{.head = 3001}, "word_system", 31}};
+    visit.open("app.city.view.AttacedTipView", attack);
     visit.wait();
     visit.picture("island-unharmed");
+    visit.tidy();
+    attack.res = {{IslandAttack::medals, 3}};
+    visit.open("app.city.view.AttacedTipView", attack);
+    visit.wait();
+    visit.picture("island-medals");
     enter(visit, "B1", "upgrade");
     visit.tap("start", 0.2);
     visit.picture("short");

@@ -101,6 +101,8 @@ void gifts(Visit& visit)
     visit.wait(3);
     tapGift(visit, 4);
     visit.tap("frame_close");
+    visit.picture("leaving");
+    visit.tap("btn_msgbox_confirm");
     visit.picture("left");
 }
 

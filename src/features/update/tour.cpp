@@ -89,6 +89,20 @@ void largePack(Visit& visit)
     require(!visit.find("download_reward"), "the large pack is offered to somebody who has it and its thanks");
 }
 
+// An update has changed it before he had all of it. He has had its thanks on another device.
+void outdatedPack(Visit& visit)
+{
+    visit.get<PackMgr>().getReward({});
+    visit.wait();
+    visit.back();
+    visit.device().config.IS_SMALL_PKG = true;
+    visit.open(PackMgr::window);
+    visit.get<LargePack>().state = LargePack::State::outdated;
+    visit.picture("");
+    visit.tap("download");
+    visit.waitFor("the sign-in", [&] { return visit.find("guest") != nullptr; });
+}
+
 void lockedPack(Visit& visit)
 {
     visit.device().config.IS_SMALL_PKG = true;
@@ -99,6 +113,7 @@ void lockedPack(Visit& visit)
 const Walk walks[] = {
     {"update-start", Walk::atSignIn, atTheStart},
     {"large-pack", "lord60", largePack},
+    {"large-pack-outdated", "lord60", outdatedPack},
     {"large-pack-locked", Walk::guest, lockedPack},
 };
 

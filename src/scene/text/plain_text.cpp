@@ -91,9 +91,14 @@ bool turnsText(char32_t character)
 
 std::string shownText(std::string_view text)
 {
-    return changed(text.substr(0, longestText), [](UChar32 character) -> UChar32 {
+    constexpr int mostMarks = 4; // that a letter carries in any language; more would stand on other lines
+    return changed(text.substr(0, longestText), [marks = 0](UChar32 character) mutable -> UChar32 {
         if (isObeyed(character - hidden))
             return character - hidden;
+        if ((U_GET_GC_MASK(character) & (U_GC_MN_MASK | U_GC_ME_MASK)) != 0)
+            return ++marks > mostMarks ? 0 : character;
+        if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+            marks = 0;
         if (character == '\t')
             return ' ';
         return (character < ' ' && character != '\n') || character == 0x7f ? 0 : character;

@@ -14,7 +14,7 @@ namespace vq
 inline constexpr std::size_t longestText = 20000;
 
 // The text as it can be shown: bytes that are no UTF-8 become replacement signs, control characters blanks or nothing.
-// Line feeds stay.
+// Line feeds stay, and of a letter's accents the first few.
 std::string shownText(std::string_view text);
 
 // What a player wrote, his name or a message, on its way into another text, or to where the key of a text would do. It

@@ -258,7 +258,8 @@ void QEIcons::showLevelUp(int levels, double delay)
     auto& text = body_.add<QELabel>(words(numberSize, "grassgreen"));
     text.tr("lord_level", fmt::format("+{}", levels)).pos(middle).z(6).opacity(0);
     text.run(sequence(wait(delay), fadeIn(0), moveTo(1, {side / 2, side + 15}), fadeOut(0.25),
-                      call([&text] { text.plain(tr("word_upgrade") + "!").opacity(255); }), wait(1.2), removal()));
+                      call([&text] { text.plain(tr("lord_level_up")).shrink(side + 15).opacity(255); }), wait(1.2),
+                      removal()));
 }
 
 }

@@ -375,15 +375,22 @@ TEST_F(BattleOnScreen, switchesTakeEffectWhenConfirmedAndHoldAfterARestart)
     EXPECT_FALSE(visit.get<BattleSetMgr>().sounds.settings.allows(BattleMusicMgr::Kind::atk));
 }
 
-TEST_F(BattleOnScreen, soundsSilencedInABattleComeBackByTheGamesSettings)
+TEST_F(BattleOnScreen, whatIsSilencedInABattleComesBackByTheGamesSettingsAndTheOtherWayRound)
 {
-    visit.get<BattleSetMgr>().set(BattleSwitch::soundEffects, false);
-    visit.comeBack();
-    EXPECT_FALSE(visit.device().config.MUSIC_EFFECT);
-    EXPECT_FALSE(visit.device().settings.effectMusic);
-    visit.device().settings.effectMusic = true;
+    const std::pair<BattleSwitch, Observable<bool> Settings::*> cases[] = {
+        {BattleSwitch::soundEffects, &Settings::effectMusic}, {BattleSwitch::music, &Settings::bgMusic}};
+    for (const auto& [which, setting] : cases) {
+        visit.get<BattleSetMgr>().set(which, false);
+        visit.comeBack();
+        Observable<bool>& inSettings = visit.device().settings.*setting;
+        EXPECT_FALSE(inSettings);
+        inSettings = true;
+        EXPECT_TRUE(visit.get<BattleSetMgr>().isOn(which));
+        inSettings = false;
+        EXPECT_FALSE(visit.get<BattleSetMgr>().isOn(which));
+        inSettings = true;
+    }
     EXPECT_TRUE(visit.device().config.MUSIC_EFFECT);
-    EXPECT_TRUE(visit.get<BattleSetMgr>().isOn(BattleSwitch::soundEffects));
 }
 
 // Every picture and sound that the tables name is asked for here, and TearDown misses none.

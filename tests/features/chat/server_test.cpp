@@ -74,7 +74,7 @@ TEST(ChatServer, whatIsSaidReachesEverybodyUnderTheSpeakersOwnName)
     TestServer server;
     TestPlayer speaker(server, "lord60"), other(server, "lord60");
     Listener line(other);
-    const Value stored = say(speaker, "Who has seen my <b>horse</b>?");
+    const Value stored = say(speaker, "Who has seen \u202emy <b>horse</b>? ");
     ASSERT_EQ(stored.at("msg"), "success");
     const Value heard = line.next();
     EXPECT_EQ(heard.at("content"), "Who has seen my <b>horse</b>?");
@@ -165,7 +165,7 @@ TEST(ChatServer, newsComesAtItsHour)
     TestPlayer lord(server, "lord60");
     Listener line(lord);
     std::set<std::pair<int, int>> heard; // by kind and row
-    constexpr int looks = 160; // that make a day
+    constexpr int looks = 160;           // that make a day
     for (int look = 0; look < looks; ++look) {
         lord.call("TestAction.pass", {{"seconds", std::to_string(86400 / looks)}});
         lord.call("ChatAction.viewContent", {{"gid", "0"}, {"appsid", "0"}});

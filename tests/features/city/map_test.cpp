@@ -286,7 +286,14 @@ TEST(CityMap, theGuideFindsABubbleAtOnePlaceWhileItWobbles)
 
 TEST(CityMap, aBuildingMovesOnlyToAPlotOfItsType)
 {
-    Visit visit("lord60");
+    Visit visit{Visit::Options()};
+    visit.server().extend([](server::Actions& actions) {
+        actions.prepared("new_stables", [](server::Call& call) {
+            call.begin("lord60");
+            call.mine<City>().building_list.find(townOf(call).slotOf("B9"))->build_lv = 1;
+        });
+    });
+    visit.enter("new_stables");
     const int barracks = slotAt(visit, "B7"), stables = slotAt(visit, "B9");
     visit.game().routes.goTo("city_move");
     tapBuilding(visit, "B1");
@@ -296,9 +303,12 @@ TEST(CityMap, aBuildingMovesOnlyToAPlotOfItsType)
         tapBuilding(visit, place);
     EXPECT_EQ(visit.views().top(), visit.views().get(moveBuildView));
     tapBuilding(visit, "B9");
-    visit.tap("btn_msgbox_confirm");
+    visit.tap("btn_msgbox_confirm", 0.3);
     EXPECT_EQ(kindAt(visit, barracks), "B9");
     EXPECT_EQ(kindAt(visit, stables), "B7");
+    EXPECT_LT(cityMap(visit).getBuilding(barracks)->age(), cityMap(visit).getBuilding(stables)->age())
+        << "each takes its look along";
+    visit.wait();
     EXPECT_FALSE(visit.find("banner"));
     EXPECT_FALSE(visit.find("outline"));
 

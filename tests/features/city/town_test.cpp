@@ -57,6 +57,28 @@ TEST_F(TownRules, ResearchAndGuildShortenAJobOnceAndAStudyCountsFromItsEnd)
     EXPECT_FALSE(town().workAt(27));
 }
 
+TEST_F(TownRules, NoDiamondsEmptyABuildingForItsOwnWork)
+{
+    city.building_list.set(castleSlot, {"B1", 20});
+    const std::map<int, const char*> houses{{27, "B19"}, {41, "B7"}, {45, "B23"}, {46, "B17"}};
+    for (const auto& [slot, kind] : houses)
+        city.building_list.set(slot, {kind, 8});
+    const std::tuple<int, const char*, std::function<std::optional<Plan>()>> works[] = {
+        {27, "a study", [&] { return town().planResearch("TC1"); }},
+        {41, "training", [&] { return town().planTraining(41, "S1", 5); }},
+        {41, "the next level", [&] { return town().planUpgrade(41); }},
+        {45, "a soldiers' upgrade", [&] { return town().planSoldierUpgrade("S1"); }},
+        {46, "a cure", [&] {
+             return town().planCure({{"S1", 5}});
+         }}};
+    for (const auto& [slot, what, plan] : works) {
+        city.queue.set(1, {slot, now, now + 100});
+        EXPECT_TRUE(plan()->firstUnmet(true)) << what;
+        city.queue.set(1, {castleSlot, now, now + 100});
+        EXPECT_FALSE(plan()->firstUnmet(true)) << what << ", while the builders are elsewhere";
+    }
+}
+
 TEST_F(TownRules, TheSecondCrewLeavesWithItsTimeButFinishesItsWork)
 {
     city.building_list.set(41, {"B7", 3});

@@ -204,7 +204,7 @@ TEST(CityWindows, AttacksThatArePushedAreToldOneAfterTheOther)
     visit.wait();
     for (const char* attacker : {"Ulf Lv.30", "Ada Lv.9"}) {
         ASSERT_TRUE(visit.findText(attacker)) << attacker;
-        visit.tap("ok", 2);
+        visit.tap("frame_close", 2);
     }
     EXPECT_FALSE(visit.views().top());
 }

@@ -59,6 +59,9 @@ TEST(Festival, EachThemeIsWhole)
         EXPECT_EQ(std::ssize(theme.rank), rankedPlaces);
         for (const auto& [kind, steps] : theme.task)
             EXPECT_TRUE(std::ranges::is_sorted(steps, {}, &ThemeStep::condition)) << kind;
+        for (const MountBox& box : theme.mount_box_price)
+            for (const auto& [good, count] : box.item_receive)
+                EXPECT_TRUE(good.starts_with("MTIT") || good == "MT3" || good == "MT4") << good << " is for no mount";
     }
     EXPECT_GE(themes, 2);
 }

@@ -68,6 +68,34 @@ TEST_F(Formation, DragsAreSavedOnlyWhenThePlayerSaysSo)
     EXPECT_EQ(saved(0, "3"), (Placement{{4, "H5"}}));
 }
 
+// Who never had soldiers of the kind that he leads stands there without any.
+TEST(FormationSoldiers, RidersAreTrainedInTheStablesOnceTheyStand)
+{
+    Visit visit{Visit::Options()};
+    const std::string rider = std::ranges::find_if(visit.device().tables.get<HeroKind>(), [](const auto& hero) {
+                                  return hero.id.starts_with('H') && hero.row.soldier_type == std::vector{3};
+                              })->id;
+    visit.server().extend([&](server::Actions& actions) {
+        actions.prepared("horseman", [&](server::Call& call) { gainHero(call, rider); });
+        actions.prepared("horseman_at_home", [&](server::Call& call) {
+            call.begin("horseman");
+            call.mine<City>().building_list.set(41, {"B9", 1});
+        });
+    });
+    const auto train = [&](const char* account) {
+        visit.enter(account);
+        openSparring(visit, 1);
+        dragTeam(visit, "heroes/" + rider, "slot7");
+        visit.tap("adjust"); // for him who lacks some
+        visit.tap("produce");
+    };
+    train("horseman");
+    EXPECT_TRUE(visit.findText(tr("unlock_build", tr("build_name_B9"), 1)));
+    EXPECT_TRUE(visit.find("produce")) << "he stays where he is";
+    train("horseman_at_home");
+    EXPECT_TRUE(visit.find("btn_camp_train"));
+}
+
 TEST_F(Formation, OnlyTheFirstFormationCountsForTheLordsPower)
 {
     const Lord& lord = visit.get<UserLordMgr>().lord;
@@ -135,7 +163,8 @@ TEST_F(Formation, AWonBattleSavesPaysOnceAndLeadsBackAlsoAfterItsReplay)
     dragTeam(visit, "slot8", "slot9");
     visit.tap("duel");
     seeResult();
-    visit.tap("play_back");
+    visit.tap("play_back", 3);
+    EXPECT_TRUE(visit.findText("battle_replay_title"));
     seeResult();
     for (int pressed = 0; pressed < 2; ++pressed)
         visit.game().stage.key("back");

@@ -68,6 +68,24 @@ TEST_F(FormationRules, ASavedFormationTellsWhenAFullTeamOfStrongerSoldiersIsRead
     }
     lineup.restock({{kind.soldiers(1), {10, 50}}, {kind.soldiers(2), {1, 50}}}, 0);
     EXPECT_FALSE(lineup.couldLeadBetter("H1")) << "they are better trained";
+
+    // A preset takes nobody out of the barracks, but the battle for which it is saved does.
+    const auto mate = std::ranges::find_if(tables.get<HeroKind>(), [&](const auto& other) {
+        return other.id != "H1" && other.row.soldier_type == kind.soldier_type;
+    });
+    HeroesById heroes = leadersOf(kind.soldiers(1), 1);
+    heroes[mate->id] = newHero(tables, mate->id);
+    heroes[mate->id].soldier_id = kind.soldiers(1);
+    Lineup two(tables, SoldierRule::full, 2);
+    two.load(heroes, {{1, "H1"}, {2, mate->id}});
+    two.restock({{kind.soldiers(1), {1, 50}}, {kind.soldiers(2), {1, 23}}}, 0);
+    for (const bool first : {true, false}) {
+        EXPECT_EQ(two.couldLeadBetter("H1"), first);
+        EXPECT_FALSE(two.couldLeadBetter(mate->id));
+        two.chooseSoldiers("H1", kind.soldiers(2));
+    }
+    two.restock({{kind.soldiers(1), {1, 50}}, {kind.soldiers(2), {1, 24}}}, 0);
+    EXPECT_TRUE(two.couldLeadBetter(mate->id));
 }
 
 TEST_F(FormationRules, TheLimitGrowsWithLevelOrVip)
@@ -130,7 +148,8 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
     seen.camps[0][2] = {.output = 1000, .soldier = 400};
     seen.camps[1][5] = {.soldierDead = 8, .output = 2000};
     const DamageAnalysis analysis = analyse(
-        tables, start, readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
+        tables, start,
+        readResult(R"({"win": 1, "pk_type": 3, "soldier_dead_array": {"2": {"5": {"dead": "3"}}}})"_json), seen);
     EXPECT_EQ(analysis.h_total_damage, 2000);
     EXPECT_TRUE(analysis.camps[0].won);
     EXPECT_EQ(analysis.camps[0].teams.at(0).s_damage, 400);
@@ -141,9 +160,18 @@ TEST_F(FormationRules, AnAnalysisFallsBackOnWhatWasSeen)
         << "a beaten enemy, of whom nothing is told";
     const BattleServerResult boundless = readResult(R"({"output": {"1": {"2": 1e300}}})"_json);
     EXPECT_GT(analyse(tables, start, boundless, seen).h_total_damage, 0);
-    const TeamReport own = analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0);
-    EXPECT_EQ(own.soldier_id, "S2");
-    EXPECT_EQ(own.losses.dead, 0) << "his own get up again";
+    EXPECT_EQ(analyse(tables, start, {}, seen, enemyCamp).camps[0].teams.at(0).soldier_id, "S2");
+
+    // A duel costs nobody anything, and both sides count as they were seen. Elsewhere some of his own get up again.
+    seen.camps[0][2].soldierDead = 4;
+    const std::pair<const char*, int> told[] = {{R"({})", 4},
+                                                {R"({"soldier_dead_array": {"1": {}, "2": {}}})", 4},
+                                                {R"({"soldier_dead_array": {"1": {"3": {"hurt": 2}}}})", 0}};
+    for (const auto& [result, own] : told) {
+        const DamageAnalysis losses = analyse(tables, start, readResult(Value::parse(result)), seen);
+        EXPECT_EQ(losses.camps[0].teams.at(0).losses.dead, own) << result;
+        EXPECT_EQ(losses.camps[1].teams.at(0).losses.dead, 8) << result;
+    }
 }
 
 TEST(BattleResults, TheButtonsWaitForHeroesAndSpoils)

@@ -142,6 +142,22 @@ TEST(Targets, bringDiamondsAndHeroes)
     EXPECT_EQ(now.target, 9);
 }
 
+TEST(Offers, areWorthWhatTheySay)
+{
+    Packs content;
+    content.open(inSource("content"));
+    Tables tables(content);
+    for (const char* type : {flashPacks, randomBoxes})
+        for (const int svip : {0, 9})
+            for (const auto& [id, pack] : packsFor(tables, type, svip)) {
+                std::int64_t worth = 0;
+                for (const auto& [item, count] : pack->item)
+                    if (const ItemPrice* price = tables.get<ItemPrice>().find(item))
+                        worth += price->diamonds(count);
+                EXPECT_EQ(pack->item_diamond_value, worth) << id;
+            }
+}
+
 TEST(Offers, runForTwoDaysAndEachPackIsToBeHadOnce)
 {
     Visit visit("boxHunter");

@@ -95,7 +95,8 @@ TEST(FirstHour, HeArrivesAlsoWhenTheGameStartsAnewJustBeforeEachLessonIsSaved)
     EXPECT_GT(broken.size(), 20u);
 }
 
-// What he did in the lesson so far is saved already, and isn't turned round when he is led through it again.
+// What he did in the lesson so far is saved already, and is neither turned round nor explained when he is led through
+// it again.
 TEST(FirstHour, ARestartInTheFirstBattleLeavesHisFormationAsItIs)
 {
     Visit visit({.firstHour = true});
@@ -109,9 +110,12 @@ TEST(FirstHour, ARestartInTheFirstBattleLeavesHisFormationAsItIs)
         return placementOf(readWire<FormationEntry>(all.value("1", Value::object())));
     };
     const Placement taught{{2, "H21"}, {5, "H1"}};
+    int explained = 0;
+    pupil.before = [&] { explained += visit.find("guide_line_fight_3") || visit.find("guide_line_fight_4"); };
     for (int start = 0; start < 2; ++start) {
         pupil.follow(fights);
         EXPECT_EQ(formation(), taught);
+        EXPECT_EQ(explained, 2) << start;
         visit.comeBack();
     }
 }
@@ -150,9 +154,12 @@ TEST(GuideTables, NameOnlyWhatThereIs)
         EXPECT_TRUE(row.checkMethod.empty() || GuideStep::knowsCheck(row.checkMethod));
         EXPECT_TRUE(std::ranges::all_of(row.triggerEvent, GuideStep::knowsTrigger));
         expectText(row.tip);
-        if (row.action.ends_with("Dlg"))
-            for (const GuideLine& line : readRecord<std::vector<GuideLine>>(row.actionParam))
-                expectText(line.content), expectText(nameKeyOf(line));
+        if (row.action.ends_with("Dlg") || row.action.ends_with("ToPos"))
+            for (const Value& said : row.actionParam)
+                if (said.is_object()) {
+                    const auto line = readRecord<GuideLine>(said);
+                    expectText(line.content), expectText(nameKeyOf(line));
+                }
     }
     const Table<WeakRow>& hints = tables.get<WeakRow>();
     for (const auto& [id, row] : hints) {

@@ -47,6 +47,7 @@ TEST_F(GuildServer, aNameHasThreeToTwentyBytesAndNobodyElseHasIt)
                                                                     {std::string(21, 'a'), "guild_createGuildT"},
                                                                     {"a<b>", "lord_name_odd"},
                                                                     {"dawnwatch", "guild_name_taken"},
+                                                                    {"D\u0430wnwatch", "guild_name_taken"}, // Cyrillic
                                                                     {"Dawn\u200bwatch", "guild_name_taken"},
                                                                     {"\u3000\u3000", "guild_createGuildT"},
                                                                     {"System", "lord_name_kept"},

@@ -163,6 +163,24 @@ TEST(GuildPlaying, aChosenBossStaysChosenWhateverIsHeardOfIt)
     EXPECT_EQ(hear({{"boss_hp", 9}, {"boss_hp_max", 9}, {"boss_time", 60}, {"now_level", 4}}), 1) << "another one";
 }
 
+TEST(GuildPlaying, whatOthersHaveJustDonatedSummonsABoss)
+{
+    Visit visit("guildLeader");
+    std::int64_t points = 0;
+    visit.server().extend([&points](server::Actions& actions) {
+        actions.on("GroupAction.groupBossView", [&points](server::Call& call) {
+            call.answer(writeRecord(GuildBossView{points, {.now_level = 1, .max_level = 1}}));
+        });
+    });
+    visit.tap("union");
+    visit.tapText("word_guildBoss");
+    visit.tap("summon");
+    EXPECT_TRUE(visit.findText("msg_code_235"));
+    points = bossRules(visit.device().tables).need_score;
+    visit.tap("summon");
+    EXPECT_TRUE(visit.find("btn_msgbox_confirm"));
+}
+
 TEST(GuildPlaying, aBossWhoseSummonsNobodyHeardIsFoughtAllTheSame)
 {
     Visit visit("guildLife");
@@ -173,7 +191,9 @@ TEST(GuildPlaying, aBossWhoseSummonsNobodyHeardIsFoughtAllTheSame)
     ASSERT_FALSE(bosses.isUp());
     bosses.chanllengeGuildBoss();
     visit.wait();
-    EXPECT_TRUE(visit.find("duel"));
+    visit.tap("duel", 5);
+    EXPECT_FALSE(visit.findText("battle_replay_title")) << "the server fights it, but nobody has seen it before";
+    EXPECT_TRUE(visit.findText("battle_auto_title"));
 }
 
 TEST(GuildPlaying, whoIsRemovedLosesTheGuildsWindowsAndHearsWhy)

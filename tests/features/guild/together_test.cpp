@@ -100,6 +100,18 @@ TEST_F(GuildLife, donationsFillATechnologyWhoseStudyMakesTheCityBetter)
     EXPECT_EQ(after["exp"], 0);
 }
 
+TEST_F(GuildLife, theLordsFiguresTellWhatHisGuildGivesHim)
+{
+    const auto figures = [](TestPlayer& lord) { return lord.call("LordAction.LordInfo")["info"]["group"]; };
+    const Value techs = leader.call("GroupAction.techView")["info"]["tech_list"];
+    const Value told = figures(leader);
+    EXPECT_GT(told["can_help_time"], 0);
+    EXPECT_GT(told["help_time"], 0);
+    EXPECT_EQ(told["build_rate"], techs["UT6"]["lv"].get<int>() / 100.0);
+    other.call("GroupAction.doQuit");
+    EXPECT_EQ(figures(other), Value::object());
+}
+
 TEST_F(GuildLife, whoHasGivenTooMuchRestsOrPays)
 {
     // To whichever technology still has room.

@@ -145,6 +145,34 @@ TEST_F(InTheWar, theServerLetsNobodyLeaveHisCampOrActFromAfar)
     EXPECT_LT(std::hypot(now.x - camp.x, now.y - camp.y), 22) << "he went as far as the moat";
 }
 
+TEST_F(InTheWar, anEnemyIsMeantWhateverStandsBeforeHim)
+{
+    GuildWarScene& scene = enter(game);
+    WalkingMap& map = scene.map();
+    const std::int64_t own = war.field.lords.get(game.user.uid()).gid;
+    const auto some = [&](bool ofMine) {
+        const auto found = std::ranges::find_if(war.field.lords, [&](const auto& it) {
+            return it.first != game.user.uid() && (it.second.gid == own) == ofMine;
+        });
+        return map.crowd.find(found->first);
+    };
+    std::vector<std::string> tapped;
+    for (const char* event : {GuildTower::EVENT_ON_CLICK, GuildWarActor::EVENT_ON_CLICK})
+        game.events.addTaskListener(scene, event, [&tapped, event](auto&) { tapped.emplace_back(event); });
+
+    const WarMap::Dot& middle = *warMap(game.device.tables).find(middleTower);
+    const Cell tower = map.grid.netPixel2Gird({middle.x, middle.y});
+    CamelotActor &foe = *some(false), &friendly = *some(true);
+    const Cell behind{tower.x, tower.y - 3};
+    map.lookAtGird(tower, 0);
+    friendly.mapMoveTo(behind);
+    visit.tapAt(friendly.touchArea().worldBounds().centre(), 0);
+    foe.mapMoveTo({behind.x, behind.y - 1});
+    friendly.mapMoveTo(behind);
+    visit.tap(foe.touchArea(), 0);
+    EXPECT_THAT(tapped, testing::ElementsAre(GuildTower::EVENT_ON_CLICK, GuildWarActor::EVENT_ON_CLICK));
+}
+
 TEST_F(InTheWar, whoHasNoWayToTheLightStaysWhereHeIs)
 {
     GuildWarScene& scene = enter(game);

@@ -1,3 +1,4 @@
+#include "chat/rules/chat.h"
 #include "places.h"
 #include "server/features/guild/together.h"
 #include "server/features/war/field.h"
@@ -103,6 +104,23 @@ TEST_F(Wars, AFirstWarComesWithinMinutesAndGoesOnByItself)
     EXPECT_EQ(after["time_part"], 1);
     EXPECT_EQ(after["index"], 2);
     EXPECT_EQ(after["last_rank"].size(), 4u);
+}
+
+TEST_F(Wars, WhoOnlyListensHearsItBeginAndEnd)
+{
+    const auto heard = [this] {
+        const Value news = leader.call("ChatAction.viewContent")["info"]["system"];
+        std::vector<int> rows;
+        for (const Value& notice : news)
+            if (notice["type"] == int(SYSTEM_MSG_TYPE::GUILD_WAR_ATV))
+                rows.push_back(notice["id"]);
+        return rows;
+    };
+    EXPECT_THAT(heard(), ElementsAre());
+    pass(331);
+    EXPECT_THAT(heard(), ElementsAre(40));
+    pass(1201);
+    EXPECT_THAT(heard(), testing::UnorderedElementsAre(40, 41));
 }
 
 TEST_F(Wars, ItsLetterBringsWhatTheHubsCardPromises)

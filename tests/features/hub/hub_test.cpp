@@ -147,6 +147,10 @@ TEST(Hub, GiftsComeAndGoWithTheirPeriodAndOnlyAnUnopenedOneIsGivenUp)
     EXPECT_EQ(numOnServer(bid), 1);
     EXPECT_FALSE(visit.part<QEButton>("receive").getIsEnabled());
     visit.tap("frame_close");
+    visit.back();
+    EXPECT_EQ(numOnServer(bid), 1) << "he stays after all";
+    visit.tap("frame_close");
+    visit.tap("btn_msgbox_confirm");
     EXPECT_EQ(numOnServer(bid), 0);
 
     ASSERT_EQ(tapGift(visit, 2), bid);

@@ -1,6 +1,8 @@
+#include "city/rules/attack_log.h"
 #include "formation/model/formation_mgr.h"
 #include "island/model/challenge_mgr.h"
 #include "island/model/journal_mgr.h"
+#include "island/view/pages.h"
 #include "serverlib/test_server.h"
 #include "tour/formation_steps.h"
 #include "tour/island_steps.h"
@@ -73,6 +75,30 @@ TEST(IslandPlay, TheBackKeyPutsTheJournalAwayForGood)
     visit.open(IslandJournalMgr::journalView);
     visit.back();
     EXPECT_FALSE(visit.get<IslandJournalMgr>().isOpen);
+}
+
+TEST(IslandPlay, WhatHisGuildIsToAvengeIsNoLongerHis)
+{
+    Visit visit("islandAlly");
+    sailToIslands(visit);
+    visit.open(IslandJournalMgr::journalView);
+    visit.wait();
+    visit.tap("log/5");
+    visit.tap("ask_help");
+    visit.tap("btn_msgbox_confirm");
+    visit.tap("log/5");
+    visit.tap("avenge");
+    EXPECT_TRUE(visit.findText("msg_code_326"));
+    EXPECT_FALSE(visit.views().get(IslandPath::scanGuard));
+}
+
+TEST(IslandPlay, TheCitysNewsOfARaidLeadToTheJournal)
+{
+    Visit visit("islander");
+    visit.open("app.city.view.AttacedTipView", IslandAttack{.offensive = Attacker{{.head = 3001}, "Mordred", 31}});
+    visit.tap("ok", 2);
+    EXPECT_EQ(visit.game().scenes.getScene()->getSceneId(), "ResIslandScene");
+    EXPECT_TRUE(visit.views().get(IslandJournalMgr::journalView));
 }
 
 // Guards follow guards, and nothing on the map tells them apart.

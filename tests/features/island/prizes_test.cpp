@@ -1,7 +1,9 @@
 #include "city/rules/city.h"
 #include "island/rules/auto_raids.h"
 #include "islander.h"
+#include "server/features/battle/formations.h"
 #include "server/features/guild/guild.h"
+#include "server/features/island/islands.h"
 #include "server/features/world/lords.h"
 
 #include <gtest/gtest.h>
@@ -141,6 +143,35 @@ TEST(IslandRevenge, AGuildAvengesItsMembers)
     };
     EXPECT_NE(help(lord.account["uid"])["msg"], "success");
     EXPECT_EQ(help(mate["uid_w"])["msg"], "success");
+}
+
+TEST(IslandRevenge, StaysWithWhoHasNobodyToAsk)
+{
+    const TestServer server;
+    Islander lord(server, "islandVeteran");
+    ASSERT_EQ(lord.call("GroupAction.create", {{"name", "Hermits"}, {"msg", ""}})["msg"], "success");
+    const Value raids = lord.ask("IslandLog", {{"pageIndex", "7"}, {"page", "1"}, {"type", "3"}})["info"]["island_log"];
+    const auto raid = std::ranges::find_if(raids, [](const Value& it) { return it["win"] == 1; });
+    ASSERT_NE(raid, raids.end());
+    EXPECT_EQ(lord.ask("sendGroupHelp", {{"pk_key", (*raid)["pk_key"]}})["msg"], "island_no_avenger");
+    const TestPlayer::Params order{
+        {"pk_type", "8"}, {"fid_w", (*raid)["offensive"]["uid"]}, {"pk_key", (*raid)["pk_key"]}};
+    EXPECT_EQ(lord.call("AttackAction.attackPreInfo", order)["msg"], "success");
+}
+
+TEST(IslandRevenge, SpiesTellOnlyOfThoseWhoDefend)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.on("Test.defend", [](server::Call& call) {
+            const auto& [id, hero] = *call.mine<Heroes>().had.begin();
+            constexpr auto mode = FormationProxyType::DEFENCE;
+            server::saveFormation(call, {.type = mode, .form = saveNumber(mode, 1), .form_json = {{2, {id}}}});
+            EXPECT_EQ(server::powerAtHome(call, call.uid()), hero.sword);
+        });
+    });
+    Islander lord(server, "islander");
+    EXPECT_EQ(lord.call("Test.defend")["msg"], "success");
 }
 
 TEST(IslandRevenge, OldCallsStandOnLaterPages)

@@ -65,7 +65,9 @@ TEST(LordServer, refusesWhatNoHonestClientAsks)
         {"LordAction.changeName", {{"name", "\u3000"}}, "lord_name_empty"},
         {"LordAction.changeName", {{"name", "\u202eniboR"}}, "lord_name_odd"},
         {"LordAction.changeName", {{"name", "SYSTEM"}}, "lord_name_kept"},
-        {"LordAction.changeName", {{"name", "G M"}}, "lord_name_kept"},
+        {"LordAction.changeName", {{"name", "[G M]:"}}, "lord_name_kept"},
+        {"LordAction.changeName", {{"name", "\u0405ystem"}}, "lord_name_kept"},     // with a Cyrillic S
+        {"LordAction.changeName", {{"name", "AIdric Ashford"}}, "lord_name_taken"}, // with a capital I
         {"LordAction.changeName", {{"name", "<b>"}}, "lord_name_odd"},
         {"LordAction.changeName", {{"name", std::string(21, 'a')}}, "RoleName_tips1"},
         {"UserAction.view", {{"fid_w", "nobody"}}, "lord_unknown"},
@@ -92,6 +94,26 @@ TEST(LordServer, onlyTheFirstNameIsFree)
     EXPECT_EQ(lord.call("LordAction.changeName", {{"name", "Bors"}, {"guide_id", "7"}})["msg"], "msg_code_1");
     EXPECT_EQ(lord.call("LordAction.changeName", {{"name", "Bors"}})["msg"], "msg_code_2");
     EXPECT_EQ(lordOf(lord)["name"], "Kay");
+}
+
+TEST(LordServer, anAchievementStaysWhenWhatHasEarnedItIsSold)
+{
+    TestServer server;
+    server.extend([](server::Actions& actions) {
+        actions.prepared("armourer", [](server::Call& call) {
+            call.begin("lord60");
+            for (int piece = 1; piece <= 6; ++piece)
+                call.mine<Lord>().equip_bag.set(fmt::format("old{}", piece), {.id = "EQ4_1", .streng = 40});
+        });
+    });
+    TestPlayer lord(server, "armourer");
+    const auto smithing = [&] { return lord.call("LordAction.lordAchievementView")["info"]["ACH30"]; };
+    const Value earned = smithing();
+    ASSERT_GE(earned["lv"], 2);
+    for (int piece = 1; piece <= 6; ++piece)
+        lord.call("ItemAction.sellItem",
+                  {{"item_id", "EQ4_1"}, {"item_num", "1"}, {"equip_idu", fmt::format("old{}", piece)}});
+    EXPECT_EQ(smithing()["lv"], earned["lv"]);
 }
 
 TEST(LordServer, vipTimeRunsDownAndPointsBringLevels)

@@ -36,7 +36,7 @@ TEST(Mail, WhatOneWritesStandsInTheTalkOfBoth)
     EXPECT_EQ(anna.list("1")[bert.uid()]["fn"], Envelope::read);
     EXPECT_FALSE(got.contains("con")) << "the envelope says no more than its outside";
 
-    ASSERT_EQ(bert.write(anna.uid(), "And you?"), "success");
+    ASSERT_EQ(bert.write(anna.uid(), "And\u202e you?\n"), "success");
     const Value talk = anna.asks("readMail", {{"mail", bert.uid()}, {"type", "1"}})["con"];
     ASSERT_EQ(talk.size(), 2u);
     EXPECT_EQ(talk[0]["sender"], anna.uid());

@@ -80,6 +80,23 @@ TEST(HallowedShop, asksHowManyAlsoWhereThereIsOnlyOne)
     EXPECT_EQ(coins(), before - last->price.at("ASH"));
 }
 
+TEST(EachShop, knowsTheCoinsOfWhichOnlyItsFeatureTells)
+{
+    Visit visit(Visit::Options{.manner = Visit::Manner::strict});
+    visit.enter("guildGifts");
+    const Items coins{{"ASC", 70}, {"ASH", 60}, {"KASC", 50}, {"EPG", 40}, {"DSC", 30}, {"UWC", 20}, {"ISC", 10}};
+    visit.ask("TestAction.grant", {{"items", writeRecord(coins).dump()}});
+    for (const char* shop :
+         {"specialShop", "cross_arena_shop", "expedition_shop", "dungeon_shop", "guild_war_shop", "26"}) {
+        visit.game().routes.goTo(shop);
+        visit.wait(2);
+        visit.tidy();
+    }
+    for (const auto& [coin, num] : coins)
+        EXPECT_EQ(visit.game().books.count(coin), num) << coin;
+    EXPECT_EQ(visit.game().books.count("UPHN"), 100) << "a member is told at once";
+}
+
 TEST(ShopRules, OneSideReadsWhatTheOtherTellsInEveryFormThatShopsHave)
 {
     Visit visit;

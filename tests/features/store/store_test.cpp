@@ -1,5 +1,6 @@
 #include "bag/rules/items.h"
 #include "core/days.h"
+#include "festival/rules/theme.h"
 #include "seven_day/rules/seven_day.h"
 #include "store/model/store_mgr.h"
 #include "tour/tower_steps.h"
@@ -213,7 +214,7 @@ TEST(Store, keepsTheSoulStonesForTheRealmsFifthDay)
     EXPECT_EQ(look(), "success");
 }
 
-// What is told to be cheap costs less than the same things do anywhere.
+// What is told to be cheap costs less than the same things do anywhere, and the price struck through is theirs.
 TEST(StoreTables, noSaleCostsMoreThanUsual)
 {
     Visit visit;
@@ -229,7 +230,12 @@ TEST(StoreTables, noSaleCostsMoreThanUsual)
         EXPECT_LE(diamonds, usual) << where;
     };
     for (const auto& [id, sale] : me.table<SevenDaySale>())
-        check("seven days " + id, sale.item, sale.cousume_diamond);
+        for (const int price : {sale.cousume_diamond, sale.oringin_price})
+            check("seven days " + id, sale.item, price);
+    for (const auto& [id, theme] : me.table<Theme>())
+        for (const MountBox& box : theme.mount_box_price)
+            for (const int price : {box.price, box.original_price})
+                check("festival " + id, box.item_receive, price);
     for (const auto& [id, deal] : me.table<DailyDeal>())
         for (const Items& price : deal.type_price)
             check("deal " + id, {{deal.item, deal.num}}, price.at("D"));

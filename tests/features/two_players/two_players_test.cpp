@@ -375,9 +375,12 @@ TEST(TwoPlayers, aRaidOnTheIslandsIsFeltAndAvenged)
     visit.waitFor("his revenge", [&] { return isOver; });
     const std::optional<IslandLogRecord> paidBack = raidBy(visit, visit.game(), other.game.user.uid());
     ASSERT_TRUE(paidBack);
-    // He was on the islands, and is told at home. Nothing burns there unless he has lost something.
+    // He was on the islands, and is told at home, though he has looked about there and closed the game. Nothing burns
+    // unless he has lost something.
     EXPECT_FALSE(isTold(visit.game(), attackNews));
-    visit.game().user.enterCityScene();
+    islands.view();
+    visit.wait();
+    visit.comeBack();
     visit.waitFor("the news at home", [&] { return isTold(visit.game(), attackNews); });
     EXPECT_EQ(visit.get<CityMgr>().reslandIsAttacked, !paidBack->res.empty());
 }

@@ -91,10 +91,15 @@ std::array<std::vector<const ArenaFighter*>, 2> arenaGroups(const ArenaFighters&
 
 // ---- What follows for the player
 
-void learnPlace(Ledger& me, const NoParams&, const ArenaInfo& told)
+void hearOfArena(Ledger& me, const ArenaKind& arena, const ArenaInfo& told)
 {
-    if (told.my_info)
-        me.mine<ArenaPlace>().rank = told.my_info->rank;
+    if (!told.my_info)
+        return;
+    me.setHeld(arenaRules(me.tables(), arena).coin, told.my_info->scores);
+    if (arena.abroad)
+        return;
+    me.setHeld("ASH", told.my_info->scores2);
+    me.mine<ArenaPlace>().rank = told.my_info->rank;
 }
 
 void settleArenaBattle(Ledger& me, const ArenaKind& arena, const BattleServerResult& result)

@@ -322,7 +322,8 @@ struct ArenaPlace {
     static void fields(auto& f) { f("rank", &ArenaPlace::rank); }
 };
 
-void learnPlace(Ledger& me, const NoParams&, const ArenaInfo& told);
+// What an arena tells of him: his place, and the points that its shops take.
+void hearOfArena(Ledger& me, const ArenaKind& arena, const ArenaInfo& told);
 
 // He has fought: what he gets for it, and the count of his battles.
 void settleArenaBattle(Ledger& me, const ArenaKind& arena, const BattleServerResult& result);
@@ -340,7 +341,8 @@ void admire(Ledger& me, const ArenaKind& arena, const Admired& admired);
 inline constexpr ShopWire heroArenaShop{.shop = "ARENASTORE",
                                         .view = "AttackArenaAction.arenaStore",
                                         .buy = "AttackArenaAction.buyItem",
-                                        .coins = "scores",
+                                        .coinsLeft = "scores",
+                                        .tellsGoods = true,
                                         .byItem = true,
                                         .page = 1};
 // Its best goods are for those who stand high.
@@ -348,14 +350,16 @@ std::optional<ShopNeed> lackingPlace(Ledger& me, const ShopGood& good);
 inline constexpr ShopWire hallowArenaShop{.shop = "HALLOWSTORE",
                                           .view = heroArenaShop.view,
                                           .buy = heroArenaShop.buy,
-                                          .coins = "scores2",
+                                          .coinsLeft = "scores2",
+                                          .tellsGoods = true,
                                           .byItem = true,
                                           .page = 2,
                                           .need = lackingPlace};
 inline constexpr ShopWire itemCrossArenaShop{.shop = "CROSS_ARENASRORE",
                                              .view = "ArenaAction.store",
                                              .buy = "ArenaAction.buyItem",
-                                             .coins = "scores",
+                                             .coinsLeft = "scores",
+                                             .tellsGoods = true,
                                              .byItem = true,
                                              .page = 1};
 

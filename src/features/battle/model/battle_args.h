@@ -32,6 +32,7 @@ struct BattleArgs {
     std::string battleId;                     // for the guide: the stage, the rank, the point
     std::string mapId;                        // "BR1" to "BR26"; the last unless told
     bool isReplay = false;                    // the player only watches
+    bool isPast = false;                      // and it was fought before
     bool autoFightLock = false;
     std::string enemyName, guildeName; // for the kinds whose opponent is named
 

@@ -163,7 +163,9 @@ void UserBattleMgr::pkPlayBack(BattleReplay replay, const std::string& pk_key, V
     if (pk_key.empty())
         return;
     more.update({{"pk_key", pk_key}, {"type", replay.battle_type}});
-    playBack_({more, plan(replay)});
+    const auto battle = plan(replay);
+    battle->isPast = true;
+    playBack_({more, battle});
 }
 
 void UserBattleMgr::playBack(BattleReplay replay)
@@ -233,6 +235,7 @@ void UserBattleMgr::show(std::shared_ptr<LastBattle> battle, bool isReplay)
                                           .battleId = order.b_id,
                                           .mapId = order.map_id,
                                           .isReplay = isReplay,
+                                          .isPast = last_->isPast,
                                           .autoFightLock = order.autoFightLock.value_or(false),
                                           .enemyName = last_->enemyName,
                                           .guildeName = last_->guildeName,
@@ -328,8 +331,10 @@ void UserBattleMgr::openResult()
 
 void UserBattleMgr::replayLastBattle()
 {
-    if (last_)
-        show(last_, true);
+    if (!last_)
+        return;
+    last_->isPast = true;
+    show(last_, true);
 }
 
 void UserBattleMgr::fightAgain()

@@ -51,6 +51,7 @@ struct LastBattle {
     std::string enemyName, guildeName;
     int watchedFrom = ownCamp; // the enemy's camp for an attack on the player
     bool isHistory = false;    // it was fought some other time
+    bool isPast = false;       // he, or somebody else, has seen it before
     bool timeUp = false;       // both armies still stood
     bool isTest = false;       // no server hears of it
 };

@@ -1,9 +1,7 @@
 #include "battle/model/battle_set_mgr.h"
 
-#include "battle/model/battle_args.h"
 #include "core/chance.h"
 #include "game/game.h"
-#include "game/scene_ids.h"
 
 namespace vq
 {
@@ -18,6 +16,10 @@ constexpr std::array keys{"SHOW_SOLDIER_HARM", "SHOW_ATTACK_EFFECT", "SHOW_BUFF_
                           "SHOW_HERO_SOUND",   "SHOW_SOLDIER_SOUND", "PLAY_ATK_EFFECT",  "PLAY_MOVE_EFFECT",
                           "PLAY_DIE_EFFECT"};
 static_assert(keys.size() == static_cast<std::size_t>(BattleSwitch::dieSound) + 1);
+
+// The game's settings have these switches, too. The two move together, so either undoes the other.
+constexpr std::pair<BattleSwitch, Observable<bool> Settings::*> shared[] = {
+    {BattleSwitch::soundEffects, &Settings::effectMusic}, {BattleSwitch::music, &Settings::bgMusic}};
 
 // No two blows sound quite alike. What belongs to a hero's skill keeps its pitch, as it may be music. The last blow is
 // slow, and so is all that is heard of it.
@@ -44,14 +46,15 @@ BattleSetMgr::BattleSetMgr(Game& its) : ModuleBase(its), sounds(playIn(its))
     game.device.config.MUSIC_EFFECT &= isOn(BattleSwitch::soundEffects);
     tellSounds();
 
-    // The game's settings have a switch for all sounds too. The two move together, so either undoes the other.
-    Observable<bool>& inSettings = game.device.settings.effectMusic;
-    if (!isOn(BattleSwitch::soundEffects))
-        inSettings = false;
-    inSettings.bind(*this, [this](bool on) {
-        if (on != isOn(BattleSwitch::soundEffects))
-            set(BattleSwitch::soundEffects, on);
-    });
+    for (const auto& [which, setting] : shared) {
+        Observable<bool>& inSettings = game.device.settings.*setting;
+        if (!isOn(which))
+            inSettings = false;
+        inSettings.bind(*this, [this, which](bool on) {
+            if (on != isOn(which))
+                set(which, on);
+        });
+    }
 }
 
 void BattleSetMgr::set(BattleSwitch which, bool on)
@@ -59,15 +62,13 @@ void BattleSetMgr::set(BattleSwitch which, bool on)
     on_[static_cast<std::size_t>(which)] = on;
     game.device.local.writeDataByInt(keys[static_cast<std::size_t>(which)], on);
     tellSounds();
-    if (which == BattleSwitch::soundEffects) {
+    if (which == BattleSwitch::soundEffects)
         game.device.config.MUSIC_EFFECT = on;
-        if (Observable<bool>& inSettings = game.device.settings.effectMusic; inSettings != on) {
+    for (const auto& [its, setting] : shared)
+        if (Observable<bool>& inSettings = game.device.settings.*setting; its == which && inSettings != on) {
             inSettings = on;
             game.device.settings.saveSetting();
         }
-    } else if (which == BattleSwitch::music) {
-        on ? playSceneMusic() : game.device.music.stopMusic();
-    }
 }
 
 void BattleSetMgr::tellSounds()
@@ -78,15 +79,6 @@ void BattleSetMgr::tellSounds()
     sounds.settings.allows(Kind::atk) = isOn(BattleSwitch::atkSound);
     sounds.settings.allows(Kind::move) = isOn(BattleSwitch::moveSound);
     sounds.settings.allows(Kind::dead) = isOn(BattleSwitch::dieSound);
-}
-
-void BattleSetMgr::playSceneMusic()
-{
-    static const std::map<std::string, std::string, std::less<>> tracks{
-        {battleScene, "warbg"}, {hubScene, "camelot"}, {islandScene, "warofisland"}};
-    const BaseScene* scene = game.scenes.getScene();
-    const auto track = scene ? tracks.find(scene->getSceneId()) : tracks.end();
-    game.device.music.playMusic(track != tracks.end() ? track->second : "castle");
 }
 
 std::shared_ptr<const sim::BattleTables> BattleSetMgr::tables()

@@ -21,7 +21,7 @@ enum class BattleSwitch {
     buffIcons,
     fps,
     cameraFollow,
-    soundEffects, // of the whole game
+    soundEffects, // these two of the whole game
     music,
     heroSound,
     soldierSound,
@@ -55,7 +55,6 @@ public:
 
 private:
     void tellSounds();
-    void playSceneMusic();
 
     std::bitset<32> on_;
     std::shared_ptr<const sim::BattleTables> tables_;

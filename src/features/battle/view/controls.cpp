@@ -165,7 +165,7 @@ void BattleMainView::showAutoFight()
     button("auto").setIsSelected(byChoice || arena_);
     part<Node>("auto_on").visible(byChoice || arena_);
     label("auto_title")
-        .tr(args_.isReplay ? "battle_replay_title" : "battle_auto_title")
+        .tr(args_.isPast ? "battle_replay_title" : "battle_auto_title")
         .visible(byChoice || args_.isReplay);
 }
 

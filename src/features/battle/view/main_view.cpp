@@ -118,7 +118,7 @@ void BattleMainView::onEnter()
 {
     beganAt_ = game.device.clock.now();
     part<Node>("ui_con").opacity(0).run(sequence(wait(0.6), fadeIn(0.4))); // the armies first
-    set_.isOn(BattleSwitch::music) ? game.device.music.playMusic("warbg") : game.device.music.stopMusic();
+    game.device.music.playMusic("warbg");
     showSpeed();
     logStep("battle", 1);
     game.controls.registerControlID(id, {.ctrl = this});

@@ -165,8 +165,8 @@ private:
     void send()
     {
         auto& input = part<QETextInput>("words");
-        const std::string words = input.getText();
-        if (tidied(words).empty())
+        const std::string words = tidied(input.getText());
+        if (words.empty())
             return;
         if (const std::string why = chat_.whyNot(chat_.channel); !why.empty())
             return game.prompts->showMsg(why);

@@ -12,6 +12,18 @@
 namespace vq
 {
 
+namespace
+{
+
+// The attacks that a player has suffered elsewhere and hears of when he is in his city again, be it days later: the
+// server may take him to know of them already.
+struct Untold {
+    std::vector<IslandAttack> attacks;
+    static void fields(auto& f) { f("attacks", &Untold::attacks); }
+};
+
+}
+
 // What the player does in his city takes this way:
 //
 //   Inside::ask        holds the request back until
@@ -65,6 +77,9 @@ struct CityMgr::Inside {
     void renewNotices(JobKind kind);
     void followAttacks();
     bool inCity() const;
+    Untold untold() const;
+    void keep(const Untold& attacks) { game.device.local.writeData(untoldPlace(), writeRecord(attacks)); }
+    std::string untoldPlace() const { return "untoldAttacks" + game.user.uid(); }
     void announce(const IslandAttack& attack);
 
     CityMgr& city;
@@ -74,8 +89,7 @@ struct CityMgr::Inside {
     Harvests harvests;
     Patients patients;
     AttackLog island_tips_log;
-    bool fireCity = false;            // an attack has been told of since the player came in
-    std::vector<IslandAttack> untold; // that he has suffered elsewhere
+    bool fireCity = false; // an attack has been told of since the player came in
     std::vector<Job> helped;
 };
 
@@ -173,19 +187,36 @@ void CityMgr::Inside::followAttacks()
     game.events.addTaskListener(city, PlotEvent::EnterCity, [this](const TaskEvent&) {
         const auto first =
             std::ranges::find_if(island_tips_log, [](const auto& entry) { return entry.second.isNews(); });
+        std::vector<IslandAttack> all = untold().attacks;
+        if (!all.empty())
+            keep({});
         if (!fireCity && first != island_tips_log.end() &&
-            game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv))
-            announce(first->second);
-        for (const IslandAttack& attack : std::exchange(untold, {}))
+            game.unlocks.reaches(Fact::lordLevel, game.unlocks.getConfigById("ISRES").lord_lv)) {
+            std::erase_if(all, [&](const IslandAttack& attack) {
+                return writeRecord(attack) == writeRecord(first->second); // both have told of it
+            });
+            all.insert(all.begin(), first->second);
+        }
+        for (const IslandAttack& attack : all)
             announce(attack);
     });
     onPush(city, push::islandAttacked, [this](const auto& attacks) {
         for (const auto& [number, attack] : attacks)
-            if (attack.isNews() && inCity())
+            if (attack.isNews() && inCity()) {
                 announce(attack);
-            else if (attack.isNews())
-                untold.push_back(attack);
+            } else if (attack.isNews()) {
+                Untold all = untold();
+                all.attacks.push_back(attack);
+                keep(all);
+            }
     });
+}
+
+Untold CityMgr::Inside::untold() const
+{
+    Untold kept;
+    guard("untold attacks", [&] { kept = readRecord<Untold>(game.device.local.getData(untoldPlace())); });
+    return kept;
 }
 
 bool CityMgr::Inside::inCity() const

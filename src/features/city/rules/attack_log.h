@@ -30,10 +30,14 @@ struct IslandAttack {
     int refresh = 0; // 1: it only says that the island has changed
 
     bool isNews() const { return offensive && refresh == 0; }
-    // Nobody says who has won; but who carries something off has.
+    // Nobody says who has won; but who carries something off has, if only medals.
     bool hasCost() const
     {
         return std::ranges::any_of(res, [](const auto& lost) { return lost.second != 0; });
+    }
+    bool tookGoods() const
+    {
+        return std::ranges::any_of(res, [](const auto& lost) { return lost.second != 0 && lost.first != medals; });
     }
 
     static void fields(auto& f)

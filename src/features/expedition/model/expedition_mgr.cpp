@@ -13,8 +13,8 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
       reset(*this, {.rule = [this](Ledger& me, auto&, auto&) { me.pay(resetPrice(me.tables(), info->num)); },
                     .done = [this](auto&, auto&) { renew_(); }}),
       shop(*this, expeditionShop, SHOP),
-      view_(*this, {.done = [this](auto&, auto& told) { take(told); }}),
-      renew_(*this, {.done = [this](auto&, auto& told) { take(told); }, .silent = true}),
+      view_(*this, {.done = [this](auto&, auto& told) { info = told; }}),
+      renew_(*this, {.done = [this](auto&, auto& told) { info = told; }, .silent = true}),
       themeView_(*this, {.done = [this](auto&, auto& told) {
           ancientEnd_ = double(game.books.now() + told.residue);
           ancient = told;
@@ -41,12 +41,6 @@ ExpeditionMgr::ExpeditionMgr(Game& its)
         if (!info->npc_list.empty())
             renew_();
     });
-}
-
-void ExpeditionMgr::take(const ExpeditionInfo& told)
-{
-    info = told;
-    game.books.change([&](Ledger& me) { me.setHeld("EPG", told.ed_gold); });
 }
 
 void ExpeditionMgr::openShop()

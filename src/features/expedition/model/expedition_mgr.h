@@ -46,7 +46,6 @@ public:
     void openShop();
 
 private:
-    void take(const ExpeditionInfo& told);
     void won(Trail trail);
     // A server that says nothing of a chest there has put into it what the table says.
     Items fromRuins(const Claimed& found) const;

@@ -8,7 +8,9 @@
 namespace vq::action
 {
 
-inline constexpr AgreedView<NoParams, ExpeditionInfo> viewExpedition{"AttackExpeditionAction.view"};
+inline constexpr AgreedView<NoParams, ExpeditionInfo> viewExpedition{
+    "AttackExpeditionAction.view",
+    [](Ledger& me, const NoParams&, const ExpeditionInfo& told) { me.setHeld("EPG", told.ed_gold); }};
 inline constexpr Agreed<NoParams> resetExpedition{"AttackExpeditionAction.reset"};
 inline constexpr Agreed<ExpeditionChest, Claimed> openExpeditionChest{
     "AttackExpeditionAction.openBox",

@@ -35,7 +35,7 @@ std::vector<ShopOffer> boxesOf(const std::vector<MountBox>& boxes)
     for (const MountBox& box : boxes) {
         std::vector<std::string> gifts;
         for (const auto& [id, num] : box.gift)
-            gifts.push_back(fmt::format("+{} {}", num, tr("item_name_" + id)));
+            gifts.push_back(fmt::format("+ {}\u00a0×{}", tr("item_name_" + id), num));
         const int id = int(offers.size()) + 1;
         offers.push_back({.id = std::to_string(id),
                           .order = {{"id", id}},

@@ -39,20 +39,20 @@ GiftMgr::GiftMgr(Game& its)
           const FirstTopUp& gift = firstTopUp(game.books);
           showRewards(game, {gift.reward});
           showRewards(game, {.items = {{std::to_string(firstWings(game.books)), 1}}, .style = IconType::FASHION});
-          showHero(gift.hero, taken.to_soul, gift.to_ss_num);
+          playHeroAction(game, {.id = gift.hero, .num = taken.to_soul ? gift.to_ss_num : 0});
       }}),
-      requestGetTotalLoginReward(*this, {.done = [this](auto& of, auto& taken) {
-          const TotalLogin& row = totalLogin(game.books, of.index);
-          showRewards(game, {row.reward});
-          showHero(row.giving_hero, taken.h_list.num > 0, row.to_ss_num);
+      requestGetTotalLoginReward(*this, {.done = [this](auto&, auto& taken) {
+          showRewards(game, {goodsBesideHero(game.books, taken)});
+          const auto& who = taken.h_list;
+          if (const std::string& hero = who.num > 0 ? who.hero : who.id; !hero.empty())
+              playHeroAction(game, {.id = hero, .num = who.num});
       }}),
       getNewLoginReward(*this, {.done = [this](auto& of, auto&) {
           showRewards(game, {game.books.table<NoviceDay>().at(std::to_string(of.index)).reward});
       }}),
       requestTotalPayment(*this, {.rule = [](Ledger& me, auto&, auto& told) { takePeriod(me, told); }, .silent = true}),
-      requestGetTotalPaymentReward(*this, {.done = [this](auto& of, auto&) {
-          const int period = gifts.week_accumulated.activity_key;
-          showRewards(game, {game.books.table<PeriodReward>().at(fmt::format("{}_{}", period, of.index)).reward});
+      requestGetTotalPaymentReward(*this, {.done = [this](auto&, auto& taken) {
+          showRewards(game, {taken.item_list});
       }}),
       getTarget(*this, {.done = [this](auto& of, auto&) {
           Items shown = findTarget(game.device.tables, of.id)->reward;
@@ -159,11 +159,6 @@ int GiftMgr::nextTarget() const
     for (const GrowthTarget* row = nullptr; (row = findTarget(game.device.tables, id)) && isBehind(*row);)
         ++id;
     return id;
-}
-
-void GiftMgr::showHero(const std::string& id, bool asStones, int stones)
-{
-    playHeroAction(game, {.id = id, .num = asStones ? stones : 0});
 }
 
 }

@@ -40,7 +40,6 @@ private:
     void followPeriod();
     void followTarget();
     int nextTarget() const;
-    void showHero(const std::string& id, bool asStones, int stones);
 
     const Request<action::passTargets> passTarget_{*this, {.silent = true}};
     Owner untilPeriodEnds_;

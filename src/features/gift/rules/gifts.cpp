@@ -17,15 +17,28 @@ StepState stateOf(const BindableArray<int, int>& states, int index, bool reached
     return states.get(index) == Gifts::taken ? StepState::taken : reached ? StepState::ready : StepState::locked;
 }
 
-void take(Ledger& me, const std::vector<ActivityStep>& steps, BindableArray<int, int>& states, int index)
+// Marks one as taken, and gives what our table has for it.
+Items take(Ledger& me, const std::vector<ActivityStep>& steps, BindableArray<int, int>& states, int index)
 {
     const auto step = std::ranges::find(steps, index, &ActivityStep::index);
     if (step == steps.end())
         me.refuse();
     me.require(step->state != StepState::taken, "claim_taken");
     me.require(step->waits(), "claim_locked");
-    me.grant(step->rewards);
     states.set(index, Gifts::taken);
+    return step->rewards;
+}
+
+void welcome(Ledger& me, const std::string& hero, const std::optional<std::int64_t>& sword)
+{
+    me.grant({{hero, 1}});
+    if (Hero* his = me.mine<Heroes>().had.find(hero))
+        his->sword = sword.value_or(his->sword);
+}
+
+std::string soulStone(const std::string& hero)
+{
+    return hero + "S";
 }
 
 }
@@ -40,15 +53,7 @@ int firstWings(Ledger& me)
     return 1000 * lookOf(me.mine<Lord>()).figure() + firstTopUp(me).giving_fashion;
 }
 
-bool giveHero(Ledger& me, const std::string& hero, int stones)
-{
-    const bool isHere = !gainHero(me, hero);
-    if (isHere)
-        me.grant({{hero + "S", stones}});
-    return isHere;
-}
-
-bool takeFirstTopUp(Ledger& me)
+void takeFirstTopUp(Ledger& me, const NoParams&, const FirstTopUpTaken& told)
 {
     auto& gift = me.mine<ActorInfo>().first_pay_gift;
     me.require(gift->has_value(), "claim_locked");
@@ -57,7 +62,10 @@ bool takeFirstTopUp(Ledger& me)
     const FirstTopUp& row = firstTopUp(me);
     me.grant(row.reward);
     giveFashion(me, firstWings(me));
-    return giveHero(me, row.hero, row.to_ss_num);
+    if (told.to_soul)
+        me.grant({{soulStone(row.hero), row.to_ss_num}});
+    else
+        welcome(me, row.hero, told.sword);
 }
 
 const TotalLogin& totalLogin(Ledger& me, int index)
@@ -92,16 +100,25 @@ double totalLoginRate(Ledger& me, int days)
     return 1;
 }
 
-bool takeTotalLogin(Ledger& me, const GiftIndex& of)
+Items goodsBesideHero(Ledger& me, const TotalLoginTaken& got)
+{
+    Items goods = got.item_list;
+    std::erase_if(goods, [&](const auto& each) { return kindOf(me, each.first).type == ItemType::HS; });
+    return goods;
+}
+
+void takeTotalLogin(Ledger& me, const GiftIndex& of, const TotalLoginTaken& got)
 {
     const int index = of.index;
     auto& states = me.mine<Gifts>().login_days_fn;
     me.require(states.get(index) != Gifts::taken, "claim_taken");
     me.require(reachesTotalLogin(me, index), "claim_locked");
     states.set(index, Gifts::taken);
-    const TotalLogin& row = totalLogin(me, index);
-    me.grant(row.reward);
-    return giveHero(me, row.giving_hero, row.to_ss_num);
+    me.grant(goodsBesideHero(me, got));
+    if (got.h_list.num > 0)
+        me.grant({{soulStone(got.h_list.hero), got.h_list.num}});
+    else if (!got.h_list.id.empty())
+        welcome(me, got.h_list.id, got.h_list.sword);
 }
 
 std::vector<ActivityStep> noviceSteps(Ledger& me)
@@ -120,7 +137,7 @@ std::vector<ActivityStep> noviceSteps(Ledger& me)
 
 void takeNoviceDay(Ledger& me, const GiftIndex& of)
 {
-    take(me, noviceSteps(me), me.mine<Gifts>().noobView.state, of.index);
+    me.grant(take(me, noviceSteps(me), me.mine<Gifts>().noobView.state, of.index));
 }
 
 int lastPeriod(Tables& tables)
@@ -150,9 +167,10 @@ std::vector<ActivityStep> periodSteps(Ledger& me)
     return steps;
 }
 
-void takePeriodReward(Ledger& me, const GiftIndex& of)
+void takePeriodReward(Ledger& me, const GiftIndex& of, const PeriodRewardTaken& got)
 {
     take(me, periodSteps(me), me.mine<Gifts>().week_accumulated.list, of.index);
+    me.grant(got.item_list);
 }
 
 const GrowthTarget* findTarget(Tables& tables, int id)

@@ -3,6 +3,7 @@
 #include "activity/rules/steps.h"
 #include "core/bindable_array.h"
 #include "core/observable.h"
+#include "session/rules/agreed.h"
 
 // What the game gives for coming back and for topping up, and the targets that lead a new lord through his first
 // levels.
@@ -95,12 +96,9 @@ const FirstTopUp& firstTopUp(Ledger& me);
 // The wings for the lord's own figure.
 int firstWings(Ledger& me);
 
-// A hero who is there already comes as so many soul stones: then this is true.
-bool giveHero(Ledger& me, const std::string& hero, int stones);
-
 struct FirstTopUpTaken {
-    bool to_soul = false;
-    std::int64_t sword = 0; // the hero's
+    bool to_soul = false; // the hero was there already, and comes as soul stones
+    std::optional<std::int64_t> sword;
 
     static void fields(auto& f)
     {
@@ -108,7 +106,7 @@ struct FirstTopUpTaken {
         f("sword", &FirstTopUpTaken::sword);
     }
 };
-bool takeFirstTopUp(Ledger& me);
+void takeFirstTopUp(Ledger& me, const NoParams&, const FirstTopUpTaken& told);
 
 // ---- Days on which he has come
 
@@ -139,10 +137,10 @@ bool canGetTotalLogin(Ledger& me, int index);
 double totalLoginRate(Ledger& me, int days);
 
 struct TotalLoginTaken {
-    // The hero, or the soul stones that came in his place.
+    // The hero, or the soul stones of one who was there already.
     struct Who {
         std::string hero_idu, id;
-        std::int64_t sword = 0;
+        std::optional<std::int64_t> sword;
         std::string hero;
         int num = 0;
 
@@ -164,7 +162,9 @@ struct TotalLoginTaken {
         f("h_list", &TotalLoginTaken::h_list);
     }
 };
-bool takeTotalLogin(Ledger& me, const GiftIndex& of);
+// A server may name the hero's soul stones among them, too. They come once.
+Items goodsBesideHero(Ledger& me, const TotalLoginTaken& got);
+void takeTotalLogin(Ledger& me, const GiftIndex& of, const TotalLoginTaken& got);
 
 struct NoviceDay {
     static constexpr auto table = "payment_login_novice";
@@ -196,7 +196,12 @@ struct PeriodReward {
 };
 int lastPeriod(Tables& tables);
 std::vector<ActivityStep> periodSteps(Ledger& me);
-void takePeriodReward(Ledger& me, const GiftIndex& of);
+
+struct PeriodRewardTaken {
+    Items item_list;
+    static void fields(auto& f) { f("item_list", &PeriodRewardTaken::item_list, within(0, mostOfAnything)); }
+};
+void takePeriodReward(Ledger& me, const GiftIndex& of, const PeriodRewardTaken& got);
 
 // ---- Targets
 

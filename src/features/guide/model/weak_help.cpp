@@ -28,11 +28,7 @@ struct Asked {
 
     UserLordMgr& lord() const { return game.get<UserLordMgr>(); }
     TaskMgr& tasks() const { return game.get<TaskMgr>(); }
-    bool unlockedAtLevel(std::string_view feature) const
-    {
-        const FunctionUnlock& row = game.unlocks.getConfigById(feature);
-        return row.open == FunctionUnlock::State::open && lord().lord.lv >= row.lord_lv;
-    }
+    bool isOpen(std::string_view feature) const { return game.unlocks.whyLocked(feature).empty(); }
 };
 
 bool firstEquipment(const Asked& it)
@@ -56,7 +52,7 @@ const ActorInfo& infoOf(const Asked& it)
 
 bool neverInArena(const Asked& it)
 {
-    return it.unlockedAtLevel("ARENA") && infoOf(it).arena_attack == 0;
+    return it.isOpen("ARENA") && infoOf(it).arena_attack == 0;
 }
 
 // He has just won there, or lost, for the first time.
@@ -64,7 +60,7 @@ template <bool won>
 bool firstInArena(const Asked& it)
 {
     const LastBattle* battle = it.game.get<UserBattleMgr>().last();
-    return it.unlockedAtLevel("ARENA") && battle && battle->request.order.battle_type == BattleType::pvpArena &&
+    return it.isOpen("ARENA") && battle && battle->request.order.battle_type == BattleType::pvpArena &&
            battle->result && battle->result->won() == won &&
            (won ? infoOf(it).arena_attack_win : infoOf(it).arena_attack_failure) == 1;
 }
@@ -77,7 +73,7 @@ bool hasArenaTries(const Asked& it)
 template <int times>
 bool hasWonOnIslands(const Asked& it)
 {
-    return it.unlockedAtLevel("ISRES") && it.game.user.actorInfo.island_win == times;
+    return it.isOpen("ISRES") && it.game.user.actorInfo.island_win == times;
 }
 
 // With his window open, it has to be the hero who is shown there.
@@ -144,13 +140,13 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkFstUpAscendHeroMit", someHeroCan<HeroChore::lv_up_mit>},
     {"checkFstUpStarHero", someHeroCan<HeroChore::lv_up_star>},
     {"checkFstUpgradeHeroTeamSkl", someHeroCan<HeroChore::lv_up_team_skl>},
-    {"checkFstUnlockDnf", [](const Asked& it) { return it.unlockedAtLevel("DUNGEON"); }},
-    {"checkFstDungeonEnter", [](const Asked& it) { return it.unlockedAtLevel("DUNGEON"); }},
-    {"checkFstExpeditionEnter", [](const Asked& it) { return it.unlockedAtLevel("EXPEDITION"); }},
+    {"checkFstUnlockDnf", [](const Asked& it) { return it.isOpen("DUNGEON"); }},
+    {"checkFstDungeonEnter", [](const Asked& it) { return it.isOpen("DUNGEON"); }},
+    {"checkFstExpeditionEnter", [](const Asked& it) { return it.isOpen("EXPEDITION"); }},
     {"checkFstRideLordMount",
-     [](const Asked& it) { return it.unlockedAtLevel("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRide(); }},
+     [](const Asked& it) { return it.isOpen("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRide(); }},
     {"checkFstRideLordMountEnd",
-     [](const Asked& it) { return it.unlockedAtLevel("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRideEnd(); }},
+     [](const Asked& it) { return it.isOpen("MOUNT") && it.game.get<MountMgr>().bolGuideFstMountRideEnd(); }},
     {"checkUndoneTaskForStandby", canGoOnWithTasks},
     {"checkTaskLvMatch", [](const Asked& it) { return it.tasks().getNowMQTask() && !it.tasks().bolMainTaskLvMatch(); }},
     {"checkArenaForStandby", [](const Asked& it) { return !it.tasks().bolExistUndoneTask() && hasArenaTries(it); }},
@@ -168,10 +164,10 @@ const std::map<std::string_view, bool (*)(const Asked&)> weakChecks{
     {"checkFstOccupyResPoint", hasWonOnIslands<1>},
     {"checkFstBatIslandEnd", hasWonOnIslands<1>},
 
-    {"checkFstUnlockArena", [](const Asked& it) { return it.unlockedAtLevel("ARENA"); }},
+    {"checkFstUnlockArena", [](const Asked& it) { return it.isOpen("ARENA"); }},
     {"checkFstPkArena", neverInArena},
     {"checkFstArenaEnter", neverInArena},
-    {"checkFstPkArenaEnd", [](const Asked& it) { return it.unlockedAtLevel("ARENA") && infoOf(it).arena_attack > 0; }},
+    {"checkFstPkArenaEnd", [](const Asked& it) { return it.isOpen("ARENA") && infoOf(it).arena_attack > 0; }},
     {"checkFstPkArenaWin", firstInArena<true>},
     {"checkFstPkArenaLose", firstInArena<false>},
 };

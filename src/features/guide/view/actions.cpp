@@ -215,18 +215,18 @@ void forceGuideStepFinish(GuideStep& step)
 
 // ---- Words
 
-Talk talkOf(GuideStep& step, const char* dialog)
+Talk talkOf(GuideStep& step, const char* dialog, const Value& said)
 {
     step.pauseBattle();
     step.waitsForPlayer = true;
-    auto lines = readRecord<std::vector<GuideLine>>(step.row.actionParam, step.id);
+    auto lines = readRecord<std::vector<GuideLine>>(said, step.id);
     require(!lines.empty(), "nobody says anything");
     return {.lines = std::move(lines), .dialog = dialog, .reports = true};
 }
 
 void showGuideDlg(GuideStep& step)
 {
-    Talk said = talkOf(step, guideBubbleDialog);
+    Talk said = talkOf(step, guideBubbleDialog, step.row.actionParam);
     said.done = [&step](bool) { step.finish(); };
     talk(step.game, step.acting, std::move(said));
 }
@@ -242,7 +242,7 @@ BattleMainView& battleOf(const GuideStep& step)
 void showDlg(GuideStep& step)
 {
     BattleMainView& battle = battleOf(step);
-    Talk said = talkOf(step, guideBarDialog);
+    Talk said = talkOf(step, guideBarDialog, step.row.actionParam);
     said.skipped = battle.isSkipPlot;
     said.done = [&step, &battle](bool skipped) {
         battle.isSkipPlot = skipped;
@@ -354,16 +354,27 @@ void highlightEnemy(GuideStep& step)
     formationOf(step).showFmtThumbLight(lit);
 }
 
+// The third parameter is a line that says why, if he needs one.
 void awaitMove(GuideStep& step, const FormationGuide& move)
 {
-    // Where the move can't be made, as when a restart has found it made, the lesson goes on without it.
+    // Where the move can't be made, as when a restart has found it made, the lesson goes on without it or a word.
     if (!formationOf(step).doGuide(move))
         return step.finish();
-    openWholeScreen(step);
-    awaitEvent(step, fmt::format("FormationMoveEnd_{}", move.guide_step), [&step] {
-        formationOf(step).doGuide({});
-        shutAndFinish(step);
-    });
+    const auto begin = [&step, move] {
+        formationOf(step).doGuide(move);
+        openWholeScreen(step);
+        awaitEvent(step, fmt::format("FormationMoveEnd_{}", move.guide_step), [&step] {
+            formationOf(step).doGuide({});
+            shutAndFinish(step);
+        });
+    };
+    const Value& reason = step.param(2);
+    if (reason.is_null())
+        return begin();
+    formationOf(step).doGuide({});
+    Talk said = talkOf(step, guideBubbleDialog, Value::array({reason}));
+    said.done = [begin](bool) { begin(); };
+    talk(step.game, step.acting, std::move(said));
 }
 
 void movePosToPos(GuideStep& step)

@@ -59,10 +59,7 @@ GuildMgr::GuildMgr(Game& its)
           guildIn(me).member = now.member;
       }}),
       setWait(*this, {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).wait = order.wait; }}),
-      setGroupImg(*this, {.rule = [](Ledger& me, auto& flag, const FlagChosen& left) {
-          guildIn(me).g_img = flag.id;
-          me.setHeld("D", left.D);
-      }}),
+      setGroupImg(*this, {.rule = [](Ledger& me, auto& flag, auto&) { guildIn(me).g_img = flag.id; }}),
       setLang(*this, {.rule = [](Ledger& me, auto& order, auto&) { guildIn(me).lang = order.lang; }}),
       setMessage(*this, {.rule = [](Ledger& me, auto&, auto& now) {
           me.mine<GuildInfo>().message = now.message;

@@ -59,9 +59,7 @@ GuildHelpMgr::GuildHelpMgr(Game& its)
           news.raise("goddess_helpAllmembers");
           game.events.dispatchEvent({HELP_ALLY, {{"num", count}}});
       }, .refused = [this](auto&, auto& reply) { cameTooLate(reply); }}),
-      lvUpGodness(*this, {.rule = [](Ledger& me, auto&, const GoddessRaised& it) {
-          me.setHeld("D", it.D);
-      }, .done = [this](auto&, const GoddessRaised& it) {
+      lvUpGodness(*this, {.done = [this](auto&, const GoddessRaised& it) {
           change([&](GuildHelp& now) { now.god_lv = it.god_lv, now.god_exp = it.god_exp; });
           goddessRests = game.serverTime.now() + it.cd_time;
       }}),

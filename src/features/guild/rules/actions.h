@@ -39,7 +39,8 @@ inline constexpr Agreed<SetWait> letApplicantsWait{"GroupAction.setWait"};
 // ---- What it shows
 
 inline constexpr AgreedView<NoParams, GuildFlags> viewGuildFlags{"GroupAction.viewGroupImg"};
-inline constexpr Agreed<ChooseFlag, FlagChosen> chooseGuildFlag{"GroupAction.setGroupImg"};
+inline constexpr Agreed<ChooseFlag, FlagChosen> chooseGuildFlag{
+    "GroupAction.setGroupImg", [](Ledger& me, const ChooseFlag&, const FlagChosen& told) { me.setHeld("D", told.D); }};
 inline constexpr Agreed<ChooseLanguage> chooseGuildLanguage{"GroupAction.setGroupLang"};
 inline constexpr Agreed<GuildNotice, NoticeWritten> writeGuildNotice{"GroupAction.setMessage"};
 inline constexpr Agreed<GuildAdvert> advertiseGuild{"GroupAction.groupReAdv"};
@@ -52,12 +53,17 @@ inline constexpr Agreed<AskHelp> askGuildForHelp{"GroupAction.askGroupHelp"};
 inline constexpr Agreed<HelpOne> helpMember{"GroupAction.helpOne"};
 inline constexpr Agreed<NoParams> helpAllMembers{"GroupAction.helpAll"};
 inline constexpr AgreedView<NoParams, HelpLog> viewHelpLog{"GroupAction.checkHelpLog"};
-inline constexpr Agreed<NoParams, GoddessRaised> raiseGoddess{"GroupAction.lvUpGodness"};
+inline constexpr Agreed<NoParams, GoddessRaised> raiseGoddess{
+    "GroupAction.lvUpGodness", [](Ledger& me, const NoParams&, const GoddessRaised& told) { me.setHeld("D", told.D); }};
 
 // ---- Technology
 
-inline constexpr AgreedView<NoParams, GuildStudies> viewStudies{"GroupAction.techView"};
-inline constexpr Agreed<Donate, Donated> donate{"GroupAction.doDonate"};
+inline constexpr AgreedView<NoParams, GuildStudies> viewStudies{
+    "GroupAction.techView",
+    [](Ledger& me, const NoParams&, const GuildStudies& told) { me.setHeld(guildHonour, told.honor); }};
+inline constexpr Agreed<Donate, Donated> donate{
+    "GroupAction.doDonate",
+    [](Ledger& me, const Donate&, const Donated& told) { me.setHeld(guildHonour, told.honor); }};
 inline constexpr Agreed<NoParams> endDonorsRest{"GroupAction.cancelDonateTime"};
 inline constexpr Agreed<OfTech, StudyBegun> beginStudy{"GroupAction.techUpgrade"};
 inline constexpr AgreedView<OfDonorRanking, DonorRanking> rankDonors{"GroupAction.donateRank"};
@@ -77,7 +83,9 @@ inline constexpr AgreedView<NoParams, GuildGifts> viewGuildGifts{"GroupAction.gi
 inline constexpr Agreed<OfGift, GiftOpened> openGuildGift{"GroupAction.getGiftOne", takeGift};
 inline constexpr Agreed<OfGift> clearGuildGift{"GroupAction.delGiftOne"};
 inline constexpr Agreed<NoParams> clearGuildGifts{"GroupAction.delGiftAll"};
-inline constexpr AgreedView<NoParams, TreasureTries> viewTreasureHunt{"GroupAction.lotteryView"};
+inline constexpr AgreedView<NoParams, TreasureTries> viewTreasureHunt{
+    "GroupAction.lotteryView",
+    [](Ledger& me, const NoParams&, const TreasureTries& told) { me.setHeld(guildHonour, told.honor); }};
 inline constexpr Agreed<NoParams, TreasureFound> huntTreasure{"GroupAction.lottery", takeTreasure};
 
 }

@@ -9,6 +9,9 @@
 namespace vq
 {
 
+// What a member earns by donations and spends in the guild's store and on its wheel.
+inline constexpr auto guildHonour = "UPHN";
+
 // ---- The goddess, who helps with what takes long
 
 struct GoddessLevel {

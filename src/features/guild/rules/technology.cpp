@@ -120,7 +120,7 @@ void setGuildRates(Ledger& me, const TechProgresses& all)
 void payDonation(Ledger& me, const DonationPrice& price, TechGroup group, DonationKind kind)
 {
     me.pay({{price.id, price.num}});
-    me.grant({{"UPHN", donationRow(me.tables(), group).reward.honor}}, int(kind));
+    me.grant({{guildHonour, donationRow(me.tables(), group).reward.honor}}, int(kind));
 }
 
 std::int64_t restPrice(Ledger& me, std::int64_t seconds)

@@ -46,7 +46,7 @@ struct GuildStudies {
     int cool_cd = 0;                                 // 1 until he has rested them all
     std::int64_t up_cool_time = 0;                   // seconds until the study is over
     std::string up_tech_id;
-    std::int64_t honor = 0; // that he has
+    std::optional<std::int64_t> honor; // that he has
 
     static void fields(auto& f)
     {
@@ -58,7 +58,7 @@ struct GuildStudies {
         f("cool_cd", &GuildStudies::cool_cd);
         f("up_cool_time", &GuildStudies::up_cool_time);
         f("up_tech_id", &GuildStudies::up_tech_id);
-        f("honor", &GuildStudies::honor, unread);
+        f("honor", &GuildStudies::honor);
     }
 };
 
@@ -76,7 +76,8 @@ struct Donate {
 struct Donated {
     std::optional<DonationPrices> need_item;
     std::string tech_id;
-    std::int64_t tech_exp = 0, score = 0, group_score = 0, cool_time = 0, honor = 0;
+    std::int64_t tech_exp = 0, score = 0, group_score = 0, cool_time = 0;
+    std::optional<std::int64_t> honor; // that he has by now
 
     static void fields(auto& f)
     {
@@ -86,7 +87,7 @@ struct Donated {
         f("score", &Donated::score);
         f("group_score", &Donated::group_score);
         f("cool_time", &Donated::cool_time);
-        f("honor", &Donated::honor, unread);
+        f("honor", &Donated::honor);
     }
 };
 
@@ -143,6 +144,7 @@ inline constexpr ShopWire guildShop{.shop = "UNIONSTORE",
                                     .view = "GroupAction.groupStore",
                                     .buy = "GroupAction.buyItem",
                                     .coins = "honor_num",
+                                    .coinsLeft = "honor_num",
                                     .byItem = true};
 
 // ---- How far the guild is

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "guild/rules/tables.h"
 #include "session/rules/agreed.h"
 #include "tavern/rules/summon.h"
 
@@ -33,13 +34,13 @@ inline std::vector<PoolEntry> treasures(Tables& tables)
 
 struct TreasureTries {
     int today_num = 0, max = 0;
-    std::int64_t honor = 0; // that he has left
+    std::optional<std::int64_t> honor; // that he has left
 
     static void fields(auto& f)
     {
         f("today_num", &TreasureTries::today_num);
         f("max", &TreasureTries::max);
-        f("honor", &TreasureTries::honor, unread);
+        f("honor", &TreasureTries::honor);
     }
 };
 struct TreasureFound : TreasureTries {
@@ -56,8 +57,9 @@ struct TreasureFound : TreasureTries {
 // A turn of the wheel.
 inline void takeTreasure(Ledger& me, const NoParams&, const TreasureFound& found)
 {
-    me.pay({{"UPHN", treasureRules(me.tables()).price}});
+    me.pay({{guildHonour, treasureRules(me.tables()).price}});
     me.grant(found.item_list);
+    me.setHeld(guildHonour, found.honor);
 }
 
 }

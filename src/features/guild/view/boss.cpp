@@ -129,12 +129,21 @@ private:
         button("summon").setIsEnabled(!isUp);
     }
 
+    bool canAfford() const { return bosses_.points >= bossRules(game.device.tables).need_score; }
+
+    // Somebody may have donated since he last looked.
     void summon()
     {
         if (!guild.boolMay(GuildRight::summonBoss))
             return;
-        if (bosses_.points < bossRules(game.device.tables).need_score)
-            return game.prompts->showMsg("msg_code_235");
+        if (canAfford())
+            return askToSummon();
+        bosses_.getGroupActivityView(
+            {}, *this, [this](auto&) { canAfford() ? askToSummon() : game.prompts->showMsg("msg_code_235"); });
+    }
+
+    void askToSummon()
+    {
         askToConfirm(game,
                      {.text = tr("union_boss_tips5", level_),
                       .type = MsgBoxType::eQuery,

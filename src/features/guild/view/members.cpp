@@ -161,7 +161,7 @@ private:
 
     void remove(const std::string& uid)
     {
-        askToConfirm(game, {.text = tr("guild_tips17") + "?"}, *this, [this, uid] {
+        askToConfirm(game, {.text = "guild_tips17"}, *this, [this, uid] {
             guild.doKick({uid}, *this, [this, uid](auto&) {
                 std::erase_if(members_, [&](const GuildMember& it) { return it.uid == uid; });
                 arrange();

@@ -48,7 +48,7 @@ public:
         button("ranking").onClicked([this] { tech_.openView(GuildTechMgr::DONORS); });
         for (const char* id : {"UPSC", "UPHN", "UUSC"})
             picture(id).onClick([this, id](const Touch&) { showTips(picture(id), ItemTips{id}); });
-        bindHeld(game, *this, "UPHN", [this](std::int64_t held) { label("honour").plain(std::to_string(held)); });
+        bindHeld(game, *this, guildHonour, [this](std::int64_t held) { label("honour").plain(std::to_string(held)); });
 
         tech_.studies.bind(*this, [this](const GuildStudies&) { showAll(); });
         tech_.studyEnds.bindWrites(*this, [this](double) { showAll(); });

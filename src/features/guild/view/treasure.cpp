@@ -27,7 +27,7 @@ public:
             prizes.push_back(it.item);
         part<PrizeWheel>("wheel").show(prizes);
         label("price").plain(std::to_string(price));
-        bindHeld(game, *this, "UPHN", [this, price](std::int64_t held) {
+        bindHeld(game, *this, guildHonour, [this, price](std::int64_t held) {
             label("honour").plain(std::to_string(held));
             label("price").color(colorOf(held < price ? "red" : "darkgreen"));
         });
@@ -67,7 +67,7 @@ private:
             return;
         if (hunt_.tries->today_num >= hunt_.tries->max)
             return game.prompts->showMsg("guild_no_tries");
-        if (game.user.getItem("UPHN") < treasureRules(game.device.tables).price)
+        if (game.user.getItem(guildHonour) < treasureRules(game.device.tables).price)
             return game.prompts->showMsg("msg_code_222");
         hunt_.lottery({}, *this, [this, &wheel](const TreasureFound& found) {
             won_ = found.item_list;

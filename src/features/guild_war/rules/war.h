@@ -278,6 +278,8 @@ inline constexpr ShopWire warShop{.shop = "UNIONWARSTORE",
                                   .view = "GroupResAction.viewShop",
                                   .buy = "GroupResAction.buyItem",
                                   .coins = "war_gold",
+                                  .coinsLeft = "war_gold",
+                                  .tellsGoods = true,
                                   .byItem = true};
 
 // ---- Standings

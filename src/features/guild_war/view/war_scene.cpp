@@ -156,10 +156,13 @@ void GuildWarScene::showLord(const std::string& uid, const WarField::Lord& lord)
     if (!actor)
         return;
     actor->show(lord, war_.groupOf(lord.gid));
-    if (!actor->isPlayer && !actor->touchArea().takesTouches())
-        actor->touchArea().onClick([this, uid](const Touch&) {
-            game.events.dispatchEvent({GuildWarActor::EVENT_ON_CLICK, {{"actor", uid}}});
-        });
+    if (actor->isPlayer || actor->touchArea().takesTouches())
+        return;
+    actor->touchArea().onClick([this, uid](const Touch&) {
+        game.events.dispatchEvent({GuildWarActor::EVENT_ON_CLICK, {{"actor", uid}}});
+    });
+    if (!isFoe(lord))
+        giveWay(actor->touchArea());
 }
 
 void GuildWarScene::followTowers()
@@ -177,6 +180,7 @@ void GuildWarScene::followTowers()
     };
     const auto put = [this, showSeizing](int id, const WarField::Tower& tower) {
         towers_[id] = &map_.place<GuildTower>(cellOf(id), id, war_.groupOf(tower.gid));
+        giveWay(*towers_[id]->child("tap"));
         showSeizing(id, tower);
     };
     for (const auto& [id, tower] : war_.field.towers)
@@ -196,6 +200,7 @@ void GuildWarScene::followSpots()
             if (Weak<MapObject>& old = spots_[place]; old)
                 old->removeNow();
             spots_[place] = make(cellOf(place), place, id);
+            giveWay(*spots_[place]->child("tap"));
         };
         for (const auto& [place, id] : spots)
             put(place, id);
@@ -215,6 +220,23 @@ void GuildWarScene::followSpots()
 }
 
 // ---- What the player does
+
+bool GuildWarScene::isFoe(const WarField::Lord& lord) const
+{
+    const WarField::Lord* own = war_.field.lords.find(game.user.uid());
+    return own && lord.gid != own->gid;
+}
+
+void GuildWarScene::giveWay(Node& tapArea)
+{
+    tapArea.onTouchFirst([this](const Touch& touch) {
+        const auto isMeant = [&](const auto& it) {
+            GuildWarActor* actor = actorOf(it.first);
+            return isFoe(it.second) && !it.second.isDead() && actor && actor->touchArea().containsWorld(touch.at());
+        };
+        return !touch.began() || std::ranges::none_of(war_.field.lords, isMeant);
+    });
+}
 
 void GuildWarScene::goTo(Cell stop, std::function<void()> then)
 {

@@ -34,6 +34,9 @@ private:
     void followTowers();
     void followSpots();
     void takeTaps();
+    bool isFoe(const WarField::Lord& lord) const;
+    // Where an enemy stands behind what can be tapped here, he is meant.
+    void giveWay(Node& tapArea);
     void followFights();
 
     // Leads him there and lets him act.

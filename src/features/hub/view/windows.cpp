@@ -10,6 +10,7 @@
 #include "ui/widgets/countdown.h"
 #include "ui/widgets/progress_bar.h"
 #include "ui/widgets/red_dot.h"
+#include "ui/windows/message_box.h"
 
 namespace vq
 {
@@ -186,7 +187,7 @@ public:
 };
 
 // A gift that the lord waits at: what it gives for how many lords, how many are there, and how long it is until it
-// opens anyway. To leave is to give up his share.
+// opens anyway. To leave is to give up his share, so he is asked first.
 class KingGiftView final : public View
 {
 public:
@@ -227,6 +228,17 @@ public:
     }
 
 protected:
+    bool onCloseView() override
+    {
+        if (received_ || leaves_)
+            return View::onCloseView();
+        askToConfirm(game, {.text = "kingGift_leave", .type = MsgBoxType::eQuery}, *this, [this] {
+            leaves_ = true;
+            closeView();
+        });
+        return true;
+    }
+
     void onExit() override
     {
         if (!std::exchange(received_, true) && !game.over())
@@ -254,7 +266,7 @@ private:
     KingGiftMgr& gifts_;
     HeldBox held_;
     BindableArray<Items, int> tiers_;
-    bool received_ = false;
+    bool received_ = false, leaves_ = false;
 };
 
 // On the hub's overlay: how long it is until the gifts come, and then how many are left.

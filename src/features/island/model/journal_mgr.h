@@ -31,8 +31,10 @@ public:
     // ---- Revenge within the guild
 
     const Request<action::readRevengeCalls> readCalls{*this};
-    const Request<action::callForRevenge> askGuild{*this};
-    int helpsLeft() const; // today
+    const Request<action::callForRevenge> askGuild{
+        *this, {.done = [this](const OfBattle& raid, auto&) { leftToGuild.raise(raid.pk_key); }}};
+    Signal<const std::string&> leftToGuild; // this raid is the guild's to avenge now
+    int helpsLeft() const;                  // today
     // Avenges somebody of the guild; nobody watches. Everybody hears the end of it by `helped`.
     void helpRevenge(const RevengeCall& call);
     static constexpr const char* helped = "island_help_revenge"; // isHelpRevenge: whether it has taken place

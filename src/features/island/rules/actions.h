@@ -40,11 +40,8 @@ inline constexpr Agreed<TakeDaily, Claimed> takeIslandPrize{"ResourceIslandActio
                                                                 me.grant(got.reward_list);
                                                                 markTaken(me, asked);
                                                             }};
-inline constexpr Agreed<OfIslandTask, Claimed> takeIslandTask{
-    "ResourceIslandAction.getIslandTaskReward", [](Ledger& me, const OfIslandTask& task, const Claimed& got) {
-        me.grant(got.reward_list);
-        markTaskTaken(me, task.id);
-    }};
+inline constexpr Agreed<OfIslandTask, IslandTaskDone> takeIslandTask{"ResourceIslandAction.getIslandTaskReward",
+                                                                     vq::takeIslandTask};
 inline constexpr AgreedView<IslandRankPage, IslandRanking> rankIslanders{"ResourceIslandAction.IslandRank"};
 inline constexpr Agreed<NoParams> buySafeTime{"ResourceIslandAction.buySafeTime", vq::buySafeTime};
 

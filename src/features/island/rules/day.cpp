@@ -1,6 +1,7 @@
 #include "island/rules/day.h"
 
 #include "island/rules/island.h"
+#include "lord/rules/lord.h"
 #include "session/rules/session.h"
 
 #include <charconv>
@@ -74,12 +75,16 @@ Claimable islandTask(Ledger& me, const std::string& id)
             .taken = stateIn(day.task_get_info, id) == 1};
 }
 
-void markTaskTaken(Ledger& me, const std::string& id)
+void takeIslandTask(Ledger& me, const OfIslandTask& task, const IslandTaskDone& told)
 {
     IslandDay& day = me.mine<IslandDay>();
     std::map<std::string, int> taken = day.task_get_info;
-    taken[id] = 1;
+    taken[task.id] = 1;
     day.task_get_info = std::move(taken);
+    me.grant(told.reward_list);
+    Lord& lord = me.mine<Lord>();
+    lord.exp = told.exp.value_or(lord.exp);
+    lord.lv = told.lv.value_or(lord.lv);
 }
 
 Claimable dailyReward(Ledger& me, const TakeDaily& asked)

@@ -73,7 +73,6 @@ void countVictory(Ledger& me, bool overLord);
 // The chest that so many victories of the day open, and a task of the day.
 Claimable victoryChest(Ledger& me, int victories);
 Claimable islandTask(Ledger& me, const std::string& id);
-void markTaskTaken(Ledger& me, const std::string& id);
 
 // The reward for the medals that he holds at the day's settlement: one of three things.
 struct MedalReward {
@@ -122,5 +121,17 @@ struct OfIslandTask {
     std::string id;
     static void fields(auto& f) { f("id", &OfIslandTask::id, needed); }
 };
+struct IslandTaskDone : Claimed {
+    std::optional<std::int64_t> exp; // the lord's, by now
+    std::optional<int> lv;
+
+    static void fields(auto& f)
+    {
+        Claimed::fields(f);
+        f("exp", &IslandTaskDone::exp);
+        f("lv", &IslandTaskDone::lv, within(1, 999));
+    }
+};
+void takeIslandTask(Ledger& me, const OfIslandTask& task, const IslandTaskDone& told);
 
 }

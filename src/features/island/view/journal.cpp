@@ -99,6 +99,13 @@ public:
             if (log_ == IslandLog::help)
                 showCalls();
         });
+        journal_.leftToGuild.bind(*this, [this](const std::string& pk_key) {
+            for (auto [number, battle] : std::map(battles_.begin(), battles_.end()))
+                if (battle.pk_key == pk_key) {
+                    battle.ask_help = 1;
+                    battles_.set(number, battle);
+                }
+        });
         tabs.setSelectIndex(0);
     }
 
@@ -254,6 +261,10 @@ public:
         button("avenge").onClicked([this] { avenge(); });
         button("more").onClicked([this] { offerVip(game, *this, "island_revenge_vip"); });
         button("ask_help").onClicked([this] { askForHelp(); });
+        journal_.leftToGuild.bind(*this, [this](const std::string& pk_key) {
+            if (entry_.battle.pk_key == pk_key)
+                entry_.battle.ask_help = 1;
+        });
     }
 
     void show(const ViewArgs& args) override
@@ -334,10 +345,8 @@ private:
         if (left <= 0)
             return game.prompts->showMsg("msg_code_313");
         askToConfirm(game, {.text = tr("revenge_tips1", left)}, *this, [this] {
-            journal_.askGuild({entry_.battle.pk_key}, *this, [this](auto&) {
-                entry_.battle.ask_help = 1;
-                game.prompts->showMsg("island_help_asked");
-            });
+            journal_.askGuild({entry_.battle.pk_key}, *this,
+                              [this](auto&) { game.prompts->showMsg("island_help_asked"); });
         });
     }
 

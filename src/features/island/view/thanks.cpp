@@ -1,3 +1,4 @@
+#include "core/written.h"
 #include "island/view/pages.h"
 #include "island/view/windows.h"
 #include "mail/model/mail_mgr.h"
@@ -34,7 +35,7 @@ private:
     // What he has written stays until the server has it.
     void thank()
     {
-        const std::string words = part<QETextInput>("words").getText();
+        const std::string words = tidied(part<QETextInput>("words").getText());
         if (!isMessage(words))
             return game.prompts->showMsg("island_thanks_empty");
         button("ok").setIsEnabled(false);

@@ -2,6 +2,7 @@
 
 #include "core/folded.h"
 #include "core/time_text.h"
+#include "core/written.h"
 #include "lord/model/lord_mgr.h"
 #include "ui/icons/player_head.h"
 #include "ui/lists/claimable_row.h"
@@ -99,11 +100,12 @@ private:
     void send()
     {
         auto& input = part<QETextInput>("words_input");
-        if (!isMessage(input.getText()))
+        const std::string words = tidied(input.getText());
+        if (!isMessage(words))
             return;
         const Envelope* it = mail_.box.of(talk_.type).find(talk_.mail);
         const bool toGuild = talk_.type == MSG_TYPE::MAIL && talk_.mail == ownUid();
-        mail_.writeMail({.content = input.getText(),
+        mail_.writeMail({.content = words,
                          .type = toGuild ? MSG_TYPE::GUILD_WIDE : talk_.type,
                          .fid = it && it->w ? fmt::format("{}_{}", talk_.mail, *it->w) : talk_.mail},
                         *this, [&input](auto&) { input.setText(""); });

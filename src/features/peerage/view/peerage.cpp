@@ -113,7 +113,6 @@ public:
 
     void build() override
     {
-        setTitleName(tr("word_PRESTIGE") + " " + tr("word_Shop"));
         list("offers").show(numbersFrom(1, static_cast<int>(game.device.tables.get<PeerageOffer>().size())),
                             [this](ListRow& card, int id) { fillCard(card, id); });
         peerage_.nobility.bindWrites(*this, [this](const Nobility&) { list("offers").refresh(); });

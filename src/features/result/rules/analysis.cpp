@@ -61,6 +61,10 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
     const sim::BattleStartData data = start.contains("campList") ? sim::readStartData(start) : sim::BattleStartData();
     auto told = start.is_object() ? readWire<Told>(start) : Told();
     const ByCampAndSlot<double>& output = result.output.empty() ? told.output : result.output;
+    // The server counts whom the player loses. Of his enemies, and of all where it names nobody, as in a duel, those
+    // are dead who fell before his eyes.
+    const auto lost = result.soldier_dead_array.find(watchedFrom);
+    const bool isCounted = lost != result.soldier_dead_array.end() && !lost->second.empty();
     // A stored battle may not say who won.
     const int winner =
         result.info.is_object() && !result.info.contains("win") && seen.winner != 0 ? seen.winner : result.win;
@@ -81,8 +85,7 @@ DamageAnalysis analyse(Tables& tables, const Value& start, const BattleServerRes
             const auto& did = seen.camps[std::size_t(camp - 1)].at(std::size_t(team.teamPos));
             const std::int64_t damage =
                 wholeDamage(output.empty() ? did.output.value_or(0) : entryOf(output, camp, team.teamPos));
-            // The server counts whom the player loses. Of his enemies, those are dead who fell before his eyes.
-            const TeamLosses fallen{.dead = isOwn ? 0 : did.soldierDead.value_or(0)};
+            const TeamLosses fallen{.dead = isOwn && isCounted ? 0 : did.soldierDead.value_or(0)};
             const int soldierLevel = levelIn(team.soldier.property);
             report.teams.push_back({.heroid = team.heroid,
                                     .lv = team.heroid.empty() ? soldierLevel : levelIn(team.property),

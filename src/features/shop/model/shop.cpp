@@ -7,8 +7,9 @@ namespace vq
 
 ExchangeShop::ExchangeShop(MgrBase& manager, const ShopWire& wire, std::string window)
     : Shop(wire.shop), manager_(manager), wire_(wire), window_(std::move(window)),
-      view_(manager, wire.view, {.done = [this](auto&, auto& answer) { take(answer); }}),
-      renew_(manager, wire.renewal ? wire.renewal : wire.view, {.done = [this](auto&, auto& answer) { take(answer); }}),
+      view_(manager, AgreedView<NoParams, Value>(wire.view), {.done = [this](auto&, auto& answer) { take(answer); }}),
+      renew_(manager, AgreedView<NoParams, Value>(wire.renewal ? wire.renewal : wire.view),
+             {.done = [this](auto&, auto& answer) { take(answer); }}),
       refresh_(manager, wire.refresh ? wire.refresh : "",
                {.rule = [this](Ledger& me, auto&,
                                auto& answer) { payRefresh(me, shelfOf(me, wire_, refreshedFrom(me, answer))); },
@@ -18,12 +19,13 @@ ExchangeShop::ExchangeShop(MgrBase& manager, const ShopWire& wire, std::string w
                         take(answer);
                     }}),
       buy_(manager, wire.buy,
-           {.rule = [](Ledger& me, auto& order, auto&) { buyOffer(me, order.offer, order.count); },
-            .done =
-                [this](auto& order, auto& answer) {
-                    countCoins(answer);
-                    bought(order);
-                }})
+           {.rule =
+                [&wire](Ledger& me, auto& order, auto& answer) {
+                    me.pay(order.offer.price, order.count);
+                    me.grant(readWire<ShopReceipt>(answer, wire.shop).goods(order.offer, order.count));
+                    takeCoins(me, wire, wire.coinsLeft, answer);
+                },
+            .done = [this](auto& order, auto& answer) { bought(order, readWire<ShopReceipt>(answer, wire_.shop)); }})
 {
 }
 
@@ -60,26 +62,19 @@ ShopDealings ExchangeShop::refreshedFrom(Ledger& me, const Value& answer) const
     return dealings;
 }
 
-void ExchangeShop::countCoins(const Value& answer)
-{
-    manager_.game.books.change([&](Ledger& me) { takeCoins(me, wire_, answer); });
-}
-
 void ExchangeShop::take(const Value& answer)
 {
-    countCoins(answer);
+    manager_.game.books.change([&](Ledger& me) { takeCoins(me, wire_, wire_.coins, answer); });
     readDealings(manager_.game.books, wire_, answer, dealings_);
     shelf = shelfOf(manager_.game.books, wire_, dealings_);
 }
 
-void ExchangeShop::bought(const ShopPurchase& order)
+void ExchangeShop::bought(const ShopPurchase& order, const ShopReceipt& told)
 {
-    dealings_.bought[order.offer.id] += order.count;
+    int& purchases = dealings_.bought[order.offer.id];
+    purchases = told.buy_num.value_or(purchases + order.count);
     shelf = shelfOf(manager_.game.books, wire_, dealings_);
-    Items goods = order.offer.goods;
-    for (auto& [id, num] : goods)
-        num *= order.count;
-    showRewards(manager_.game, {std::move(goods)});
+    showRewards(manager_.game, {told.goods(order.offer, order.count)});
 }
 
 }

@@ -62,9 +62,8 @@ public:
 
 private:
     ShopDealings refreshedFrom(Ledger& me, const Value& answer) const;
-    void countCoins(const Value& answer);
     void take(const Value& answer);
-    void bought(const ShopPurchase& order);
+    void bought(const ShopPurchase& order, const ShopReceipt& told);
 
     MgrBase& manager_;
     const ShopWire& wire_;

@@ -165,10 +165,20 @@ Value writeDealings(Ledger& me, const ShopWire& wire, const ShopDealings& dealin
     return answer;
 }
 
-void takeCoins(Ledger& me, const ShopWire& wire, const Value& answer)
+void takeCoins(Ledger& me, const ShopWire& wire, const char* field, const Value& answer)
 {
-    if (wire.coins)
-        me.setHeld(me.table<ShopRow>().at(wire.shop).coin, readField(answer, wire.coins, std::optional<std::int64_t>()));
+    if (field)
+        me.setHeld(me.table<ShopRow>().at(wire.shop).coin, readField(answer, field, std::optional<std::int64_t>()));
+}
+
+Items ShopReceipt::goods(const ShopOffer& offer, int count) const
+{
+    if (item)
+        return {{*item, itemnum}};
+    Items all = offer.goods;
+    for (auto& [id, num] : all)
+        num *= count;
+    return all;
 }
 
 }

@@ -95,11 +95,13 @@ struct ShopWire {
     const char* shop; // its row
     const char* view; // the actions
     const char* buy;
-    const char* refresh = nullptr; // for its coins
-    const char* renewal = nullptr; // when the time is up, where that isn't `view`
-    const char* coins = nullptr;   // the field of a reply that says how many the player has
-    bool byItem = false;           // goods go by their item, not by their number
-    int page = 0;                  // tells shops apart that share their actions
+    const char* refresh = nullptr;   // for its coins
+    const char* renewal = nullptr;   // when the time is up, where that isn't `view`
+    const char* coins = nullptr;     // the field in which it says how many the player has,
+    const char* coinsLeft = nullptr; // and that of the answer to a purchase, which then tells the purchases, too
+    bool tellsGoods = false;         // and even what was given
+    bool byItem = false;             // goods go by their item, not by their number
+    int page = 0;                    // tells shops apart that share their actions
 
     // What the player lacks for a good, beyond what is the same in all shops.
     std::optional<ShopNeed> (*need)(Ledger& me, const ShopGood& good) = nullptr;
@@ -163,7 +165,24 @@ Shelf shelfOf(Ledger& me, const ShopWire& wire, const ShopDealings& dealings);
 // Takes over what an answer tells of them. The rest stays as it was.
 void readDealings(Ledger& me, const ShopWire& wire, const Value& answer, ShopDealings& dealings);
 Value writeDealings(Ledger& me, const ShopWire& wire, const ShopDealings& dealings);
-// Takes over what an answer says of the player's coins.
-void takeCoins(Ledger& me, const ShopWire& wire, const Value& answer);
+// Takes over what a field of an answer says of the player's coins.
+void takeCoins(Ledger& me, const ShopWire& wire, const char* field, const Value& answer);
+
+// What the answer to a purchase tells of it.
+struct ShopReceipt {
+    std::optional<std::string> item; // what was given, and so many pieces of it
+    std::int64_t itemnum = 0;
+    std::optional<int> buy_num; // purchases by now
+
+    // Or what was offered, where it says nothing.
+    Items goods(const ShopOffer& offer, int count) const;
+
+    static void fields(auto& f)
+    {
+        f("item", &ShopReceipt::item);
+        f("itemnum", &ShopReceipt::itemnum, within(0, mostOfAnything));
+        f("buy_num", &ShopReceipt::buy_num, within(0, 1'000'000));
+    }
+};
 
 }

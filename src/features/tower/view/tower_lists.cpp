@@ -130,7 +130,7 @@ private:
     {
         const TowerGift& target = targets_.at(floor);
         const bool ready = target.fn == TowerGift::ready;
-        ClaimableRow it{.title = fmt::format("{} {}", tr("word_clearance"), tr("word_theNumber", floor)),
+        ClaimableRow it{.title = tr("dungeons_win_floor", floor),
                         .rewards = target.reward,
                         .control = target.fn == TowerGift::received ? ClaimControl::claimed : ClaimControl::claim,
                         .chosen = ready};

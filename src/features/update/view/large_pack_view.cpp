@@ -114,22 +114,27 @@ private:
         const bool offers = isUnlocked() && !isLoading() && !(here && taken);
         label("lock").visible(!isUnlocked());
         label("done").visible(isUnlocked() && here && taken);
+        label("thanks").setString(taken && !here ? "download_taken" : "download_tips3"); // on another device
+        part<Node>("rewards").opacity(taken && !here ? 120 : 255);
         part<Node>("loading").visible(isUnlocked() && isLoading());
         button("download")
-            .setLabelString(here                           ? "word_GETNOW"
-                            : pack_.state == State::paused ? "download_resume"
-                                                           : "download_tips4")
+            .setLabelString(here                             ? "word_GETNOW"
+                            : pack_.state == State::paused   ? "download_resume"
+                            : pack_.state == State::outdated ? "update_restart"
+                                                             : "download_tips4")
             .visible(offers);
         const std::map<State, const char*> missing{
             {State::outdated, "download_tips9"}, {State::failed, "download_tips6"}, {State::full, "download_full"}};
         if (const auto why = missing.find(pack_.state); why != missing.end())
-            label("size").setString(why->second);
+            label("size").setString(why->second).visible(true);
     }
 
     void press()
     {
         if (pack_.isHere(mainPart))
             return packs_.getReward({}, *this, [this](const PackRewardTold&) { closeView(); });
+        if (pack_.state == State::outdated)
+            return game.restart();
         game.tracking.DownloadResEvent(2, "Begin");
         if (pack_.state == State::paused)
             return pack_.resume();

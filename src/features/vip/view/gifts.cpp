@@ -64,7 +64,7 @@ private:
             it.timeIsUp = [this] { list("gifts").refresh(); };
         }
         if (its > level()) {
-            it.words = "word_upgrade";
+            it.words = "word_GetPoints";
             it.act = [this] { leadToItems(1); };
         } else if (gift.state() == VipGiftState::GOT) {
             it.control = ClaimControl::claimed;

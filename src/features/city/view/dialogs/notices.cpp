@@ -34,7 +34,10 @@ public:
         label("name").plain(name);
         label("guild").plain(who.group_name.empty() ? "" : named("word_guild", who.group_name));
         part<QEPower>("power").show(who.sword);
-        part<QERichText>("report").tr(hasCost ? "allianceBattle_tips65" : "island_nothing_taken", name);
+        part<QERichText>("report").tr(attack.tookGoods() ? "allianceBattle_tips65"
+                                      : hasCost          ? "island_only_medals"
+                                                         : "island_nothing_taken",
+                                      name);
         label("lost").visible(hasCost);
         button("ok").setLabelString(hasCost ? "word_ok" : "word_journal").onClicked([this, hasCost] {
             if (!hasCost)

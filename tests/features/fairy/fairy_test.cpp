@@ -187,6 +187,12 @@ TEST_F(LooseFairyServer, aListThatIsLeftOutOfAnAnswerIsEmpty)
     http->answer(R"({"msg": "success", "info": {"FairyStore": {"a": {"id": "FAIRY1_2", "idu": "a", "lv": "1"}}}})");
     EXPECT_TRUE(house.fairies.FairyView.empty());
     EXPECT_EQ(house.fairies.FairyStore.size(), 1u);
+
+    house.fairies.FairyKing = 1;
+    house.fairyCall({CallFairy::king, kingsCaller});
+    http->answer(R"({"msg": "success", "info": {"FairyView": {"b": {"id": "FAIRY1_3", "idu": "b"}}}})");
+    EXPECT_EQ(house.fairies.FairyKing, 0) << "he has called, and gone";
+    EXPECT_TRUE(house.fairies.FairyStore.empty());
 }
 
 TEST(FairyWindows, aFairyMakesAHeroStrongerAndLocksHold)

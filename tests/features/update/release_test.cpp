@@ -88,7 +88,7 @@ TEST_F(RealRelease, hePlaysWhileTheLargePackComesAndAnUpdateChangesWhatHeSees)
     const std::int64_t diamonds = visit().game().user.getItem("D");
     visit().tap("download_reward");
     visit().tap("download");
-    EXPECT_EQ(visit().game().user.getItem("D"), diamonds + 200);
+    EXPECT_EQ(visit().game().user.getItem("D"), diamonds + 201) << "one more than the table says: tour/generous_pack.h";
     visit().tidy();
     EXPECT_EQ(visit().find("download_reward"), nullptr) << "he has it all";
     visit().game().scenes.enterNextScene("CamelotScene");

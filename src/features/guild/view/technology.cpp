@@ -155,7 +155,9 @@ private:
         const GuildTechnology& it = technology(chosen_);
         const TechProgress progress = progressOf(chosen_);
         const bool isTop = progress.lv >= it.topLevel();
-        const auto effectAt = [&](int level) { return level == 0 ? 0 : it.levels.at(level).effect.number; };
+        const auto effectAt = [&](int level) {
+            return level == 0 ? 0 : it.levels.at(std::min(level, it.topLevel())).effect.number;
+        };
         picture("icon").picture(it.icon + "_80_80");
         label("name").tr("city_at_level", tr("Research_name_" + chosen_), progress.lv);
         label("about").setString("Research_desc_" + chosen_);
@@ -301,8 +303,8 @@ private:
             game.get<GuildTechMgr>().getDonateRank({type}, asking, [this](const DonorRanking& told) {
                 RankedPage page;
                 for (const DonorRanking::Row& it : told.sorted())
-                    page.rows[int(page.rows.size()) + 1] = {
-                        .name = it.name, .head = it, .cells = {{.text = std::to_string(it.num)}}};
+                    page.add(int(page.rows.size()) + 1,
+                             {.name = it.name, .head = it, .cells = {{.text = std::to_string(it.num)}}});
                 part<RankedList>("ranks").addPage(page);
             });
         });

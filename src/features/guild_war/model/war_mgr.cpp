@@ -238,7 +238,7 @@ void GuildWarMgr::revivePlayer()
     });
 }
 
-void GuildWarMgr::takeDiamonds(std::int64_t left)
+void GuildWarMgr::takeDiamonds(std::optional<std::int64_t> left)
 {
     paysFrom_.reset();
     game.books.change([left](Ledger& me) { me.setHeld("D", left); });

@@ -136,7 +136,7 @@ private:
     void changeTower(const WarTowerPush& push);
     void changeLord(const WarAttributes& push);
     void change(const std::string& uid, FunctionRef<void(WarField::Lord&)> step);
-    void takeDiamonds(std::int64_t left);
+    void takeDiamonds(std::optional<std::int64_t> left);
     void payUnanswered(const WarEntered& told);
     WarField::Lord lordOf(const WarActor& told) const;
     double until(int seconds) const;

@@ -91,7 +91,8 @@ private:
         label("tries").plain(std::to_string(season.can_challenge_num));
         label("merit").setNum(challenge_.meritBefore.value_or(season.merit));
         std::vector<Line> lines;
-        for (auto section = season.challenge_list.rbegin(); section != season.challenge_list.rend(); ++section) {
+        const auto sections = season.challenge_list.value_or(std::map<int, std::vector<Challenger>>());
+        for (auto section = sections.rbegin(); section != sections.rend(); ++section) {
             lines.push_back({section->first});
             const std::size_t first = lines.size();
             for (std::size_t i = 0; i < section->second.size(); ++i)
